@@ -27,7 +27,8 @@ bool est_vide(const std::string& mot) {
         "comment", "pourquoi", "quoi",    "quel",     "quelle", "quels",    "quelles",  "quand", "combien", "ou",
         "est",     "sont",     "etre",    "faire",    "fait",   "peut",     "peux",     "doit",  "dois",    "sais",
         "savoir",  "aide",     "il",      "elle",     "on",     "je",       "nous",     "vous",  "pas",     "plus",
-        "arrive",  "utiliser", "utilise", "commerce", "deux",   "ensemble", "beaucoup", "tout"};
+        "arrive",  "utiliser", "utilise", "commerce", "deux",   "ensemble", "beaucoup", "tout",
+        "faux",    "fausse",   "assez"};
     return MOTS.contains(mot) || francais::est_vide(mot);
 }
 

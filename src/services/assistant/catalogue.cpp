@@ -112,10 +112,10 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
             i.exemples.push_back(lire_exemple(exemple));
             if (const std::string texte = exemple; texte.find('@') == std::string::npos) i.questions.push_back(texte);
         }
-        i.sujet = objet.contains("sujet") ? lire_exemple(objet["sujet"]) : i.exemples.at(0);
-        std::erase_if(i.sujet, [](const std::string& c) { return c.starts_with('@'); });
+        if (objet.contains("sujet")) i.sujet = lire_exemple(objet["sujet"]);
         if (i.prend("mesure"))
-            for (const auto& [nom, mesure] : MESURES) i.facultatifs.insert(nom);
+            for (const auto& [nom, mesure] : MESURES)
+                if (!i.exclus.contains(nom)) i.facultatifs.insert(nom);
         const auto colonnes = objet.value("colonnes", nlohmann::json::object());
         for (const auto& [colonne, concept_] : colonnes.items()) i.colonnes.emplace_back(colonne, concept_.get<std::string>());
         intentions_.push_back(std::move(i));
@@ -133,21 +133,35 @@ const Intention* Catalogue::intention(std::string_view id) const {
     return trouvee == intentions_.end() ? nullptr : &*trouvee;
 }
 
-const Intention* Catalogue::de(const Demande& demande) const {
-    // A tool may have a subject for all, and one for whoever is named.
+/// An example that names as many, of the same kinds.
+static const Concepts* exemple_avec(const Intention& intention, const Demande& demande) {
     Concepts noms;
     for (const Entite& e : demande.noms) noms.insert(TYPES[e.type].marque);
+    const auto trouve = std::ranges::find_if(intention.exemples, [&](const Concepts& exemple) {
+        return std::ranges::count_if(exemple, [](const std::string& c) { return c.starts_with('@'); }) == std::ssize(noms) &&
+               contient(exemple, noms);
+    });
+    return trouve == intention.exemples.end() ? nullptr : &*trouve;
+}
+
+const Intention* Catalogue::de(const Demande& demande) const {
+    // A tool may have a subject for all, and one for whoever is named.
     const Intention* une = nullptr;
     for (const Intention& i : intentions_) {
         if (i.outil != demande.intention || i.champ != demande.champ) continue;
         if (!une) une = &i;
-        const auto nomme_autant = [&](const Concepts& exemple) {
-            return std::ranges::count_if(exemple, [](const std::string& c) { return c.starts_with('@'); }) == std::ssize(noms) &&
-                   contient(exemple, noms);
-        };
-        if (std::ranges::any_of(i.exemples, nomme_autant)) return &i;
+        if (exemple_avec(i, demande)) return &i;
     }
     return une;
+}
+
+Concepts Catalogue::sujet(const Demande& demande) const {
+    const Intention* intention = de(demande);
+    if (!intention || !intention->sujet.empty()) return intention ? intention->sujet : Concepts();
+    const Concepts* exemple = exemple_avec(*intention, demande);
+    Concepts dits = exemple ? *exemple : intention->exemples.at(0);
+    std::erase_if(dits, [](const std::string& c) { return c.starts_with('@'); });
+    return dits;
 }
 
 std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const {
@@ -158,6 +172,8 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
         Concepts concepts = lu.sujet();
         lire_facons(intention, lu, concepts, candidat.demande);
         if (!lire_bornes(intention, lu, jour, candidat.demande)) continue;
+        if (!candidat.demande.periode && concepts.contains("PAR_MOIS") && intention.prend("debut") && !intention.complete)
+            candidat.demande.periode = {Date{jour.annee, jour.mois}.plus_mois(-11).texte(), jour.texte()};  // more than this one
         for (const Concepts& exemple : intention.exemples) {
             if (exemple.size() <= candidat.accord || !contient(concepts, exemple) || !contient(exemple, lu.corriges)) continue;
             const bool tout = std::ranges::all_of(

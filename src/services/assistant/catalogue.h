@@ -32,7 +32,7 @@ struct Intention {
     std::vector<std::set<std::string>> exemples;
     std::set<std::string> facultatifs;  // what a question may say besides
     std::set<std::string> exclus;       // a way of asking that it doesn't answer
-    std::set<std::string> sujet;        // what a follow-up takes over from it
+    std::set<std::string> sujet;        // what a follow-up takes over from it, where its examples don't tell
     nlohmann::json parametres;
     std::vector<std::pair<std::string, std::string>> colonnes;  // of its table, and the concept that asks for it
     bool complete = false;                                      // it looks ahead
@@ -62,6 +62,8 @@ public:
     const Intention* intention(std::string_view id) const;
     /// The subject of what was answered; null without one.
     const Intention* de(const Demande& demande) const;
+    /// What a follow-up takes over from it besides the names: of « achats chez Global », ACHAT.
+    std::set<std::string> sujet(const Demande& demande) const;
 
 private:
     /// From -1 to 1, one for each subject.

@@ -104,10 +104,19 @@ private:
         if (fragment && (suite || complement))
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
+        // « Et en retard », after what we owe: we are. Without « et », it may be the clients.
+        if (lu.noms.empty() && dit(lu, "ECHU") && !dit(lu, "CLIENT") && !dit(lu, "CREANCE") && de_ce_qu_on_doit()) {
+            Lu nous = lu;
+            nous.termes.push_back("FOURNISSEUR");
+            if (auto dettes = catalogue.repondent(nous, jour_); !dettes.empty()) {
+                if (!suite) std::ranges::move(catalogue.repondent(lu, jour_), std::back_inserter(dettes));
+                return dettes;
+            }
+        }
         if (auto seuls = catalogue.repondent(lu, jour_); !seuls.empty()) {
             // « Combien vendu », after an article: of that one, or of all?
             if (!suite && lu.noms.empty() && contexte_.derniere &&
-                (contexte_.derniere->nom(Entite::ARTICLE) || contexte_.derniere->nom(Entite::FAMILLE)))
+                (contexte_.derniere->nom(Entite::ARTICLE) || contexte_.derniere->nom(Entite::FAMILLE)) && !dit(lu, "ARTICLE"))
                 std::ranges::move(de_qui_on_parle(lu), std::back_inserter(seuls));
             if (suite && contexte_.derniere && !lu.passe)
                 for (Candidat& c : seuls)
@@ -116,6 +125,15 @@ private:
         }
         if (auto siens = de_qui_on_parle(lu); !siens.empty()) return siens;
         return a_la_suite(lu);
+    }
+
+    static bool dit(const Lu& lu, const char* concept_) {
+        return std::ranges::find(lu.termes, concept_) != lu.termes.end();
+    }
+    /// The answer before was about suppliers.
+    bool de_ce_qu_on_doit() const {
+        return contexte_.derniere &&
+               (contexte_.derniere->intention.starts_with("dettes") || contexte_.derniere->nom(Entite::FOURNISSEUR));
     }
 
     std::vector<Candidat> de_qui_on_parle(const Lu& lu) const {
@@ -132,6 +150,8 @@ private:
         if (document) return {};
         if (complet.termes != lu.termes)  // "Kombelo, il doit combien"
             if (auto siens = Catalogue::actuel().repondent(complet, jour_); !siens.empty() && !lu.noms.empty()) return siens;
+        // « Et à tous », « le total »: nothing is asked about him.
+        if (std::ranges::all_of(lu.termes, [](const std::string& t) { return t == "TOTAL" || t == "DETAIL"; })) return {};
         for (const Entite& e : presents()) {
             if (std::ranges::find(complet.noms, e.type, &Entite::type) != complet.noms.end()) continue;
             if (marchandise && e.type != Entite::ARTICLE && e.type != Entite::FAMILLE) continue;
@@ -169,6 +189,8 @@ private:
     /// « et le mois dernier », « par marge », « les 10 premiers », « et Soleil ? »: what it doesn't say is what was said before.
     std::vector<Candidat> a_la_suite(const Lu& lu) const {
         if (!contexte_.derniere || (lu.termes.empty() && !lu.passe && !lu.n)) return {};
+        // « Tout l'argent de la boutique ça fait combien » has a subject of its own.
+        if (std::ranges::any_of(lu.termes, [](const std::string& t) { return t == "ARGENT" || t == "BOUTIQUE"; })) return {};
         if (contexte_.nommes && lu.noms.empty()) return {};  // another was spoken of since
         const Demande& avant = *contexte_.derniere;
         const Intention* precedente = Catalogue::actuel().de(avant);
@@ -177,7 +199,7 @@ private:
         // « Total » after the late ones is still about the late ones; « à venir » is another side of the same subject.
         const bool autrement =
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t == "TOTAL" || t == "DETAIL" || t == "COMBIEN"; });
-        const auto& sujet = autrement && avant.noms.empty() ? precedente->exemples[0] : precedente->sujet;
+        const auto sujet = autrement && avant.noms.empty() ? precedente->exemples[0] : Catalogue::actuel().sujet(avant);
         Lu complet = lu;
         complet.termes.insert(complet.termes.begin(), sujet.begin(), sujet.end());
         for (const Entite& e : avant.noms)
@@ -187,7 +209,6 @@ private:
                 complet.termes.push_back(TYPES[e.type].marque);
             }
         auto candidats = Catalogue::actuel().repondent(complet, jour_);
-        const auto dit = [&](const char* concept_) { return std::ranges::find(lu.termes, concept_) != lu.termes.end(); };
         for (Candidat& c : candidats) {
             const auto reprendre = [&](auto& champ, const auto& ancien, const char* parametre) {
                 if (!champ && c.intention->prend(parametre)) champ = ancien;
@@ -199,7 +220,7 @@ private:
             }
             reprendre(c.demande.n, avant.n, "n");
             if (c.intention->prend("mesure")) c.demande.mesure = mesure_dite(lu).value_or(avant.mesure);
-            if (c.intention->prend("cumul") && !dit("TOTAL") && !dit("DETAIL")) c.demande.cumul = avant.cumul;
+            if (c.intention->prend("cumul") && !dit(lu, "TOTAL") && !dit(lu, "DETAIL")) c.demande.cumul = avant.cumul;
             if (c.intention->prend("en_stock")) c.demande.en_stock |= avant.en_stock;
             if (c.intention->outil == avant.intention) {
                 auto colonnes = avant.colonnes;
@@ -235,6 +256,7 @@ private:
         }
         // The tool says why he may not.
         if (comprise.retour.choix.empty()) return {Comprise::CHIFFRES, sens[0].demande, sens[0].confiance};
+        comprise.retour.contexte.nommes = nommes();
         comprise.retour.statut = Statut::CLARIFICATION;
         comprise.retour.texte =
             question_.mentions().empty()
@@ -248,6 +270,7 @@ private:
     /// « inventaire », « imprimante » …: no figure is near, and no period either.
     bool hors_sujet() const {
         static const std::set<std::string> AUTRES = {"", Lexique::NEUTRE, "AUTRE", "PRIX", "LUI", "COMBIEN", "QUOI"};
+        if (!mots_de("LUI").empty() && !presents().empty()) return false;  // « son prix d'achat »
         return question_.mentions().empty() &&
                std::ranges::all_of(Lexique::actuel().lire(question_.mots()),
                                    [](const auto& terme) { return AUTRES.contains(terme.concept_); });

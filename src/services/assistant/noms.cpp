@@ -90,10 +90,13 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
                   [premier = entoure(mots[i])](const Nom& nom) { return nom.mots.find(premier) == std::string::npos; });
 
     Mention mention{i, i + 1, Mention::PARTIE};
-    // A neighbour belongs to the name when a name has both, whatever small words stand between.
+    // A neighbour belongs to the name when a name has both, whatever small words stand between. « Prince Janvier en janvier » says
+    // one of them again: that isn't his name any more.
+    std::set<std::string> dits{entoure(mots[i])};
     const auto etendre = [&](std::size_t j) {
         std::vector<Nom> restants;
         const std::string mot = entoure(mots[j]);
+        if (!dits.insert(mot).second) return false;
         std::ranges::copy_if(possibles, std::back_inserter(restants),
                              [&](const Nom& nom) { return nom.mots.find(mot) != std::string::npos; });
         if (restants.empty()) return false;

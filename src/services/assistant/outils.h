@@ -19,7 +19,7 @@
 // lots_peremption     horizon_jours
 // solde_caisse
 // fiche_tiers         noms: CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
-//                     "activite" and "articles", these two with periode and mesure
+//                     "dernier_achat", "activite" and "articles", these two with periode and mesure
 // fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "" for both; "ventes", with periode,
 //                     mesure and CLIENT
 // piece               numero

@@ -80,13 +80,34 @@ Reponse derniere_piece(const Appel& a, const Entite& tiers) {
     const auto dernieres = pieces_liees::lire(
         a.db, {.genre = tiers.type == Entite::CLIENT ? pieces_liees::CLIENT : pieces_liees::FOURNISSEUR}, tiers.id, {1, 0});
     if (dernieres.empty()) return repondre(tr("Aucun document pour cette fiche."), Statut::ABSENT);
-    const Row& d = dernieres.front();
-    Reponse r = repondre(tr("Dernier document : {numero} ({type}) du {date}, {montant} TTC.",
-                            {{"numero", d["numero"]},
-                             {"type", d["type_libelle"]},
-                             {"date", fmt_date(d.texte("date_document").substr(0, 10))},
-                             {"montant", argent(std::abs(d.reel("total_ttc")))}}));
+    const auto dire = [](const char* phrase, const Row& d) {
+        return tr(phrase, {{"numero", d["numero"]},
+                           {"type", d["type_libelle"]},
+                           {"date", fmt_date(d.texte("date_document").substr(0, 10))},
+                           {"montant", argent(std::abs(d.reel("total_ttc")))}});
+    };
+    Reponse r = repondre(dire(a_traduire("Dernier document : {numero} ({type}) du {date}, {montant} TTC."), dernieres.front()));
+    // Who asks for the last invoice doesn't mean a quote.
+    const char* facture = tiers.type == Entite::CLIENT ? "FACTURE_VENTE" : "FACTURE_ACHAT";
+    if (dernieres.front().texte("type_document") != facture) {
+        const auto factures = a.db.fetch_all(
+            "SELECT numero, date_document, total_ttc FROM entetes_documents WHERE tiers_id = ? AND type_document = ? AND "
+            "statut <> 'ANNULE' AND deleted = 0 ORDER BY date_document DESC, id DESC",
+            {tiers.id, facture}, {1, 0});
+        if (!factures.empty())
+            r.texte += "\n" + dire(a_traduire("Dernière facture : {numero} du {date}, {montant} TTC."), factures.front());
+    }
     r.source = tr("Documents du tiers");
+    return r;
+}
+
+/// At the till too.
+Reponse dernier_achat(const Appel& a, const Entite& client) {
+    const auto rows = indicateurs::ventes_par_client(a.db, {.client_id = client.id});
+    Reponse r = rows.empty() ? repondre(tr("{nom} — aucun achat.", {{"nom", client.libelle}}))
+                             : repondre(tr("{nom} — dernier achat le {date}.",
+                                           {{"nom", client.libelle}, {"date", fmt_date(rows.front().texte("derniere_vente").substr(0, 10))}}));
+    r.source = tr("Rapports — factures du tiers");
     return r;
 }
 
@@ -112,9 +133,11 @@ Reponse fiche_tiers(const Appel& a) {
 
     const std::string& champ = a.demande.champ;
     Reponse r;
-    if (champ == "solde" || champ == "derniere_piece") {
+    if (champ == "solde" || champ == "derniere_piece" || champ == "dernier_achat") {
         if (!pieces_liees::lisible(a.db, {.genre = pieces_liees::CLIENT})) return refuser(tr(SOLDE_REFUSE));
-        r = champ == "solde" ? solde(a, *tiers) : derniere_piece(a, *tiers);
+        r = champ == "solde"                     ? solde(a, *tiers)
+            : champ == "dernier_achat" && client ? dernier_achat(a, *tiers)
+                                                 : derniere_piece(a, *tiers);
     } else if (champ == "activite") {
         r = activite(a, *tiers);
     } else if (champ == "articles") {

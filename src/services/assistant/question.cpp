@@ -83,16 +83,14 @@ void Question::lire_documents(std::string_view texte) {
 }
 
 void Question::nommer(bool aussi_connus) {
-    // After these comes a name, even one that the lexicon knows: "chez Total", "client Noël".
-    static const std::set<std::string> ANNONCES = {"chez", "client", "cliente", "fournisseur", "mme", "madame", "mr", "monsieur"};
     inconnus_.clear();
     for (std::size_t i = 0; i < mots_.size(); ++i) {
         const std::string mot = mots_[i];
-        const bool connu = est_connu(mot);
+        const bool connu = est_connu(mot) && !est_un_prenom(i);
         if (mot.starts_with('@') || est_nombre(mot) || francais::est_vide(mot)) continue;
-        if (connu && !(aussi_connus && peut_etre_un_article(mot)) &&
-            !(i > 0 && mot.size() > 2 && ANNONCES.contains(mots_[i - 1])))
-            continue;
+        // « Vendre à crédit » says how, not what.
+        const bool article = aussi_connus && peut_etre_un_article(mot) && !(i > 0 && mots_[i - 1] == "a");
+        if (connu && !article && !un_nom_est_attendu(i)) continue;
         if (auto mention = Noms(*db_).autour(mots_, i)) {
             i = remplacer_par(std::move(*mention));
             continue;
@@ -104,6 +102,31 @@ void Question::nommer(bool aussi_connus) {
         else
             inconnus_.push_back(mot);
     }
+}
+
+/// « Ventes de Juste »: some first names say nothing elsewhere.
+bool Question::est_un_prenom(std::size_t i) const {
+    static const std::set<std::string> AVANT = {"de", "a", "et", "pour", "chez"}, PRENOMS = {"juste", "merci"};
+    return i > 0 && PRENOMS.contains(mots_[i]) && AVANT.contains(mots_[i - 1]);
+}
+
+/// Where a name stands although the lexicon knows its word.
+bool Question::un_nom_est_attendu(std::size_t i) const {
+    static const std::set<std::string> ANNONCES = {"chez", "client", "cliente", "fournisseur", "mme", "madame", "mr", "monsieur"};
+    const std::string& mot = mots_[i];
+    if (mot.size() <= 2) return false;
+    const auto concept_ = [&](std::size_t j) { return Lexique::actuel().lire({mots_[j]})[0].concept_; };
+    // « Dimanche me doit combien »: who owes is somebody.
+    const std::size_t verbe = i + 1 < mots_.size() && (mots_[i + 1] == "me" || mots_[i + 1] == "nous") ? i + 2 : i + 1;
+    if (verbe < mots_.size() && mots_[verbe] == "doit" && (concept_(i) == "TEMPS" || concept_(i) == "TOTAL")) return true;
+    if (i == 0) return false;
+    const std::string& avant = mots_[i - 1];
+    if (ANNONCES.contains(avant) && concept_(i) != Lexique::NEUTRE) return true;  // « chez Total », « client Noël »
+    // « Vendu à Janvier » is no month.
+    if (avant == "a" && i > 1 && concept_(i) == "TEMPS" && concept_(i - 2) == "VENTE" && mot != "noel") return true;
+    // « La marge de La Marge »
+    const auto dite = static_cast<std::size_t>(std::ranges::find(mots_, mot) - mots_.begin());
+    return dite < i && (avant == "de" || (i > 1 && mots_[i - 2] == "de"));
 }
 
 /// Gives the place of the mark that stands for the name.

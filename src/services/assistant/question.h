@@ -41,6 +41,8 @@ public:
 
 private:
     void lire_documents(std::string_view texte);
+    bool est_un_prenom(std::size_t i) const;
+    bool un_nom_est_attendu(std::size_t i) const;
     std::size_t remplacer_par(Noms::Mention mention);
     bool couper_le_nombre(std::size_t i);
     bool corriger(std::size_t i);

@@ -94,7 +94,7 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM clients WHERE code = 'KOMBELO'").entier(), 1);
 
     // He may have wanted the figures all the same.
-    const Reponse deux_sens = demander("comment vont les ventes ce mois");
+    const Reponse deux_sens = demander("comment voir les ventes ce mois");
     const auto chiffres = std::ranges::find(deux_sens.actions, assistant::Action::DEMANDER_CHIFFRES, &assistant::Action::type);
     ASSERT_NE(chiffres, deux_sens.actions.end());
     contexte.chiffres = true;

@@ -88,6 +88,15 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"et l'hygiène", "ca_par_famille @HYG"},
          {"le mois dernier", "ca_par_famille 2024-04-01/2024-04-30 @HYG"}},
         {{"top 5 clients", "top_clients n=5"}, {"avec la marge", "top_clients n=5 +marge_ht"}},
+        {{"mes dettes", "dettes"},
+         {"et en retard", "dettes_echues"},
+         {"impayés", "?"},  // ours, or those of clients?
+         {"et ceux des clients en retard", "creances_echues"}},
+        {{"achats chez Global cette année", "fiche_tiers:activite 2024-01-01/2024-05-15 @F3"},
+         {"et l'an dernier", "fiche_tiers:activite 2023-01-01/2023-12-31 @F3"},
+         {"je lui dois", "fiche_tiers:solde @F3"}},
+        {{"recette de samedi", "resultat:encaisse 2024-05-11/2024-05-11"},
+         {"tout l'argent de la boutique ça fait combien", "?"}},
     };
     for (const auto& conversation : conversations) {
         Contexte contexte;
@@ -156,6 +165,7 @@ TEST_P(Comprehension, de_qui_on_parle_reste_celui_qui_fut_nomme) {
         {"solde de Dupont", "son téléphone", "?"},                                       // not that of the screen
         {"ventes de savon", "combien vendus ce mois", "?"},                              // of the soap, or of all?
         {"stock de savon", "je l'achète à combien", "?"},
+        {"solde de Traoré", "et hier", "?"},  // which one was asked back
     };
     for (const auto& [avant, question, attendu] : cas) EXPECT_EQ(comprendre(question, apres(avant)), attendu) << avant << " / " << question;
 }
@@ -177,6 +187,22 @@ TEST_P(Comprehension, ce_que_la_boutique_vend) {
     creer(CLIENTS, {{"code", "N1"}, {"raison_sociale", "Noël Konan"}});
     EXPECT_EQ(comprendre("solde du client Noël"), "fiche_tiers:solde @N1");
     EXPECT_EQ(comprendre("ventes de noël"), "ca_periode 2023-12-25/2023-12-25");
+}
+
+TEST_P(Comprehension, des_noms_qui_sont_des_mots) {
+    for (const auto& [code, nom] : {std::pair{"P1", "Prince Janvier"}, {"P2", "Fidèle Koffi"}, {"P3", "Client comptoir"}, {"P4", "La Marge"}})
+        creer(CLIENTS, {{"code", code}, {"raison_sociale", nom}});
+    creer(ARTICLES, {{"code", "T3"}, {"designation", "Crédit téléphonique"}});
+    for (const auto& [question, attendu] : {std::pair{"ventes à Prince Janvier en janvier", "fiche_tiers:activite 2024-01-01/2024-01-31 @P1"},
+                                            {"Janvier me doit combien", "fiche_tiers:solde @P1"},
+                                            {"ventes de janvier", "ca_periode 2024-01-01/2024-01-31"},
+                                            {"combien doit Fidèle", "fiche_tiers:solde @P2"},
+                                            {"mes clients les plus fidèles", "top_clients"},
+                                            {"ventes au comptoir", "?"},
+                                            {"marge de La Marge", "?"},
+                                            {"stock de crédit", "fiche_article:stock @T3"},
+                                            {"ventes à crédit", "?"}})
+        EXPECT_EQ(comprendre(question), attendu) << question;
 }
 
 TEST_P(Comprehension, un_nom_mal_ecrit_est_a_confirmer) {

@@ -73,6 +73,8 @@ TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) 
         {{.intention = "fiche_article", .champ = "ventes", .noms = {riz}}, "pour " + argent(vendus["RIZ"]) + " HT"},
         {{.intention = "articles_invendus", .depuis_jours = 2}, "1 article n'a pas été vendu"},  // the kit
         {{"solde_caisse"}, argent(total)},
+        {{.intention = "fiche_tiers", .champ = "dernier_achat", .noms = {nomme(Entite::CLIENT, "clients", "MOUSSA", "Moussa")}},
+         "Moussa — dernier achat le 14/03/2026."},
     };
     for (const auto& [demande, attendu] : CAS)
         EXPECT_THAT(dit(demande), HasSubstr(attendu)) << demande.intention << " " << demande.champ;
@@ -128,7 +130,7 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{.intention = "fiche_tiers", .champ = "activite", .periode = annee, .noms = {binta}},
          "Binta — ventes de l'année 2026 : 6 000 FCFA TTC (6 000 FCFA HT), 2 factures."},
         {{.intention = "fiche_tiers", .champ = "derniere_piece", .noms = {binta}},
-         "(Avoir financier) du 06/02/2026, 400 FCFA TTC."},
+         "(Avoir financier) du 06/02/2026, 400 FCFA TTC.\nDernière facture : "},
         {{.intention = "fiche_article", .champ = "stock", .noms = {riz}}, "Riz — 95 en stock."},
         {{.intention = "fiche_article", .champ = "prix", .noms = {riz}}, "Riz — Prix de vente : 1 000 FCFA TTC (1 000 FCFA HT)."},
         {{.intention = "fiche_article", .noms = {riz}}, "Riz — 95 en stock.\nPrix de vente : 1 000 FCFA TTC"},
