@@ -22,7 +22,7 @@ constexpr double MARGES = 3 * MM;                                        // what
 constexpr double AISE = 0.5;                                             // what just fits is not cut
 constexpr double TEXTE_MIN = 14 * MM, NOM_MIN = 30 * MM, CORPS_MIN = 5;  // `NOM`: the widest text, which names the row
 constexpr double TEXTE_ENTIER = 45 * MM;                                 // a longer one may be cut
-constexpr double TITRE_MIN = 6.5;                                        // of a column
+constexpr double TITRE = 8, TITRE_MIN = 6.5;                             // of a column
 constexpr double SERRE = 1.25;                                           // texts may lose this much before the page turns
 
 /// An amount, a date or a code: cut, it would say something else.
@@ -93,6 +93,7 @@ FormatPage RapportPDFGenerator::choisir_page() {
 void RapportPDFGenerator::partager_largeur() {
     struct Besoin {
         double titre = 0, entier = 0, texte = 0;  // `entier` is never cut
+        double total = 0;                         // spreads to the left where it has no room
     };
     const auto& colonnes = tableau_.colonnes;
     if (colonnes.empty()) return;
@@ -104,7 +105,10 @@ void RapportPDFGenerator::partager_largeur() {
         for (const auto& [cellules, rang] : lignes_) {
             if (rang == LigneTableau::TITRE || i >= cellules.size()) continue;
             const bool insecable = est_insecable(cellules[i], colonnes[i].alignement);
-            if (insecable && rang == LigneTableau::TOTAL) continue;  // it spreads to the left
+            if (insecable && rang == LigneTableau::TOTAL) {
+                besoin.total = std::max(besoin.total, toile_.largeur(cellules[i], {FB, corps_}) + AISE);
+                continue;
+            }
             std::size_t& longueur = insecable ? entiers : textes;
             if (cellules[i].size() + 2 < longueur) continue;
             longueur = std::max(longueur, cellules[i].size());
@@ -125,17 +129,22 @@ void RapportPDFGenerator::partager_largeur() {
     while (mesurer(corps_) > largeur_ && corps_ > CORPS_MIN) corps_ -= 0.25;
     const double serre = std::min(1.0, largeur_ / mesurer(corps_));  // below the smallest writing
 
-    // Then texts grow to their length, the short ones first, and the longest of them takes what is left.
-    std::vector<std::pair<double, std::size_t>> manques;
-    for (std::size_t i = 0; i < colonnes.size(); ++i)
-        manques.emplace_back(std::max(0.0, MARGES + std::min(besoins[i].texte * corps_ / 8, TEXTE_ENTIER) - minimums[i]), i);
-    std::ranges::sort(manques);
+    // Then texts grow to their length, and titles and totals to the size of the others, the short ones first; the longest text
+    // takes what is left.
     double reste = std::max(0.0, largeur_ - mesurer(corps_));
-    for (auto encore = static_cast<double>(manques.size()); const auto& [manque, i] : manques) {
-        const double part = std::min(manque, reste / encore--);
-        minimums[i] += part;
-        reste -= part;
-    }
+    const auto elargir = [&](const auto& voulue) {
+        std::vector<std::pair<double, std::size_t>> manques;
+        for (std::size_t i = 0; i < colonnes.size(); ++i)
+            manques.emplace_back(std::max(0.0, MARGES + voulue(besoins[i]) - minimums[i]), i);
+        std::ranges::sort(manques);
+        for (auto encore = static_cast<double>(manques.size()); const auto& [manque, i] : manques) {
+            const double part = std::min(manque, reste / encore--);
+            minimums[i] += part;
+            reste -= part;
+        }
+    };
+    elargir([&](const Besoin& b) { return std::min(b.texte * corps_ / 8, TEXTE_ENTIER); });
+    elargir([&](const Besoin& b) { return std::max(b.titre * TITRE / TITRE_MIN, b.total * corps_ / 8); });
     const bool sans_texte = besoins[nom].texte == 0;
     double x = GAUCHE;
     for (std::size_t i = 0; i < colonnes.size(); ++i) {
@@ -238,7 +247,7 @@ double RapportPDFGenerator::dessiner_titres(double y) {
     toile_.boite(GAUCHE, y, largeur_, HAUTEUR_TITRES, {.fond = FOND});
     for (std::size_t i = 0; i < colonnes_.size(); ++i) {
         const std::string titre = tr_libelle_impression(tableau_.colonnes[i].titre);
-        ecrire(colonnes_[i], y + 2 * MM, titre, toile_.ajuster(titre, {FB, 8}, colonnes_[i].largeur - MARGES));
+        ecrire(colonnes_[i], y + 2 * MM, titre, toile_.ajuster(titre, {FB, TITRE}, colonnes_[i].largeur - MARGES));
     }
     return y - HAUTEUR_TITRES;
 }

@@ -68,7 +68,7 @@ struct Police {
         std::u32string points = en_points(texte);
         for (char32_t& c : points) {
             if (c < ' ') c = ' ';
-            if (c == U'↳') c = U'›';  // no face has it
+            if (c == U'↳' || c == U'▸') c = U'›';  // no face has them
             if (embarquee() ? c > 0xFFFF : !octets.contains(c)) c = c == U'\u202F' || c == U'\u2009' ? ' ' : INCONNU;
         }
         return points;

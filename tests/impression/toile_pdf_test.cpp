@@ -76,14 +76,14 @@ TEST_F(Toile, mesure_replie_et_coupe_les_textes) {
 TEST_F(Toile, garde_les_accents_et_embarque_ses_polices) {
     for (int i = 0; i < 2; ++i) {
         toile.nouvelle_page();
-        toile.texte(50, 700, "Œuvre d’été — 12 €", {F, 12});
+        toile.texte(50, 700, "Œuvre d’été — 12 € ▸ ici", {F, 12});
         toile.texte(50, 600, "Reçu\nn° 4 中", {"Times-Bold", 12});
     }
     toile.sur_chaque_page([&](int page, int total) {
         toile.texte(300, 20, "page " + std::to_string(page) + " / " + std::to_string(total), {F, 8}, Alignement::CENTRE);
     });
     EXPECT_EQ(ouvrir().nb_pages(), 2);
-    EXPECT_THAT(lire("pdftotext"), AllOf(HasSubstr("Œuvre d’été — 12 €"), HasSubstr("Reçu n° 4 ?"), HasSubstr("page 2 / 2")));
+    EXPECT_THAT(lire("pdftotext"), AllOf(HasSubstr("Œuvre d’été — 12 € › ici"), HasSubstr("Reçu n° 4 ?"), HasSubstr("page 2 / 2")));
     EXPECT_THAT(processus::executer({"pdffonts", fichiers::en_texte(dossier / "t.pdf")}).sortie,
                 testing::ContainsRegex("\\+Lato-Medium +CID TrueType +Identity-H +yes yes"));
 }

@@ -160,7 +160,7 @@ Reponse ca_par_famille(const Appel& a) {
 Reponse articles_invendus(const Appel& a) {
     if (depots_autorises(a.db))
         return refuser(tr("Cette consultation du stock global n'est pas disponible avec des dépôts restreints."));
-    const int jours = a.demande.depuis_jours.value_or(90);
+    const int jours = a.demande.depuis_jours.value_or(indicateurs::JOURS_INVENDU);
     const auto rows = indicateurs::articles_invendus(
         a.db, {.depuis_jours = jours, .en_stock = a.demande.en_stock, .limite = 0, .jour = a.jour.texte()});
     std::vector<std::string_view> colonnes{"code", "designation", "derniere_vente"};

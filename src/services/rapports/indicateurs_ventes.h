@@ -36,6 +36,9 @@ std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtr
 std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre);
 std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes& filtre);
 
+/// After so many days without a sale, an article is one that doesn't sell.
+inline constexpr int JOURS_INVENDU = 90;
+
 struct FiltreInvendus {
     std::string famille = {}, recherche = {};
     int depuis_jours = 0;

@@ -186,6 +186,10 @@ Reponse meilleures(DatabaseWorker& db, const Demande& d) {
 
 Reponse invendus(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::articles_invendus(db, {.famille = d.choisi("famille"), .recherche = d.recherche});
+    // A shop with fewer articles than that would find its best one here.
+    std::erase_if(rows, [](const Row& r) {
+        return !r.est_null("derniere_vente") && r.entier("jours_sans_vente") < indicateurs::JOURS_INVENDU;
+    });
     numeroter(rows);
     std::int64_t jamais = 0;
     double total = 0, maximum = 0;
@@ -210,6 +214,8 @@ Reponse invendus(DatabaseWorker& db, const Demande& d) {
                          {tr("Jamais vendus"), jamais, Donnee::ENTIER},
                          {tr("Jours sans vente moy."), jours(rows.empty() ? 0 : total / double(rows.size()))},
                          {tr("Jours sans vente max."), jours(maximum)}};
+    r.tableau.remarque =
+        tr("Articles jamais vendus, ou sans vente depuis {jours} jours ou plus.", {{"jours", indicateurs::JOURS_INVENDU}});
     return r;
 }
 Reponse toutes_les_ventes(DatabaseWorker& db, const Demande&, const Value& code) {

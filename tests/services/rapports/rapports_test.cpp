@@ -90,6 +90,16 @@ TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
     EXPECT_EQ(verifies.size(), COLONNES.size());
 }
 
+TEST_P(Rapports, les_invendus_sont_ceux_qui_ne_se_vendent_pas) {
+    ouvrir(0);
+    vendre({{"LAIT", 1}});
+    piece("FACTURE_VENTE", "BINTA", "2026-01-10", {{{"article_code", "RIZ"}}});
+    db.execute("UPDATE entetes_documents SET date_document = ?", {Date::aujourdhui().plus_jours(-90).texte()});
+    std::vector<std::string> codes;
+    for (const auto& ligne : pages(db, "rapports_ventes").back()->lire(db, {}).tableau.lignes) codes.push_back(ligne.valeurs[1].texte());
+    EXPECT_THAT(codes, testing::UnorderedElementsAre("RIZ", "LIVRAISON", "COFFRET"));
+}
+
 TEST_P(Rapports, un_tableur_recoit_un_nombre_par_cellule) {
     vendre_de_tout();
     const Rapport& mois = *pages(db, "rapports_ventes").at(4);
