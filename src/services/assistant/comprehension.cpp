@@ -114,9 +114,11 @@ private:
             }
         }
         if (auto seuls = catalogue.repondent(lu, jour_); !seuls.empty()) {
-            // « Combien vendu », after an article: of that one, or of all?
-            if (!suite && lu.noms.empty() && contexte_.derniere &&
-                (contexte_.derniere->nom(Entite::ARTICLE) || contexte_.derniere->nom(Entite::FAMILLE)) && !dit(lu, "ARTICLE"))
+            // « Combien vendu », after an article: of that one, or of all? « Et les achats », after a client: his?
+            const bool d_un_seul =
+                contexte_.derniere && (suite ? !contexte_.derniere->noms.empty()
+                                             : contexte_.derniere->nom(Entite::ARTICLE) || contexte_.derniere->nom(Entite::FAMILLE));
+            if (d_un_seul && lu.noms.empty() && std::ranges::none_of(TYPES, [&](const Type& t) { return dit(lu, t.concept_); }))
                 std::ranges::move(de_qui_on_parle(lu), std::back_inserter(seuls));
             if (suite && contexte_.derniere && !lu.passe)
                 for (Candidat& c : seuls)
@@ -150,8 +152,11 @@ private:
         if (document) return {};
         if (complet.termes != lu.termes)  // "Kombelo, il doit combien"
             if (auto siens = Catalogue::actuel().repondent(complet, jour_); !siens.empty() && !lu.noms.empty()) return siens;
-        // « Et à tous », « le total »: nothing is asked about him.
-        if (std::ranges::all_of(lu.termes, [](const std::string& t) { return t == "TOTAL" || t == "DETAIL"; })) return {};
+        // « Et à tous », « le total », « et les clients »: nothing is asked about him.
+        if (std::ranges::all_of(lu.termes, [](const std::string& t) {
+                return t == "TOTAL" || t == "DETAIL" || std::ranges::find(TYPES, t, &Type::concept_) != TYPES.end();
+            }))
+            return {};
         for (const Entite& e : presents()) {
             if (std::ranges::find(complet.noms, e.type, &Entite::type) != complet.noms.end()) continue;
             if (marchandise && e.type != Entite::ARTICLE && e.type != Entite::FAMILLE) continue;

@@ -64,7 +64,8 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"avec leur stock", "top_articles n=10 MARGE +stock_reel"},
          {"et le total", "top_articles n=10 MARGE cumul +stock_reel"},
          {"en détail", "top_articles n=10 MARGE +stock_reel"},
-         {"les 5000 premiers", "?"}},
+         {"les 5000 premiers", "?"},
+         {"top 3 mai", "top_articles 2024-05-01/2024-05-15 n=3 MARGE +stock_reel"}},
         {{"ventes par famille", "ca_par_famille"},
          {"par marge", "ca_par_famille MARGE"},
          {"et hier", "ca_par_famille 2024-05-14/2024-05-14 MARGE"}},
@@ -73,6 +74,8 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"total", "creances_echues cumul"},
          {"et ce que je dois", "dettes"}},
         {{"solde de Kombelo", "fiche_tiers:solde @KOMBELO"},
+         {"la liste de ceux qui doivent", "creances"},
+         {"solde de Kombelo", "fiche_tiers:solde @KOMBELO"},
          {"son téléphone", "fiche_tiers:telephone @KOMBELO"},
          {"et Soleil ?", "fiche_tiers:telephone @C2"},
          {"ses achats de l'année", "fiche_tiers:activite 2024-01-01/2024-05-15 @C2"}},
@@ -83,7 +86,8 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"combien vendu", "?"},  // of soap, or of all?
          {"qui l'achète", "?"},
          {"combien on en a vendu", "fiche_article:ventes @A1"},
-         {"et du riz", "fiche_article:ventes @A2"}},
+         {"et du riz", "fiche_article:ventes @A2"},
+         {"et combien ça a rapporté", "?"}},  // the rice, or the shop?
         {{"ventes de la famille boissons", "ca_par_famille @BOIS"},
          {"et l'hygiène", "ca_par_famille @HYG"},
          {"le mois dernier", "ca_par_famille 2024-04-01/2024-04-30 @HYG"}},
