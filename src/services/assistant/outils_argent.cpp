@@ -191,10 +191,14 @@ Reponse echeances(const Appel& a) {
     const ChampsTr champs = {{"quoi", clients ? tr("À encaisser") : tr("À payer")},
                              {"montant", argent(montant)},
                              {"factures", nombre},
+                             {"debut", fmt_date(depuis)},
                              {"date", fmt_date(jusqu_au)}};
     r.texte = en_retard          ? tr("{quoi}, déjà en retard : {montant}, sur {factures}.", champs)
               : jusqu_au.empty() ? tr("{quoi} : {montant}, sur {factures}.", champs)
-                                 : tr("{quoi} d'ici le {date} : {montant}, sur {factures}.", champs);
+              : depuis <= jour   ? tr("{quoi} d'ici le {date} : {montant}, sur {factures}.", champs)
+              // Next week, without what falls due before.
+              : depuis == jusqu_au ? tr("{quoi} le {date} : {montant}, sur {factures}.", champs)
+                                   : tr("{quoi} du {debut} au {date} : {montant}, sur {factures}.", champs);
     if (rows.empty())
         r.texte = en_retard ? clients ? tr("Aucune créance client en retard.") : tr("Aucune dette fournisseur en retard.")
                   : jusqu_au.empty()
