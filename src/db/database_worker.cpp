@@ -132,6 +132,11 @@ void DatabaseWorker::reconnecter() {
     pilote_ = ouvrir(moteur_, params_);
 }
 
+int DatabaseWorker::patienter(int ms) {
+    const std::lock_guard verrou(verrou_);
+    return pilote_ ? pilote_->patienter(ms) : 0;
+}
+
 Pilote& DatabaseWorker::pilote_ouvert() const {
     if (!pilote_) throw ErreurBase(ErreurBase::CONNEXION, tr("La base de données est fermée."));
     return *pilote_;

@@ -168,6 +168,9 @@ public:
     /// The same for any base.
     static bool dans_un_bloc();
 
+    /// How long a writing waits for another program that holds an SQLite file, in milliseconds; gives how long it did. See
+    /// `db/sans_attendre.h`.
+    int patienter(int ms);
     /// Opens a Firebird connection again after its service was restarted; other engines do nothing.
     void reconnecter();
     /// Closes for good. Never fails; the destructor calls it.

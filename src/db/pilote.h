@@ -74,6 +74,8 @@ public:
     /// Ends on the server the connection that this one replaces: it may still believe it alive, with all that it locked.
     virtual void succeder_a(const Pilote&) noexcept {}
 
+    /// How long it waits for who writes to the same file, in milliseconds; gives what it was. A server has its own patience.
+    virtual int patienter(int) { return 0; }
     /// Ends what is being read, from another thread and without waiting; nothing where the engine can't.
     virtual void interrompre() noexcept {}
 

@@ -7,7 +7,10 @@
 
 #include <sqlite3.h>
 #include <algorithm>
+#include <chrono>
 #include <memory>
+#include <random>
+#include <thread>
 #include <utility>
 
 namespace {
@@ -159,8 +162,7 @@ public:
         try {
             if (code) echouer(base_);
             sqlite3_extended_result_codes(base_, 1);
-            // Who waits for the file only looks now and then whether it is free: where many write, each has to have his turn.
-            sqlite3_busy_timeout(base_, 20'000);
+            sqlite3_busy_handler(base_, attendre, this);
             if (!textes_sqlite::installer(base_)) echouer(base_);
             // FULL: a sale must outlive a power cut, not only the end of the process.
             lancer(
@@ -194,6 +196,7 @@ public:
     }
     bool en_transaction() const override { return !sqlite3_get_autocommit(base_); }
     void interrompre() noexcept override { sqlite3_interrupt(base_); }
+    int patienter(int ms) override { return std::exchange(patience_, ms); }
 
     std::string today_expr() const override { return "date('now', 'localtime')"; }
     std::string now_expr() const override { return "datetime('now', 'localtime')"; }
@@ -237,6 +240,16 @@ protected:
     }
 
 private:
+    /// Who waits for the file only looks now and then whether it is free. He does it often, and at moments of his own: where many
+    /// write, the engine's own pauses leave some without a turn.
+    static int attendre(void* pilote, int fois) {
+        auto& moi = *static_cast<PiloteSqlite*>(pilote);
+        const auto maintenant = std::chrono::steady_clock::now();
+        if (fois == 0) moi.attend_depuis_ = maintenant;
+        if (maintenant - moi.attend_depuis_ >= std::chrono::milliseconds(moi.patience_)) return 0;
+        std::this_thread::sleep_for(std::chrono::microseconds(std::uniform_int_distribution(500, 5000)(moi.hasard_)));
+        return 1;
+    }
     /// A base that was read-only made its companions so, and they would keep it so for ever.
     static void rendre_ecrivables(const std::filesystem::path& base) {
         if (!fichiers::modifiable(base)) return;
@@ -257,6 +270,9 @@ private:
     }
 
     sqlite3* base_ = nullptr;
+    int patience_ = 20'000;  // ms
+    std::chrono::steady_clock::time_point attend_depuis_;
+    std::minstd_rand hasard_{std::random_device{}()};
 };
 
 }  // namespace

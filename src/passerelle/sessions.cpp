@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "db/ensemble.h"
+#include "db/sans_attendre.h"
 #include "modules/droits_model.h"
 #include "services/droits/identification.h"
 #include "services/postes/presence.h"
@@ -48,25 +49,6 @@ void inscrire_presence(DatabaseWorker& db, const std::string& presence_id, const
         presence.battre(db);
     });
 }
-
-/// While one lives, an SQLite file that another station writes to is not waited for.
-class SansAttendre {
-public:
-    explicit SansAttendre(DatabaseWorker& db) : db_(db) {
-        if (!db.est_sqlite()) return;
-        attente_ = db.fetch_scalar("PRAGMA busy_timeout").texte();
-        db.execute("PRAGMA busy_timeout = 0");
-    }
-    ~SansAttendre() {
-        if (!attente_.empty()) sans_echec(NOM, [&] { db_.execute("PRAGMA busy_timeout = " + attente_); });
-    }
-    SansAttendre(const SansAttendre&) = delete;
-    SansAttendre& operator=(const SansAttendre&) = delete;
-
-private:
-    DatabaseWorker& db_;
-    std::string attente_;
-};
 
 /// As often as a station says that it is there. The next request tries again what can't be written now.
 void noter_contact(DatabaseWorker& db, const Contexte& c, std::string_view ip, const std::string& maintenant) {

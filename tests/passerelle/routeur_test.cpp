@@ -177,14 +177,14 @@ TEST_P(Telephone, une_base_occupee_se_dit_et_ne_gene_pas_la_lecture) {
     appairer();
     connecter_mobile("koffi", VENDEUR);
     db.update("api_sessions", {{"vu_le", "2026-06-01 08:00:00"}}, "id > 0");
-    db.execute("PRAGMA busy_timeout = 20");
+    db.patienter(20);
     const auto bureau = base.ouvrir();
     bureau->bloc([&] {
         EXPECT_EQ(lire("capacites").statut, 200);
         EXPECT_EQ(refus(poster("ventes", panier("RIZ", 3, 3000), "vente-0001")), "503 BASE_INDISPONIBLE");
     });
     EXPECT_EQ(poster("ventes", panier("RIZ", 3, 3000), "vente-0001").statut, 201);
-    EXPECT_EQ(db.fetch_scalar("PRAGMA busy_timeout"), Value(20));
+    EXPECT_EQ(db.patienter(20), 20) << "it waits again as it did";
     EXPECT_GT(db.fetch_scalar("SELECT vu_le FROM api_sessions").texte(), "2026-06-02");
 }
 

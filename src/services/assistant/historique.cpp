@@ -1,6 +1,7 @@
 #include "services/assistant/historique.h"
 
 #include "base/textes.h"
+#include "db/sans_attendre.h"
 #include "services/droits/rbac.h"
 #include "utils/journal.h"
 
@@ -34,20 +35,6 @@ nlohmann::json en_json(const Demande& d) {
 Value utilisateur() {
     return rbac().user_id() ? Value(rbac().user_id()) : Value();
 }
-
-/// While one lives, a base that somebody else writes to refuses at once. On a server a new row waits for nobody.
-class SansAttendre {
-public:
-    explicit SansAttendre(DatabaseWorker& db) : db_(db) { regler(0); }
-    ~SansAttendre() { regler(5000); }
-
-private:
-    void regler(int ms) {
-        if (db_.est_sqlite())
-            sans_echec("services.assistant", [&] { db_.fetch_scalar("PRAGMA busy_timeout = " + std::to_string(ms)); });
-    }
-    DatabaseWorker& db_;
-};
 
 /// Once for each base and run of the program.
 void purger_une_fois(DatabaseWorker& db) {

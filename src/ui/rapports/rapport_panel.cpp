@@ -335,6 +335,7 @@ void RapportPanel::montrer(Reponse reponse) {
     if (*rapport_.etat && etat != t.colonnes.end())
         liste_->color_column(static_cast<int>(etat - t.colonnes.begin()), couleur_d_etat);
     remarque_->SetForegroundColour(ui::C::TEXT2);
+    remarque_->Wrap(std::max(FromDIP(400), GetClientSize().x - 2 * FromDIP(ui::ECART)));
     remarque_->SetLabelText(t.remarque);
     remarque_->Show(!t.remarque.empty());
     if (graphique_) graphique_->mettre(tracer(t, *rapport_.graphique, periode_en_clair()));
@@ -452,6 +453,7 @@ PiecesDialog::PiecesDialog(wxWindow* parent, DatabaseWorker& db, const std::stri
     pile->Add(boutons, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::MARGE));
     SetSizer(pile);
     SetSize(FromDIP(wxSize(900, 520)));
+    remarque_->Wrap(GetClientSize().x - 2 * FromDIP(ui::MARGE));
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) {
         if (const Cible* cible = cible_choisie(*liste_, reponse_))
             if (ouvrir_cible(this, db_, *cible)) recharger();
