@@ -105,7 +105,9 @@ private:
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
         // « Et en retard », after what we owe: we are. Without « et », it may be the clients.
-        if (lu.noms.empty() && dit(lu, "ECHU") && !dit(lu, "CLIENT") && !dit(lu, "CREANCE") && de_ce_qu_on_doit()) {
+        static const std::set<std::string> DE_PERSONNE = {"ECHU", "COMBIEN", "TOTAL", "DETAIL", "FACTURE", "ARGENT", "DEPUIS_QUAND"};
+        if (dit(lu, "ECHU") && de_ce_qu_on_doit() &&
+            std::ranges::all_of(lu.termes, [&](const std::string& t) { return DE_PERSONNE.contains(t); })) {
             Lu nous = lu;
             nous.termes.push_back("FOURNISSEUR");
             if (auto dettes = catalogue.repondent(nous, jour_); !dettes.empty()) {

@@ -4,14 +4,24 @@
 #include "config/catalogue_navigation.h"
 #include "services/assistant/lexique.h"
 #include "services/assistant/question.h"
+#include "services/documents/types_visibles.h"
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/langues.h"
 
 namespace assistant::ecrans {
 
+/// Of documents: the types that the company works with make those.
+static std::optional<Action> liste(DatabaseWorker& db, std::string_view ecran) {
+    if (!rbac().can("entetes_documents", "LIST")) return {};
+    for (const auto& type : types_visibles::offerts(db))
+        if (type.panel_id == ecran) return Action{tr(type.liste), Action::OUVRIR_ECRAN, type.panel_id};
+    return {};
+}
+
 std::optional<Action> ouvrir(DatabaseWorker& db, std::string_view ecran, std::string_view rapport) {
     const auto* entree = catalogue_navigation::trouver(ecran);
+    if (!entree) return liste(db, ecran);
     const bool permis = entree->droit ? rbac().can(entree->droit->ressource, entree->droit->permission) : rbac().is_admin();
     if (!permis || modules_optionnels::panels_fermes(db).contains(std::string(ecran))) return {};
     if (rapport.empty()) return Action{tr(entree->titre), Action::OUVRIR_ECRAN, std::string(ecran)};

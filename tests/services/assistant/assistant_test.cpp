@@ -55,6 +55,7 @@ TEST_P(ConversationAssistant, une_conversation) {
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
     for (const auto& [question, cible] : {std::pair{"combien de tva je dois payer ce mois", "rapports_finances#rapport_tva"},
                                           {"combien vaut mon stock", "rapports_achats#rapport_stock"},
+                                          {"devis en attente", "devis"},
                                           {"quoi acheter lundi", "proposition_commandes"}}) {
         const Reponse reponse = demander(question);
         EXPECT_EQ(reponse.statut, Statut::INDISPONIBLE) << question;

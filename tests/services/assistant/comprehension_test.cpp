@@ -94,6 +94,7 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
         {{"top 5 clients", "top_clients n=5"}, {"avec la marge", "top_clients n=5 +marge_ht"}},
         {{"mes dettes", "dettes"},
          {"et en retard", "dettes_echues"},
+         {"mes dettes en retard", "dettes_echues"},
          {"impayés", "?"},  // ours, or those of clients?
          {"et ceux des clients en retard", "creances_echues"}},
         {{"achats chez Global cette année", "fiche_tiers:activite 2024-01-01/2024-05-15 @F3"},
