@@ -23,6 +23,7 @@
 #include "ui/outils/onglets.h"
 #include "ui/outils/print_columns_dialog.h"
 #include "ui/outils/toast.h"
+#include "utils/langues.h"
 
 #include <wx/gauge.h>
 #include <wx/modalhook.h>
@@ -62,6 +63,7 @@ protected:
         ecran::a_chaque_modale([this](wxDialog* fenetre) { visiter_modale(*fenetre); });
         sans_boites_du_systeme_.Register();
         fermer_les_menus();
+        if (const char* langue = std::getenv("LANGUE_ECRAN")) langues::definir(langue);
         accueil_ = new MainFrame(BaseRejointe(db.release()), prefs_);
         montrer(*accueil_);
     }

@@ -5,6 +5,7 @@
 #include "services/parametres/langues_service.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/navigation/offre.h"
+#include "ui/outils/apparence.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/textes_wx.h"
 #include "utils/journal.h"
@@ -125,16 +126,21 @@ static void choisir_langue(MainFrame& fenetre, const std::string& code) {
            {{"langue", langues::libelle(code)}});
     if (code != "fr" && langues::charger_catalogue(code).empty())
         message += "\n\n" + tr("Sa traduction n'est pas encore livrée : en attendant, les textes restent en français.");
+    if (!ui::sait_ecrire(std::ranges::find(langues::toutes(), code, &langues::Langue::code)->nom_natif))
+        message += "\n\n" + tr("Cet ordinateur n'a pas les lettres de cette langue : installez-en d'abord une police.");
     ui::messageBox(message, "Changement de langue", wxOK | wxICON_INFORMATION, &fenetre);
 }
 
 wxMenu* MenuPrincipal::menu_langues() {
     auto* menu = new ui::Menu;
     const std::string choisie = langue_choisie(fenetre_.db());
-    for (const auto& langue : langues::toutes())
+    for (const auto& langue : langues::toutes()) {
+        std::string libelle = langues::libelle(langue.code);
+        if (!ui::sait_ecrire(langue.nom_natif)) libelle = tr("{langue} — police à installer", {{"langue", tr(langue.nom)}});
         menu->ajouter(
-                langues::libelle(langue.code), [&fenetre = fenetre_, code = langue.code] { choisir_langue(fenetre, code); }, {},
+                libelle, [&fenetre = fenetre_, code = langue.code] { choisir_langue(fenetre, code); }, {},
                 wxITEM_RADIO)
             ->Check(langue.code == choisie);
+    }
     return menu;
 }

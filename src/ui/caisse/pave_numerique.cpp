@@ -13,6 +13,7 @@ using ui::C;
 static constexpr int CHIFFRES_MAX = 12;
 
 PaveNumerique::PaveNumerique(wxWindow* parent, Options options) : Panel(parent), options_(std::move(options)) {
+    SetLayoutDirection(wxLayout_LeftToRight);  // digits stand alike in every language
     auto* cadre = new ui::Panel(this);
     cadre->SetBackgroundColour(C::BG);
     ecran_ = new ui::StaticText(cadre, "", ui::black(24), C::TEXT, wxALIGN_RIGHT | wxST_NO_AUTORESIZE);

@@ -154,6 +154,16 @@ void tenir_dans_l_ecran(wxMenuBar* menus) {
     classe(menus, "serree", largeur > wxGetDisplaySize().x);
 }
 
+bool sait_ecrire(std::string_view texte) {
+    PangoContext* contexte = gdk_pango_context_get();
+    PangoLayout* ligne = pango_layout_new(contexte);
+    pango_layout_set_text(ligne, texte.data(), static_cast<int>(texte.size()));
+    const bool oui = pango_layout_get_unknown_glyphs_count(ligne) == 0;
+    g_object_unref(ligne);
+    g_object_unref(contexte);
+    return oui;
+}
+
 void remesurer(wxTopLevelWindow* fenetre) {
     fenetre->CallAfter([fenetre] { gtk_widget_queue_resize(static_cast<GtkWidget*>(fenetre->GetHandle())); });
 }
@@ -223,6 +233,9 @@ void donner_la_police(wxTopLevelWindow* fenetre) {
 void encadrer(wxWindow*) {}
 void remesurer(wxTopLevelWindow*) {}
 void tenir_dans_l_ecran(wxMenuBar*) {}
+bool sait_ecrire(std::string_view) {
+    return true;
+}
 void assombrir(wxWindow*) {}
 void aerer(wxStaticText*) {}
 void aerer(wxCheckListBox*) {}

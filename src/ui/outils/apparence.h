@@ -4,6 +4,7 @@
 // `apparence_windows.cpp` draws the same; elsewhere the toolkit's look stays and takes our colours and fonts.
 
 #include <wx/gdicmn.h>
+#include <string_view>
 
 class wxAnyButton;
 class wxCheckListBox;
@@ -77,6 +78,9 @@ void passer_devant(wxTopLevelWindow* fenetre);
 /// A bar of menus can't be narrower than its titles, nor a window than its menus: on a small screen with large letters they
 /// stand closer.
 void tenir_dans_l_ecran(wxMenuBar* menus);
+
+/// This computer has the letters of a text.
+bool sait_ecrire(std::string_view texte);
 
 /// Lays a window out anew once it has another menu bar: children made afterwards would stay one pixel wide.
 void remesurer(wxTopLevelWindow* fenetre);

@@ -312,6 +312,9 @@ void passer_devant(wxTopLevelWindow* fenetre) {
 }
 void remesurer(wxTopLevelWindow*) {}
 void tenir_dans_l_ecran(wxMenuBar*) {}  // it goes on in a second row
+bool sait_ecrire(std::string_view) {
+    return true;  // Windows brings the letters of all our languages
+}
 void assombrir(wxWindow*) {}
 void aerer(wxStaticText* texte) {
     // The native widget was made without the font that the text had before.
