@@ -217,8 +217,9 @@ TEST_F(Nilo, une_fenetre_qui_se_ferme_n_attend_pas_sa_reponse) {
     AssistantPanel& panneau = *fenetre.assistant().panneau();
     panneau.demander("CA ce mois");
     panneau.demander("mes dépenses ce mois");
-    attendre([&] { return dit(fenetre).find("Dépenses") != std::string::npos; });
-    EXPECT_THAT(dit(fenetre), Not(HasSubstr("251 000"))) << "only the last question is answered";
+    attendre([&] { return dit(fenetre).find("Dépenses du") != std::string::npos; });
+    // The first answer may have come before the second question; after it, it is no answer any more.
+    EXPECT_THAT(dit(fenetre).substr(dit(fenetre).find("mes dépenses")), Not(HasSubstr("251 000")));
     panneau.demander("CA ce mois");
     fenetre.Close(true);
     laisser_faire();
