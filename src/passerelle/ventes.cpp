@@ -113,6 +113,7 @@ Json vendre(DatabaseWorker& db, const Contexte& contexte, const Json& corps) {
     const auto recus = paiements(corps);
     const std::int64_t registre = caisse(db, contexte, arguments::entier(corps, "caisse_id"));
     const Row session = poste_de_vente::ouvrir(db, registre);
+    db.bloc([&] { sessions_caisse::retenir(db, session.entier("id")); });  // before the numbers, which a whole holds too
     return resume(
         tickets_service::encaisser(db, {.session_id = session.entier("id"),
                                         .lignes = achats,

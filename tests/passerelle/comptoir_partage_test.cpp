@@ -16,6 +16,7 @@ protected:
         appairer();
         connecter_mobile("koffi",
                          {{"tickets_pos", {"CREATE"}}, {"entetes_documents", {"CREATE"}}, {"reglements", {"CREATE"}}});
+        facturer("FACTURE");  // each sale takes three numbers, which a phone holds to its end
         ouvrir(50000);
         if (const char* demande = std::getenv("VERNALIS_SECONDES")) secondes = std::atoi(demande);
     }
@@ -97,13 +98,15 @@ TEST_P(ComptoirPartage, aucune_vente_n_est_refusee_perdue_ni_doublee) {
     }
     EXPECT_THAT(tous.refus, testing::IsEmpty());
     EXPECT_EQ(db.table("tickets_pos").count(), tous.faits["ticket"]);
-    EXPECT_EQ(db.table("entetes_documents").count(), tous.faits["facture"]);
+    EXPECT_EQ(db.table("entetes_documents").count(), tous.faits["ticket"] + tous.faits["facture"]);
 
     // Goods and money, from one end to the other.
     const double vendus = db.fetch_scalar("SELECT SUM(quantite) FROM lignes_tickets_pos").reel() +
-                          db.fetch_scalar("SELECT SUM(quantite_commandee) FROM lignes_documents").reel(),
+                          db.fetch_scalar("SELECT SUM(l.quantite_commandee) FROM entetes_documents e JOIN lignes_documents l"
+                                          " ON l.document_numero = e.numero WHERE e.impact_stock = 1")
+                              .reel(),
                  vendu = db.fetch_scalar("SELECT SUM(total_ttc) FROM tickets_pos").reel() +
-                         db.fetch_scalar("SELECT SUM(total_ttc) FROM entetes_documents").reel(),
+                         db.fetch_scalar("SELECT SUM(total_ttc) FROM entetes_documents WHERE impact_stock = 1").reel(),
                  credit = db.fetch_scalar("SELECT SUM(montant_restant) FROM entetes_documents").reel();
     EXPECT_EQ(stock("RIZ") + stock("SEL") + stock("LAMPE"), 3 * STOCK - vendus);
     EXPECT_EQ(tiroir(), 50000 + vendu - credit);

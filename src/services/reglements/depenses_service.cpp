@@ -176,8 +176,8 @@ void verifier(DatabaseWorker& db, const Depense& depense) {
 }
 
 Numeros reserver(DatabaseWorker& db) {
-    return {.depense = numerotation::suivant(db, "DEPENSE"),
-            .reglement = reglements_service::reserver(db, reglements_model::SENS_SORTIE)};
+    std::string reglement = reglements_service::reserver(db, reglements_model::SENS_SORTIE);  // with the drawer, first
+    return {.depense = numerotation::suivant(db, "DEPENSE"), .reglement = std::move(reglement)};
 }
 
 void enregistrer_dans_le_bloc(DatabaseWorker& db, const Numeros& numeros, const Depense& depense) {

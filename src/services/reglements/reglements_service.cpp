@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/ensemble.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/compta_model.h"
@@ -212,6 +213,8 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
 // As part of a larger operation ---------------------------------------------------------------------------------------
 
 std::string reserver(DatabaseWorker& db, std::string_view sens) {
+    // There a number is held until the end: who moves cash takes the drawer before it, as everybody does.
+    if (Ensemble::de(db)) db.bloc([&] { caisse_service::tenir_tiroir(db); });
     return numerotation::suivant(db, sens == reglements_model::SENS_ENTREE ? "RGL" : "RGF");
 }
 
