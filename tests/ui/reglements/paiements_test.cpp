@@ -9,6 +9,7 @@
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
 #include "services/reglements/reglements_service.h"
+#include "services/societe/numerotation.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "ui/reglements/affecter_solde_dialog.h"
@@ -231,6 +232,26 @@ TEST_F(FenetresDeReglement, une_depense_dite_payee_sort_de_la_caisse) {
         EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
         EXPECT_EQ(db.table("reglements").count(), reponse == wxYES);
     }
+    EXPECT_EQ(dernier().reel("montant"), 250);
+}
+
+TEST_F(FenetresDeReglement, qui_renonce_a_payer_ce_que_la_caisse_n_a_pas_ne_depense_aucun_numero) {
+    const std::string suivant = numerotation::apercu(db, "DEPENSE");
+    Depense fiche(nullptr, db, {});
+    dans_la_modale([&](wxDialog&) {
+        fiche.champ("libelle").mettre("Loyer");
+        fiche.champ("statut").mettre("PAYE");
+        for (const double montant : {1e9, 250.0}) {
+            fiche.champ("montant_ttc").mettre(montant);
+            dans_la_modale([&](wxDialog& sortie) {
+                if (montant > 250) dans_la_modale([](wxDialog& manque) { manque.EndModal(wxNO); });
+                sortie.EndModal(wxYES);
+            });
+            taper('S', wxMOD_CONTROL);
+        }
+    });
+    EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+    EXPECT_EQ(fiche.get_result()->texte("numero"), suivant);
     EXPECT_EQ(dernier().reel("montant"), 250);
 }
 
