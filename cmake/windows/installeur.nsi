@@ -33,6 +33,7 @@ ManifestDPIAware true
 
 !define MUI_ICON "..\..\assets\icones\Vernalis.ico"
 !define MUI_UNICON "..\..\assets\icones\Vernalis.ico"
+!define MUI_WELCOMEFINISHPAGE_BITMAP "installeur.bmp"
 !define MUI_ABORTWARNING
 
 !insertmacro MULTIUSER_PAGE_INSTALLMODE
@@ -336,7 +337,11 @@ FunctionEnd
 
 Function un.onInit
   !insertmacro MULTIUSER_UNINIT
-  !insertmacro MUI_UNGETLANGUAGE
+  ReadINIStr $0 "$INSTDIR\config\installation.ini" "installation" "langue"
+  StrCpy $LANGUAGE ${LANG_FRENCH}
+  ${If} $0 == "en"
+    StrCpy $LANGUAGE ${LANG_ENGLISH}
+  ${EndIf}
 FunctionEnd
 
 Section Uninstall
@@ -367,8 +372,9 @@ Section Uninstall
   Delete "$SMPROGRAMS\Vernalis.lnk"
   Delete "$SMPROGRAMS\Caldor.lnk"
   Delete "$DESKTOP\Vernalis.lnk"
-  RMDir /r "$LOCALAPPDATA\vernalis\ressources"  ; what the programs had unpacked
   DeleteRegKey SHCTX "${DESINSTALLATION}"
+  SetShellVarContext current  ; what follows is in the profile, whoever the program was for
+  RMDir /r "$LOCALAPPDATA\Vernalis\ressources"  ; what the programs had unpacked
   ReadRegStr $0 HKCU "Software\Classes\.vnl" ""
   ${If} $0 == "Vernalis.Fichier"
     DeleteRegKey HKCU "Software\Classes\.vnl"
