@@ -3,6 +3,7 @@
 if(WIN32)
   enable_language(RC)
   include(cmake/windows/fiche.cmake)
+  execute_process(COMMAND ${CMAKE_SOURCE_DIR}/cmake/windows/polices ${CMAKE_BINARY_DIR} COMMAND_ERROR_IS_FATAL ANY)
 endif()
 
 if(NOT VERNALIS_EMPAQUETE)
@@ -34,9 +35,11 @@ file(APPEND ${CMAKE_BINARY_DIR}/ressources.txt "${fichiers_kit}")
 execute_process(COMMAND ${CMAKE_COMMAND} -E tar cf ${archive} --format=gnutar --mtime=2000-01-01 --files-from=${CMAKE_BINARY_DIR}/ressources.txt
                 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMAND_ERROR_IS_FATAL ANY)
 if(WIN32)  # where no package manager brings the libraries that are loaded at run time
+  set(bin ${VERNALIS_BIBLIOTHEQUES}/bin)
+  file(GLOB polices ${CMAKE_BINARY_DIR}/Vernalis-*.ttf)
   execute_process(COMMAND tar --append --file=${archive} --format=gnu --mtime=2000-01-01 --owner=0 --group=0 --sort=name
-                          --transform=s,^,vendor/windows/, libcurl.dll libmariadb.dll pdfium.dll
-                  WORKING_DIRECTORY ${VERNALIS_BIBLIOTHEQUES}/bin COMMAND_ERROR_IS_FATAL ANY)
+                          --transform=s,.*/,vendor/windows/, -P ${bin}/libcurl.dll ${bin}/libmariadb.dll ${bin}/libqrencode.dll
+                          ${bin}/pdfium.dll ${polices} COMMAND_ERROR_IS_FATAL ANY)
 endif()
 file(STRINGS ${CMAKE_BINARY_DIR}/ressources.txt fichiers)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${fichiers})

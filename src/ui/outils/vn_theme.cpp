@@ -14,6 +14,12 @@
 
 namespace vn_theme {
 
+#ifdef __WXMSW__
+// Windows shows a box for a sign that a face lacks: cmake/windows/polices adds ours, under this name.
+static constexpr const char* FACE_COMPLETE = "Vernalis";
+#else
+static constexpr const char* FACE_COMPLETE = FACE;
+#endif
 static wxString face_retenue;  // empty: the toolkit's own
 
 wxColour colour(Couleur c, double opacite) {
@@ -24,10 +30,14 @@ bool load_fonts() {
     const wxLogNull silence;
     bool enregistree = false;
     for (const char* fichier : FICHIERS_POLICE) {
+#ifdef __WXMSW__
+        const auto chemin = chemins::bibliotheque(remplacer(std::filesystem::path(fichier).filename().string(), FACE, FACE_COMPLETE).c_str());
+#else
         const auto chemin = resource_path(fichier);
+#endif
         enregistree |= std::filesystem::exists(chemin) && wxFont::AddPrivateFont(en_wx(fichiers::en_texte(chemin)));
     }
-    const wxString lato = en_wx(FACE), autre = en_wx(FALLBACK_FACE);
+    const wxString lato = en_wx(FACE_COMPLETE), autre = en_wx(FALLBACK_FACE);
     face_retenue = enregistree || wxFontEnumerator::IsValidFacename(lato) ? lato
                    : wxFontEnumerator::IsValidFacename(autre)             ? autre
                                                                           : wxString();
@@ -37,7 +47,7 @@ bool load_fonts() {
 static wxFont police(wxFontInfo info, Poids poids) {
 #ifdef __WXMSW__
     // Windows knows two weights of a face, and the others as faces of their own.
-    if (face_retenue == en_wx(FACE) && poids != Poids::BOLD) {
+    if (face_retenue == en_wx(FACE_COMPLETE) && poids != Poids::BOLD) {
         const char* nom = poids == Poids::BLACK ? " black" : poids == Poids::SEMIBOLD ? " semibold" : " medium";
         return info.FaceName(face_retenue + en_wx(nom));
     }

@@ -1,12 +1,15 @@
 #include "ui/passerelle/fenetres_mobiles.h"
 
+#include "base/bibliotheque.h"
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "config/chemins.h"
 #include "passerelle/imports.h"
 #include "services/droits/rbac.h"
 #include "services/stock/inventaire_service.h"
 #include "ui/outils/refus.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <qrencode.h>
@@ -23,12 +26,32 @@ constexpr const char* ECARTE = "—";  // stands in the row of a count when anot
 constexpr int TAILLE_QR = 280;
 constexpr int MARGE_QR = 4;  // modules of white around it, without which phones don't see it
 
+#if defined(_WIN32)
+constexpr const char* BIBLIOTHEQUE_QR = "libqrencode.dll";
+#elif defined(__APPLE__)
+constexpr const char* BIBLIOTHEQUE_QR = "libqrencode.4.dylib";
+#else
+constexpr const char* BIBLIOTHEQUE_QR = "libqrencode.so.4";
+#endif
+
+/// Null without the library, which is loaded for the first phone: the address stands under the image.
+std::shared_ptr<const QRcode> coder(const std::string& texte) {
+    return sans_echec("ui.passerelle", std::shared_ptr<const QRcode>(), [&] {
+        static const Bibliotheque bibliotheque(chemins::bibliotheque(BIBLIOTHEQUE_QR));
+        decltype(&QRcode_encodeString8bit) encoder = nullptr;
+        decltype(&QRcode_free) liberer = nullptr;
+        bibliotheque.trouver(encoder, "QRcode_encodeString8bit");
+        bibliotheque.trouver(liberer, "QRcode_free");
+        return std::shared_ptr<const QRcode>(encoder(texte.c_str(), 0, QR_ECLEVEL_M), liberer);
+    });
+}
+
 wxBitmap dessiner_qr(const std::string& texte, int taille) {
     wxBitmap image(taille, taille);
     wxMemoryDC dc(image);
     dc.SetBackground(*wxWHITE_BRUSH);
     dc.Clear();
-    const std::unique_ptr<QRcode, void (*)(QRcode*)> qr(QRcode_encodeString8bit(texte.c_str(), 0, QR_ECLEVEL_M), QRcode_free);
+    const auto qr = coder(texte);
     if (!qr) return image;
     const int module = std::max(1, taille / (qr->width + 2 * MARGE_QR)), bord = (taille - module * qr->width) / 2;
     dc.SetPen(*wxTRANSPARENT_PEN);
