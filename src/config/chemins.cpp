@@ -121,7 +121,7 @@ fs::path resource_path(std::string_view relatif) {
 #else
     const fs::path& racine = sources();
 #endif
-    return racine / fichiers::en_chemin(relatif);
+    return (racine / fichiers::en_chemin(relatif)).make_preferred();
 }
 
 fs::path user_data_path(std::string_view relatif) {
@@ -133,5 +133,5 @@ fs::path user_data_path(std::string_view relatif) {
     const std::string ailleurs = variable("VERNALIS_DONNEES");
     racine = ailleurs.empty() ? sources() : fichiers::en_chemin(ailleurs);
 #endif
-    return racine / fichiers::en_chemin(relatif);
+    return (racine / fichiers::en_chemin(relatif)).make_preferred();
 }

@@ -22,6 +22,8 @@
 #include "ui/outils/toast.h"
 #include "utils/journal.h"
 
+#include <wx/dcbuffer.h>
+
 using ui::C;
 
 namespace {
@@ -40,11 +42,25 @@ public:
         SetForegroundColour(C::STATUS_TEXT);
         SetFont(ui::font(10));
         SetMinHeight(FromDIP(22));
+#ifdef __WXMSW__  // whose own has one colour for all texts
+        SetBackgroundStyle(wxBG_STYLE_PAINT);
+        Bind(wxEVT_PAINT, [this](wxPaintEvent&) {
+            wxAutoBufferedPaintDC dc(this);
+            dc.SetBackground(C::STATUS_BG);
+            dc.Clear();
+            dc.SetFont(GetFont());
+            dc.SetTextForeground(C::STATUS_TEXT);
+            for (int i = 0; i < GetFieldsCount(); ++i)
+                if (wxRect champ; GetFieldRect(i, champ)) ecrire(dc, champ, i);
+        });
+#endif
     }
 
-#ifdef __WXGTK__
 private:
-    void DrawFieldText(wxDC& dc, const wxRect& champ, int i, int) override {
+#ifdef __WXGTK__
+    void DrawFieldText(wxDC& dc, const wxRect& champ, int i, int) override { ecrire(dc, champ, i); }
+#endif
+    void ecrire(wxDC& dc, const wxRect& champ, int i) const {
         const int marge = FromDIP(ui::ECART);
         const wxString texte = wxControl::Ellipsize(GetStatusText(i).Trim(false), dc, wxELLIPSIZE_END, champ.width - marge);
         const auto base = [&](const wxString& t) {
@@ -54,7 +70,6 @@ private:
         };
         dc.DrawText(texte, champ.x + marge, champ.y + (champ.height - dc.GetCharHeight()) / 2 + base(L"X") - base(texte));
     }
-#endif
 };
 
 }  // namespace
@@ -231,6 +246,7 @@ void MainFrame::refaire_menus() {
     auto* anciens = std::exchange(parties_->menus, new MenuPrincipal(*this));
     SetMenuBar(parties_->menus);
     ui::tenir_dans_l_ecran(parties_->menus);
+    parties_->menus->fermer_sans_base();
     if (anciens) ui::detruire(anciens);  // one of its entries may be what called
 }
 

@@ -34,7 +34,10 @@ MenuPrincipal::MenuPrincipal(MainFrame& fenetre) : fenetre_(fenetre) {
         std::unique_ptr<wxMenu> rempli(remplir(menu->cle));
         if (rempli->GetMenuItemCount()) Append(rempli.release(), menu->libelle);
     }
-    if (fenetre.db()) return;
+}
+
+void MenuPrincipal::fermer_sans_base() {
+    if (fenetre_.db()) return;
     for (std::size_t i = 1; i + 1 < GetMenuCount(); ++i) EnableTop(i, false);
     for (const auto& [id, item] : entrees_) item->Enable(catalogue_navigation::trouver(id)->nature == Nature::SANS_BASE);
 }

@@ -15,6 +15,8 @@ class MenuPrincipal : public ui::MenuBar {
 public:
     explicit MenuPrincipal(MainFrame& fenetre);
 
+    /// Leaves open what needs no base, when there is none. Called once the bar stands in its window.
+    void fermer_sans_base();
     /// By the identifier of what an entry opens; nothing for one that is not there.
     void activer(std::string_view id, bool actif);
     void cocher(std::string_view id, bool coche);

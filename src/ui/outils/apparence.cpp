@@ -188,8 +188,13 @@ void aerer(wxCheckListBox* liste) {
     gtk_tree_view_column_set_fixed_width(gtk_tree_view_get_column(GTK_TREE_VIEW(vue), 0), ui::a_l_echelle(liste, 34));
 }
 
-void donner_la_police(wxTopLevelWindow*) {}
+void habiller(wxTopLevelWindow*) {}
 void encadrer(wxWindow*) {}
+wxSize avec_cadre(const wxWindow*, wxSize taille) {
+    return taille;
+}
+void aerer(wxListCtrl*) {}
+void oublier_la_touche() {}
 
 void marquer_erreur(wxWindow* champ, bool erreur) {
     classe(champ, "erreur", erreur);
@@ -227,10 +232,15 @@ void repondre_toujours(wxTopLevelWindow*) {}
 void passer_devant(wxTopLevelWindow* fenetre) {
     fenetre->wxWindow::Raise();
 }
-void donner_la_police(wxTopLevelWindow* fenetre) {
+void habiller(wxTopLevelWindow* fenetre) {
     fenetre->SetFont(font(10));
 }
 void encadrer(wxWindow*) {}
+wxSize avec_cadre(const wxWindow*, wxSize taille) {
+    return taille;
+}
+void oublier_la_touche() {}
+void aerer(wxListCtrl*) {}
 void remesurer(wxTopLevelWindow*) {}
 void tenir_dans_l_ecran(wxMenuBar*) {}
 bool sait_ecrire(std::string_view) {

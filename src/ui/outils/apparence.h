@@ -10,6 +10,7 @@ class wxAnyButton;
 class wxCheckListBox;
 class wxComboBox;
 class wxMenuBar;
+class wxListCtrl;
 class wxStaticText;
 class wxTopLevelWindow;
 class wxWindow;
@@ -19,9 +20,6 @@ namespace ui {
 /// Called once, after the fonts are loaded and before the first window.
 void installer_apparence();
 
-/// Gives a window the charter's font, which what stands in it takes over; the style sheet does it where there is one.
-void donner_la_police(wxTopLevelWindow* fenetre);
-
 enum class Habit {
     SECONDAIRE,
     PRIMAIRE,  // the one action that a screen is for
@@ -30,6 +28,8 @@ enum class Habit {
     BARRE,     // the same in the colour of texts, in a row of many
 };
 void habiller(wxAnyButton* bouton, Habit habit);
+/// Gives a window the charter's font, which what stands in it takes over; the style sheet does it where there is one.
+void habiller(wxTopLevelWindow* fenetre);
 
 #ifdef __WXMSW__
 /// Draws a button where Windows asks for it; gives the size that it needs.
@@ -50,6 +50,8 @@ using Habille = Bouton;  // the desktop's style sheet does it
 
 /// Draws the frame of a field, or of a choice, where the style sheet doesn't.
 void encadrer(wxWindow* champ);
+/// The room that it takes with this frame; `taille` is what the desktop asks for.
+wxSize avec_cadre(const wxWindow* champ, wxSize taille);
 
 /// Joins a field and the button that follows it into one piece.
 void accoler(wxWindow* champ, wxWindow* bouton);
@@ -92,6 +94,11 @@ void assombrir(wxWindow* fenetre);
 void aerer(wxStaticText* texte);
 /// Gives the boxes of a list the margins that rows have.
 void aerer(wxCheckListBox* liste);
+/// Gives the headings of a table the height of its rows.
+void aerer(wxListCtrl* table);
+
+/// A dialog that a key opens never hears that key: it would be answered before anybody read it.
+void oublier_la_touche();
 
 /// Marks a field as wrong, or as right again.
 void marquer_erreur(wxWindow* champ, bool erreur);

@@ -12,6 +12,9 @@
 #include <wx/dcclient.h>
 #include <wx/dcmemory.h>
 #include <wx/graphics.h>
+#include <wx/listctrl.h>
+#include <wx/settings.h>
+#include <wx/spinctrl.h>
 #include <wx/stattext.h>
 #include <wx/textctrl.h>
 #include <wx/tglbtn.h>
@@ -20,15 +23,60 @@
 #include <wx/msw/wrapwin.h>
 
 #include <commctrl.h>
+#include <uxtheme.h>
 
 namespace ui {
 
-static constexpr int HAUTEUR = 32, RAYON = 8;
+static constexpr int HAUTEUR = 32, HAUTEUR_TITRES = 30, RAYON = 8;
 
-void installer_apparence() {}
-
-void donner_la_police(wxTopLevelWindow* fenetre) {
+void habiller(wxTopLevelWindow* fenetre) {
     fenetre->SetFont(font(10));
+    // The corner that shows where to pull a dialog stands over its buttons, in grey.
+    if (const HWND coin = FindWindowExW(fenetre->GetHWND(), nullptr, L"SCROLLBAR", nullptr))
+        SetWindowRgn(coin, CreateRectRgn(0, 0, 0, 0), FALSE);
+}
+
+// Keys -------------------------------------------------------------------------------------------------------
+
+/// The last key that went to a window before its widgets. It is still waiting there while it is being answered.
+class DerniereTouche : public wxEventFilter {
+public:
+    void oublier() {
+        MSG attend;
+        if (!PeekMessageW(&attend, nullptr, WM_KEYFIRST, WM_KEYLAST, PM_NOREMOVE) || attend.wParam != touche_ ||
+            static_cast<wxUint32>(attend.lParam) != details_)
+            return;
+        reprise_ = true;
+        PeekMessageW(&attend, nullptr, WM_KEYFIRST, WM_KEYLAST, PM_REMOVE);
+        reprise_ = false;
+    }
+
+private:
+    int FilterEvent(wxEvent& e) override {
+        if (e.GetEventType() != wxEVT_CHAR_HOOK) return Event_Skip;
+        auto& touche = static_cast<wxKeyEvent&>(e);
+        if (reprise_) {
+            touche.DoAllowNextEvent();
+            return Event_Processed;
+        }
+        touche_ = touche.GetRawKeyCode();
+        details_ = touche.GetRawKeyFlags();
+        return Event_Skip;
+    }
+
+    WPARAM touche_ = 0;
+    wxUint32 details_ = 0;
+    bool reprise_ = false;
+};
+static DerniereTouche* derniere_touche = nullptr;
+
+void installer_apparence() {
+    derniere_touche = new DerniereTouche;  // for as long as the program runs
+    wxEvtHandler::AddFilter(derniere_touche);
+}
+
+void oublier_la_touche() {
+    if (derniere_touche) derniere_touche->oublier();
 }
 
 static wxColour melanger(const wxColour& a, const wxColour& b, double part) {
@@ -41,6 +89,13 @@ static wxColour autour(const wxWindow* widget) {
     for (const wxWindow* w = widget->GetParent(); w; w = w->GetParent())
         if (w->UseBackgroundColour()) return w->GetBackgroundColour();
     return C::SURFACE;
+}
+
+/// As its window has it: while a dialog is open, what lies behind it keeps its look.
+static bool actif(const wxWindow* widget) {
+    for (const wxWindow* w = widget; w && !w->IsTopLevel(); w = w->GetParent())
+        if (!w->IsThisEnabled()) return false;
+    return true;
 }
 
 struct Teintes {
@@ -64,10 +119,10 @@ void habiller(wxAnyButton* bouton, Habit habit) {
     bouton->SetForegroundColour(C::TEXT);  // from then on it is drawn by `dessiner`
 }
 
-static Teintes teintes(Habit habit, bool actif, bool survole, bool enfonce, bool clavier, const wxColour& dehors) {
+static Teintes teintes(Habit habit, bool allume, bool survole, bool enfonce, bool clavier, const wxColour& dehors) {
     const wxColour sur_accent = melanger(dehors, C::ACCENT, enfonce ? .20 : .10);
     const bool nu = habit == Habit::DISCRET || habit == Habit::BARRE;
-    if (!actif) return {nu ? dehors : C::BORDER, C::ICON_MUTED, nu ? dehors : C::BORDER};
+    if (!allume) return {nu ? dehors : C::BORDER, C::ICON_MUTED, nu ? dehors : C::BORDER};
     Teintes t;
     switch (habit) {
         case Habit::PRIMAIRE:
@@ -101,7 +156,7 @@ bool dessiner(wxAnyButton* bouton, void* demande) {
     const bool survole = bouton->IsEnabled() && bouton->GetScreenRect().Contains(wxGetMousePosition());
     const bool clavier = bouton->HasFocus();
     const wxColour dehors = autour(bouton);
-    const Teintes t = teintes(habit, bouton->IsEnabled(), survole, enfonce, clavier, dehors);
+    const Teintes t = teintes(habit, actif(bouton), survole, enfonce, clavier, dehors);
 
     const wxSize taille = bouton->GetSize();
     wxBitmap image(taille);
@@ -116,7 +171,7 @@ bool dessiner(wxAnyButton* bouton, void* demande) {
     const wxBitmap grise = bouton->GetBitmapDisabled(), icone = bouton->GetBitmap();
     dc.SetFont(bold(bouton->GetFont().GetFractionalPointSize()));
     dc.SetTextForeground(t.texte);
-    dc.DrawLabel(bouton->HasFlag(wxBU_NOTEXT) ? wxString() : bouton->GetLabelText(), !bouton->IsEnabled() && grise.IsOk() ? grise : icone,
+    dc.DrawLabel(bouton->HasFlag(wxBU_NOTEXT) ? wxString() : bouton->GetLabelText(), !actif(bouton) && grise.IsOk() ? grise : icone,
                  wxRect(taille), wxALIGN_CENTER);
     BitBlt(item.hDC, 0, 0, taille.x, taille.y, dc.GetHDC(), 0, 0, SRCCOPY);
     return true;
@@ -142,19 +197,19 @@ static bool a_le_clavier(const wxWindow* champ) {
 }
 
 static Teintes teintes(const wxWindow* champ) {
-    const wxColour fond = champ->IsEnabled() ? champ->GetBackgroundColour() : C::BG;
-    if (!champ->IsEnabled()) return {fond, C::TEXT2, C::BORDER};
+    // Windows paints what is behind a text that is turned off.
+    const wxColour fond = actif(champ) ? champ->GetBackgroundColour() : wxSystemSettings::GetColour(wxSYS_COLOUR_BTNFACE);
+    if (!actif(champ)) return {fond, C::TEXT2, C::BORDER};
     const bool clavier = a_le_clavier(champ), faux = fond == C::DANGER_LIGHT;
     return {fond, C::TEXT, faux ? C::DANGER : clavier ? C::BORDER_FOCUS : C::TEXT3, clavier ? 2 : 1};
 }
 
-static void redessiner(wxWindow* champ) {
-    RedrawWindow(champ->GetHWND(), nullptr, nullptr, RDW_FRAME | RDW_INVALIDATE | RDW_ALLCHILDREN);
+static void redessiner(HWND natif) {
+    RedrawWindow(natif, nullptr, nullptr, RDW_FRAME | RDW_INVALIDATE | RDW_ALLCHILDREN);
 }
 
 /// The frame of a field lies outside of its text, where Windows draws borders and scroll bars.
-static void peindre_le_cadre(const wxWindow* champ) {
-    const HWND natif = champ->GetHWND();
+static void peindre_le_cadre(HWND natif, const wxWindow* champ) {
     RECT dehors, dedans;
     GetWindowRect(natif, &dehors);
     GetClientRect(natif, &dedans);
@@ -184,14 +239,15 @@ static LRESULT CALLBACK encadre(HWND natif, UINT message, WPARAM w, LPARAM l, UI
             auto& place = *reinterpret_cast<RECT*>(l);  // which the other structure begins with
             const auto* texte = dynamic_cast<const wxTextCtrl*>(champ);
             const int libre = (place.bottom - place.top - champ->GetCharHeight()) / 2;
-            const int haut = texte && !texte->IsMultiLine() ? std::max(0, libre) : champ->FromDIP(texte ? 6 : 4);
+            const bool ligne = texte ? !texte->IsMultiLine() : dynamic_cast<const wxSpinCtrl*>(champ) != nullptr;
+            const int haut = ligne ? std::max(0, libre) : champ->FromDIP(texte ? 6 : 4);
             InflateRect(&place, -champ->FromDIP(texte ? 10 : 6), -haut);
-            return 0;
+            return w ? WVR_REDRAW : 0;  // else it keeps what its new place shows of the old one
         }
-        case WM_NCPAINT: peindre_le_cadre(champ); break;
+        case WM_NCPAINT: peindre_le_cadre(natif, champ); break;
         case WM_SETFOCUS:
         case WM_KILLFOCUS:
-        case WM_ENABLE: redessiner(champ); break;
+        case WM_ENABLE: redessiner(natif); break;
         case WM_NCHITTEST: return reponse == HTVSCROLL || reponse == HTHSCROLL ? reponse : HTCLIENT;
         case WM_NCDESTROY: RemoveWindowSubclass(natif, encadre, 0); break;
         default: break;
@@ -271,31 +327,42 @@ static LRESULT CALLBACK choisit(HWND natif, UINT message, WPARAM w, LPARAM l, UI
     return reponse;
 }
 
+wxSize avec_cadre(const wxWindow* champ, wxSize taille) {
+    const bool fleche = dynamic_cast<const wxChoice*>(champ);  // wider than that of Windows
+    return {taille.x + (fleche ? champ->FromDIP(20) : 0), champ->FromDIP(HAUTEUR)};
+}
+
 void encadrer(wxWindow* champ) {
-    if (!dynamic_cast<wxTextCtrl*>(champ)) champ->SetMinSize({-1, champ->FromDIP(HAUTEUR)});  // what it asks for is lower
     if (dynamic_cast<wxChoice*>(champ)) {  // a field with entries is one too
         SetWindowSubclass(champ->GetHWND(), choisit, 0, reinterpret_cast<DWORD_PTR>(champ));
         return;
     }
-    champ->SetWindowStyleFlag((champ->GetWindowStyleFlag() & ~wxBORDER_MASK) | wxBORDER_NONE);
-    SetWindowSubclass(champ->GetHWND(), encadre, 0, reinterpret_cast<DWORD_PTR>(champ));
+    HWND natif = champ->GetHWND();
+    if (dynamic_cast<wxSpinCtrl*>(champ)) {  // arrows, whose number is a widget beside them
+        natif = reinterpret_cast<HWND>(SendMessageW(natif, UDM_GETBUDDY, 0, 0));
+        SetWindowLongPtrW(natif, GWL_EXSTYLE, GetWindowLongPtrW(natif, GWL_EXSTYLE) & ~WS_EX_CLIENTEDGE);
+        champ->SetMinSize({-1, champ->FromDIP(HAUTEUR)});
+    } else {
+        champ->SetWindowStyleFlag((champ->GetWindowStyleFlag() & ~wxBORDER_MASK) | wxBORDER_NONE);
+    }
+    SetWindowSubclass(natif, encadre, 0, reinterpret_cast<DWORD_PTR>(champ));
     for (wxWindow* enfant : champ->GetChildren())
         for (const auto& evenement : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
             enfant->Bind(evenement, [champ](wxFocusEvent& e) {
                 e.Skip();
-                redessiner(champ);
+                redessiner(champ->GetHWND());
             });
-    SetWindowPos(champ->GetHWND(), nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+    SetWindowPos(natif, nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
 }
 
 void marquer_erreur(wxWindow* champ, bool erreur) {
     champ->SetBackgroundColour(erreur ? C::DANGER_LIGHT : C::SURFACE);
-    redessiner(champ);
+    redessiner(champ->GetHWND());
 }
 
 void marquer_fige(wxWindow* champ, bool fige) {
     champ->SetBackgroundColour(fige ? C::BG : C::SURFACE);
-    redessiner(champ);
+    redessiner(champ->GetHWND());
 }
 
 // What the native widgets do by themselves here --------------------------------------------------------------------
@@ -315,12 +382,32 @@ void tenir_dans_l_ecran(wxMenuBar*) {}  // it goes on in a second row
 bool sait_ecrire(std::string_view) {
     return true;  // Windows brings the letters of all our languages
 }
-void assombrir(wxWindow*) {}
+void assombrir(wxWindow* fenetre) {
+    SetWindowTheme(fenetre->GetHWND(), L"DarkMode_Explorer", nullptr);
+}
 void aerer(wxStaticText* texte) {
     // The native widget was made without the font that the text had before.
     SendMessageW(texte->GetHWND(), WM_SETFONT, reinterpret_cast<WPARAM>(texte->GetFont().GetHFONT()), FALSE);
 }
 void aerer(wxCheckListBox*) {}
+
+static LRESULT CALLBACK titre(HWND natif, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR hauteur) {
+    const LRESULT reponse = DefSubclassProc(natif, message, w, l);
+    if (message == HDM_LAYOUT) {
+        const auto& place = *reinterpret_cast<HDLAYOUT*>(l);
+        place.pwpos->cy = static_cast<int>(hauteur);
+        place.prc->top = static_cast<LONG>(hauteur);
+    } else if (message == WM_NCDESTROY) {
+        RemoveWindowSubclass(natif, titre, 0);
+    }
+    return reponse;
+}
+
+void aerer(wxListCtrl* table) {
+    // It would draw over what stands in it.
+    SetWindowLongPtrW(table->GetHWND(), GWL_STYLE, GetWindowLongPtrW(table->GetHWND(), GWL_STYLE) | WS_CLIPCHILDREN);
+    if (const HWND titres = ListView_GetHeader(static_cast<HWND>(table->GetHWND()))) SetWindowSubclass(titres, titre, 0, static_cast<DWORD_PTR>(table->FromDIP(HAUTEUR_TITRES)));
+}
 
 }  // namespace ui
 

@@ -7,8 +7,8 @@
 #include "ui/outils/icons.h"
 #include "utils/langues.h"
 
+#include <wx/generic/statbmpg.h>
 #include <wx/log.h>
-#include <wx/statbmp.h>
 
 namespace ui {
 
@@ -323,7 +323,7 @@ PlaceholderPanel::PlaceholderPanel(wxWindow* parent, std::string_view titre, std
 }
 
 /// A resource at this height, with a sharper version for dense screens.
-static wxStaticBitmap* image_ressource(wxWindow* parent, std::initializer_list<std::string> par_densite, int hauteur) {
+static wxWindow* image_ressource(wxWindow* parent, std::initializer_list<std::string> par_densite, int hauteur) {
     const wxLogNull silence;
     wxVector<wxBitmap> tailles;
     int facteur = 1;
@@ -334,15 +334,15 @@ static wxStaticBitmap* image_ressource(wxWindow* parent, std::initializer_list<s
         if (!std::filesystem::exists(chemin) || !image.LoadFile(en_wx(fichiers::en_texte(chemin)))) continue;
         tailles.push_back(wxBitmap(image.Scale(image.GetWidth() * h / image.GetHeight(), h, wxIMAGE_QUALITY_HIGH)));
     }
-    return tailles.empty() ? nullptr : new wxStaticBitmap(parent, wxID_ANY, wxBitmapBundle::FromBitmaps(tailles));
+    return tailles.empty() ? nullptr : new wxGenericStaticBitmap(parent, wxID_ANY, wxBitmapBundle::FromBitmaps(tailles));
 }
 
-wxStaticBitmap* logo_produit(wxWindow* parent, int hauteur, bool sombre) {
+wxWindow* logo_produit(wxWindow* parent, int hauteur, bool sombre) {
     const std::string base = std::string("assets/logo/logo-vernalis-") + (sombre ? "sombre" : "clair");
     return image_ressource(parent, {base + ".png", base + "@2x.png"}, hauteur);
 }
 
-wxStaticBitmap* marque_produit(wxWindow* parent, int cote) {
+wxWindow* marque_produit(wxWindow* parent, int cote) {
     return image_ressource(parent, {"assets/logo/logo-mark.png", "assets/logo/logo-mark.png"}, cote);
 }
 

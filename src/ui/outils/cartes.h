@@ -7,8 +7,6 @@
 #include <string>
 #include <string_view>
 
-class wxStaticBitmap;
-
 namespace ui {
 
 using vn_theme::Etat;
@@ -107,10 +105,10 @@ public:
 };
 
 /// The product's logo, for a navy background when `sombre`. Null when its file can't be read.
-wxStaticBitmap* logo_produit(wxWindow* parent, int hauteur = 28, bool sombre = false);
+wxWindow* logo_produit(wxWindow* parent, int hauteur = 28, bool sombre = false);
 
 /// The mark alone, which every product has. Null when its file can't be read.
-wxStaticBitmap* marque_produit(wxWindow* parent, int cote);
+wxWindow* marque_produit(wxWindow* parent, int cote);
 
 /// The blue rule along the top of a document's window.
 wxPanel* filet_document(wxWindow* parent);

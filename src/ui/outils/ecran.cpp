@@ -1,5 +1,6 @@
 #include "ui/outils/ecran.h"
 
+#include "ui/outils/apparence.h"
 #include "ui/outils/defilement.h"
 #include "ui/outils/textes_wx.h"
 #include "utils/journal.h"
@@ -140,7 +141,9 @@ void borner_fenetre(wxTopLevelWindow* fenetre) {
 
 ZoneDefilante::ZoneDefilante(wxWindow* parent)
     : AEchelle(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL | wxBORDER_NONE) {
+#ifndef __WXMSW__  // it shows there what it stands on
     SetBackgroundColour(parent->GetBackgroundColour());
+#endif
     SetScrollRate(0, PAS);
     ShowScrollbars(wxSHOW_SB_NEVER, wxSHOW_SB_DEFAULT);
     SetMinSize({80, 80});
@@ -181,6 +184,7 @@ void suivre_modales(SuiviModales suivi) {
 }
 
 int modale(wxDialog* dialogue, const std::function<int()>& executer) {
+    ui::oublier_la_touche();
     struct Ouverte {
         explicit Ouverte(const wxDialog* d) {
             if (suivi_modales.ouverte) sans_echec(NOM, [&] { suivi_modales.ouverte(en_utf8(d->GetTitle())); });

@@ -97,6 +97,7 @@ void EnteteRepliable::mettre(bool replie, bool retenir) {
         for (wxWindow* f : {conteneur, parent_, barre_->GetParent(), fenetre}) f->Layout();
         if (auto* defilante = dynamic_cast<wxScrolledWindow*>(conteneur)) defilante->FitInside();
     }
+    fenetre->Refresh();  // Windows would leave what stood there
     if (replie && active && !active->IsShownOnScreen()) bouton_->SetFocus();
     if (retenir) sans_echec(NOM, [&] { save_entete_replie(options_.cle, replie); });
 }

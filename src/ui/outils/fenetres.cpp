@@ -59,7 +59,7 @@ Frame::Frame(wxWindow* parent, std::string_view titre, long style)
     appliquer_direction(this);
     appliquer_icone(this);
     SetBackgroundColour(C::BG);
-    donner_la_police(this);
+    habiller(this);
     SetLabel(titre);
     garder_le_clavier(this);
     fin_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { SetStatusText(repos_); });
@@ -87,7 +87,7 @@ Dialog::Dialog(wxWindow* parent, std::string_view titre, long style)
     appliquer_direction(this);
     appliquer_icone(this);
     SetBackgroundColour(C::BG);
-    donner_la_police(this);
+    habiller(this);
     SetLabel(titre);
     garder_le_clavier(this);
 }

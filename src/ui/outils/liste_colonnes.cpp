@@ -200,7 +200,8 @@ void ListeColonnes::ecrire_entetes() {
     for (int i = 0; i < std::ssize(visibles_); ++i) {
         const char* marque = visibles_[i] != tri_ ? "" : decroissant_ ? " ▼" : " ▲";
         wxListItem entete;
-        entete.SetMask(wxLIST_MASK_TEXT);
+        entete.SetMask(wxLIST_MASK_TEXT | wxLIST_MASK_FORMAT);
+        GetColumn(i, entete);
         entete.SetText(marge(i) + en_wx(tr_libelle(colonnes_[visibles_[i]].titre) + marque));
         SetColumn(i, entete);
     }

@@ -14,12 +14,31 @@
 
 namespace ui {
 
-static constexpr int HAUTEUR_LIGNE = 22;
+#ifdef __WXMSW__
+static constexpr int HAUTEUR_LIGNE = 29;
+#else
+static constexpr int HAUTEUR_LIGNE = 22;  // to which the toolkit adds a margin
+#endif
 static constexpr int MARGE_CASE = 8;
 
 /// The size of a widget until it is laid out. Without one the toolkit would measure it as it is made, and again once it has its
 /// font, its text and its entries.
 static const wxSize SANS_MESURE(1, 1);
+
+void SplitterWindow::DrawSash(wxDC& dc) {
+#ifdef __WXMSW__  // elsewhere the window itself shows there
+    const wxSize taille = GetClientSize();
+    const int large = GetSashSize();
+    dc.SetPen(*wxTRANSPARENT_PEN);
+    dc.SetBrush(C::BG);
+    if (IsSplit() && GetSplitMode() == wxSPLIT_VERTICAL)
+        dc.DrawRectangle(GetSashPosition(), 0, large, taille.y);
+    else if (IsSplit())
+        dc.DrawRectangle(0, GetSashPosition(), taille.x, large);
+#else
+    (void)dc;
+#endif
+}
 
 // Texts ------------------------------------------------------------------------------------------------------
 
@@ -160,13 +179,14 @@ wxSize TextCtrl::DoGetBestSize() const {
     // The toolkit adds a margin of its own to what the native field asks for.
     if (!IsMultiLine()) taille.y = wxControl::DoGetBestSize().y;
 #else
-    if (!IsMultiLine()) taille.y = FromDIP(32);
+    if (!IsMultiLine()) taille = avec_cadre(this, taille);
 #endif
     return taille;
 }
 
 SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(parent, wxID_ANY) {
     encadrer(this);
+    InvalidateBestSize();  // measured without its frame, as it was made
     SetMaxLength(255);  // a whole document pasted by mistake would be looked for, word by word
     SetHint(indice);
 #ifdef __WXMSW__
@@ -175,7 +195,17 @@ SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(paren
 }
 
 SpinCtrl::SpinCtrl(wxWindow* parent, int min, int max, int valeur)
-    : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, min, max, valeur) {}
+    : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, min, max, valeur) {
+    encadrer(this);
+}
+
+/// With the comma, and as many decimals as the field has.
+static std::string en_mesure(double valeur, unsigned decimales) {
+    char chiffres[64];
+    const auto fin = std::to_chars(std::begin(chiffres), std::end(chiffres), valeur, std::chars_format::fixed,
+                                   static_cast<int>(decimales));
+    return remplacer(std::string(chiffres, fin.ptr), ".", ",");
+}
 
 #ifdef __WXGTK__
 // The native field knows the point alone: "2,5" would be read as 25.
@@ -186,13 +216,19 @@ static gint lire_nombre(GtkSpinButton* champ, double* valeur, void*) {
     return TRUE;
 }
 static gboolean ecrire_nombre(GtkSpinButton* champ, void*) {
-    const double valeur = gtk_adjustment_get_value(gtk_spin_button_get_adjustment(champ));
-    char chiffres[64];
-    const auto fin = std::to_chars(std::begin(chiffres), std::end(chiffres), valeur, std::chars_format::fixed,
-                                   static_cast<int>(gtk_spin_button_get_digits(champ)));
-    const std::string texte = remplacer(std::string(chiffres, fin.ptr), ".", ",");
+    const std::string texte =
+        en_mesure(gtk_adjustment_get_value(gtk_spin_button_get_adjustment(champ)), gtk_spin_button_get_digits(champ));
     if (texte != gtk_entry_get_text(GTK_ENTRY(champ))) gtk_entry_set_text(GTK_ENTRY(champ), texte.c_str());
     return TRUE;
+}
+#else
+bool SpinCtrlDouble::DoTextToValue(const wxString& texte, double* valeur) {
+    const auto lu = lire_saisie(en_utf8(texte));
+    if (lu) *valeur = *lu;
+    return lu.has_value();
+}
+wxString SpinCtrlDouble::DoValueToText(double valeur) {
+    return en_wx(en_mesure(valeur, GetDigits()));
 }
 #endif
 
@@ -203,8 +239,13 @@ SpinCtrlDouble::SpinCtrlDouble(wxWindow* parent, double min, double max, double 
     gtk_spin_button_set_numeric(GTK_SPIN_BUTTON(GetHandle()), FALSE);
     g_signal_connect(GetHandle(), "input", G_CALLBACK(lire_nombre), nullptr);
     g_signal_connect(GetHandle(), "output", G_CALLBACK(ecrire_nombre), nullptr);
-    SetValue(valeur);
+#else
+    encadrer(m_textCtrl);
+    SetMinSize({-1, avec_cadre(m_textCtrl, {}).y});
+    m_textCtrl->SetValidator(wxDefaultValidator);
+    m_textCtrl->ChangeValue(DoValueToText(valeur));
 #endif
+    SetValue(valeur);
 }
 
 // Choices ----------------------------------------------------------------------------------------------------
@@ -274,11 +315,13 @@ void ComboBox::retraduire() {
 ListBox::ListBox(wxWindow* parent, const Entrees& entrees, long style)
     : Liste(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, 0, nullptr, style) {
     orienter(this);
+    encadrer(this);
     remplir(entrees);
 }
 
 CheckListBox::CheckListBox(wxWindow* parent, const Entrees& entrees) : Liste(parent, wxID_ANY) {
     orienter(this);
+    encadrer(this);
     aerer(this);
     remplir(entrees);
 }
@@ -304,6 +347,7 @@ ListCtrl::ListCtrl(wxWindow* parent, long style)
     wxMemoryDC(vide).Clear();
     images->Add(vide, *wxWHITE);  // Windows shows it beside each row: it is clear
     AssignImageList(images, wxIMAGE_LIST_SMALL);
+    aerer(this);
     if (style & TRAITS_A_NOUS) tracer_les_lignes();
 }
 
@@ -361,7 +405,8 @@ void ListCtrl::retraduire() {
         GetColumnCount(), [this](int i) { return titre_de(*this, i); },
         [this](int i, const wxString& texte) {
             wxListItem item;
-            item.SetMask(wxLIST_MASK_TEXT);
+            item.SetMask(wxLIST_MASK_TEXT | wxLIST_MASK_FORMAT);
+            GetColumn(i, item);
             item.SetText(texte);
             SetColumn(i, item);
         });

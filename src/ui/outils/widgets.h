@@ -57,7 +57,7 @@ public:
         : AEchelle(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxSP_LIVE_UPDATE | wxBORDER_NONE) {}
 
 private:
-    void DrawSash(wxDC&) override {}
+    void DrawSash(wxDC& dc) override;
 };
 
 // Texts ------------------------------------------------------------------------------------------------------
@@ -154,6 +154,9 @@ protected:
 class SearchCtrl : public Saisie<wxSearchCtrl> {
 public:
     SearchCtrl(wxWindow* parent, std::string_view indice = "Rechercher...");
+
+protected:
+    wxSize DoGetBestClientSize() const override { return avec_cadre(this, Saisie::DoGetBestClientSize()); }
 };
 
 class SpinCtrl : public Traduit<wxSpinCtrl> {
@@ -164,6 +167,13 @@ public:
 class SpinCtrlDouble : public Traduit<wxSpinCtrlDouble> {
 public:
     SpinCtrlDouble(wxWindow* parent, double min, double max, double valeur);
+
+#ifndef __WXGTK__
+protected:
+    bool DoTextToValue(const wxString& texte, double* valeur) override;
+    wxString DoValueToText(double valeur) override;
+    void ResetTextValidator() override {}  // it knows the point alone
+#endif
 };
 
 // Choices ----------------------------------------------------------------------------------------------------
@@ -206,9 +216,9 @@ protected:
         mesure_ = true;
         wxSize taille = Base::DoGetBestSize();
         mesure_ = false;
+        if (!std::is_base_of_v<wxListBox, Base>) return avec_cadre(this, taille);
         // It counts on rows as low as their text.
-        if (std::is_base_of_v<wxListBox, Base>)
-            taille.y = this->FromDIP(28 * std::clamp(static_cast<int>(this->GetCount()), 3, 10) + 10);
+        taille.y = this->FromDIP(28 * std::clamp(static_cast<int>(this->GetCount()), 3, 10) + 10);
         return taille;
     }
 

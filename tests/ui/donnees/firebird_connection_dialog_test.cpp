@@ -19,7 +19,7 @@ protected:
 
 TEST_F(FenetreFirebird, chaque_mode_demande_ce_qu_il_lui_faut) {
     FirebirdConnectionDialog f(nullptr, FirebirdConnectionDialog::CREER);
-    const std::string ici = dossier / "data/vernalis.vnl";
+    const std::string ici = (dossier / "data/vernalis.vnl").string();
     EXPECT_EQ(f.get_values(), (Row{{"mode", "EMBARQUE"}, {"database", ici}, {"user", "SYSDBA"}, {"role", nullptr}}));
 
     montrer(f);
@@ -55,7 +55,7 @@ TEST_F(FenetreFirebird, ce_que_l_installeur_sait_est_rempli) {
 TEST_F(FenetreFirebird, le_dossier_des_bases_ne_change_qu_avec_un_oui) {
     const auto conf = dossier.poser("firebird.conf", "");
     const firebird_dossier_bases::EtatServeur etat{.conf = conf};
-    const std::string bases = dossier / "bases";
+    const std::string bases = (dossier / "bases").string();
     dans_la_modale([&](wxDialog&) { taper(WXK_RETURN); });
     EXPECT_FALSE(regler_dossier_bases(nullptr, bases, etat));
     EXPECT_EQ(dossier.lire("firebird.conf"), "");
