@@ -14,12 +14,14 @@ namespace pieces_liees {
 
 namespace {
 
+constexpr const char *TICKET = "TICKET", *TICKETS = "tickets_pos";
+
 struct Requete {
     std::string depuis;  // FROM … WHERE …
     Params valeurs;
     std::string compte;
     std::string colonnes;
-    std::string suite;  // GROUP BY … ORDER BY …
+    std::string groupe = {}, ordre = {};
 };
 
 Requete du_tiers(DatabaseWorker& db, const Vue& vue, const Value& cible) {
@@ -32,7 +34,7 @@ Requete du_tiers(DatabaseWorker& db, const Vue& vue, const Value& cible) {
                 .colonnes =
                     "r.numero, r.type_reglement, r.date_reglement, r.mode_paiement_code, r.reference_paiement, r.statut, " +
                     tiers_model::regle(type) + " AS montant",
-                .suite = " ORDER BY r.date_reglement DESC, r.id DESC"};
+                .ordre = " ORDER BY r.date_reglement DESC, r.id DESC"};
     }
     const auto selection =
         vue.portee == FACTURES
@@ -42,11 +44,18 @@ Requete du_tiers(DatabaseWorker& db, const Vue& vue, const Value& cible) {
             .valeurs = selection.valeurs,
             .compte = "COUNT(*)",
             .colonnes = "d.numero, d.type_document, d.date_document, d.statut, d.total_ttc, d.montant_restant",
-            .suite = " ORDER BY d.date_document DESC, d.id DESC"};
+            .ordre = " ORDER BY d.date_document DESC, d.id DESC"};
+}
+
+bool tickets_lisibles(DatabaseWorker& db) {
+    return modules_optionnels::module_ouvert(db, Module::POS) && rbac().can(TICKETS, "LIST");
+}
+bool documents_lisibles(DatabaseWorker& db) {
+    return modules_optionnels::facturation_ouverte(db) && rbac().can("entetes_documents", "LIST");
 }
 
 /// One row a document, whatever the number of its lines that hold the article.
-Requete de_l_article(const Vue& vue, const Value& cible) {
+Requete documents_de_l_article(const Vue& vue, const Value& cible) {
     Requete r{.depuis =
                   " FROM lignes_documents l JOIN entetes_documents d ON d.numero = l.document_numero"
                   " WHERE l.article_code = ? AND l.deleted = 0 AND d.deleted = 0",
@@ -55,14 +64,34 @@ Requete de_l_article(const Vue& vue, const Value& cible) {
               .colonnes =
                   "d.numero, d.type_document, d.date_document, d.statut, d.tiers_nom,"
                   " SUM(l.quantite_commandee) AS quantite, SUM(l.total_ligne_ht) AS total_ht",
-              .suite =
-                  " GROUP BY d.id, d.numero, d.type_document, d.date_document, d.statut, d.tiers_nom"
-                  " ORDER BY d.date_document DESC, d.id DESC"};
+              .groupe = " GROUP BY d.id, d.numero, d.type_document, d.date_document, d.statut, d.tiers_nom",
+              .ordre = " ORDER BY d.date_document DESC, d.id DESC"};
     if (vue.portee != TOUTES) {
         r.depuis += " AND d.sens = ?";
         r.valeurs.emplace_back(nom_sens(vue.portee == ACHATS ? Sens::ACHAT : Sens::VENTE));
     }
     return r;
+}
+
+/// With the tickets of the till among its sales, each until an invoice carries it.
+Requete de_l_article(DatabaseWorker& db, const Vue& vue, const Value& cible) {
+    if (vue.portee != VENTES || !tickets_lisibles(db)) return documents_de_l_article(vue, cible);
+    std::string sql =
+        "SELECT t.id, t.numero, '" + std::string(TICKET) + "' AS type_document, t.date_ticket AS date_document, t.statut, t.client_nom AS tiers_nom,"
+        " SUM(k.quantite) AS quantite, SUM(k.total_ligne_ht) AS total_ht FROM lignes_tickets_pos k JOIN tickets_pos t ON"
+        " t.id = k.ticket_id WHERE k.article_code = ? AND t.facture_numero IS NULL GROUP BY t.id, t.numero, t.date_ticket,"
+        " t.statut, t.client_nom";
+    Params valeurs = {cible};
+    if (documents_lisibles(db)) {
+        const Requete r = documents_de_l_article(vue, cible);
+        sql = "SELECT d.id, " + r.colonnes + r.depuis + r.groupe + " UNION ALL " + sql;
+        valeurs.insert(valeurs.begin(), r.valeurs.begin(), r.valeurs.end());
+    }
+    return {.depuis = " FROM (" + sql + ") v",
+            .valeurs = std::move(valeurs),
+            .compte = "COUNT(*)",
+            .colonnes = "id, numero, type_document, date_document, statut, tiers_nom, quantite, total_ht",
+            .ordre = " ORDER BY date_document DESC, id DESC"};
 }
 
 Requete mouvements(const Value& cible) {
@@ -72,12 +101,12 @@ Requete mouvements(const Value& cible) {
             .colonnes =
                 "numero, date_mouvement, type_mouvement, sens, quantite, stock_apres, document_numero, depot_source_code,"
                 " depot_destination_code, lot_numero",
-            .suite = " ORDER BY date_mouvement DESC, id DESC"};
+            .ordre = " ORDER BY date_mouvement DESC, id DESC"};
 }
 
 Requete requete(DatabaseWorker& db, const Vue& vue, const Value& cible) {
     if (vue.portee == MOUVEMENTS) return mouvements(cible);
-    return vue.genre == ARTICLE ? de_l_article(vue, cible) : du_tiers(db, vue, cible);
+    return vue.genre == ARTICLE ? de_l_article(db, vue, cible) : du_tiers(db, vue, cible);
 }
 
 /// What people call the record that this column refers to.
@@ -100,8 +129,8 @@ void situer(Row& mouvement) {
 
 bool lisible(DatabaseWorker& db, const Vue& vue) {
     if (vue.portee == MOUVEMENTS) return modules_optionnels::stock_ouvert(db) && rbac().can("mouvements_stock", "LIST");
-    return modules_optionnels::facturation_ouverte(db) &&
-           rbac().can(vue.portee == PAIEMENTS ? Ressource("reglements") : Ressource("entetes_documents"), "LIST");
+    if (vue.portee == PAIEMENTS) return modules_optionnels::facturation_ouverte(db) && rbac().can("reglements", "LIST");
+    return documents_lisibles(db) || (vue.genre == ARTICLE && vue.portee == VENTES && tickets_lisibles(db));
 }
 
 std::int64_t compter(DatabaseWorker& db, const Vue& vue, const Value& cible) {
@@ -111,7 +140,7 @@ std::int64_t compter(DatabaseWorker& db, const Vue& vue, const Value& cible) {
 
 std::vector<Row> lire(DatabaseWorker& db, const Vue& vue, const Value& cible, const Page& page) {
     const Requete r = requete(db, vue, cible);
-    auto lignes = db.fetch_all("SELECT " + r.colonnes + r.depuis + r.suite, r.valeurs, page);
+    auto lignes = db.fetch_all("SELECT " + r.colonnes + r.depuis + r.groupe + r.ordre, r.valeurs, page);
     if (vue.portee == MOUVEMENTS) {
         modeles::nommer(db, MOUVEMENTS_STOCK, {"depot_source_code", "depot_destination_code"}, lignes);
         for (Row& ligne : lignes) situer(ligne);
@@ -129,7 +158,9 @@ std::vector<Row> lire(DatabaseWorker& db, const Vue& vue, const Value& cible, co
         for (Row& ligne : lignes) {
             const std::string code = ligne.texte("type_document");
             const Row& type = types[code];
-            ligne.mettre("type_libelle", type.est_vide("libelle") ? code : tr(type.texte("libelle")));
+            ligne.mettre("type_libelle", code == TICKET            ? tr("Ticket de caisse")
+                                         : type.est_vide("libelle") ? code
+                                                                    : tr(type.texte("libelle")));
             if (!ligne.contient("montant_restant")) continue;
             // A quote or an order asks for no money.
             if (!type.vrai("accept_payment")) ligne.mettre("montant_restant", Value());
@@ -141,10 +172,13 @@ std::vector<Row> lire(DatabaseWorker& db, const Vue& vue, const Value& cible, co
     return lignes;
 }
 
-std::optional<Row> document(DatabaseWorker& db, const Vue& vue, const Row& ligne) {
-    if (vue.portee == PAIEMENTS || !modules_optionnels::facturation_ouverte(db)) return {};
-    return db.fetch_one("SELECT numero, type_document FROM entetes_documents WHERE numero = ? AND deleted = 0",
-                        {ligne[vue.portee == MOUVEMENTS ? "document_numero" : "numero"]});
+std::optional<Piece> piece(DatabaseWorker& db, const Vue& vue, const Row& ligne) {
+    if (vue.portee == PAIEMENTS) return {};
+    if (ligne.texte("type_document") == TICKET) return Piece{TICKETS, ligne["id"]};
+    if (!modules_optionnels::facturation_ouverte(db) || !rbac().can("entetes_documents", "VIEW")) return {};
+    const auto d = db.fetch_one("SELECT numero, type_document FROM entetes_documents WHERE numero = ? AND deleted = 0",
+                                {ligne[vue.portee == MOUVEMENTS ? "document_numero" : "numero"]});
+    return d ? std::optional(Piece{d->texte("type_document"), (*d)["numero"]}) : std::nullopt;
 }
 
 }  // namespace pieces_liees

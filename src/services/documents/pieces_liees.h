@@ -15,7 +15,7 @@ enum Portee {
     FACTURES,  // of a party: the documents and the payments that make its figures, `tiers_model::compte`
     PAIEMENTS,
     ACHATS,  // of an article
-    VENTES,
+    VENTES,  // with the tickets of the till
     MOUVEMENTS,  // of its stock
 };
 struct Vue {
@@ -32,7 +32,12 @@ std::int64_t compter(DatabaseWorker& db, const Vue& vue, const Value& cible);
 /// Types come with their name, `type_libelle`; movements with `sens_libelle` and `depot` too.
 std::vector<Row> lire(DatabaseWorker& db, const Vue& vue, const Value& cible, const Page& page);
 
-/// The document of a row, to open it: `numero` and `type_document`. Nothing for a payment, and for a movement without one.
-std::optional<Row> document(DatabaseWorker& db, const Vue& vue, const Row& ligne);
+/// What a row opens, for who may see it: a document, under its type and by its number, or a ticket, under "tickets_pos" and by
+/// its key. Nothing for a payment, and for a movement without document.
+struct Piece {
+    std::string ecran;
+    Value cle;
+};
+std::optional<Piece> piece(DatabaseWorker& db, const Vue& vue, const Row& ligne);
 
 }  // namespace pieces_liees

@@ -1,9 +1,9 @@
 #include "ui/documents/onglet_documents.h"
 
 #include "base/nombres.h"
-#include "services/droits/rbac.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_dialog.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/onglets.h"
 #include "utils/langues.h"
 
@@ -219,10 +219,12 @@ void OngletDocuments::montrer_etat() {
 
 void OngletDocuments::ouvrir() {
     const Row* ligne = liste_->get_selected();
-    if (!ligne || !rbac().can("entetes_documents", "VIEW")) return;
-    const auto piece = document(db_, vue_, *ligne);
-    if (!piece) return;
-    ouvrir_piece(this, db_, piece->texte("type_document"), piece->texte("numero"));
+    const auto choisie = ligne ? piece(db_, vue_, *ligne) : std::nullopt;
+    if (!choisie) return;
+    if (types_documents::est_commercial(choisie->ecran))
+        ouvrir_piece(this, db_, choisie->ecran, choisie->cle.texte());
+    else if (const OuvrirFiche* fiche = ecrans::fiche(choisie->ecran))
+        (*fiche)(this, db_, choisie->cle, {});
     charger(true);
     if (retour_) retour_();
 }

@@ -1,14 +1,14 @@
 #include "services/documents/pieces_liees.h"
 
 #include "base/dates.h"
-#include "services/documents/pieces_de_test.h"
+#include "services/caisse/caisse_de_test.h"
 
 using namespace pieces_liees;
 using testing::ElementsAre;
 
 namespace {
 
-class PiecesLiees : public PiecesDeTest {
+class PiecesLiees : public CaisseDeTest {
 protected:
     const Value binta = modeles::par_code(db, CLIENTS, "BINTA")->cle();
 
@@ -109,6 +109,37 @@ TEST_P(PiecesLiees, un_article_a_une_ligne_par_document) {
     EXPECT_THAT(numeros({.genre = ARTICLE, .portee = ACHATS}, "RIZ"), ElementsAre("C1"));
 }
 
+TEST_P(PiecesLiees, ce_qui_se_vend_a_la_caisse_est_une_vente_de_l_article) {
+    article("RIZ", 1000, 20);
+    piece("F1", "FACTURE_VENTE", "2026-01-02", 0);
+    ligne("F1", 2);
+    ouvrir();
+    const Ticket garde = vendre({{"RIZ", 2}, {"RIZ", 1}}), facture = vendre({{"RIZ", 4}}, "BINTA");
+    const std::string sa_facture = factures_tickets::facturer(db, {facture.id()}, "BINTA");
+
+    const Vue ventes{.genre = ARTICLE, .portee = VENTES};
+    EXPECT_THAT(numeros(ventes, "RIZ"), testing::UnorderedElementsAre("F1", garde.numero(), sa_facture));
+    EXPECT_EQ(numeros(ventes, "RIZ").back(), "F1") << "the oldest";
+    EXPECT_EQ(compter(db, ventes, "RIZ"), 3);
+    EXPECT_THAT(numeros({.genre = ARTICLE, .portee = ACHATS}, "RIZ"), testing::IsEmpty());
+    for (const Row& r : lire(db, ventes, "RIZ", {100, 0})) {
+        const auto ouverte = pieces_liees::piece(db, ventes, r);
+        ASSERT_TRUE(ouverte);
+        if (r.texte("numero") != garde.numero()) continue;
+        EXPECT_EQ(ouverte->ecran + " " + ouverte->cle.texte(), "tickets_pos " + std::to_string(garde.id()));
+        EXPECT_EQ(r.reel("quantite"), 3) << "its two lines";
+    }
+
+    // A shop without invoices sees what it sold; who may not list tickets sees documents alone.
+    option("module_facturation_actif", 0);
+    EXPECT_TRUE(lisible(db, ventes));
+    EXPECT_THAT(numeros(ventes, "RIZ"), ElementsAre(garde.numero()));
+    option("module_facturation_actif", 1);
+    role("VENDEUR", {{"entetes_documents", {"LIST"}}});
+    connecter("zoe", {"VENDEUR"});
+    EXPECT_EQ(compter(db, ventes, "RIZ"), 2);
+}
+
 TEST_P(PiecesLiees, un_mouvement_dit_d_ou_et_vers_ou) {
     creer(DEPOTS, {{"code", "RESERVE"}, {"libelle", "Réserve"}});
     article("RIZ", 1000, 10);
@@ -120,7 +151,7 @@ TEST_P(PiecesLiees, un_mouvement_dit_d_ou_et_vers_ou) {
     std::vector<std::string> dits;
     for (const Row& r : lire(db, stock, "RIZ", {100, 0})) {
         dits.push_back(r.texte("sens_libelle") + " " + r.texte("depot"));
-        EXPECT_FALSE(document(db, stock, r));
+        EXPECT_FALSE(pieces_liees::piece(db, stock, r));
     }
     ASSERT_EQ(std::ssize(dits), compter(db, stock, "RIZ"));
     EXPECT_THAT(
