@@ -57,15 +57,20 @@ constexpr const char* ECHEANCE = "COALESCE(d.date_echeance, d.date_document)";
 
 }  // namespace
 
+std::string restant(DatabaseWorker& db, std::string_view alias) {
+    return "(" + Devise(db).arrondir_sql(std::string(alias) + ".montant_restant") + ")";
+}
+
 Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
     const std::string qui = TOUS + " AND d.tiers_id = ?", jour = aujourdhui();
     const auto [condition, valeurs] = dues(type, qui, {id});
     const std::string rend = "d.type_document IN (" + reste_a_payer::types_qui_rendent() + ")";
     Params avec_jour{jour};
     avec_jour.insert(avec_jour.end(), valeurs.begin(), valeurs.end());
+    const std::string reste = restant(db, "d");
     const Row sommes =
-        db.fetch_one("SELECT SUM(CASE WHEN " + rend + " THEN d.montant_restant ELSE 0 END) AS a_rendre, SUM(CASE WHEN " + rend +
-                         " THEN 0 ELSE d.montant_restant END) AS du, SUM(CASE WHEN " + rend +
+        db.fetch_one("SELECT SUM(CASE WHEN " + rend + " THEN " + reste + " ELSE 0 END) AS a_rendre, SUM(CASE WHEN " + rend +
+                         " THEN 0 ELSE " + reste + " END) AS du, SUM(CASE WHEN " + rend +
                          " THEN 0 ELSE 1 END) AS factures, SUM(CASE WHEN NOT " + rend + " AND " + ECHEANCE +
                          " < ? THEN 1 ELSE 0 END) AS echues, MIN(CASE WHEN " + rend +
                          " THEN NULL ELSE d.date_document END) AS depuis FROM entetes_documents d WHERE " + condition,
@@ -83,10 +88,10 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
     du.depuis.clear();
     double couvert = 0;
     db.parcourir("SELECT d.date_document, " + std::string(ECHEANCE) +
-                     " AS echeance, d.montant_restant FROM entetes_documents d WHERE " + condition + " AND NOT " + rend +
+                     " AS echeance, " + reste + " AS restant FROM entetes_documents d WHERE " + condition + " AND NOT " + rend +
                      " ORDER BY d.date_document, d.id",
                  valeurs, [&](const Row& facture) {
-                     couvert += facture.reel("montant_restant");
+                     couvert += facture.reel("restant");
                      if (couvert - credit > DEMI_CENTIME) {
                          du.depuis = facture.texte("date_document");
                          return false;
@@ -104,7 +109,7 @@ std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type typ
     const Params cles(tiers.begin(), tiers.end());
     const auto [condition, valeurs] = dues(type, qui, cles);
     std::map<std::int64_t, double> dus;
-    for (const Row& row : db.fetch_all("SELECT d.tiers_id, SUM(" + reste_a_payer::signe("d.montant_restant", "d.type_document") +
+    for (const Row& row : db.fetch_all("SELECT d.tiers_id, SUM(" + reste_a_payer::signe(restant(db, "d"), "d.type_document") +
                                            ") AS du FROM entetes_documents d WHERE " + condition + " GROUP BY d.tiers_id",
                                        valeurs))
         dus[row.entier("tiers_id")] += row.reel("du");
@@ -120,7 +125,7 @@ std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t
     auto rows = db.fetch_all("SELECT d.type_document, d.numero, d.date_document AS jour, " + std::string(ECHEANCE) +
                                  " AS echeance, " + reste_a_payer::signe("d.total_ttc", "d.type_document") + " AS total, " +
                                  reste_a_payer::signe("d.montant_regle", "d.type_document") + " AS regle, " +
-                                 reste_a_payer::signe("d.montant_restant", "d.type_document") +
+                                 reste_a_payer::signe(restant(db, "d"), "d.type_document") +
                                  " AS du FROM entetes_documents d WHERE " + condition + " ORDER BY d.date_document, d.id",
                              valeurs);
     for (Row& r :
@@ -143,7 +148,7 @@ std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type typ
     const auto [condition, valeurs] = dues(type, (tiers ? TOUS : "COALESCE(d.tiers_type, '') = ?") + lui, cle);
     std::map<std::int64_t, double> credits;
     for (const Row& row :
-         db.fetch_all("SELECT d.tiers_id, SUM(d.montant_restant) AS credit FROM entetes_documents d WHERE " + condition +
+         db.fetch_all("SELECT d.tiers_id, SUM(" + restant(db, "d") + ") AS credit FROM entetes_documents d WHERE " + condition +
                           " AND d.type_document IN (" + reste_a_payer::types_qui_rendent() + ") GROUP BY d.tiers_id",
                       valeurs))
         credits[row.entier("tiers_id")] += row.reel("credit");

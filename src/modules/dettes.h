@@ -35,4 +35,8 @@ std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t
 /// The credit alone, of everybody who has one, or of one party.
 std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers = 0);
 
+/// What a document still owes, in SQL, in coins that exist: it is paid with them, and ledgers count them. `alias` names
+/// `entetes_documents` in the query.
+std::string restant(DatabaseWorker& db, std::string_view alias);
+
 }  // namespace dettes

@@ -47,7 +47,7 @@ std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type, s
     // "+": all have what is unpaid read once; some of them have thousands of paid invoices.
     if (!de.empty()) c.et("+e.tiers_id IN (" + joindre(std::vector<std::string>(de.size(), "?"), ", ") + ")", de);
     db.parcourir("SELECT e.id, e.tiers_id, e.date_document, " + ECHEANCE +
-                     " AS echeance, e.montant_restant FROM entetes_documents e WHERE " + c.sql,
+                     " AS echeance, " + dettes::restant(db, "e") + " FROM entetes_documents e WHERE " + c.sql,
                  c.valeurs, [&](const Row& r) {
                      const auto jour = [&](std::size_t i) { return std::string(r.valeur(i).vue().substr(0, 10)); };
                      lues.push_back({r.valeur(0).entier(), r.valeur(1).entier(), jour(2), jour(3), r.valeur(4).reel()});
@@ -96,15 +96,16 @@ std::map<std::int64_t, DuTiers> lire_dus(DatabaseWorker& db, tiers_model::Type t
     std::map<std::int64_t, DuTiers> dus;
     Condition c = ouvertes(type, 0, perimetre);
     if (credits.size() <= PEU) {
+        const std::string restant = dettes::restant(db, "e");
         std::string sommes;
         Params valeurs;
         for (const auto& jour : voulues.jours) {
-            sommes += ", SUM(CASE WHEN " + ECHEANCE + " < ? THEN e.montant_restant ELSE 0 END)";
+            sommes += ", SUM(CASE WHEN " + ECHEANCE + " < ? THEN " + restant + " ELSE 0 END)";
             valeurs.emplace_back(jour);
         }
         voulues.poser(c);
         valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
-        db.parcourir("SELECT e.tiers_id, COUNT(*), SUM(e.montant_restant), MIN(" + ECHEANCE + ")" + sommes +
+        db.parcourir("SELECT e.tiers_id, COUNT(*), SUM(" + restant + "), MIN(" + ECHEANCE + ")" + sommes +
                          " FROM entetes_documents e WHERE " + c.sql + " GROUP BY e.tiers_id",
                      valeurs, [&](const Row& r) {
                          if (credits.contains(r.valeur(0).entier())) return true;

@@ -62,12 +62,19 @@ TEST_P(Livres, un_client_doit_la_meme_somme_au_livre_a_la_balance_et_sur_sa_fich
     payer("R1", "2026-02-07", "ENCAISSEMENT", 3000);
     payer("R2", "2026-02-08", "DECAISSEMENT", 500);
     payer("R3", "2026-02-09", "ENCAISSEMENT", 9000, "REFUSE");
+    // No coin pays their fractions: 412, 414, and three times 100.
+    for (const double prix : {412.5, 413.5, 100.4, 100.4, 100.4})
+        piece("FACTURE_VENTE", "BINTA", "2026-02-10", {{{"designation", "Divers"}, {"prix_unitaire_ht", prix}}});
     const double du = dettes::de(db, tiers_model::CLIENT, binta()).montant;
     ASSERT_GT(du, 0);
     for (const char* debut : {"", "2026-01-01", "2026-02-01", "2026-03-01"})
-        for (const char* vue : {"", "SOLDES"}) {
+        for (const char* vue : {"", "SOLDES", "PAPIER"}) {
+            const bool papier = vue == std::string_view("PAPIER");
             const Reponse livre = rapport("grands_livres", "grand_livre_clients")
-                                      .lire(db, {.periode = {debut, "2026-12-31"}, .recherche = "BINTA", .choix = {{"vue", vue}}});
+                                      .lire(db, {.periode = {debut, "2026-12-31"},
+                                                 .recherche = "BINTA",
+                                                 .choix = {{"vue", papier ? "" : vue}},
+                                                 .papier = papier});
             EXPECT_NEAR(total(livre.tableau, "solde"), du, 0.001) << debut << vue;
             EXPECT_EQ(livre.tableau.figures.back().valeur.entier(), 1) << "one client, whatever names his invoices bear";
         }
