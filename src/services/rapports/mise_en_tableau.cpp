@@ -5,6 +5,7 @@
 #include "services/caisse/reglages_pos.h"
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
+#include "utils/affichage.h"
 
 #include <algorithm>
 
@@ -49,7 +50,7 @@ std::int64_t montrees(const Demande& d) {
 
 void dire_les_premieres(Tableau& tableau) {
     tableau.remarque = tr("Seules les {n} premières lignes sont montrées ; les totaux comptent toutes les autres.",
-                          {{"n", std::to_string(MONTREES)}});
+                          {{"n", affichage::entier(MONTREES)}});
 }
 
 void Premieres::lire(DatabaseWorker& db, const Demande& d, const std::string& champs, const std::string& sommes_sql,

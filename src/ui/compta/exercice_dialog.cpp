@@ -16,7 +16,9 @@
 #include "utils/langues.h"
 #include "utils/mois.h"
 
+#include <algorithm>
 #include <array>
+#include <functional>
 #include <map>
 
 using namespace fiche;
@@ -157,34 +159,53 @@ private:
     std::string pieces_en_ecart(const std::string& code) {
         const auto pieces = compta_model::pieces_desequilibrees(db(), code);
         if (pieces.empty()) return {};
+        return tr("⚠ {n} pièce(s) déséquilibrée(s), la clôture sera refusée : {numeros}",
+                  {{"n", pieces.size()},
+                   {"numeros", premiers_numeros(pieces, [](const Row& p) { return p.texte("numero_piece"); })}});
+    }
+    template <typename Numero>
+    static std::string premiers_numeros(const auto& pieces, Numero numero) {
         constexpr std::size_t MONTREES = 8;
         std::vector<std::string> numeros;
-        for (const Row& p : pieces)
-            if (numeros.size() < MONTREES) numeros.push_back(p.texte("numero_piece"));
-        return tr("⚠ {n} pièce(s) déséquilibrée(s), la clôture sera refusée : {numeros}",
-                  {{"n", pieces.size()}, {"numeros", joindre(numeros, ", ") + (pieces.size() > MONTREES ? "…" : "")}});
+        for (std::size_t i = 0; i < std::min(pieces.size(), MONTREES); ++i) numeros.push_back(std::invoke(numero, pieces[i]));
+        return joindre(numeros, ", ") + (pieces.size() > MONTREES ? "…" : "");
     }
 
-    /// What has no entry when the year closes never gets one: asks whether to post it first. False when it should not close now.
+    /// What has no entry when the year closes never gets one, and an entry that its piece has left behind stays: asks whether to post
+    /// them first. False when it should not close now.
     bool tout_est_comptabilise() {
         const std::string debut = fiche().texte("date_debut").substr(0, 10), fin = fiche().texte("date_fin").substr(0, 10);
         std::map<std::string, std::int64_t> mois;
-        ui::patienter(this, "Clôture", db(), [&](DatabaseWorker& autre, const ui::Avancement&) {
-            mois = comptabilisation::sans_ecriture(autre, debut, fin);
-        });
-        if (mois.empty()) return true;
-        std::int64_t pieces = 0;
-        std::string liste;
-        for (const auto& [m, n] : mois) {
-            pieces += n;
-            liste += "\n  " + libelle_mois_court(m, true) + " : " + affichage::entier(double(n));
+        std::vector<comptabilisation::Remarque> changees;
+        if (!ui::patienter(this, "Clôture", db(), [&](DatabaseWorker& autre, const ui::Avancement& avancer) {
+                mois = comptabilisation::sans_ecriture(autre, debut, fin);
+                const auto avance = [&](auto, std::size_t faites, std::size_t toutes) {
+                    return avancer(static_cast<int>(100 * faites / toutes), "");
+                };
+                changees = comptabilisation::analyser(autre, {.debut = debut, .fin = fin, .avancer = avance}).changees;
+            }))
+            return false;
+        if (mois.empty() && changees.empty()) return true;
+        std::vector<std::string> constats;
+        if (!mois.empty()) {
+            std::int64_t pieces = 0;
+            std::string liste;
+            for (const auto& [m, n] : mois) {
+                pieces += n;
+                liste += "\n  " + libelle_mois_court(m, true) + " : " + affichage::entier(double(n));
+            }
+            constats.push_back(tr("{n} pièce(s) de l'exercice n'ont pas d'écriture, et n'en auront plus une fois qu'il est clôturé :",
+                                  {{"n", pieces}}) +
+                               "\n" + liste);
         }
-        const int reponse = ui::messageBox(
-            tr("{n} pièce(s) de l'exercice n'ont pas d'écriture, et n'en auront plus une fois qu'il est clôturé :", {{"n", pieces}}) +
-                "\n" + liste + "\n\n" + tr("Les comptabiliser d'abord ?"),
-            "Pièces sans écriture", wxYES_NO | wxCANCEL | wxICON_WARNING, this);
+        if (!changees.empty())
+            constats.push_back(tr("{n} pièce(s) ont changé depuis leur écriture, qui resterait telle quelle : {numeros}",
+                                  {{"n", changees.size()}, {"numeros", premiers_numeros(changees, &comptabilisation::Remarque::numero)}}));
+        constats.push_back(tr("Les comptabiliser d'abord ?"));
+        const int reponse = ui::messageBox(joindre(constats, "\n\n"), mois.empty() ? "Pièces modifiées" : "Pièces sans écriture",
+                                           wxYES_NO | wxCANCEL | wxICON_WARNING, this);
         if (reponse == wxYES) {
-            generer_ecritures(this, db(), std::max(debut, mois.begin()->first + "-01"), fin);
+            generer_ecritures(this, db(), changees.empty() ? std::max(debut, mois.begin()->first + "-01") : debut, fin);
             montrer_cloture();
         }
         return reponse == wxNO;

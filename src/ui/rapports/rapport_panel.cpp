@@ -246,7 +246,7 @@ std::string RapportPanel::filtres() const {
                 !choisie.valeur.empty())
                 parties.push_back(tr(champ.filtre->libelle) + " : " + tr(choisie.libelle));
         if (champ.texte)
-            if (const auto texte = rogner(champ.texte->valeur()); !texte.empty())
+            if (const std::string texte(rogner(champ.texte->valeur())); !texte.empty())
                 parties.push_back(tr("Recherche : {texte}", {{"texte", texte}}));
     }
     if (perimetre_ && demande().perimetre != PerimetreVentes::TOUT) parties.push_back(perimetre_->valeur());
@@ -368,8 +368,9 @@ void RapportPanel::imprimer() {
     Demande papier = demande();
     papier.papier = true;
     Tableau relu;
-    if (rapport_.autre_papier && !relire(papier, "Impression", relu)) return;
-    if (const auto tableau = choisir_colonnes(rapport_.autre_papier ? relu : reponse_.tableau, "Impression — Colonnes à imprimer",
+    // The screen may show the first rows alone; what is signed has them all.
+    if ((rapport_.autre_papier || rapport_.premiere_page) && !relire(papier, "Impression", relu)) return;
+    if (const auto tableau = choisir_colonnes(relu.colonnes.empty() ? reponse_.tableau : relu, "Impression — Colonnes à imprimer",
                                               "Générer le PDF")) {
         try {
             apercu_tableau(this, db_, *tableau);
@@ -390,7 +391,6 @@ void RapportPanel::on_export() {
     Demande d = demande();
     d.tableur = true;
     Tableau tableur;
-    // The screen may show the first rows alone.
     if ((rapport_.autre_tableur || rapport_.premiere_page) && !relire(d, "Export Excel", tableur)) return;
     if (const auto tableau = choisir_colonnes(tableur.colonnes.empty() ? reponse_.tableau : tableur,
                                               "Export Excel — Colonnes à exporter", "Générer Excel"))

@@ -98,6 +98,15 @@ TEST_F(EcrituresALEcran, une_annee_ne_se_clot_pas_sur_un_mois_oublie_sans_un_mot
         presser(exercice, "Clôture provisoire");
         EXPECT_EQ(etat(), "OUVERT");
         EXPECT_EQ(db.table("ecritures_comptables").sum("debit"), 900);
+        // Cancelled since: its entry would stay in the year.
+        db.execute("UPDATE depenses SET statut = 'ANNULE'");
+        dans_la_modale([](wxDialog& question) {
+            EXPECT_THAT(textes(question), HasSubstr("D1"));
+            question.EndModal(wxCANCEL);
+        });
+        presser(exercice, "Clôture provisoire");
+        EXPECT_EQ(etat(), "OUVERT");
+        db.execute("UPDATE depenses SET statut = 'VALIDE'");
         dans_la_modale([](wxDialog& confirmation) { confirmation.EndModal(wxYES); });
         presser(exercice, "Clôture provisoire");
         exercice.EndModal(wxID_CANCEL);
