@@ -58,7 +58,7 @@ constexpr const char* ECHEANCE = "COALESCE(d.date_echeance, d.date_document)";
 }  // namespace
 
 std::string restant(DatabaseWorker& db, std::string_view alias) {
-    return "(" + Devise(db).arrondir_sql(std::string(alias) + ".montant_restant") + ")";
+    return Devise(db).arrondir_sql(std::string(alias) + ".montant_restant");
 }
 
 Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
@@ -157,6 +157,10 @@ std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type typ
     return credits;
 }
 
+std::string deja_deduits(const Du& du) {
+    return tr("avances et avoirs de {montant} déjà déduits", {{"montant", affichage::argent(du.credit)}});
+}
+
 Phrase en_clair(tiers_model::Type type, const Du& du) {
     const bool client = type == tiers_model::CLIENT;
     const ChampsTr champs = {{"montant", affichage::argent(std::abs(du.montant))}, {"date", fmt_date(du.depuis)}};
@@ -173,7 +177,7 @@ Phrase en_clair(tiers_model::Type type, const Du& du) {
                                                             : du.echues == 1 ? ", " + tr("dont 1 échue")
                                                                              : ", " + tr("dont {n} échues", {{"n", du.echues}}));
         if (du.credit > DEMI_CENTIME)
-            p.detail += " · " + tr("avances et avoirs de {montant} déjà déduits", {{"montant", affichage::argent(du.credit)}});
+            p.detail += " · " + deja_deduits(du);
     } else if (du.montant < 0) {
         p.phrase = tr(client ? a_traduire("Ne doit rien : il lui reste un crédit de {montant}")
                              : a_traduire("Rien à lui payer : il nous reste un crédit de {montant}"),

@@ -24,6 +24,8 @@ struct Phrase {
     std::string phrase, detail;
 };
 Phrase en_clair(tiers_model::Type type, const Du& du);
+/// Of a credit: "avances et avoirs de 5 000 FCFA déjà déduits".
+std::string deja_deduits(const Du& du);
 
 /// The amount alone, for the rows of a list, by their key; of everybody without `tiers`. Who owes nothing and is owed nothing is
 /// not in it.

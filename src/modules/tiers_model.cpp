@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "db/query_builder.h"
 #include "modules/dettes.h"
+#include "modules/devise.h"
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
@@ -248,7 +249,8 @@ std::string regle(Type type) {
 
 Compte compte(DatabaseWorker& db, Type type, const Value& id) {
     const Selection p = pieces(db, type, id), r = reglements(db, type, id);
-    return {.pieces = lire(db.fetch_one(sommes(db, reste_a_payer::signe("d.total_ttc", "d.type_document"), "d.date_document") +
+    const std::string total = Devise(db).arrondir_sql("d.total_ttc");  // as its invoice asks for it
+    return {.pieces = lire(db.fetch_one(sommes(db, reste_a_payer::signe(total, "d.type_document"), "d.date_document") +
                                             " FROM entetes_documents d WHERE " + p.condition,
                                         p.valeurs)),
             .reglements = lire(

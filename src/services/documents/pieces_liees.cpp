@@ -76,10 +76,11 @@ Requete documents_de_l_article(const Vue& vue, const Value& cible) {
 /// With the tickets of the till among its sales, each until an invoice carries it.
 Requete de_l_article(DatabaseWorker& db, const Vue& vue, const Value& cible) {
     if (vue.portee != VENTES || !tickets_lisibles(db)) return documents_de_l_article(vue, cible);
+    // "+": by the article, not through all tickets without invoice.
     std::string sql =
         "SELECT t.id, t.numero, '" + std::string(TICKET) + "' AS type_document, t.date_ticket AS date_document, t.statut, t.client_nom AS tiers_nom,"
         " SUM(k.quantite) AS quantite, SUM(k.total_ligne_ht) AS total_ht FROM lignes_tickets_pos k JOIN tickets_pos t ON"
-        " t.id = k.ticket_id WHERE k.article_code = ? AND t.facture_numero IS NULL GROUP BY t.id, t.numero, t.date_ticket,"
+        " t.id = k.ticket_id WHERE k.article_code = ? AND +t.facture_numero IS NULL GROUP BY t.id, t.numero, t.date_ticket,"
         " t.statut, t.client_nom";
     Params valeurs = {cible};
     if (documents_lisibles(db)) {

@@ -2,12 +2,14 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "modules/dettes.h"
 #include "modules/modeles.h"
 #include "modules/paie_model.h"
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/regles_documents.h"
+#include "services/droits/fiches.h"
 #include "services/droits/rbac.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_dialog.h"
@@ -16,6 +18,7 @@
 #include "ui/outils/print_columns_dialog.h"
 #include "ui/reglements/envoi_dialog.h"
 #include "ui/reglements/regler_facture_dialog.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -182,6 +185,23 @@ void PiecesPanel::filtrer(modeles::Recherche& recherche) {
     if (commercial_ && commercial_->GetSelection() > 0)
         filtre.commercial_code = commerciaux_[static_cast<std::size_t>(commercial_->GetSelection() - 1)].valeur.texte();
     filtres_documents::filtrer(recherche, filtre);
+}
+
+std::function<BaseCrudPanel::Bilan(DatabaseWorker&)> PiecesPanel::bilan(const modeles::Recherche& recherche) {
+    du_.clear();
+    const int i = tiers_choisi_->choisie();
+    if (i < 0 || !regler_ || !rbac().can(ENTETES_DOCUMENTS.table, "LIST")) return {};
+    const auto type = types_documents::est_vente(type_) ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
+    return [=, this, &modele = def().modele, tiers = tiers_[static_cast<std::size_t>(i)].valeur](DatabaseWorker& db) {
+        const dettes::Du du = dettes::de(db, type, tiers);
+        std::string texte = dettes::en_clair(type, du).phrase;
+        if (du.credit > 0 && du.montant > 0) texte += " · " + dettes::deja_deduits(du);
+        return Bilan{fiches::compter(db, modele, recherche), [=, this] { du_ = texte; }};
+    };
+}
+
+std::string PiecesPanel::libelle_total(std::int64_t total) {
+    return du_.empty() ? "" : tr("{n} résultat(s)", {{"n", affichage::entier(double(total))}}) + " — " + du_;
 }
 
 std::string PiecesPanel::filters_summary() const {

@@ -22,6 +22,9 @@ protected:
     void garnir_filtres(PageToolBar& barre) override;
     void filtrer(modeles::Recherche& recherche) override;
     std::string filters_summary() const override;
+    /// Of one party, what he owes in all: a return or an advance that names no invoice lowers none of the list.
+    std::function<Bilan(DatabaseWorker&)> bilan(const modeles::Recherche& recherche) override;
+    std::string libelle_total(std::int64_t total) override;
     bool peut_ouvrir(const Row& piece) const override;
     void set_sel(const Row* piece) override;
 
@@ -41,6 +44,7 @@ private:
     const std::vector<filtres_documents::Onglet> onglets_;
     int onglet_ = 0;
     ui::Lecture comptes_;
+    std::string du_;  // by the party chosen
     std::vector<modeles::Choix> tiers_, commerciaux_;
     ui::TabBar* barre_ = nullptr;
     SearchableComboBox* tiers_choisi_ = nullptr;

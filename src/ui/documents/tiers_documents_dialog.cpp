@@ -6,6 +6,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/dettes.h"
+#include "modules/devise.h"
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
 #include "modules/reste_a_payer.h"
@@ -39,7 +40,7 @@ std::string montant(double x) {
 
 /// Credit notes and returns count negative, as in the account, and what was cancelled not at all. A quote and the invoice made of it
 /// are one sale: together, only what is paid counts.
-std::string somme(const char* colonne, const char* nom, bool payables = false) {
+std::string somme(std::string_view colonne, const char* nom, bool payables = false) {
     std::string montant = "case when " + reste_a_payer::comptes() + " then " + reste_a_payer::signe(colonne) + " else 0 end";
     if (payables)
         montant = "coalesce((select t.accept_payment from types_documents t where t.code = type_document), 0) * (" + montant + ")";
@@ -135,7 +136,8 @@ protected:
         const bool melanges = type_->GetSelection() <= 0;
         return [=, this, &modele = def_.modele](DatabaseWorker& db) {
             const Row totaux = modeles::calculer(db, modele, recherche,
-                                                 somme("total_net_ht", "ht", melanges) + ", " + somme("total_ttc", "ttc", melanges) +
+                                                 somme("total_net_ht", "ht", melanges) + ", " +
+                                                     somme(Devise(db).arrondir_sql("total_ttc"), "ttc", melanges) +
                                                      ", count(*) AS nombre")
                                    .front();
             return Bilan{totaux.entier("nombre"), [=, this] {
@@ -163,10 +165,12 @@ protected:
 
     void completer_impression(Tableau& tableau, const std::vector<Row>&, const std::vector<int>& colonnes) override {
         tableau.titre = titre_;
+        const Devise devise(db_);  // the rows are shown in its coins
         const Row payables =
             modeles::calculer(db_, def_.modele,
                               recherche().et("type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)"),
-                              somme("montant_regle", "regle") + ", " + somme("montant_restant", "solde"))
+                              somme(devise.arrondir_sql("montant_regle"), "regle") + ", " +
+                                  somme(devise.arrondir_sql("montant_restant"), "solde"))
                 .front();
         const Value totaux[] = {"",
                                 "",

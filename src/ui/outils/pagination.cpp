@@ -13,7 +13,9 @@ BarrePagination::BarrePagination(wxWindow* parent, int par_page, ui::Action char
       par_page_(par_page),
       charger_(std::move(charger)) {
     SetBackgroundColour(C::SURFACE);
-    lbl_total_ = new ui::StaticText(this, "", ui::font(9), C::TEXT2);
+    // What it says gives way to the pages on a narrow screen.
+    lbl_total_ = new ui::StaticText(this, "", ui::font(9), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
+    lbl_total_->SetMinSize(FromDIP(wxSize(40, -1)));
     lbl_page_ = new ui::StaticText(this, "", ui::bold(9));
 
     ui::Entrees tailles;
@@ -32,13 +34,12 @@ BarrePagination::BarrePagination(wxWindow* parent, int par_page, ui::Action char
         new ui::Button(this, "Page suivante", {.action = [this] { aller(page_ + 1); }, .icone = de_droite ? "previous" : "next"});
 
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-    const auto poser = [&](wxWindow* element, int marge) {
-        rangee->Add(element, 0, wxALIGN_CENTRE_VERTICAL | wxTOP | wxBOTTOM, FromDIP(4));
+    const auto poser = [&](wxWindow* element, int marge, int part = 0) {
+        rangee->Add(element, part, wxALIGN_CENTRE_VERTICAL | wxTOP | wxBOTTOM, FromDIP(4));
         rangee->AddSpacer(FromDIP(marge));
     };
     rangee->AddSpacer(FromDIP(MARGE));
-    poser(lbl_total_, 0);
-    rangee->AddStretchSpacer();
+    poser(lbl_total_, ECART, 1);
     poser(new ui::StaticText(this, "Par page :", ui::font(9), C::TEXT2), ECART);
     poser(choix, MARGE);
     poser(btn_prev_, ECART);

@@ -67,6 +67,8 @@ TEST_P(Livres, un_client_doit_la_meme_somme_au_livre_a_la_balance_et_sur_sa_fich
         piece("FACTURE_VENTE", "BINTA", "2026-02-10", {{{"designation", "Divers"}, {"prix_unitaire_ht", prix}}});
     const double du = dettes::de(db, tiers_model::CLIENT, binta()).montant;
     ASSERT_GT(du, 0);
+    const tiers_model::Compte compte = tiers_model::compte(db, tiers_model::CLIENT, binta());
+    EXPECT_NEAR(compte.pieces.total - compte.reglements.total, du, 0.001) << "the three figures of his account";
     for (const char* debut : {"", "2026-01-01", "2026-02-01", "2026-03-01"})
         for (const char* vue : {"", "SOLDES", "PAPIER"}) {
             const bool papier = vue == std::string_view("PAPIER");

@@ -5,6 +5,7 @@
 #include "base/dates.h"
 #include "services/postes/presence.h"
 #include "ui/documents/piece_dialog.h"
+#include "ui/outils/searchable_combo_box.h"
 
 TEST_F(TestInterface, une_piece_supprimee_ailleurs_n_en_ouvre_pas_une_neuve) {
     const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
@@ -66,4 +67,31 @@ TEST_F(TestInterface, les_onglets_disent_ce_qui_reste_a_faire) {
     EXPECT_EQ(liste->GetItemCount(), 0);
     EXPECT_EQ(base->fetch_scalar("SELECT COUNT(*) FROM entetes_documents"), Value(3));
     presence().quitter(*base);
+}
+
+TEST_F(TestInterface, les_factures_d_un_client_disent_ce_qu_il_a_sur_son_compte) {
+    const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
+    const Value client = base->insert("clients", {{"code", "GARAGE"}, {"raison_sociale", "Garage"}});
+    for (const auto& [numero, type, total] : {std::tuple{"F1", "FACTURE_VENTE", 500}, {"R1", "RETOUR_VENTE", 150}})
+        base->insert("entetes_documents", {{"numero", numero},
+                                           {"type_document", type},
+                                           {"sens", "VENTE"},
+                                           {"tiers_type", "CLIENT"},
+                                           {"tiers_id", client},
+                                           {"tiers_nom", "Garage"},
+                                           {"date_document", "2026-01-05"},
+                                           {"statut", "VALIDE"},
+                                           {"total_ttc", total},
+                                           {"montant_restant", total}});
+    auto* fenetre = new ui::Frame(nullptr, "Factures");
+    auto* panneau = new PiecesPanel(fenetre, *base, "FACTURE_VENTE");
+    fenetre->SetSize(1100, 500);
+    montrer(*fenetre);
+    EXPECT_THAT(textes(*panneau), testing::Not(testing::HasSubstr("Doit")));
+    premier<SearchableComboBox>(*panneau)->champ()->SetFocus();
+    laisser_faire();
+    for (const char c : {'G', 'a', 'r'}) taper(c);
+    taper(WXK_RETURN);
+    EXPECT_THAT(textes(*panneau), testing::HasSubstr("Doit 350"));
+    EXPECT_THAT(textes(*panneau), testing::HasSubstr("avoirs de 150"));
 }
