@@ -3,7 +3,7 @@
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
 
-#include <thread>
+#include <future>
 
 namespace {
 class Lecture : public TestInterface {
@@ -12,11 +12,14 @@ protected:
 
     BaseDeTest base;
     std::vector<std::string> montres;
+    std::promise<void> porte;  // no answer comes before it opens, however quick the machine
+    const std::shared_future<void> ouverte = porte.get_future().share();
 
     void demander(ui::Lecture& lecture, const std::string& texte) {
         lecture.demander(
             *base,
-            [texte](DatabaseWorker& db) {
+            [texte, ouverte = ouverte](DatabaseWorker& db) {
+                ouverte.wait();
                 if (texte == "panne") throw ErreurMetier("illisible");
                 return db.fetch_scalar("SELECT ?", {texte}).texte();
             },
@@ -34,6 +37,7 @@ TEST_F(Lecture, seule_la_derniere_question_d_une_fenetre_ouverte_est_montree) {
     demander(liste, "an");
     fermee.reset();
     EXPECT_TRUE(liste.en_cours());
+    porte.set_value();
     attendre([&] { return !liste.en_cours(); });
     demander(autre, "panne");
     attendre([&] { return !autre.en_cours(); });
@@ -42,6 +46,7 @@ TEST_F(Lecture, seule_la_derniere_question_d_une_fenetre_ouverte_est_montree) {
 
 TEST_F(Lecture, ce_qui_vient_aussitot_est_montre_avant_le_retour) {
     ui::Lecture::patience = std::chrono::seconds(5);
+    porte.set_value();
     ui::Lecture lecture;
     demander(lecture, "tout de suite");
     EXPECT_EQ(montres, std::vector<std::string>{"tout de suite"});
