@@ -56,7 +56,7 @@ double BulletinPaiePDFGenerator::dessiner_employe(double y) {
 
     const auto& e = b_.employe;
     const std::pair<const char*, const std::string*> champs[3][3] = {
-        {{a_traduire("Code"), &e.code}, {a_traduire("Poste"), &e.poste}, {a_traduire("Département"), &e.departement}},
+        {{a_traduire("Code"), &e.code}, {a_traduire("Poste¦emploi"), &e.poste}, {a_traduire("Département"), &e.departement}},
         {{a_traduire("Type de contrat"), &e.contrat},
          {a_traduire("Embauché le"), &e.embauche},
          {a_traduire("Ancienneté"), &e.anciennete}},

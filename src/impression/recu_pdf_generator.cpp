@@ -98,7 +98,7 @@ double RecuPaiementPDFGenerator::dessiner_affectations(double y) {
     toile_.texte(GAUCHE, y, tr_impression("PIÈCES RÉGLÉES"), {FB, 9.5});
     y -= 8 * MM;
     toile_.boite(GAUCHE, y, CORPS, 6 * MM, {.fond = FOND});
-    ligne(y + 1.8 * MM, {tr_impression("Pièce"), tr_impression("Type"), tr_impression("Date"), tr_impression("Montant affecté")},
+    ligne(y + 1.8 * MM, {tr_impression("Pièce¦document"), tr_impression("Type"), tr_impression("Date"), tr_impression("Montant affecté")},
           {FB, 8});
 
     const auto place = static_cast<std::size_t>(std::max(1.0, (y - SOUS_LIGNES - BAS_CONTENU) / RANG));

@@ -105,8 +105,14 @@ void collecter(std::string_view texte) {
     etat().collecte.emplace(texte);
 }
 
+/// "Pièce¦document" is "Pièce": what follows is for translators.
+std::string_view sans_le_sens(std::string_view texte) {
+    return texte.substr(0, texte.find("¦"));
+}
+
 std::string chercher(const Catalogue& catalogue, std::string_view texte) {
     if (const std::string* traduction = catalogue.trouver(texte)) return *traduction;
+    if (const auto ecrit = sans_le_sens(texte); ecrit.size() < texte.size()) return chercher(catalogue, ecrit);
     const auto [avant, noyau, apres] = langues::coeur(texte);
     const std::string* traduction = noyau.empty() ? nullptr : catalogue.trouver(remplacer(noyau, "&&", "&"));
     if (!traduction) return std::string(texte);
@@ -165,7 +171,7 @@ CataloguePartage de_l_impression() {
 
 std::string traduire(const Catalogue* catalogue, std::string_view texte) {
     if (collecte_active() && !texte.empty()) collecter(texte);
-    return texte.empty() || !catalogue || catalogue->vide() ? std::string(texte) : chercher(*catalogue, texte);
+    return texte.empty() || !catalogue || catalogue->vide() ? std::string(sans_le_sens(texte)) : chercher(*catalogue, texte);
 }
 
 std::string traduire(const Catalogue* catalogue, std::string_view texte, ChampsTr champs) {

@@ -19,6 +19,8 @@
 
 using ChampsTr = std::initializer_list<Row::Champ>;
 
+/// A word that other languages have two for says which it is, "Pièce¦document": nobody sees what follows the bar.
+
 /// The text in the language of the calling thread: that of the interface, or of a `langues::Portee`.
 std::string tr(std::string_view texte);
 std::string tr(std::string_view texte, ChampsTr champs);

@@ -19,6 +19,7 @@
 #include "ui/documents/piece_dialog.h"
 #include "ui/reglements/envoi_dialog.h"
 #include "ui/reglements/transfert_dialog.h"
+#include "utils/langues.h"
 
 #include <wx/imagpng.h>
 
@@ -27,6 +28,7 @@ namespace {
 class Manuel : public TestInterface {
 protected:
     Manuel() : dossier_(std::getenv("PHOTOGRAPHIES")) {
+        if (const char* langue = std::getenv("LANGUE_ECRAN")) langues::definir(langue);
         db.insert("parametres_societe", {{"raison_sociale", "Chez Awa"}, {"nb_decimales_montant", 0}});
         societe_model::options(db);
         db.execute("UPDATE options_logiciel SET module_pos_actif = 1, module_caisse_actif = 1, regime_taxes = 'EXONERE'");

@@ -18,7 +18,7 @@ protected:
         poser("en", R"({"textes": {
             "Enregistrer test": {"traduction": "Save it"}, "Tous test": {"traduction": "All t"}, "Toutes test": {"traduction": "All t"},
             "Reste {n} pièces": {"traduction": "{n:g} left"}, "Faux {n}": {"traduction": "Wrong {m}"},
-            "Vide test": {"traduction": "  "}, "A & B test": {"traduction": "B & A"}}})");
+            "Bon test": {"traduction": "Good"}, "Bon test¦document": {"traduction": "Note"}, "Vide test": {"traduction": "  "}, "A & B test": {"traduction": "B & A"}}})");
     }
     void TearDown() override {
         langues::definir_impression("fr");
@@ -67,6 +67,12 @@ TEST_F(LanguesTest, traduit_le_coeur_et_garde_la_decoration) {
     EXPECT_EQ(tr("A && B test"), "B && A");
     EXPECT_EQ(tr_menu("Enregistrer test\tCtrl+S"), "Save it\tCtrl+S");
     for (const char* tel_quel : {"", "...", "— —", "Vide test", "Inconnu au catalogue"}) EXPECT_EQ(tr(tel_quel), tel_quel);
+}
+
+TEST_F(LanguesTest, un_mot_dit_lequel_de_ses_sens_il_a) {
+    EXPECT_EQ(tr("Bon test¦document"), "Bon test");
+    langues::definir("en");
+    EXPECT_EQ(tr("Bon test") + ", " + tr("Bon test¦document") + ", " + tr("Bon test¦qualité"), "Good, Note, Good");
 }
 
 TEST_F(LanguesTest, champs_nommes) {

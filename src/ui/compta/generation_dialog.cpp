@@ -25,7 +25,7 @@ struct Source {
     const char *libelle, *piece;  // of its box, and of one of its pieces
 };
 const std::array<Source, 4> SOURCES = {{
-    {Genre::DOCUMENT, "Factures, avoirs et retours", a_traduire("Pièce")},
+    {Genre::DOCUMENT, "Factures, avoirs et retours", a_traduire("Pièce¦document")},
     {Genre::REGLEMENT, "Règlements", a_traduire("Règlement")},
     {Genre::DEPENSE, "Dépenses", a_traduire("Dépense")},
     {Genre::BULLETIN, "Bulletins de paie", a_traduire("Bulletin")},

@@ -61,7 +61,7 @@ const ListeDef LISTE = {
                  {"Sortie", CALCULEE, 80, QUANTITE<-1>},
                  {"Valeur entrée", CALCULEE, 110, VALEUR<1>},
                  {"Valeur sortie", CALCULEE, 110, VALEUR<-1>},
-                 {"Pièce", "document_numero", 130},
+                 {"Pièce¦document", "document_numero", 130},
                  {"Motif", "motif", 200}},
     .indice = "N°, article, document, lot, motif…",
     .help_id = "journal-stock",

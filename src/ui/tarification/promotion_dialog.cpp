@@ -32,7 +32,7 @@ const FicheDef FICHE_PROMOTION = {
             {"libelle", sur(7)},
             {"description", note},
             {"type_operation", sur(4), premiere,
-             parmi({{"PROMOTION", "Promotion"}, {"SOLDE", "Solde"}, {"LIQUIDATION", "Liquidation"}})},
+             parmi({{"PROMOTION", "Promotion"}, {"SOLDE", "Solde¦promotion"}, {"LIQUIDATION", "Liquidation"}})},
             {"type_remise", sur(4), premiere,
              parmi({{"POURCENTAGE", "Pourcentage (%)"}, {"MONTANT", "Montant fixe"}, {"PRIX_FIXE", "Prix fixe"}})},
             {"valeur", sur(4), si_vide(0), indice("% / montant / prix fixe")},
