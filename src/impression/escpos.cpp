@@ -108,6 +108,9 @@ std::string encoder(std::u32string_view texte, const PageCodes& page) {
             const char code = coder(d, page);
             nu += code ? code : '?';
         }
+        // "ɓ" is printed as "b".
+        if (const std::string simple = plier(en_utf8(std::u32string_view(&c, 1))); nu == "?" && simple.size() == 1)
+            nu = categorie == UTF8PROC_CATEGORY_LU ? majuscules(simple) : simple;
         octets += nu.empty() ? "?" : nu;
     }
     return octets;

@@ -97,6 +97,7 @@ TEST(Textes, accents_et_caracteres) {
     EXPECT_EQ(majuscules("été à Ñola"), "ÉTÉ À ÑOLA");
     EXPECT_EQ(plier("Œuvre ÉTÉ — n° 5"), "oeuvre ete — n° 5");
     EXPECT_EQ(plier("e\u0301te\u0301"), "ete");
+    EXPECT_EQ(plier("Ẹyọ, Ɓaɗɛ, ŋɔ"), "eyo, bade, no");
     std::vector<std::string> noms = {"zoo", "Garage", "École", "abidjan", "ecole 2", "Étude", "Ecoles", ""};
     std::ranges::sort(noms, [](const auto& a, const auto& b) { return comparer(a, b) < 0; });
     EXPECT_THAT(noms, ElementsAre("", "abidjan", "École", "ecole 2", "Ecoles", "Étude", "Garage", "zoo"));

@@ -83,7 +83,7 @@ TEST(ImprimanteTickets, les_textes_entrent_dans_la_page_de_codes) {
                {"CP858", "5 €", "5 \xD5"},
                {"CP1252", "é €", "\xE9 \x80"},
                {"CP437", "Õ", "O"},
-               {"CP850", "ő ł", "o ?"},
+               {"CP850", "ő ł, Ƙarɓa ŋɔ", "o ?, Karba no"},
                {"CP850", "e\u0301", "\x82"},
                {"AUTRE", "é", "\x82"},
                {"CP850", "12\u202F500…", "12 500..."}};

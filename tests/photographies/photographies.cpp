@@ -63,7 +63,7 @@ protected:
         ecran::a_chaque_modale([this](wxDialog* fenetre) { visiter_modale(*fenetre); });
         sans_boites_du_systeme_.Register();
         fermer_les_menus();
-        if (const char* langue = std::getenv("LANGUE_ECRAN")) langues::definir(langue);
+        if (const char* langue = std::getenv("LANGUE_ECRAN")) langues::definir(langue), langues::definir_impression(langue);
         accueil_ = new MainFrame(BaseRejointe(db.release()), prefs_);
         montrer(*accueil_);
     }
