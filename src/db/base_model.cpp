@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -729,8 +730,8 @@ void nommer(DatabaseWorker& db, const ModelDef& def, const std::vector<std::stri
 
 void tracer(DatabaseWorker& db, const char* acte, std::string_view table, const Value& cle, std::string_view avant,
             std::string_view apres) {
-    const auto& id = utilisateur();
-    db.noter("audit_log", {{"utilisateur_id", id ? id() : Value()},
+    const ActeLibre libre;
+    db.noter("audit_log", {{"utilisateur_id", utilisateur_au_travail()},
                            {"action", acte},
                            {"table_cible", table},
                            {"enregistrement_id", cle.attendue() ? cle : Value(cle.texte())},
@@ -741,6 +742,11 @@ void tracer(DatabaseWorker& db, const char* acte, std::string_view table, const 
 
 void nommer_utilisateur(std::function<Value()> id) {
     utilisateur() = std::move(id);
+}
+
+Value utilisateur_au_travail() {
+    const auto& id = utilisateur();
+    return id ? id() : Value();
 }
 
 }  // namespace modeles

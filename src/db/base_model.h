@@ -145,5 +145,6 @@ void tracer(DatabaseWorker& db, const char* acte, std::string_view table, const 
 /// Who is at work on the calling thread, for the audit trail: a key of `utilisateurs` or null. Set once by the
 /// rights session.
 void nommer_utilisateur(std::function<Value()> id);
+Value utilisateur_au_travail();
 
 }  // namespace modeles

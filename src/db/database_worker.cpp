@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "db/configuration.h"
 #include "db/ensemble.h"
 #include "db/garde.h"
@@ -312,6 +313,7 @@ void DatabaseWorker::oublier_si_schema(std::string_view sql) {
 
 /// Whoever remembers what this statement changes forgets it; the end of its block tells the other stations.
 static void noter_ecriture(const DatabaseWorker& db, Pilote& pilote, std::string_view sql, const Params& params = {}) {
+    ActeLibre::exiger(sql);
     if (auto* memoire = LecturesGroupees::de(db)) LecturesGroupees::oublier(*memoire, sql, params);
     if (LecturesGroupees::change_les_reglages(sql))
         *pilote.reglages = {.en_ecriture = true, .habitudes = std::move(pilote.reglages->habitudes)};
@@ -544,6 +546,7 @@ void DatabaseWorker::Bloc::reussir() {
     bool perdue = false;
     if (db_.profondeur_ == 2 && Ensemble::de(db_)) db_.envoyer();  // what is refused undoes this part
     if (db_.profondeur_ == 1) {
+        const ActeLibre acte;
         if (db_.pilote().reglages->en_ecriture && db_.ecriture_ > 0)
             db_.execute(std::string("UPDATE ") + TEMOINS + " SET ecriture = ecriture + 1 WHERE connexion = ?", {REGLAGES});
         try {
@@ -633,6 +636,7 @@ void DatabaseWorker::transmettre(bool valider, bool par_l_auteur) {
 /// It is there before the block, so that who asks for it waits until the server has done with the block.
 void DatabaseWorker::preparer_temoin() {
     if (temoin_.empty() || ecriture_ > 0 || decrire(TEMOINS).empty()) return;
+    const ActeLibre acte;
     execute(std::string("DELETE FROM ") + TEMOINS + " WHERE ecrit_le < ?", {Date::aujourdhui().plus_jours(-30).texte()});
     execute(std::string("INSERT INTO ") + TEMOINS + " (connexion, ecriture, ecrit_le) VALUES (?, 0, " + now_expr() + ")",
             {temoin_});
@@ -663,6 +667,7 @@ void DatabaseWorker::exiger_ecriture() {
     for (const auto fin = Horloge::now() + DELAI_REPONSE; ecriture_ > 0 && Horloge::now() < fin;) {
         bool ecrite = false;
         try {
+            const ActeLibre acte;
             prochain_essai_ = {};
             rouvrir();
             execute(std::string("UPDATE ") + TEMOINS + " SET ecriture = ecriture WHERE connexion = ?", {temoin_});

@@ -145,6 +145,10 @@ bool lit_seulement(std::string_view sql) {
     return parmi(mot(sql, passer_blancs(sql, 0)), {"SELECT", "WITH"});
 }
 
+bool change_des_lignes(std::string_view sql) {
+    return parmi(mot(sql, passer_blancs(sql, 0)), {"INSERT", "UPDATE", "DELETE", "REPLACE", "MERGE", "TRUNCATE"});
+}
+
 bool change_le_schema(std::string_view sql) {
     return parmi(mot(sql, passer_blancs(sql, 0)), {"CREATE", "ALTER", "DROP", "RECREATE"});
 }

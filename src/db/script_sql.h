@@ -19,6 +19,8 @@ std::string normaliser_marques(std::string_view sql);
 
 /// SELECT, or WITH … SELECT.
 bool lit_seulement(std::string_view sql);
+/// INSERT, UPDATE, DELETE …: a statement that changes rows.
+bool change_des_lignes(std::string_view sql);
 /// CREATE, ALTER, DROP …: a statement that changes what prepared ones know of the tables.
 bool change_le_schema(std::string_view sql);
 

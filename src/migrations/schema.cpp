@@ -4,6 +4,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "db/acte_libre.h"
 #include "db/script_sql.h"
 #include "migrations/instruction_ddl.h"
 #include "migrations/rattrapage_stock.h"
@@ -589,6 +590,7 @@ FichiersSchema chemins_schema(Moteur moteur) {
 }
 
 void appliquer_schema(DatabaseWorker& db) {
+    const ActeLibre acte;
     const FichiersSchema fichiers = chemins_schema(db.moteur());
     if (!std::filesystem::exists(fichiers.tables))
         throw ErreurMetier(tr("Fichier de schéma introuvable :\n{tables}\n\nVérifiez votre installation.",
@@ -598,6 +600,7 @@ void appliquer_schema(DatabaseWorker& db) {
 }
 
 void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers) {
+    const ActeLibre acte;
     Application(db, fichiers).executer();
 }
 

@@ -1,6 +1,7 @@
 #include "modules/societe_model.h"
 
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/tiers_model.h"
@@ -147,6 +148,7 @@ BaseModel options(DatabaseWorker& db) {
         if (db.table("types_taxes").where("code", "=", "TVA18").exists())
             neuves.mettre({{"taxe_defaut_vente", "TVA18"}, {"taxe_defaut_achat", "TVA18"}});
         try {
+            const ActeLibre acte;
             if (!neuves.save()) throw neuves.erreur();
         } catch (const ErreurBase& e) {
             if (e.genre != ErreurBase::DOUBLON) throw;  // another station was quicker

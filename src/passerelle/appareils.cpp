@@ -1,9 +1,10 @@
 #include "passerelle/appareils.h"
 
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "db/query_builder.h"
 #include "passerelle/sessions.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -13,10 +14,6 @@ namespace {
 
 constexpr std::string_view ALPHABET = "ABCDEFGHJKMNPQRSTUVWXYZ23456789";  // nothing that is taken for something else
 constexpr std::size_t LONGUEUR_CODE = 8;
-
-void exiger_admin() {
-    if (!rbac().is_admin()) throw ErreurMetier::droit(tr("Réservé aux administrateurs."));
-}
 
 std::string nouveau_code() {
     constexpr std::size_t ENTIERS = 256 / ALPHABET.size() * ALPHABET.size();  // above them, some letters would come more often
@@ -56,7 +53,7 @@ std::string nom_societe(DatabaseWorker& db) {
 }
 
 Appairage preparer(DatabaseWorker& db, std::string_view mode, std::int64_t caisse_id) {
-    exiger_admin();
+    const Acte acte = Acte::d_administrateur();
     if (mode != LAN && mode != DISTANT)
         throw ErreurMetier(tr("Mode inconnu : {mode}.", {{"mode", std::string(mode)}}), "SAISIE", 400);
     purger(db);
@@ -76,6 +73,7 @@ Appairage preparer(DatabaseWorker& db, std::string_view mode, std::int64_t caiss
 
 Appaire appairer(DatabaseWorker& db, std::string_view code, std::string_view nom, std::string_view plateforme,
                  std::string_view ip) {
+    const ActeLibre acte;
     const std::string net = normaliser_code(code), maintenant = db.maintenant_serveur(), jeton = sessions::nouveau_jeton();
     Row appareil;
     const bool admis = !net.empty() && db.bloc([&] {
@@ -144,7 +142,7 @@ std::string a_traiter(DatabaseWorker& db) {
 }
 
 void revoquer(DatabaseWorker& db, std::int64_t id) {
-    exiger_admin();
+    const Acte acte = Acte::d_administrateur();
     for (const Row& session : db.fetch_all("SELECT * FROM api_sessions WHERE appareil_id = ? AND est_active = 1", {id}))
         sessions::fermer(db, session);
     db.update("api_appareils",
@@ -157,18 +155,19 @@ void revoquer(DatabaseWorker& db, std::int64_t id) {
 }
 
 void supprimer(DatabaseWorker& db, std::int64_t id) {
-    exiger_admin();
+    const Acte acte = Acte::d_administrateur();
     if (!db.delete_from("api_appareils", "id = ? AND statut <> ?", {id, ACTIF}) &&
         db.fetch_one("SELECT id FROM api_appareils WHERE id = ?", {id}))
         throw ErreurMetier(tr("Révoquez l'appareil avant de le supprimer."), "APPAREIL_ACTIF", 409);
 }
 
 void fixer_caisse(DatabaseWorker& db, std::int64_t id, std::int64_t caisse_id) {
-    exiger_admin();
+    const Acte acte = Acte::d_administrateur();
     db.update("api_appareils", {{"caisse_id", ou_rien(caisse_id)}}, "id = ?", {id});
 }
 
 void purger(DatabaseWorker& db) {
+    const ActeLibre acte;
     const std::string maintenant = db.maintenant_serveur();
     db.delete_from("api_appareils", "statut = ? AND code_expire_le < ?", {EN_ATTENTE, maintenant});
     db.delete_from("api_requetes", "recu_le < ?", {sessions::decaler(maintenant, -sessions::CONSERVATION_REQUETES)});

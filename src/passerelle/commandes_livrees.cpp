@@ -15,7 +15,7 @@
 #include "services/documents/fin_document.h"
 #include "services/documents/pieces_composees.h"
 #include "services/documents/regles_documents.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/reglements/reglements_service.h"
 #include "services/societe/numerotation.h"
 #include "utils/affichage.h"
@@ -37,8 +37,8 @@ void exiger_modifiable(const Commande& c) {
     exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne se modifie plus."), c);
     exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} n'est plus à préparer : elle ne se modifie plus."), c);
 }
-void exiger_droit(Permission permission) {
-    regles_documents::exiger_droit(permission, tr("Vous n'avez pas le droit de faire cela."));
+Acte exiger_droit(Permission permission) {
+    return regles_documents::exiger_droit(permission, tr("Vous n'avez pas le droit de faire cela."));
 }
 
 void exiger_court(const std::string& motif) {
@@ -148,7 +148,7 @@ Commande lire(DatabaseWorker& db, std::string_view numero) {
 }
 
 std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::string& numero) {
-    exiger_droit(numero.empty() ? Permission("CREATE") : Permission("UPDATE"));
+    const Acte acte = exiger_droit(numero.empty() ? Permission("CREATE") : Permission("UPDATE"));
     documents_recus::Recu recu{.numero = numero,
                                .entete = {{"notes_internes", demande.livraison.notes}},
                                .lignes = std::vector<Row>(),
@@ -190,7 +190,7 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
 }
 
 void modifier_livraison(DatabaseWorker& db, const std::string& numero, Livraison livraison, const std::string& session_id) {
-    exiger_droit("UPDATE");
+    const Acte acte = exiger_droit("UPDATE");
     const auto verrou = regles_documents::verrouiller(db, lire(db, numero).entete, session_id);
     const Commande c = lire(db, numero);
     exiger_modifiable(c);
@@ -221,7 +221,7 @@ std::string expedier(DatabaseWorker& db, const std::string& numero, const std::s
 }
 
 void livrer(DatabaseWorker& db, const std::string& numero, const std::string& jour) {
-    exiger_droit("UPDATE");
+    const Acte acte = exiger_droit("UPDATE");
     db.bloc([&] {
         regles_documents::tenir(db, numero);
         const Commande c = lire(db, numero);
@@ -238,7 +238,7 @@ void livrer(DatabaseWorker& db, const std::string& numero, const std::string& jo
 
 void annuler(DatabaseWorker& db, const std::string& numero, const std::string& motif, const Rendu& rendu,
              const std::string& session_id) {
-    exiger_droit("UPDATE");
+    const Acte acte = exiger_droit("UPDATE");
     if (motif.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
     exiger_court(motif);
     const Commande c = lire(db, numero);
@@ -253,7 +253,7 @@ void annuler(DatabaseWorker& db, const std::string& numero, const std::string& m
                   tr("La commande {numero} a reçu une avance de {total} : remboursez-la ou gardez-la en avoir.",
                      {{"numero", numero}, {"total", affichage::montant(total(recues, "montant_disponible"))}}),
                   "avance")) {
-        reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
+        std::ignore = reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
         for (const Row& a : recues)
             a_rendre[rendu.mode_code.empty() ? a.texte("mode_paiement_code") : rendu.mode_code] += a.reel("montant_disponible");
         for (const auto& [mode, montant] : a_rendre) exiger_portefeuille(db, mode);
@@ -410,7 +410,7 @@ void copier(DatabaseWorker& db, const std::string& retour, const Row& ligne, dou
 Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vector<std::pair<std::string, double>>& articles,
                  const std::string& motif, const Rendu& rendu) {
     // Whoever sees his own documents alone could otherwise wipe out what the clients of others owe.
-    if (!rbac().can("tickets_pos", "DELETE")) exiger_droit("UPDATE");
+    const Acte acte = rbac().can("tickets_pos", "DELETE") ? Acte("tickets_pos", "DELETE") : exiger_droit("UPDATE");
     exiger_court(motif);
     const Commande c = lire(db, numero);
     exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : il n'y a rien à retourner."), c);

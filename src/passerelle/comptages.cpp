@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "passerelle/arguments.h"
+#include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/stock/comptages_service.h"
 #include "services/stock/inventaire_service.h"
@@ -14,9 +15,9 @@ namespace {
 
 constexpr const char* RECU = "RECU";
 
-void exiger_droit() {
-    if (!rbac().can(inventaire_service::RESSOURCE, "LIST") && !rbac().can("mouvements_stock", "CREATE"))
-        throw ErreurMetier::droit(tr("Vous n'avez pas le droit d'inventorier."));
+Acte exiger_droit() {
+    return Acte(rbac().can(inventaire_service::RESSOURCE, "LIST") || rbac().can("mouvements_stock", "CREATE"),
+                tr("Vous n'avez pas le droit d'inventorier."));
 }
 
 /// A text that the phone gives, as long as its column; null when there is none.
@@ -41,7 +42,7 @@ double quantite(const Json& ligne, const std::string& article) {
 
 Json recevoir(DatabaseWorker& db, const Contexte& contexte, const Json& corps) {
     if (!modules_optionnels::stock_ouvert(db)) throw ErreurMetier::module_ferme(tr("La gestion de stock n'est pas ouverte."));
-    exiger_droit();
+    const Acte acte = exiger_droit();
     const std::string depot = arguments::texte(corps, "depot_code");
     if (!db.fetch_one("SELECT code FROM depots WHERE code = ?", {depot}))
         throw ErreurMetier(tr("Dépôt {code} introuvable.", {{"code", depot}}), "INTROUVABLE", 404, {{"depot_code", "inconnu"}});
@@ -100,7 +101,7 @@ std::vector<Row> en_attente(DatabaseWorker& db) {
 }
 
 void rejeter(DatabaseWorker& db, std::int64_t id, std::string_view motif) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     db.update("inventaires_comptages",
               {{"statut", "REJETE"},
                {"valide_par", rbac().current_login()},

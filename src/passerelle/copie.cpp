@@ -10,6 +10,7 @@
 #include "services/caisse/caissiers.h"
 #include "services/documents/documents_recus.h"
 #include "services/documents/lignes_recues.h"
+#include "services/droits/couts.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -79,7 +80,7 @@ bool peut_lire(const std::vector<Ressource>& ressources) {
 
 std::vector<std::string_view> colonnes_tues(const TableCopiee& table) {
     std::vector<std::string_view> sans = table.sans;
-    if (std::string_view(table.nom) == "articles" && !voit_couts())
+    if (std::string_view(table.nom) == "articles" && !peut_voir_couts())
         sans.insert(sans.end(), {"taux_marge", "prix_revient", "prix_achat_ht"});
     return sans;
 }
@@ -117,10 +118,6 @@ Json liste(const Liste& elements, Fonction&& objet) {
 }
 
 }  // namespace
-
-bool voit_couts() {
-    return rbac().can("articles", "UPDATE");
-}
 
 Json sante(DatabaseWorker& db) {
     return {

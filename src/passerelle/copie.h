@@ -25,7 +25,4 @@ Json ligne(std::string_view table, const Row& fiche);
 /// All articles of the depot, when no code is given.
 Json stock(DatabaseWorker& db, const std::string& depot_code, const std::vector<std::string>& articles);
 
-/// Whoever may change articles sees what they cost.
-bool voit_couts();
-
 }  // namespace copie

@@ -6,7 +6,7 @@
 #include "modules/modeles.h"
 #include "passerelle/arguments.h"
 #include "services/articles/nouvelles_fiches.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -129,8 +129,7 @@ Row enregistrer(DatabaseWorker& db, std::string_view table, const Json& corps, c
     if (!code.empty() && !(fiche = modeles::par_code(db, def, code)))
         throw ErreurMetier::introuvable(tr("Fiche {code} introuvable.", {{"code", code}}));
     const Row stocke = fiche ? fiche->valeurs() : Row();
-    if (!rbac().can(table, fiche ? Permission("UPDATE") : Permission("CREATE")))
-        throw ErreurMetier::droit(fiche ? mots(table).modifier : mots(table).creer);
+    const Acte acte(table, fiche ? Permission("UPDATE") : Permission("CREATE"), fiche ? mots(table).modifier : mots(table).creer);
 
     Row recus = lire(*genre, corps.is_object() ? corps : Json::object());
     if (recus.contient("prix_achat_ht") && !rbac().can("articles", "UPDATE"))

@@ -8,6 +8,7 @@
 #include "passerelle/fiches_mobiles.h"
 #include "services/articles/fichiers_articles.h"
 #include "services/articles/generateur_codes.h"
+#include "services/droits/acte.h"
 #include "services/societe/fichiers_societe.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -331,6 +332,7 @@ std::vector<Prevue> apercu(DatabaseWorker& db, std::int64_t id) {
 }
 
 std::map<std::string, Bilan> importer(DatabaseWorker& db, std::int64_t id, const Choix& choix) {
+    const Acte acte = Acte::d_administrateur();
     const Json lot = contenu(lire_recu(db, id));
     std::map<std::string, Bilan> bilans;
     std::map<std::string, std::vector<Json>> retenues;
@@ -362,6 +364,7 @@ std::map<std::string, Bilan> importer(DatabaseWorker& db, std::int64_t id, const
 }
 
 void rejeter(DatabaseWorker& db, std::int64_t id, std::string_view motif) {
+    const Acte acte = Acte::d_administrateur();
     lire_recu(db, id);
     traiter(db, id, {{"statut", "REJETE"}, {"motif", premiers_caracteres(motif, 500)}});
 }

@@ -10,6 +10,7 @@
 #include "passerelle/fiches_mobiles.h"
 #include "passerelle/operations.h"
 #include "passerelle/ventes.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -87,6 +88,8 @@ Reponse operer(const Appel& a) {
     if (!args.is_null() && !args.is_object()) throw ErreurMetier::saisie(tr("args : objet attendu."), "args", "objet");
     const auto faire = [&operation, contexte = a.contexte,
                         args = args.is_null() ? Json::object() : args](DatabaseWorker& db) -> Json {
+        std::optional<ActeLibre> acte;  // `trouver` asked for its rights
+        if (operation.genre == Operation::ECRIT && (operation.admin || !operation.droits.empty())) acte.emplace();
         return {{"resultat", operation.fonction(db, contexte, args)}};
     };
     if (operation.genre == Operation::ECRIT) return a.ecrire("op/" + a.pieces[0], [&] { return faire(a.db); });

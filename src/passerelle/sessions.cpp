@@ -5,6 +5,7 @@
 #include "db/ensemble.h"
 #include "db/sans_attendre.h"
 #include "modules/droits_model.h"
+#include "services/droits/acte.h"
 #include "services/droits/identification.h"
 #include "services/postes/presence.h"
 #include "services/postes/verrous.h"
@@ -54,6 +55,7 @@ void inscrire_presence(DatabaseWorker& db, const std::string& presence_id, const
 void noter_contact(DatabaseWorker& db, const Contexte& c, std::string_view ip, const std::string& maintenant) {
     if (c.session.texte("vu_le") > decaler(maintenant, -RYTHME_CONTACTS)) return;
     sans_echec(NOM, [&] {
+        const ActeLibre acte;
         const SansAttendre sans_attendre(db);
         db.bloc([&] {
             const Row contact = {{"vu_le", maintenant}, {"adresse_ip", ip.substr(0, 45)}};
@@ -110,6 +112,7 @@ std::string decaler(std::string_view instant, std::chrono::seconds duree) {
 
 Json ouvrir(DatabaseWorker& db, const Row& appareil, std::string_view login, std::string_view mot_de_passe, std::string_view ip,
             bool distant) {
+    const ActeLibre acte;
     const Row utilisateur = identification::identifier(db, login, mot_de_passe).utilisateur;
     RbacSession droits;
     exiger_compte(db, utilisateur, distant, droits);
@@ -137,6 +140,7 @@ Json ouvrir(DatabaseWorker& db, const Row& appareil, std::string_view login, std
 }
 
 Json rafraichir(DatabaseWorker& db, const Row& appareil, std::string_view jeton, std::string_view ip, bool distant) {
+    const ActeLibre acte;
     const auto session = jeton.empty() ? std::nullopt
                                        : db.fetch_one("SELECT * FROM api_sessions WHERE rafraich_hash = ? AND appareil_id = ?",
                                                       {condense(jeton), appareil["id"]});
@@ -155,6 +159,7 @@ Json rafraichir(DatabaseWorker& db, const Row& appareil, std::string_view jeton,
 }
 
 void fermer(DatabaseWorker& db, const Row& session) {
+    const ActeLibre acte;
     db.update("api_sessions", {{"est_active", 0}}, "id = ?", {session["id"]});
     const std::string presence_id = session.texte("presence_id");
     if (presence_id.empty()) return;
@@ -197,13 +202,16 @@ Json une_fois(DatabaseWorker& db, const Contexte& contexte, const Json& id_reque
     try {
         return Ensemble::ecrire(db, [&] {
             // Written first: the same request at another gateway waits for what becomes of this one.
+            std::optional<ActeLibre> acte(std::in_place);
             const Value requete = db.insert("api_requetes", {{"appareil_id", contexte.appareil["id"]},
                                                              {"id_requete", id},
                                                              {"route", premiers_caracteres(route, 100)},
                                                              {"recu_le", db.maintenant_serveur()},
                                                              {"statut", FAIT},
                                                              {"code_http", 201}});
+            acte.reset();  // the work asks for its own rights
             Json reponse = travail();
+            acte.emplace();
             db.update("api_requetes", {{"reponse", json::texte(reponse)}}, "id = ?", {requete});
             return reponse;
         });

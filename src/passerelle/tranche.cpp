@@ -2,6 +2,8 @@
 
 #include "db/query_builder.h"
 #include "passerelle/copie.h"
+#include "services/droits/couts.h"
+#include "services/droits/salaires.h"
 
 #include <set>
 
@@ -13,7 +15,7 @@ Params Tranche::colonne(const std::vector<Row>& lignes, std::string_view nom) {
     return valeurs;
 }
 
-Tranche::Tranche(DatabaseWorker& db) : db_(db), voit_couts_(copie::voit_couts()) {}
+Tranche::Tranche(DatabaseWorker& db) : db_(db), voit_couts_(peut_voir_couts()) {}
 
 Tranche::Table& Tranche::table(const std::string& nom) {
     for (auto& [connu, table] : tables_)
@@ -35,7 +37,8 @@ std::vector<Row> Tranche::lignes(const std::string& nom, const std::string& cond
     QueryBuilder lecture = db_.table(nom).where_raw(condition, valeurs);
     if (!ordre.empty()) lecture.order_by(ordre, "");
     if (limite) lecture.limit(*limite);
-    const auto lues = lecture.get();
+    auto lues = lecture.get();
+    if (nom == "reglements" || nom == "mouvements_caisse") lues = salaires::taire(db_, std::move(lues));
     const auto sans = couts(nom);
     Table& t = table(nom);
     for (const Row& ligne : lues) {

@@ -4,6 +4,7 @@
 #include "passerelle/arguments.h"
 #include "services/caisse/caissiers.h"
 #include "services/caisse/poste_de_vente.h"
+#include "services/droits/acte.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -73,7 +74,7 @@ static Json en_json(const LigneCalculee& l, const std::string& type_article) {
 }
 
 Json tarifer(DatabaseWorker& db, const Json& corps) {
-    poste_de_vente::exiger_vente(db);
+    const Acte acte = poste_de_vente::exiger_vente(db);
     PrixTicket prix(db, arguments::texte(corps, "client_code"));
     const auto lignes = prix.lignes(panier(corps));
     const TotauxTicket t = totaux(lignes);

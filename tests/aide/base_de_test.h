@@ -9,6 +9,7 @@
 #include "aide/dossier.h"
 #include "base/fichiers.h"
 #include "base/ini.h"
+#include "db/acte_libre.h"
 #include "db/database_worker.h"
 #include "migrations/schema.h"
 
@@ -17,6 +18,34 @@
 #include <fstream>
 #include <iostream>
 #include <random>
+
+/// A base in the hands of a test: what it writes there itself is no act of a user.
+class BaseEcrite : public DatabaseWorker {
+public:
+    using DatabaseWorker::DatabaseWorker;
+
+    Modifiees execute(std::string_view sql, const Params& params = {}) {
+        const ActeLibre acte;
+        return DatabaseWorker::execute(sql, params);
+    }
+    Value insert(std::string_view table, const Row& data, std::string_view pk = "id") {
+        const ActeLibre acte;
+        return DatabaseWorker::insert(table, data, pk);
+    }
+    Modifiees update(std::string_view table, const Row& data, std::string_view where, const Params& params = {}) {
+        const ActeLibre acte;
+        return DatabaseWorker::update(table, data, where, params);
+    }
+    Modifiees delete_from(std::string_view table, std::string_view where, const Params& params = {}) {
+        return execute("DELETE FROM " + std::string(table) + " WHERE " + std::string(where), params);
+    }
+    /// What services do in the block of somebody else.
+    template <typename Fonction>
+    auto bloc(Fonction&& fonction) -> decltype(fonction()) {
+        const ActeLibre acte;
+        return DatabaseWorker::bloc(fonction);
+    }
+};
 
 /// A new base, gone with the object: empty, or a company with its first rows.
 class BaseDeTest {
@@ -44,10 +73,10 @@ public:
         if (moteur_ == Moteur::FIREBIRD) std::filesystem::remove(fichier());
     }
 
-    DatabaseWorker& operator*() const { return *db_; }
-    DatabaseWorker* operator->() const { return db_.get(); }
+    BaseEcrite& operator*() const { return *db_; }
+    BaseEcrite* operator->() const { return db_.get(); }
     /// A second connection, as another station would have.
-    std::unique_ptr<DatabaseWorker> ouvrir() const { return std::make_unique<DatabaseWorker>(moteur_, params_); }
+    std::unique_ptr<BaseEcrite> ouvrir() const { return std::make_unique<BaseEcrite>(moteur_, params_); }
     const Row& params() const { return params_; }
     const DossierDeTest& dossier() const { return dossier_; }
 
@@ -122,7 +151,7 @@ private:
     DossierDeTest dossier_;
     Moteur moteur_;
     Row params_;
-    std::unique_ptr<DatabaseWorker> db_;
+    std::unique_ptr<BaseEcrite> db_;
     bool partagee_ = false;
 };
 
@@ -138,7 +167,7 @@ protected:
     explicit SurChaqueMoteur(BaseDeTest::Contenu contenu = BaseDeTest::VIDE) : base(GetParam(), contenu) {}
 
     BaseDeTest base;
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
 };
 
 #define SUR_CHAQUE_MOTEUR(Classe)                                                    \

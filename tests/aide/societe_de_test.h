@@ -10,6 +10,7 @@ protected:
 
     /// Saves a record that must be accepted.
     BaseModel creer(const ModelDef& def, const Row& valeurs) {
+        const ActeLibre acte;
         BaseModel fiche(db, def, valeurs);
         EXPECT_TRUE(fiche.save()) << def.table << " : " << en_texte(fiche.errors());
         return fiche;

@@ -1,5 +1,6 @@
 #include "aide_ui/interface.h"
 
+#include "db/acte_libre.h"
 #include "db/lecteurs.h"
 #include "migrations/schema.h"
 #include "modules/droits_model.h"
@@ -121,6 +122,7 @@ static DatabaseWorker& utilisateurs() {
 }
 
 void TestInterface::garnir_la_caisse(DatabaseWorker& db, double montant) {
+    const ActeLibre acte;
     Value caisse = db.fetch_scalar("SELECT id FROM caisses WHERE est_par_defaut = 1");
     if (caisse.est_null()) caisse = db.insert("caisses", {{"code", "C1"}, {"libelle", "Comptoir"}, {"est_par_defaut", 1}});
     db.insert("sessions_caisse", {{"numero", "FOND"},
@@ -140,6 +142,7 @@ void TestInterface::connecter(const std::string& login) {
 }
 
 void TestInterface::connecter(const std::string& login, const std::map<std::string, Permissions>& droits) {
+    const ActeLibre acte;
     auto& db = utilisateurs();
     static int n = 0;  // tests may name the same person
     const std::string unique = login + std::to_string(++n);

@@ -175,6 +175,7 @@ TEST_P(Modele, un_code_change_est_suivi_dans_sa_propre_table) {
 }
 
 TEST_P(Modele, la_trace_dit_qui_a_change_quoi_sans_les_secrets) {
+    const ActeLibre acte;
     modeles::nommer_utilisateur([] { return Value(7); });
     auto p = enregistrer({{"jeton", "XYZ"}});
     EXPECT_TRUE(p.mettre("nom", "Été \"1\"").save());

@@ -106,6 +106,7 @@ TEST_P(Telephone, une_session_se_renouvelle_et_se_ferme) {
     EXPECT_EQ(refus(lire("capacites")), "401 SESSION_EXPIREE");
 
     ouvrir_session("koffi");
+    const ActeLibre acte;  // of an administrator, at the desk
     BaseModel koffi = *modeles::par_code(db, UTILISATEURS, "koffi");
     EXPECT_TRUE(koffi.mettre("prenom", "Koffi").save());
     EXPECT_EQ(lire("capacites").statut, 200);

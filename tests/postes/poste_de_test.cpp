@@ -5,6 +5,7 @@
 
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "db/acte_libre.h"
 #include "modules/modeles.h"
 #include "postes/vendeur.h"
 #include "services/droits/rbac.h"
@@ -34,6 +35,7 @@ static void mouvementer(DatabaseWorker& db, unsigned graine) {
         const std::string lot = article == "LAIT" ? parmi("L1", "L2") : "";
         const double quantite = 1 + hasard() % 5;
         const auto acheter = [&] {
+            const ActeLibre acte;
             db.insert("lignes_documents", {{"document_numero", "FA-1"},
                                            {"article_code", article},
                                            {"depot_code", depot},
@@ -50,6 +52,7 @@ static void mouvementer(DatabaseWorker& db, unsigned graine) {
                 case 2: acheter(); break;
                 case 3:  // two articles or none
                     db.bloc([&] {
+                        const ActeLibre acte;
                         for (const char* code : {"RIZ", "SEL"}) {
                             mouvements_service::controle_dans_le_depot(db, code, depot, quantite);
                             db.insert("lignes_documents", {{"document_numero", "FV-1"},

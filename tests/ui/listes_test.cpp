@@ -63,7 +63,7 @@ protected:
     }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
     ui::Frame* fenetre = new ui::Frame(nullptr, "Listes");
 };
 
@@ -136,6 +136,7 @@ static std::vector<Fabrique> fabriques() {
 
 TEST_F(Listes, des_archives_montrent_ce_que_leurs_tables_tiennent) {
     using namespace archives;
+    const ActeLibre acte;
     jeu_test::inserer(db, jeu_test::REDUIT);
     for (const Fabrique creer :
          fabriques<AffectationReglementPanel, ArticleComposePanel, DepartementPanel, EmplacementDepotPanel, EnteteDocumentPanel,

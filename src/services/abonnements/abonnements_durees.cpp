@@ -6,7 +6,7 @@
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
 #include "services/abonnements/abonnements_calendrier.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -95,7 +95,8 @@ bool peut_modifier_grille() {
 }
 
 void enregistrer_grille(DatabaseWorker& db, const std::string& article_code, const Lignes& lignes) {
-    abonnements_reglages::exiger(db, "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."), "articles");
+    const Acte acte =
+        abonnements_reglages::exiger(db, "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."), "articles");
     const Lignes propres = verifier(lignes, false);
     db.bloc([&] {
         if (!db.table("articles").where("code", "=", article_code).exists())
@@ -135,8 +136,8 @@ Lignes bareme(DatabaseWorker& db) {
 }
 
 void enregistrer_bareme(DatabaseWorker& db, const Lignes& lignes) {
-    abonnements_reglages::exiger(db, "LIST", tr("Vous n'avez pas le droit de modifier les options des abonnements."),
-                                 "abonnements_options");
+    const Acte acte = abonnements_reglages::exiger(
+        db, "LIST", tr("Vous n'avez pas le droit de modifier les options des abonnements."), "abonnements_options");
     const Lignes propres = verifier(lignes, true);
     if (propres.empty()) throw AbonnementError(tr("Le barème demande au moins une durée."));
     db.bloc([&] {

@@ -8,7 +8,7 @@
 #include "services/abonnements/abonnements_service.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/fin_document.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/numerotation.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -203,7 +203,7 @@ std::int64_t nombre_a_facturer(DatabaseWorker& db, const Date& jusqu_au) {
 Bilan facturer(DatabaseWorker& db, std::vector<Demande> demandes, const Date& aujourdhui,
                const std::function<void(std::size_t)>& avancer) {
     exiger_consultation(db);
-    rbac().exiger("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
+    const Acte acte("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
     std::ranges::sort(demandes, {}, [](const Demande& d) { return std::tuple(d.debut, d.abonnement); });
     Taxes taxes(db);
     Bilan bilan;
@@ -234,7 +234,7 @@ Bilan facturer(DatabaseWorker& db, std::vector<Demande> demandes, const Date& au
 }
 
 int ignorer(DatabaseWorker& db, const std::vector<Demande>& demandes, std::string_view motif) {
-    exiger_modification(db);
+    const Acte acte = exiger_modification(db);
     const int marquees = db.bloc_repris([&] {
         int n = 0;
         for (const Demande& demande : demandes) {
@@ -254,7 +254,7 @@ int ignorer(DatabaseWorker& db, const std::vector<Demande>& demandes, std::strin
 }
 
 void liberer(DatabaseWorker& db, std::int64_t echeance) {
-    exiger_modification(db);
+    const Acte acte = exiger_modification(db);
     db.bloc_repris([&] {
         const auto periode = db.table("echeances_abonnements").where("id", "=", echeance).first();
         if (!periode) throw AbonnementError(tr("Période introuvable."));

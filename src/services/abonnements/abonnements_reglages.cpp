@@ -2,7 +2,7 @@
 
 #include "base/textes.h"
 #include "modules/societe_model.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -76,17 +76,17 @@ std::string motif_ferme(DatabaseWorker& db) {
     return modules_optionnels::motif_module_ferme(db, Module::ABONNEMENTS);
 }
 
-void exiger(DatabaseWorker& db, Permission permission, const std::string& refus, Ressource ressource) {
+Acte exiger(DatabaseWorker& db, Permission permission, const std::string& refus, Ressource ressource) {
     if (const std::string motif = motif_ferme(db); !motif.empty()) throw AbonnementError(motif);
-    rbac().exiger(ressource, permission, refus);
+    return Acte(ressource, permission, refus);
 }
 
 void exiger_consultation(DatabaseWorker& db) {
-    exiger(db, "LIST", tr("Vous n'avez pas le droit de consulter les abonnements."));
+    std::ignore = exiger(db, "LIST", tr("Vous n'avez pas le droit de consulter les abonnements."));
 }
 
-void exiger_modification(DatabaseWorker& db) {
-    exiger(db, "UPDATE", tr("Vous n'avez pas le droit de modifier un abonnement."));
+Acte exiger_modification(DatabaseWorker& db) {
+    return exiger(db, "UPDATE", tr("Vous n'avez pas le droit de modifier un abonnement."));
 }
 
 bool peut_regler() {
@@ -120,7 +120,8 @@ Row valeurs_nouvel_abonnement(DatabaseWorker& db) {
 }
 
 Row enregistrer(DatabaseWorker& db, const Row& valeurs) {
-    exiger(db, "LIST", tr("Vous n'avez pas le droit de modifier les options des abonnements."), "abonnements_options");
+    const Acte acte =
+        exiger(db, "LIST", tr("Vous n'avez pas le droit de modifier les options des abonnements."), "abonnements_options");
     BaseModel options = societe_model::options(db);
     std::vector<std::string> colonnes;
     for (const auto& [cle, valeur] : valeurs) {

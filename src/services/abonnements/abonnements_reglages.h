@@ -4,6 +4,7 @@
 #include "config/permissions.h"
 #include "db/database_worker.h"
 #include "modules/perimetre_ventes.h"
+#include "services/droits/acte.h"
 
 /// A refusal of this domain. A missing right is a DroitRefuse, as everywhere.
 class AbonnementError : public ErreurMetier {
@@ -18,9 +19,9 @@ inline constexpr Ressource RESSOURCE = "abonnements";  // the rights on contract
 /// Why the module is closed, ready to show; empty when it is open.
 std::string motif_ferme(DatabaseWorker& db);
 /// Refuses everybody while the module is closed, then who lacks the right.
-void exiger(DatabaseWorker& db, Permission permission, const std::string& refus, Ressource ressource = RESSOURCE);
+Acte exiger(DatabaseWorker& db, Permission permission, const std::string& refus, Ressource ressource = RESSOURCE);
 void exiger_consultation(DatabaseWorker& db);
-void exiger_modification(DatabaseWorker& db);
+Acte exiger_modification(DatabaseWorker& db);
 /// May change the settings below; may end a contract before its commitment does, and set aside what grids ask for.
 bool peut_regler();
 bool peut_rompre();

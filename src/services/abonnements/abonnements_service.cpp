@@ -10,7 +10,7 @@
 #include "services/abonnements/abonnements_periodes.h"
 #include "services/documents/documents_comptes.h"
 #include "services/documents/montants_ligne.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/numerotation.h"
 #include "services/tarification/tarifs_service.h"
 #include "utils/journal.h"
@@ -327,10 +327,7 @@ BaseModel preparer(DatabaseWorker& db, const Row& stocke, const Row& donnees, co
 }  // namespace
 
 std::int64_t enregistrer(DatabaseWorker& db, const Row& donnees, const std::vector<Row>& saisies, std::int64_t id) {
-    if (id)
-        exiger_modification(db);
-    else
-        exiger(db, "CREATE", tr("Vous n'avez pas le droit de créer un abonnement."));
+    const Acte acte = id ? exiger_modification(db) : exiger(db, "CREATE", tr("Vous n'avez pas le droit de créer un abonnement."));
     const auto lignes = verifier_lignes(db, saisies);
     Row nouveau;
     if (!id) {  // before a number is spent
@@ -355,7 +352,7 @@ std::int64_t enregistrer(DatabaseWorker& db, const Row& donnees, const std::vect
 // The life of a contract -----------------------------------------------------------------------------------------------
 
 void suspendre(DatabaseWorker& db, std::int64_t id, const Date& aujourdhui) {
-    exiger_modification(db);
+    const Acte acte = exiger_modification(db);
     const Row abonnement = db.bloc([&] {
         const Row a = tenir(db, id);
         if (a.texte("statut") != "ACTIF") throw AbonnementError(tr("Seul un abonnement actif se suspend."));
@@ -366,7 +363,7 @@ void suspendre(DatabaseWorker& db, std::int64_t id, const Date& aujourdhui) {
 }
 
 int reprendre(DatabaseWorker& db, std::int64_t id, const Date& aujourdhui) {
-    exiger_modification(db);
+    const Acte acte = exiger_modification(db);
     int marquees = 0;
     const Row abonnement = db.bloc([&] {
         const Row a = tenir(db, id);
@@ -381,7 +378,7 @@ int reprendre(DatabaseWorker& db, std::int64_t id, const Date& aujourdhui) {
 }
 
 void resilier(DatabaseWorker& db, std::int64_t id, const std::optional<Date>& effet, std::string_view motif, bool rompre) {
-    exiger_modification(db);
+    const Acte acte = exiger_modification(db);
     std::optional<Date> engagement;
     const Row abonnement = db.bloc([&] {
         const Row a = tenir(db, id);
@@ -413,7 +410,7 @@ void resilier(DatabaseWorker& db, std::int64_t id, const std::optional<Date>& ef
 }
 
 int reactiver(DatabaseWorker& db, std::int64_t id, const Date& aujourdhui) {
-    exiger_modification(db);
+    const Acte acte = exiger_modification(db);
     int marquees = 0;
     const Row abonnement = db.bloc([&] {
         const Row a = tenir(db, id);

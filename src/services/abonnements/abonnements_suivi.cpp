@@ -1,6 +1,7 @@
 #include "services/abonnements/abonnements_suivi.h"
 
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "db/query_builder.h"
 #include "modules/dettes.h"
 #include "modules/devise.h"
@@ -156,6 +157,7 @@ Alertes resume_alertes(DatabaseWorker& db, const Date& aujourdhui) {
 // What was done ---------------------------------------------------------------------------------------------------------
 
 void noter(DatabaseWorker& db, const Note& note) {
+    const ActeLibre acte;  // what he did about contracts that he may read
     exiger_consultation(db);
     const auto texte = [](std::string_view valeur, std::size_t largeur) {
         return valeur.empty() ? Value() : Value(premiers_caracteres(valeur, largeur));

@@ -3,7 +3,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -13,8 +13,8 @@ namespace articles_abonnement {
 
 namespace {
 
-void exiger_droit() {
-    rbac().exiger("familles_articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les familles d'articles."));
+Acte exiger_droit() {
+    return Acte("familles_articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les familles d'articles."));
 }
 
 template <typename Codes>
@@ -74,7 +74,7 @@ std::vector<Famille> familles(DatabaseWorker& db) {
 }
 
 Nombres definir(DatabaseWorker& db, const std::string& famille_code, bool abonnement) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     const Nombres nombres = db.bloc([&] {
         if (const auto motif = articles_model::motif_refus(db, famille_code, abonnement); !motif.empty())
             throw ErreurMetier(motif);
@@ -86,7 +86,7 @@ Nombres definir(DatabaseWorker& db, const std::string& famille_code, bool abonne
 }
 
 Changements definir_ensemble(DatabaseWorker& db, const std::set<std::string>& codes_voulus) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     const Changements changements = db.bloc([&] {
         std::set<std::string> voulus;
         for (const auto& code : codes_voulus)

@@ -3,7 +3,7 @@
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "services/articles/generateur_codes.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -23,7 +23,7 @@ std::vector<Row> cibles(DatabaseWorker& db, Portee portee, std::string_view code
 
 Bilan attribuer(DatabaseWorker& db, const std::vector<Row>& cibles,
                 const std::function<void(std::size_t, const std::string&)>& avancer) {
-    rbac().exiger("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
+    const Acte acte("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
     Bilan bilan;
     for (std::size_t i = 0; i < cibles.size(); ++i) {
         const std::string code = cibles[i].texte("code");

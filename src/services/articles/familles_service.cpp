@@ -2,7 +2,7 @@
 
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -39,7 +39,7 @@ Nombres a_aligner_pos(DatabaseWorker& db, const std::string& famille_code, bool 
 }
 
 Nombres repercuter_disponible_pos(DatabaseWorker& db, const std::string& famille_code, bool disponible) {
-    rbac().exiger("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
+    const Acte acte("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
     const Nombres nombres = db.bloc([&] {
         const Nombres avant = a_aligner_pos(db, famille_code, disponible);
         const Row change = {{"disponible_pos", disponible}, {"date_modification", db.maintenant_serveur()}};

@@ -7,7 +7,7 @@
 #include "images/photos.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/fichiers_societe.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
@@ -63,8 +63,8 @@ std::string remplacer_nom(DatabaseWorker& db, std::string_view article_code, std
     });
 }
 
-void exiger_droit() {
-    rbac().exiger("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
+Acte exiger_droit() {
+    return Acte("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
 }
 
 /// The old file goes once nothing names it.
@@ -91,7 +91,7 @@ std::string nom_unique(std::string_view article_code, std::string_view colonne, 
 }
 
 std::string joindre(DatabaseWorker& db, std::string_view article_code, std::string_view colonne, const fs::path& source) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     const bool image = est_image(colonne);
     fs::path fichier;
     if (image) {
@@ -121,7 +121,7 @@ std::string joindre(DatabaseWorker& db, std::string_view article_code, std::stri
 }
 
 void retirer(DatabaseWorker& db, std::string_view article_code, std::string_view colonne) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     est_image(colonne);
     oublier(db, colonne, remplacer_nom(db, article_code, colonne, ""));
 }

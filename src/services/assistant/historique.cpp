@@ -1,6 +1,7 @@
 #include "services/assistant/historique.h"
 
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "db/sans_attendre.h"
 #include "services/droits/rbac.h"
 #include "utils/journal.h"
@@ -60,6 +61,7 @@ const char* nom(Statut statut) {
 
 std::optional<std::int64_t> enregistrer(DatabaseWorker& db, std::string_view question, const Reponse& reponse,
                                         std::chrono::milliseconds duree) {
+    const ActeLibre acte;
     if (db.in_transaction()) return {};
     try {
         const SansAttendre vite(db);
@@ -86,6 +88,7 @@ std::optional<std::int64_t> enregistrer(DatabaseWorker& db, std::string_view que
 }
 
 bool noter(DatabaseWorker& db, std::int64_t id, Avis avis) {
+    const ActeLibre acte;
     const Value qui = utilisateur();
     const std::string le_sien = qui.est_null() ? "utilisateur_id IS NULL" : "utilisateur_id = ?";
     return db.update("assistant_historique", {{"retour", avis == SANS_AVIS ? Value() : Value(static_cast<int>(avis))}},
@@ -93,6 +96,7 @@ bool noter(DatabaseWorker& db, std::int64_t id, Avis avis) {
 }
 
 std::int64_t purger(DatabaseWorker& db, int jours) {
+    const ActeLibre acte;
     const std::string maintenant = db.maintenant_serveur();
     const std::string limite = Date::lire(maintenant).value().plus_jours(-jours).texte() + maintenant.substr(10);
     return db.delete_from("assistant_historique", "pose_le < ?", {limite});

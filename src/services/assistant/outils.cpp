@@ -1,5 +1,6 @@
 #include "services/assistant/outils_communs.h"
 
+#include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/mise_en_tableau.h"
 #include "services/societe/modules_optionnels.h"
@@ -184,6 +185,9 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
     const Outil* outil = trouver(demande.intention);
     if (!outil) return repondre(tr("Cette demande n'est pas encore disponible."), Statut::INDISPONIBLE);
     if (const std::string motif = refus(db, demande.intention); !motif.empty()) return refuser(motif);
+    if ((demande.mesure == indicateurs::Tri::MARGE && !peut_voir_couts()) ||
+        std::ranges::any_of(demande.colonnes, est_cout_cache))
+        return refuser(tr(SANS_DROIT));
     Reponse r = outil->repondre(
         {db, demande, jour, demande.periode.value_or(indicateurs::Periode{Date{jour.annee, jour.mois}.texte(), jour.texte()})});
     if (demande.cumul) {

@@ -1,10 +1,12 @@
 #include "services/caisse/caisse_defaut.h"
 
+#include "db/acte_libre.h"
 #include "modules/modeles.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/langues.h"
 
 std::optional<BaseModel> assurer_caisse_defaut(DatabaseWorker& db) {
+    const ActeLibre acte;
     const auto modules = modules_optionnels::modules_ouverts(db);
     if (!modules.contains(Module::CAISSE) && !modules.contains(Module::POS)) return {};
     if (modeles::par_defaut(db, CAISSES)) return {};

@@ -4,8 +4,8 @@
 #include "modules/droits_model.h"
 #include "modules/modeles.h"
 #include "services/caisse/reglages_pos.h"
+#include "services/droits/acte.h"
 #include "services/droits/identification.h"
-#include "services/droits/rbac.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -121,7 +121,7 @@ bool peut_affecter() {
 }
 
 void affecter(DatabaseWorker& db, std::int64_t caisse_id, const std::vector<std::int64_t>& utilisateurs) {
-    rbac().exiger("sessions_caisse", "UPDATE", tr("Vous n'avez pas le droit d'affecter les caissiers."));
+    const Acte acte("sessions_caisse", "UPDATE", tr("Vous n'avez pas le droit d'affecter les caissiers."));
     std::vector<std::string> logins;
     std::string code;
     db.bloc([&] {

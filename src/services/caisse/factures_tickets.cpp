@@ -10,7 +10,7 @@
 #include "services/documents/fin_document.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/reglements/reglements_service.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
@@ -241,7 +241,7 @@ std::string facturer(DatabaseWorker& db, const std::vector<std::int64_t>& ticket
     poste_de_vente::exiger_module(db);
     if (auto motif = modules_optionnels::motif_module_ferme(db, Module::FACTURATION); !motif.empty())
         throw ErreurMetier::module_ferme(motif);
-    rbac().exiger("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
+    const Acte acte("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
     if (db.in_transaction()) throw ErreurMetier(tr("Une facture ne s'établit pas dans une transaction ouverte."));
     std::vector<std::int64_t> ids;
     std::vector<Row> lus;

@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "db/query_builder.h"
 #include "services/caisse/sessions_caisse.h"
+#include "services/droits/salaires.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -81,22 +82,22 @@ void ajouter_fonds(DatabaseWorker& db, std::int64_t caisse_id, const std::string
 
 void ajouter_mouvements(DatabaseWorker& db, std::int64_t caisse_id, const std::string& debut, const std::string& lendemain,
                         std::vector<Ligne>& lignes) {
-    db.parcourir(
-        "SELECT m.* FROM sessions_caisse s JOIN mouvements_caisse m ON m.session_caisse_id = s.id WHERE s.caisse_id = ?"
-        " AND m.date_mouvement >= ? AND m.date_mouvement < ? ORDER BY m.date_mouvement, m.id",
-        {caisse_id, debut, lendemain}, [&](const Row& m) {
-            const std::string type = m.texte("type_mouvement");
-            const double montant = arrondi(m.reel("montant"), 2);
-            lignes.push_back({.date = m.texte("date_mouvement"),
-                              .type = type,
-                              .categorie = m.texte("categorie"),
-                              .libelle = m.texte("libelle"),
-                              .beneficiaire = m.texte("beneficiaire"),
-                              .mode_paiement = m.texte("mode_paiement"),
-                              .montant = type == sessions_caisse::ENTREE ? montant : -montant,
-                              .utilisateur_login = m.texte("utilisateur_login")});
-            return true;
-        });
+    for (const Row& m : salaires::taire(
+             db, db.fetch_all("SELECT m.* FROM sessions_caisse s JOIN mouvements_caisse m ON m.session_caisse_id = s.id"
+                              " WHERE s.caisse_id = ? AND m.date_mouvement >= ? AND m.date_mouvement < ?"
+                              " ORDER BY m.date_mouvement, m.id",
+                              {caisse_id, debut, lendemain}))) {
+        const std::string type = m.texte("type_mouvement");
+        const double montant = arrondi(m.reel("montant"), 2);
+        lignes.push_back({.date = m.texte("date_mouvement"),
+                          .type = type,
+                          .categorie = m.texte("categorie"),
+                          .libelle = m.texte("libelle"),
+                          .beneficiaire = m.texte("beneficiaire"),
+                          .mode_paiement = m.texte("mode_paiement"),
+                          .montant = type == sessions_caisse::ENTREE ? montant : -montant,
+                          .utilisateur_login = m.texte("utilisateur_login")});
+    }
 }
 
 void ajouter_ecarts(DatabaseWorker& db, std::int64_t caisse_id, const std::string& debut, const std::string& lendemain,

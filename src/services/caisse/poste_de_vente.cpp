@@ -3,7 +3,7 @@
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
 #include "services/caisse/caissiers.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -15,13 +15,13 @@ void exiger_module(DatabaseWorker& db) {
         throw ErreurMetier::module_ferme(motif);
 }
 
-void exiger_vente(DatabaseWorker& db) {
+Acte exiger_vente(DatabaseWorker& db) {
     exiger_module(db);
-    rbac().exiger(RESSOURCE, "CREATE", tr("Vous n'avez pas le droit de vendre au point de vente."));
+    return Acte(RESSOURCE, "CREATE", tr("Vous n'avez pas le droit de vendre au point de vente."));
 }
 
 Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const sessions_caisse::Ouverture& ouverture) {
-    exiger_vente(db);
+    const Acte acte = exiger_vente(db);
     const auto active = pos_model::session_active(db, caisse_id);
     if (active && active->texte("statut") == sessions_caisse::OUVERTE) return *active;
     try {

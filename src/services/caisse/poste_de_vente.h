@@ -6,6 +6,7 @@
 
 #include "config/permissions.h"
 #include "services/caisse/sessions_caisse.h"
+#include "services/droits/acte.h"
 
 namespace poste_de_vente {
 
@@ -14,7 +15,7 @@ inline constexpr const char* CATEGORIE = "VENTE_POS";    // of drawer movements 
 
 /// Refuses while the point of sale is switched off; the second one refuses who may not sell, too.
 void exiger_module(DatabaseWorker& db);
-void exiger_vente(DatabaseWorker& db);
+Acte exiger_vente(DatabaseWorker& db);
 
 /// The open session of the register: a new one, or the paused one taken up again, for which `ouverture` has no say but on the
 /// cash in a drawer that no cashier had opened.

@@ -10,7 +10,7 @@
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/rapport_caisse.h"
 #include "services/caisse/tickets_attente.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
 #include "utils/journal.h"
@@ -52,13 +52,13 @@ bool gere_les_caisses() {
     return rbac().can("sessions_caisse", "CREATE") || rbac().can("sessions_caisse", "UPDATE");
 }
 
-void exiger_gestion() {
-    if (!gere_les_caisses()) throw DroitRefuse(tr("Vous n'avez pas le droit de gérer les caisses."));
+Acte exiger_gestion() {
+    return Acte(gere_les_caisses(), tr("Vous n'avez pas le droit de gérer les caisses."));
 }
 
 /// For the sessions of a shift.
-void exiger_service() {
-    if (!rbac().can(poste_de_vente::RESSOURCE, "CREATE")) exiger_gestion();
+Acte exiger_service() {
+    return rbac().can(poste_de_vente::RESSOURCE, "CREATE") ? Acte(poste_de_vente::RESSOURCE, "CREATE") : exiger_gestion();
 }
 
 std::optional<double> arrondies(const std::optional<double>& especes) {
@@ -188,7 +188,7 @@ double ecart_ouverture(const Row& session) {
 // Opening ------------------------------------------------------------------------------------------------------------------
 
 Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouverture) {
-    exiger_service();
+    const Acte acte = exiger_service();
     const auto caisse = modeles::par_cle(db, CAISSES, caisse_id);
     if (!caisse) throw ErreurMetier::introuvable(tr("Caisse introuvable."));
     if (!(*caisse)["est_actif"].vrai())
@@ -230,7 +230,7 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
 }
 
 Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const Ouverture& reprise) {
-    exiger_service();
+    const Acte acte = exiger_service();
     if (const Row session = lire(db, session_id); est_automatique(session))
         return ouvrir(db, session.entier("caisse_id"), reprise);
     return db.bloc_repris([&] {
@@ -251,7 +251,7 @@ Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const Ouverture& repris
 static Value ecrire(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m, bool a_la_main);
 
 std::int64_t enregistrer(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
-    exiger_gestion();
+    const Acte acte = exiger_gestion();
     return ecrire(db, session_id, m, true).entier();
 }
 
@@ -304,7 +304,7 @@ void noter_en_pause(DatabaseWorker& db, const Row& session, const Mouvement& m) 
 }
 
 std::int64_t corriger(DatabaseWorker& db, std::int64_t mouvement_id, double montant, Mouvement correction) {
-    exiger_gestion();
+    const Acte acte = exiger_gestion();
     const auto corrige = modeles::par_cle(db, MOUVEMENTS_CAISSE, mouvement_id);
     if (!corrige) throw ErreurMetier::introuvable(tr("Mouvement à corriger introuvable."));
     const auto reprendre = [&](std::string& champ, const char* colonne) {
@@ -325,7 +325,7 @@ std::int64_t corriger(DatabaseWorker& db, std::int64_t mouvement_id, double mont
 // The end of a shift -----------------------------------------------------------------------------------------------------
 
 Row fermer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage) {
-    exiger_service();
+    const Acte acte = exiger_service();
     return suspendre(db, session_id, comptage);
 }
 
@@ -371,7 +371,7 @@ std::optional<Row> tenter_cloture(DatabaseWorker& db, std::int64_t session_id, c
 }  // namespace
 
 Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage, std::vector<std::string>* constat) {
-    exiger_service();
+    const Acte acte = exiger_service();
     if (const Row session = lire(db, session_id); session.texte("statut") == CLOTUREE)  // before numbers are taken
         throw ErreurMetier::conflit(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", session["statut"]}}));
     std::optional<Row> session;

@@ -4,7 +4,7 @@
 #include "db/query_builder.h"
 #include "services/caisse/caissiers.h"
 #include "services/caisse/poste_de_vente.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -47,7 +47,7 @@ Panier relire(std::string_view contenu) {
 }
 
 std::int64_t mettre(DatabaseWorker& db, const Depot& depot) {
-    poste_de_vente::exiger_vente(db);
+    const Acte acte = poste_de_vente::exiger_vente(db);
     const std::int64_t caisse_id = poste_de_vente::session_ouverte(db, depot.session_id).entier("caisse_id");
     if (depot.panier.empty()) throw ErreurMetier::saisie(tr("Le ticket est vide."));
     PrixTicket prix(db, depot.client_code);
@@ -89,7 +89,7 @@ std::int64_t nombre(DatabaseWorker& db, std::int64_t session_id) {
 }
 
 Rappel lire(DatabaseWorker& db, std::int64_t attente_id, std::int64_t session_id) {
-    poste_de_vente::exiger_vente(db);
+    std::ignore = poste_de_vente::exiger_vente(db);
     poste_de_vente::session_ouverte(db, session_id);
     const auto attente = db.table("tickets_attente_pos").where("id", "=", attente_id).first();
     if (!attente)
@@ -101,6 +101,7 @@ Rappel lire(DatabaseWorker& db, std::int64_t attente_id, std::int64_t session_id
 }
 
 Rappel rappeler(DatabaseWorker& db, std::int64_t attente_id, std::int64_t session_id) {
+    const Acte acte = poste_de_vente::exiger_vente(db);
     return db.bloc_repris([&] {
         Rappel rappel = lire(db, attente_id, session_id);
         if (!db.delete_from("tickets_attente_pos", "id = ?", {attente_id}))
@@ -111,7 +112,7 @@ Rappel rappeler(DatabaseWorker& db, std::int64_t attente_id, std::int64_t sessio
 }
 
 void supprimer(DatabaseWorker& db, std::int64_t attente_id) {
-    rbac().exiger(poste_de_vente::RESSOURCE, "CREATE", tr("Vous n'avez pas le droit de vendre au point de vente."));
+    const Acte acte(poste_de_vente::RESSOURCE, "CREATE", tr("Vous n'avez pas le droit de vendre au point de vente."));
     db.delete_from("tickets_attente_pos", "id = ?", {attente_id});
 }
 

@@ -14,7 +14,7 @@
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/documents/articles_composes_service.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/depots.h"
@@ -230,7 +230,7 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
     Params articles;
     for (const LignePanier& ligne : vente.lignes) articles.emplace_back(ligne.article_code);
     const LecturesGroupees lectures(db, articles);
-    poste_de_vente::exiger_vente(db);
+    const Acte acte = poste_de_vente::exiger_vente(db);
     if (db.in_transaction()) throw ErreurMetier(tr("Une vente ne s'enregistre pas dans une transaction ouverte."));
     Prete prete{.session = poste_de_vente::session_ouverte(db, vente.session_id)};
     if (vente.lignes.empty()) throw ErreurMetier::saisie(tr("Le ticket est vide."));
@@ -262,7 +262,7 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
 
 void verifier(DatabaseWorker& db, std::int64_t session_id, std::string_view client_code,
               const std::vector<LigneCalculee>& lignes) {
-    poste_de_vente::exiger_vente(db);
+    const Acte acte = poste_de_vente::exiger_vente(db);
     const Row session = poste_de_vente::session_ouverte(db, session_id);
     a_sortir(db, lignes, poste_de_vente::depot(db, session.entier("caisse_id")));
     if (reglages_pos::mode_facturation(db) == reglages_pos::FACTURE) factures_tickets::destinataire(db, client_code);
@@ -339,7 +339,7 @@ std::string motif_non_annulable(DatabaseWorker& db, const Row& ticket) {
 
 Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view motif) {
     poste_de_vente::exiger_module(db);
-    rbac().exiger(poste_de_vente::RESSOURCE, "DELETE", tr("Vous n'avez pas le droit d'annuler un ticket."));
+    const Acte acte(poste_de_vente::RESSOURCE, "DELETE", tr("Vous n'avez pas le droit d'annuler un ticket."));
     const std::string raison(rogner(motif));
     if (raison.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."));
 

@@ -6,7 +6,7 @@
 #include "modules/compta_model.h"
 #include "services/caisse/tickets_service.h"
 #include "services/documents/documents_comptes.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "utils/affichage.h"
 #include "utils/crypto.h"
@@ -240,7 +240,7 @@ Bilan passer(DatabaseWorker& db, Demande demande, bool simulation) {
 }  // namespace
 
 Bilan generer(DatabaseWorker& db, const Demande& demande) {
-    rbac().exiger("ecritures_comptables", "CREATE", tr("Vous n'avez pas le droit de générer des écritures."));
+    const Acte acte("ecritures_comptables", "CREATE", tr("Vous n'avez pas le droit de générer des écritures."));
     Bilan bilan = passer(db, demande, false);
     action("Écritures générées du %s au %s : %s créées, %s mises à jour, %s retirées, %s refusées",
            {demande.debut, demande.fin, bilan.creees, bilan.mises_a_jour, bilan.retirees, bilan.refusees.size()});

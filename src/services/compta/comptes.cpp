@@ -1,7 +1,7 @@
 #include "services/compta/comptes.h"
 
 #include "base/textes.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -130,7 +130,8 @@ std::map<std::string, std::string> lire(DatabaseWorker& db) {
 }
 
 void enregistrer(DatabaseWorker& db, const std::map<std::string, std::string>& comptes) {
-    rbac().exiger("ecritures_comptables", "UPDATE", tr("Vous n'avez pas le droit de régler les comptes des écritures générées."));
+    const Acte acte("ecritures_comptables", "UPDATE",
+                    tr("Vous n'avez pas le droit de régler les comptes des écritures générées."));
     const auto possibles = saisissables(db);
     for (const auto& [code, compte] : comptes) {
         const auto role = std::ranges::find(Comptes::ROLES, code, &Comptes::RoleDef::code);

@@ -1,7 +1,7 @@
 #include "services/compta/ecritures_service.h"
 
 #include "modules/compta_model.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/numerotation.h"
 #include "utils/langues.h"
 
@@ -17,8 +17,8 @@ const std::vector<Journal> JOURNAUX = {{"OD", a_traduire("Opérations diverses")
 
 std::string enregistrer(DatabaseWorker& db, const Piece& piece) {
     const bool nouvelle = piece.numero.empty();
-    rbac().exiger("ecritures_comptables", nouvelle ? Permission("CREATE") : Permission("UPDATE"),
-                  tr("Vous n'avez pas le droit d'enregistrer des écritures."));
+    const Acte acte("ecritures_comptables", nouvelle ? Permission("CREATE") : Permission("UPDATE"),
+                    tr("Vous n'avez pas le droit d'enregistrer des écritures."));
     std::vector<Row> lignes = piece.lignes;
     for (Row& ligne : lignes) {
         ligne.retirer("id");
@@ -43,8 +43,8 @@ std::string enregistrer(DatabaseWorker& db, const Piece& piece) {
 }
 
 void supprimer(DatabaseWorker& db, const std::string& exercice_code, const std::string& numero) {
-    rbac().exiger("ecritures_comptables", "DELETE",
-                  tr("Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement."));
+    const Acte acte("ecritures_comptables", "DELETE",
+                    tr("Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement."));
     db.bloc([&] {
         compta_model::tenir_exercice(db, exercice_code);
         if (!exercice_ouvert(db, exercice_code))
@@ -54,11 +54,11 @@ void supprimer(DatabaseWorker& db, const std::string& exercice_code, const std::
 }
 
 void cloturer(DatabaseWorker& db, const std::string& exercice_code, bool definitivement) {
-    rbac().exiger("exercices_comptables", "UPDATE", tr("Vous n'avez pas le droit de clôturer un exercice."));
+    const Acte acte("exercices_comptables", "UPDATE", tr("Vous n'avez pas le droit de clôturer un exercice."));
     compta_model::cloturer(db, exercice_code, definitivement ? "CLOTURE" : "CLOTURE_PROVISOIRE");
 }
 void reouvrir(DatabaseWorker& db, const std::string& exercice_code) {
-    rbac().exiger("exercices_comptables", "UPDATE", tr("Vous n'avez pas le droit de rouvrir un exercice."));
+    const Acte acte("exercices_comptables", "UPDATE", tr("Vous n'avez pas le droit de rouvrir un exercice."));
     compta_model::reouvrir(db, exercice_code);
 }
 

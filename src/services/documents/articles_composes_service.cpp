@@ -5,6 +5,7 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "services/documents/ligne_document.h"
+#include "services/droits/acte.h"
 #include "services/droits/fiches.h"
 #include "services/stock/effet_stock.h"
 #include "services/tarification/taxes_service.h"
@@ -102,7 +103,7 @@ static bool est_renseignee(DatabaseWorker& db, std::string_view article_code) {
 }
 
 void enregistrer_composition(DatabaseWorker& db, const std::string& article_code, const std::vector<Composant>& composants) {
-    fiches::exiger_parts("articles", !est_renseignee(db, article_code));
+    const Acte acte = fiches::exiger_parts("articles", !est_renseignee(db, article_code));
     if (article_code.empty()) throw CompositionInvalide(tr("Article inconnu."));
     std::vector<Row> lignes;
     for (const Composant& c : composants) {
@@ -120,7 +121,7 @@ void enregistrer_composition(DatabaseWorker& db, const std::string& article_code
 }
 
 void supprimer_composition(DatabaseWorker& db, std::string_view article_code) {
-    fiches::exiger("articles", "UPDATE");
+    const Acte acte("articles", "UPDATE");
     db.delete_from("articles_composes", "article_compose_code = ?", {article_code});
 }
 

@@ -9,6 +9,7 @@
 #include "services/documents/prix_document.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
+#include "services/droits/acte.h"
 #include "services/societe/montants.h"
 #include "services/societe/numerotation.h"
 #include "utils/journal.h"
@@ -135,7 +136,7 @@ std::string excedent(DatabaseWorker& db, const Row& avoir) {
 }
 
 std::string creer(DatabaseWorker& db, const std::string& numero) {
-    regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
+    const Acte acte = regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     regles_documents::exiger_visible(db, TYPE);
     exiger_reste(db, regles_documents::lire_piece(db, numero));  // before a number is spent
     const std::string avoir = numerotation::suivant(db, TYPE);

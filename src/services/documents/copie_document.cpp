@@ -10,6 +10,7 @@
 #include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/sections_documents.h"
+#include "services/droits/acte.h"
 #include "utils/langues.h"
 
 namespace copie_document {
@@ -58,7 +59,7 @@ Row entete(DatabaseWorker& db, const Row& source, const Demande& demande) {
 std::string copier(DatabaseWorker& db, const Row& source, const Demande& demande) {
     using namespace regles_documents;
     const LecturesGroupees lectures(db);
-    exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
+    const Acte acte = exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     exiger_visible(db, demande.type);
     if (source.vrai("archive")) exiger_non_figee(db, source);  // no line is left to copy
     const std::string numero = source.texte("numero");

@@ -12,6 +12,7 @@
 #include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/termes_document.h"
+#include "services/droits/acte.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/depots.h"
 #include "services/stock/effet_stock.h"
@@ -265,6 +266,10 @@ bool DocumentEnCours::lignes_changees() const {
 }
 
 void DocumentEnCours::ecrire(const Accord& accord) {
+    const Acte acte =
+        est_nouveau()
+            ? regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."))
+            : regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), stocke_.entete);
     // A first try may have been done although its answer was lost.
     if (est_nouveau() && std::exchange(essaye_, true))
         if (const auto creee = db_.table("entetes_documents").where("numero", "=", numero_).first()) {

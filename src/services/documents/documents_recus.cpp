@@ -10,7 +10,7 @@
 #include "services/documents/lignes_recues.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/saisie.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/stock/effet_stock.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -207,12 +207,12 @@ Enregistre enregistrer(DatabaseWorker& db, const Recu& recu) {
     if (recu.numero.empty()) {
         exiger_type(db, recu.type_document);
         exiger_visible(db, recu.type_document);
-        exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
+        const Acte acte = exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
         DocumentEnCours piece(db, recu.type_document);
         return ecrire(db, recu, piece, [] { return true; });
     }
     const Row lue = lire_piece(db, recu.numero);
-    exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), lue);
+    const Acte acte = exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), lue);
     exiger_non_figee(db, lue);
     const auto verrou = verrouiller(db, lue, recu.session_id);
     DocumentEnCours piece(db, regles_documents::lire_entete(db, recu.numero), recu.session_id);

@@ -22,7 +22,7 @@
 #include "services/documents/reprises.h"
 #include "services/documents/sections_documents.h"
 #include "services/documents/termes_document.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/reglements/reglements_service.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
@@ -81,7 +81,7 @@ Document lire(DatabaseWorker& db, std::string_view numero, bool controler) {
     const Row entete = lire_piece(db, numero);
     const std::string auteur = entete.texte("createur_login");
     if (controler && !rbac().can(RESSOURCE, "VIEW", auteur))
-        exiger_droit("LIST", tr("Vous n'avez pas accès à cette pièce."), entete);
+        std::ignore = exiger_droit("LIST", tr("Vous n'avez pas accès à cette pièce."), entete);
 
     Document document{
         .entete = presenter(entete),
@@ -146,7 +146,7 @@ std::string choisir_mode(DatabaseWorker& db, const Row& entete, const std::strin
 Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mode_paiement_code, const Accord& accord) {
     const LecturesGroupees lectures(db);
     const Row entete = lire_entete(db, numero);
-    exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
+    const Acte acte = exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
     exiger_validable(db, entete);  // before a number is spent
     fin_document::exiger(db, {.entete = entete, .final = true, .augmente = false}, accord);
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
@@ -264,7 +264,7 @@ std::string bon_probable(DatabaseWorker& db, const Row& commande) {
 }
 
 void rattacher_bon(DatabaseWorker& db, std::string_view bon, std::string_view commande) {
-    exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
+    const Acte acte = exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     db.update("entetes_documents", {{"document_origine_numero", commande}, {"date_modification", db.maintenant_serveur()}},
               "numero = ? AND COALESCE(document_origine_numero, '') = ''", {bon});
 }
@@ -385,7 +385,7 @@ static Row annuler(DatabaseWorker& db, const std::string& numero, std::string_vi
     if (raison.empty())
         throw RefusDocument(RefusDocument::SAISIE, tr("Indiquez le motif de l'annulation."), {{"motif", "requis"}});
     const Row lue = lire_piece(db, numero);
-    exiger_droit("UPDATE", tr("Vous n'avez pas le droit d'annuler cette pièce."), lue);
+    const Acte acte = exiger_droit("UPDATE", tr("Vous n'avez pas le droit d'annuler cette pièce."), lue);
     exiger_sans_tickets(db, numero);
     exiger_annulable(db, lue);
 
@@ -426,7 +426,7 @@ void annuler_et(DatabaseWorker& db, const std::string& numero, std::string_view 
 void supprimer(DatabaseWorker& db, const std::string& numero) {
     const Row lue = lire_piece(db, numero);
     exiger_sans_tickets(db, numero);
-    exiger_droit("DELETE", tr("Vous n'avez pas les droits nécessaires pour supprimer ce document."), lue);
+    const Acte acte = exiger_droit("DELETE", tr("Vous n'avez pas les droits nécessaires pour supprimer ce document."), lue);
     const auto verrou = verrouiller(db, lue);
     db.bloc_repris([&] {
         const Row entete = tenir(db, numero);

@@ -15,7 +15,7 @@
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/termes_document.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/cout_moyen.h"
 #include "services/stock/effet_stock.h"
@@ -95,7 +95,7 @@ static void completer_du_tiers(DatabaseWorker& db, Row& entete) {
 }
 
 Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row& donnees, const std::string& numero) {
-    regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
+    const Acte acte = regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     if (nettoyer_entete({{"tiers_id", donnees["tiers_id"]}}).est_null("tiers_id"))
         throw RefusDocument(RefusDocument::SAISIE, tr("Sélectionnez un tiers."), {{"tiers_id", "requis"}});
 
@@ -132,7 +132,7 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees, co
         const Value numero = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE id = ?", {id});
         if (numero.est_null()) throw RefusDocument(RefusDocument::INTROUVABLE, tr("Pièce introuvable."));
         const Row entete = regles_documents::tenir(db, numero.vue());
-        regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
+        const Acte acte = regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
         regles_documents::exiger_non_figee(db, entete);
 
         Row changes = nettoyer_entete(donnees);

@@ -8,7 +8,7 @@
 #include "services/articles/articles_abonnement.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/prix_document.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/depots.h"
@@ -26,9 +26,9 @@ namespace {
 
 constexpr const char* COMMANDE = "BON_COMMANDE_FOU";
 
-void exiger(DatabaseWorker& db, Ressource table, Permission permission, const char* refus) {
+Acte exiger(DatabaseWorker& db, Ressource table, Permission permission, const char* refus) {
     if (auto motif = motif_ferme(db); !motif.empty()) throw ErreurMetier::module_ferme(motif);
-    rbac().exiger(table, permission, tr(refus));
+    return Acte(table, permission, tr(refus));
 }
 
 double en_unite_achat(double quantite, double coefficient) {
@@ -161,7 +161,7 @@ double arrondi_conditionnement(double quantite, double contenu) {
 }
 
 std::vector<Proposition> propositions(DatabaseWorker& db) {
-    exiger(db, "articles", "LIST", a_traduire("Vous n'avez pas le droit de consulter les articles."));
+    std::ignore = exiger(db, "articles", "LIST", a_traduire("Vous n'avez pas le droit de consulter les articles."));
     const auto articles = db.fetch_all(
         "SELECT " + COLONNES +
         ", COALESCE(s.reel, 0) - COALESCE(i.quantite, 0) AS reel, COALESCE(s.commande, 0) AS commande,"
@@ -209,7 +209,8 @@ std::vector<modeles::Choix> fournisseurs(DatabaseWorker& db) {
 }
 
 std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Demande>& demandes, const std::string& depot_code) {
-    exiger(db, "entetes_documents", "CREATE", a_traduire("Vous n'avez pas le droit de créer un bon de commande."));
+    const Acte acte =
+        exiger(db, "entetes_documents", "CREATE", a_traduire("Vous n'avez pas le droit de créer un bon de commande."));
     if (std::ranges::none_of(depots::proposes(db, "ACHAT"), [&](const auto& d) { return d.valeur.texte() == depot_code; }))
         throw ErreurMetier::saisie(tr("Choisissez le dépôt de réception."));
     if (demandes.empty()) throw ErreurMetier::saisie(tr("Cochez au moins un article à commander."));

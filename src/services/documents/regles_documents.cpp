@@ -9,7 +9,7 @@
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
 #include "services/documents/refus_document.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/langues.h"
 
@@ -35,9 +35,10 @@ void exiger_visible(DatabaseWorker& db, std::string_view type_document) {
                             {{"type_document", "masqué"}});
 }
 
-void exiger_droit(Permission permission, const std::string& refus, const Row& entete) {
+Acte exiger_droit(Permission permission, const std::string& refus, const Row& entete) {
     if (!rbac().can(RESSOURCE, permission, entete.texte("createur_login")))
         throw RefusDocument(RefusDocument::DROIT_REFUSE, refus);
+    return Acte(true);
 }
 
 bool est_a_lui(const Row& entete) {
@@ -45,8 +46,9 @@ bool est_a_lui(const Row& entete) {
     return !login.empty() && entete.texte("createur_login") == login && rbac().can(RESSOURCE, "CREATE");
 }
 
-void exiger_ecriture(const std::string& refus, const Row& entete) {
-    if (!est_a_lui(entete) || reste_a_payer::est_final(entete.texte("statut"))) exiger_droit("UPDATE", refus, entete);
+Acte exiger_ecriture(const std::string& refus, const Row& entete) {
+    if (est_a_lui(entete) && !reste_a_payer::est_final(entete.texte("statut"))) return Acte(true);
+    return exiger_droit("UPDATE", refus, entete);
 }
 
 bool a_un_reglement(DatabaseWorker& db, const Row& entete) {
@@ -148,7 +150,7 @@ void exiger_libre(DatabaseWorker& db, std::string_view numero, const std::string
 
 Row tenir_pour_modifier(DatabaseWorker& db, std::string_view numero, const std::string& session_id) {
     Row entete = tenir(db, numero);
-    exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
+    std::ignore = exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
     exiger_non_figee(db, entete);
     exiger_libre(db, numero, session_id);
     return entete;

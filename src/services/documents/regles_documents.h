@@ -4,6 +4,7 @@
 
 #include "config/permissions.h"
 #include "db/database_worker.h"
+#include "services/droits/acte.h"
 #include "services/postes/verrous.h"
 
 namespace regles_documents {
@@ -16,11 +17,11 @@ void exiger_type(DatabaseWorker& db, std::string_view type_document);
 /// Refuses to make a document of a type that the company hides: nobody would find it again.
 void exiger_visible(DatabaseWorker& db, std::string_view type_document);
 /// Refuses, with this message, the user who may not. `entete` is the document, for a right on one's own.
-void exiger_droit(Permission permission, const std::string& refus, const Row& entete = {});
+Acte exiger_droit(Permission permission, const std::string& refus, const Row& entete = {});
 /// He made this document, and may create others: he goes on with it.
 bool est_a_lui(const Row& entete);
 /// The same for changes: whoever may create documents goes on with his own until it is final.
-void exiger_ecriture(const std::string& refus, const Row& entete);
+Acte exiger_ecriture(const std::string& refus, const Row& entete);
 
 /// Anything paid on it, even in part.
 bool a_un_reglement(DatabaseWorker& db, const Row& entete);

@@ -4,6 +4,7 @@
 #include "db/query_builder.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/regles_documents.h"
+#include "services/droits/acte.h"
 #include "services/postes/verrous.h"
 #include "utils/langues.h"
 
@@ -59,10 +60,12 @@ std::string lire_titre(const std::string& titre) {
 /// The lines of one document while its titles change.
 class Plan {
 public:
-    Plan(DatabaseWorker& db, const std::string& numero) : db_(db), entete_(regles_documents::tenir(db, numero)) {
+    Plan(DatabaseWorker& db, const std::string& numero)
+        : db_(db),
+          entete_(regles_documents::tenir(db, numero)),
+          acte_(regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete_)) {
         if (!acceptees(entete_.texte("type_document")))
             refuser(tr("Les sections sont disponibles sur les factures de vente et devis."));
-        regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete_);
         if (!regles_documents::motif_fige(db, entete_).empty())
             refuser(tr("Ce document est verrouillé : ses lignes ne peuvent plus être modifiées."));
         if (const auto verrou = verrous::detenteur(db, Piece::DOCUMENT, numero)) throw VerrouPris(*verrou);
@@ -116,6 +119,7 @@ private:
 
     DatabaseWorker& db_;
     const Row entete_;
+    const Acte acte_;
 };
 
 LigneDocument titre_de_section(const std::string& titre, int niveau_section, int fin_section = 0) {
@@ -155,7 +159,8 @@ std::int64_t ajouter(DatabaseWorker& db, const std::string& numero, const std::s
 void renommer(DatabaseWorker& db, const std::string& numero, std::int64_t id, const std::string& titre) {
     const std::string texte = lire_titre(titre);
     db.bloc([&] {
-        Plan(db, numero).titre(id, pas_un_titre());
+        const Plan plan(db, numero);
+        plan.titre(id, pas_un_titre());
         db.update("lignes_documents", {{"designation", texte}}, "id = ?", {id});
     });
 }

@@ -2,7 +2,7 @@
 
 #include "db/query_builder.h"
 #include "services/documents/ecriture_documents.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/journal.h"
 
@@ -36,7 +36,7 @@ std::int64_t archiver_en_attente(DatabaseWorker& db, std::string_view code) {
 }
 
 void definir(DatabaseWorker& db, const std::map<std::string, bool>& types) {
-    rbac().exiger_administrateur();
+    const Acte acte = Acte::d_administrateur();
     const auto archives = db.bloc([&] {
         std::int64_t n = 0;
         for (const auto& type : types_documents::tous(db)) {

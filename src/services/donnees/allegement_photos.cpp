@@ -6,7 +6,7 @@
 #include "modules/articles_model.h"
 #include "services/articles/fichiers_articles.h"
 #include "services/donnees/fichiers_orphelins.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/fichiers_societe.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
@@ -125,7 +125,7 @@ Inventaire inventaire(DatabaseWorker& db) {
 }
 
 Bilan alleger(DatabaseWorker& db, const Progression& progression) {
-    rbac().exiger("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
+    const Acte acte("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
     const fs::path dossier = fichiers_societe::images(db);
     const auto presents = fichiers_presents(dossier);
     const auto citees = citations(db);

@@ -2,7 +2,7 @@
 
 #include "base/fichiers.h"
 #include "base/textes.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -133,7 +133,7 @@ Plan preparer(DatabaseWorker& db, const std::string& repertoire) {
 }
 
 Rapport changer(DatabaseWorker& db, const std::string& repertoire) {
-    rbac().exiger("parametres_societe", "UPDATE", tr("Vous n'avez pas le droit de modifier les paramètres de la société."));
+    const Acte acte("parametres_societe", "UPDATE", tr("Vous n'avez pas le droit de modifier les paramètres de la société."));
     const Plan plan = preparer(db, repertoire);
     const fs::path &source = plan.source, &destination = plan.destination;
     auto liste = plan.identique ? std::vector<fs::path>() : a_deplacer(source);

@@ -4,7 +4,7 @@
 #include "migrations/bases.h"
 #include "modules/societe_model.h"
 #include "services/donnees/retrait_jeu.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -12,8 +12,8 @@
 
 namespace donnees_test {
 
-static void exiger_droit() {
-    rbac().exiger("donnees_demo", "LIST", tr("Vous n'avez pas le droit de charger des données de démonstration."));
+static Acte exiger_droit() {
+    return Acte("donnees_demo", "LIST", tr("Vous n'avez pas le droit de charger des données de démonstration."));
 }
 
 bool est_societe_test(DatabaseWorker& db) {
@@ -29,7 +29,7 @@ bool contient_pieces(DatabaseWorker& db) {
 }
 
 jeu_test::Comptes inserer(DatabaseWorker& db, const jeu_test::Taille& taille, const jeu_test::Progression& progression) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     if (jeu_test::compter(db, taille).articles > 0)
         throw ErreurMetier(
             tr("Ce jeu de données est déjà présent en base.\nSupprimez-le d'abord avant d'en générer un nouveau."));
@@ -39,7 +39,7 @@ jeu_test::Comptes inserer(DatabaseWorker& db, const jeu_test::Taille& taille, co
 }
 
 void retirer(DatabaseWorker& db, const jeu_test::Taille& taille, const jeu_test::Progression& progression) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     try {
         retrait_jeu::retirer(db, taille.marque, progression);
         action("Données de démonstration %s supprimées", {taille.marque});
@@ -50,6 +50,7 @@ void retirer(DatabaseWorker& db, const jeu_test::Taille& taille, const jeu_test:
 }
 
 std::unique_ptr<DatabaseWorker> creer_societe(const std::filesystem::path& fichier) {
+    const ActeLibre acte;  // in a base of its own
     const std::string nom = fichiers::en_texte(fichier);
     if (std::filesystem::exists(fichier))
         throw ErreurMetier(tr("Le fichier « {fichier} » existe déjà : choisissez un autre nom.", {{"fichier", nom}}));

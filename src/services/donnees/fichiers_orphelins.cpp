@@ -4,7 +4,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "modules/articles_model.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/fichiers_societe.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -64,7 +64,7 @@ void mettre_de_cote(const fs::path& fichier) {
 }
 
 std::size_t ecarter(DatabaseWorker& db, const std::vector<Fichier>& liste) {
-    rbac().exiger("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
+    const Acte acte("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
     std::set<fs::path> encore;
     for (const Fichier& orphelin : chercher(db)) encore.insert(orphelin.chemin);
     std::size_t n = 0;

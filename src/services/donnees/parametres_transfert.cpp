@@ -3,7 +3,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "services/donnees/tables_base.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -235,7 +235,7 @@ Analyse analyser(DatabaseWorker& db, const json& fichier, const Cles& cles) {
 }
 
 std::vector<Bilan> appliquer(DatabaseWorker& db, const Analyse& analyse) {
-    rbac().exiger("param_sauvegarde", "UPDATE", tr("Vous n'avez pas le droit d'importer des paramètres."));
+    const Acte acte("param_sauvegarde", "UPDATE", tr("Vous n'avez pas le droit d'importer des paramètres."));
     std::vector<Bilan> bilans;
     for (const char* nom : ORDRE) {
         const auto table = std::ranges::find(analyse.tables, std::string_view(nom), &Table::nom);

@@ -1,6 +1,6 @@
 #include "services/donnees/purge_service.h"
 
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/reglements/affectation_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -15,8 +15,8 @@ std::int64_t nombre(DatabaseWorker& db, const std::string& quoi, const Params& p
     return db.fetch_scalar("SELECT COUNT(*) FROM " + quoi, params).entier();
 }
 
-void exiger_droit() {
-    rbac().exiger("purge_donnees", "LIST", tr("Vous n'avez pas le droit de purger des données."));
+Acte exiger_droit() {
+    return Acte("purge_donnees", "LIST", tr("Vous n'avez pas le droit de purger des données."));
 }
 
 /// Gives the number of documents and that of the shares of payments that they held.
@@ -53,7 +53,7 @@ Comptes compter(DatabaseWorker& db) {
 }
 
 Bilan purger(DatabaseWorker& db, bool factures) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     const std::string suffixe = factures ? " et factures" : "";
     try {
         const Bilan bilan = db.bloc([&] {
@@ -93,7 +93,7 @@ std::int64_t compter_journal(DatabaseWorker& db, const std::string& avant) {
 }
 
 std::int64_t purger_journal(DatabaseWorker& db, const std::string& avant) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     try {
         const std::int64_t n = db.execute("DELETE FROM " + du_journal(avant), avant.empty() ? Params{} : Params{avant});
         action("Purge du journal d'audit : %s entrée(s)%s", {n, avant.empty() ? "" : " antérieures au " + avant});

@@ -7,6 +7,8 @@
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
 #include "services/articles/nouvelles_fiches.h"
+#include "services/droits/acte.h"
+#include "services/droits/couts.h"
 #include "services/droits/fiches.h"
 #include "services/stock/depots.h"
 #include "services/stock/flux_stock.h"
@@ -356,17 +358,16 @@ static void exiger_connue(DatabaseWorker& db, const std::string& table) {
                {{"table", table}}));
 }
 
-static void exiger_importable(DatabaseWorker& db, const std::string& table) {
-    rbac().exiger("import_donnees", "LIST", tr("Vous n'avez pas le droit d'importer des données."));
+static Acte exiger_importable(DatabaseWorker& db, const std::string& table) {
+    std::ignore = Acte("import_donnees", "LIST", tr("Vous n'avez pas le droit d'importer des données."));
     exiger_connue(db, table);
     if (std::ranges::count(IMPORTABLES, table) == 0)
         throw ErreurMetier(
             tr("« {table} » ne s'importe pas : le logiciel tient lui-même ces données, à mesure que vous "
                "travaillez.\nSaisissez-les dans leur écran.",
                {{"table", table}}));
-    rbac().exiger(
-        table, "CREATE",
-        tr("Vous n'avez pas le droit de créer des fiches dans « {table} », ni donc d'en importer.", {{"table", table}}));
+    return Acte(table, "CREATE",
+                tr("Vous n'avez pas le droit de créer des fiches dans « {table} », ni donc d'en importer.", {{"table", table}}));
 }
 
 std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::vector<std::string>& colonnes,
@@ -375,6 +376,8 @@ std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::v
     exiger_connue(db, table);
     if (!peut_sortir(table))
         throw DroitRefuse(tr("Vous n'avez pas le droit de consulter « {table} », ni donc de l'exporter.", {{"table", table}}));
+    if (std::ranges::any_of(colonnes, est_cout_cache))
+        throw DroitRefuse(tr("Vous n'avez pas le droit de voir les coûts : décochez leurs colonnes."));
     auto permises = limiter_aux_permis(table);
     if (table == "mouvements_stock") {  // its screens show those of his depots
         const auto siens = stock_model::recherche({.depots_permis = flux_stock::depots_permis(db)});
@@ -403,7 +406,7 @@ Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier) {
         throw ErreurMetier(tr("Fichier invalide — au moins 2 lignes requises (identifiant de table + noms de colonnes)."));
     Analyse a;
     lire_table(a, lignes[0].texte);
-    exiger_importable(db, a.table);
+    std::ignore = exiger_importable(db, a.table);
     lire_colonnes(db, a, lignes[1].texte);
     for (std::size_t i = 2; i < lignes.size(); ++i) {
         if (rogner(lignes[i].texte).empty()) continue;
@@ -440,7 +443,7 @@ std::vector<std::string> apercu(const Analyse& a, std::size_t ligne) {
 }
 
 Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
-    exiger_importable(db, a.table);
+    const Acte acte = exiger_importable(db, a.table);
     if (!a.nombre_ambigu.empty() && !a.points_de_milliers)
         throw ErreurMetier(tr("Dites d'abord ce que « {nombre} » veut dire dans ce fichier.", {{"nombre", a.nombre_ambigu}}));
     const ModelDef& def = modele(a);

@@ -1,6 +1,6 @@
 #include "services/droits/acces.h"
 
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 
 #include <nlohmann/json.hpp>
@@ -10,7 +10,7 @@ namespace acces {
 /// An administrator changes who may do what: the trail keeps both lists, as `lire` gives them, with who and when.
 static void changer(DatabaseWorker& db, const char* table, std::int64_t cle, const std::string& lire,
                     const std::function<void()>& ecrire) {
-    rbac().exiger_administrateur();
+    const Acte acte = Acte::d_administrateur();
     db.bloc([&] {
         const auto liste = [&] {
             nlohmann::json noms = nlohmann::json::array();

@@ -3,7 +3,7 @@
 #include "base/textes.h"
 #include "db/configuration.h"
 #include "db/query_builder.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/reseau.h"
 
@@ -114,7 +114,7 @@ std::map<Canal, Retraits> retraits_du_role(DatabaseWorker& db, std::int64_t role
 }
 
 void enregistrer_retraits(DatabaseWorker& db, std::int64_t role_id, const std::map<Canal, Retraits>& retraits) {
-    rbac().exiger_administrateur();
+    const Acte acte = Acte::d_administrateur();
     db.bloc([&] {
         std::map<std::string, std::int64_t> ressources;
         for (const auto& row : db.table("ressources").select("id, table_name").get())

@@ -1,18 +1,20 @@
 #include "services/droits/fiches.h"
 
+#include "services/droits/acte.h"
+
 namespace fiches {
 namespace {
 
-/// The row as the base holds it: who made it is not for the caller to say.
-Row stockee(const BaseModel& fiche) {
+/// Who made it, as the base has it: that is not for the caller to say.
+std::string auteur(const BaseModel& fiche) {
     const auto lue = a_un_proprietaire(fiche.def().table) ? modeles::par_cle(fiche.db(), fiche.def(), fiche.cle()) : std::nullopt;
-    return lue ? lue->valeurs() : Row();
+    return lue ? owner_login_of(fiche.def().table, lue->valeurs()) : "";
 }
 
 template <typename Ecrire>
 bool ecrire(BaseModel& fiche, Ecrire&& ecrire, const Parts& parts) {
     const bool nouvelle = fiche.est_nouveau();
-    exiger(fiche.def().table, nouvelle ? Permission("CREATE") : Permission("UPDATE"), nouvelle ? Row() : stockee(fiche));
+    const Acte acte(fiche.def().table, nouvelle ? Permission("CREATE") : Permission("UPDATE"), {}, nouvelle ? "" : auteur(fiche));
     if (nouvelle && fiche.def().colonne("createur_login")) fiche.mettre("createur_login", rbac().suivre(fiche.db()));
     return fiche.db().bloc([&] {
         if (nouvelle ? !fiche.save() : !ecrire()) return false;
@@ -30,11 +32,7 @@ modeles::Recherche permise(const ModelDef& def, const modeles::Recherche& recher
 
 void exiger(Ressource table, Permission permission, const Row& fiche) {
     if (rbac().can(table, permission, owner_login_of(table, fiche))) return;
-    throw DroitRefuse(permission == "CREATE"   ? tr("Vous n'avez pas les droits nécessaires pour créer cet enregistrement.")
-                      : permission == "VIEW"   ? tr("Vous n'avez pas les droits nécessaires pour voir cet enregistrement.")
-                      : permission == "DELETE" ? tr("Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement.")
-                      : permission == "LIST"   ? tr("Vous n'avez pas le droit de consulter cette liste.")
-                                               : tr("Vous n'avez pas les droits nécessaires pour modifier cet enregistrement."));
+    throw DroitRefuse(permission);
 }
 
 bool peut_lister(Ressource table) {
@@ -67,12 +65,12 @@ bool enregistrer_colonnes(BaseModel& fiche, const std::vector<std::string>& colo
         fiche, [&] { return colonnes.empty() || fiche.save_columns(colonnes); }, parts);
 }
 
-void exiger_parts(Ressource table, bool premieres) {
-    if (!premieres || !rbac().can(table, "CREATE")) exiger(table, "UPDATE");
+Acte exiger_parts(Ressource table, bool premieres) {
+    return Acte(table, premieres && rbac().can(table, "CREATE") ? Permission("CREATE") : Permission("UPDATE"));
 }
 
 bool supprimer(BaseModel& fiche) {
-    exiger(fiche.def().table, "DELETE", stockee(fiche));
+    const Acte acte(fiche.def().table, "DELETE", {}, auteur(fiche));
     return fiche.delete_();
 }
 

@@ -8,7 +8,7 @@
 // (documents, payments, stock, tickets …) is written there; what a service writes in the course of an act that it has
 // allowed goes through `BaseModel` itself.
 
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 
 namespace fiches {
 
@@ -37,6 +37,6 @@ bool supprimer(BaseModel& fiche);
 
 /// For a service that writes what goes with a record, its prices or its components: who may create the record gives it its
 /// first ones, who may change it changes them.
-void exiger_parts(Ressource table, bool premieres);
+Acte exiger_parts(Ressource table, bool premieres);
 
 }  // namespace fiches

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "modules/droits_model.h"
 #include "services/droits/mots_de_passe.h"
 #include "utils/journal.h"
@@ -40,6 +41,7 @@ std::string attente(DatabaseWorker& db, const Row& utilisateur) {
 
 /// Counted by the base, so that stations that try at once don't share an attempt.
 void compter_echec(DatabaseWorker& db, const Row& utilisateur, const OptionsAction& refusee) {
+    const ActeLibre acte;
     db.execute(
         "UPDATE utilisateurs SET est_bloque = CASE WHEN COALESCE(tentatives_echec, 0) + 1 >= ? THEN 1 ELSE est_bloque END,"
         " tentatives_echec = COALESCE(tentatives_echec, 0) + 1, date_modification = " +
@@ -101,11 +103,13 @@ static Entree reconnaitre(DatabaseWorker& db, std::string_view login, std::strin
 }
 
 void confirmer(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe) {
+    const ActeLibre acte;
     const Row utilisateur = reconnaitre(db, login, mot_de_passe).utilisateur;
     db.update("utilisateurs", {{"tentatives_echec", 0}, {"est_bloque", 0}}, "id = ?", {utilisateur["id"]});
 }
 
 Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe) {
+    const ActeLibre acte;
     Entree entree = reconnaitre(db, login, mot_de_passe);
     Row& utilisateur = entree.utilisateur;
     Row entre = {{"tentatives_echec", 0}, {"est_bloque", 0}, {"date_derniere_connexion", maintenant()}};
@@ -125,6 +129,7 @@ std::optional<Row> administrateur_sans_mot_de_passe(DatabaseWorker& db) {
 }
 
 void choisir_premier_mot_de_passe(DatabaseWorker& db, const Row& administrateur, std::string_view mot_de_passe) {
+    const ActeLibre acte;
     if (mot_de_passe.empty()) throw Refus(Refus::IDENTIFIANTS, tr("Le mot de passe est obligatoire."));
     if (!db.update("utilisateurs", {{"mot_de_passe_hash", hash_password(mot_de_passe)}},
                    "id = ? AND (mot_de_passe_hash IS NULL OR mot_de_passe_hash = '')", {administrateur["id"]}))
@@ -133,6 +138,7 @@ void choisir_premier_mot_de_passe(DatabaseWorker& db, const Row& administrateur,
 }
 
 void reparer_administrateur(DatabaseWorker& db) {
+    const ActeLibre acte;
     db.execute("UPDATE roles SET est_administrateur = 1 WHERE code = 'ADMIN' AND est_administrateur <> 1");
     const Value user = db.fetch_scalar("SELECT id FROM utilisateurs WHERE login = 'admin'");
     const Value role = db.fetch_scalar("SELECT id FROM roles WHERE code = 'ADMIN'");

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "db/query_builder.h"
 #include "modules/droits_model.h"
+#include "services/droits/salaires.h"
 #include "utils/journal.h"
 
 #include <thread>
@@ -23,6 +24,13 @@ RbacSession& de_personne() {
 }
 
 }  // namespace
+
+DroitRefuse::DroitRefuse(Permission permission)
+    : DroitRefuse(permission == "CREATE"   ? tr("Vous n'avez pas les droits nécessaires pour créer cet enregistrement.")
+                  : permission == "VIEW"   ? tr("Vous n'avez pas les droits nécessaires pour voir cet enregistrement.")
+                  : permission == "DELETE" ? tr("Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement.")
+                  : permission == "LIST"   ? tr("Vous n'avez pas le droit de consulter cette liste.")
+                                           : tr("Vous n'avez pas les droits nécessaires pour modifier cet enregistrement.")) {}
 
 struct RbacSession::Etat {
     Row user;
@@ -214,9 +222,9 @@ std::string owner_login_of(std::string_view table, const Row& fiche) {
 }
 
 modeles::Recherche limiter_aux_permis(Ressource table, modeles::Recherche recherche) {
-    // What an employee is paid stands on payslips, for who may read those.
-    if (table == "reglements" && !rbac().can("bulletins_paie", "LIST"))
-        recherche.et("(tiers_type IS NULL OR tiers_type <> 'EMPLOYE')");
+    if (table == "reglements") recherche.et(salaires::lisibles());
+    if (table == "mouvements_caisse" && !salaires::sont_visibles())
+        recherche.et("COALESCE(reglement_numero, '') NOT IN (SELECT r.numero FROM reglements r WHERE r.tiers_type = 'EMPLOYE')");
     if (rbac().can(table, "LIST")) return recherche;
     const bool aux_siens = a_un_proprietaire(table) && rbac().a_variante_own(table, "LIST");
     return aux_siens ? recherche.et("createur_login = ?", {rbac().current_login()}) : recherche.et("1 = 0");

@@ -22,6 +22,8 @@
 class DroitRefuse : public ErreurMetier {
 public:
     explicit DroitRefuse(const std::string& message) : ErreurMetier(droit(message)) {}
+    /// In the usual words.
+    explicit DroitRefuse(Permission permission);
 };
 
 /// The rights of one user, read once at his login. Any thread may ask while another logs in.

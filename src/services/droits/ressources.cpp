@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "config/catalogue_navigation.h"
 #include "config/chemins.h"
+#include "db/acte_libre.h"
 #include "db/query_builder.h"
 #include "modules/droits_model.h"
 #include "modules/modeles.h"
@@ -218,6 +219,7 @@ static void garnir_caissier(DatabaseWorker& db) {
 }
 
 void synchroniser(DatabaseWorker& db) {
+    const ActeLibre acte;
     for (int essai = 0; essai < 5 && !ajouter_manquantes(db); ++essai)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     sans_echec("droits.ressources", [&] { garnir_caissier(db); });  // another station may do it too

@@ -8,7 +8,7 @@
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/reglements/reglements_service.h"
 #include "services/societe/numerotation.h"
 #include "utils/journal.h"
@@ -38,17 +38,9 @@ BaseModel tenir(DatabaseWorker& db, const std::string& numero) {
     throw ErreurMetier::introuvable(tr("Ce bulletin n'existe plus : il a été supprimé entre-temps."));
 }
 
-void exiger(Permission permission) {
-    rbac().exiger(RESSOURCE, permission,
-                  permission == Permission("CREATE") ? tr("Vous n'avez pas les droits nécessaires pour créer cet enregistrement.")
-                  : permission == Permission("UPDATE")
-                      ? tr("Vous n'avez pas les droits nécessaires pour modifier cet enregistrement.")
-                      : tr("Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement."));
-}
-
 /// Who enters payslips pays those that he has validated.
-void exiger_paiement() {
-    if (!rbac().can(RESSOURCE, "CREATE")) exiger("UPDATE");
+Acte exiger_paiement() {
+    return Acte(RESSOURCE, rbac().can(RESSOURCE, "CREATE") ? Permission("CREATE") : Permission("UPDATE"));
 }
 
 Erreurs ecarts(BaseModel& bulletin) {
@@ -118,7 +110,7 @@ bool est_verrouille(DatabaseWorker& db, const Row& bulletin) {
 
 BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
     const bool nouveau = saisie.numero.empty();
-    exiger(nouveau ? Permission("CREATE") : Permission("UPDATE"));
+    const Acte acte(RESSOURCE, nouveau ? Permission("CREATE") : Permission("UPDATE"));
     if (saisie.statut == "PAYE" && saisie.date_paiement.substr(0, 10) > aujourdhui())
         throw ErreurMetier::saisie(tr("Un bulletin payé ne l'est pas dans le futur : corrigez la date de paiement."));
     const Row suivi = {{"date_paiement", saisie.date_paiement},
@@ -208,7 +200,7 @@ bool paiement_automatique(DatabaseWorker& db, const Row& bulletin) {
 }
 
 std::string payer(DatabaseWorker& db, const std::string& numero, double montant, const Accord& accord) {
-    exiger_paiement();
+    const Acte acte = exiger_paiement();
     for (int essai = 0;; ++essai) {
         const std::string paiement = numero_paiement(db, essai);
         try {
@@ -246,7 +238,7 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant,
 }
 
 int solder_par_avances(DatabaseWorker& db, const std::string& numero) {
-    exiger_paiement();
+    const Acte acte = exiger_paiement();
     return db.bloc_repris([&] {
         BaseModel bulletin = tenir(db, numero);
         const std::string employe = bulletin.texte("employe_code");
@@ -274,7 +266,7 @@ void reouvrir(DatabaseWorker& db, const Row& reglement) {
 // Deletion ---------------------------------------------------------------------------------------------------------------
 
 void supprimer(DatabaseWorker& db, const Row& bulletin, const std::vector<Versement>& connus) {
-    exiger("DELETE");
+    const Acte acte(RESSOURCE, "DELETE");
     const std::string numero = bulletin.texte("numero");
     db.bloc_repris([&] {
         BaseModel present = tenir(db, numero);

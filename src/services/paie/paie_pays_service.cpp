@@ -7,7 +7,7 @@
 #include "config/chemins.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -280,8 +280,8 @@ std::vector<Ecart> comparer(DatabaseWorker& db, const Jeu& jeu) {
 }
 
 Bilan appliquer(DatabaseWorker& db, const Jeu& jeu, const std::vector<std::string>& codes) {
-    for (const Permission permission : {Permission("UPDATE"), Permission("CREATE")})
-        rbac().exiger(RESSOURCE, permission, tr("Vous n'avez pas le droit de modifier les rubriques de paie."));
+    const Acte acte(rbac().can(RESSOURCE, "UPDATE") && rbac().can(RESSOURCE, "CREATE"),
+                    tr("Vous n'avez pas le droit de modifier les rubriques de paie."));
     verifier(jeu);
     const Bilan bilan = db.bloc([&] {
         Bilan b;

@@ -6,7 +6,7 @@
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
 #include "services/caisse/reglages_pos.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/parametres/langues_service.h"
 #include "services/societe/montants.h"
 #include "services/societe/numerotation.h"
@@ -40,6 +40,7 @@ Etat etat(DatabaseWorker& db) {
 }
 
 static bool noter(DatabaseWorker& db, const Row& valeurs, const char* echec) {
+    const ActeLibre acte;
     try {
         return db.update("options_logiciel", valeurs, "id = ?", {societe_model::options(db).cle()}) > 0;
     } catch (const std::exception&) {
@@ -179,8 +180,8 @@ std::string dates_impossibles(DatabaseWorker& db, const Ecriture& e) {
 }  // namespace
 
 bool enregistrer(DatabaseWorker& db, std::vector<Ecriture>& ecritures) {
-    rbac().exiger("parametres_societe", "UPDATE",
-                  tr("Vous n'avez pas les droits nécessaires pour lancer l'assistant de configuration."));
+    const Acte acte("parametres_societe", "UPDATE",
+                    tr("Vous n'avez pas les droits nécessaires pour lancer l'assistant de configuration."));
     if (!verifier(db, ecritures)) return false;
     const bool ecrites = reglages_service::ecrire(db, ecritures, [&] {  // as all of them stand together
         bool possibles = true;

@@ -1,5 +1,6 @@
 #include "services/parametres/langues_service.h"
 
+#include "db/acte_libre.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -46,6 +47,7 @@ std::optional<std::string> langue_utilisateur(DatabaseWorker* db, std::string_vi
 }
 
 void enregistrer_langue_utilisateur(DatabaseWorker* db, std::string_view login, std::string_view code) {
+    const ActeLibre acte;  // everybody reads in his own
     if (db && !login.empty()) db->update("utilisateurs", {{"langue", langues::normaliser(code)}}, "login = ?", {login});
 }
 

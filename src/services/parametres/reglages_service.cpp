@@ -1,7 +1,7 @@
 #include "services/parametres/reglages_service.h"
 
 #include "services/documents/fin_document.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/parametres/langues_service.h"
 #include "services/societe/fichiers_societe.h"
 #include "services/societe/montants.h"
@@ -42,7 +42,7 @@ bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::fun
 }
 
 bool enregistrer(DatabaseWorker& db, Ressource ressource, std::vector<Ecriture>& ecritures) {
-    rbac().exiger(ressource, "UPDATE", tr("Vous n'avez pas le droit de modifier ces paramètres."));
+    const Acte acte(ressource, "UPDATE", tr("Vous n'avez pas le droit de modifier ces paramètres."));
     if (!ecrire(db, ecritures)) return false;
     langues_service::appliquer_impression(&db);
     Montants::appliquer(db);

@@ -5,7 +5,7 @@
 #include "config/chemins.h"
 #include "db/base_model.h"
 #include "modules/droits_model.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/postes/presence.h"
 #include "utils/journal.h"
 #include "utils/reseau.h"
@@ -28,7 +28,7 @@ Action lire_action(const Row& commande) {
 
 std::int64_t ordonner(DatabaseWorker& db, const std::string& session_id, Action action, std::string_view message,
                       std::chrono::seconds delai) {
-    if (!rbac().is_admin()) throw DroitRefuse(tr("Seul un administrateur peut arrêter le logiciel sur un autre poste."));
+    const Acte acte(rbac().is_admin(), tr("Seul un administrateur peut arrêter le logiciel sur un autre poste."));
     if (session_id == presence().session_id())
         throw CommandeRefusee(tr("Ce poste est le vôtre : fermez le logiciel normalement."));
     message = rogner(message);
@@ -84,10 +84,12 @@ std::optional<Row> en_attente(DatabaseWorker& db) {
 }
 
 void prendre(DatabaseWorker& db, const Row& commande) {
+    const ActeLibre acte;
     db.execute("UPDATE commandes_postes SET date_prise = " + db.now_expr() + " WHERE id = ?", {commande["id"]});
 }
 
 void terminer(DatabaseWorker& db) {
+    const ActeLibre acte;
     db.delete_from("commandes_postes", "session_id = ?", {presence().session_id()});
 }
 

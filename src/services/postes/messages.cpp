@@ -2,7 +2,7 @@
 
 #include "base/textes.h"
 #include "modules/droits_model.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/crypto.h"
 #include "utils/reseau.h"
 
@@ -37,6 +37,7 @@ std::vector<Row> correspondants(DatabaseWorker& db) {
 }
 
 void envoyer(DatabaseWorker& db, std::string_view destinataire_login, std::string_view texte) {
+    const ActeLibre acte;  // everybody may write to everybody
     Row message = composer(db, texte, false);
     const auto destinataire = rogner(destinataire_login);
     if (destinataire.empty()) throw MessageRefuse(tr("Choisissez un destinataire."));
@@ -44,7 +45,7 @@ void envoyer(DatabaseWorker& db, std::string_view destinataire_login, std::strin
 }
 
 std::size_t envoyer_a_tous(DatabaseWorker& db, std::string_view texte) {
-    if (!rbac().is_admin()) throw DroitRefuse(tr("Seul un administrateur peut envoyer un message à tous."));
+    const Acte acte(rbac().is_admin(), tr("Seul un administrateur peut envoyer un message à tous."));
     Row message = composer(db, texte, true);
     const auto destinataires = correspondants(db);
     if (destinataires.empty()) throw MessageRefuse(tr("Il n'y a aucun autre utilisateur à qui écrire."));
@@ -77,6 +78,7 @@ std::vector<Row> conversation(DatabaseWorker& db, std::string_view autre, std::i
 }
 
 std::int64_t marquer_lus(DatabaseWorker& db, std::string_view expediteur) {
+    const ActeLibre acte;  // his own
     std::string sql =
         "UPDATE messages_postes SET date_lecture = " + db.now_expr() + " WHERE destinataire_login = ? AND date_lecture IS NULL";
     Params params = {rbac().current_login()};

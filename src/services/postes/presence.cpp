@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/processus.h"
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
 #include "utils/reseau.h"
@@ -64,6 +65,7 @@ Row Presence::vue() const {
 }
 
 void Presence::connecter(DatabaseWorker& db, const Identite& identite) {
+    const ActeLibre acte;
     const auto& [login, nom, version, poste, adresse] = identite;
     Row ici;
     {
@@ -105,6 +107,7 @@ void Presence::inscrire(DatabaseWorker& db) {
 }
 
 void Presence::changer_utilisateur(DatabaseWorker& db, const std::string& login, const std::string& nom) {
+    const ActeLibre acte;
     const Row user = {{"utilisateur_login", premiers_caracteres(login, 50)},
                       {"utilisateur_nom", premiers_caracteres(nom.empty() ? login : nom, 150)}};
     {
@@ -117,6 +120,7 @@ void Presence::changer_utilisateur(DatabaseWorker& db, const std::string& login,
 }
 
 void Presence::quitter(DatabaseWorker& db) {
+    const ActeLibre acte;
     {
         const std::lock_guard verrou(verrou_);
         if (identite_.empty()) return;
@@ -149,6 +153,7 @@ void Presence::fermer_fenetre() {
 }
 
 bool Presence::battre(DatabaseWorker& db) {
+    const ActeLibre acte;
     // Inside a block the beat would be undone with it, and seen by nobody until its end.
     if (db.in_transaction()) return false;
     const Instant maintenant = horloge_();
@@ -213,6 +218,7 @@ std::vector<Row> postes_connectes(DatabaseWorker& db, const std::string& session
 }
 
 std::int64_t purger(DatabaseWorker& db, std::string_view table) {
+    const ActeLibre acte;
     // One statement: a station that registers meanwhile keeps what it takes.
     return db.delete_from(table, "session_id NOT IN (SELECT session_id FROM postes_connectes WHERE " + std::string(RECENTE) + ")",
                           depuis(heure_serveur(db), DELAI_ABSENCE));

@@ -1,7 +1,7 @@
 #include "services/postes/verrous.h"
 
 #include "base/textes.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/postes/presence.h"
 #include "utils/journal.h"
 #include "utils/reseau.h"
@@ -75,6 +75,7 @@ Row decrire(DatabaseWorker& db, const Cle& cle, std::string_view libelle) {
 }  // namespace
 
 void prendre(DatabaseWorker& db, Piece piece, std::string_view la_cle, std::string_view libelle, std::string session_id) {
+    const ActeLibre acte;
     if (db.in_transaction()) throw std::logic_error("Verrou demandé dans une transaction ouverte.");
     const Cle cle(piece, la_cle, std::move(session_id));
     for (int essai = 1;; ++essai) {
@@ -96,6 +97,7 @@ void prendre(DatabaseWorker& db, Piece piece, std::string_view la_cle, std::stri
 }
 
 void liberer(DatabaseWorker& db, Piece piece, std::string_view la_cle, std::string session_id) {
+    const ActeLibre acte;
     const Cle cle(piece, la_cle, std::move(session_id));
     if (cle.du_programme) {
         const auto prise = prises().find({cle.type, cle.cle});
@@ -133,6 +135,7 @@ Verrou::~Verrou() {
 }
 
 void liberer_session(DatabaseWorker& db, std::string session_id) {
+    const ActeLibre acte;
     if (session_id.empty()) session_id = presence().session_id();
     if (session_id == presence().session_id()) prises().clear();
     db.delete_from("verrous_documents", "session_id = ?", {session_id});
@@ -151,7 +154,7 @@ std::vector<Row> tous(DatabaseWorker& db) {
 }
 
 void forcer(DatabaseWorker& db, std::int64_t id) {
-    rbac().exiger_administrateur();
+    const Acte acte = Acte::d_administrateur();
     action("Verrou de pièce %s retiré d'office", {id});
     db.delete_from("verrous_documents", "id = ?", {id});
 }

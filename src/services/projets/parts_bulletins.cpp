@@ -5,6 +5,7 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
+#include "services/droits/acte.h"
 #include "services/projets/projets_service.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
@@ -81,7 +82,7 @@ Part calculer(DatabaseWorker& db, std::int64_t bulletin, const Saisie& saisie) {
 std::vector<Imputation> rattacher(DatabaseWorker& db, const std::string& projet, const std::vector<std::int64_t>& bulletins,
                                   const Saisie& saisie) {
     const auto imputations = db.bloc([&] {
-        projets_service::exiger_rattachement(db, projet);
+        const Acte acte = projets_service::exiger_rattachement(db, projet);
         std::vector<Imputation> imputations;
         for (const std::int64_t bulletin : bulletins) {
             const double libre = arrondi(100 - ailleurs(db, projet, bulletin), 6);
@@ -102,7 +103,7 @@ std::vector<Imputation> rattacher(DatabaseWorker& db, const std::string& projet,
 double modifier(DatabaseWorker& db, const std::string& projet, std::int64_t bulletin, const Saisie& saisie) {
     double avant = 0;
     const Part nouvelle = db.bloc([&] {
-        projets_service::exiger_rattachement(db, projet);
+        const Acte acte = projets_service::exiger_rattachement(db, projet);
         const double autres = ailleurs(db, projet, bulletin);
         const Part voulue = calculer(db, bulletin, saisie);
         if (voulue.pourcentage + autres > 100 + TOLERANCE)
@@ -123,7 +124,7 @@ double modifier(DatabaseWorker& db, const std::string& projet, std::int64_t bull
 
 std::int64_t detacher(DatabaseWorker& db, const std::string& projet, const std::vector<std::int64_t>& bulletins) {
     const auto retirees = db.bloc([&] {
-        projets_service::exiger_rattachement(db, projet);
+        const Acte acte = projets_service::exiger_rattachement(db, projet);
         std::vector<Row> retirees;
         for (const std::int64_t bulletin : bulletins) {
             const auto ligne = part(db, projet, bulletin);

@@ -4,6 +4,7 @@
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
 #include "services/documents/regles_documents.h"
+#include "services/droits/acte.h"
 #include "services/projets/parts_bulletins.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
@@ -18,7 +19,7 @@ namespace {
 void basculer(DatabaseWorker& db, const std::string& code, bool clos) {
     db.bloc([&] {
         Row projet = projets_model::tenir(db, code);
-        if (!peut_cloturer_projet(projet)) throw DroitRefuse(tr("Vous n'avez pas le droit de clôturer ou de rouvrir ce projet."));
+        const Acte acte(peut_cloturer_projet(projet), tr("Vous n'avez pas le droit de clôturer ou de rouvrir ce projet."));
         if (projet.vrai("cloture") == clos) return;
         const std::string login = rbac().current_login();
         BaseModel fiche(db, PROJETS,
@@ -34,7 +35,7 @@ std::int64_t deplacer(DatabaseWorker& db, Categorie categorie, const std::vector
                       const Value& apres) {
     const std::string_view table = pieces_projet::table(categorie);
     const auto changees = db.bloc([&] {
-        exiger_rattachement(db, (avant.est_null() ? apres : avant).vue());
+        const Acte acte = exiger_rattachement(db, (avant.est_null() ? apres : avant).vue());
         std::vector<std::int64_t> changees;
         for (const std::int64_t id : ids) {
             const bool ecrite = avant.est_null()
@@ -59,9 +60,9 @@ std::vector<modeles::Choix> choix_projets(DatabaseWorker& db, std::string_view i
     return {{inclure, actuel->display_label()}};
 }
 
-void exiger_rattachement(DatabaseWorker& db, std::string_view code) {
+Acte exiger_rattachement(DatabaseWorker& db, std::string_view code) {
     const Row projet = projets_model::tenir_ouvert(db, code);
-    if (!peut_rattacher_projet(projet)) throw DroitRefuse(tr("Vous n'avez pas le droit de rattacher une pièce à ce projet."));
+    return Acte(peut_rattacher_projet(projet), tr("Vous n'avez pas le droit de rattacher une pièce à ce projet."));
 }
 
 void rattacher_document(DatabaseWorker& db, const std::string& numero, const std::string& projet_code) {
@@ -70,7 +71,8 @@ void rattacher_document(DatabaseWorker& db, const std::string& numero, const std
         const std::string avant = entete.texte("projet_code");
         if (avant == projet_code) return;
         for (const std::string& code : {avant, projet_code})
-            if (!code.empty()) exiger_rattachement(db, code);
+            if (!code.empty()) std::ignore = exiger_rattachement(db, code);
+        const ActeLibre acte;  // both projects let him
         BaseModel fiche(db, ENTETES_DOCUMENTS,
                         {{"id", entete["id"]}, {"projet_code", projet_code.empty() ? Value() : Value(projet_code)}});
         if (!fiche.save_columns({"projet_code"})) throw fiche.erreur();
@@ -88,7 +90,7 @@ std::int64_t detacher(DatabaseWorker& db, Categorie categorie, const std::vector
 }
 
 std::vector<std::string> sortir_du_stock(DatabaseWorker& db, const std::string& projet, const Sortie& sortie) {
-    db.bloc([&] { exiger_rattachement(db, projet); });
+    db.bloc([&] { const Acte acte = exiger_rattachement(db, projet); });
     return mouvements_service::creer_sortie(
         db,
         {.article_code = sortie.article_code,
@@ -107,7 +109,7 @@ bool enregistrer(BaseModel& projet, const std::vector<std::string>& colonnes, co
             projets_model::tenir_ouvert(db, projet.texte("code"));  // another station may have closed it
             return fiches::enregistrer_colonnes(projet, colonnes, parts);
         });
-    fiches::exiger(PROJETS.table, "CREATE");
+    const Acte acte(PROJETS.table, "CREATE");
     if (!projet.mettre("code", "0").validate()) return false;  // before a number is spent
     projet.mettre("code", numerotation::suivant(db, "PROJET"));
     return fiches::enregistrer(projet, parts);

@@ -4,6 +4,7 @@
 //
 // A closed project is frozen: nothing joins it, leaves it or changes in it until it is opened again.
 
+#include "services/droits/acte.h"
 #include "services/droits/fiches.h"
 #include "services/projets/pieces_projet.h"
 
@@ -43,6 +44,6 @@ void cloturer(DatabaseWorker& db, const std::string& projet);
 void rouvrir(DatabaseWorker& db, const std::string& projet);
 
 /// In a block that changes what is attached: holds the project until its end. Refuses a closed one, and who may not.
-void exiger_rattachement(DatabaseWorker& db, std::string_view projet);
+Acte exiger_rattachement(DatabaseWorker& db, std::string_view projet);
 
 }  // namespace projets_service

@@ -7,6 +7,7 @@
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
 #include "services/caisse/tickets_service.h"
+#include "services/droits/salaires.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
 
@@ -67,6 +68,7 @@ std::vector<Row> derniers_d_abord(std::map<std::string, Row> mois) {
 
 Condition reglements(DatabaseWorker& db, const Periode& periode, std::string_view tiers) {
     Condition c{reglements_model::ARGENT + " AND r.numero NOT IN (SELECT o.reglement_numero FROM operations_tresorerie o)"};
+    if (!tiers.empty()) c.et(salaires::lisibles("r"));
     return c.dans("r.date_reglement", periode).cherche(db, tiers, {"r.tiers_nom"});
 }
 

@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "modules/types_documents.h"
 #include "services/caisse/reglages_pos.h"
+#include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/affichage.h"
@@ -17,6 +18,7 @@ std::string Demande::choisi(std::string_view nom) const {
 }
 
 Reponse mettre_en_tableau(std::string titre, std::vector<ColonneTableau> colonnes, const std::vector<Row>& rows) {
+    std::erase_if(colonnes, [](const ColonneTableau& c) { return est_cout_cache(c.nom); });
     Reponse r{.tableau = {.titre = std::move(titre), .colonnes = std::move(colonnes)}};
     for (const Row& row : rows) {
         std::vector<Value> valeurs;
@@ -123,17 +125,14 @@ std::vector<const Rapport*> pages(DatabaseWorker& db, std::string_view ecran) {
         {"rapports_fournisseurs", {&BALANCE_FOURNISSEURS, &ACHATS, &STOCK}},
     };
     auto toutes = PAGES.at(ecran);
-    // What each employee earns is for those who see payslips.
-    if (!rbac().can("bulletins_paie", "LIST"))
-        std::erase_if(toutes, [](const Rapport* r) { return r == &LIVRE_DE_PAIE || r == &GRAND_LIVRE_EMPLOYES; });
-    if (ecran == "grands_livres" && !modules_optionnels::stock_ouvert(db)) std::erase(toutes, &GRAND_LIVRE_STOCKS);
-    if (ecran != "rapports_finances" || modules_optionnels::facturation_ouverte(db)) return toutes;
-    // What is left of money where nothing is invoiced.
-    std::vector<const Rapport*> gardees;
-    if (!db.fetch_all("SELECT id FROM depenses", {}, {1, {}}).empty()) gardees.push_back(&DEPENSES_DETAILLEES);
-    if (modules_optionnels::module_ouvert(db, Module::PAIE_RH) && rbac().can("bulletins_paie", "LIST"))
-        gardees.push_back(&LIVRE_DE_PAIE);
-    return gardees;
+    const auto ouverts = modules_optionnels::modules_ouverts(db);
+    std::erase_if(
+        toutes, [&](const Rapport* r) { return !rbac().can(r->droit, "LIST") || (r->module && !ouverts.contains(*r->module)); });
+    // Where nothing is invoiced, expenses are there once somebody has typed some.
+    if (ecran == "rapports_finances" && !ouverts.contains(Module::FACTURATION) &&
+        db.fetch_all("SELECT id FROM depenses", {}, {1, {}}).empty())
+        std::erase(toutes, &DEPENSES_DETAILLEES);
+    return toutes;
 }
 
 Periode periode_par_defaut(const Date& jour) {

@@ -2,6 +2,7 @@
 
 #include "modules/dettes.h"
 #include "modules/reglements_model.h"
+#include "services/droits/salaires.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
@@ -215,10 +216,11 @@ Reponse taxes(DatabaseWorker& db, const Periode& periode) {
 Reponse recettes(DatabaseWorker& db, const Periode& periode, const std::string& tiers) {
     Flux flux;
     const Condition c = indicateurs::reglements(db, periode, tiers);
-    for (const Row& p : db.fetch_all("SELECT r.id, r.numero, r.date_reglement, r.type_reglement, r.notes, r.tiers_nom, r.sens,"
-                                     " r.montant FROM reglements r WHERE " +
-                                         c.sql,
-                                     c.valeurs)) {
+    for (const Row& p :
+         salaires::taire(db, db.fetch_all("SELECT r.id, r.numero, r.date_reglement, r.type_reglement, r.notes,"
+                                          " r.tiers_type, r.tiers_nom, r.sens, r.montant FROM reglements r WHERE " +
+                                              c.sql,
+                                          c.valeurs))) {
         const bool entre = p["sens"].vue() == reglements_model::SENS_ENTREE;
         flux.ajouter(p["date_reglement"], tr(reglements_model::libelle(p)), p, p["tiers_nom"],
                      entre ? p.reel("montant") : -p.reel("montant"), {"encaissements", p["id"]});

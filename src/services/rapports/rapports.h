@@ -5,6 +5,7 @@
 //     for (const rapports::Rapport* r : rapports::pages(db, "rapports_ventes")) … r->lire(db, {.periode = periode_par_defaut()});
 
 #include "base/tableau.h"
+#include "config/modules.h"
 #include "config/permissions.h"
 #include "config/vn_theme.h"
 #include "services/rapports/indicateurs.h"
@@ -76,6 +77,8 @@ struct Rapport {
     /// The pieces behind a row: they add up to it.
     Reponse (*pieces)(DatabaseWorker& db, const Demande& demande, const Value& cle) = {};
     Ressource droit_pieces = "entetes_documents";  // who may list these sees them
+    Ressource droit = "";                          // who may list these sees the report; all who open its screen when empty
+    std::optional<Module> module = {};             // without which it has nothing to say
 };
 
 /// What a screen of reports holds on this base, by its identifier: "rapports_ventes", "rapports_achats", "rapports_finances",

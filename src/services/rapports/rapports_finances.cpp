@@ -223,14 +223,16 @@ const Rapport RECETTES = {
     .puces = {SUCCESS, WARNING, BLUE, BLUE_LIGHT},
     .graphique = Graphique{a_traduire("Encaissements et décaissements par mois"), "mois", {"encaisse", "decaisse"}},
     .pieces = recettes_du_mois,
-    .droit_pieces = "reglements"};
+    .droit_pieces = "reglements",
+    .module = Module::FACTURATION};
 
 const Rapport TVA = {.id = "rapport_tva",
                      .onglet = a_traduire("Récap. TVA"),
                      .filtres = {PERIODE},
                      .lire = tva,
                      .puces = {DANGER, SUCCESS, WARNING, BLUE},
-                     .pieces = taxes_du_mois};
+                     .pieces = taxes_du_mois,
+                     .module = Module::FACTURATION};
 
 const Rapport DEPENSES_DETAILLEES = {
     .id = "rapport_depenses",
@@ -263,7 +265,8 @@ const Rapport RESULTAT = {
     .lire = resultat_mensuel,
     .puces = {SUCCESS, WARNING, DANGER, BLUE},
     .graphique = Graphique{a_traduire("Ventes, achats et dépenses par mois (TTC)"), "mois", {"ventes", "achats", "depenses"}},
-    .pieces = resultat_du_mois};
+    .pieces = resultat_du_mois,
+    .module = Module::FACTURATION};
 
 const Rapport LIVRE_DE_PAIE = {
     .id = "livre_de_paie",
@@ -271,7 +274,9 @@ const Rapport LIVRE_DE_PAIE = {
     .filtres = {STATUT, {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Employé…"), .largeur = 160}, PERIODE},
     .lire = paie,
     .puces = {BLUE, SUCCESS, DANGER, BLUE_LIGHT},
-    .etat = "statut"};
+    .etat = "statut",
+    .droit = "bulletins_paie",
+    .module = Module::PAIE_RH};
 
 const Rapport GRAND_LIVRE_EMPLOYES = {.id = "grand_livre_employes",
                                       .onglet = a_traduire("Grand Livre Employés"),
@@ -285,6 +290,8 @@ const Rapport GRAND_LIVRE_EMPLOYES = {.id = "grand_livre_employes",
                                                   STATUT},
                                       .lire = grand_livre_employes,
                                       .puces = {BLUE, DANGER, SUCCESS, BLUE_LIGHT},
-                                      .etat = "statut"};
+                                      .etat = "statut",
+                                      .droit = "bulletins_paie",
+                                      .module = Module::PAIE_RH};
 
 }  // namespace rapports

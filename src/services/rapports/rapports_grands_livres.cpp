@@ -10,6 +10,7 @@
 #include "modules/reste_a_payer.h"
 #include "modules/stock_model.h"
 #include "modules/tiers_model.h"
+#include "services/droits/couts.h"
 #include "services/rapports/mise_en_tableau.h"
 #include "services/stock/mouvements_service.h"
 #include "utils/affichage.h"
@@ -382,9 +383,10 @@ Reponse stocks(DatabaseWorker& db, const Demande& d) {
         r.tableau.totaux = {"", tr("TOTAL"), {}, {}, {}, totaux.valeur_entree, totaux.valeur_sortie, valeur};
         if (en_detail) r.tableau.totaux.insert(r.tableau.totaux.begin(), "");
     }
-    r.tableau.figures = {{tr("Valeur des entrées"), totaux.valeur_entree, Donnee::MONTANT},
-                         {tr("Valeur des sorties"), totaux.valeur_sortie, Donnee::MONTANT},
-                         {tr("Valeur du stock (solde)"), valeur, Donnee::MONTANT},
+    r.tableau = sans_couts(std::move(r.tableau));
+    r.tableau.figures = {{tr("Valeur des entrées"), cout_lisible(totaux.valeur_entree), Donnee::MONTANT},
+                         {tr("Valeur des sorties"), cout_lisible(totaux.valeur_sortie), Donnee::MONTANT},
+                         {tr("Valeur du stock (solde)"), cout_lisible(valeur), Donnee::MONTANT},
                          {tr("Nb articles"), nombre, Donnee::ENTIER}};
     return r;
 }

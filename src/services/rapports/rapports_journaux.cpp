@@ -5,6 +5,7 @@
 #include "modules/compta_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
+#include "services/droits/salaires.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/mise_en_tableau.h"
 
@@ -144,16 +145,21 @@ constexpr const char* VERSE = "CASE WHEN r.sens = 'DECAISSEMENT' THEN r.montant 
 Reponse caisse(DatabaseWorker& db, const Demande& d) {
     Condition c = reglements(d);
     c.cherche(db, d.recherche, {"r.tiers_nom"});
+    if (!d.recherche.empty()) c.et(salaires::lisibles("r"));
     for (const auto& [nom, colonne] : {std::pair{"sens", "r.sens = ?"}, {"type", "r.type_reglement = ?"}, {"mode", "r.mode_paiement_code = ?"}})
         if (const auto valeur = d.choisi(nom); !valeur.empty()) c.et(colonne, {valeur});
     Premieres lues;
-    lues.lire(db, d,
-              std::string("r.id, r.date_reglement, r.numero, r.type_reglement, r.notes, r.tiers_nom, COALESCE(m.libelle,"
-                          " r.mode_paiement_code) AS mode, ") +
-                  RECU + " AS entree, " + VERSE + " AS sortie",
-              std::string("SUM(") + RECU + ") AS entree, SUM(" + VERSE + ") AS sortie",
-              "reglements r LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE " + c.sql, c.valeurs,
-              "r.date_reglement DESC, r.id DESC");
+    lues.lire(
+        db, d,
+        std::string("r.id, r.date_reglement, r.numero, r.type_reglement, r.notes, r.tiers_type, r.tiers_nom, COALESCE(m.libelle,"
+                    " r.mode_paiement_code) AS mode, ") +
+            RECU + " AS entree, " + VERSE + " AS sortie",
+        std::string("SUM(") + RECU + ") AS entree, SUM(" + VERSE + ") AS sortie",
+        "reglements r LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE " + c.sql, c.valeurs,
+        "r.date_reglement DESC, r.id DESC");
+    const auto lues_une_a_une = std::ssize(lues.rows);
+    lues.rows = salaires::taire(db, std::move(lues.rows));
+    lues.nombre -= lues_une_a_une - std::ssize(lues.rows);
     const std::size_t reglements = lues.rows.size();
     // What was paid at the till is money as well.
     if (auto t = tickets(db, d.periode); t && d.choisi("sens") != reglements_model::SENS_SORTIE && (d.choisi("type").empty() || d.choisi("type") == TICKET)) {
@@ -201,6 +207,7 @@ Reponse caisse(DatabaseWorker& db, const Demande& d) {
 Reponse balance_generale(DatabaseWorker& db, const Demande& d) {
     Condition c = reglements(d);
     c.cherche(db, d.recherche, {"r.tiers_nom", "r.type_reglement"});
+    if (!d.recherche.empty()) c.et(salaires::lisibles("r"));
     auto rows = db.fetch_all(std::string("SELECT r.type_reglement AS nature, SUM(") + RECU + ") AS encaisse, SUM(" + VERSE +
                                  ") AS decaisse FROM reglements r WHERE " + c.sql +
                                  " GROUP BY r.type_reglement ORDER BY r.type_reglement",

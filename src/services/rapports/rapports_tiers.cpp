@@ -1,5 +1,6 @@
 // Who owes what, what each party sold or bought month by month, and the stock.
 
+#include "services/droits/couts.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_ventes.h"
@@ -176,7 +177,7 @@ Reponse stock(DatabaseWorker& db, const Demande& d) {
     r.tableau.figures = {{tr("Articles total"), synthese.nb_articles, Donnee::ENTIER},
                          {tr("En rupture"), synthese.nb_rupture, Donnee::ENTIER},
                          {tr("Niveau critique"), synthese.nb_critique, Donnee::ENTIER},
-                         {tr("Valeur totale"), synthese.valeur, Donnee::MONTANT}};
+                         {tr("Valeur totale"), cout_lisible(synthese.valeur), Donnee::MONTANT}};
     if (!d.choisi("depot").empty()) r.tableau.remarque = tr("Les quantités et les valeurs sont celles de tous les dépôts.");
     return r;
 }

@@ -5,6 +5,7 @@
 #include "db/lecteurs.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
+#include "services/droits/couts.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
 #include "services/rapports/mise_en_tableau.h"
@@ -144,7 +145,7 @@ Reponse articles(DatabaseWorker& db, const Demande& d) {
         {tr("Articles vendus"), std::ranges::count_if(rows, [](const Row& a) { return !a.est_vide("code"); }), Donnee::ENTIER},
         {tr("Qté totale"), somme(rows, "qte"), Donnee::QUANTITE},
         {tr("CA HT total"), somme(rows, "ca_ht"), Donnee::MONTANT},
-        {tr("Marge HT totale"), somme(rows, "marge_ht"), Donnee::MONTANT}};
+        {tr("Marge HT totale"), cout_lisible(somme(rows, "marge_ht")), Donnee::MONTANT}};
     dire_ce_qui_manque(db, d, r.tableau);
     return r;
 }
@@ -156,7 +157,7 @@ void numeroter(std::vector<Row>& rows) {
 }
 
 Reponse meilleures(DatabaseWorker& db, const Demande& d) {
-    const std::string tri = d.choisi("tri"), nombre = d.choisi("top");
+    const std::string tri = d.choisi("tri") == "MARGE" && !peut_voir_couts() ? "CA" : d.choisi("tri"), nombre = d.choisi("top");
     FiltreVentes f = filtre(d);
     f.tri = tri == "QTE" ? Tri::QTE : tri == "MARGE" ? Tri::MARGE : Tri::CA;
     f.limite = lire_entier(nombre).value_or(10);
@@ -242,7 +243,7 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
                                 rows = indicateurs::ventes_par_famille(autre, filtre(d), !d.choisi("inactives").empty());
                             }});
 
-    const std::string tri = d.choisi("tri");
+    const std::string tri = est_cout_cache(d.choisi("tri")) ? "ca_ht" : d.choisi("tri");
     std::ranges::stable_sort(rows, [&](const Row& a, const Row& b) {
         const double x = a.reel(tri), y = b.reel(tri);
         return x != y ? x > y : comparer(a.texte("famille"), b.texte("famille")) < 0;
@@ -283,8 +284,8 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
     r.tableau.figures = {
         {tr("Familles vendues"), vendues, Donnee::ENTIER},
         {tr("CA HT total"), ca, Donnee::MONTANT},
-        {tr("Marge HT totale"), marge, Donnee::MONTANT},
-        {tr("Taux de marge"), en_taux(indicateurs::taux(marge, ca)), Donnee::TAUX},
+        {tr("Marge HT totale"), cout_lisible(marge), Donnee::MONTANT},
+        {tr("Taux de marge"), cout_lisible(en_taux(indicateurs::taux(marge, ca))), Donnee::TAUX},
         {tr("1re famille"),
          premiere ? premiere->texte("famille") + " (" + affichage::valeur((*premiere)["part_ca"], Donnee::TAUX) + ")" : "—"},
         {tr("Évolution N-1"), signe(ca, total_avant)}};

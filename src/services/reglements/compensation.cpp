@@ -6,6 +6,7 @@
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
 #include "services/documents/regles_documents.h"
+#include "services/droits/acte.h"
 #include "services/reglements/reglements_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -36,7 +37,7 @@ std::vector<affectation_service::Facture> factures(DatabaseWorker& db, const Row
 }
 
 double deduire(DatabaseWorker& db, const std::string& piece, const std::string& facture) {
-    exiger_droit(RESSOURCE, "CREATE");
+    const Acte acte = exiger_droit(RESSOURCE, "CREATE");
     const Row lue = regles_documents::lire_entete(db, piece);
     const auto possibles = factures(db, lue);
     if (std::ranges::find(possibles, facture, &affectation_service::Facture::numero) == possibles.end())

@@ -11,7 +11,7 @@
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
 #include "services/articles/generateur_codes.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/reglements/affectation_service.h"
 #include "services/reglements/reglements_service.h"
 #include "services/reglements/tresorerie_service.h"
@@ -121,7 +121,7 @@ std::vector<std::string> reglements(DatabaseWorker& db, std::string_view depense
 
 std::string enregistrer(DatabaseWorker& db, const Depense& depense) {
     const LecturesGroupees lectures(db);
-    reglements_service::exiger_droit(RESSOURCE, "CREATE");
+    const Acte acte = reglements_service::exiger_droit(RESSOURCE, "CREATE");
     verifier(db, depense);
     const Numeros numeros = reserver(db);
     db.bloc_repris([&] { enregistrer_dans_le_bloc(db, numeros, depense); });
@@ -130,7 +130,7 @@ std::string enregistrer(DatabaseWorker& db, const Depense& depense) {
 }
 
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif) {
-    reglements_service::exiger_droit(RESSOURCE, "UPDATE");
+    const Acte acte = reglements_service::exiger_droit(RESSOURCE, "UPDATE");
     const std::string cherche(rogner(numero)), raison(rogner(motif));
     if (raison.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
     if (!db.table("depenses").where("numero", "=", cherche).exists()) throw ErreurMetier::introuvable(tr("Dépense introuvable."));
@@ -157,7 +157,8 @@ std::optional<Categorie> categorie(DatabaseWorker& db, std::string_view code) {
 }
 
 Categorie creer_categorie(DatabaseWorker& db, std::string_view libelle) {
-    if (!rbac().can("categories_depenses", "CREATE")) reglements_service::exiger_droit(RESSOURCE, "CREATE");
+    const Acte acte = reglements_service::exiger_droit(
+        rbac().can("categories_depenses", "CREATE") ? Ressource("categories_depenses") : RESSOURCE, "CREATE");
     const std::string nom(rogner(libelle));
     if (nom.empty()) throw ErreurMetier::saisie(tr("Donnez un nom à la catégorie."), "libelle", "requis");
     if (nb_caracteres(nom) > 100) throw ErreurMetier::saisie(tr("Le nom de la catégorie est trop long."), "libelle", "long");
@@ -293,7 +294,7 @@ bool est_a_payer(const Row& depense) {
 }
 
 void payer(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
-    reglements_service::exiger_droit(RESSOURCE, "UPDATE");
+    const Acte acte = reglements_service::exiger_droit(RESSOURCE, "UPDATE");
     const auto exiger_a_payer = [&](const std::optional<Row>& depense) {
         if (!depense) throw ErreurMetier::introuvable(tr("Dépense introuvable."));
         if (!est_a_payer(*depense)) throw ErreurMetier::conflit(tr("La dépense {numero} n'est plus à payer.", {{"numero", numero}}));

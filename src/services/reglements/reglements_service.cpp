@@ -14,7 +14,7 @@
 #include "modules/tiers_model.h"
 #include "services/caisse/mouvement_especes.h"
 #include "services/documents/regles_documents.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/paie/bulletins_service.h"
 #include "services/reglements/depenses_service.h"
 #include "services/reglements/tresorerie_service.h"
@@ -31,8 +31,8 @@ namespace reglements_service {
 using affectation_service::Facture;
 using affectation_service::Plan;
 
-void exiger_droit(Ressource ressource, Permission permission) {
-    if (!rbac().can(ressource, permission)) throw ErreurMetier::droit(tr("Vous n'avez pas le droit de faire cela."));
+Acte exiger_droit(Ressource ressource, Permission permission) {
+    return Acte(ressource, permission, tr("Vous n'avez pas le droit de faire cela."));
 }
 
 // Payments of a client or a supplier -------------------------------------------------------------------------------
@@ -78,7 +78,6 @@ double montant_paye(const Devise& devise, double demande) {
 }
 
 Reglement preparer(DatabaseWorker& db, const Flux& flux, const Demande& demande) {
-    exiger_droit(RESSOURCE, "CREATE");
     const Row payeur = tiers(db, flux.tiers_type, demande.tiers_code), portefeuille = mode(db, demande.mode_code);
     std::vector<Facture> dues;
     if (flux.affecte) dues = factures_dues(db, flux, payeur.entier("id"), demande.facture_numero);
@@ -141,6 +140,7 @@ void exiger_fonds(DatabaseWorker& db, const Row& avant, const Row& apres, const 
 
 std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande) {
     const LecturesGroupees lectures(db);
+    const Acte acte = exiger_droit(RESSOURCE, "CREATE");
     preparer(db, flux, demande);  // before a number is spent
     const std::string numero = reserver(db, reglements_model::sens_naturel(flux.type));
     db.bloc_repris([&] {
@@ -153,7 +153,7 @@ std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande)
 
 std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan, const Accord& accord) {
     const LecturesGroupees lectures(db);
-    exiger_droit(RESSOURCE, "CREATE");
+    const Acte acte = exiger_droit(RESSOURCE, "CREATE");
     const std::string type = reglement.texte("type_reglement"), sens = reglements_model::sens_naturel(type);
     if (!sens.empty()) reglement.mettre("sens", sens);
     exiger_fonds(db, {}, reglement, accord);  // before a number is spent
@@ -174,8 +174,13 @@ std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan, con
     return numero;
 }
 
+double affecter(DatabaseWorker& db, std::string_view numero, Plan plan, std::string_view jour) {
+    const Acte acte = exiger_droit(RESSOURCE, "UPDATE");
+    return affectation_service::appliquer(db, numero, std::move(plan), jour);
+}
+
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux) {
-    exiger_droit(RESSOURCE, "UPDATE");
+    const Acte acte = exiger_droit(RESSOURCE, "UPDATE");
     const std::string raison = texte_court(motif, 200, tr("Le motif est trop long."), "motif");
     if (raison.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
     const std::string cherche(rogner(numero));
@@ -225,6 +230,7 @@ void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string
         else
             regles_documents::tenir(db, demande.facture_numero);  // with the invoice that it lowers
     }
+    const Acte acte = exiger_droit(RESSOURCE, "CREATE");
     Reglement reglement = preparer(db, flux, demande);
     affectation_service::tenir(db, reglement.plan);
     const Row ecrit = ecrire(db, reglement.valeurs.mettre("numero", numero));

@@ -16,13 +16,14 @@
 
 #include "config/permissions.h"
 #include "services/documents/refus_document.h"
+#include "services/droits/acte.h"
 #include "services/reglements/affectation_service.h"
 
 namespace reglements_service {
 
 inline constexpr Ressource RESSOURCE = "reglements";  // the rights on every payment
 /// Refuses who lacks a right on money, whatever the resource.
-void exiger_droit(Ressource ressource, Permission permission);
+Acte exiger_droit(Ressource ressource, Permission permission);
 
 // Payments of a client or a supplier -------------------------------------------------------------------------------
 
@@ -52,6 +53,9 @@ std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande)
 /// The same for who chose with the user what the payment settles: the columns of `reglements` without a number, and the plan.
 /// Refuses when its invoices owe less than that by now; what is paid beyond the plan stays available.
 std::string enregistrer(DatabaseWorker& db, Row reglement, const affectation_service::Plan& plan, const Accord& accord = {});
+
+/// Settles these invoices with what is left of a payment, and gives how much it settled.
+double affecter(DatabaseWorker& db, std::string_view numero, affectation_service::Plan plan, std::string_view jour);
 
 /// Cancels a payment, whatever its type: what it settled is due again, a salary and an expense too, and cash goes back where it
 /// came from. Both halves of a transfer go together. `flux` refuses those of another type.

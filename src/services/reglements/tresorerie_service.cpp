@@ -10,7 +10,7 @@
 #include "services/articles/generateur_codes.h"
 #include "services/caisse/mouvement_especes.h"
 #include "services/caisse/sessions_caisse.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/reglements/depenses_service.h"
 #include "services/reglements/reglements_service.h"
 #include "utils/affichage.h"
@@ -163,7 +163,7 @@ void tenir(DatabaseWorker& db, const Portefeuille& portefeuille) {
 }
 
 std::string mouvoir(DatabaseWorker& db, const Nature& nature, std::string_view mode_code, double montant, std::string_view note) {
-    reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
+    const Acte acte = reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
     Mouvement m{.numero = {},
                 .nature = nature.code,
                 .sens = nature.sens,
@@ -193,7 +193,7 @@ std::string retrait(DatabaseWorker& db, std::string_view mode_code, double monta
 }
 
 std::string solde_de_depart(DatabaseWorker& db, std::string_view mode_code, double montant) {
-    reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
+    const Acte acte = reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
     if (nombre_mouvements(db, rogner(mode_code)))
         throw ErreurMetier(tr("Ce portefeuille a déjà des mouvements : son solde de départ ne se pose plus."));
     return mouvoir(db, OUVERTURE, mode_code, montant, {});
@@ -258,7 +258,7 @@ void retenir_solde(DatabaseWorker& db, const Portefeuille& portefeuille, double 
 
 Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view vers, double montant, std::string_view note,
                     double frais) {
-    reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
+    const Acte acte = reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
     if (rogner(de) == rogner(vers))
         throw ErreurMetier::saisie(tr("Choisissez deux portefeuilles différents."), "vers", "identique");
     const Portefeuille source = portefeuille(db, de), cible = portefeuille(db, vers);
@@ -343,7 +343,7 @@ bool a_servi(DatabaseWorker& db, const std::string& code) {
 
 Portefeuille ajouter_portefeuille(DatabaseWorker& db, std::string_view libelle, std::string_view type_paiement,
                                   std::string_view code) {
-    reglements_service::exiger_droit(RESSOURCE, "CREATE");
+    const Acte acte = reglements_service::exiger_droit(RESSOURCE, "CREATE");
     const std::string nom = lire_libelle(libelle), voulu(rogner(code));
     exiger_type(type_paiement);
     const auto modes = db.table("modes_paiement").order_by("id").get();
@@ -359,20 +359,20 @@ Portefeuille ajouter_portefeuille(DatabaseWorker& db, std::string_view libelle, 
 }
 
 Portefeuille renommer_portefeuille(DatabaseWorker& db, std::string_view code, std::string_view libelle) {
-    reglements_service::exiger_droit(RESSOURCE, "UPDATE");
+    const Acte acte = reglements_service::exiger_droit(RESSOURCE, "UPDATE");
     const std::string nom = lire_libelle(libelle);
     return ecrire(db, portefeuille(db, code), {{"libelle", nom}});
 }
 
 Portefeuille activer_portefeuille(DatabaseWorker& db, std::string_view code, bool actif) {
-    reglements_service::exiger_droit(RESSOURCE, "UPDATE");
+    const Acte acte = reglements_service::exiger_droit(RESSOURCE, "UPDATE");
     const Portefeuille p = portefeuille(db, code);
     if (p.est_especes() && !actif) throw ErreurMetier(tr("Les espèces ne se désactivent pas."));
     return ecrire(db, p, {{"est_actif", actif}});
 }
 
 Portefeuille changer_type_portefeuille(DatabaseWorker& db, std::string_view code, std::string_view type_paiement) {
-    reglements_service::exiger_droit(RESSOURCE, "UPDATE");
+    const Acte acte = reglements_service::exiger_droit(RESSOURCE, "UPDATE");
     const Portefeuille p = portefeuille(db, code);
     if (p.est_especes()) throw ErreurMetier(tr("Les espèces gardent leur nature."));
     exiger_type(type_paiement);
@@ -380,7 +380,7 @@ Portefeuille changer_type_portefeuille(DatabaseWorker& db, std::string_view code
 }
 
 void supprimer_portefeuille(DatabaseWorker& db, std::string_view code) {
-    reglements_service::exiger_droit(RESSOURCE, "DELETE");
+    const Acte acte = reglements_service::exiger_droit(RESSOURCE, "DELETE");
     const Portefeuille p = portefeuille(db, code);
     if (p.est_especes()) throw ErreurMetier(tr("Les espèces ne se suppriment pas."));
     const auto refuser = [&] {

@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "db/acte_libre.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "utils/journal.h"
@@ -89,6 +90,7 @@ std::string nom_dossier(DatabaseWorker& db) {
             ? SANS_NOM
             : en_nom_de_dossier(societe->texte(societe->est_vide("raison_sociale") ? "nom_court" : "raison_sociale"));
     try {
+        const ActeLibre acte;
         db.update("parametres_societe", {{"dossier_fichiers", nom}}, "id = ?", {(*societe)["id"]});
     } catch (const ErreurBase& e) {
         LOG.avertir("Dossier de fichiers de la société non enregistré (%s) : le segment « %s » sera recalculé à chaque accès.",

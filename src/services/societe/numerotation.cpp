@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "db/query_builder.h"
 #include "modules/types_documents.h"
 #include "utils/langues.h"
@@ -118,6 +119,7 @@ Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::str
 }  // namespace
 
 std::string suivant(DatabaseWorker& db, std::string_view code_type, const std::string& instant) {
+    const ActeLibre acte;  // a number alone is nothing
     if (db.in_transaction())
         throw NumerotationError(tr("Numérotation appelée dans une transaction ouverte : le numéro doit être réservé avant."));
     // Taken if nobody has the number, nor another station one since the sequence was read; else it begins again.

@@ -3,7 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/postes/verrous.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
@@ -224,10 +224,9 @@ std::vector<Row> retirer_la_suite(DatabaseWorker& db, const Ligne& comptee, cons
     return suite;
 }
 
-void exiger_acces(DatabaseWorker& db) {
+Acte exiger_acces(DatabaseWorker& db) {
     if (!modules_optionnels::stock_ouvert(db)) throw ErreurMetier(tr("La gestion de stock n'est pas ouverte."));
-    if (!rbac().is_admin() && !rbac().can(inventaire_service::RESSOURCE, "LIST"))
-        throw DroitRefuse(tr("Vous n'avez pas le droit de valider un inventaire."));
+    return Acte(inventaire_service::RESSOURCE, "LIST", tr("Vous n'avez pas le droit de valider un inventaire."));
 }
 
 }  // namespace
@@ -254,13 +253,13 @@ Heure heure_comptage(std::string_view compte_le, const Row& comptage) {
 }
 
 Apercu previsualiser_ecarts(DatabaseWorker& db, const std::set<std::int64_t>& comptages) {
-    exiger_acces(db);
+    const Acte acte = exiger_acces(db);
     return analyser(db, comptages).apercu;
 }
 
 Validation valider_comptages(DatabaseWorker& db, const std::set<std::int64_t>& comptages,
                              const std::map<std::string, std::int64_t>& choix, const std::string& operateur_code) {
-    exiger_acces(db);
+    const Acte acte = exiger_acces(db);
     const Apercu apercu = analyser(db, comptages).apercu;
     if (verrous::detenteur(db, Piece::INVENTAIRE, apercu.depot_code))
         throw ErreurMetier::conflit(tr("L'inventaire du dépôt {d} est ouvert sur un autre poste.", {{"d", apercu.depot_code}}));

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "services/stock/lots_service.h"
 #include "services/stock/mouvements_service.h"
 
@@ -490,6 +491,7 @@ void remettre_a_jour(DatabaseWorker& db, std::int64_t immediats) {
 }
 
 void poursuivre(DatabaseWorker& db, const std::function<bool()>& continuer) {
+    const ActeLibre acte;
     if (regards <= 0) return;
     const auto marques = lire_marques(db);
     if (marques.empty()) --regards;

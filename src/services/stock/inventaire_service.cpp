@@ -5,7 +5,7 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "services/articles/conditionnements_service.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/depots.h"
 #include "services/stock/lots_service.h"
@@ -161,7 +161,7 @@ bool Comptage::cout_change() const {
 
 std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const std::vector<Comptage>& comptages,
                         const std::string& operateur_code, const std::string& motif) {
-    rbac().exiger(RESSOURCE, "LIST", tr("Vous n'avez pas le droit de saisir un inventaire."));
+    const Acte acte(RESSOURCE, "LIST", tr("Vous n'avez pas le droit de saisir un inventaire."));
     std::vector<const Comptage*> modifies;
     for (const Comptage& c : comptages) {
         if (!c.est_modifie()) continue;
@@ -257,6 +257,7 @@ void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correcti
 }
 
 void rattraper(DatabaseWorker& db) {
+    const ActeLibre acte;
     const auto lire = [&] {
         return db.fetch_all(
             "SELECT s.article_code, s.depot_code, s.quantite_reelle, s.prix_moyen_pondere FROM articles a JOIN stocks s ON"

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "utils/journal.h"
@@ -28,6 +29,7 @@ bool se_lit_par_jour(const FiltreMouvements& f) {
 }
 
 void cumuler(DatabaseWorker& db, const std::vector<std::string>& jours) {
+    const ActeLibre acte;
     db.bloc([&] {
         std::vector<Params> marques;
         for (const auto& jour : jours) marques.push_back({jour});

@@ -6,7 +6,7 @@
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/stock/effet_stock.h"
 #include "services/stock/mouvements_service.h"
 #include "utils/affichage.h"
@@ -184,8 +184,15 @@ std::optional<std::string> peremption(DatabaseWorker& db, std::string_view artic
     return lot ? std::optional(lot->texte("date_peremption")) : std::nullopt;
 }
 
+bool peut_corriger_peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot) {
+    if (rbac().can("lots_articles", "UPDATE")) return true;
+    const auto connue = peremption(db, article_code, numero_lot);
+    return connue && connue->empty() && (rbac().can("mouvements_stock", "CREATE") || rbac().can("entetes_documents", "CREATE"));
+}
+
 void corriger_peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot,
                          const std::string& date) {
+    const Acte acte(peut_corriger_peremption(db, article_code, numero_lot), tr("Vous n'avez pas le droit de corriger un lot."));
     db.update("lots_articles", {{"date_peremption", date.empty() ? Value() : Value(date)}}, "article_code = ? AND numero_lot = ?",
               {article_code, numero_lot});
     action("Lot %s de %s : péremption %s", {numero_lot, article_code, date});
@@ -312,7 +319,7 @@ stock_model::FiguresLots resume_alertes(DatabaseWorker& db) {
 std::vector<Destockage> destocker_lot(DatabaseWorker& db, const std::string& article_code, const std::string& lot_numero,
                                       const std::string& depot_code, const std::string& motif,
                                       const std::string& operateur_code) {
-    rbac().exiger("mouvements_stock", "CREATE", tr("Vous n'avez pas le droit d'enregistrer un mouvement de stock."));
+    const Acte acte("mouvements_stock", "CREATE", tr("Vous n'avez pas le droit d'enregistrer un mouvement de stock."));
     const std::string instant = maintenant();
     std::string horodate;
     std::ranges::copy_if(instant, std::back_inserter(horodate), [](char c) { return c >= '0' && c <= '9'; });

@@ -78,6 +78,8 @@ bool gere_lots(DatabaseWorker& db, std::string_view article_code);
 std::string numero_connu(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot);
 /// When the record of a lot says that it expires; nothing without a record.
 std::optional<std::string> peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot);
+/// Who keeps the lots corrects it; who receives goods only completes one that has no date.
+bool peut_corriger_peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot);
 /// The date was wrong, or missing: it changes for all that there is of the lot.
 void corriger_peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot, const std::string& date);
 /// The day on which goods received that day expire; empty when the article does not tell.

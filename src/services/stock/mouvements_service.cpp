@@ -8,7 +8,7 @@
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "services/articles/articles_abonnement.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/depots.h"
@@ -176,11 +176,15 @@ std::string libelle(Genre genre) {
 
 // By hand -----------------------------------------------------------------------------------------------------
 
-Row exiger(DatabaseWorker& db, Genre genre, std::string_view article_code, std::string_view depot_code,
-           std::string_view depot_destination) {
+static Acte exiger_saisie(DatabaseWorker& db) {
     if (auto motif = modules_optionnels::motif_module_ferme(db, Module::STOCK); !motif.empty())
         throw ErreurMetier::module_ferme(motif);
-    rbac().exiger("mouvements_stock", "CREATE", tr("Vous n'avez pas le droit d'enregistrer un mouvement de stock."));
+    return Acte("mouvements_stock", "CREATE", tr("Vous n'avez pas le droit d'enregistrer un mouvement de stock."));
+}
+
+Row exiger(DatabaseWorker& db, Genre genre, std::string_view article_code, std::string_view depot_code,
+           std::string_view depot_destination) {
+    std::ignore = exiger_saisie(db);
     const std::string_view depots[] = {depot_code, depot_destination};
     for (std::size_t i = 0; i < decrire(genre).depots.size(); ++i) {
         const auto& [droit, role] = decrire(genre).depots[i];
@@ -258,6 +262,7 @@ static Row preparer_entree(DatabaseWorker& db, const Entree& e, const Precisions
 
 std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Entree>& entrees, const Precisions& precisions,
                                        bool prix_des_fiches) {
+    const Acte acte = exiger_saisie(db);
     Params codes;
     for (const Entree& e : entrees) codes.emplace_back(e.article_code);
     const LecturesGroupees lectures(db, codes);
@@ -307,6 +312,7 @@ std::vector<std::string> creer_sortie(DatabaseWorker& db, const Sortie& sortie, 
 }
 
 std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sortie>& sorties, const Precisions& precisions) {
+    const Acte acte = exiger_saisie(db);
     Params codes;
     for (const Sortie& s : sorties) codes.emplace_back(s.article_code);
     const LecturesGroupees lectures(db, codes);
@@ -330,6 +336,7 @@ std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sor
 }
 
 std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& t, const Precisions& precisions) {
+    const Acte acte = exiger_saisie(db);
     if (!t.depot_source.empty() && t.depot_source == t.depot_destination)
         throw ErreurMetier(tr("Le dépôt de destination doit différer du dépôt source."));
     exiger(db, Genre::TRANSFERT, t.article_code, t.depot_source, t.depot_destination);

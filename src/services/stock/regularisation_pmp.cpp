@@ -6,7 +6,7 @@
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "modules/stock_model.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/postes/verrous.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
@@ -45,9 +45,9 @@ const Description& decrire(Anomalie anomalie) {
     return ANOMALIES[static_cast<int>(anomalie)];
 }
 
-void exiger(DatabaseWorker& db) {
+Acte exiger(DatabaseWorker& db) {
     if (auto motif = motif_ferme(db); !motif.empty()) throw ErreurMetier(motif);
-    rbac().exiger("saisie_inventaire", "LIST", tr("Régulariser le PMP demande le droit de saisir un inventaire."));
+    return Acte("saisie_inventaire", "LIST", tr("Régulariser le PMP demande le droit de saisir un inventaire."));
 }
 
 /// What the last purchases of each article say. An index has nothing but purchases, with all that this asks for, under the same
@@ -193,7 +193,7 @@ std::string motif_ferme(DatabaseWorker& db) {
 }
 
 std::vector<LigneStock> analyser(DatabaseWorker& db, const Criteres& criteres) {
-    exiger(db);
+    const Acte acte = exiger(db);
     if (!(criteres.seuil_bas >= 0 && criteres.seuil_bas < 1))
         throw ErreurMetier::saisie(tr("Le seuil bas doit être compris entre 0 et 100 %."));
     if (!(criteres.seuil_haut > 1)) throw ErreurMetier::saisie(tr("Le seuil haut doit dépasser 100 %."));
@@ -233,7 +233,7 @@ std::vector<LigneStock> analyser(DatabaseWorker& db, const Criteres& criteres) {
 }
 
 Bilan regulariser(DatabaseWorker& db, const std::vector<Correction>& corrections, const std::string& operateur_code) {
-    exiger(db);
+    const Acte acte = exiger(db);
     const auto lire = [&](std::int64_t id) { return db.fetch_one("SELECT * FROM stocks WHERE id = ?", {id}); };
     const auto change = [](const Row& stock, double pmp) { return std::abs(stock.reel("prix_moyen_pondere") - pmp) > RIEN; };
 

@@ -2,6 +2,7 @@
 
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "services/droits/acte.h"
 #include "services/droits/fiches.h"
 #include "utils/langues.h"
 
@@ -100,25 +101,25 @@ std::vector<modeles::Choix> choix_tarifs(DatabaseWorker& db) {
     return choix;
 }
 
-static void exiger_droit() {
-    rbac().exiger("types_tarifs", "UPDATE", tr("Vous n'avez pas le droit de modifier les tarifs."));
+static Acte exiger_droit() {
+    return Acte("types_tarifs", "UPDATE", tr("Vous n'avez pas le droit de modifier les tarifs."));
 }
 
 void affecter_article(DatabaseWorker& db, std::string_view tarif, std::string_view article) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     BaseModel lien(db, TARIFS_ARTICLES, {{"code_tarif", tarif}, {"code_article", article}});
     if (!lien.save()) throw lien.erreur();
 }
 
 void retirer_article(DatabaseWorker& db, std::string_view tarif, std::string_view article) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     db.delete_from("tarifs_articles", "code_tarif = ? AND code_article = ?", {tarif, article});
 }
 
 void definir_prix(DatabaseWorker& db, std::string_view tarif, std::string_view article, double prix_ht, double prix_ttc) {
     const Row lien = {{"code_tarif", tarif}, {"code_article", article}};
     const auto connus = modeles::search(db, TARIFS_ARTICLES, {.criteres = lien});
-    fiches::exiger_parts("articles", connus.empty());
+    const Acte acte = fiches::exiger_parts("articles", connus.empty());
     BaseModel prix(db, TARIFS_ARTICLES, connus.empty() ? lien : connus.front());
     if (prix_ht == 0 && prix_ttc == 0)
         std::ignore = prix.delete_();  // gone already is as good
@@ -127,7 +128,7 @@ void definir_prix(DatabaseWorker& db, std::string_view tarif, std::string_view a
 }
 
 void affecter_client(DatabaseWorker& db, std::string_view tarif, std::string_view client) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     db.bloc([&] {
         db.update("clients", {{"code_type_tarif", tarif}, {"date_modification", db.maintenant_serveur()}}, "code = ?", {client});
         ranger_client(db, client);
@@ -135,7 +136,7 @@ void affecter_client(DatabaseWorker& db, std::string_view tarif, std::string_vie
 }
 
 void retirer_client(DatabaseWorker& db, std::string_view tarif, std::string_view client) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     db.bloc([&] {
         db.update("clients", {{"code_type_tarif", nullptr}, {"date_modification", db.maintenant_serveur()}},
                   "code = ? AND code_type_tarif = ?", {client, tarif});
@@ -154,7 +155,7 @@ void ranger_client(DatabaseWorker& db, std::string_view client) {
 }
 
 void definir_defaut_appli(DatabaseWorker& db, std::string_view code) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     // In one statement there are never two defaults, nor none between them.
     db.execute("UPDATE types_tarifs SET est_defaut = CASE WHEN code = ? THEN 1 ELSE 0 END", {code});
 }

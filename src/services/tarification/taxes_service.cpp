@@ -5,7 +5,7 @@
 #include "db/insertion.h"
 #include "db/query_builder.h"
 #include "modules/societe_model.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -90,7 +90,7 @@ Row colonnes_regime(DatabaseWorker& db, const Regime& regime) {
 }
 
 void enregistrer_regime(DatabaseWorker& db, const Regime& regime) {
-    rbac().exiger("types_taxes", "UPDATE", tr("Vous n'avez pas le droit de modifier les taxes."));
+    const Acte acte("types_taxes", "UPDATE", tr("Vous n'avez pas le droit de modifier les taxes."));
     const Row colonnes = colonnes_regime(db, regime).mettre("date_modification", db.maintenant_serveur());
     db.update("options_logiciel", colonnes, "id = ?", {societe_model::options(db).cle()});
 }

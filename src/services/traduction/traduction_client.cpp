@@ -1,6 +1,7 @@
 #include "services/traduction/traduction_client.h"
 
 #include "config/version.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 
 #include <cstdlib>
@@ -75,7 +76,7 @@ static void appeler(const std::string& adresse, const Json& corps, const http::O
 
 int envoyer(std::string_view code, const std::function<void(int, int)>& progression, const http::Options& options,
             const std::string& serveur) {
-    traduction_service::exiger_droit();
+    const Acte acte = traduction_service::exiger_droit();
     const langues::Textes attente = traduction_service::a_envoyer(code);
     const std::string poste = traduction_service::identifiant_poste();
     const int total = static_cast<int>(attente.size());

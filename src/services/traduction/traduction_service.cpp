@@ -3,7 +3,7 @@
 #include "base/dates.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
 
@@ -134,8 +134,8 @@ bool peut_traduire() {
     return rbac().can("param_traduction", "LIST");
 }
 
-void exiger_droit() {
-    rbac().exiger("param_traduction", "LIST", tr("Vous n'avez pas le droit de modifier les traductions."));
+Acte exiger_droit() {
+    return Acte("param_traduction", "LIST", tr("Vous n'avez pas le droit de modifier les traductions."));
 }
 
 std::vector<std::string> langues() {
@@ -261,7 +261,7 @@ std::string verifier(std::string_view code, std::string_view source, std::string
 }
 
 Entree enregistrer(std::string_view code, std::string_view source, std::string_view traduction) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     const std::string nette = verifier(code, source, traduction);
     Fiches fiches = lire_fiches(code);
     Json& fiche = fiches[std::string(source)];
@@ -273,7 +273,7 @@ Entree enregistrer(std::string_view code, std::string_view source, std::string_v
 }
 
 Entree retirer(std::string_view code, std::string_view source) {
-    exiger_droit();
+    const Acte acte = exiger_droit();
     exiger_langue(code);
     Fiches fiches = lire_fiches(code);
     if (fiches.erase(std::string(source))) ecrire_fiches(code, fiches);

@@ -8,6 +8,7 @@
 // Nothing is kept between two calls: each reads the files again, on any thread.
 
 #include "base/erreurs.h"
+#include "services/droits/acte.h"
 #include "utils/langues.h"
 
 namespace traduction_service {
@@ -45,7 +46,7 @@ struct Comptes {
 inline constexpr std::size_t LONGUEUR_MAX = 2000;  // characters of a translation
 
 bool peut_traduire();
-void exiger_droit();  // throws DroitRefuse
+Acte exiger_droit();  // throws DroitRefuse
 
 /// The codes of the languages that can be translated.
 std::vector<std::string> langues();

@@ -2,6 +2,7 @@
 
 #include "base/fichiers.h"
 #include "config/chemins.h"
+#include "db/acte_libre.h"
 #include "db/configuration.h"
 #include "modules/societe_model.h"
 #include "services/caisse/catalogue_pos.h"
@@ -56,6 +57,7 @@ bool CaldorApp::ouvrir_espace(BaseRejointe base) {
     base_ = std::move(base);
     // The till sells here: Vernalis on the same base, and the assistant, show it too.
     sans_echec("ui.accueil.caldor_app", [&] {
+        const ActeLibre acte;
         BaseModel options = societe_model::options(*base_);
         if (!options["module_pos_actif"].vrai())
             std::ignore = options.mettre("module_pos_actif", 1).save_columns({"module_pos_actif"});

@@ -1,6 +1,7 @@
 #include "ui/archives/lignes_document.h"
 
 #include "modules/modeles.h"
+#include "services/droits/acte.h"
 #include "services/stock/cout_moyen.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/virtual_list_ctrl.h"
@@ -171,6 +172,7 @@ void LigneDocumentInlineGrid::retirer() {
     const auto place = lignes_.begin() + choisie_;
     BaseModel ligne(db_, LIGNES_DOCUMENTS, place->valeurs);
     try {
+        const Acte acte("entetes_documents", "UPDATE");
         if (!ligne.est_nouveau())
             db_.bloc([&] {
                 std::ignore = ligne.delete_();  // another station may have been quicker

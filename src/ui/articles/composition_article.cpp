@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
+#include "services/droits/couts.h"
 #include "ui/outils/formulaire.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -190,9 +191,10 @@ void PageComposition::rafraichir() {
     std::vector<TbListCtrl::Ligne> lignes;
     for (const Composant& c : composition_.lignes) {
         const double cout = cout_unitaire(db_, c.code);
+        const bool lisible = peut_voir_couts();
         lignes.push_back({c.code, c.designation.empty() ? c.code : c.designation, affichage::quantite(c.quantite),
                           c.unite_code.empty() ? c.unite_stock : c.unite_code, c.est_optionnel ? tr("oui") : "",
-                          affichage::montant(cout), affichage::montant(cout * c.quantite)});
+                          lisible ? affichage::montant(cout) : "—", lisible ? affichage::montant(cout * c.quantite) : "—"});
     }
     liste_->repopulate_rows(std::move(lignes));
 
@@ -212,6 +214,7 @@ void PageComposition::rafraichir() {
 }
 
 std::string PageComposition::totaux() const {
+    if (!peut_voir_couts()) return {};
     const double cout = composition_.cout(db_), prix = fiche_.prix_vente();
     std::string texte = tr("Coût des composants : {cout} FCFA", {{"cout", affichage::montant(cout)}});
     if (prix > 0)

@@ -2,6 +2,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "services/droits/couts.h"
 #include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
@@ -56,8 +57,10 @@ StockArticle::StockArticle(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
     poser(titre);
     depots_ = new TbListCtrl(this);
     std::vector<ColonneTableau> colonnes = {{"Dépôt", 200}};
-    for (const char* titre : {"Réel", "Réservé", "Commandé", "Disponible", "À terme", "PMP", "Valeur stock"})
+    for (const char* titre : {"Réel", "Réservé", "Commandé", "Disponible", "À terme"})
         colonnes.push_back({titre, 90, Alignement::DROITE});
+    for (const auto& [nom, titre] : {std::pair{"pmp", "PMP"}, {"valeur_stock", "Valeur stock"}})
+        colonnes.push_back({nom, titre, Donnee::MONTANT, 90});
     depots_->populate(colonnes, {});
     depots_->set_texte_vide(tr("Aucun dépôt / stock non initialisé"));
     depots_->SetMinSize(FromDIP(wxSize(-1, 160)));
@@ -123,6 +126,7 @@ void CompteArticle::montrer(const std::string& article) {
     if (!modules_optionnels::facturation_ouverte(db_) || !rbac().can("entetes_documents", "LIST")) return;
     sans_echec("ui.articles.stock_article", [&] {
         std::size_t i = 0;
+        const bool couts = peut_voir_couts();
         const auto carte = [&](double montant, const std::string& detail) {
             ui::Indicateur indicateur = cartes_[i]->indicateur();
             indicateur.valeur = fcfa(montant);
@@ -132,6 +136,10 @@ void CompteArticle::montrer(const std::string& article) {
         const auto quantites = [](double n) { return tr("Quantité : {q}", {{"q", affichage::quantite(n, 2)}}); };
         for (const auto& c : documents_article::cumuls(db_, article, jour_)) {
             carte(c.ventes_ht, quantites(c.qte_vendue));
+            if (!couts) {
+                i += 2;
+                continue;
+            }
             carte(c.achats_ht, quantites(c.qte_achetee));
             carte(c.marge_ht,
                   c.ventes_ht == 0 ? "" : tr("Taux : {t} %", {{"t", affichage::quantite(c.marge_ht / c.ventes_ht * 100, 1)}}));

@@ -7,6 +7,7 @@
 #include "modules/modeles.h"
 #include "services/caisse/tickets_attente.h"
 #include "services/droits/rbac.h"
+#include "services/droits/salaires.h"
 #include "services/societe/modules_optionnels.h"
 #include "ui/caisse/dialogue_tactile.h"
 #include "ui/caisse/impression_caisse.h"
@@ -268,8 +269,9 @@ void SessionCaisseDialog::montrer() {
         ouverte ? tr("Solde actuel : {montant}", {{"montant", montants_.avec_devise(sessions_caisse::solde(db_, session_id_))}})
                 : tr("Solde reporté : {montant}", {{"montant", montants_.avec_devise(reporte.reel())}}));
 
-    mouvements_->set_data(
-        db_.fetch_all("SELECT * FROM mouvements_caisse WHERE session_caisse_id = ? ORDER BY date_mouvement, id", {session_id_}));
+    mouvements_->set_data(salaires::taire(
+        db_,
+        db_.fetch_all("SELECT * FROM mouvements_caisse WHERE session_caisse_id = ? ORDER BY date_mouvement, id", {session_id_})));
     if (const long n = mouvements_->GetItemCount()) mouvements_->EnsureVisible(n - 1);  // the latest
     formulaire_->Enable(ouverte && modifiable_);
     rouvrir_->Show(modifiable_ && statut == sessions_caisse::FERMEE);

@@ -11,7 +11,7 @@
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/sections_documents.h"
-#include "services/droits/rbac.h"
+#include "services/droits/acte.h"
 #include "services/projets/projets_service.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/effet_stock.h"
@@ -336,7 +336,7 @@ void PieceDialog::suivre_etat(const Row& entete) {
     if (const double reste = reste_a_payer::de(entete); !motif.empty() && reste > 0)
         motif += " " + tr("Reste à payer : {reste}.", {{"reste", affichage::argent(reste)}});
     if (motif.empty()) try {
-            regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
+            std::ignore = regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
         } catch (const RefusDocument& e) {
             motif = e.what();
         }

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "services/droits/couts.h"
 #include "services/droits/fiches.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
@@ -304,6 +305,7 @@ void FicheDialog::garnir(int i) {
                 page.zone, champ.def, champ.def.genre == ChampDef::CHOIX ? choix(champ.def) : std::vector<modeles::Choix>());
             page.grille->poser(champ.saisie->fenetre(), place(champ.def));
             montrer(champ);
+            champ.saisie->fenetre()->Show(fiche_.est_nouveau() || !est_cout_cache(champ.def.colonne));
         }
     }
     // The height of the fields depends on the width of the page.

@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "config/user_prefs.h"
+#include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "ui/outils/column_custom_dialog.h"
 #include "ui/outils/textes_wx.h"
@@ -41,37 +42,56 @@ std::string titre_lisible(const std::string& list_id) {
     return majuscules(initiale) + titre.substr(initiale.size());
 }
 
-std::vector<int> par_defaut(const std::vector<std::string>& titres, const ChoixColonnes& choix) {
+/// The name under which the user's choice keeps a column: a label may be mended, and two columns may read the same value.
+std::string cle(const std::vector<ColonneTableau>& colonnes, int i) {
+    const auto& colonne = colonnes[static_cast<std::size_t>(i)];
+    const bool seule = std::ranges::count(colonnes, colonne.nom, &ColonneTableau::nom) == 1;
+    return colonne.nom.empty() || !seule ? colonne.titre : colonne.nom;
+}
+
+/// The column that a choice names: by its label, where an older version wrote it. -1 when there is none.
+int nommee(const std::vector<ColonneTableau>& colonnes, const std::string& nom) {
+    int par_titre = -1;
+    for (int i = 0; i < std::ssize(colonnes); ++i) {
+        if (cle(colonnes, i) == nom) return i;
+        if (colonnes[static_cast<std::size_t>(i)].titre == nom) par_titre = i;
+    }
+    return par_titre;
+}
+
+std::vector<int> par_defaut(const std::vector<ColonneTableau>& colonnes, const ChoixColonnes& choix) {
     std::vector<int> montrees, toutes;
-    for (int i = 0; i < std::ssize(titres); ++i) {
+    for (int i = 0; i < std::ssize(colonnes); ++i) {
+        const auto& colonne = colonnes[static_cast<std::size_t>(i)];
+        if (est_cout_cache(colonne.nom)) continue;
         toutes.push_back(i);
-        if (!contient(choix.masquees_defaut, titres[i])) montrees.push_back(i);
+        if (!contient(choix.masquees_defaut, colonne.titre)) montrees.push_back(i);
     }
     return montrees.empty() ? toutes : montrees;
 }
 
 }  // namespace
 
-std::vector<int> colonnes_visibles(const std::vector<std::string>& titres, const ChoixColonnes& choix) {
-    if (choix.list_id.empty()) return par_defaut(titres, {});
-    const auto defaut = par_defaut(titres, choix);
+std::vector<int> colonnes_visibles(const std::vector<ColonneTableau>& colonnes, const ChoixColonnes& choix) {
+    if (choix.list_id.empty()) return par_defaut(colonnes, {});
+    const auto defaut = par_defaut(colonnes, choix);
     const auto prefs = load_column_prefs(login_courant(), choix.list_id);
     if (!prefs) return defaut;
 
-    std::vector<int> ordre;
-    for (const auto& titre : prefs->ordre) {
-        const int i = static_cast<int>(titres.rend() - std::find(titres.rbegin(), titres.rend(), titre)) - 1;
-        if (i >= 0 && !contient(ordre, i)) ordre.push_back(i);
-    }
+    std::vector<int> ordre, choisies;
+    for (const auto& nom : prefs->ordre)
+        if (const int i = nommee(colonnes, nom); i >= 0 && !contient(ordre, i)) ordre.push_back(i);
+    for (const auto& nom : prefs->visibles) choisies.push_back(nommee(colonnes, nom));
     const auto connues = ordre.size();  // the program may have gained columns since
-    for (int i = 0; i < std::ssize(titres); ++i)
+    for (int i = 0; i < std::ssize(colonnes); ++i)
         if (!contient(ordre, i)) ordre.push_back(i);
 
     std::vector<int> visibles;
     for (std::size_t place = 0; place < ordre.size(); ++place) {
-        const auto& titre = titres[ordre[place]];
-        if (contient(prefs->visibles, titre) || (place >= connues && !contient(choix.masquees_defaut, titre)))
-            visibles.push_back(ordre[place]);
+        const int i = ordre[place];
+        if (contient(choisies, i) ? !est_cout_cache(colonnes[static_cast<std::size_t>(i)].nom)
+                                  : place >= connues && contient(defaut, i))
+            visibles.push_back(i);
     }
     return visibles.empty() ? defaut : visibles;
 }
@@ -108,7 +128,7 @@ void ListeColonnes::installer_colonnes(std::vector<Colonne> colonnes, ChoixColon
 }
 
 void ListeColonnes::reconstruire() {
-    visibles_ = colonnes_visibles(titres(), choix_);
+    visibles_ = colonnes_visibles(colonnes_, choix_);
     const wxWindowUpdateLocker fige(this);
     DeleteAllColumns();
     for (const int i : visibles_) {
@@ -147,7 +167,8 @@ int ListeColonnes::logical_to_display_col(int colonne) const {
 
 std::vector<std::string> ListeColonnes::titres() const {
     std::vector<std::string> titres;
-    for (const auto& colonne : colonnes_) titres.push_back(colonne.titre);
+    for (const auto& colonne : colonnes_)
+        if (!est_cout_cache(colonne.nom)) titres.push_back(colonne.titre);
     return titres;
 }
 
@@ -164,12 +185,17 @@ void ListeColonnes::open_customizer() {
 
 void ListeColonnes::retablir() {
     std::vector<std::string> visibles;
-    for (const int i : par_defaut(titres(), choix_)) visibles.push_back(colonnes_[i].titre);
+    for (const int i : par_defaut(colonnes_, choix_)) visibles.push_back(colonnes_[i].titre);
     enregistrer(visibles, titres());
 }
 
 void ListeColonnes::enregistrer(const std::vector<std::string>& visibles, const std::vector<std::string>& ordre) {
-    save_column_prefs(login_courant(), choix_.list_id, {visibles, ordre});
+    const auto cles = [this](std::vector<std::string> noms) {
+        for (std::string& nom : noms)
+            if (const int i = nommee(colonnes_, nom); i >= 0) nom = cle(colonnes_, i);
+        return noms;
+    };
+    save_column_prefs(login_courant(), choix_.list_id, {cles(visibles), cles(ordre)});
     apply_column_prefs();
     for (const auto& rappel : rappels_) rappel();
 }

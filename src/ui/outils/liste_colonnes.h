@@ -115,5 +115,5 @@ private:
 };
 
 /// The logical columns to show, in order: the choice of the user at work for this list, else every column that is
-/// not hidden by default.
-std::vector<int> colonnes_visibles(const std::vector<std::string>& titres, const ChoixColonnes& choix);
+/// not hidden by default. Costs stay hidden from who may not see them.
+std::vector<int> colonnes_visibles(const std::vector<ColonneTableau>& colonnes, const ChoixColonnes& choix);

@@ -22,7 +22,10 @@ VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
       def_(std::move(def)) {
     SetFont(ui::font(10));
     std::vector<Colonne> colonnes;
-    for (const auto& c : def_.colonnes) colonnes.push_back({c.titre, c.largeur, c.cellule.alignement});
+    for (const auto& c : def_.colonnes) {
+        colonnes.push_back({c.titre, c.largeur, c.cellule.alignement});
+        colonnes.back().nom = c.colonne;
+    }
     installer_colonnes(std::move(colonnes), def_.choix);
 
     Bind(wxEVT_LIST_COL_END_DRAG, [this](wxListEvent& e) {

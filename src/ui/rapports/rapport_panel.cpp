@@ -88,6 +88,7 @@ ui::Graphe tracer(const Tableau& t, const rapports::Graphique& g, const std::str
     }
     for (const char* nom : g.series) {
         const auto colonne = place(nom);
+        if (colonne == t.colonnes.size()) continue;  // he may not see it
         ui::Graphe::Serie serie{.nom = tr(t.colonnes[colonne].titre), .valeurs = {}};
         for (const auto i : lignes) serie.valeurs.push_back(t.lignes[i].valeurs[colonne].reel());
         graphe.series.push_back(std::move(serie));

@@ -2,7 +2,7 @@
 
 #include "base/nombres.h"
 #include "modules/reglements_model.h"
-#include "services/reglements/affectation_service.h"
+#include "services/reglements/reglements_service.h"
 #include "ui/outils/ecran.h"
 #include "ui/reglements/liste_factures.h"
 #include "utils/affichage.h"
@@ -85,8 +85,8 @@ void AffecterSoldeDialog::montrer_plan() {
 
 void AffecterSoldeDialog::affecter() {
     try {
-        affecte_ = appliquer(db_, reglement_.texte("numero"), repartir_fifo(solde_, factures_->cochees()),
-                             reglement_.texte("date_reglement").substr(0, 10));
+        affecte_ = reglements_service::affecter(db_, reglement_.texte("numero"), repartir_fifo(solde_, factures_->cochees()),
+                                                reglement_.texte("date_reglement").substr(0, 10));
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
         resume_->SetForegroundColour(C::RED);

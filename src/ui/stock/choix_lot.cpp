@@ -240,7 +240,7 @@ LotChoisi accorder_lot(wxWindow* parent, DatabaseWorker& db, const std::string& 
     const auto connue = lots_service::peremption(db, article_code, saisi.numero);
     if (!connue || *connue == saisi.peremption) return saisi;
     const bool corriger =
-        !saisi.peremption.empty() &&
+        !saisi.peremption.empty() && lots_service::peut_corriger_peremption(db, article_code, saisi.numero) &&
         (connue->empty() ||
          messageBox(tr("Le lot « {lot} » est déjà en stock, avec la péremption {connue}.\n\nLa remplacer par {saisie} pour tout "
                        "le lot ?",

@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/tableau.h"
 #include "base/textes.h"
+#include "services/droits/couts.h"
 #include "services/stock/depots.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/navigation/commandes_fenetre.h"
@@ -50,7 +51,7 @@ Tableau tableau_inventaire(ModeInventaire mode, const std::vector<Article>& arti
                         {"Famille", 95},
                         {"quantite", "Quantité", Donnee::QUANTITE, 70},
                         {"cout", "Coût unitaire", Donnee::MONTANT, 95},
-                        {"valeur", "Coût total", Donnee::MONTANT, 105}};
+                        {"valeur_stock", "Coût total", Donnee::MONTANT, 105}};
     double quantite = 0, valeur = 0;
     for (const Article& a : articles) {
         quantite += a.stock;
@@ -59,7 +60,7 @@ Tableau tableau_inventaire(ModeInventaire mode, const std::vector<Article>& arti
                                   a.cout, a.stock * a.cout});
     }
     tableau.totaux = {tr("TOTAL"), tr("{n} article(s)", {{"n", articles.size()}}), "", quantite, "", valeur};
-    return tableau;
+    return sans_couts(std::move(tableau));
 }
 
 InventaireImpressionDialog::InventaireImpressionDialog(wxWindow* parent, DatabaseWorker& db, ModeInventaire mode)

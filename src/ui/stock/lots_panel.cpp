@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
+#include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "services/stock/lots_service.h"
 #include "ui/documents/montants_affiches.h"
@@ -164,7 +165,7 @@ private:
         double valeur = 0;
         for (const Row& lot : perimes_) valeur += lot.reel("valeur_stock");
         message_->SetLabelText(tr("⚠  {n} lot(s) périmé(s) encore en stock ({valeur}) — déstockage obligatoire.",
-                                  {{"n", perimes_.size()}, {"valeur", affichage::montant(valeur)}}));
+                                  {{"n", perimes_.size()}, {"valeur", peut_voir_couts() ? affichage::montant(valeur) : "—"}}));
         alerte_->Show(!perimes_.empty());
         Layout();
     }

@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "services/articles/recherche_articles.h"
+#include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "services/stock/depots.h"
 #include "ui/documents/montants_affiches.h"
@@ -178,7 +179,8 @@ void MouvementSaisieDialog::montrer_stock() {
         manque = false;
         const auto etat = mouvements_service::etat_stock(db_, article_->code(), depot(depot_));
         texte = tr("En stock dans ce dépôt : {quantite}   ·   Coût moyen (CMUP) : {cout}",
-                   {{"quantite", affichage::quantite(etat.quantite)}, {"cout", affichage::montant(etat.prix_moyen)}});
+                   {{"quantite", affichage::quantite(etat.quantite)},
+                    {"cout", peut_voir_couts() ? affichage::montant(etat.prix_moyen) : "—"}});
         if (const auto& colis = article_->colis(); colis.id)
             texte = tr("{colis} : {n} unités de stock", {{"colis", colis.libelle}, {"n", affichage::quantite(colis.contenu)}}) +
                     "   ·   " + texte;

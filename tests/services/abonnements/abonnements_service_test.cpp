@@ -167,7 +167,7 @@ TEST_P(Abonnements, seul_un_contrat_sans_facture_se_supprime) {
     EXPECT_THAT(traitees(id), ElementsAre("2024-01-31 IGNOREE"));
     const auto facture = abonner();
     facturer(facture, {"2024-01-31"}, "2024-02-01");
-    EXPECT_TRUE(modeles::par_cle(db, ABONNEMENTS, id)->delete_());
+    EXPECT_TRUE(db.bloc([&] { return modeles::par_cle(db, ABONNEMENTS, id)->delete_(); }));
     EXPECT_EQ(refus([&] { std::ignore = modeles::par_cle(db, ABONNEMENTS, facture)->delete_(); }),
               "Cet abonnement a des factures : résiliez-le plutôt que de le supprimer.");
     EXPECT_EQ(db.table("abonnements").count(), 1);

@@ -215,7 +215,7 @@ TEST_P(OutilsAssistant, qui_n_a_pas_le_droit_est_refuse) {
 
     // One depot alone: figures of all of them are not his.
     creer(DEPOTS, {{"code", "D2"}, {"libelle", "Dépôt 2"}});
-    droits_model::definir_droits_depots(db, vendeur.entier("id"), {{"D2", {"CONSULTATION"}}});
+    db.bloc([&] { droits_model::definir_droits_depots(db, vendeur.entier("id"), {{"D2", {"CONSULTATION"}}}); });
     EXPECT_EQ(demander({"alertes_stock"}).statut, Statut::REFUS);
     EXPECT_EQ(dit({.intention = "fiche_article", .champ = "stock", .noms = {riz}}), "Riz — 0 en stock dans vos dépôts.");
 

@@ -125,7 +125,7 @@ TEST_P(Sessions, le_journal_s_ouvre_sur_ce_que_le_tiroir_tenait) {
 
 TEST_P(Sessions, un_tiroir_repris_par_quelqu_un_est_a_lui) {
     const caisse_service::MouvementEspeces paiement{.montant = 500, .libelle = "Règlement", .mode_paiement = "ESP"};
-    for (int fois = 0; fois < 2; ++fois) caisse_service::mouvement_auto_especes(db, paiement);
+    for (int fois = 0; fois < 2; ++fois) db.bloc([&] { caisse_service::mouvement_auto_especes(db, paiement); });
     const auto etat = [&] {
         const Row s = db.table("sessions_caisse").order_by("id", "DESC").first().value();
         return s.texte("statut") + " " + s.texte("ouverture_automatique") + " " + s.texte("nb_reouvertures");
@@ -167,7 +167,8 @@ TEST_P(Sessions, les_especes_sont_une_seule_somme) {
     const Row ecart = db.table("ecarts_caisse").first().value();
     EXPECT_EQ(ecart.texte("type_ecart") + " " + ecart.texte("ecart"), "OUVERTURE -30000");
     fermer(db, session, {.especes = 19000});
-    caisse_service::mouvement_auto_especes(db, {.montant = 500, .libelle = "Règlement", .mode_paiement = "ESP"});
+    db.bloc(
+        [&] { caisse_service::mouvement_auto_especes(db, {.montant = 500, .libelle = "Règlement", .mode_paiement = "ESP"}); });
     EXPECT_EQ(contenu(db, caisse), 19500) << "a paused drawer follows";
 }
 

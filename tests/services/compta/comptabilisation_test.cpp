@@ -144,7 +144,7 @@ TEST_P(Comptabilisation, l_ecriture_suit_sa_piece_tant_qu_elle_n_est_pas_figee) 
     db.execute("DELETE FROM lignes_documents");  // as older versions archived a type
     db.execute("UPDATE entetes_documents SET archive = 1");
     EXPECT_EQ(generer().a_jour, 1) << "an invoice without its lines is still owed";
-    compta_model::cloturer(db, "EX26", "CLOTURE");
+    db.bloc([&] { compta_model::cloturer(db, "EX26", "CLOTURE"); });
     const Bilan apres = generer();
     EXPECT_EQ(apres.a_jour, 1) << "what was posted before the year closed is not missing";
     EXPECT_THAT(apres.refusees, SizeIs(1));
@@ -188,9 +188,11 @@ TEST_P(Comptabilisation, ce_qui_ne_peut_s_ecrire_est_nomme_et_n_arrete_rien) {
     article("RIZ", 1000, 10);
     const std::string a_la_main = piece("FACTURE_VENTE", 1000), bonne = piece("FACTURE_VENTE", 1000);
     const Row ligne = {{"journal_code", "OD"}, {"date_ecriture", "2026-05-03"}, {"libelle", "À la main"}};
-    compta_model::remplacer_lignes(db, "EX26", a_la_main,
-                                   {Row(ligne).completer({{"compte_numero", "571000"}, {"debit", 5}}),
-                                    Row(ligne).completer({{"compte_numero", "101000"}, {"credit", 5}})});
+    db.bloc([&] {
+        compta_model::remplacer_lignes(db, "EX26", a_la_main,
+                                       {Row(ligne).completer({{"compte_numero", "571000"}, {"debit", 5}}),
+                                        Row(ligne).completer({{"compte_numero", "101000"}, {"credit", 5}})});
+    });
     const Bilan bilan = generer();
     EXPECT_EQ(bilan.creees, 1);
     ASSERT_THAT(bilan.refusees, SizeIs(1));
@@ -201,7 +203,7 @@ TEST_P(Comptabilisation, ce_qui_ne_peut_s_ecrire_est_nomme_et_n_arrete_rien) {
     const std::string sans_compte = piece("FACTURE_VENTE", 1000);
     EXPECT_THAT(generer().refusees.back().texte, HasSubstr("« Clients »"));
     comptes_defaut::enregistrer(db, {{"CLIENT", "411000"}});
-    compta_model::cloturer(db, "EX26", "CLOTURE_PROVISOIRE");
+    db.bloc([&] { compta_model::cloturer(db, "EX26", "CLOTURE_PROVISOIRE"); });
     EXPECT_THAT(generer().refusees.back().texte, HasSubstr("clôturé"));
     EXPECT_THROW(comptabilisation::generer(db, {.debut = "2026-02-01", .fin = "2026-01-01"}), ErreurMetier);
 }

@@ -44,6 +44,7 @@ protected:
         BaseModel depense(
             db, DEPENSES,
             {{"numero", numero}, {"libelle", "Eau"}, {"date_depense", jour}, {"montant_ttc", 5}, {"statut", statut}});
+        const ActeLibre acte;
         if (!depense.save()) throw depense.erreur();
         return numero;
     }
@@ -53,6 +54,7 @@ protected:
         BaseModel b(
             db, BULLETINS_PAIE,
             {{"numero", numero}, {"employe_code", "ALI"}, {"periode_debut", fin}, {"periode_fin", fin}, {"statut", statut}});
+        const ActeLibre acte;
         if (!b.save()) throw b.erreur();
         return numero;
     }
@@ -94,11 +96,13 @@ TEST_P(ExerciceClos, rien_n_y_entre_n_y_change_ni_n_en_sort) {
         {"an expense that is validated",
          [&] {
              auto d = modeles::par_code(db, DEPENSES, brouillon).value();
+             const ActeLibre acte;
              if (!d.mettre("statut", "VALIDE").save()) throw d.erreur();
          }},
         {"an expense that changes",
          [&] {
              auto d = modeles::par_code(db, DEPENSES, depense).value();
+             const ActeLibre acte;
              if (!d.mettre("montant_ttc", 6).save()) throw d.erreur();
          }},
         {"its cancellation", [&] { depenses_service::annuler(db, depense, "Erreur"); }},
@@ -116,7 +120,7 @@ TEST_P(ExerciceClos, rien_n_y_entre_n_y_change_ni_n_en_sort) {
     payer(DEPUIS);  // the oldest that may be paid
     EXPECT_EQ(entete(finale).reel("montant_regle"), 20);
     EXPECT_EQ(entete(saisie).reel("montant_regle"), 0);
-    affectation_service::appliquer(db, paiement, {{{.numero = actuelle}, 10}});
+    db.bloc([&] { affectation_service::appliquer(db, paiement, {{{.numero = actuelle}, 10}}); });
     EXPECT_EQ(entete(actuelle).reel("montant_regle"), 10);
     depenses_service::annuler(db, recente, "Erreur");
     bulletin(AVANT, "BROUILLON");

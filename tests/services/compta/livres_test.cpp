@@ -127,7 +127,7 @@ TEST_P(Livres, une_piece_saisie_prend_un_numero_libre_et_garde_ce_que_la_fenetre
     EXPECT_THAT(refus([&] { ecritures_service::enregistrer(db, rouverte); }), HasSubstr("entre-temps"))
         << "its lines were written again since they were read";
 
-    compta_model::cloturer(db, "EX26", "CLOTURE_PROVISOIRE");
+    db.bloc([&] { compta_model::cloturer(db, "EX26", "CLOTURE_PROVISOIRE"); });
     EXPECT_THAT(refus([&] { ecritures_service::enregistrer(db, a_la_main(1)); }), HasSubstr("clôturé"));
     EXPECT_THAT(refus([&] { ecritures_service::supprimer(db, "EX26", premiere); }), HasSubstr("clôturé"));
     BaseModel annee(db, EXERCICES_COMPTABLES, *db.fetch_one("SELECT * FROM exercices_comptables WHERE code = 'EX26'"));

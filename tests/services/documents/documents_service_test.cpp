@@ -253,7 +253,7 @@ TEST_P(VieDesDocuments, un_exercice_cloture_garde_ses_pieces) {
                                  {"date_debut", "2000-01-01"},
                                  {"date_fin", "2999-12-31"},
                                  {"statut", "OUVERT"}});
-    compta_model::cloturer(db, "EX", "CLOTURE_PROVISOIRE");
+    db.bloc([&] { compta_model::cloturer(db, "EX", "CLOTURE_PROVISOIRE"); });
 
     for (const auto& [numero, correction] :
          {std::pair{vente, "un avoir"}, {achat, "un retour fournisseur"}, {retour, "une nouvelle facture"}}) {
@@ -268,7 +268,7 @@ TEST_P(VieDesDocuments, un_exercice_cloture_garde_ses_pieces) {
     EXPECT_EQ(refus([&] { annuler(db, commande, "Erreur"); }), "");  // the books know neither orders nor what is not final
     EXPECT_EQ(refus([&] { annuler(db, saisie, "Erreur"); }), "");
 
-    compta_model::reouvrir(db, "EX");
+    db.bloc([&] { compta_model::reouvrir(db, "EX"); });
     EXPECT_EQ(refus([&] { annuler(db, achat, "Erreur"); }), "");
 }
 

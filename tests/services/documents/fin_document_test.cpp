@@ -132,6 +132,7 @@ TEST_P(FinDocument, un_franc_sans_centimes_oublie_ceux_qui_restaient) {
     EXPECT_EQ(etat(f), "PARTIEL 0.26");
     auto societe = societe_model::parametres(db);
     std::vector<reglages_service::Ecriture> ecritures = {{&societe, {{"nb_decimales_montant", 0}}}};
+    const ActeLibre acte;
     ASSERT_TRUE(reglages_service::ecrire(db, ecritures));
     EXPECT_EQ(etat(f), "REGLE 0");
 }

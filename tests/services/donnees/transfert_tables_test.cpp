@@ -224,7 +224,7 @@ TEST_P(Transfert, laisse_sortir_ce_qui_se_consulte_et_entrer_ce_qui_se_cree) {
                                        {"depot_destination_code", depot},
                                        {"quantite", 1}});
     }
-    droits_model::definir_droits_depots(db, magasinier.entier("id"), {{"NORD", {"CONSULTATION"}}});
+    db.bloc([&] { droits_model::definir_droits_depots(db, magasinier.entier("id"), {{"NORD", {"CONSULTATION"}}}); });
     exporter(db, "mouvements_stock", {"numero"}, fichier);
     EXPECT_EQ(fichiers::lire(fichier).value(), "mouvements_stock\nnumero\nNORD\n") << "what other depots hold";
 

@@ -22,6 +22,7 @@ protected:
     std::int64_t role(const std::string& code, const std::map<std::string, Permissions>& permissions,
                       bool administrateur = false) {
         const auto id = creer(ROLES, {{"code", code}, {"libelle", code}, {"est_administrateur", administrateur}}).cle().entier();
+        const ActeLibre acte;
         for (const auto& [nom, tenues] : permissions) droits_model::definir_permissions(db, id, ressource(nom), tenues);
         return id;
     }

@@ -1,5 +1,5 @@
-// Every act of the services that writes is a door, whoever knocks: a window, a phone, an import. Each asks for its right before
-// anything else that depends on it. A new one is a line here.
+// Every act of the services that writes is a door, whoever knocks: a window, a phone, an import. None can forget to ask: what it
+// writes would fail in any test (`services/droits/acte.h`). Here each is tried without its right, and with that alone.
 
 #include "modules/types_documents.h"
 #include "services/abonnements/abonnements_durees.h"
@@ -154,6 +154,9 @@ protected:
              [&] {
                  creer_transfert(db, {"RIZ", DEPOT, "D2", 1});
              }},
+            {"lots corriger",
+             {{"lots_articles", {"UPDATE"}}},
+             [&] { lots_service::corriger_peremption(db, "RIZ", "L1", "2027-01-01"); }},
             {"stock déstocker", mouvements, [&] { lots_service::destocker_lot(db, "RIZ", "L1"); }},
             {"inventaire", {{"saisie_inventaire", {"LIST"}}}, [&] { inventaire_service::enregistrer(db, DEPOT, {}); }},
             {"inventaire du mobile", {{"saisie_inventaire", {"LIST"}}}, [&] { comptages_service::valider_comptages(db, {1}); }},
@@ -212,6 +215,7 @@ protected:
                  reglements_service::regler(db, reglements_service::AVANCE, {"C1", 1, "ESP"});
              }},
             {"règlements choisis", payer, [&] { reglements_service::enregistrer(db, {}, {}); }},
+            {"règlements affecter", {{"reglements", {"UPDATE"}}}, [&] { reglements_service::affecter(db, "R1", {}, ""); }},
             {"règlements annuler", {{"reglements", {"UPDATE"}}}, [&] { reglements_service::annuler(db, "R1", "x"); }},
             {"dépenses",
              {{"depenses", {"CREATE"}}},
@@ -226,9 +230,7 @@ protected:
             {"écritures corriger",
              {{"ecritures_comptables", {"UPDATE"}}},
              [&] { ecritures_service::enregistrer(db, {.exercice_code = "EX", .numero = "1"}); }},
-            {"écritures supprimer",
-             {{"ecritures_comptables", {"DELETE"}}},
-             [&] { ecritures_service::supprimer(db, "EX", "1"); }},
+            {"écritures supprimer", {{"ecritures_comptables", {"DELETE"}}}, [&] { ecritures_service::supprimer(db, "EX", "1"); }},
             {"écritures générer",
              {{"ecritures_comptables", {"CREATE"}}},
              [&] { comptabilisation::generer(db, {.debut = "2026-01-01", .fin = "2026-01-02"}); }},

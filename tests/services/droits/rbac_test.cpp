@@ -119,7 +119,7 @@ TEST_P(Rbac, des_droits_illisibles_n_en_laissent_aucun) {
     role("CHEF", {}, true);
     const Row vendeur = connecter("awa", {"VENDEUR"}, Canal::DISTANT), chef = utilisateur("binta", {"CHEF"});
     creer(DEPOTS, {{"code", "D1"}, {"libelle", "Centre"}});
-    droits_model::definir_droits_depots(db, vendeur.entier("id"), {{"D1", {"VENTE"}}});
+    db.bloc([&] { droits_model::definir_droits_depots(db, vendeur.entier("id"), {{"D1", {"VENTE"}}}); });
     ASSERT_TRUE(rbac().can("clients", "LIST"));
 
     // The tables are there and can't be read.
@@ -148,7 +148,7 @@ TEST_P(Rbac, un_vendeur_vend_d_un_seul_depot) {
     const Row user = connecter("awa");
     EXPECT_EQ(depots_autorises(db, "VENTE"), std::nullopt);
 
-    droits_model::definir_droits_depots(db, user.entier("id"), {{"D2", {"VENTE"}}, {"D1", {}}});
+    db.bloc([&] { droits_model::definir_droits_depots(db, user.entier("id"), {{"D2", {"VENTE"}}, {"D1", {}}}); });
     EXPECT_THAT(depots_autorises(db, "VENTE"), Optional(ElementsAre("D2")));
     EXPECT_THAT(depots_autorises(db), Optional(testing::IsEmpty()));
     EXPECT_TRUE(peut_utiliser_depot(db, "D2", "VENTE"));

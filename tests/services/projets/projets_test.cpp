@@ -158,7 +158,7 @@ TEST_P(Projets, clos_rien_n_y_change) {
     };
     for (const auto& acte : refusees) EXPECT_THAT(refus(acte), HasSubstr("Le projet P1 est clôturé"));
     rouvrir(db, "P1");
-    EXPECT_TRUE(modeles::par_code(db, PROJETS, "P1")->delete_());
+    EXPECT_TRUE(db.bloc([&] { return modeles::par_code(db, PROJETS, "P1")->delete_(); }));
     EXPECT_TRUE(entete(numero).est_vide("projet_code"));
 
     role("VENDEUR", {{"projets", {"LIST"}}});

@@ -26,7 +26,10 @@ protected:
         rbac().login(db, *db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'"));
     }
 
-    void ouvrir_projets(bool ouvert) { EXPECT_TRUE(societe_model::options(db).mettre("module_projets_actif", ouvert).save()); }
+    void ouvrir_projets(bool ouvert) {
+        const ActeLibre acte;
+        EXPECT_TRUE(societe_model::options(db).mettre("module_projets_actif", ouvert).save());
+    }
     void client(const char* code, const char* nom) {
         creer(CLIENTS, {{"code", code}, {"raison_sociale", nom}, {"telephone1", "0102"}, {"ville", "Abidjan"}});
     }

@@ -171,8 +171,9 @@ TEST_P(Paiements, un_cheque_refuse_rend_la_dette) {
 
 TEST_P(Paiements, ce_qui_depasse_la_facture_reste_disponible) {
     const std::string f = facture(1000);
+    const ActeLibre acte;
     ecrire(db, {{"numero", "R1"}, {"type_reglement", "ENCAISSEMENT_CLIENT"}, {"mode_paiement_code", "CHQ"}, {"montant", 1500}});
-    EXPECT_EQ(affectation_service::appliquer(db, "R1", {{{.numero = f}, 1500}}), 1000);
+    EXPECT_EQ(db.bloc([&] { return affectation_service::appliquer(db, "R1", {{{.numero = f}, 1500}}); }), 1000);
     EXPECT_EQ(etat(f), "REGLE 1000/0");
     EXPECT_EQ(etat("R1"), "PARTIELLEMENT_AFFECTE 1000/500");
     annuler(db, "R1", "Trop perçu");
@@ -186,6 +187,7 @@ TEST_P(Paiements, deux_postes_affectent_un_paiement_une_seule_fois) {
     std::string refuse[2];
     const auto affecter = [&](DatabaseWorker& poste, const std::string& piece, std::string& motif) {
         try {
+            const ActeLibre acte;
             affectation_service::appliquer(poste, reglement, {{{.numero = piece}, 1000}});
         } catch (const std::exception& e) {
             motif = e.what();
@@ -206,7 +208,8 @@ TEST_P(Paiements, deux_postes_affectent_un_paiement_une_seule_fois) {
     const auto vues = factures_dues(db, ENCAISSEMENT, entete(c).entier("tiers_id"));
     regler(db, ENCAISSEMENT, {.tiers_code = "BINTA", .montant = 400, .mode_code = "CHQ", .facture_numero = c});
     const std::string avance = regler(db, AVANCE, {.tiers_code = "BINTA", .montant = 600, .mode_code = "CHQ"});
-    EXPECT_EQ(affectation_service::appliquer(db, avance, {{vues.front().numero == c ? vues.front() : vues.back(), 600}}), 200);
+    const affectation_service::Plan plan = {{vues.front().numero == c ? vues.front() : vues.back(), 600}};
+    EXPECT_EQ(db.bloc([&] { return affectation_service::appliquer(db, avance, plan); }), 200);
     EXPECT_EQ(etat(avance), "PARTIELLEMENT_AFFECTE 200/400");
     EXPECT_EQ(etat(c), "REGLE 600/0");
     verifier_la_base();

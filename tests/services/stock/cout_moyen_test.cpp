@@ -111,6 +111,7 @@ TEST_P(CoutMoyen, une_histoire_corrigee_vaut_celle_qui_fut_tapee_juste) {
             const int quoi = tirer(10);
             const std::string depot = tirer(3) ? D1 : D2;
             if (quoi == 0) {  // a count, of what each of them is believed to have
+                const ActeLibre acte;
                 const double compte = tirer(20);
                 for (const auto& code : {juste, corrige}) {
                     const auto [avant, cout] = mouvements_service::etat_stock(db, code, depot);

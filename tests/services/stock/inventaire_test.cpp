@@ -181,7 +181,7 @@ TEST_P(Comptages, une_vente_saisie_avant_la_validation_se_corrige_ensuite) {
     dater("2026-10-30 11:00:00");
     const auto corriger = [&](const Value& id, double quantite) {
         db.update("lignes_documents", {{"quantite_commandee", quantite}, {"quantite_livree", quantite}}, "id = ?", {id});
-        cout_moyen::remettre_a_jour(db);
+        db.bloc([&] { cout_moyen::remettre_a_jour(db); });
         return stock("RIZ");
     };
     comptages_service::valider_comptages(db, {comptage});

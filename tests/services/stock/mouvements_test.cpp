@@ -130,6 +130,7 @@ TEST_P(Mouvements, ce_qui_sort_apres_les_lots_vendables_vient_des_autres) {
 }
 
 TEST_P(Mouvements, un_ticket_sort_et_revient_lot_par_lot) {
+    const ActeLibre acte;  // of a sale
     article("LAIT", {{"gere_lots", 1}});
     article("RIZ");
     entrer("LAIT", 4, 50, "A");

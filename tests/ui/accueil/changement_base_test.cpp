@@ -31,6 +31,7 @@ protected:
     void SetUp() override { remplir(*base); }
 
     static void remplir(DatabaseWorker& db) {
+        const ActeLibre acte;
         db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("chef")}}, "login = 'admin'");
         BaseModel awa(db, UTILISATEURS, {{"login", "awa"}, {"prenom", "Awa"}, {"nom", "Diop"}});
         ASSERT_TRUE(awa.save());
@@ -193,7 +194,7 @@ TEST_F(Poste, annonce_d_un_coup_les_messages_de_chacun) {
 }
 
 TEST_F(Poste, signale_les_lots_a_qui_peut_les_voir) {
-    ASSERT_TRUE(BaseModel(*base, ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}}).save());
+    base->insert("articles", {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}});
     for (const auto& [lot, jours] : {std::pair{"A", -1}, {"B", -2}, {"C", 5}})
         mouvements_service::creer_entree(*base,
                                          {"LAIT", "DEPOT-PRINCIPAL", 3, 50, lot, Date::aujourdhui().plus_jours(jours).texte()});

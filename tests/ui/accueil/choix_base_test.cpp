@@ -115,7 +115,7 @@ TEST_F(ChoixBase, lister_le_dossier_d_une_base_ouverte_lui_laisse_ses_verrous) {
         for (auto i = tous.find(moi); i != tous.npos; i = tous.find(moi, i + 1)) ++n;
         return n;
     };
-    DatabaseWorker db(Moteur::SQLITE, {{"database", (dossier / "societe.vnl").string()}});
+    BaseEcrite db(Moteur::SQLITE, {{"database", (dossier / "societe.vnl").string()}});
     db.execute("CREATE TABLE t (a)");
     db.bloc([&] {
         db.execute("INSERT INTO t VALUES (1)");

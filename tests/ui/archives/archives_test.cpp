@@ -52,7 +52,7 @@ protected:
     }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
 };
 
 }  // namespace

@@ -26,6 +26,7 @@ public:
 class Articles : public TestInterface {
 protected:
     Articles() {
+        const ActeLibre acte;
         EXPECT_TRUE(
             societe_model::options(db).mettre({{"generation_auto_ref_article", 1}, {"generation_auto_code_barres", 1}}).save());
         db.insert("familles_articles", {{"code", "DIV"}, {"libelle", "Produits divers"}, {"compte_vente", "701"}});
@@ -52,7 +53,7 @@ protected:
     static void enregistrer() { taper('S', wxMOD_CONTROL); }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
 };
 
 }  // namespace

@@ -17,6 +17,7 @@ public:
 class Familles : public TestInterface {
 protected:
     Familles() {
+        const ActeLibre acte;
         EXPECT_TRUE(societe_model::options(db).mettre("module_abonnements_actif", 1).save());
         db.insert("familles_articles", {{"code", "VIVRES"}, {"libelle", "Vivres"}});
         db.insert("familles_articles", {{"code", "RIZ"}, {"libelle", "Riz"}, {"famille_parente_code", "VIVRES"}});
@@ -36,7 +37,7 @@ protected:
     std::int64_t entier(const char* sql) { return db.fetch_scalar(sql).entier(); }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
 };
 
 constexpr const char* ABONNEMENT = "Famille d'abonnement — articles réservés aux abonnements";

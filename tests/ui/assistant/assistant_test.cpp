@@ -28,6 +28,7 @@ namespace {
 class Nilo : public TestInterface {
 protected:
     Nilo() {
+        const ActeLibre acte;
         for (const char* code : {"AWA", "BINTA"}) {
             BaseModel client(*base, CLIENTS, {{"code", code}, {"raison_sociale", std::string("Boutique ") + code}});
             EXPECT_TRUE(client.save());

@@ -44,7 +44,7 @@ protected:
     }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
     std::int64_t session = 0;
 };
 
@@ -126,7 +126,8 @@ TEST_F(GestionCaisse, une_caisse_ouverte_ne_s_ouvre_plus) {
 
 TEST_F(GestionCaisse, ce_que_contient_un_tiroir_ouvert_par_un_paiement_est_son_fond) {
     sessions_caisse::cloturer(db, session, {.especes = 0});
-    caisse_service::mouvement_auto_especes(db, {.montant = 300, .libelle = "Règlement", .mode_paiement = "ESP"});
+    db.bloc(
+        [&] { caisse_service::mouvement_auto_especes(db, {.montant = 300, .libelle = "Règlement", .mode_paiement = "ESP"}); });
     session = db.table("sessions_caisse").order_by("id", "DESC").first()->entier("id");
     SessionCaisseDialog fenetre(nullptr, db, session);
     montrer(fenetre);

@@ -38,7 +38,7 @@ protected:
     }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
     ui::Frame* fenetre = new ui::Frame(nullptr, "Comptabilité");
 };
 

@@ -39,6 +39,7 @@ protected:
     ~SaisieDePiece() override { presence().quitter(db); }
 
     void creer(const ModelDef& def, const Row& valeurs) {
+        const ActeLibre acte;
         BaseModel fiche(db, def, valeurs);
         EXPECT_TRUE(fiche.save()) << en_texte(fiche.errors());
     }
@@ -81,7 +82,7 @@ protected:
     }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
     std::string titre;
 };
 

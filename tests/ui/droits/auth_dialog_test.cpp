@@ -139,8 +139,10 @@ TEST_F(Acces, ce_qui_est_coche_reste_d_un_groupe_et_d_un_role_a_l_autre) {
     cocher(*grille, "Tarifs", "Tout");
     cocher(*grille, "Tarifs", "Suppr. (soi)");
     // Another administrator changes a row that this one leaves alone.
-    droits_model::definir_permissions(*base, cle("roles", "code", "CAISSIER"), cle("ressources", "table_name", "promotions"),
-                                      {"VIEW"});
+    base->bloc([&] {
+        droits_model::definir_permissions(*base, cle("roles", "code", "CAISSIER"), cle("ressources", "table_name", "promotions"),
+                                          {"VIEW"});
+    });
     groupe(page, 1);
     EXPECT_EQ(permissions("CAISSIER", "clients"), Permissions{"LIST"});
     EXPECT_EQ(permissions("CAISSIER", "tarifs").size(), 9);
@@ -190,7 +192,9 @@ TEST_F(Acces, ce_qui_ne_peut_pas_etre_enregistre_reste_a_l_ecran) {
 
 TEST_F(Acces, un_role_perd_des_droits_a_distance) {
     const auto role = cle("roles", "code", "CAISSIER");
-    droits_model::definir_permissions(*base, role, cle("ressources", "table_name", "clients"), {"LIST", "EDIT_OWN"});
+    base->bloc([&] {
+        droits_model::definir_permissions(*base, role, cle("ressources", "table_name", "clients"), {"LIST", "EDIT_OWN"});
+    });
     // Stored for a right that the role does not hold now.
     canaux::enregistrer_retraits(*base, role, {{Canal::LAN, {{"clients", {"DELETE"}}}}});
     AuthDialog& fenetre = ouvrir();

@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/processus.h"
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "ui/outils/fenetre_pdf.h"
 #include "utils/langues.h"
 
@@ -38,6 +39,7 @@ const ListeDef LISTE_VILLES = {
         [](wxWindow*, DatabaseWorker& db, const Value& cle, Parcours parcours) {
             ouvertures.push_back({cle, parcours.position});
             EXPECT_EQ((*parcours.fiches.trouver(parcours.position))["id"], cle);
+            const ActeLibre acte;
             db.update("villes", {{"habitants", 1}}, "id = ?", {cle});
             return IssueFiche::MODIFIEE;
         },
@@ -52,6 +54,7 @@ const ListeDef LISTE_VILLES = {
 class EcranDeListe : public TestInterface {
 protected:
     EcranDeListe() {
+        const ActeLibre acte;
         db.executescript(
             "CREATE TABLE villes (id INTEGER PRIMARY KEY AUTOINCREMENT, code TEXT, nom TEXT, habitants INTEGER, fondee TEXT,"
             " code_acces TEXT);"
@@ -123,6 +126,7 @@ TEST_F(EcranDeListe, se_parcourt_par_pages_se_trie_et_se_cherche_dans_la_base) {
 TEST_F(EcranDeListe, amene_a_ce_qui_vient_d_etre_cree) {
     ListeDef def = LISTE_VILLES;
     def.fiche = [](wxWindow*, DatabaseWorker& db, const Value&, const Parcours&) -> IssueFiche {
+        const ActeLibre acte;
         return {IssueFiche::CREEE, db.insert("villes", {{"code", "V1"}, {"nom", "Zanaga"}}), "Zanaga"};
     };
     ouvrir(def);

@@ -60,7 +60,7 @@ protected:
     }
 
     BaseDeTest base;
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
     Value cle;
 };
 

@@ -26,7 +26,7 @@ protected:
     }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
     Presence autre{"autre-session"};
     VerrouPiece verrou{nullptr};
     std::string titre;

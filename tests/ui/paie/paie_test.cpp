@@ -59,7 +59,7 @@ protected:
     }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
     Value id;
     std::vector<std::string> titres;
 };
@@ -108,7 +108,7 @@ TEST_F(FenetresDePaie, les_rubriques_propres_s_ecrivent_avec_la_fiche) {
 }
 
 TEST_F(FenetresDePaie, un_bulletin_se_genere_se_valide_et_se_paie_une_fois) {
-    std::ignore = societe_model::options(db).mettre("generation_auto_paiement_salaire", 1).save();
+    db.bloc([&] { return societe_model::options(db).mettre("generation_auto_paiement_salaire", 1).save(); });
     Value cle;
     {
         BulletinSaisieDialog saisie(nullptr, db, {}, "E1");

@@ -34,7 +34,7 @@ protected:
     bool actif(wxWindow& fenetre, const char* bouton) { return nommes(fenetre, bouton).front()->IsEnabled(); }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
 };
 
 }  // namespace

@@ -42,7 +42,7 @@ protected:
     }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
     ui::Frame* fenetre = new ui::Frame(nullptr, "Rapports");
 };
 

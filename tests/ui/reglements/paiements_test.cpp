@@ -69,7 +69,7 @@ protected:
     Row dernier() { return db.table("reglements").order_by("id", "DESC").first().value_or(Row()); }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
     Value binta, gros;
 };
 

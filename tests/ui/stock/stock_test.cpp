@@ -69,7 +69,7 @@ protected:
     }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
     ui::Frame* fenetre = new ui::Frame(nullptr, "Stock");
 };
 

@@ -31,7 +31,7 @@ protected:
         return promotions_service::PromotionResolver(db, db.maintenant_serveur().substr(0, 10)).resoudre(article, catalogue).prix;
     }
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    DatabaseWorker& db = *base;
+    BaseEcrite& db = *base;
 };
 
 }  // namespace

@@ -1,0 +1,17 @@
+#pragma once
+// What an employee is paid stands on his payslips, for who may read those. Others see the money and not whose it is: what
+// employees were paid in one day is one line, "Salaires", on screens, papers, spreadsheets and phones alike. Sums stay as they
+// are.
+
+#include "db/database_worker.h"
+
+namespace salaires {
+
+/// Whoever may list payslips.
+bool sont_visibles();
+/// Payments, or movements of a drawer, as the user at work may read them. A payment has its `tiers_type` with it.
+std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes);
+/// In SQL, the payments that he may look for by a name or a word, one by one. `alias` names the table in the query.
+std::string lisibles(std::string_view alias = {});
+
+}  // namespace salaires

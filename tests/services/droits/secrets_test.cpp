@@ -1,0 +1,92 @@
+// What not everybody may know: what people earn, and what goods cost.
+
+#include "modules/reglements_model.h"
+#include "services/caisse/caisse_de_test.h"
+#include "services/donnees/transfert_tables.h"
+#include "services/droits/couts.h"
+#include "services/droits/salaires.h"
+#include "services/rapports/mise_en_tableau.h"
+#include "services/reglements/reglements_service.h"
+
+#include <gmock/gmock.h>
+
+using testing::Contains, testing::HasSubstr, testing::Not;
+
+namespace {
+
+class Secrets : public CaisseDeTest {
+protected:
+    Secrets() {
+        ouvrir(500'000);
+        creer(EMPLOYES, {{"code", "ALI"}, {"nom", "Sow"}, {"prenom", "Ali"}, {"date_embauche", "2026-01-01"}});
+        db.bloc([&] {
+            for (const auto& [numero, nom, montant] :
+                 {std::tuple{std::string("S1"), "Ali Sow", 100'000}, {"S2", "Rose Diop", 150'000}, {"C1", "Boutique", 7'000}}) {
+                const bool salaire = numero[0] == 'S';
+                reglements_service::ecrire(db, {{"numero", numero},
+                                                {"type_reglement", salaire ? "PAIEMENT_SALAIRE" : "REMBOURSEMENT_CLIENT"},
+                                                {"tiers_type", salaire ? "EMPLOYE" : "CLIENT"},
+                                                {"tiers_nom", nom},
+                                                {"notes", std::string("À ") + nom},
+                                                {"mode_paiement_code", "ESP"},
+                                                {"montant", montant}});
+            }
+        });
+        option("module_paie_rh_actif", 1);
+        role("COMPTOIR",
+             {{"reglements", {"LIST"}}, {"sessions_caisse", {"LIST"}}, {"rapports_ventes", {"LIST"}}, {"articles", {"LIST"}}});
+        role("PAIE", {{"bulletins_paie", {"LIST"}}});
+    }
+    /// All that a report says, on one line.
+    std::string lire(const rapports::Rapport& rapport, const std::string& recherche = {}) {
+        const Tableau t = rapport.lire(db, {.recherche = recherche}).tableau;
+        std::string texte;
+        for (const auto& c : t.colonnes) texte += c.nom + " ";
+        for (const auto& ligne : t.lignes)
+            for (const Value& v : ligne.valeurs) texte += v.texte() + " ";
+        for (const auto& f : t.figures) texte += f.valeur.texte() + " ";
+        return texte;
+    }
+};
+SUR_CHAQUE_MOTEUR(Secrets);
+
+}  // namespace
+
+TEST_P(Secrets, un_salaire_ne_se_lit_que_sur_les_bulletins) {
+    const std::string jour = aujourdhui();
+    const auto tiroir = [&] { return journal_caisse::lire(db, caisse, jour, jour); };
+    const double reste = tiroir().solde_cloture;
+    connecter("rose", {"COMPTOIR", "PAIE"});
+    EXPECT_THAT(lire(rapports::JOURNAL_CAISSE), HasSubstr("Ali Sow"));
+    EXPECT_THAT(lire(rapports::JOURNAL_CAISSE, "ali"), HasSubstr("100000"));
+
+    connecter("koffi", {"COMPTOIR"});
+    const std::string journal = lire(rapports::JOURNAL_CAISSE);
+    EXPECT_THAT(journal, AllOf(Not(HasSubstr("Ali")), Not(HasSubstr("100000")), HasSubstr("Salaires"), HasSubstr("250000"),
+                               HasSubstr("Boutique")));
+    for (const auto* rapport : {&rapports::JOURNAL_CAISSE, &rapports::BALANCE_GENERALE, &rapports::RECETTES})
+        EXPECT_THAT(lire(*rapport, "ali"), Not(HasSubstr("100000"))) << rapport->id << ": nor by looking for a name";
+    EXPECT_THAT(lire(rapports::BALANCE_GENERALE), HasSubstr("250000"));
+
+    const auto lu = tiroir();
+    EXPECT_EQ(lu.solde_cloture, reste);
+    EXPECT_EQ(lu.total_sorties, 257'000);
+    EXPECT_THAT(lu.lignes, Not(Contains(testing::Field(&journal_caisse::Ligne::libelle, HasSubstr("Ali")))));
+    EXPECT_EQ(modeles::search(db, REGLEMENTS, limiter_aux_permis("reglements")).size(), 1u);
+}
+
+TEST_P(Secrets, les_couts_sont_a_qui_tient_les_articles) {
+    article("RIZ", 1000, 10);
+    vendre({{"RIZ", 2}});
+    EXPECT_THAT(lire(rapports::ARTICLES), HasSubstr("marge_ht"));
+    connecter("koffi", {"COMPTOIR"});
+    EXPECT_FALSE(peut_voir_couts());
+    for (const auto* rapport : {&rapports::ARTICLES, &rapports::MEILLEURES_VENTES, &rapports::FAMILLES, &rapports::STOCK,
+                                &rapports::GRAND_LIVRE_STOCKS})
+        EXPECT_THAT(lire(*rapport), AllOf(Not(HasSubstr("marge")), Not(HasSubstr("valeur")), Not(HasSubstr("prix_moyen"))))
+            << rapport->id;
+    role("EXPORT", {{"export_donnees", {"LIST"}}, {"articles", {"LIST"}}});
+    connecter("issa", {"EXPORT"});
+    EXPECT_THROW(transfert_tables::exporter(db, "articles", {"code", "prix_achat_ht"}, base.dossier() / "x.txt"), DroitRefuse);
+    EXPECT_GT(transfert_tables::exporter(db, "articles", {"code"}, base.dossier() / "x.txt"), 0);
+}
