@@ -2,7 +2,7 @@
 // The words of the rights: on what, what may be done with it, and what in a depot. They are stored as their codes, and the
 // compiler checks those written in the program: can("clients", "UPDATE") builds, can("client", "UPDATE") does not.
 
-#include "utils/langues.h"
+#include "config/catalogue_droits.h"
 
 #include <algorithm>
 #include <optional>
@@ -77,107 +77,11 @@ using Permissions = std::set<Permission>;
 /// What a user may do in a depot.
 using DroitDepot = CodeDeDroit<MOTS_DEPOTS>;
 
-/// All that rights are given on: tables, and the screens and acts that have none. `services/droits/ressources.cpp` groups them,
-/// with their names for people.
-inline constexpr std::string_view RESSOURCES_CONNUES[] = {"abonnements",
-                                                          "abonnements_options",
-                                                          "abonnements_rupture",
-                                                          "affectations_reglements",
-                                                          "articles",
-                                                          "articles_composes",
-                                                          "assistant",
-                                                          "audit_log",
-                                                          "bulletins_paie",
-                                                          "caisses",
-                                                          "categories_comptables",
-                                                          "categories_depenses",
-                                                          "categories_tiers",
-                                                          "clients",
-                                                          "conditionnements",
-                                                          "conditions_reglement",
-                                                          "conversion_base",
-                                                          "creation_base",
-                                                          "dashboard_kpis",
-                                                          "departements",
-                                                          "depenses",
-                                                          "depots",
-                                                          "donnees_demo",
-                                                          "ecarts_caisse",
-                                                          "ecritures_comptables",
-                                                          "emplacements_depot",
-                                                          "employes",
-                                                          "entetes_documents",
-                                                          "exercices_comptables",
-                                                          "export_donnees",
-                                                          "familles_articles",
-                                                          "fournisseurs",
-                                                          "import_donnees",
-                                                          "impression_inventaire",
-                                                          "lignes_bulletin_paie",
-                                                          "lignes_documents",
-                                                          "lots_articles",
-                                                          "mobile_distant",
-                                                          "mobile_reseau_local",
-                                                          "modes_paiement",
-                                                          "mouvements_caisse",
-                                                          "mouvements_stock",
-                                                          "options_logiciel",
-                                                          "ouverture_base",
-                                                          "param_commercial",
-                                                          "param_options",
-                                                          "param_sauvegarde",
-                                                          "param_traduction",
-                                                          "parametres_numerotation",
-                                                          "parametres_societe",
-                                                          "permissions",
-                                                          "plan_comptable",
-                                                          "postes",
-                                                          "profils",
-                                                          "projets",
-                                                          "projets_affectation",
-                                                          "projets_rentabilite",
-                                                          "promotions",
-                                                          "promotions_articles",
-                                                          "promotions_familles",
-                                                          "purge_donnees",
-                                                          "rapports_achats",
-                                                          "rapports_clients",
-                                                          "rapports_finances",
-                                                          "rapports_fournisseurs",
-                                                          "rapports_ventes",
-                                                          "reglements",
-                                                          "remise_libre",
-                                                          "ressources",
-                                                          "restauration_base",
-                                                          "roles",
-                                                          "rubriques_paie",
-                                                          "saisie_inventaire",
-                                                          "sauvegarde_base",
-                                                          "sessions_caisse",
-                                                          "sessions_utilisateurs",
-                                                          "statuts_documents",
-                                                          "stocks",
-                                                          "tarifs",
-                                                          "tarifs_articles",
-                                                          "tarifs_clients",
-                                                          "taxes_articles",
-                                                          "taxes_familles",
-                                                          "taxes_lignes_documents",
-                                                          "tickets_pos",
-                                                          "types_documents",
-                                                          "types_tarifs",
-                                                          "types_taxes",
-                                                          "unites_mesure",
-                                                          "utilisateurs",
-                                                          "utilisateurs_caisses",
-                                                          "utilisateurs_roles",
-                                                          "verification_base"};
-
-/// One of them; or an empty name, which lies outside rights.
+/// One of those in `config/catalogue_droits.h`; or an empty name, which lies outside rights.
 class Ressource {
 public:
     consteval Ressource(const char* nom) : nom_(nom) {
-        if (!nom_.empty() && std::ranges::find(RESSOURCES_CONNUES, nom_) == std::end(RESSOURCES_CONNUES))
+        if (!nom_.empty() && std::ranges::find(catalogue_droits::TOUTES, nom_, &RessourceDef::nom) == std::end(catalogue_droits::TOUTES))
             throw "unknown resource";
     }
     /// Of a table, or one that the base names.

@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/acte_libre.h"
+#include "db/lecture_entiere.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -688,6 +689,7 @@ std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::str
     std::vector<std::string> conditions;
     for (auto c : {std::string_view(def.choix.filtre), condition})
         if (!c.empty()) conditions.push_back("(" + std::string(c) + ")");
+    const lecture_entiere::Permise permise;  // a choice list holds all that may be chosen
     auto rows = db.fetch_all("SELECT " + std::string(colonne.empty() ? def.cle_metier() : colonne) + " AS valeur, " + libelle +
                              " AS libelle, " + def.cle_metier() + " AS code FROM " + ou(def.choix.vue, def.table) +
                              (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")) + " ORDER BY " +

@@ -7,6 +7,7 @@
 #include "db/ensemble.h"
 #include "db/garde.h"
 #include "db/interruption.h"
+#include "db/lecture_entiere.h"
 #include "db/lectures_groupees.h"
 #include "db/pilote.h"
 #include "db/query_builder.h"
@@ -235,10 +236,12 @@ std::vector<Row> DatabaseWorker::fetch_all(std::string_view sql, const Params& p
         lignes.push_back(std::move(ligne));
         return true;
     };
-    if (page.limit || page.offset)
+    if (page.limit || page.offset) {
         lire(avec_page(sql, page), params, garder);
-    else
+    } else {
+        lecture_entiere::refuser(sql);
         lire(sql, params, garder);
+    }
     return lignes;
 }
 

@@ -120,6 +120,7 @@ struct ModelDef {
     std::vector<std::string> indispensables = {};  // codes that the program itself writes into records: never deleted
     bool audit = false;
     bool une_ligne = false;  // the settings of the company: one row, under the key 1
+    bool grande = false;     // it grows for years: no screen reads it whole (`db/lecture_entiere.h`)
     // What a station may remember (`db/lectures_groupees.h`). A test compares both with the triggers.
     bool reglage = false;     // changed by who sets the company up, never by a sale
     bool sans_suite = false;  // no trigger writes it, nor follows its new rows: these change nothing else

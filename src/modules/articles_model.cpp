@@ -179,6 +179,7 @@ const ModelDef ARTICLES = {
         " (SELECT COALESCE(SUM(s.quantite_reelle), 0) FROM stocks s WHERE s.article_code = a.code) AS stock_total"
         " FROM articles a)",
     .choix{.filtre = articles_model::hors_abonnement()},
+    .grande = true,
     .reglage = true,
     .colonnes{
         {"code", "Code", code(50), obligatoire, unique},

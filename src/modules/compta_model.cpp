@@ -143,6 +143,7 @@ const ModelDef ECRITURES_COMPTABLES = {
     .libelle = "libelle",
     .cherche{"numero_piece", "date_ecriture", "date_valeur", "journal_code", "libelle"},
     .tri = "date_ecriture DESC, numero_piece",
+    .grande = true,
     .colonnes{
         {"exercice_code", "Exercice", reference(EXERCICES_COMPTABLES), obligatoire},
         {"numero_piece", "N° pièce", texte(50), obligatoire},

@@ -79,6 +79,7 @@ const ModelDef ENTETES_DOCUMENTS = {
     .cherche{"numero", "tiers_nom", "reference_externe", "objet", "total_ttc"},
     .tri = "date_document DESC",
     .audit = true,
+    .grande = true,
     .sans_suite = true,
     .colonnes{
         {"numero", "Numéro", code(50), obligatoire, unique},
@@ -139,6 +140,7 @@ const ModelDef LIGNES_DOCUMENTS = {
     .libelle = "designation",
     .cherche{"document_numero.numero", "article_code.code", "article_code.designation"},
     .tri = "document_numero, numero_ligne",
+    .grande = true,
     .colonnes{
         {"document_numero", "N° document", reference(ENTETES_DOCUMENTS), obligatoire},
         {"numero_ligne", "N° ligne", entier},

@@ -234,6 +234,7 @@ const ModelDef BULLETINS_PAIE = {
         "(SELECT b.*, e.nom_complet AS employe_libelle FROM bulletins_paie b"
         " LEFT JOIN view_employes e ON e.code = b.employe_code)",
     .audit = true,
+    .grande = true,
     .colonnes{
         {"numero", "Numéro", code(50), obligatoire, unique},
         {"employe_code", "Employé", reference(EMPLOYES), obligatoire},

@@ -72,6 +72,7 @@ const ModelDef MOUVEMENTS_CAISSE = {
     .table = "mouvements_caisse",
     .libelle = "libelle",
     .cherche{"libelle", "beneficiaire"},
+    .grande = true,
     .colonnes{
         {"session_caisse_id", "Session de caisse", cle(SESSIONS_CAISSE), obligatoire},
         {"type_mouvement", "Type", texte(20), obligatoire,
@@ -116,6 +117,7 @@ const ModelDef TICKETS_POS = {
     .vue =
         "(SELECT t.*, s.numero AS session_numero, s.statut AS session_statut, c.libelle AS caisse_libelle FROM tickets_pos t"
         " LEFT JOIN sessions_caisse s ON s.id = t.session_caisse_id LEFT JOIN caisses c ON c.id = s.caisse_id)",
+    .grande = true,
     .colonnes{
         {"numero", "Numéro", code(50), obligatoire, unique},
         {"session_caisse_id", "Session de caisse", cle(SESSIONS_CAISSE), obligatoire},

@@ -37,6 +37,7 @@ const ModelDef REGLEMENTS = {
     .cherche{"numero", "type_reglement", "sens", "date_reglement", "date_valeur", "tiers_nom", "reference_paiement"},
     .tri = "date_reglement DESC, numero DESC",
     .audit = true,
+    .grande = true,
     .sans_suite = true,
     .colonnes{
         {"numero", "Numéro", code(50), obligatoire, unique},
@@ -89,6 +90,7 @@ const ModelDef AFFECTATIONS_REGLEMENTS = {
     .table = "affectations_reglements",
     .libelle = "reglement_numero",
     .cherche{"reglement_numero", "document_numero"},
+    .grande = true,
     .sans_suite = true,
     .colonnes{
         {"reglement_numero", "N° règlement", reference(REGLEMENTS), obligatoire},
@@ -134,6 +136,7 @@ const ModelDef DEPENSES = {
         "(SELECT d.*, c.libelle AS categorie_libelle FROM depenses d LEFT JOIN categories_depenses c ON c.code = "
         "d.categorie_code)",
     .audit = true,
+    .grande = true,
     .colonnes{
         {"numero", "Numéro", code(50), obligatoire, unique},
         {"categorie_code", "Catégorie", reference(CATEGORIES_DEPENSES)},

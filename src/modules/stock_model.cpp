@@ -67,6 +67,7 @@ const ModelDef STOCKS = {
     .table = "stocks",
     .libelle = "article_code",
     .cherche{"article_code"},
+    .grande = true,
     .colonnes{
         {"article_code", "Article", reference(ARTICLES), obligatoire},
         {"depot_code", "Dépôt", reference(DEPOTS), obligatoire},
@@ -90,6 +91,7 @@ const ModelDef MOUVEMENTS_STOCK = {
              "article_code.designation"},  // `numero` begins with the document's
     .tri = "date_mouvement DESC, id DESC",
     .vue = "view_mouvements_stock",
+    .grande = true,
     .colonnes{
         {"numero", "Numéro", code(80), obligatoire, unique},
         {"article_code", "Article", reference(ARTICLES), obligatoire},
@@ -131,6 +133,7 @@ const ModelDef LOTS_ARTICLES = {
     .cherche{"numero_lot", "article_code", "article_code.designation"},
     .tri = "CASE WHEN date_peremption IS NULL THEN 1 ELSE 0 END, date_peremption, numero_lot",
     .vue = "view_lots_peremption",
+    .grande = true,
     .colonnes{
         {"numero_lot", "Numéro de lot", code(50), obligatoire,
          unique_avec("article_code", a_traduire("Ce numéro de lot existe déjà pour cet article."))},

@@ -92,6 +92,7 @@ const ModelDef CLIENTS = {
     .etiquette{"code"},
     .cherche{"code", "raison_sociale", "nom_court", "telephone1", "telephone2", "mobile"},
     .tri = "code",
+    .grande = true,
     .reglage = true,
     .colonnes = colonnes("CLIENT",
                          {

@@ -11,6 +11,7 @@
 #include "base/ini.h"
 #include "db/acte_libre.h"
 #include "db/database_worker.h"
+#include "db/lecture_entiere.h"
 #include "migrations/schema.h"
 
 #include <gtest/gtest.h>
@@ -19,11 +20,16 @@
 #include <iostream>
 #include <random>
 
-/// A base in the hands of a test: what it writes there itself is no act of a user.
+/// A base in the hands of a test: what it does there itself is no act of a user.
 class BaseEcrite : public DatabaseWorker {
 public:
     using DatabaseWorker::DatabaseWorker;
 
+    /// A test reads whole tables, which no screen does.
+    std::vector<Row> fetch_all(std::string_view sql, const Params& params = {}, const Page& page = {}) {
+        const lecture_entiere::Permise permise;
+        return DatabaseWorker::fetch_all(sql, params, page);
+    }
     Modifiees execute(std::string_view sql, const Params& params = {}) {
         const ActeLibre acte;
         return DatabaseWorker::execute(sql, params);

@@ -2,7 +2,6 @@
 
 #include "base/fichiers.h"
 #include "base/textes.h"
-#include "config/catalogue_navigation.h"
 #include "config/chemins.h"
 #include "db/acte_libre.h"
 #include "db/query_builder.h"
@@ -18,151 +17,31 @@
 
 namespace ressources {
 
+using namespace catalogue_droits;
+
 namespace {
 
-struct Connue {
-    Ressource nom;
-    const char* libelle = nullptr;   // stored with the resource; else made from the name
-    const char* en_clair = nullptr;  // what people read instead of a made one
-};
-struct GroupeConnu {
-    const char* libelle;
-    std::vector<Connue> ressources;
-    std::set<std::string_view> groupes_lateraux = {};  // what their screens need beside these stands here too
-};
-
-// clang-format off
-const std::vector<GroupeConnu> DECLAREES = {
-    {a_traduire("Ventes & clients"), {
-        {"clients"}, {"categories_tiers", {}, a_traduire("Catégories de tiers")},
-        {"entetes_documents", {}, a_traduire("Devis, factures, bons…")}, {"lignes_documents"},
-        {"tarifs", {}, a_traduire("Tarifs")},
-        {"tarifs_articles", {}, a_traduire("Tarifs — prix des articles")},
-        {"tarifs_clients", {}, a_traduire("Tarifs — propres à un client")}, {"types_tarifs", a_traduire("Types de tarifs")},
-        {"promotions"}, {"promotions_articles", {}, a_traduire("Promotions — articles")},
-        {"promotions_familles", {}, a_traduire("Promotions — familles")},
-        {"remise_libre", a_traduire("Remise libre (au-delà du plafond client)")}},
-        {"COMMERCIAL"}},
-    {a_traduire("Achats & fournisseurs"), {
-        {"fournisseurs"}, {"depenses", {}, a_traduire("Dépenses")},
-        {"categories_depenses", a_traduire("Catégories de dépenses")}},
-        {"ACHATS", "DEPENSES"}},
-    {a_traduire("Règlements & caisse"), {
-        {"reglements", {}, a_traduire("Paiements reçus et émis")},
-        {"affectations_reglements", {}, a_traduire("Paiements — affectations")},
-        {"modes_paiement", a_traduire("Modes de paiement")},
-        {"conditions_reglement", a_traduire("Conditions de règlement")},
-        {"sessions_caisse", a_traduire("Caisses — gestion & sessions")},
-        {"caisses", {}, a_traduire("Caisses")},
-        {"mouvements_caisse", {}, a_traduire("Caisses — mouvements d'argent")},
-        {"ecarts_caisse", {}, a_traduire("Caisses — écarts de comptage")},
-        {"utilisateurs_caisses", {}, a_traduire("Caisses — caissiers attitrés")},
-        {"tickets_pos", a_traduire("Point de vente — tickets de caisse")}},
-        {"POS"}},
-    {a_traduire("Articles & stock"), {
-        {"articles"}, {"familles_articles", {}, a_traduire("Familles d'articles")},
-        {"articles_composes", {}, a_traduire("Articles composés")}, {"stocks"},
-        {"mouvements_stock", {}, a_traduire("Mouvements de stock")},
-        {"lots_articles", {}, a_traduire("Lots et péremption")}, {"depots", {}, a_traduire("Dépôts")},
-        {"emplacements_depot", {}, a_traduire("Emplacements des dépôts")},
-        {"unites_mesure", a_traduire("Unités de mesure")}, {"conditionnements", a_traduire("Conditionnements")},
-        {"saisie_inventaire", a_traduire("Saisir inventaire")},
-        {"impression_inventaire", a_traduire("Imprimer inventaire")}},
-        {"STOCK"}},
-    {a_traduire("Comptabilité & taxes"), {
-        {"plan_comptable", {}, a_traduire("Plan comptable")},
-        {"ecritures_comptables", a_traduire("Écritures comptables (journaux, balances)")},
-        {"exercices_comptables", a_traduire("Exercices comptables")},
-        {"categories_comptables", a_traduire("Catégories comptables")}, {"types_taxes", a_traduire("Types de taxes")},
-        {"taxes_articles", {}, a_traduire("Taxes des articles")},
-        {"taxes_familles", {}, a_traduire("Taxes des familles d'articles")},
-        {"taxes_lignes_documents", {}, a_traduire("Taxes des lignes de documents")}},
-        {"COMPTABILITE"}},
-    {a_traduire("Paie & RH"), {
-        {"employes", {}, a_traduire("Employés")}, {"departements", {}, a_traduire("Départements")},
-        {"postes", {}, a_traduire("Postes de travail")}, {"profils", a_traduire("Profils métier des employés")},
-        {"bulletins_paie", {}, a_traduire("Bulletins de paie")}, {"lignes_bulletin_paie"},
-        {"rubriques_paie", a_traduire("Rubriques de paie")}},
-        {"RH"}},
-    {a_traduire("Projets"), {
-        {"projets", a_traduire("Projets")},
-        {"projets_affectation", a_traduire("Projets — rattacher / détacher des pièces")},
-        {"projets_rentabilite", a_traduire("Projets — récapitulatif financier (marge)")}}},
-    {a_traduire("Abonnements"), {
-        {"abonnements", a_traduire("Abonnements (vente et achat)")},
-        {"abonnements_options", a_traduire("Abonnements — options du module")},
-        {"abonnements_rupture", a_traduire("Abonnements — rompre un engagement")}},
-        {"ABONNEMENTS"}},
-    {a_traduire("Rapports & tableau de bord"), {
-        {"dashboard_kpis", a_traduire("Tableau de bord — indicateurs")},
-        {"rapports_ventes", {}, a_traduire("Rapports sur les ventes")},
-        {"rapports_achats", {}, a_traduire("Rapports sur les achats")},
-        {"rapports_finances", {}, a_traduire("Rapports financiers")},
-        {"rapports_clients", {}, a_traduire("Rapports sur les clients")},
-        {"rapports_fournisseurs", {}, a_traduire("Rapports sur les fournisseurs")},
-        {"assistant", a_traduire("Assistant virtuel (Nilo)")}}},
-    {a_traduire("Mobile"), {
-        {"mobile_reseau_local", a_traduire("Mobile — connexion sur le réseau local")},
-        {"mobile_distant", a_traduire("Mobile — connexion à distance")}}},
-    {a_traduire("Paramètres"), {
-        {"parametres_societe", a_traduire("Paramètres — Société")},
-        {"parametres_numerotation", a_traduire("Paramètres — Numérotation")}, {"options_logiciel"},
-        {"param_commercial", a_traduire("Paramètres — onglet Commercial")},
-        {"param_options", a_traduire("Paramètres — onglet Options")},
-        {"param_sauvegarde", a_traduire("Paramètres — onglet Sauvegarde")},
-        {"param_traduction", a_traduire("Paramètres — onglet Traduction (Tradolis)")}}},
-    {a_traduire("Base & administration"), {
-        {"creation_base", {}, a_traduire("Créer une base de données")},
-        {"ouverture_base", {}, a_traduire("Ouvrir une autre base de données")},
-        {"sauvegarde_base", {}, a_traduire("Sauvegarder la base")},
-        {"restauration_base", {}, a_traduire("Restaurer une sauvegarde")},
-        {"import_donnees", {}, a_traduire("Importer des données")},
-        {"export_donnees", {}, a_traduire("Exporter des données")},
-        {"verification_base", {}, a_traduire("Vérifier la base")},
-        {"conversion_base", {}, a_traduire("Convertir une ancienne base")},
-        {"donnees_demo", a_traduire("Charger des données de démo")},
-        {"purge_donnees", a_traduire("Purger stocks et factures")}, {"utilisateurs"}, {"roles"}, {"permissions"},
-        {"ressources"}, {"utilisateurs_roles"}, {"sessions_utilisateurs"}, {"audit_log"}, {"statuts_documents"},
-        {"types_documents"}}},
-};
-// clang-format on
-
-/// With what the screens and commands of the program need beside them.
-const std::vector<GroupeConnu>& groupes_connus() {
-    static const std::vector<GroupeConnu> GROUPES = [] {
-        std::vector<GroupeConnu> groupes = DECLAREES;
-        std::set<std::string_view> connues;
-        for (const auto& groupe : DECLAREES)
-            for (const auto& ressource : groupe.ressources) connues.insert(ressource.nom);
-        for (const auto& entree : catalogue_navigation::entrees()) {
-            if (!entree.droit || entree.droit->ressource.empty() || !connues.insert(entree.droit->ressource).second) continue;
-            if (!modeles::par_table(entree.droit->ressource))
-                throw std::logic_error("Neither a table nor a declared resource: " + std::string(entree.droit->ressource));
-            const auto* lateral = catalogue_navigation::groupe_de(entree);
-            const auto place = std::ranges::find_if(
-                groupes, [&](const GroupeConnu& g) { return lateral && g.groupes_lateraux.contains(lateral->cle); });
-            (place == groupes.end() ? groupes.back() : *place).ressources.push_back({entree.droit->ressource, entree.titre});
-        }
-        for (const auto nom : RESSOURCES_CONNUES)
-            if (!connues.contains(nom)) throw std::logic_error("No role can be given the right on " + std::string(nom));
-        return groupes;
-    }();
-    return GROUPES;
-}
-
-/// No screen or service asks for a right on these.
-const std::set<std::string> NON_APPLIQUEES = {"stocks", "utilisateurs", "lignes_documents", "options_logiciel",
-                                              "lignes_bulletin_paie"};
 /// Every role that exists when this one is created may use it.
 constexpr const char* OUVERTE_A_TOUS = "assistant";
 
-const std::set<std::string> AUTH_IGNORE_DEFAUT = {"audit_log",         "ressources",         "roles",
-                                                  "permissions",       "utilisateurs_roles", "sessions_utilisateurs",
-                                                  "statuts_documents", "types_documents"};
+const std::set<std::string>& exclues_par_defaut() {
+    static const std::set<std::string> EXCLUES = [] {
+        std::set<std::string> noms;
+        for (const RessourceDef& r : TOUTES)
+            if (r.genre == EXCLUE) noms.emplace(r.nom);
+        return noms;
+    }();
+    return EXCLUES;
+}
 
-/// "familles_articles" gives "Familles Articles".
-std::string libelle(const Connue& connue) {
-    if (connue.libelle) return connue.libelle;
+bool est(RessourceDef::Genre genre, std::string_view ressource) {
+    const auto r = std::ranges::find(TOUTES, ressource, &RessourceDef::nom);
+    return r != std::end(TOUTES) && r->genre == genre;
+}
+
+/// As it is stored: "familles_articles" gives "Familles Articles".
+std::string libelle(const RessourceDef& connue) {
+    if (connue.stocke) return connue.libelle;
     auto mots = decouper(connue.nom, "_");
     for (auto& mot : mots) mot = majuscules(mot.substr(0, 1)) + mot.substr(1);
     return joindre(mots, " ");
@@ -176,9 +55,7 @@ std::filesystem::path chemin() {
 
 std::vector<Row> connues() {
     std::vector<Row> toutes;
-    for (const auto& groupe : groupes_connus())
-        for (const auto& connue : groupe.ressources)
-            toutes.push_back({{"table_name", connue.nom.nom()}, {"libelle", libelle(connue)}});
+    for (const RessourceDef& r : TOUTES) toutes.push_back({{"table_name", r.nom}, {"libelle", libelle(r)}});
     return toutes;
 }
 
@@ -226,12 +103,7 @@ void synchroniser(DatabaseWorker& db) {
 }
 
 bool est_acte(std::string_view ressource) {
-    static constexpr Ressource ACTES[] = {
-        "remise_libre",        "saisie_inventaire", "impression_inventaire", "projets_affectation", "abonnements_rupture",
-        "creation_base",       "ouverture_base",    "sauvegarde_base",       "restauration_base",   "import_donnees",
-        "export_donnees",      "verification_base", "conversion_base",       "donnees_demo",        "purge_donnees",
-        "mobile_reseau_local", "mobile_distant"};
-    return std::ranges::find(ACTES, ressource, &Ressource::nom) != std::end(ACTES);
+    return est(ACTE, ressource);
 }
 
 std::vector<Groupe> a_accorder(DatabaseWorker& db) {
@@ -239,7 +111,7 @@ std::vector<Groupe> a_accorder(DatabaseWorker& db) {
     const auto exclues = load_auth_ignore();
     std::erase_if(rows, [&](const Row& r) {
         const std::string nom = r.texte("table_name");
-        return exclues.contains(nom) || NON_APPLIQUEES.contains(nom);
+        return exclues.contains(nom) || est(SANS_EFFET, nom);
     });
     return grouper(rows);
 }
@@ -248,17 +120,13 @@ std::vector<Groupe> grouper(const std::vector<Row>& ressources) {
     std::map<std::string, Row> restantes;  // by name
     for (const auto& r : ressources) restantes.emplace(r.texte("table_name"), r);
     std::vector<Groupe> groupes;
-    for (const auto& connu : groupes_connus()) {
-        Groupe groupe{connu.libelle, {}};
-        for (const auto& connue : connu.ressources)
-            if (auto noeud = restantes.extract(std::string(connue.nom))) {
-                Row& ressource = groupe.ressources.emplace_back(std::move(noeud.mapped()));
-                // A label that an administrator wrote stays.
-                if (connue.en_clair && ressource.texte("libelle") == libelle(connue))
-                    ressource.mettre("libelle", connue.en_clair);
-            }
-        if (!groupe.ressources.empty()) groupes.push_back(std::move(groupe));
-    }
+    for (const RessourceDef& connue : TOUTES)
+        if (auto noeud = restantes.extract(std::string(connue.nom))) {
+            if (groupes.empty() || groupes.back().libelle != connue.groupe) groupes.push_back({connue.groupe, {}});
+            Row& ressource = groupes.back().ressources.emplace_back(std::move(noeud.mapped()));
+            // A label that an administrator wrote stays.
+            if (connue.libelle && ressource.texte("libelle") == libelle(connue)) ressource.mettre("libelle", connue.libelle);
+        }
     if (restantes.empty()) return groupes;
     Groupe autres{a_traduire("Autres"), {}};
     for (auto& [nom, ressource] : restantes) autres.ressources.push_back(std::move(ressource));
@@ -269,10 +137,10 @@ std::vector<Groupe> grouper(const std::vector<Row>& ressources) {
 }
 
 std::set<std::string> load_auth_ignore() {
-    return sans_echec("droits.ressources", AUTH_IGNORE_DEFAUT, [] {
+    return sans_echec("droits.ressources", exclues_par_defaut(), [] {
         const auto contenu = fichiers::lire(chemin());
-        if (!contenu) return AUTH_IGNORE_DEFAUT;
-        return nlohmann::json::parse(*contenu).value("auth_ignore", AUTH_IGNORE_DEFAUT);
+        if (!contenu) return exclues_par_defaut();
+        return nlohmann::json::parse(*contenu).value("auth_ignore", exclues_par_defaut());
     });
 }
 

@@ -1,6 +1,7 @@
 #include "ui/outils/application.h"
 
 #include "db/database_worker.h"
+#include "db/lecture_entiere.h"
 #include "ui/outils/apparence.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/messages.h"
@@ -70,6 +71,7 @@ bool Application::OnInit() {
         nettoyer();
         e.Skip();
     });
+    lecture_entiere::surveiller();
     return wxApp::OnInit();
 }
 

@@ -190,7 +190,7 @@ TEST_F(FenetresDeReglement, un_salaire_depasse_se_reporte_en_avance) {
         taper('S', wxMOD_CONTROL);
     });
     EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
-    const auto payes = db.table("reglements").order_by("id").get();
+    const auto payes = db.fetch_all("SELECT * FROM reglements ORDER BY id");
     ASSERT_EQ(payes.size(), 2u);
     EXPECT_EQ(payes[0].reel("montant"), 300);
     EXPECT_EQ(payes[0].texte("notes"), "Bulletin de paie : B1");
@@ -264,12 +264,13 @@ TEST_F(FenetresDeReglement, une_relance_part_et_l_adresse_refusee_est_nommee) {
     dans_la_modale([&](wxDialog& envoi) {
         premier<FormField>(envoi)->mettre("binta@exemple.ga; refus@exemple.ga");
         dans_la_modale([&](wxDialog& boite) {
-            for (wxWindow* enfant : boite.GetChildren()) fin += ui::source(enfant);
+            fin = textes(boite);
             boite.EndModal(wxID_OK);
         });
         presser(envoi, "Envoyer");
     });
     EXPECT_TRUE(relancer_client(nullptr, db, binta.entier()));
+    EXPECT_THAT(fin, HasSubstr("refus@exemple.ga"));
     EXPECT_THAT(serveur.recu()["corps"].get<std::string>(), HasSubstr("- F1 du 01/03/2026"));
 }
 
