@@ -84,12 +84,7 @@ int main(int argc, char** argv) {
     rbac().login(db, modeles::par_code(db, UTILISATEURS, "admin")->valeurs());
     societe_model::options(db);
     db.execute("UPDATE options_logiciel SET module_pos_actif = 1");
-    auto caisse = modeles::par_code(db, CAISSES, "MESURE");
-    if (!caisse) {
-        caisse.emplace(db, CAISSES, Row{{"code", "MESURE"}, {"libelle", "Mesure"}, {"depot_code", "DEPOT-PRINCIPAL"}});
-        if (!caisse->save()) return 1;
-    }
-    tickets_de_mesure::ecrire(db, caisse->cle(), 1000, 1000, Date::aujourdhui().plus_jours(-1));
+    const std::int64_t caisse = tickets_de_mesure::ecrire(db, 1000, 1000, Date::aujourdhui().plus_jours(-1)).entier();
 
     Panier panier;
     std::vector<std::string> codes_barres;
@@ -102,10 +97,10 @@ int main(int argc, char** argv) {
             db, {.article_code = a.texte("code"), .depot_code = "DEPOT-PRINCIPAL", .quantite = 1000, .prix_unitaire = 100});
     }
     std::fprintf(stderr, "%zu articles, %lld tickets\n", panier.size(), static_cast<long long>(db.table("tickets_pos").count()));
-    const Row ouverte = poste_de_vente::ouvrir(db, caisse->cle().entier());
+    const Row ouverte = poste_de_vente::ouvrir(db, caisse);
     const std::int64_t session = ouverte.entier("id");
     illustrer(db);
-    mesurer_fenetre(db, {caisse->cle().entier(), "MESURE", "Mesure", "DEPOT-PRINCIPAL", {}}, ouverte, codes_barres);
+    mesurer_fenetre(db, {caisse, "MESURE", "Mesure", "DEPOT-PRINCIPAL", {}}, ouverte, codes_barres);
 
     std::size_t n = 0;
     figure("article_scanne",

@@ -25,7 +25,7 @@ int main() {
     rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value());
     const Date jour = Date::lire(db.fetch_scalar("SELECT MAX(date_document) FROM entetes_documents").texte()).value();
     db.execute("UPDATE options_logiciel SET module_pos_actif = 1");
-    tickets_de_mesure::ecrire(db, db.fetch_scalar("SELECT MIN(id) FROM caisses"), 1000, 200, jour);
+    tickets_de_mesure::ecrire(db, 1000, 200, jour);
     const Periode mois{Date{jour.annee, jour.mois}.texte(), jour.texte()}, annee{jour.plus_mois(-12).texte(), jour.texte()};
     const std::string present = jour.texte();
 

@@ -2,8 +2,11 @@
 
 #include <cstdio>
 
-void tickets_de_mesure::ecrire(DatabaseWorker& db, const Value& caisse, int jours, int par_jour, const Date& dernier) {
-    if (db.fetch_scalar("SELECT COUNT(*) FROM tickets_pos").entier() >= jours * par_jour) return;
+Value tickets_de_mesure::ecrire(DatabaseWorker& db, int jours, int par_jour, const Date& dernier) {
+    Value caisse = db.fetch_scalar("SELECT id FROM caisses WHERE code = 'MESURE'");
+    if (caisse.est_null())
+        caisse = db.insert("caisses", {{"code", "MESURE"}, {"libelle", "Mesure"}, {"depot_code", "DEPOT-PRINCIPAL"}});
+    if (db.fetch_scalar("SELECT COUNT(*) FROM tickets_pos").entier() >= jours * par_jour) return caisse;
     std::fprintf(stderr, "Création de %d tickets…\n", jours * par_jour);
     const std::string debut = dernier.plus_jours(-jours).texte(), par_session = std::to_string(par_jour),
                       secondes = std::to_string(38'000 / par_jour);
@@ -38,4 +41,5 @@ void tickets_de_mesure::ecrire(DatabaseWorker& db, const Value& caisse, int jour
             "INSERT INTO paiements_tickets_pos (ticket_id, mode_paiement_code, montant)"
             " SELECT id, CASE id % 4 WHEN 0 THEN 'AIRTEL' ELSE 'ESP' END, 3540 FROM tickets_pos");
     });
+    return caisse;
 }
