@@ -218,11 +218,15 @@ void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&&
             Execution execution(pret(sql), sql);
             execution->executer(params);
             const auto colonnes = execution->colonnes();
-            std::vector<Value> valeurs;
+            Row ligne;  // who only looks at it leaves its room to the next one
             do {
-                valeurs = {};
+                std::vector<Value> valeurs = ligne.rendre_valeurs();
+                valeurs.clear();
                 valeurs.reserve(colonnes->size());
-            } while (execution->lire(valeurs) && (rendue = true) && fonction(Row(colonnes, std::move(valeurs))));
+                if (!execution->lire(valeurs)) break;
+                rendue = true;
+                ligne = Row(colonnes, std::move(valeurs));
+            } while (fonction(std::move(ligne)));
             return execution.finir();
         } catch (const ErreurBase& e) {
             if (e.genre != ErreurBase::CONNEXION || rendue || !peut_reprendre() || !script_sql::lit_seulement(sql)) throw;

@@ -55,8 +55,10 @@ std::string types_qui_rendent() {
 }
 
 std::string signe(std::string_view montant, std::string_view type_document) {
-    const std::string m(montant);
-    return "CASE WHEN " + std::string(type_document) + " IN (" + types_qui_rendent() + ") THEN -" + m + " ELSE " + m + " END";
+    // One comparison after the other: a list of three would be searched as a table, at each of a million rows.
+    std::string cas = "CASE " + std::string(type_document);
+    for (const auto& type : RENDENT) cas.append(" WHEN '" + type + "' THEN -").append(montant);
+    return cas.append(" ELSE ").append(montant) + " END";
 }
 
 }  // namespace reste_a_payer

@@ -58,7 +58,7 @@ std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const
     for (std::size_t i = 0; i < cumuls.size(); ++i) {
         Cumuls& c = cumuls[i];
         const Periode periode{debuts[i], reference.texte()};
-        const Table ventes = lignes_vendues(db, {.periode = periode, .article = std::string(article)});
+        const Table ventes = lignes_vendues(db, {.periode = periode, .article = std::string(article)}, {"ht", "qte", "coutee"});
         const Row v =
             db.fetch_one("SELECT SUM(v.ht) AS total, SUM(v.qte) AS quantite, SUM(v.coutee) AS coutee FROM " + ventes.sql, ventes.valeurs)
                 .value();

@@ -5,6 +5,8 @@
 #include "modules/reste_a_payer.h"
 #include "services/societe/modules_optionnels.h"
 
+#include <algorithm>
+
 namespace documents_comptes {
 
 Condition& Condition::et(const std::string& autre, const Params& ses_valeurs) {
@@ -96,18 +98,31 @@ Table reunir(DatabaseWorker& db, const Vendu& quoi, std::string documents, Condi
 
 }  // namespace
 
-Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi) {
-    // The text is read where it is needed alone: the index has all else.
-    return reunir(db, quoi,
-                  "SELECT l.article_code, CASE WHEN l.article_code IS NULL THEN (SELECT x.designation FROM lignes_documents x"
-                  " WHERE x.id = l.id) END AS texte, " +
-                      QUANTITE + " AS qte, " + QUANTITE_COUTEE + " AS coutee, " + montant("l.total_ligne_ht") + " AS ht, " +
-                      montant("l.total_ligne_ttc") + " AS ttc, e.tiers_id AS client, " +
-                      db.date_key_expr("e.date_document", "%Y-%m-%d") + " AS jour, " + FACTURE_VENTE + " AS piece FROM " + LIGNES,
-                  documents(Sens::VENTE, quoi.periode, quoi.perimetre).et(LIGNE_COMPTE),
-                  "SELECT k.article_code, NULL, " + QUANTITE_TICKET + ", " + QUANTITE_TICKET +
-                      ", k.total_ligne_ht, k.total_ligne_ttc, " + CLIENT_DU_TICKET + ", " +
-                      db.date_key_expr("t.date_ticket", "%Y-%m-%d") + ", -t.id FROM " + LIGNES_TICKETS);
+Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes) {
+    const struct {
+        std::string_view nom;
+        std::string document, ticket;
+    } connues[] = {
+        {"article_code", "l.article_code", "k.article_code"},
+        // Read where it is needed alone: the index has all else.
+        {"texte", "CASE WHEN l.article_code IS NULL THEN (SELECT x.designation FROM lignes_documents x WHERE x.id = l.id) END", "NULL"},
+        {"qte", QUANTITE, QUANTITE_TICKET},
+        {"coutee", QUANTITE_COUTEE, QUANTITE_TICKET},
+        {"ht", montant("l.total_ligne_ht"), "k.total_ligne_ht"},
+        {"ttc", montant("l.total_ligne_ttc"), "k.total_ligne_ttc"},
+        {"client", "e.tiers_id", CLIENT_DU_TICKET},
+        {"jour", db.date_key_expr("e.date_document", "%Y-%m-%d"), db.date_key_expr("t.date_ticket", "%Y-%m-%d")},
+        {"piece", FACTURE_VENTE, "-t.id"},
+    };
+    std::vector<std::string> documents, tickets;
+    for (const auto& colonne : connues) {
+        if (std::ranges::find(colonnes, colonne.nom) == colonnes.end()) continue;
+        documents.push_back(colonne.document + " AS " + std::string(colonne.nom));
+        tickets.push_back(colonne.ticket);
+    }
+    return reunir(db, quoi, "SELECT " + joindre(documents, ", ") + " FROM " + LIGNES,
+                  documents_comptes::documents(Sens::VENTE, quoi.periode, quoi.perimetre).et(LIGNE_COMPTE),
+                  "SELECT " + joindre(tickets, ", ") + " FROM " + LIGNES_TICKETS);
 }
 
 Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi) {

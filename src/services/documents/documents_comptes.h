@@ -72,9 +72,10 @@ struct Table {
     std::string sql;
     Params valeurs;
 };
-/// A row a line: `article_code`, `texte` (of one without article), `qte`, `coutee` (as QUANTITE_COUTEE), `ht`, `ttc`; and of its
-/// document or ticket `client`, `jour`, and `piece`, which tells them apart and is null for what lowers an invoice.
-Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi);
+/// A row a line, with the columns that are asked for, since each costs its time at half a million lines: `article_code`, `texte`
+/// (of one without article), `qte`, `coutee` (as QUANTITE_COUTEE), `ht`, `ttc`; and of its document or ticket `client`, `jour`, and
+/// `piece`, which tells them apart and is null for what lowers an invoice.
+Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes);
 /// A row a document or ticket: `client`, `jour`, `piece` as above, `ht`, `ttc`, `regle`, `restant`.
 Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi);
 

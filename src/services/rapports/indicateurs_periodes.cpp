@@ -20,26 +20,40 @@ using namespace documents_comptes;
 
 namespace {
 
-/// One query a month, or one for all of it when `mois` is empty: `champs` by month.
+/// `champs`, the first of them a sum, by the months of `date`, or for the whole period when that is empty. `choisir` gives the rows
+/// of a period.
+template <typename Choisir>
 std::map<std::string, Row> lire(DatabaseWorker& db, const std::string& table, const std::string& date, const std::string& champs,
-                                const Condition& c) {
-    const std::string mois = date.empty() ? "" : db.date_key_expr(date);
+                                const Periode& periode, Choisir choisir) {
     std::map<std::string, Row> sommes;
-    for (Row& r : db.fetch_all("SELECT " + (mois.empty() ? "'' AS mois, " : mois + " AS mois, ") + champs + " FROM " + table +
-                                   " WHERE " + c.sql + (mois.empty() ? "" : " GROUP BY " + mois),
-                               c.valeurs))
-        if (mois.empty() || !r.est_vide("mois")) sommes[r.texte("mois")] = std::move(r);
+    const auto demander = [&](const std::string& mois, const std::string& groupe, const Condition& c) {
+        for (Row& r : db.fetch_all("SELECT " + mois + " AS mois, " + champs + " FROM " + table + " WHERE " + c.sql + groupe, c.valeurs))
+            if (date.empty() || !(r.est_vide("mois") || r.valeur(1).est_null())) sommes[r.texte("mois")] = std::move(r);
+    };
+    const auto mois = mois_entre(periode.debut, periode.fin);
+    if (date.empty()) {
+        demander("''", "", choisir(periode));
+    } else if (!db.est_sqlite() || mois.empty()) {
+        const std::string groupe = db.date_key_expr(date);
+        demander(groupe, " GROUP BY " + groupe, choisir(periode));
+    } else {
+        // It would sort all rows to group them, which takes longer than their sums: each month is asked for by itself.
+        for (const auto& m : mois) {
+            const Date premier = Date::lire(m + "-01").value();
+            demander("'" + m + "'", "", choisir({std::max(periode.debut, premier.texte()), std::min(periode.fin, premier.plus_mois(1).plus_jours(-1).texte())}));
+        }
+    }
     return sommes;
 }
 
 std::map<std::string, Row> factures(DatabaseWorker& db, Sens sens, const Periode& periode, bool par_mois) {
-    return lire(db, "entetes_documents e", par_mois ? "e.date_document" : "", "SUM(" + montant("e.total_ttc") + ") AS total",
-                documents(sens, periode));
+    return lire(db, "entetes_documents e", par_mois ? "e.date_document" : "", "SUM(" + montant("e.total_ttc") + ") AS total", periode,
+                [&](const Periode& p) { return documents(sens, p); });
 }
 
 std::map<std::string, Row> depensees(DatabaseWorker& db, const Periode& periode, bool par_mois) {
-    return lire(db, "depenses d", par_mois ? "d.date_depense" : "", "SUM(d.montant_ttc) AS total",
-                Condition{indicateurs::DEPENSE_COMPTE}.dans("d.date_depense", periode));
+    return lire(db, "depenses d", par_mois ? "d.date_depense" : "", "SUM(d.montant_ttc) AS total", periode,
+                [](const Periode& p) { return Condition{indicateurs::DEPENSE_COMPTE}.dans("d.date_depense", p); });
 }
 
 std::map<std::string, Row> flux(DatabaseWorker& db, const Periode& periode, std::string_view tiers, bool par_mois) {
@@ -50,7 +64,7 @@ std::map<std::string, Row> flux(DatabaseWorker& db, const Periode& periode, std:
     return lire(db, "reglements r", par_mois ? "r.date_reglement" : "",
                 du_sens(SENS_ENTREE, "r.montant") + "encaisse, " + du_sens(SENS_ENTREE, "1") + "nb_enc, " +
                     du_sens(SENS_SORTIE, "r.montant") + "decaisse, " + du_sens(SENS_SORTIE, "1") + "nb_dec",
-                reglements(db, periode, tiers));
+                periode, [&](const Periode& p) { return reglements(db, p, tiers); });
 }
 
 tickets_service::Periode des_tickets(const Periode& periode, std::string_view client = {}) {
@@ -150,7 +164,7 @@ std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& perio
                      somme("e.total_net_ht", "ca_ht") + ", " + somme("e.total_ttc", "ca_ttc") + ", " +
                          somme("e.total_taxes", "taxes") + ", SUM(" + FACTURE + ") AS nb, " +
                          somme("e.montant_regle", "encaisse") + ", " + somme("e.montant_restant", "restant"),
-                     documents(sens, periode).cherche(db, tiers, {"e.tiers_nom"}));
+                     periode, [&](const Periode& p) { return documents(sens, p).cherche(db, tiers, {"e.tiers_nom"}); });
     if (sens == Sens::VENTE)
         for (const auto& [m, t] : tickets_service::non_facturees_par_mois(db, des_tickets(periode, tiers))) {
             Row& r = mois.try_emplace(m, Row{{"mois", m}}).first->second;
@@ -194,12 +208,13 @@ std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode) {
     };
     for (const Sens sens : {Sens::VENTE, Sens::ACHAT})
         for (const auto& [m, r] : lire(db, "entetes_documents e", "e.date_document",
-                                       "SUM(" + taxe_declaree(sens) + ") AS total", documents_declares(sens, periode)))
+                                       "SUM(" + taxe_declaree(sens) + ") AS total", periode,
+                                       [&](const Periode& p) { return documents_declares(sens, p); }))
             ajouter(m, sens == Sens::VENTE ? "tva_coll" : "tva_ded", r.reel("total"));
     for (const auto& [m, t] : tickets_service::non_facturees_par_mois(db, des_tickets(periode)))
         ajouter(m, "tva_coll", t.total_taxes);
     for (const auto& [m, r] :
-         lire(db, "depenses d", "d.date_depense", "SUM(d.montant_taxe) AS total", depenses_declarees(periode)))
+         lire(db, "depenses d", "d.date_depense", "SUM(d.montant_taxe) AS total", periode, depenses_declarees))
         if (r.reel("total") != 0) ajouter(m, "tva_ded", r.reel("total"));
     return derniers_d_abord(std::move(mois));
 }

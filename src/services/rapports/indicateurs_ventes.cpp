@@ -7,6 +7,7 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <set>
 #include <unordered_map>
@@ -107,17 +108,8 @@ std::vector<Mensuel> par_mois(DatabaseWorker& db, const std::string& sql, const 
     return liste;
 }
 
-/// What was sold of one article, or of the lines without article under one text.
-struct Somme {
-    double qte = 0, coutee = 0, ht = 0, ttc = 0;
-    std::int32_t premiere = 0, derniere = 0;  // days, 20260131: there may be a hundred thousand of these
+// What was sold, line by line ------------------------------------------------------------------------------------------------
 
-    void ajouter(const Somme& autre) {
-        qte += autre.qte, coutee += autre.coutee, ht += autre.ht, ttc += autre.ttc;
-        if (autre.premiere && (!premiere || autre.premiere < premiere)) premiere = autre.premiere;
-        derniere = std::max(derniere, autre.derniere);
-    }
-};
 std::int32_t en_jour(std::string_view date) {
     std::int32_t jour = 0;
     for (const char c : date.substr(0, 10))
@@ -127,104 +119,185 @@ std::int32_t en_jour(std::string_view date) {
 Value en_date(std::int32_t jour) {
     return jour ? Value(Date{jour / 10'000, jour / 100 % 100, jour % 100}.texte()) : Value();
 }
-constexpr char LIBRE = '\n';  // begins the key of a text, as no code does
-using Sommes = std::unordered_map<std::string, Somme>;
 
-/// SQLite sorts whatever it groups, which takes longer than all the rest: it gives lines as they come, added up here. Servers send
-/// the sums.
-Sommes lire_sommes(DatabaseWorker& db, const FiltreVentes& filtre) {
-    const bool grouper = !db.est_sqlite();
-    const auto champ = [&](const char* fonction, const std::string& valeur, const char* nom) {
-        return ", " + (grouper ? fonction + ("(" + valeur + ")") : valeur) + " AS " + nom;
+/// Articles that sales are looked for of. Half a million lines look for theirs by its code: the codes lie side by side, apart from the
+/// rows, under a table of their hashes.
+class Catalogue {
+public:
+    explicit Catalogue(std::vector<Row> articles)
+        : articles_(std::move(articles)),
+          cases_(std::bit_ceil(2 * articles_.size() + 1)) {
+        codes_.reserve(articles_.size());
+        for (const Row& a : articles_) {
+            codes_.push_back(a.texte("code"));
+            const std::uint32_t empreinte = hacher(codes_.back());
+            std::size_t i = empreinte;
+            while (cases_[i &= cases_.size() - 1].place) ++i;
+            cases_[i] = {empreinte, static_cast<std::uint32_t>(codes_.size())};
+        }
+    }
+    std::size_t size() const { return articles_.size(); }
+    Row& operator[](std::size_t rang) { return articles_[rang]; }
+    /// Its rank; nothing for a code that is not in it.
+    std::optional<std::size_t> chercher(std::string_view code) const {
+        const std::uint32_t empreinte = hacher(code);
+        for (std::size_t i = empreinte;; ++i) {
+            const Case& une = cases_[i & (cases_.size() - 1)];
+            if (!une.place) return {};
+            if (une.empreinte == empreinte && codes_[une.place - 1] == code) return une.place - 1;
+        }
+    }
+
+private:
+    struct Case {
+        std::uint32_t empreinte = 0, place = 0;  // the rank + 1, 0 when free
     };
-    Table lignes = lignes_vendues(db, vendu(filtre));
+    static std::uint32_t hacher(std::string_view code) { return static_cast<std::uint32_t>(std::hash<std::string_view>()(code)); }
+
+    std::vector<Row> articles_;
+    std::vector<std::string> codes_;
+    std::vector<Case> cases_;  // open addressing
+};
+
+/// A function of SQL and what it adds up.
+struct Cumul {
+    const char* fonction;
+    std::string valeur;
+};
+/// `noter` receives `cles` of the lines sold, then their `cumuls`. SQLite sorts whatever it groups, which takes longer than all the
+/// rest: it gives lines as they come, for `noter` to add up. Servers send the sums.
+void parcourir_ventes(DatabaseWorker& db, const FiltreVentes& filtre, const std::vector<std::string_view>& colonnes,
+                      const std::string& cles, const std::vector<Cumul>& cumuls, const std::function<void(const Row&)>& noter) {
+    const bool grouper = !db.est_sqlite();
+    Table lignes = lignes_vendues(db, vendu(filtre), colonnes);
     Condition c{.valeurs = std::move(lignes.valeurs)};
     chercher_textes(db, c, filtre);
-    Sommes sommes;
-    db.parcourir("SELECT v.article_code, v.texte" + champ("SUM", "v.qte", "qte") + champ("SUM", "v.coutee", "coutee") +
-                     champ("SUM", "v.ht", "ht") + champ("SUM", "v.ttc", "ttc") +
-                     (filtre.montants_seuls
-                          ? ""
-                          : champ("MIN", JOUR_VENTE, "premiere_vente") + champ("MAX", JOUR_VENTE, "derniere_vente")) +
-                     " FROM " + lignes.sql + " WHERE " + c.sql + (grouper ? " GROUP BY v.article_code, v.texte" : ""),
-                 c.valeurs, [&](const Row& r) {
-                     const Value& code = r.valeur(0);
-                     Somme une{r.valeur(2).reel(), r.valeur(3).reel(), r.valeur(4).reel(), r.valeur(5).reel()};
-                     if (!filtre.montants_seuls) une.premiere = en_jour(r.valeur(6).vue()), une.derniere = en_jour(r.valeur(7).vue());
-                     sommes[code.est_null() ? LIBRE + r.valeur(1).texte() : code.texte()].ajouter(une);
+    std::string choix = cles;
+    for (const auto& [fonction, valeur] : cumuls) choix += ", " + (grouper ? fonction + ("(" + valeur + ")") : valeur);
+    db.parcourir("SELECT " + choix + " FROM " + lignes.sql + " WHERE " + c.sql + (grouper ? " GROUP BY " + cles : ""), c.valeurs,
+                 [&](const Row& r) {
+                     noter(r);
                      return true;
                  });
+}
+
+/// What was sold of one article, or of the lines without article under one text.
+struct Somme {
+    double qte = 0, coutee = 0, ht = 0, ttc = 0;
+    std::int32_t premiere = 0, derniere = 0;  // days, 20260131: there may be a hundred thousand of these
+    bool vendu = false;                       // even if all of it came back
+    std::vector<std::int64_t> clients = {}, pieces = {};  // who bought, and on what; servers count them
+
+    void ajouter(const Somme& autre) {
+        vendu |= autre.vendu;
+        qte += autre.qte, coutee += autre.coutee, ht += autre.ht, ttc += autre.ttc;
+        if (autre.premiere && (!premiere || autre.premiere < premiere)) premiere = autre.premiere;
+        derniere = std::max(derniere, autre.derniere);
+        clients.insert(clients.end(), autre.clients.begin(), autre.clients.end());
+        pieces.insert(pieces.end(), autre.pieces.begin(), autre.pieces.end());
+    }
+};
+struct Sommes {
+    std::vector<Somme> articles;  // by their rank
+    std::unordered_map<std::string, Somme> textes = {};
+};
+
+Sommes lire_sommes(DatabaseWorker& db, const FiltreVentes& filtre, const Catalogue& catalogue) {
+    std::vector<std::string_view> colonnes = {"article_code", "texte", "qte", "coutee", "ht", "ttc"};
+    std::vector<Cumul> cumuls = {{"SUM", "v.qte"}, {"SUM", "v.coutee"}, {"SUM", "v.ht"}, {"SUM", "v.ttc"}};
+    if (!filtre.montants_seuls) {
+        colonnes.insert(colonnes.end(), {"jour", "piece", "client"});
+        cumuls.insert(cumuls.end(), {{"MIN", JOUR_VENTE}, {"MAX", JOUR_VENTE}});
+        if (db.est_sqlite()) cumuls.insert(cumuls.end(), {{"", "v.piece"}, {"", "v.client"}});
+    }
+    Sommes sommes{std::vector<Somme>(catalogue.size())};
+    const auto retenir = [](std::vector<std::int64_t>& vus, const Value& un) {
+        if (!un.est_null() && (vus.empty() || vus.back() != un.entier())) vus.push_back(un.entier());
+    };
+    parcourir_ventes(db, filtre, colonnes, "v.article_code, v.texte", cumuls, [&](const Row& r) {
+        Somme* somme = nullptr;
+        if (r.valeur(0).est_null())
+            somme = &sommes.textes[r.valeur(1).texte()];
+        else if (const auto rang = catalogue.chercher(r.valeur(0).vue()))
+            somme = &sommes.articles[*rang];
+        else
+            return;
+        somme->vendu = true;
+        somme->qte += r.valeur(2).reel(), somme->coutee += r.valeur(3).reel();
+        somme->ht += r.valeur(4).reel(), somme->ttc += r.valeur(5).reel();
+        if (r.size() < 8 || r.valeur(7).est_null()) return;
+        const std::int32_t premiere = en_jour(r.valeur(6).vue());
+        if (!somme->premiere || premiere < somme->premiere) somme->premiere = premiere;
+        somme->derniere = std::max(somme->derniere, en_jour(r.valeur(7).vue()));
+        if (r.size() < 10) return;
+        retenir(somme->pieces, r.valeur(8));
+        retenir(somme->clients, r.valeur(9));
+    });
     return sommes;
 }
-Sommes sommer(DatabaseWorker& db, const FiltreVentes& filtre) {
-    if (!db.est_sqlite()) return lire_sommes(db, filtre);
-    auto lues = lire_par_parts(db, filtre, lire_sommes);
+Sommes sommer(DatabaseWorker& db, const FiltreVentes& filtre, const Catalogue& catalogue) {
+    if (!db.est_sqlite()) return lire_sommes(db, filtre, catalogue);
+    auto lues = lire_par_parts(db, filtre,
+                               [&](DatabaseWorker& autre, const FiltreVentes& part) { return lire_sommes(autre, part, catalogue); });
     Sommes& sommes = lues.front();
-    for (auto part = lues.begin() + 1; part != lues.end(); ++part)
-        for (const auto& [cle, somme] : *part) sommes[cle].ajouter(somme);
+    for (auto part = lues.begin() + 1; part != lues.end(); ++part) {
+        for (std::size_t i = 0; i < catalogue.size(); ++i) sommes.articles[i].ajouter(part->articles[i]);
+        for (const auto& [texte, somme] : part->textes) sommes.textes[texte].ajouter(somme);
+    }
     return std::move(sommes);
 }
 
-/// Who bought, and on how many invoices and tickets, by the value of `cle` of the article `a`.
+/// How many bought, and on how many invoices and tickets.
 struct Nombres {
-    std::int64_t nb_clients = 0, nb_documents = 0;
-    std::vector<std::int64_t> clients = {}, documents = {};  // those of SQLite, which come line by line
+    std::int64_t clients = 0, pieces = 0;
 };
-std::unordered_map<std::string, Nombres> lire_nombres(DatabaseWorker& db, const FiltreVentes& filtre, const std::string& cle) {
-    const bool grouper = !db.est_sqlite();
-    const Table lignes = lignes_vendues(db, vendu(filtre));
-    std::unordered_map<std::string, Nombres> nombres;
-    const auto noter = [](std::vector<std::int64_t>& vus, const Value& un) {
-        if (!un.est_null() && (vus.empty() || vus.back() != un.entier())) vus.push_back(un.entier());
+Nombres compter(Somme& somme) {
+    const auto distincts = [](std::vector<std::int64_t>& vus) {
+        std::ranges::sort(vus);
+        return std::ssize(vus) - std::ssize(std::ranges::unique(vus));
     };
-    db.parcourir("SELECT " + cle + " AS cle, " +
-                     (grouper ? "COUNT(DISTINCT v.client) AS clients, COUNT(DISTINCT v.piece) AS pieces" : "v.client, v.piece") +
-                     " FROM " + lignes.sql + " LEFT JOIN articles a ON a.code = v.article_code WHERE v.piece IS NOT NULL" +
-                     (grouper ? " GROUP BY " + cle : ""),
+    return {distincts(somme.clients), distincts(somme.pieces)};
+}
+/// The same from a server, by the value of `cle` of a line and its article `a`.
+std::unordered_map<std::string, Nombres> demander_nombres(DatabaseWorker& db, const FiltreVentes& filtre, const std::string& cle) {
+    std::unordered_map<std::string, Nombres> nombres;
+    if (db.est_sqlite() || filtre.montants_seuls) return nombres;
+    const Table lignes = lignes_vendues(db, vendu(filtre), {"article_code", "texte", "client", "piece"});
+    db.parcourir("SELECT " + cle + ", COUNT(DISTINCT v.client), COUNT(DISTINCT v.piece) FROM " + lignes.sql +
+                     " LEFT JOIN articles a ON a.code = v.article_code WHERE v.piece IS NOT NULL GROUP BY " + cle,
                  lignes.valeurs, [&](const Row& r) {
-                     Nombres& n = nombres[r.valeur(0).texte()];
-                     if (grouper) {
-                         n.nb_clients = r.valeur(1).entier(), n.nb_documents = r.valeur(2).entier();
-                     } else {
-                         noter(n.clients, r.valeur(1));
-                         noter(n.documents, r.valeur(2));
-                     }
+                     nombres[r.valeur(0).texte()] = {r.valeur(1).entier(), r.valeur(2).entier()};
                      return true;
                  });
-    const auto compter = [](std::vector<std::int64_t>& vus) {
-        std::ranges::sort(vus);
-        vus.erase(std::ranges::unique(vus).begin(), vus.end());
-        return std::ssize(vus);
-    };
-    if (!grouper)
-        for (auto& [_, n] : nombres) n.nb_clients = compter(n.clients), n.nb_documents = compter(n.documents);
     return nombres;
 }
 
 /// The articles among which sales are looked for, with what they cost today, and room for what was sold of them.
-void parcourir_articles(DatabaseWorker& db, const FiltreVentes& filtre, const std::function<void(const Row&)>& recevoir) {
+Catalogue lire_catalogue(DatabaseWorker& db, const FiltreVentes& filtre) {
     Condition c{perimetre_ventes::clause_articles(filtre.perimetre, "a")};
     garder_famille(c, filtre.famille);
     c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
-    db.parcourir("SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, " + COUT + " AS cout_unit, " + STOCK +
-                     " AS stock_reel, 0 AS qte, 0 AS ca_ht, 0 AS ca_ttc, 0 AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy" +
-                     (filtre.montants_seuls
-                          ? ""
-                          : ", 0 AS nb_documents, 0 AS nb_clients, NULL AS premiere_vente, NULL AS derniere_vente") +
-                     " FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code" + COUTS +
-                     " WHERE " + c.sql,
-                 c.valeurs, [&](const Row& article) {
-                     recevoir(article);
-                     return true;
-                 });
+    return Catalogue(
+        db.fetch_all("SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, " + COUT + " AS cout_unit, " + STOCK +
+                         " AS stock_reel, 0 AS qte, 0 AS ca_ht, 0 AS ca_ttc, 0 AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy" +
+                         (filtre.montants_seuls
+                              ? ""
+                              : ", 0 AS nb_documents, 0 AS nb_clients, NULL AS premiere_vente, NULL AS derniere_vente") +
+                         " FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code" + COUTS + " WHERE " + c.sql,
+                     c.valeurs));
+}
+bool avec_textes(const FiltreVentes& filtre) {
+    return filtre.famille.empty() || filtre.famille == SANS_FAMILLE;
 }
 
 }  // namespace
 
 std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus) {
-    const Sommes sommes = sommer(db, filtre);
+    Catalogue catalogue = lire_catalogue(db, filtre);
+    Sommes sommes = sommer(db, filtre, catalogue);
+    const auto nombres = demander_nombres(db, filtre, "COALESCE(v.article_code, v.texte)");
     std::vector<Row> rows;
-    const auto ajouter = [&](const Somme& s, Row article) {
+    const auto ajouter = [&](Somme& s, Row article) {
         const double qte = arrondi(s.qte, 6), ht = arrondi(s.ht, 6), marge = arrondi(s.ht - s.coutee * article.reel("cout_unit"), 6);
         if (seulement_vendus && qte <= 0) return;
         if (article.est_null("famille")) article.mettre("famille", SANS_FAMILLE);
@@ -234,17 +307,21 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
             .mettre("marge_ht", marge)
             .mettre("taux_marge", taux(marge, ht))
             .mettre("prix_vente_moy", qte == 0 ? 0 : ht / qte);
-        if (!filtre.montants_seuls)
-            article.mettre("premiere_vente", en_date(s.premiere)).mettre("derniere_vente", en_date(s.derniere));
+        if (!filtre.montants_seuls) {
+            const auto n = nombres.find(article.texte(article.est_vide("code") ? "designation" : "code"));
+            const Nombres ceux_ci = n == nombres.end() ? compter(s) : n->second;
+            article.mettre("premiere_vente", en_date(s.premiere))
+                .mettre("derniere_vente", en_date(s.derniere))
+                .mettre("nb_clients", ceux_ci.clients)
+                .mettre("nb_documents", ceux_ci.pieces);
+        }
         rows.push_back(std::move(article));
     };
-    parcourir_articles(db, filtre, [&](const Row& article) {
-        if (const auto s = sommes.find(article.texte("code")); s != sommes.end()) ajouter(s->second, article);
-    });
-    if (filtre.famille.empty() || filtre.famille == SANS_FAMILLE)
-        for (const auto& [cle, s] : sommes)
-            if (cle.front() == LIBRE)
-                ajouter(s, {{"code", ""}, {"designation", cle.substr(1)}, {"famille_code", {}}, {"cout_unit", 0}, {"stock_reel", 0}});
+    for (std::size_t i = 0; i < catalogue.size(); ++i)
+        if (Somme& s = sommes.articles[i]; s.vendu) ajouter(s, std::move(catalogue[i]));
+    if (avec_textes(filtre))
+        for (auto& [texte, s] : sommes.textes)
+            ajouter(s, {{"code", ""}, {"designation", texte}, {"famille_code", {}}, {"cout_unit", 0}, {"stock_reel", 0}});
 
     const char* tri = filtre.tri == Tri::QTE ? "qte" : filtre.tri == Tri::MARGE ? "marge_ht" : "ca_ht";
     std::ranges::sort(rows, [&](const Row& a, const Row& b) {
@@ -254,23 +331,13 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
                                   : a["designation"].vue() < b["designation"].vue();
     });
     if (filtre.limite > 0 && std::ssize(rows) > filtre.limite) rows.resize(static_cast<std::size_t>(filtre.limite));
-    if (filtre.montants_seuls) return rows;
-    const auto nombres = lire_nombres(db, filtre, "COALESCE(v.article_code, v.texte)");
-    for (Row& r : rows) {
-        const auto n = nombres.find(r.texte(r.est_vide("code") ? "designation" : "code"));
-        r.mettre("nb_clients", n == nombres.end() ? 0 : n->second.nb_clients)
-            .mettre("nb_documents", n == nombres.end() ? 0 : n->second.nb_documents);
-    }
     return rows;
 }
 
 std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filtre, bool inclure_inactives) {
-    Sommes sommes;
-    std::unordered_map<std::string, Nombres> nombres;
-    std::vector<std::function<void(DatabaseWorker&)>> parts = {[&](DatabaseWorker& autre) { sommes = sommer(autre, filtre); }};
-    if (!filtre.montants_seuls)
-        parts.emplace_back([&](DatabaseWorker& autre) { nombres = lire_nombres(autre, filtre, "a.famille_code"); });
-    lecteurs::repartir(db, parts);
+    Catalogue catalogue = lire_catalogue(db, filtre);
+    const Sommes sommes = sommer(db, filtre, catalogue);
+    const auto nombres = demander_nombres(db, filtre, "a.famille_code");
 
     struct Famille {
         Value libelle;
@@ -285,12 +352,10 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
         f.cout += s.coutee * article.reel("cout_unit");
         f.articles += !article.est_vide("code");
     };
-    parcourir_articles(db, filtre, [&](const Row& article) {
-        if (const auto s = sommes.find(article.texte("code")); s != sommes.end()) ajouter(article, s->second);
-    });
-    if (filtre.famille.empty() || filtre.famille == SANS_FAMILLE)
-        for (const auto& [cle, s] : sommes)
-            if (cle.front() == LIBRE) ajouter({}, s);
+    for (std::size_t i = 0; i < catalogue.size(); ++i)
+        if (const Somme& s = sommes.articles[i]; s.vendu) ajouter(catalogue[i], s);
+    if (avec_textes(filtre))
+        for (const auto& [_, s] : sommes.textes) ajouter({}, s);
     if (inclure_inactives)
         for (const Row& f : db.fetch_all("SELECT code, libelle FROM familles_articles" +
                                          (filtre.perimetre == PerimetreVentes::ABONNEMENTS
@@ -299,9 +364,10 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
             familles.try_emplace(f.texte("code"), Famille{f["libelle"]});
 
     std::vector<Row> rows;
-    for (const auto& [code, f] : familles) {
+    for (auto& [code, f] : familles) {
         const double ht = arrondi(f.somme.ht, 6), marge = arrondi(f.somme.ht - f.cout, 6);
-        const Nombres& n = nombres[code];
+        const auto n = nombres.find(code);
+        const Nombres ceux_ci = n == nombres.end() ? compter(f.somme) : n->second;
         rows.push_back({{"famille_code", code},
                         {"famille", f.libelle.est_vide() ? Value(SANS_FAMILLE) : f.libelle},
                         {"qte", arrondi(f.somme.qte, 6)},
@@ -310,8 +376,8 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
                         {"marge_ht", marge},
                         {"taux_marge", taux(marge, ht)},
                         {"nb_articles", f.articles},
-                        {"nb_clients", n.nb_clients},
-                        {"nb_documents", n.nb_documents},
+                        {"nb_clients", ceux_ci.clients},
+                        {"nb_documents", ceux_ci.pieces},
                         {"derniere_vente", en_date(f.somme.derniere)}});
     }
     std::ranges::stable_sort(rows, std::greater(), [](const Row& r) { return r.reel("ca_ht"); });
@@ -327,7 +393,7 @@ std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtr
                          " GROUP BY v.client) v JOIN clients c ON c.id = v.client",
                 marge;
     if (avec_marge) {
-        const Table lignes = lignes_vendues(db, vendu(filtre));
+        const Table lignes = lignes_vendues(db, vendu(filtre), {"article_code", "qte", "coutee", "ht", "client"});
         tables += " LEFT JOIN (SELECT v.client, " + somme("qte", "qte") + ", " + somme("ht", "lignes_ht") +
                   ", SUM(v.ht) - SUM(v.coutee * " + COUT + ") AS marge_ht FROM " + lignes.sql +
                   " LEFT JOIN articles a ON a.code = v.article_code" + COUTS + " GROUP BY v.client) m ON m.client = v.client";
@@ -357,48 +423,52 @@ std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtr
     return rows;
 }
 
-/// A part of the period.
-static std::vector<Mensuel> lire_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
-    const bool grouper = !db.est_sqlite();
-    const std::string mois = db.date_key_expr("v.jour");
-    Table lignes = lignes_vendues(db, vendu(filtre));
-    Condition c{.valeurs = std::move(lignes.valeurs)};
-    chercher_textes(db, c, filtre);
-    return par_mois(db,
-                    "SELECT COALESCE(v.article_code, '') AS code, " + mois + " AS mois, " +
-                        (grouper ? somme("qte", "nombre") + ", " + somme("ht", "montant") : "v.qte AS nombre, v.ht AS montant") +
-                        " FROM " + lignes.sql + " WHERE " + c.sql + (grouper ? " GROUP BY v.article_code, " + mois : ""),
-                    c.valeurs, [](const Row& r) { return Mensuel{.code = r.valeur(0).texte()}; });
-}
-
 std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
     FiltreVentes f = filtre;
     if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
-    auto lus = lire_par_parts(db, f, lire_articles_par_mois);
-
-    std::unordered_map<std::string, Mensuel> articles;
-    for (auto& part : lus)
-        for (Mensuel& m : part) {
-            const auto [connu, nouveau] = articles.try_emplace(m.code, m);
-            if (nouveau) continue;
-            connu->second.mois.merge(m.mois);
-            connu->second.total.nombre += m.total.nombre;
-            connu->second.total.montant += m.total.montant;
-        }
-    std::vector<Mensuel> liste;
-    if (const auto sans = articles.find(""); sans != articles.end()) {
-        sans->second.libelle = tr("Lignes sans article");
-        liste.push_back(std::move(sans->second));
-    }
     Condition c{perimetre_ventes::clause_articles(f.perimetre, "a")};
     c.cherche(db, f.recherche, {"a.code", "a.designation"});
-    db.parcourir("SELECT a.code, a.designation FROM articles a WHERE " + c.sql + " ORDER BY a.code", c.valeurs, [&](const Row& a) {
-        if (const auto m = articles.find(a.valeur(0).texte()); m != articles.end()) {
-            m->second.libelle = a.valeur(1).texte();
-            liste.push_back(std::move(m->second));
-        }
+    Catalogue catalogue(db.fetch_all("SELECT a.code, a.designation FROM articles a WHERE " + c.sql + " ORDER BY a.code", c.valeurs));
+
+    // A column a month, with a row for each article and one for the lines without: who reads a part of the period alone fills its own.
+    struct Case : Mensuel::Cellule {
+        bool vendue = false;
+    };
+    const auto mois = mois_entre(f.periode.debut, f.periode.fin);
+    std::vector<std::vector<Case>> cases(mois.size(), std::vector<Case>(catalogue.size() + 1));
+    const auto rang_du_mois = [](std::string_view jour) {
+        const std::int32_t m = en_jour(jour.substr(0, 7));
+        return m / 100 * 12 + m % 100;
+    };
+    const std::int32_t premier = rang_du_mois(f.periode.debut);
+    lire_par_parts(db, f, [&](DatabaseWorker& autre, const FiltreVentes& part) {
+        parcourir_ventes(autre, part, {"article_code", "texte", "qte", "ht", "jour"},
+                         "v.article_code, " + (db.est_sqlite() ? "v.jour" : db.date_key_expr("v.jour")),
+                         {{"SUM", "v.qte"}, {"SUM", "v.ht"}}, [&](const Row& r) {
+                             const auto rang = r.valeur(0).est_null() ? catalogue.size() : catalogue.chercher(r.valeur(0).vue());
+                             if (!rang) return;
+                             Case& une = cases[static_cast<std::size_t>(rang_du_mois(r.valeur(1).vue()) - premier)][*rang];
+                             une.vendue = true;
+                             une.nombre += r.valeur(2).reel();
+                             une.montant += r.valeur(3).reel();
+                         });
         return true;
     });
+
+    std::vector<Mensuel> liste;
+    const auto ajouter = [&](std::size_t rang, const std::string& code, const std::string& libelle) {
+        Mensuel article{.code = code, .libelle = libelle};
+        for (std::size_t m = 0; m < mois.size(); ++m) {
+            const Case& une = cases[m][rang];
+            if (!une.vendue) continue;
+            article.mois.emplace_hint(article.mois.end(), mois[m], une);
+            article.total.nombre += une.nombre;
+            article.total.montant += une.montant;
+        }
+        if (!article.mois.empty()) liste.push_back(std::move(article));
+    };
+    ajouter(catalogue.size(), "", tr("Lignes sans article"));
+    for (std::size_t i = 0; i < catalogue.size(); ++i) ajouter(i, catalogue[i].texte("code"), catalogue[i].texte("designation"));
     return liste;
 }
 
@@ -430,45 +500,55 @@ std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& fil
     garder_famille(c, filtre.famille);
     c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
     if (filtre.en_stock) c.et(STOCK + " > 0");
-    auto rows = db.fetch_all(
+    Catalogue catalogue(db.fetch_all(
         "SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, a.date_creation AS derniere_vente,"
         " 0 AS jours_sans_vente, " +
             STOCK +
             " AS stock_reel, COALESCE(s.valeur, 0) AS valeur_stock FROM articles a"
             " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
             COUTS + " WHERE " + c.sql,
-        c.valeurs);
+        c.valeurs));
     // What sold lately is found from the last sales backwards, until few are left whose own sales have to be looked for.
-    std::unordered_map<std::string, std::string> vendus;
+    std::vector<std::int32_t> dernieres(catalogue.size());
+    std::ptrdiff_t restent = std::ssize(dernieres);
     Date fin = jour;
-    for (int jours = 30; jours <= 240 && std::ssize(rows) - std::ssize(vendus) > 100; jours *= 2) {
+    for (int jours = 30; jours <= 240 && restent > 100; jours *= 2) {
         const Date debut = fin.plus_jours(-jours);
-        for (const auto& [code, s] : sommer(db, {.periode = {debut.texte(), fin.texte()}}))
-            if (code.front() != LIBRE && s.derniere) vendus.try_emplace(code, en_date(s.derniere).texte());
+        const auto lues = lire_par_parts(
+            db, {.periode = {debut.texte(), fin.texte()}}, [&](DatabaseWorker& autre, const FiltreVentes& part) {
+                std::vector<std::int32_t> vues(catalogue.size());
+                parcourir_ventes(autre, part, {"article_code", "jour", "piece"}, "v.article_code", {{"MAX", JOUR_VENTE}},
+                                 [&](const Row& r) {
+                                     if (const auto rang = catalogue.chercher(r.valeur(0).vue()); rang && !r.valeur(1).est_null())
+                                         vues[*rang] = std::max(vues[*rang], en_jour(r.valeur(1).vue()));
+                                 });
+                return vues;
+            });
+        for (const auto& vues : lues)
+            for (std::size_t i = 0; i < vues.size(); ++i) dernieres[i] = std::max(dernieres[i], vues[i]);
+        restent = std::ranges::count(dernieres, 0);
         fin = debut.plus_jours(-1);
     }
     std::vector<std::pair<std::string, std::size_t>> ordre;  // by the day since which each waits
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-        Row& r = rows[i];
-        const std::string code = r.texte("code"), creation = r.texte("derniere_vente");
-        if (const auto connu = vendus.find(code); connu != vendus.end()) {
-            r.mettre("derniere_vente", connu->second);
-        } else {
-            const Table lignes = lignes_vendues(db, {.article = code});
-            r.mettre("derniere_vente",
-                     db.fetch_scalar("SELECT MAX(v.jour) FROM " + lignes.sql + " WHERE v.piece IS NOT NULL", lignes.valeurs));
+    for (std::size_t i = 0; i < catalogue.size(); ++i) {
+        Row& r = catalogue[i];
+        const std::string creation = r.texte("derniere_vente");
+        Value derniere = en_date(dernieres[i]);
+        if (derniere.est_null()) {
+            const Table lignes = lignes_vendues(db, {.article = r.texte("code")}, {"jour", "piece"});
+            derniere = db.fetch_scalar("SELECT MAX(v.jour) FROM " + lignes.sql + " WHERE v.piece IS NOT NULL", lignes.valeurs);
         }
-        const auto depuis = Date::lire(r.est_null("derniere_vente") ? creation : r.texte("derniere_vente"));
-        r.mettre("jours_sans_vente", depuis ? Value(jour - *depuis) : Value());
+        const auto depuis = Date::lire(derniere.est_null() ? creation : derniere.texte());
+        r.mettre("derniere_vente", std::move(derniere)).mettre("jours_sans_vente", depuis ? Value(jour - *depuis) : Value());
         if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
         if (r.entier("jours_sans_vente") >= filtre.depuis_jours) ordre.emplace_back(depuis ? depuis->texte() : "~", i);
     }
     std::ranges::sort(ordre, [&](const auto& a, const auto& b) {
-        return a.first != b.first ? a.first < b.first : rows[a.second]["code"].vue() < rows[b.second]["code"].vue();
+        return a.first != b.first ? a.first < b.first : catalogue[a.second]["code"].vue() < catalogue[b.second]["code"].vue();
     });
     if (filtre.limite > 0 && std::ssize(ordre) > filtre.limite) ordre.resize(static_cast<std::size_t>(filtre.limite));
     std::vector<Row> choisis;
-    for (const auto& [_, i] : ordre) choisis.push_back(std::move(rows[i]));
+    for (const auto& [_, i] : ordre) choisis.push_back(std::move(catalogue[i]));
     return choisis;
 }
 
