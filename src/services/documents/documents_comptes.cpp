@@ -82,58 +82,68 @@ const std::string QUANTITE_TICKET = "k.quantite * k.coefficient_stock";
 
 namespace {
 
-/// Documents give their rows as `documents`, tickets as `tickets` says; both begin with SELECT.
-Table reunir(DatabaseWorker& db, const Vendu& quoi, std::string documents, Condition documents_choisis, std::string tickets) {
+/// What a column holds on documents, and on tickets.
+struct Colonne {
+    std::string_view nom;
+    std::string document, ticket;
+};
+
+/// `choisies` of these columns, as `v`.
+Table reunir(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& choisies,
+             const std::vector<Colonne>& colonnes, const std::string& documents, Condition documents_choisis,
+             const std::string& tickets) {
+    std::vector<std::string> des_documents, des_tickets;
+    for (const Colonne& c : colonnes) {
+        if (std::ranges::find(choisies, c.nom) == choisies.end()) continue;
+        des_documents.push_back(c.document + " AS " + std::string(c.nom));
+        des_tickets.push_back(c.ticket);
+    }
     if (quoi.client) documents_choisis.et("e.tiers_id = ?", {quoi.client});
     if (!quoi.article.empty()) documents_choisis.et("l.article_code = ?", {quoi.article});
-    Table table{"(" + documents + " WHERE " + documents_choisis.sql, std::move(documents_choisis.valeurs)};
+    Table table{"(SELECT " + joindre(des_documents, ", ") + " FROM " + documents + " WHERE " + documents_choisis.sql,
+                std::move(documents_choisis.valeurs)};
     if (auto t = documents_comptes::tickets(db, quoi.periode, quoi.perimetre, quoi.client)) {
         if (!quoi.article.empty()) t->et("k.article_code = ?", {quoi.article});
-        table.sql += " UNION ALL " + tickets + " WHERE " + t->sql;
+        table.sql += " UNION ALL SELECT " + joindre(des_tickets, ", ") + " FROM " + tickets + " WHERE " + t->sql;
         table.valeurs.insert(table.valeurs.end(), t->valeurs.begin(), t->valeurs.end());
     }
     table.sql += ") v";
     return table;
 }
 
+/// The three that both tables have.
+std::vector<Colonne> de_la_piece(DatabaseWorker& db) {
+    return {{"client", "e.tiers_id", CLIENT_DU_TICKET},
+            {"jour", db.date_key_expr("e.date_document", "%Y-%m-%d"), db.date_key_expr("t.date_ticket", "%Y-%m-%d")},
+            {"piece", FACTURE_VENTE, "-t.id"}};
+}
+
 }  // namespace
 
 Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes) {
-    const struct {
-        std::string_view nom;
-        std::string document, ticket;
-    } connues[] = {
-        {"article_code", "l.article_code", "k.article_code"},
-        // Read where it is needed alone: the index has all else.
-        {"texte", "CASE WHEN l.article_code IS NULL THEN (SELECT x.designation FROM lignes_documents x WHERE x.id = l.id) END", "NULL"},
-        {"qte", QUANTITE, QUANTITE_TICKET},
-        {"coutee", QUANTITE_COUTEE, QUANTITE_TICKET},
-        {"ht", montant("l.total_ligne_ht"), "k.total_ligne_ht"},
-        {"ttc", montant("l.total_ligne_ttc"), "k.total_ligne_ttc"},
-        {"client", "e.tiers_id", CLIENT_DU_TICKET},
-        {"jour", db.date_key_expr("e.date_document", "%Y-%m-%d"), db.date_key_expr("t.date_ticket", "%Y-%m-%d")},
-        {"piece", FACTURE_VENTE, "-t.id"},
-    };
-    std::vector<std::string> documents, tickets;
-    for (const auto& colonne : connues) {
-        if (std::ranges::find(colonnes, colonne.nom) == colonnes.end()) continue;
-        documents.push_back(colonne.document + " AS " + std::string(colonne.nom));
-        tickets.push_back(colonne.ticket);
-    }
-    return reunir(db, quoi, "SELECT " + joindre(documents, ", ") + " FROM " + LIGNES,
-                  documents_comptes::documents(Sens::VENTE, quoi.periode, quoi.perimetre).et(LIGNE_COMPTE),
-                  "SELECT " + joindre(tickets, ", ") + " FROM " + LIGNES_TICKETS);
+    auto connues = de_la_piece(db);
+    connues.insert(
+        connues.end(),
+        {{"article_code", "l.article_code", "k.article_code"},
+         // Read where it is needed alone: the index has all else.
+         {"texte", "CASE WHEN l.article_code IS NULL THEN (SELECT x.designation FROM lignes_documents x WHERE x.id = l.id) END",
+          "NULL"},
+         {"qte", QUANTITE, QUANTITE_TICKET},
+         {"coutee", QUANTITE_COUTEE, QUANTITE_TICKET},
+         {"ht", montant("l.total_ligne_ht"), "k.total_ligne_ht"},
+         {"ttc", montant("l.total_ligne_ttc"), "k.total_ligne_ttc"}});
+    return reunir(db, quoi, colonnes, connues, LIGNES, documents(Sens::VENTE, quoi.periode, quoi.perimetre).et(LIGNE_COMPTE),
+                  LIGNES_TICKETS);
 }
 
-Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi) {
-    return reunir(db, quoi,
-                  "SELECT e.tiers_id AS client, " + db.date_key_expr("e.date_document", "%Y-%m-%d") + " AS jour, " +
-                      FACTURE_VENTE + " AS piece, " + montant("e.total_net_ht") + " AS ht, " + montant("e.total_ttc") +
-                      " AS ttc, " + montant("e.montant_regle") + " AS regle, " + montant("e.montant_restant") +
-                      " AS restant FROM entetes_documents e",
-                  documents(Sens::VENTE, quoi.periode, quoi.perimetre),
-                  "SELECT " + CLIENT_DU_TICKET + ", " + db.date_key_expr("t.date_ticket", "%Y-%m-%d") +
-                      ", -t.id, t.total_ht - t.total_remise, t.total_ttc, t.total_ttc, 0 FROM tickets_pos t");
+Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes) {
+    auto connues = de_la_piece(db);
+    connues.insert(connues.end(), {{"ht", montant("e.total_net_ht"), "t.total_ht - t.total_remise"},
+                                   {"ttc", montant("e.total_ttc"), "t.total_ttc"},
+                                   {"regle", montant("e.montant_regle"), "t.total_ttc"},
+                                   {"restant", montant("e.montant_restant"), "0"}});
+    return reunir(db, quoi, colonnes, connues, "entetes_documents e", documents(Sens::VENTE, quoi.periode, quoi.perimetre),
+                  "tickets_pos t");
 }
 
 // As `view_stock_articles` does, for all articles at once.

@@ -76,8 +76,8 @@ struct Table {
 /// (of one without article), `qte`, `coutee` (as QUANTITE_COUTEE), `ht`, `ttc`; and of its document or ticket `client`, `jour`, and
 /// `piece`, which tells them apart and is null for what lowers an invoice.
 Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes);
-/// A row a document or ticket: `client`, `jour`, `piece` as above, `ht`, `ttc`, `regle`, `restant`.
-Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi);
+/// A row a document or ticket, the same way: `client`, `jour`, `piece`, `ht`, `ttc`, `regle`, `restant`.
+Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes);
 
 // What a base unit costs now: its average cost, else its purchase price; a kit costs what is in it. In a query on `articles a` with
 // COUTS after it.

@@ -386,7 +386,10 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
 
 std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtre, bool avec_marge) {
     avec_marge = avec_marge || filtre.tri == Tri::QTE || filtre.tri == Tri::MARGE;
-    Table pieces = pieces_vendues(db, vendu(filtre));
+    Table pieces = pieces_vendues(db, vendu(filtre),
+                                  filtre.montants_seuls ? std::vector<std::string_view>{"client", "ht", "ttc"}
+                                                        : std::vector<std::string_view>{"client", "ht", "ttc", "jour", "piece",
+                                                                                        "regle", "restant"});
     Condition gardes{.valeurs = std::move(pieces.valeurs)};
     std::string tables = "(SELECT v.client, " + somme("ht", "ca_ht") + ", " + somme("ttc", "ca_ttc") +
                          (filtre.montants_seuls ? "" : HISTORIQUE) + " FROM " + pieces.sql +
@@ -475,7 +478,7 @@ std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVe
 std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
     FiltreVentes f = filtre;
     if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
-    Table pieces = pieces_vendues(db, vendu(f));
+    Table pieces = pieces_vendues(db, vendu(f), {"client", "jour", "piece", "ht"});
     const std::string mois = db.date_key_expr("v.jour");
     Condition gardes{.valeurs = std::move(pieces.valeurs)};
     gardes.cherche(db, f.recherche, {"c.code", "c.raison_sociale"});
@@ -554,7 +557,7 @@ std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& fil
 
 /// All that clients ever bought, as `v`.
 static Table historique(DatabaseWorker& db, PerimetreVentes perimetre) {
-    Table pieces = pieces_vendues(db, {.perimetre = perimetre});
+    Table pieces = pieces_vendues(db, {.perimetre = perimetre}, {"client", "jour", "piece", "ttc", "regle", "restant"});
     pieces.sql = "(SELECT v.client, " + somme("ttc", "ca_ttc") + HISTORIQUE + " FROM " + pieces.sql + " GROUP BY v.client) v";
     return pieces;
 }
