@@ -50,10 +50,32 @@ Acte exiger(DatabaseWorker& db) {
     return Acte("saisie_inventaire", "LIST", tr("Régulariser le PMP demande le droit de saisir un inventaire."));
 }
 
+/// A condition on `article_code`.
+struct Articles {
+    std::string condition;
+    Params valeurs = {};
+};
+/// All of them; from a file, in parts that are read side by side. Few articles have most of the purchases: the parts are more than the
+/// readers.
+std::vector<Articles> partager(DatabaseWorker& db) {
+    constexpr int PARTS = 12;
+    std::vector<Articles> parts = {{""}};
+    if (!db.est_sqlite()) return parts;
+    const std::int64_t nombre = db.table("articles").count();
+    for (int i = 1; i < PARTS && nombre > 100 * PARTS; ++i) {
+        const auto limite = db.fetch_all("SELECT code FROM articles ORDER BY code", {}, {1, nombre * i / PARTS});
+        if (limite.empty()) break;
+        parts.back().condition += " AND article_code < ?";
+        parts.back().valeurs.push_back(limite.front()["code"]);
+        parts.push_back({" AND article_code >= ?", {limite.front()["code"]}});
+    }
+    return parts;
+}
+
 /// What the last purchases of each article say. An index has nothing but purchases, with all that this asks for, under the same
 /// condition (`idx_mvt_achats`).
 using PrixAchats = std::unordered_map<std::string, PrixAchat>;
-PrixAchats prix_achats(DatabaseWorker& db, const std::string& articles, const Params& valeurs) {
+PrixAchats prix_achats(DatabaseWorker& db, const Articles& articles) {
     PrixAchats prix;
     PrixAchat* p = nullptr;
     std::string article;
@@ -61,8 +83,9 @@ PrixAchats prix_achats(DatabaseWorker& db, const std::string& articles, const Pa
     db.parcourir("SELECT article_code, " + std::string(stock_model::QUANTITE_DE_BASE) +
                      ", valeur_totale_ht, date_mouvement FROM mouvements_stock WHERE type_mouvement IN ('MVT_ENTREE',"
                      " 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION', 'AUTRE_ENTREE') AND sens = 'ENTREE' AND valeur_totale_ht > 0" +
-                     articles + " ORDER BY article_code DESC, date_mouvement DESC, id DESC",
-                 valeurs, [&](const Row& m) {
+                     articles.condition +
+                     " ORDER BY article_code DESC, date_mouvement DESC, id DESC",
+                 articles.valeurs, [&](const Row& m) {
                      if (p && p->achats == ACHATS && m.valeur(0).vue() == article) return true;
                      const double achetee = m.valeur(1).reel();
                      if (achetee <= RIEN) return true;
@@ -82,19 +105,6 @@ PrixAchats prix_achats(DatabaseWorker& db, const std::string& articles, const Pa
     return prix;
 }
 
-/// Of all articles; from a file, half of them by each of two readers.
-PrixAchats prix_achats(DatabaseWorker& db) {
-    if (!db.est_sqlite()) return prix_achats(db, "", {});
-    const auto milieu = db.fetch_all("SELECT code FROM articles ORDER BY code", {}, {1, db.table("articles").count() / 2});
-    PrixAchats prix, autres;
-    if (milieu.empty()) return prix;
-    const Params code{milieu.front()["code"]};
-    lecteurs::repartir(db, {[&](DatabaseWorker& un) { prix = prix_achats(un, " AND article_code < ?", code); },
-                            [&](DatabaseWorker& autre) { autres = prix_achats(autre, " AND article_code >= ?", code); }});
-    prix.merge(autres);
-    return prix;
-}
-
 void juger(LigneStock& l, const Criteres& criteres) {
     const double reference = l.prix.reference();
     if (l.pmp < -RIEN)
@@ -110,6 +120,41 @@ void juger(LigneStock& l, const Criteres& criteres) {
     if (l.quantite < -RIEN) l.anomalies.push_back(Anomalie::STOCK_NEGATIF);
     l.pmp_propose = l.pmp;
     l.proposer(criteres.source);
+}
+
+std::vector<LigneStock> analyser(DatabaseWorker& db, const Criteres& criteres, const Articles& articles,
+                                 const std::optional<std::set<std::string>>& permis) {
+    const auto achats = prix_achats(db, articles);
+    std::vector<LigneStock> lignes;
+    Params valeurs = articles.valeurs;
+    if (!criteres.depot_code.empty()) valeurs.emplace_back(criteres.depot_code);
+    db.parcourir(
+        "SELECT s.id, s.article_code, s.depot_code, s.emplacement_code, s.quantite_reelle, s.prix_moyen_pondere,"
+        " s.valeur_stock, a.designation, a.est_actif, a.prix_achat_ht, d.libelle FROM stocks s"
+        " JOIN articles a ON a.code = s.article_code LEFT JOIN depots d ON d.code = s.depot_code"
+        " WHERE a.type_article NOT IN ('SERVICE', 'COMPOSE') AND " +
+            articles_model::hors_abonnement("a") + articles.condition +
+            (criteres.depot_code.empty() ? "" : " AND s.depot_code = ?"),
+        valeurs, [&](const Row& s) {
+            LigneStock l;
+            l.depot_code = s.texte("depot_code");
+            if (permis && !permis->contains(l.depot_code)) return true;
+            l.stock_id = s.entier("id");
+            l.article_code = s.texte("article_code");
+            l.designation = s.texte("designation");
+            l.article_actif = s.vrai("est_actif");
+            l.depot_libelle = s.texte(s.est_vide("libelle") ? "depot_code" : "libelle");
+            l.emplacement_code = s.texte("emplacement_code");
+            l.quantite = s.reel("quantite_reelle");
+            l.pmp = s.reel("prix_moyen_pondere");
+            l.valeur_stock = s.reel("valeur_stock");
+            if (const auto a = achats.find(l.article_code); a != achats.end()) l.prix = a->second;
+            l.prix.fiche = s.reel("prix_achat_ht");
+            juger(l, criteres);
+            if (criteres.saines || !l.anomalies.empty()) lignes.push_back(std::move(l));
+            return true;
+        });
+    return lignes;
 }
 
 }  // namespace
@@ -198,37 +243,22 @@ std::vector<LigneStock> analyser(DatabaseWorker& db, const Criteres& criteres) {
         throw ErreurMetier::saisie(tr("Le seuil bas doit être compris entre 0 et 100 %."));
     if (!(criteres.seuil_haut > 1)) throw ErreurMetier::saisie(tr("Le seuil haut doit dépasser 100 %."));
     const auto permis = depots_autorises(db);
-    const auto achats = prix_achats(db);
-    std::vector<LigneStock> lignes;
-    db.parcourir(
-        "SELECT s.id, s.article_code, s.depot_code, s.emplacement_code, s.quantite_reelle, s.prix_moyen_pondere,"
-        " s.valeur_stock, a.designation, a.est_actif, a.prix_achat_ht, d.libelle FROM stocks s"
-        " JOIN articles a ON a.code = s.article_code LEFT JOIN depots d ON d.code = s.depot_code"
-        " WHERE a.type_article NOT IN ('SERVICE', 'COMPOSE') AND " +
-            articles_model::hors_abonnement("a") + (criteres.depot_code.empty() ? "" : " AND s.depot_code = ?"),
-        criteres.depot_code.empty() ? Params() : Params{criteres.depot_code}, [&](const Row& s) {
-            LigneStock l;
-            l.depot_code = s.texte("depot_code");
-            if (permis && !permis->contains(l.depot_code)) return true;
-            l.stock_id = s.entier("id");
-            l.article_code = s.texte("article_code");
-            l.designation = s.texte("designation");
-            l.article_actif = s.vrai("est_actif");
-            l.depot_libelle = s.texte(s.est_vide("libelle") ? "depot_code" : "libelle");
-            l.emplacement_code = s.texte("emplacement_code");
-            l.quantite = s.reel("quantite_reelle");
-            l.pmp = s.reel("prix_moyen_pondere");
-            l.valeur_stock = s.reel("valeur_stock");
-            if (const auto a = achats.find(l.article_code); a != achats.end()) l.prix = a->second;
-            l.prix.fiche = s.reel("prix_achat_ht");
-            juger(l, criteres);
-            if (criteres.saines || !l.anomalies.empty()) lignes.push_back(std::move(l));
-            return true;
-        });
-    std::ranges::sort(lignes, [](const LigneStock& a, const LigneStock& b) {
-        const int x = a.gravite(), y = b.gravite();
-        return x != y ? x > y : std::tie(a.designation, a.depot_code) < std::tie(b.designation, b.depot_code);
+    const auto articles = partager(db);
+    std::vector<std::vector<LigneStock>> lues(articles.size());
+    std::vector<std::function<void(DatabaseWorker&)>> parts;
+    for (std::size_t i = 0; i < articles.size(); ++i)
+        parts.emplace_back([&, i](DatabaseWorker& autre) { lues[i] = analyser(autre, criteres, articles[i], permis); });
+    lecteurs::repartir(db, parts);
+    std::vector<LigneStock*> ordre;
+    for (auto& part : lues)
+        for (LigneStock& l : part) ordre.push_back(&l);
+    std::ranges::sort(ordre, [](const LigneStock* a, const LigneStock* b) {
+        const int x = a->gravite(), y = b->gravite();
+        return x != y ? x > y : std::tie(a->designation, a->depot_code) < std::tie(b->designation, b->depot_code);
     });
+    std::vector<LigneStock> lignes;
+    lignes.reserve(ordre.size());
+    for (LigneStock* l : ordre) lignes.push_back(std::move(*l));
     return lignes;
 }
 
