@@ -5,10 +5,13 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <utility>
 
 using ui::C, ui::ECART, ui::MARGE;
 
 namespace {
+
+constexpr std::size_t RANGEES_VISIBLES = 20;
 
 template <typename T>
 void deplacer(std::vector<T*>& suite, T* element, int pas) {
@@ -117,13 +120,16 @@ OrdreDialog::OrdreDialog(wxWindow* parent, std::string_view titre, const Ordre& 
 
     zone_ = new ecran::ZoneDefilante(corps);
     zone_->SetBackgroundColour(C::SURFACE);
-    for (const auto& groupe : ordre)
-        groupes_.push_back(new Groupe(zone_, groupe, [this](Groupe* bouge, int pas) {
-            deplacer(groupes_, bouge, pas);
-            empiler(zone_, groupes_);
-            zone_->Layout();
-        }));
+    // The window shows its first rows at once, and makes those below them while it is looked at.
+    std::size_t rangees = 0;
+    auto suivant = ordre.begin();
+    for (; suivant != ordre.end() && rangees < RANGEES_VISIBLES; ++suivant) {
+        ajouter(*suivant);
+        rangees += suivant->entrees.size() + 1;
+    }
+    restent_.assign(suivant, ordre.end());
     empiler(zone_, groupes_);
+    if (!restent_.empty()) CallAfter([this] { completer(); });
 
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(commandes, 0, wxBOTTOM, FromDIP(ECART));
@@ -144,7 +150,25 @@ OrdreDialog::OrdreDialog(wxWindow* parent, std::string_view titre, const Ordre& 
     zone_->SetFocus();
 }
 
-Ordre OrdreDialog::ordre() const {
+void OrdreDialog::ajouter(const GroupeOrdre& groupe) {
+    groupes_.push_back(new Groupe(zone_, groupe, [this](Groupe* bouge, int pas) {
+        completer();
+        deplacer(groupes_, bouge, pas);
+        empiler(zone_, groupes_);
+        zone_->Layout();
+    }));
+}
+
+void OrdreDialog::completer() {
+    if (restent_.empty()) return;
+    for (const auto& groupe : std::exchange(restent_, {})) ajouter(groupe);
+    empiler(zone_, groupes_);
+    zone_->FitInside();
+    zone_->Layout();
+}
+
+Ordre OrdreDialog::ordre() {
+    completer();
     Ordre ordre;
     for (const Groupe* groupe : groupes_) {
         ordre.push_back({.id = groupe->id, .visible = !groupe->tete || groupe->tete->coche->GetValue()});
@@ -154,6 +178,7 @@ Ordre OrdreDialog::ordre() const {
 }
 
 void OrdreDialog::cocher_tout(bool cochees) {
+    completer();
     for (Groupe* groupe : groupes_) {
         if (groupe->tete) groupe->tete->coche->SetValue(cochees);
         for (Rangee* rangee : groupe->rangees) rangee->coche->SetValue(cochees);
@@ -162,6 +187,7 @@ void OrdreDialog::cocher_tout(bool cochees) {
 }
 
 void OrdreDialog::disposer(const Ordre& ordre) {
+    completer();
     std::vector<Groupe*> groupes;
     for (const auto& voulu : ordre) {
         Groupe* groupe = par_id(groupes_, voulu.id);

@@ -24,16 +24,20 @@ public:
     OrdreDialog(wxWindow* parent, std::string_view titre, const Ordre& ordre, Ordre defaut,
                 std::function<bool(const Ordre&)> appliquer);
 
-    Ordre ordre() const;
+    Ordre ordre();
 
 private:
     class Rangee;
     class Groupe;
 
+    void ajouter(const GroupeOrdre& groupe);
+    /// Makes the groups that are still to come.
+    void completer();
     void disposer(const Ordre& ordre);
     void cocher_tout(bool cochees);
 
     wxScrolledWindow* zone_;
     std::vector<Groupe*> groupes_;  // in order
+    Ordre restent_;
     const Ordre defaut_;
 };
