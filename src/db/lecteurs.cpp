@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <cstdlib>
 #include <deque>
 #ifdef __GLIBC__
 #include <malloc.h>
@@ -110,8 +111,16 @@ Equipe& equipe() {
 
 namespace lecteurs {
 
+/// What the client of an engine keeps for the whole program was made by the connection that is asked about, maybe long after the
+/// first readers. It goes in reverse order when the program ends: readers that still hold a connection have to leave before it.
+static void partir_avant(Moteur moteur) {
+    static std::once_flag notes[3];
+    std::call_once(notes[static_cast<std::size_t>(moteur)], [] { std::atexit(quitter); });
+}
+
 void demander(const DatabaseWorker& db, std::stop_token arret, std::function<void(DatabaseWorker&)> lire,
               std::function<void(std::exception_ptr)> finir) {
+    partir_avant(db.moteur());
     // Short: whoever leaves the base waits for the end of an attempt.
     equipe().demander(
         {db.moteur(), Row(db.conn_params()).mettre("connect_timeout", 5), std::move(arret), std::move(lire), std::move(finir)});

@@ -105,12 +105,18 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
 
 std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type type, const std::vector<std::int64_t>& tiers) {
     const std::string qui =
-        TOUS + (tiers.empty() ? "" : " AND d.tiers_id IN (" + joindre(std::vector<std::string>(tiers.size(), "?"), ", ") + ")");
+        !tiers.empty()      ? TOUS + " AND d.tiers_id IN (" + joindre(std::vector<std::string>(tiers.size(), "?"), ", ") + ")"
+        : db.est_firebird() ? "COALESCE(d.tiers_type, '') = ?"
+                            : TOUS;
     const Params cles(tiers.begin(), tiers.end());
     const auto [condition, valeurs] = dues(type, qui, cles);
+    // Firebird reads the rows behind an index: those of all parties are found by what is unpaid, type by type.
+    const std::string pieces = db.est_firebird() && tiers.empty()
+                                   ? "types_documents t JOIN entetes_documents d ON d.type_document = t.code"
+                                   : "entetes_documents d";
     std::map<std::int64_t, double> dus;
     for (const Row& row : db.fetch_all("SELECT d.tiers_id, SUM(" + reste_a_payer::signe(restant(db, "d"), "d.type_document") +
-                                           ") AS du FROM entetes_documents d WHERE " + condition + " GROUP BY d.tiers_id",
+                                           ") AS du FROM " + pieces + " WHERE " + condition + " GROUP BY d.tiers_id",
                                        valeurs))
         dus[row.entier("tiers_id")] += row.reel("du");
     for (const Row& row : avances(db, type, qui, cles)) dus[row.entier("tiers_id")] -= row.reel("avance");

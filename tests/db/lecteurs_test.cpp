@@ -77,3 +77,24 @@ TEST_P(Lecteurs, une_reponse_se_lit_en_parts_meme_quand_tous_les_lecteurs_en_dem
     const auto fausse = [](DatabaseWorker& autre) { autre.fetch_scalar("SELECT absente FROM familles"); };
     EXPECT_THROW(lecteurs::repartir(db, {rien, fausse, rien}), ErreurBase);
 }
+
+/// Readers that began with a file still hold a server when the program ends: its client is younger than they are.
+TEST(LecteursAuDepart, quittent_le_serveur_avant_son_client) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto lire = [](const DatabaseWorker& db) {
+        std::promise<void> lue;
+        lecteurs::demander(
+            db, {}, [](DatabaseWorker& autre) { autre.maintenant_serveur(); }, [&](const std::exception_ptr&) { lue.set_value(); });
+        lue.get_future().wait();
+    };
+    for (const Moteur moteur : moteurs_presents())
+        EXPECT_EXIT(
+            {
+                lire(*BaseDeTest());
+                static const BaseDeTest serveur(moteur);
+                lire(*serveur);
+                std::exit(0);
+            },
+            testing::ExitedWithCode(0), "")
+            << nom_moteur(moteur);
+}
