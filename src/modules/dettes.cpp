@@ -48,9 +48,14 @@ std::string ouverts(const std::string& qui) {
 std::vector<Row> avances(DatabaseWorker& db, tiers_model::Type type, const std::string& qui, const Params& tiers) {
     Params valeurs{tiers_model::nom(type)};
     valeurs.insert(valeurs.end(), tiers.begin(), tiers.end());
-    return db.fetch_all(
-        "SELECT d.tiers_id, SUM(" + AVANCE + ") AS avance FROM reglements d WHERE " + ouverts(qui) + " GROUP BY d.tiers_id",
-        valeurs);
+    std::string ceux_ci = ouverts(qui);
+    if (db.est_firebird() && tiers.empty()) {
+        // As that index computes it, to the letter: it has nothing else to find them by.
+        ceux_ci += " AND CASE WHEN d.statut <> 'AFFECTE' OR d.sens <> " + SENS + " THEN d.tiers_type END = ?";
+        valeurs.emplace_back(tiers_model::nom(type));
+    }
+    return db.fetch_all("SELECT d.tiers_id, SUM(" + AVANCE + ") AS avance FROM reglements d WHERE " + ceux_ci + " GROUP BY d.tiers_id",
+                        valeurs);
 }
 
 constexpr const char* ECHEANCE = "COALESCE(d.date_echeance, d.date_document)";
