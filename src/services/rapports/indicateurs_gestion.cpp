@@ -128,11 +128,12 @@ SyntheseStock synthese_stock(const std::vector<Row>& etat) {
 }
 
 std::vector<Row> alertes_stock(DatabaseWorker& db, std::int64_t limite) {
+    // Article by article, from the index of stocks: to add up the stock of all first takes longer.
     auto rows = db.fetch_all(
-        "SELECT a.code, a.designation, " + STOCK + " AS stock, a.stock_mini, 0 AS rupture FROM articles a" + COUTS +
-            " WHERE a.suivi_stock = 1 AND a.est_actif = 1 AND a.type_article NOT IN ('SERVICE', 'COMPOSE')"
-            " AND a.stock_mini > 0 AND " +
-            articles_model::hors_abonnement("a") + " AND " + STOCK + " <= a.stock_mini ORDER BY " + STOCK + ", a.code",
+        "SELECT x.code, x.designation, x.stock, x.stock_mini, 0 AS rupture FROM (SELECT a.code, a.designation, a.stock_mini,"
+        " COALESCE((SELECT SUM(s.quantite_reelle) FROM stocks s WHERE s.article_code = a.code), 0) AS stock FROM articles a"
+        " WHERE a.suivi_stock = 1 AND a.est_actif = 1 AND a.type_article NOT IN ('SERVICE', 'COMPOSE') AND a.stock_mini > 0 AND " +
+            articles_model::hors_abonnement("a") + ") x WHERE x.stock <= x.stock_mini ORDER BY x.stock, x.code",
         {}, premiers(limite));
     for (Row& r : rows) r.mettre("rupture", r.reel("stock") <= 0 ? 1 : 0);
     return rows;
