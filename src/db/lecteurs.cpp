@@ -15,7 +15,14 @@ namespace {
 
 /// One that counts millions of rows holds up no other; a server has many stations.
 constexpr std::size_t LECTEURS = 3;
-constexpr std::chrono::seconds PAUSE{2}, OISIVETE{60};
+constexpr std::chrono::seconds PAUSE{2}, OISIVETE{60}, OISIVETE_FICHIER{5};  // a file opens again in a few milliseconds
+
+/// What the program has freed goes back to the system.
+void rendre_memoire() {
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
+}
 
 struct Question {
     Moteur moteur;
@@ -57,8 +64,8 @@ private:
             std::unique_lock tenu(verrou_);
             ++libres_;
             const auto demande = [this] { return !questions_.empty(); };
-            const bool venue =
-                db ? arrivee_.wait_for(tenu, fin, allege ? OISIVETE : PAUSE, demande) : arrivee_.wait(tenu, fin, demande);
+            const auto patience = !allege ? PAUSE : db && db->est_sqlite() ? OISIVETE_FICHIER : OISIVETE;
+            const bool venue = db ? arrivee_.wait_for(tenu, fin, patience, demande) : arrivee_.wait(tenu, fin, demande);
             --libres_;
             if (!venue || fin.stop_requested()) {
                 tenu.unlock();
@@ -66,6 +73,7 @@ private:
                     db.reset();
                 else
                     lecteurs::alleger(*db);
+                if (allege && !fin.stop_requested()) rendre_memoire();
                 allege = true;
                 continue;
             }
@@ -172,9 +180,7 @@ void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseW
 
 void alleger(DatabaseWorker& db) {
     if (db.est_sqlite()) db.fetch_all("PRAGMA shrink_memory");
-#ifdef __GLIBC__
-    malloc_trim(0);
-#endif
+    rendre_memoire();
 }
 
 bool peuvent_lire(const DatabaseWorker& db) {

@@ -1,6 +1,7 @@
 #pragma once
 // Readings that nobody waits for: a few threads, each with a connection of its own to the base that it is asked about. Windows
-// use them through `ui/outils/lecture.h`. A connection that serves nobody closes after a minute.
+// use them through `ui/outils/lecture.h`. A connection that serves nobody closes after a minute,
+// one to a file after some seconds.
 
 #include "db/database_worker.h"
 

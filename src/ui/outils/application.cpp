@@ -15,6 +15,7 @@
 #include <wx/image.h>
 #include <wx/log.h>
 #include <wx/modalhook.h>
+#include <wx/utils.h>
 #include <wx/weakref.h>
 #include <wx/window.h>
 #include <algorithm>
@@ -57,6 +58,8 @@ struct HorsDesBlocs : wxModalDialogHook {
 
 /// Until there is a screen, the terminal alone can say that none answers.
 Application::Application() {
+    // Nothing here draws with OpenGL, and GTK would load 45 MB for it as the first program of a session.
+    wxSetEnv(wxASCII_STR("GDK_GL"), wxASCII_STR("disable"));
     delete wxLog::SetActiveTarget(new wxLogStderr);
 }
 
