@@ -1,5 +1,5 @@
-// What screens ask of a server that holds five busy years: the general search, what clients owe, the dashboard. `mesure_grands_serveurs
-// 1000000` fills them with a million documents instead, which takes its time.
+// What screens ask of a server that holds five busy years: the general search, what clients owe, the dashboard.
+// `mesure_grands_serveurs 1000000` fills them with a million documents instead, which takes its time.
 
 #include "aide/base_de_test.h"
 #include "base/dates.h"
@@ -47,7 +47,8 @@ void mesurer(Moteur moteur, int documents) {
     DatabaseWorker fichier(Moteur::SQLITE, {{"database", grande_base::chemin(documents).string()}});
     const BaseDeTest base(moteur, BaseDeTest::SOCIETE);
     DatabaseWorker& db = *base;
-    for (const char* table : {"depots", "employes", "familles_articles", "articles", "clients", "fournisseurs", "stocks", "reglements", "entetes_documents"})
+    for (const char* table : {"depots", "employes", "familles_articles", "articles", "clients", "fournisseurs", "stocks",
+                              "reglements", "entetes_documents"})
         copier(fichier, db, table);
     rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value());
 
@@ -55,7 +56,9 @@ void mesurer(Moteur moteur, int documents) {
     const auto noter = [&](const std::string& nom, const auto& lire) {
         figure((nom + suffixe).c_str(), duree([&] { garder(lire()); }, 3) * 1000, "ms");
     };
-    const Row facture = db.fetch_all("SELECT numero FROM entetes_documents WHERE type_document = 'FACTURE_VENTE' ORDER BY id DESC", {}, {1, 1000}).front();
+    const Row facture =
+        db.fetch_all("SELECT numero FROM entetes_documents WHERE type_document = 'FACTURE_VENTE' ORDER BY id DESC", {}, {1, 1000})
+            .front();
     noter("recherche_numero", [&] { return recherche_service::rechercher(db, facture.texte("numero")); });
     noter("recherche_mot", [&] { return recherche_service::rechercher(db, "moussavou"); });
     noter("clients_et_leur_du", [&] { return dettes::de_tous(db, tiers_model::CLIENT); });

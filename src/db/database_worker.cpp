@@ -487,7 +487,7 @@ Modifiees DatabaseWorker::delete_from(std::string_view table, std::string_view w
 bool ErreurBase::se_recommence(int essai) const {
     constexpr int ESSAIS = 8;
     constexpr long MYSQL = 1213, FIREBIRD[] = {335544336, 335544451},  // isc_deadlock, isc_update_conflict
-        ATTENTE_FIREBIRD = 335544510;                                 // isc_lock_timeout, which comes before it looks for a deadlock
+        ATTENTE_FIREBIRD = 335544510;  // isc_lock_timeout, which comes before it looks for a deadlock
     const auto dit = [&](long code) { return std::ranges::count(codes, code) > 0; };
     if (genre != OCCUPEE) return false;
     return dit(ATTENTE_FIREBIRD) ? essai == 1 : essai < ESSAIS && (dit(MYSQL) || dit(FIREBIRD[0]) || dit(FIREBIRD[1]));

@@ -54,8 +54,8 @@ std::vector<Row> avances(DatabaseWorker& db, tiers_model::Type type, const std::
         ceux_ci += " AND CASE WHEN d.statut <> 'AFFECTE' OR d.sens <> " + SENS + " THEN d.tiers_type END = ?";
         valeurs.emplace_back(tiers_model::nom(type));
     }
-    return db.fetch_all("SELECT d.tiers_id, SUM(" + AVANCE + ") AS avance FROM reglements d WHERE " + ceux_ci + " GROUP BY d.tiers_id",
-                        valeurs);
+    return db.fetch_all(
+        "SELECT d.tiers_id, SUM(" + AVANCE + ") AS avance FROM reglements d WHERE " + ceux_ci + " GROUP BY d.tiers_id", valeurs);
 }
 
 constexpr const char* ECHEANCE = "COALESCE(d.date_echeance, d.date_document)";
@@ -92,8 +92,8 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
     // The invoices that the credit covers, the oldest, are due no longer.
     du.depuis.clear();
     double couvert = 0;
-    db.parcourir("SELECT d.date_document, " + std::string(ECHEANCE) +
-                     " AS echeance, " + reste + " AS restant FROM entetes_documents d WHERE " + condition + " AND NOT " + rend +
+    db.parcourir("SELECT d.date_document, " + std::string(ECHEANCE) + " AS echeance, " + reste +
+                     " AS restant FROM entetes_documents d WHERE " + condition + " AND NOT " + rend +
                      " ORDER BY d.date_document, d.id",
                  valeurs, [&](const Row& facture) {
                      couvert += facture.reel("restant");
@@ -109,10 +109,10 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
 }
 
 std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type type, const std::vector<std::int64_t>& tiers) {
-    const std::string qui =
-        !tiers.empty()      ? TOUS + " AND d.tiers_id IN (" + joindre(std::vector<std::string>(tiers.size(), "?"), ", ") + ")"
-        : db.est_firebird() ? "COALESCE(d.tiers_type, '') = ?"
-                            : TOUS;
+    const std::string qui = !tiers.empty()
+                                ? TOUS + " AND d.tiers_id IN (" + joindre(std::vector<std::string>(tiers.size(), "?"), ", ") + ")"
+                            : db.est_firebird() ? "COALESCE(d.tiers_type, '') = ?"
+                                                : TOUS;
     const Params cles(tiers.begin(), tiers.end());
     const auto [condition, valeurs] = dues(type, qui, cles);
     // Firebird reads the rows behind an index: those of all parties are found by what is unpaid, type by type.

@@ -55,7 +55,8 @@ std::string types_qui_rendent() {
 }
 
 std::string signe(std::string_view montant, std::string_view type_document) {
-    // One comparison after the other, the commonest first: a list of three would be searched as a table, at each of a million rows.
+    // One comparison after the other, the commonest first: a list of three would be searched as a table, at each of a million
+    // rows.
     std::string cas = "CASE " + std::string(type_document) + " WHEN 'FACTURE_VENTE' THEN " + std::string(montant);
     for (const auto& type : RENDENT) cas.append(" WHEN '" + type + "' THEN -").append(montant);
     return cas.append(" ELSE ").append(montant) + " END";

@@ -84,7 +84,8 @@ TEST(LecteursAuDepart, quittent_le_serveur_avant_son_client) {
     const auto lire = [](const DatabaseWorker& db) {
         std::promise<void> lue;
         lecteurs::demander(
-            db, {}, [](DatabaseWorker& autre) { autre.maintenant_serveur(); }, [&](const std::exception_ptr&) { lue.set_value(); });
+            db, {}, [](DatabaseWorker& autre) { autre.maintenant_serveur(); },
+            [&](const std::exception_ptr&) { lue.set_value(); });
         lue.get_future().wait();
     };
     for (const Moteur moteur : moteurs_presents())

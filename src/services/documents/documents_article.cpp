@@ -60,7 +60,8 @@ std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const
         const Periode periode{debuts[i], reference.texte()};
         const Table ventes = lignes_vendues(db, {.periode = periode, .article = std::string(article)}, {"ht", "qte", "coutee"});
         const Row v =
-            db.fetch_one("SELECT SUM(v.ht) AS total, SUM(v.qte) AS quantite, SUM(v.coutee) AS coutee FROM " + ventes.sql, ventes.valeurs)
+            db.fetch_one("SELECT SUM(v.ht) AS total, SUM(v.qte) AS quantite, SUM(v.coutee) AS coutee FROM " + ventes.sql,
+                         ventes.valeurs)
                 .value();
         c.ventes_ht = v.reel("total"), c.qte_vendue = v.reel("quantite");
         c.marge_ht = c.ventes_ht - v.reel("coutee") * cout;

@@ -73,14 +73,14 @@ struct Table {
     Params valeurs;
 };
 /// A row a line, with the columns that are asked for, since each costs its time at half a million lines: `article_code`, `texte`
-/// (of one without article), `qte`, `coutee` (as QUANTITE_COUTEE), `ht`, `ttc`; and of its document or ticket `client`, `jour`, and
-/// `piece`, which tells them apart and is null for what lowers an invoice.
+/// (of one without article), `qte`, `coutee` (as QUANTITE_COUTEE), `ht`, `ttc`; and of its document or ticket `client`, `jour`,
+/// and `piece`, which tells them apart and is null for what lowers an invoice.
 Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes);
 /// A row a document or ticket, the same way: `client`, `jour`, `piece`, `ht`, `ttc`, `regle`, `restant`.
 Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes);
 
-// What a base unit costs now: its average cost, else its purchase price; a kit costs what is in it. In a query on `articles a` with
-// COUTS after it.
+// What a base unit costs now: its average cost, else its purchase price; a kit costs what is in it. In a query on `articles a`
+// with COUTS after it.
 extern const std::string COUTS, COUT;
 /// What there is of it in all depots, there too.
 extern const std::string STOCK;

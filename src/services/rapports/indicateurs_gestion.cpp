@@ -132,7 +132,8 @@ std::vector<Row> alertes_stock(DatabaseWorker& db, std::int64_t limite) {
     auto rows = db.fetch_all(
         "SELECT x.code, x.designation, x.stock, x.stock_mini, 0 AS rupture FROM (SELECT a.code, a.designation, a.stock_mini,"
         " COALESCE((SELECT SUM(s.quantite_reelle) FROM stocks s WHERE s.article_code = a.code), 0) AS stock FROM articles a"
-        " WHERE a.suivi_stock = 1 AND a.est_actif = 1 AND a.type_article NOT IN ('SERVICE', 'COMPOSE') AND a.stock_mini > 0 AND " +
+        " WHERE a.suivi_stock = 1 AND a.est_actif = 1 AND a.type_article NOT IN ('SERVICE', 'COMPOSE') AND a.stock_mini > 0 "
+        "AND " +
             articles_model::hors_abonnement("a") + ") x WHERE x.stock <= x.stock_mini ORDER BY x.stock, x.code",
         {}, premiers(limite));
     for (Row& r : rows) r.mettre("rupture", r.reel("stock") <= 0 ? 1 : 0);

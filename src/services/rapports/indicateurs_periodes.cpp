@@ -20,14 +20,15 @@ using namespace documents_comptes;
 
 namespace {
 
-/// `champs`, the first of them a sum, by the months of `date`, or for the whole period when that is empty. `choisir` gives the rows
-/// of a period.
+/// `champs`, the first of them a sum, by the months of `date`, or for the whole period when that is empty. `choisir` gives the
+/// rows of a period.
 template <typename Choisir>
 std::map<std::string, Row> lire(DatabaseWorker& db, const std::string& table, const std::string& date, const std::string& champs,
                                 const Periode& periode, Choisir choisir) {
     std::map<std::string, Row> sommes;
     const auto demander = [&](const std::string& mois, const std::string& groupe, const Condition& c) {
-        for (Row& r : db.fetch_all("SELECT " + mois + " AS mois, " + champs + " FROM " + table + " WHERE " + c.sql + groupe, c.valeurs))
+        for (Row& r :
+             db.fetch_all("SELECT " + mois + " AS mois, " + champs + " FROM " + table + " WHERE " + c.sql + groupe, c.valeurs))
             if (date.empty() || !(r.est_vide("mois") || r.valeur(1).est_null())) sommes[r.texte("mois")] = std::move(r);
     };
     const auto mois = mois_entre(periode.debut, periode.fin);
@@ -40,15 +41,17 @@ std::map<std::string, Row> lire(DatabaseWorker& db, const std::string& table, co
         // It would sort all rows to group them, which takes longer than their sums: each month is asked for by itself.
         for (const auto& m : mois) {
             const Date premier = Date::lire(m + "-01").value();
-            demander("'" + m + "'", "", choisir({std::max(periode.debut, premier.texte()), std::min(periode.fin, premier.plus_mois(1).plus_jours(-1).texte())}));
+            demander("'" + m + "'", "",
+                     choisir({std::max(periode.debut, premier.texte()),
+                              std::min(periode.fin, premier.plus_mois(1).plus_jours(-1).texte())}));
         }
     }
     return sommes;
 }
 
 std::map<std::string, Row> factures(DatabaseWorker& db, Sens sens, const Periode& periode, bool par_mois) {
-    return lire(db, "entetes_documents e", par_mois ? "e.date_document" : "", "SUM(" + montant("e.total_ttc") + ") AS total", periode,
-                [&](const Periode& p) { return documents(sens, p); });
+    return lire(db, "entetes_documents e", par_mois ? "e.date_document" : "", "SUM(" + montant("e.total_ttc") + ") AS total",
+                periode, [&](const Periode& p) { return documents(sens, p); });
 }
 
 std::map<std::string, Row> depensees(DatabaseWorker& db, const Periode& periode, bool par_mois) {
@@ -140,22 +143,22 @@ AutreArgent autre_argent(DatabaseWorker& db, const Periode& periode) {
     const Condition a_la_main = Condition{"m.a_la_main = 1"}.dans("m.date_mouvement", periode),
                     ouvertures = Condition{"s.solde_ouverture <> s.solde_attendu"}.dans("s.date_ouverture", periode),
                     // A drawer may be counted again; the last count tells.
-                    comptages = Condition{"s.solde_reporte <> s.solde_theorique_fermeture"}.dans(
-                        "(SELECT MAX(e.date_constat) FROM ecarts_caisse e WHERE e.session_caisse_id = s.id AND e.type_ecart <>"
-                        " 'OUVERTURE')",
-                        periode),
+        comptages = Condition{"s.solde_reporte <> s.solde_theorique_fermeture"}.dans(
+            "(SELECT MAX(e.date_constat) FROM ecarts_caisse e WHERE e.session_caisse_id = s.id AND e.type_ecart <>"
+            " 'OUVERTURE')",
+            periode),
                     proprietaire = Condition{reglements_model::ARGENT +
                                              " AND r.numero IN (SELECT o.reglement_numero FROM operations_tresorerie o)"}
                                        .dans("r.date_reglement", periode);
-    return {.a_la_main = somme("SELECT SUM(CASE m.type_mouvement WHEN 'ENTREE' THEN m.montant ELSE -m.montant END)"
-                               " FROM mouvements_caisse m WHERE ",
-                               a_la_main),
-            .comptages = somme("SELECT SUM(s.solde_ouverture - s.solde_attendu) FROM sessions_caisse s WHERE ", ouvertures) +
-                         somme("SELECT SUM(s.solde_reporte - s.solde_theorique_fermeture) FROM sessions_caisse s WHERE ",
-                               comptages),
-            .proprietaire = somme("SELECT SUM(CASE r.sens WHEN 'ENCAISSEMENT' THEN r.montant ELSE -r.montant END)"
-                                  " FROM reglements r WHERE ",
-                                  proprietaire)};
+    return {
+        .a_la_main = somme("SELECT SUM(CASE m.type_mouvement WHEN 'ENTREE' THEN m.montant ELSE -m.montant END)"
+                           " FROM mouvements_caisse m WHERE ",
+                           a_la_main),
+        .comptages = somme("SELECT SUM(s.solde_ouverture - s.solde_attendu) FROM sessions_caisse s WHERE ", ouvertures) +
+                     somme("SELECT SUM(s.solde_reporte - s.solde_theorique_fermeture) FROM sessions_caisse s WHERE ", comptages),
+        .proprietaire = somme("SELECT SUM(CASE r.sens WHEN 'ENCAISSEMENT' THEN r.montant ELSE -r.montant END)"
+                              " FROM reglements r WHERE ",
+                              proprietaire)};
 }
 
 std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& periode, std::string_view tiers) {
@@ -194,7 +197,8 @@ std::string taxe_declaree(Sens sens) {
     // Most companies have no such tax, and read no line.
     return montant(
         "(e.total_taxes - CASE WHEN EXISTS (SELECT 1 FROM types_taxes y WHERE y.est_recuperable = 0) THEN COALESCE((SELECT"
-        " SUM(x.montant_taxe) FROM lignes_documents l JOIN taxes_lignes_documents x ON x.ligne_document_id = l.id JOIN types_taxes"
+        " SUM(x.montant_taxe) FROM lignes_documents l JOIN taxes_lignes_documents x ON x.ligne_document_id = l.id JOIN "
+        "types_taxes"
         " y ON y.code = x.taxe_code WHERE l.document_numero = e.numero AND l.deleted = 0 AND y.est_recuperable = 0), 0) ELSE 0"
         " END)");
 }
@@ -207,9 +211,8 @@ std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode) {
         r.mettre("net", r.reel("tva_coll") - r.reel("tva_ded"));
     };
     for (const Sens sens : {Sens::VENTE, Sens::ACHAT})
-        for (const auto& [m, r] : lire(db, "entetes_documents e", "e.date_document",
-                                       "SUM(" + taxe_declaree(sens) + ") AS total", periode,
-                                       [&](const Periode& p) { return documents_declares(sens, p); }))
+        for (const auto& [m, r] : lire(db, "entetes_documents e", "e.date_document", "SUM(" + taxe_declaree(sens) + ") AS total",
+                                       periode, [&](const Periode& p) { return documents_declares(sens, p); }))
             ajouter(m, sens == Sens::VENTE ? "tva_coll" : "tva_ded", r.reel("total"));
     for (const auto& [m, t] : tickets_service::non_facturees_par_mois(db, des_tickets(periode)))
         ajouter(m, "tva_coll", t.total_taxes);

@@ -87,8 +87,8 @@ auto lire_par_parts(DatabaseWorker& db, const FiltreVentes& filtre, Lire lire) {
     return lus;
 }
 
-/// Rows of a key, a month, a number and an amount, in this order, as one entry a key; several of one month are added up. There may be
-/// half a million of them: none is kept.
+/// Rows of a key, a month, a number and an amount, in this order, as one entry a key; several of one month are added up. There
+/// may be half a million of them: none is kept.
 template <typename Creer>
 std::vector<Mensuel> par_mois(DatabaseWorker& db, const std::string& sql, const Params& valeurs, Creer creer) {
     std::unordered_map<std::string, Mensuel> entrees;
@@ -120,8 +120,8 @@ Value en_date(std::int32_t jour) {
     return jour ? Value(Date{jour / 10'000, jour / 100 % 100, jour % 100}.texte()) : Value();
 }
 
-/// Articles that sales are looked for of. Half a million lines look for theirs by its code: the codes lie side by side, apart from the
-/// rows, under a table of their hashes.
+/// Articles that sales are looked for of. Half a million lines look for theirs by its code: the codes lie side by side, apart
+/// from the rows, under a table of their hashes.
 class Catalogue {
 public:
     explicit Catalogue(std::vector<Row> articles)
@@ -164,8 +164,8 @@ struct Cumul {
     const char* fonction;
     std::string valeur;
 };
-/// `noter` receives `cles` of the lines sold, then their `cumuls`. SQLite sorts whatever it groups, which takes longer than all the
-/// rest: it gives lines as they come, for `noter` to add up. Servers send the sums.
+/// `noter` receives `cles` of the lines sold, then their `cumuls`. SQLite sorts whatever it groups, which takes longer than all
+/// the rest: it gives lines as they come, for `noter` to add up. Servers send the sums.
 void parcourir_ventes(DatabaseWorker& db, const FiltreVentes& filtre, const std::vector<std::string_view>& colonnes,
                       const std::string& cles, const std::vector<Cumul>& cumuls, const std::function<void(const Row&)>& noter) {
     const bool grouper = !db.est_sqlite();
@@ -184,8 +184,8 @@ void parcourir_ventes(DatabaseWorker& db, const FiltreVentes& filtre, const std:
 /// What was sold of one article, or of the lines without article under one text.
 struct Somme {
     double qte = 0, coutee = 0, ht = 0, ttc = 0;
-    std::int32_t premiere = 0, derniere = 0;  // days, 20260131: there may be a hundred thousand of these
-    bool vendu = false;                       // even if all of it came back
+    std::int32_t premiere = 0, derniere = 0;              // days, 20260131: there may be a hundred thousand of these
+    bool vendu = false;                                   // even if all of it came back
     std::vector<std::int64_t> clients = {}, pieces = {};  // who bought, and on what; servers count them
 
     void ajouter(const Somme& autre) {
@@ -237,8 +237,8 @@ Sommes lire_sommes(DatabaseWorker& db, const FiltreVentes& filtre, const Catalog
 }
 Sommes sommer(DatabaseWorker& db, const FiltreVentes& filtre, const Catalogue& catalogue) {
     if (!db.est_sqlite()) return lire_sommes(db, filtre, catalogue);
-    auto lues = lire_par_parts(db, filtre,
-                               [&](DatabaseWorker& autre, const FiltreVentes& part) { return lire_sommes(autre, part, catalogue); });
+    auto lues = lire_par_parts(
+        db, filtre, [&](DatabaseWorker& autre, const FiltreVentes& part) { return lire_sommes(autre, part, catalogue); });
     Sommes& sommes = lues.front();
     for (auto part = lues.begin() + 1; part != lues.end(); ++part) {
         for (std::size_t i = 0; i < catalogue.size(); ++i) sommes.articles[i].ajouter(part->articles[i]);
@@ -259,7 +259,8 @@ Nombres compter(Somme& somme) {
     return {distincts(somme.clients), distincts(somme.pieces)};
 }
 /// The same from a server, by the value of `cle` of a line and its article `a`.
-std::unordered_map<std::string, Nombres> demander_nombres(DatabaseWorker& db, const FiltreVentes& filtre, const std::string& cle) {
+std::unordered_map<std::string, Nombres> demander_nombres(DatabaseWorker& db, const FiltreVentes& filtre,
+                                                          const std::string& cle) {
     std::unordered_map<std::string, Nombres> nombres;
     if (db.est_sqlite() || filtre.montants_seuls) return nombres;
     const Table lignes = lignes_vendues(db, vendu(filtre), {"article_code", "texte", "client", "piece"});
@@ -277,14 +278,13 @@ Catalogue lire_catalogue(DatabaseWorker& db, const FiltreVentes& filtre) {
     Condition c{perimetre_ventes::clause_articles(filtre.perimetre, "a")};
     garder_famille(c, filtre.famille);
     c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
-    return Catalogue(
-        db.fetch_all("SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, " + COUT + " AS cout_unit, " + STOCK +
-                         " AS stock_reel, 0 AS qte, 0 AS ca_ht, 0 AS ca_ttc, 0 AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy" +
-                         (filtre.montants_seuls
-                              ? ""
-                              : ", 0 AS nb_documents, 0 AS nb_clients, NULL AS premiere_vente, NULL AS derniere_vente") +
-                         " FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code" + COUTS + " WHERE " + c.sql,
-                     c.valeurs));
+    return Catalogue(db.fetch_all(
+        "SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, " + COUT + " AS cout_unit, " + STOCK +
+            " AS stock_reel, 0 AS qte, 0 AS ca_ht, 0 AS ca_ttc, 0 AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy" +
+            (filtre.montants_seuls ? ""
+                                   : ", 0 AS nb_documents, 0 AS nb_clients, NULL AS premiere_vente, NULL AS derniere_vente") +
+            " FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code" + COUTS + " WHERE " + c.sql,
+        c.valeurs));
 }
 bool avec_textes(const FiltreVentes& filtre) {
     return filtre.famille.empty() || filtre.famille == SANS_FAMILLE;
@@ -298,7 +298,8 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
     const auto nombres = demander_nombres(db, filtre, "COALESCE(v.article_code, v.texte)");
     std::vector<Row> rows;
     const auto ajouter = [&](Somme& s, Row article) {
-        const double qte = arrondi(s.qte, 6), ht = arrondi(s.ht, 6), marge = arrondi(s.ht - s.coutee * article.reel("cout_unit"), 6);
+        const double qte = arrondi(s.qte, 6), ht = arrondi(s.ht, 6),
+                     marge = arrondi(s.ht - s.coutee * article.reel("cout_unit"), 6);
         if (seulement_vendus && qte <= 0) return;
         if (article.est_null("famille")) article.mettre("famille", SANS_FAMILLE);
         article.mettre("qte", qte)
@@ -326,9 +327,9 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
     const char* tri = filtre.tri == Tri::QTE ? "qte" : filtre.tri == Tri::MARGE ? "marge_ht" : "ca_ht";
     std::ranges::sort(rows, [&](const Row& a, const Row& b) {
         const double x = a.reel(tri), y = b.reel(tri);
-        return x != y             ? (x < y) == filtre.croissant
+        return x != y                   ? (x < y) == filtre.croissant
                : a["code"] != b["code"] ? a["code"].vue() < b["code"].vue()
-                                  : a["designation"].vue() < b["designation"].vue();
+                                        : a["designation"].vue() < b["designation"].vue();
     });
     if (filtre.limite > 0 && std::ssize(rows) > filtre.limite) rows.resize(static_cast<std::size_t>(filtre.limite));
     return rows;
@@ -386,10 +387,10 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
 
 std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtre, bool avec_marge) {
     avec_marge = avec_marge || filtre.tri == Tri::QTE || filtre.tri == Tri::MARGE;
-    Table pieces = pieces_vendues(db, vendu(filtre),
-                                  filtre.montants_seuls ? std::vector<std::string_view>{"client", "ht", "ttc"}
-                                                        : std::vector<std::string_view>{"client", "ht", "ttc", "jour", "piece",
-                                                                                        "regle", "restant"});
+    Table pieces = pieces_vendues(
+        db, vendu(filtre),
+        filtre.montants_seuls ? std::vector<std::string_view>{"client", "ht", "ttc"}
+                              : std::vector<std::string_view>{"client", "ht", "ttc", "jour", "piece", "regle", "restant"});
     Condition gardes{.valeurs = std::move(pieces.valeurs)};
     std::string tables = "(SELECT v.client, " + somme("ht", "ca_ht") + ", " + somme("ttc", "ca_ttc") +
                          (filtre.montants_seuls ? "" : HISTORIQUE) + " FROM " + pieces.sql +
@@ -431,9 +432,11 @@ std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVe
     if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
     Condition c{perimetre_ventes::clause_articles(f.perimetre, "a")};
     c.cherche(db, f.recherche, {"a.code", "a.designation"});
-    Catalogue catalogue(db.fetch_all("SELECT a.code, a.designation FROM articles a WHERE " + c.sql + " ORDER BY a.code", c.valeurs));
+    Catalogue catalogue(
+        db.fetch_all("SELECT a.code, a.designation FROM articles a WHERE " + c.sql + " ORDER BY a.code", c.valeurs));
 
-    // A column a month, with a row for each article and one for the lines without: who reads a part of the period alone fills its own.
+    // A column a month, with a row for each article and one for the lines without: who reads a part of the period alone fills its
+    // own.
     struct Case : Mensuel::Cellule {
         bool vendue = false;
     };
@@ -482,14 +485,14 @@ std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes&
     const std::string mois = db.date_key_expr("v.jour");
     Condition gardes{.valeurs = std::move(pieces.valeurs)};
     gardes.cherche(db, f.recherche, {"c.code", "c.raison_sociale"});
-    auto liste = par_mois(db,
-                          "SELECT v.client, v.mois, v.nombre, v.montant, c.code, c.raison_sociale FROM (SELECT v.client, " + mois +
-                              " AS mois, COUNT(v.piece) AS nombre, " + somme("ht", "montant") + " FROM " + pieces.sql +
-                              " GROUP BY v.client, " + mois + ") v JOIN clients c ON c.id = v.client WHERE " + gardes.sql,
-                          gardes.valeurs, [](const Row& r) {
-                              return Mensuel{
-                                  .id = r.entier("client"), .code = r.texte("code"), .libelle = r.texte("raison_sociale")};
-                          });
+    auto liste =
+        par_mois(db,
+                 "SELECT v.client, v.mois, v.nombre, v.montant, c.code, c.raison_sociale FROM (SELECT v.client, " + mois +
+                     " AS mois, COUNT(v.piece) AS nombre, " + somme("ht", "montant") + " FROM " + pieces.sql +
+                     " GROUP BY v.client, " + mois + ") v JOIN clients c ON c.id = v.client WHERE " + gardes.sql,
+                 gardes.valeurs, [](const Row& r) {
+                     return Mensuel{.id = r.entier("client"), .code = r.texte("code"), .libelle = r.texte("raison_sociale")};
+                 });
     std::ranges::sort(liste, [](const Mensuel& a, const Mensuel& b) {
         const int ordre = comparer(a.libelle, b.libelle);
         return ordre != 0 ? ordre < 0 : a.code < b.code;
@@ -503,22 +506,22 @@ std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& fil
     garder_famille(c, filtre.famille);
     c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
     if (filtre.en_stock) c.et(STOCK + " > 0");
-    Catalogue catalogue(db.fetch_all(
-        "SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, a.date_creation AS derniere_vente,"
-        " 0 AS jours_sans_vente, " +
-            STOCK +
-            " AS stock_reel, COALESCE(s.valeur, 0) AS valeur_stock FROM articles a"
-            " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
-            COUTS + " WHERE " + c.sql,
-        c.valeurs));
+    Catalogue catalogue(
+        db.fetch_all("SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, a.date_creation AS derniere_vente,"
+                     " 0 AS jours_sans_vente, " +
+                         STOCK +
+                         " AS stock_reel, COALESCE(s.valeur, 0) AS valeur_stock FROM articles a"
+                         " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
+                         COUTS + " WHERE " + c.sql,
+                     c.valeurs));
     // What sold lately is found from the last sales backwards, until few are left whose own sales have to be looked for.
     std::vector<std::int32_t> dernieres(catalogue.size());
     std::ptrdiff_t restent = std::ssize(dernieres);
     Date fin = jour;
     for (int jours = 30; jours <= 240 && restent > 100; jours *= 2) {
         const Date debut = fin.plus_jours(-jours);
-        const auto lues = lire_par_parts(
-            db, {.periode = {debut.texte(), fin.texte()}}, [&](DatabaseWorker& autre, const FiltreVentes& part) {
+        const auto lues =
+            lire_par_parts(db, {.periode = {debut.texte(), fin.texte()}}, [&](DatabaseWorker& autre, const FiltreVentes& part) {
                 std::vector<std::int32_t> vues(catalogue.size());
                 parcourir_ventes(autre, part, {"article_code", "jour", "piece"}, "v.article_code", {{"MAX", JOUR_VENTE}},
                                  [&](const Row& r) {

@@ -46,12 +46,13 @@ std::map<std::string, double> soldes(DatabaseWorker& db, std::string_view code =
         "SELECT mode_paiement_code AS code, SUM(CASE sens WHEN 'ENCAISSEMENT' THEN montant ELSE -montant END) AS total"
         " FROM reglements WHERE statut NOT IN ('ANNULE', 'REFUSE')" +
         un_mode + " GROUP BY mode_paiement_code");
-    // The money of a ticket that became an invoice is in the payments of that invoice. "+": payments are added up in the order of their
-    // index, not ticket by ticket.
+    // The money of a ticket that became an invoice is in the payments of that invoice. "+": payments are added up in the order of
+    // their index, not ticket by ticket.
     ajouter(
         "SELECT p.mode_paiement_code AS code, SUM(p.montant) AS total FROM " +
         par_index(db, "paiements_tickets_pos p", "idx_paiements_tickets_mode_montant") +
-        " JOIN tickets_pos t ON t.id = p.ticket_id WHERE +t.statut = 'VALIDE' AND +t.facture_numero IS NULL" + un_mode + " GROUP BY p.mode_paiement_code");
+        " JOIN tickets_pos t ON t.id = p.ticket_id WHERE +t.statut = 'VALIDE' AND +t.facture_numero IS NULL" + un_mode +
+        " GROUP BY p.mode_paiement_code");
     // What drawers gained or lost without any payment: at openings and counts, and by hand. Sessions of older versions have no
     // balance to begin with, for their floats are payments.
     if (const std::string especes = code_especes(db); code.empty() || code == especes)

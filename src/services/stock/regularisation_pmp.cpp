@@ -55,8 +55,8 @@ struct Articles {
     std::string condition;
     Params valeurs = {};
 };
-/// All of them; from a file, in parts that are read side by side. Few articles have most of the purchases: the parts are more than the
-/// readers.
+/// All of them; from a file, in parts that are read side by side. Few articles have most of the purchases: the parts are more
+/// than the readers.
 std::vector<Articles> partager(DatabaseWorker& db) {
     constexpr int PARTS = 12;
     std::vector<Articles> parts = {{""}};
@@ -83,8 +83,7 @@ PrixAchats prix_achats(DatabaseWorker& db, const Articles& articles) {
     db.parcourir("SELECT article_code, " + std::string(stock_model::QUANTITE_DE_BASE) +
                      ", valeur_totale_ht, date_mouvement FROM mouvements_stock WHERE type_mouvement IN ('MVT_ENTREE',"
                      " 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION', 'AUTRE_ENTREE') AND sens = 'ENTREE' AND valeur_totale_ht > 0" +
-                     articles.condition +
-                     " ORDER BY article_code DESC, date_mouvement DESC, id DESC",
+                     articles.condition + " ORDER BY article_code DESC, date_mouvement DESC, id DESC",
                  articles.valeurs, [&](const Row& m) {
                      if (p && p->achats == ACHATS && m.valeur(0).vue() == article) return true;
                      const double achetee = m.valeur(1).reel();
