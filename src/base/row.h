@@ -9,7 +9,6 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 /// The column names of a result, lower case, in order, found by name at the cost of one hash.
@@ -70,8 +69,6 @@ public:
     const Value& valeur(std::size_t i) const { return valeurs_[i]; }
     Value& valeur(std::size_t i) { return valeurs_[i]; }
     const std::vector<Value>& valeurs() const { return valeurs_; }
-    /// What it holds, or an empty list once the row was moved elsewhere; it is empty after that.
-    std::vector<Value> rendre_valeurs() { return std::exchange(valeurs_, {}); }
 
     /// for (auto [nom, valeur] : row)
     class Iterateur {

@@ -218,15 +218,11 @@ void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&&
             Execution execution(pret(sql), sql);
             execution->executer(params);
             const auto colonnes = execution->colonnes();
-            Row ligne;  // who only looks at it leaves its room to the next one
+            std::vector<Value> valeurs;
             do {
-                std::vector<Value> valeurs = ligne.rendre_valeurs();
-                valeurs.clear();
+                valeurs = {};
                 valeurs.reserve(colonnes->size());
-                if (!execution->lire(valeurs)) break;
-                rendue = true;
-                ligne = Row(colonnes, std::move(valeurs));
-            } while (fonction(std::move(ligne)));
+            } while (execution->lire(valeurs) && (rendue = true) && fonction(Row(colonnes, std::move(valeurs))));
             return execution.finir();
         } catch (const ErreurBase& e) {
             if (e.genre != ErreurBase::CONNEXION || rendue || !peut_reprendre() || !script_sql::lit_seulement(sql)) throw;
@@ -487,7 +483,7 @@ Modifiees DatabaseWorker::delete_from(std::string_view table, std::string_view w
 bool ErreurBase::se_recommence(int essai) const {
     constexpr int ESSAIS = 8;
     constexpr long MYSQL = 1213, FIREBIRD[] = {335544336, 335544451},  // isc_deadlock, isc_update_conflict
-        ATTENTE_FIREBIRD = 335544510;  // isc_lock_timeout, which comes before it looks for a deadlock
+        ATTENTE_FIREBIRD = 335544510;                                 // isc_lock_timeout, which comes before it looks for a deadlock
     const auto dit = [&](long code) { return std::ranges::count(codes, code) > 0; };
     if (genre != OCCUPEE) return false;
     return dit(ATTENTE_FIREBIRD) ? essai == 1 : essai < ESSAIS && (dit(MYSQL) || dit(FIREBIRD[0]) || dit(FIREBIRD[1]));
