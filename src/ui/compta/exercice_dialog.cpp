@@ -180,7 +180,7 @@ private:
         if (!ui::patienter(this, "Clôture", db(), [&](DatabaseWorker& autre, const ui::Avancement& avancer) {
                 mois = comptabilisation::sans_ecriture(autre, debut, fin);
                 const auto avance = [&](auto, std::size_t faites, std::size_t toutes) {
-                    return avancer(static_cast<int>(100 * faites / toutes), "");
+                    return avancer(static_cast<int>(100 * faites / toutes), tr("Analyse des pièces"));
                 };
                 changees = comptabilisation::analyser(autre, {.debut = debut, .fin = fin, .avancer = avance}).changees;
             }))
