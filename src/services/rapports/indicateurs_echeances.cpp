@@ -195,8 +195,8 @@ std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, c
     std::vector<Row> rows;
     db.parcourir(
         "SELECT e.id, e.numero, e.date_document, " + ECHEANCE +
-            " AS echeance, e.tiers_id, e.tiers_nom, e.total_ttc, e.montant_regle, e.montant_restant, e.montant_restant AS du,"
-            " 0 AS jours_retard, '' AS tranche FROM entetes_documents e WHERE " +
+            " AS echeance, e.tiers_id, e.tiers_nom, e.total_ttc, e.montant_regle, " + dettes::restant(db, "e") +
+            " AS montant_restant, 0 AS du, 0 AS jours_retard, '' AS tranche FROM entetes_documents e WHERE " +
             c.sql + " ORDER BY " + ECHEANCE + ", e.numero",
         c.valeurs, [&](const Row& lue) {
             Row r = lue;

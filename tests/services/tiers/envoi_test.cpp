@@ -60,7 +60,7 @@ SUR_CHAQUE_MOTEUR(Envois);
 
 TEST_P(Envois, une_relance_compte_tout_ce_qui_est_echu) {
     for (int i = 10; i < 22; ++i) facture("F" + std::to_string(i), "2026-03-" + std::to_string(i), 1000);
-    facture("SANS-ECHEANCE", nullptr, 500, "PARTIEL");
+    facture("SANS-ECHEANCE", nullptr, 500.4, "PARTIEL");  // no coin pays the rest
     facture("DU-JOUR", "2026-03-31", 7000);
     facture("SOLDEE", "2026-03-02", 0, "REGLE");
     const Echues au_31{.aujourdhui = "2026-03-31"};
