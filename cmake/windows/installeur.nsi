@@ -273,6 +273,7 @@ Section
   !insertmacro poser passerelle.exe
   SetOutPath "$INSTDIR\licences"
   File "${LICENCES}/*.txt"
+  File "/oname=LISEZ-MOI.txt" "licences.txt"
   SetOutPath "$INSTDIR"
 
   ${IfNot} ${FileExists} "$INSTDIR\config\installation.ini"

@@ -15,6 +15,7 @@
 #include <wx/listctrl.h>
 #include <wx/settings.h>
 #include <wx/spinctrl.h>
+#include <wx/srchctrl.h>
 #include <wx/stattext.h>
 #include <wx/textctrl.h>
 #include <wx/tglbtn.h>
@@ -110,6 +111,13 @@ static void tracer(wxGraphicsContext& gc, const wxRect2DDouble& place, double ra
                       t.fond);
 }
 
+/// What a widget is drawn on before it shows. Texts are as large on it as in its window.
+static wxBitmap feuille(const wxWindow* widget, const wxSize& taille) {
+    wxBitmap image(std::max(1, taille.x), std::max(1, taille.y));
+    image.SetScaleFactor(widget->GetDPIScaleFactor());
+    return image;
+}
+
 // Buttons ----------------------------------------------------------------------------------------------------
 
 static constexpr const wchar_t* HABIT = L"vernalis.habit";
@@ -159,7 +167,7 @@ bool dessiner(wxAnyButton* bouton, void* demande) {
     const Teintes t = teintes(habit, actif(bouton), survole, enfonce, clavier, dehors);
 
     const wxSize taille = bouton->GetSize();
-    wxBitmap image(taille);
+    wxBitmap image = feuille(bouton, taille);
     wxMemoryDC dc(image);
     dc.SetBackground(wxBrush(dehors));
     dc.Clear();
@@ -240,7 +248,9 @@ static LRESULT CALLBACK encadre(HWND natif, UINT message, WPARAM w, LPARAM l, UI
             const auto* texte = dynamic_cast<const wxTextCtrl*>(champ);
             const int libre = (place.bottom - place.top - champ->GetCharHeight()) / 2;
             const bool ligne = texte ? !texte->IsMultiLine() : dynamic_cast<const wxSpinCtrl*>(champ) != nullptr;
-            const int haut = ligne ? std::max(0, libre) : champ->FromDIP(texte ? 6 : 4);
+            const int marge = champ->FromDIP(texte ? 6 : 4);
+            const bool cherche = dynamic_cast<const wxSearchCtrl*>(champ);  // its text has a margin of its own
+            const int haut = ligne ? std::max(0, libre) : cherche ? std::max(marge, libre - marge) : marge;
             InflateRect(&place, -champ->FromDIP(texte ? 10 : 6), -haut);
             return w ? WVR_REDRAW : 0;  // else it keeps what its new place shows of the old one
         }
@@ -262,7 +272,7 @@ static void peindre_le_choix(const wxWindow* choix, HDC ecran) {
     GetClientRect(choix->GetHWND(), &place_native);  // what the toolkit tells may be the height that it wished
     const wxSize taille(place_native.right, place_native.bottom);
     const Teintes t = teintes(choix);
-    wxBitmap image(taille);
+    wxBitmap image = feuille(choix, taille);
     wxMemoryDC dc(image);
     dc.SetBackground(wxBrush(autour(choix)));
     dc.Clear();

@@ -244,6 +244,11 @@ SpinCtrlDouble::SpinCtrlDouble(wxWindow* parent, double min, double max, double 
     SetMinSize({-1, avec_cadre(m_textCtrl, {}).y});
     m_textCtrl->SetValidator(wxDefaultValidator);
     m_textCtrl->ChangeValue(DoValueToText(valeur));
+    // Who answers Enter reads what is typed, and the field would tell it only once it has lost the keyboard.
+    m_textCtrl->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+        if (e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER) SyncSpinToText(SendEvent_None);
+        e.Skip();
+    });
 #endif
     SetValue(valeur);
 }

@@ -106,6 +106,7 @@ TEST_F(Articles, se_scannent_avant_d_etre_complets_et_entrent_en_stock) {
     ouvrir({}, [&](Article& fiche) {
         auto* code_barre = fiche.champ("code_barre").controle();
         code_barre->SetFocus();
+        dynamic_cast<wxTextCtrl&>(*code_barre).SetInsertionPointEnd();
         for (const char touche : std::string("6181100")) taper(touche);
         taper(WXK_RETURN);
         for (const char touche : std::string("le mil")) taper(touche);
