@@ -68,6 +68,7 @@ RecuImprime charger_recu(DatabaseWorker& db, const std::string& numero) {
     const Libelles* sens = std::ranges::find(SENS, code_sens, &Libelles::code);
     if (sens == std::end(SENS)) sens = std::end(SENS) - 1;
     const std::string statut = majuscules(r->texte("statut"));
+    const std::string libelle = reglements_model::libelle_statut(Row{{"sens", code_sens}, {"statut", statut}});
 
     RecuImprime recu{.societe = lire_societe(db),
                      .titre = tr_impression(sens->titre),
@@ -76,7 +77,7 @@ RecuImprime charger_recu(DatabaseWorker& db, const std::string& numero) {
                      .date_valeur = fmt_date(r->texte("date_valeur")),
                      .nature = tr_impression(reglements_model::libelle_type(r->texte("type_reglement"))),
                      // Who gave his money waits for nothing: it only settles nothing yet.
-                     .statut = statut == "EN_ATTENTE" ? "" : tr_impression(reglements_model::libelle_statut(statut)),
+                     .statut = statut == "EN_ATTENTE" ? "" : tr_impression(libelle),
                      .mode = premier_present(*r, {"mode_libelle", "mode_paiement_code"}),
                      .reference = r->texte("reference_paiement"),
                      .banque = r->texte("banque_nom"),

@@ -215,6 +215,11 @@ std::string libelle_statut(std::string_view statut) {
     return libelle({REGLEMENTS.colonne("statut")->entrees(), &STATUTS_DOCUMENTS}, statut);
 }
 
+std::string libelle_statut(const Row& reglement) {
+    const std::string statut = reglement.texte("statut");
+    return statut == "ENCAISSE" && reglement.texte("sens") == SENS_SORTIE ? a_traduire("Décaissé") : libelle_statut(statut);
+}
+
 std::string type_paiement(std::string_view type_reglement) {
     const auto* type = trouver(type_reglement);
     return type ? type->paiement : "";

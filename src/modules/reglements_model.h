@@ -20,6 +20,7 @@ extern const std::vector<const char*> TYPES_ENTREE, TYPES_SORTIE;
 /// What people call them, in French: "Paiement client", "Encaissé". Another code comes back in words.
 std::string libelle_type(std::string_view type_reglement);
 std::string libelle_statut(std::string_view statut);  // those of documents too
+std::string libelle_statut(const Row& reglement);     // what was paid out was not cashed
 /// Empty for `AUTRE` and for a text that is no type.
 std::string type_paiement(std::string_view type_reglement);
 /// Which way its money goes; empty for `AUTRE`, which goes either way, and for a text that is no type.

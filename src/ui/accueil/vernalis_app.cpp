@@ -140,7 +140,10 @@ bool VernalisApp::ouvrir_sans_base() {
 bool VernalisApp::ouvrir_espace(BaseRejointe base) {
     auto* fenetre = new MainFrame(std::move(base), *prefs_);
     fenetre->Show();
-    if (wxWindow* ecran = fenetre->ecran()) ecran->SetFocus();  // else the first button of the bar would have the keyboard
+    // Once the window is there: before, the first button of the bar would take the keyboard.
+    fenetre->CallAfter([fenetre] {
+        if (wxWindow* ecran = fenetre->ecran()) ecran->SetFocus();
+    });
     etape("fenêtre principale construite");
     demarrage::etape_affichee("fenêtre principale prête");
     taches_demarrage::programmer(*fenetre);

@@ -547,7 +547,6 @@ bool ArticleDialog::parts_modifiees() const {
 }
 
 std::string ArticleDialog::refus_stock_initial() {
-    if (!fiche().est_nouveau() || champ("stock_initial").valeur().reel() <= 0) return {};
     if (champ("gere_lots").valeur().vrai())
         return tr("Suivi par lots : créez l'article, puis faites une entrée de stock avec le numéro du lot.");
     const std::string type = champ("type_article").valeur().texte(), depot = champ("depot_defaut_code").valeur().texte();
@@ -555,6 +554,11 @@ std::string ArticleDialog::refus_stock_initial() {
         return tr("Cet article n'a pas de stock.");
     if (depot.empty()) return tr("Choisissez le dépôt par défaut : ce stock y entre.");
     return peut_utiliser_depot(db(), depot, "ACHAT") ? "" : tr("Vous n'avez pas le droit d'entrer du stock dans ce dépôt.");
+}
+
+bool ArticleDialog::attend_son_stock() {
+    return fiche().est_nouveau() && champ("stock_initial").valeur().reel() <= 0 && !champ("vendre_en_negatif").valeur().vrai() &&
+           refus_stock_initial().empty() && rbac().can("mouvements_stock", "CREATE") && !db().table("mouvements_stock").exists();
 }
 
 /// The first stock comes in at the purchase price, once the article is there to receive it.
@@ -588,21 +592,25 @@ void ArticleDialog::dire_les_prix() {
 }
 
 bool ArticleDialog::confirmer_enregistrement(const Row&) {
-    if (const std::string refus = refus_stock_initial(); !refus.empty()) {
-        montrer_page(STOCK);
-        champ("stock_initial").set_error(refus);
-        champ("stock_initial").controle()->SetFocus();
+    const auto retenir = [&](const char* page, const char* colonne, const std::string& raison) {
+        montrer_page(page);
+        champ(colonne).set_error(raison);
+        champ(colonne).controle()->SetFocus();
         return false;
-    }
+    };
+    if (fiche().est_nouveau() && champ("stock_initial").valeur().reel() > 0)
+        if (const std::string refus = refus_stock_initial(); !refus.empty()) return retenir(STOCK, "stock_initial", refus);
     const bool tarifs = tarifs_->valider(), taxes = taxes_->valider();
     if (tarifs && taxes) {
         const bool sans_prix = fiche().est_nouveau() && champ("est_vendu").valeur().vrai() &&
                                champ("prix_vente_ht").valeur().reel() <= 0 && !tarifs_->a_un_prix();
-        if (!sans_prix || std::exchange(sans_prix_dit_, true)) return true;
-        montrer_page(PRIX);
-        champ("prix_vente_ht").set_error(tr("Sans prix, l'article se vendra 0. Enregistrez encore pour le garder ainsi."));
-        champ("prix_vente_ht").controle()->SetFocus();
-        return false;
+        if (sans_prix && !std::exchange(sans_prix_dit_, true))
+            return retenir(PRIX, "prix_vente_ht",
+                           tr("Sans prix, l'article se vendra 0. Enregistrez encore pour le garder ainsi."));
+        // Whoever was led to the price has not seen the page of the stock either.
+        if (sans_prix_dit_ && attend_son_stock() && !std::exchange(sans_stock_dit_, true))
+            return retenir(STOCK, "stock_initial", tr("Combien en avez-vous ? Enregistrez encore s'il n'y en a pas."));
+        return true;
     }
     montrer_page(tarifs ? TAXES : PRIX);
     ui::messageBox("La valeur doit être numérique.", "Validation du formulaire", wxOK | wxICON_WARNING, this);

@@ -42,8 +42,10 @@ private:
     void choisir_photo();
     void montrer_photo();
 
-    /// Why the first stock of a new article can't come in; empty when it can, or when there is none.
+    /// Why a first stock can't come in with the article; empty when it can.
     std::string refus_stock_initial();
+    /// True for what can't be sold without a stock, in a company that has none of anything yet.
+    bool attend_son_stock();
     /// Under each price before tax, what the client pays.
     void dire_les_prix();
     void suivre_famille();
@@ -80,6 +82,7 @@ private:
     OngletDocumentsArticle* documents_ = nullptr;
     bool page_stock_ = false;     // its fields are made
     bool sans_prix_dit_ = false;  // the user knows that it would sell for nothing
+    bool sans_stock_dit_ = false;
     struct PageLue {
         wxWindow* page;
         std::function<void()> lire;

@@ -63,7 +63,7 @@ void PieceBande::construire() {
     };
 
     reference_ = new TextCtrl(this, "Réf.");
-    reference_->SetMinSize(FromDIP(wxSize(92, 32)));
+    reference_->SetMinSize(FromDIP(wxSize(106, 32)));  // a code as the program makes them
     loupe_ = new Button(this, "Rechercher un article", {.action = [this] { parcourir(); }, .icone = "search"});
     loupe_->DisableFocusFromKeyboard();
     accoler(reference_, loupe_);

@@ -41,6 +41,7 @@ wxColour couleur(const Row& piece) {
 /// Paid, or late: what waits for its day stays black.
 wxColour couleur_reglement(const Row& piece) {
     if (!reste_a_payer::compte(piece)) return couleur(piece);
+    if (piece.reel("total_ttc") == 0) return wxColour();  // begun: nothing was paid yet
     if (reste_a_payer::de(piece) == 0) return ui::C::SUCCESS_TEXT;
     if (piece.texte(piece.est_vide("date_echeance") ? "date_document" : "date_echeance") < aujourdhui())
         return ui::C::DANGER_TEXT;

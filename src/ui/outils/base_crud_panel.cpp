@@ -331,13 +331,17 @@ void BaseCrudPanel::ouvrir(Value cle, Parcours parcours) {
     switch (issue) {
         case IssueFiche::ANNULEE: return;
         case IssueFiche::CREEE:
-            creee_ = issue.cle;
-            compte_ = false;
-            recharger();
+            montrer_creee(issue.cle);
             return flash(issue.nom.empty() ? tr("Créé.") : tr("{nom} créé", {{"nom", issue.nom}}));
         case IssueFiche::MODIFIEE: recharger(), flash("Mis à jour."); return;
         case IssueFiche::SUPPRIMEE: recharger(), flash("Supprimé.", false); return;
     }
+}
+
+void BaseCrudPanel::montrer_creee(const Value& cle) {
+    creee_ = cle;
+    compte_ = false;
+    recharger();
 }
 
 void BaseCrudPanel::on_new() {

@@ -123,6 +123,8 @@ protected:
     /// While something else forbids it, nothing can be created, changed or deleted, whatever the rights. `motif` stands
     /// above the list.
     void figer(bool fige, const std::string& motif = {});
+    /// The record that was just made: its page, where it is selected and has the keyboard.
+    void montrer_creee(const Value& cle);
     /// A filter or the search changed: reads the first page.
     void rechercher();
     /// All that is in force, for figures over every matching row (`modeles::calculer`).

@@ -358,7 +358,6 @@ void FicheDialog::montrer(const Champ& champ) const {
     champ.saisie->lecture_seule(verrouille(champ.def));
 }
 
-/// Names the record, once it stands in the fields.
 void FicheDialog::presenter() {
     const std::string nom = fiche_.est_nouveau() ? titre() : this->nom();
     SetLabelText(nom);

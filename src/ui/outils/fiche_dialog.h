@@ -92,6 +92,8 @@ protected:
     virtual bool ecrire(BaseModel& fiche, const std::vector<std::string>& colonnes);
     /// The sheet stays once it is saved, for what follows.
     virtual bool reste_ouverte() const { return false; }
+    /// Writes title and details again, after a choice that changes them.
+    void presenter();
     /// Another act than its own has changed the record: what the user typed meanwhile stays.
     void relire();
     virtual bool confirmer_suppression();
@@ -120,7 +122,6 @@ private:
 
     void commencer();
     void montrer(const Champ& champ) const;
-    void presenter();
     /// Who may only see it reads it here.
     bool modifiable() const;
     bool verrouille(const ChampDef& def) const;

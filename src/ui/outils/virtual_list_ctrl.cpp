@@ -169,8 +169,8 @@ void VirtualListCtrl::mesurer() {
         besoins_[colonne] = std::max(besoins_[colonne], GetTextExtent(en_wx(texte)).x + FromDIP(MARGES));
     };
     const int n = static_cast<int>(colonnes().size());
-    if (besoins_.empty())
-        for (int i = 0; i < n; ++i) besoins_.push_back(0), retenir(i, tr_libelle(colonnes()[i].titre) + " ▲");
+    besoins_.resize(static_cast<std::size_t>(n));
+    for (int i = 0; i < n; ++i) retenir(i, tr_libelle(colonnes()[i].titre) + (i == tri() ? " ▲" : ""));
     for (long place = 0; place < std::min<long>(GetItemCount(), MESUREES); ++place)
         if (const Row* row = ligne(place))
             for (int i = 0; i < n; ++i) retenir(i, texte(*row, i));
@@ -194,9 +194,10 @@ void VirtualListCtrl::ajuster_largeurs() {
         const int besoin = besoins_.empty() ? 0 : besoins_[logique];
         const int largeur = tiree == tirees_.end() ? std::max(FromDIP(colonne.largeur), entiere ? besoin : 0) : tiree->second;
         const int vide = besoins_.empty() ? 0 : std::max(0, largeur - besoin);
-        const int nom = std::max(0, besoin - FromDIP(130));  // codes, dates and states have no use for more
+        const int nom = std::max(0, besoin - FromDIP(130));  // dates and states have no use for more
+        const bool code = def_.modele && def_.colonnes[logique].colonne == def_.modele->code;
         places.push_back(
-            {largeur, vide, nom, besoin, colonne.alignement == Alignement::GAUCHE && !entiere, tiree != tirees_.end()});
+            {largeur, vide, nom, besoin, colonne.alignement == Alignement::GAUCHE && !entiere && !code, tiree != tirees_.end()});
         libre -= largeur;
     }
     const auto partager = [&](const auto& part_de) {

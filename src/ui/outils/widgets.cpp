@@ -154,12 +154,27 @@ RadioButton::RadioButton(wxWindow* parent, std::string_view libelle, long style)
 
 // Fields -----------------------------------------------------------------------------------------------------
 
+/// A click that brings the keyboard to a number selects it, as Tab does: what is typed next would join its digits, and 10 000
+/// before a 0 is 100 000.
+static void choisir_au_clic(wxTextCtrl* champ) {
+    const auto arrive = std::make_shared<bool>(false);
+    champ->Bind(wxEVT_LEFT_DOWN, [=](wxMouseEvent& e) {
+        *arrive = !champ->HasFocus();
+        e.Skip();
+    });
+    champ->Bind(wxEVT_LEFT_UP, [=](wxMouseEvent& e) {
+        if (std::exchange(*arrive, false) && champ->GetStringSelection().empty()) champ->CallAfter([=] { champ->SelectAll(); });
+        e.Skip();
+    });
+}
+
 TextCtrl::TextCtrl(wxWindow* parent, std::string_view indice, long style) {
     Create(parent, wxID_ANY, wxString(), wxDefaultPosition, SANS_MESURE, style);
     SetMinSize(wxDefaultSize);
     encadrer(this);
     if (!indice.empty()) SetHint(indice);
     if (style & wxTE_READONLY) marquer_fige(this, true);
+    if (style & wxTE_RIGHT) choisir_au_clic(this);
 }
 
 /// On several lines, a text that takes the place of the hint would keep its grey.

@@ -49,7 +49,7 @@ static const FicheDef FICHE_PAIEMENT = {
             {"date_reglement", sur(4)},
             {"date_valeur", sur(4)},
             {"mode_paiement_code", sur(4)},
-            {"montant", montant, sur(4)},
+            {"montant", montant, sur(4), sans_zero},
             {"reference_paiement", sur(4)},
             {"banque_nom", sur(4)},
             section("Affectation & suivi"),
@@ -142,7 +142,7 @@ bool FichePaiement::figee() const {
 std::string FichePaiement::titre() const {
     const Row& reglement = fiche().valeurs();
     const bool nouveau = fiche().est_nouveau();
-    const char* famille = libelle_famille(famille_tiers(nouveau ? nouveau_.type : reglement.texte("type_reglement"),
+    const char* famille = libelle_famille(famille_tiers(nouveau ? type_choisi_ : reglement.texte("type_reglement"),
                                                         nouveau ? nouveau_.sens : reglement.texte("sens")));
     return FicheDialog::titre() + (*famille ? " " + tr(famille) : "");
 }
@@ -167,16 +167,17 @@ std::string FichePaiement::details() const {
 
 std::vector<modeles::Choix> FichePaiement::choix(const ChampDef& def) const {
     const std::string_view colonne = def.colonne;
+    const std::string sens = fiche().est_nouveau() ? nouveau_.sens : fiche().texte("sens");
     std::vector<modeles::Choix> entrees;
     if (colonne == "mode_paiement_code") return modeles::choix_parmi(db(), MODES_PAIEMENT, tiers_model::EST_ARGENT);
     if (colonne == "statut") {  // the others follow from what becomes of the payment
         entrees = FicheDialog::choix(def);
         std::erase_if(entrees,
                       [](const modeles::Choix& c) { return c.valeur.vue() != "EN_ATTENTE" && c.valeur.vue() != "ENCAISSE"; });
+        for (modeles::Choix& c : entrees) c.libelle = libelle_statut(Row{{"sens", sens}, {"statut", c.valeur}});
         return entrees;
     }
     if (colonne != "type_reglement") return FicheDialog::choix(def);
-    const std::string sens = fiche().est_nouveau() ? nouveau_.sens : fiche().texte("sens");
     for (const char* type : sens == SENS_SORTIE ? TYPES_SORTIE : TYPES_ENTREE)
         if (nouveau_.type.empty() || nouveau_.type == type) entrees.push_back({type, libelle({{"type_reglement", type}})});
     return entrees;
@@ -250,6 +251,8 @@ wxWindow* FichePaiement::creer_bandeau() {
 
 void FichePaiement::changer_type() {
     tiers_change_ = true;
+    type_choisi_ = type();
+    presenter();
     lire_tiers();
     proposer_mode();
     lire_du();

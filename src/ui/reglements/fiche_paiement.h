@@ -69,6 +69,7 @@ private:
     void annuler_paiement();
 
     const Nouveau nouveau_;
+    std::string type_choisi_ = nouveau_.type;  // of a new one: the title follows it
     bool avance_;
     std::vector<modeles::Choix> tiers_;
     ui::Lecture lecture_tiers_;

@@ -22,6 +22,7 @@ using namespace reglements_model;
 namespace {
 
 const Cellule NATURE = {[](const Row& reglement, std::string_view) { return tr(libelle(reglement)); }};
+const Cellule STATUT = {[](const Row& reglement, std::string_view) { return tr(libelle_statut(reglement)); }};
 
 ListeDef decrire(const char* sens, const char* titre, const char* help_id, const char* fichier, const char* impression) {
     return {.modele = REGLEMENTS,
@@ -34,8 +35,9 @@ ListeDef decrire(const char* sens, const char* titre, const char* help_id, const
                          {"date_valeur", 135, cellule::date},
                          {"Tiers type", "tiers_type", 100},
                          {"Tiers", "tiers_nom", 180},
+                         {"notes", 260},  // between which wallets money moved, what an expense was
                          {"montant", 120, cellule::montant},
-                         {"statut", 130}},
+                         {"statut", 130, STATUT}},
             .premier = "Nouveau paiement",
             .help_id = help_id,
             .titre_impression = impression,
@@ -92,7 +94,8 @@ void PaiementsPanel::garnir_filtres(PageToolBar& barre) {
     ui::Entrees natures = {"Toutes natures"}, modes = {"Tous modes"}, statuts = {"Tous statuts"};
     for (const std::string& type : types_) natures.push_back(libelle({{"type_reglement", type}}));
     for (const auto& mode : modes_) modes.push_back(mode.libelle);
-    for (const EntreeDef& statut : *REGLEMENTS.colonne("statut")->entrees()) statuts.push_back(statut.libelle);
+    for (const EntreeDef& statut : *REGLEMENTS.colonne("statut")->entrees())
+        statuts.push_back(libelle_statut(Row{{"sens", sens_}, {"statut", statut.valeur}}));
     type_ = barre.add_choice(natures, filtrer, 158);
     tiers_choisi_ = barre.add_searchable_combo({}, filtrer, "Tous tiers", 200);
     mode_ = barre.add_choice(modes, filtrer, 125);
@@ -202,8 +205,11 @@ void PaiementsPanel::set_sel(const Row* choisie) {
 
 void PaiementsPanel::on_new() {
     if (!refus::exiger_droit(this, REGLEMENTS.table, "CREATE")) return;
-    const auto ouvrir = [this](FichePaiement::Nouveau nouveau) {
-        return FichePaiement(this, db_, std::move(nouveau)).montrer() == IssueFiche::CREEE;
+    Value cle;
+    const auto ouvrir = [&](FichePaiement::Nouveau nouveau) {
+        const IssueFiche issue = FichePaiement(this, db_, std::move(nouveau)).montrer();
+        cle = issue.cle;
+        return issue == IssueFiche::CREEE;
     };
     bool ecrit = false;
     if (recus()) {
@@ -219,7 +225,7 @@ void PaiementsPanel::on_new() {
         }
     }
     if (!ecrit) return;
-    recharger();
+    montrer_creee(cle);
     flash(recus() ? "Créé." : "Paiement enregistré.");
 }
 

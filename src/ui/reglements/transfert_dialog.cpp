@@ -38,7 +38,7 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
     note_ = new FormField(corps, "Note");
     etat_ = new ui::StaticText(corps, "", ui::font(10), ui::C::RED);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(form_row({de.panneau, vers.panneau}), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
+    pile->Add(form_row({de.panneau, vers.panneau}), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::MARGE));
     pile->Add(form_row({montant_, frais_}), 0, wxEXPAND);
     pile->Add(note_, 0, wxEXPAND);
     pile->Add(etat_, 0, wxEXPAND);

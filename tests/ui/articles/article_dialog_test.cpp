@@ -102,6 +102,28 @@ TEST_F(Articles, sans_prix_le_disent_avant_de_se_vendre_zero) {
     EXPECT_EQ(lire("code", "SAVON"), "SAVON");
 }
 
+TEST_F(Articles, demandent_leur_stock_tant_que_la_societe_n_en_a_aucun) {
+    db.execute("UPDATE familles_articles SET vendre_en_negatif = 0");
+    const auto creer = [&](const char* code, bool demande) {
+        ouvrir({}, [&](Article& fiche) {
+            fiche.champ("code").mettre(code);
+            fiche.champ("designation").mettre(code);
+            enregistrer();
+            for (const char chiffre : std::string("350")) taper(chiffre);
+            enregistrer();
+            if (!demande) return;
+            EXPECT_EQ(lire("code", code), "");
+            EXPECT_EQ(wxWindow::FindFocus(), fiche.champ("stock_initial").controle());
+            for (const char chiffre : std::string("12")) taper(chiffre);
+            enregistrer();
+        });
+        EXPECT_EQ(lire("code", code), code);
+    };
+    creer("SAVON", true);
+    EXPECT_EQ(db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'SAVON'"), Value(12));
+    creer("HUILE", false);
+}
+
 TEST_F(Articles, se_scannent_avant_d_etre_complets_et_entrent_en_stock) {
     ouvrir({}, [&](Article& fiche) {
         auto* code_barre = fiche.champ("code_barre").controle();
