@@ -37,6 +37,7 @@ DemandeTexte demande_d_annulation(const char* valider, const std::string& questi
 
 bool demander_entre(wxWindow* parent, std::string_view titre, std::string_view question, const DeuxVoies& voies) {
     ui::Dialog boite(parent, titre);
+    boite.SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(&boite);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     auto* texte = new ui::StaticText(corps, question);
