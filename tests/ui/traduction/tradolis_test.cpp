@@ -4,6 +4,7 @@
 #include "aide_ui/interface.h"
 #include "base/textes.h"
 #include "ui/outils/virtual_list_ctrl.h"
+#include "utils/langues.h"
 
 #include <cstdlib>
 
@@ -93,7 +94,7 @@ TEST_F(Tradolis, un_envoi_refuse_en_chemin_dit_ce_qui_est_parti) {
         EXPECT_FALSE(nommes(fenetre, "Fermer").at(0)->IsEnabled());
         dans_la_modale([&](wxDialog& boite) { fin = textes(boite), boite.EndModal(wxID_OK); });
         attendre([&] { return !fin.empty(); });
-        EXPECT_THAT(textes(fenetre), HasSubstr("250 traduction(s) à envoyer"));
+        EXPECT_THAT(textes(fenetre), HasSubstr(tr("{n} traduction(s) à envoyer", {{"n", 250}})));
         presser(fenetre, "Fermer");
     });
     EXPECT_THAT(question, HasSubstr("450 traduction(s)"));
