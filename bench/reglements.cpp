@@ -21,7 +21,7 @@ void endetter(DatabaseWorker& db) {
     const Value id = db.insert("clients", {{"code", CLIENT}, {"raison_sociale", CLIENT}});
     Row facture = db.table("entetes_documents").where("type_document", "=", "FACTURE_VENTE").first().value();
     facture.retirer("id");
-    facture.completer({{"tiers_id", id},
+    facture.mettre({{"tiers_id", id},
                        {"tiers_nom", CLIENT},
                        {"statut", "VALIDE"},
                        {"date_document", "2026-01-01"},

@@ -70,7 +70,7 @@ Row& Row::mettre(std::string_view nom, Value valeur) {
     return *this;
 }
 
-Row& Row::completer(const Row& autre) {
+Row& Row::mettre(const Row& autre) {
     for (auto [nom, valeur] : autre) mettre(nom, valeur);
     return *this;
 }

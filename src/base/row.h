@@ -60,7 +60,7 @@ public:
     /// Sets a column, added at the end when absent.
     Row& mettre(std::string_view nom, Value valeur);
     /// Sets every column of `autre`.
-    Row& completer(const Row& autre);
+    Row& mettre(const Row& autre);
     void retirer(std::string_view nom);
 
     std::size_t size() const { return valeurs_.size(); }

@@ -180,7 +180,7 @@ BaseModel& BaseModel::mettre(std::string_view colonne, Value valeur) {
 }
 
 BaseModel& BaseModel::mettre(const Row& valeurs) {
-    valeurs_.completer(valeurs);
+    valeurs_.mettre(valeurs);
     return *this;
 }
 
@@ -279,7 +279,7 @@ bool BaseModel::ecrire(Colonnes colonnes) {
         for (const auto& colonne : def_->colonnes)
             if (colonne.seul && row.vrai(colonne.nom))
                 db_->update(def_->table, {{colonne.nom, 0}}, colonne.nom + " = 1 AND " + def_->pk + " <> ?", {cle()});
-        valeurs_.completer(row);
+        valeurs_.mettre(row);
         return true;
     });
 }
@@ -307,7 +307,7 @@ bool BaseModel::modifier(Row& row) {
     for (const auto& [colonne, cles] : suspendues)
         for (const auto& cle : cles) db_->update(def_->table, {{colonne, row[def_->code]}}, def_->pk + " = ?", {cle});
     if (!n) return false;
-    auditer("UPDATE", "Modification", stocke_, Row(stocke_).completer(row));
+    auditer("UPDATE", "Modification", stocke_, Row(stocke_).mettre(row));
     return true;
 }
 
@@ -328,7 +328,7 @@ bool BaseModel::delete_() {
 
 bool BaseModel::refresh() {
     lire_stocke();
-    valeurs_.completer(stocke_);
+    valeurs_.mettre(stocke_);
     return !stocke_.empty();
 }
 
@@ -671,7 +671,7 @@ void reecrire(DatabaseWorker& db, const ModelDef& def, const Row& parent, const 
         }
         db.delete_from(def.table, joindre(conditions, " AND "), params);
         for (const auto& ligne : lignes) {
-            BaseModel fiche(db, def, Row(ligne).completer(parent));
+            BaseModel fiche(db, def, Row(ligne).mettre(parent));
             if (!fiche.save()) throw fiche.erreur();
         }
     });

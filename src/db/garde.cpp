@@ -95,7 +95,7 @@ private:
         const auto delai = std::chrono::ceil<std::chrono::seconds>(delais_[cle(moteur, params)]).count();
         verrou.unlock();
         const std::unique_ptr<Verrou, void (*)(Verrou*)> reprise(&verrou, [](Verrou* v) { v->lock(); });
-        params.completer({{"connect_timeout", delai}, {"read_timeout", delai}});
+        params.mettre({{"connect_timeout", delai}, {"read_timeout", delai}});
         return moteur == Moteur::MYSQL ? sonder_mysql(params, session) : sonder_firebird(params, session);
     }
 

@@ -85,7 +85,7 @@ void ecrire_livraison(DatabaseWorker& db, const std::string& numero, const Livra
                   Row{{"adresse_livraison", ou_rien(l.adresse)},
                       {"date_livraison_prevue", ou_rien(l.jour)},
                       {"date_modification", db.maintenant_serveur()}}
-                      .completer(et),
+                      .mettre(et),
                   "numero = ?", {numero});
         if (db.fetch_one("SELECT id FROM livraisons WHERE document_numero = ?", {numero}))
             db.update("livraisons", livraison, "document_numero = ?", {numero});
@@ -158,7 +158,7 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
     std::string jour = db.maintenant_serveur();
     if (numero.empty()) {
         recu.type_document = TYPE;
-        recu.entete.completer({{"tiers_code", demande.client_code}, {"depot_code", demande.depot_code}});
+        recu.entete.mettre({{"tiers_code", demande.client_code}, {"depot_code", demande.depot_code}});
     } else {
         const Commande c = lire(db, numero);
         exiger_modifiable(c);
@@ -290,7 +290,7 @@ void annuler(DatabaseWorker& db, const std::string& numero, const std::string& m
                                               {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}});
             Row change = noter(a, note).mettre("date_modification", instant);
             if (!a_rendre.empty())
-                change.completer({{"montant_applique", a["montant"]}, {"montant_disponible", 0}, {"statut", "AFFECTE"}});
+                change.mettre({{"montant_applique", a["montant"]}, {"montant_disponible", 0}, {"statut", "AFFECTE"}});
             db.update("reglements", change, "id = ?", {a["id"]});
         }
     });
@@ -384,7 +384,7 @@ void copier(DatabaseWorker& db, const std::string& retour, const Row& ligne, dou
     Row copie = ligne;
     copie.retirer("id");
     const double quantite = ligne.reel("quantite_commandee") * part;
-    copie.completer({{"document_numero", retour},
+    copie.mettre({{"document_numero", retour},
                      {"numero_ligne", ++rang},
                      {"ligne_parent_id", parent},
                      {"quantite_commandee", quantite},

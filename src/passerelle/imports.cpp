@@ -245,7 +245,7 @@ Json en_json(const std::map<std::string, Bilan>& bilans) {
 
 /// Says what became of a lot, unless somebody else was quicker.
 void traiter(DatabaseWorker& db, std::int64_t lot, Row colonnes) {
-    colonnes.completer({{"traite_par", rbac().current_login()}, {"traite_le", db.maintenant_serveur()}});
+    colonnes.mettre({{"traite_par", rbac().current_login()}, {"traite_le", db.maintenant_serveur()}});
     if (!db.update("imports_mobiles", colonnes, "id = ? AND statut = ?", {lot, RECU}))
         throw ErreurMetier::saisie(tr("Ce lot a déjà été traité."));
     oublier_photos(db, lot);

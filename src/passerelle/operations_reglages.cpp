@@ -142,7 +142,7 @@ Json enregistrer_taxe(DatabaseWorker& db, const Contexte&, const Json& args) {
     if (existant)
         db.update("types_taxes", valeurs, "code = ?", {code});
     else
-        db.insert("types_taxes", valeurs.completer({{"code", code}, {"date_creation", instant}}));
+        db.insert("types_taxes", valeurs.mettre({{"code", code}, {"date_creation", instant}}));
     Json sortie = en_copie("taxes", *db.fetch_one("SELECT * FROM types_taxes WHERE code = ?", {code}));
     sortie["code"] = code;
     return sortie;

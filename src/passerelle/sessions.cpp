@@ -123,7 +123,7 @@ Json ouvrir(DatabaseWorker& db, const Row& appareil, std::string_view login, std
     const std::string maintenant = db.maintenant_serveur(), presence_id = crypto::identifiant();
     const Jetons jetons(maintenant);
     db.insert("api_sessions", Row(jetons.colonnes)
-                                  .completer({{"appareil_id", appareil["id"]},
+                                  .mettre({{"appareil_id", appareil["id"]},
                                               {"utilisateur_id", utilisateur["id"]},
                                               {"presence_id", presence_id},
                                               {"distant", distant},

@@ -74,7 +74,7 @@ protected:
     }
 
     BaseModel produit(const Row& valeurs = {}) {
-        return BaseModel(db, PRODUITS, Row{{"code", "P1"}, {"nom", "Lampe"}}.completer(valeurs));
+        return BaseModel(db, PRODUITS, Row{{"code", "P1"}, {"nom", "Lampe"}}.mettre(valeurs));
     }
     BaseModel enregistrer(const Row& valeurs = {}) {
         BaseModel p = produit(valeurs);

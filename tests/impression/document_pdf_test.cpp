@@ -26,11 +26,11 @@ protected:
                    {"tiers_type", "CLIENT"},
                    {"tiers_nom", "Binta"},
                    {"date_document", "2026-03-05 14:22:10"}};
-        db.insert("entetes_documents", row.completer(donnees));
+        db.insert("entetes_documents", row.mettre(donnees));
     }
     std::int64_t ligne(const Row& donnees) {
         Row row = {{"document_numero", "FAV/1"}, {"numero_ligne", ++rang}, {"designation", "Riz " + std::to_string(rang)}};
-        return db.insert("lignes_documents", row.completer(donnees)).entier();
+        return db.insert("lignes_documents", row.mettre(donnees)).entier();
     }
     /// `n` lines of one piece at 1,000 each.
     void lignes(int n) {

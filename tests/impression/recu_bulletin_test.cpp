@@ -41,7 +41,7 @@ protected:
         Row row = {{"numero", numero},           {"type_reglement", "ENCAISSEMENT_CLIENT"},
                    {"sens", "ENCAISSEMENT"},     {"tiers_nom", "Binta"},
                    {"mode_paiement_code", mode}, {"statut", "AFFECTE"}};
-        db.insert("reglements", row.completer(donnees));
+        db.insert("reglements", row.mettre(donnees));
         return numero;
     }
 

@@ -28,7 +28,7 @@ protected:
                                      {"tiers_nom", "Clients Divers"},
                                      {"total_ttc", total},
                                      {"montant_restant", total}}
-                                     .completer(autres));
+                                     .mettre(autres));
     }
     void reglement(double montant, const Row& autres = {}) {
         creer(REGLEMENTS, Row{{"numero", "R" + std::to_string(++numero_)},
@@ -40,7 +40,7 @@ protected:
                               {"mode_paiement_code", "ESP"},
                               {"montant", montant},
                               {"montant_disponible", montant}}
-                              .completer(autres));
+                              .mettre(autres));
     }
     void mode(const char* code, int actif) { db.update("modes_paiement", {{"est_actif", actif}}, "code = ?", {code}); }
 
@@ -73,7 +73,7 @@ TEST_P(Argent, un_avoir_efface_la_facture) {
 
 TEST_P(Argent, un_client_doit_ce_que_ses_credits_ne_couvrent_pas_depuis_la_plus_ancienne) {
     const auto facture = [&](const char* jour, double restant, const char* type = "FACTURE_VENTE", const Row& autres = {}) {
-        piece(type, restant, Row{{"date_document", jour}, {"montant_restant", restant}}.completer(autres));
+        piece(type, restant, Row{{"date_document", jour}, {"montant_restant", restant}}.mettre(autres));
     };
     const auto attendre = [&](double montant, const char* depuis, int factures, int echues) {
         const auto du = dettes::de(db, tiers_model::CLIENT, client);

@@ -53,7 +53,7 @@ TEST_P(Compta, une_ligne_porte_un_debit_ou_un_credit_sur_un_compte_ouvert) {
         {ligne("571000", 1, 0), {{"exercice_code", "1999"}}, "Exercice : Exercice « 1999 » introuvable."},
     };
     for (const auto& [base, changees, attendu] : cas) {
-        const Row valeurs = Row(base).completer({{"exercice_code", "2026"}, {"numero_piece", "P"}}).completer(changees);
+        const Row valeurs = Row(base).mettre({{"exercice_code", "2026"}, {"numero_piece", "P"}}).mettre(changees);
         const std::string motif = refus(ECRITURES_COMPTABLES, valeurs);
         EXPECT_EQ(motif.substr(0, std::string_view(attendu).size()), attendu);
         EXPECT_EQ(motif.empty(), !*attendu) << motif;

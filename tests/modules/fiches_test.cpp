@@ -109,7 +109,7 @@ TEST_P(Fiches, refusent_en_francais) {
          "Montant : La valeur doit être positive (> 0)."},
     };
     for (const auto& [def, valeurs, changees, attendu] : cas)
-        EXPECT_EQ(refus(def, Row(valeurs).completer(changees)), attendu) << def.table;
+        EXPECT_EQ(refus(def, Row(valeurs).mettre(changees)), attendu) << def.table;
 }
 
 TEST_P(Fiches, un_seul_depot_est_celui_par_defaut) {

@@ -22,7 +22,7 @@ std::unordered_map<std::int64_t, Traitees> grouper(const std::vector<Row>& rows)
 
 void noter(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode, Row issue) {
     const std::string login = rbac().current_login();
-    db.insert("echeances_abonnements", issue.completer({{"abonnement_id", abonnement},
+    db.insert("echeances_abonnements", issue.mettre({{"abonnement_id", abonnement},
                                                         {"periode_debut", periode.debut.texte()},
                                                         {"periode_fin", periode.fin.texte()},
                                                         {"createur_login", login.empty() ? Value() : Value(login)},
@@ -57,7 +57,7 @@ Row tenir(DatabaseWorker& db, std::int64_t abonnement) {
 void modifier(DatabaseWorker& db, Row abonnement, const Row& changements) {
     std::vector<std::string> colonnes;
     for (const auto& [nom, valeur] : changements) colonnes.push_back(nom);
-    BaseModel fiche(db, ABONNEMENTS, abonnement.completer(changements));
+    BaseModel fiche(db, ABONNEMENTS, abonnement.mettre(changements));
     if (!fiche.save_columns(colonnes)) throw AbonnementError(en_texte(fiche.errors()));
 }
 
@@ -77,7 +77,7 @@ static int ignorer_arret(DatabaseWorker& db, const Row& abonnement, const char* 
     const std::int64_t id = abonnement.entier("id");
     const Date depuis = Date::lire(abonnement.texte(colonne)).value_or(reprise);
     const std::string motif = nature + (" du " + fmt_date(depuis.texte())) + " au " + fmt_date(reprise.texte());
-    const Calendrier calendrier(Row(abonnement).completer({{"statut", "ACTIF"}, {"terme", "A_ECHOIR"}}));
+    const Calendrier calendrier(Row(abonnement).mettre({{"statut", "ACTIF"}, {"terme", "A_ECHOIR"}}));
     int marquees = 0;
     for (const Periode& p : calendrier.dues(traitees(db, id), reprise.plus_jours(-1), SIZE_MAX)) {
         if (p.debut < depuis) continue;

@@ -87,7 +87,7 @@ void chiffrer(DatabaseWorker& db, std::vector<Row>& abonnements, const Date& auj
         const auto& deja = traitees[id];
         const auto prochaine = calendrier.prochaine(deja);
         const double montant = arrondi(montants[id], 2);
-        a.completer({{"montant_ht", montant},
+        a.mettre({{"montant_ht", montant},
                      {"mensuel_ht", arrondi(montant / calendrier.mois_par_periode(), 2)},
                      {"prochaine", prochaine ? Value(calendrier.facturation(*prochaine).texte()) : Value()},
                      {"a_facturer", calendrier.dues(deja, aujourdhui).size()},
@@ -109,7 +109,7 @@ std::vector<Row> echeances(DatabaseWorker& db, std::int64_t abonnement, const Da
         const std::string statut = p.texte("statut_document");
         const bool presente = !p.est_null("document_id") && !p.vrai("deleted") && statut != "ANNULE";
         const bool due = presente && statut != "BROUILLON" && reste_a_payer::de(p) > 0;
-        p.completer({{"facture_absente", p.texte("statut") == "FACTUREE" && !presente},
+        p.mettre({{"facture_absente", p.texte("statut") == "FACTUREE" && !presente},
                      {"est_due", due},
                      {"en_retard", due && p.texte("echeance") < aujourdhui.texte()}});
     }
@@ -281,7 +281,7 @@ void verifier_figee(const Row& stocke, const Row& donnees) {
         const std::int64_t n = row.entier("engagement_nombre");
         return n > 0 ? Duree{row.texte("engagement_unite", "MOIS"), n} : Duree{"MOIS", 0};
     };
-    const Row voulu = Row(stocke).completer(donnees);
+    const Row voulu = Row(stocke).mettre(donnees);
     if (engagement(voulu) != engagement(stocke) && !peut_rompre())
         throw AbonnementError(tr("Des périodes de cet abonnement sont déjà facturées : son engagement ne peut plus changer."));
     for (const char* colonne : CALENDRIER)

@@ -93,7 +93,7 @@ std::vector<Row> a_relancer(DatabaseWorker& db, const Date& aujourdhui) {
         if (jours <= 0) break;  // the oldest come first
         const auto note = relancees.find(f.texte("numero"));
         const auto derniere = note == relancees.end() ? std::nullopt : Date::lire(note->second.texte("dernier"));
-        f.completer({{"jours", jours},
+        f.mettre({{"jours", jours},
                      {"nb_relances", note == relancees.end() ? 0 : note->second.entier("nombre")},
                      {"a_refaire", !derniere || aujourdhui - *derniere >= intervalle}});
         lignes.push_back(std::move(f));
@@ -129,7 +129,7 @@ std::vector<Row> fins_proches(DatabaseWorker& db, const Date& aujourdhui) {
         const Date limite = fin->plus_jours(-static_cast<int>(preavis(a))), annonce = limite.plus_jours(-alerte);
         if (aujourdhui < annonce) continue;
         const auto suivie = suivies.find(a.entier("id"));
-        a.completer({{"fin", fin->texte()},
+        a.mettre({{"fin", fin->texte()},
                      {"limite_resiliation", limite.texte()},
                      {"jours", *fin - aujourdhui},
                      {"preavis_depasse", aujourdhui > limite},

@@ -194,7 +194,7 @@ Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
             entete = lire_entete(db, entete.entier("id"));
         } else {
             const auto caisse = modeles::par_cle(db, CAISSES, session["caisse_id"]);
-            entete.completer({{"session_numero", session["numero"]},
+            entete.mettre({{"session_numero", session["numero"]},
                               {"session_statut", session["statut"]},
                               {"caisse_libelle", caisse ? (*caisse)["libelle"] : Value()}});
         }

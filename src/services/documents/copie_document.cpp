@@ -42,7 +42,7 @@ Row entete(DatabaseWorker& db, const Row& source, const Demande& demande) {
         entete.mettre(colonne, source[colonne]);
     if (db.table("tickets_pos").where("facture_numero", "=", source["numero"]).exists())
         entete.mettre("objet", nullptr);  // it names the tickets
-    if (demande.sans_stock) entete.completer({{"impact_stock", 0}, {"impact_stock_reserve_ou_commande", 0}});
+    if (demande.sans_stock) entete.mettre({{"impact_stock", 0}, {"impact_stock_reserve_ou_commande", 0}});
     if (source.texte("statut") == "ANNULE") {  // the last note says why it was
         const std::string notes(rogner(source.texte("notes_internes")));
         const std::size_t fin = notes.rfind('\n');

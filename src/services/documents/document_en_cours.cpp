@@ -230,12 +230,12 @@ const std::string& DocumentEnCours::reserver(const Accord& accord, const std::st
         Row entete = {{"type_document", type_},
                       {"impact_stock", effet.impact_stock},
                       {"impact_stock_reserve_ou_commande", effet.impact_stock_reserve_ou_commande}};
-        entete.completer(etat_.entete);
+        entete.mettre(etat_.entete);
         ecriture_lignes::exiger(db_, {.entete = entete, .stockees = {}, .voulues = etat_.lignes, .accord = accord});
         if (!entete.est_vide("statut") && reste_a_payer::compte(entete)) {
             entete.mettre("montant_restant", totaux().total_ttc);
             if (entete.est_vide("date_echeance"))
-                entete.completer(termes_document::termes(db_, type_, entete["tiers_id"], entete["date_document"].vue()));
+                entete.mettre(termes_document::termes(db_, type_, entete["tiers_id"], entete["date_document"].vue()));
             fin_document::exiger(db_, {.entete = entete}, accord);
         }
     }
@@ -289,7 +289,7 @@ void DocumentEnCours::ecrire(const Accord& accord) {
     const bool nouvelle = est_nouveau();
     if (nouvelle) {
         entete =
-            ecriture_documents::creer_entete(db_, type_, Row(changes_).completer({{"taux_remise_global", etat_.pied}}), numero_);
+            ecriture_documents::creer_entete(db_, type_, Row(changes_).mettre({{"taux_remise_global", etat_.pied}}), numero_);
     } else {
         if (!changes_.empty()) ecriture_documents::modifier_entete(db_, etat_.entete.entier("id"), changes_, accord);
         entete = regles_documents::tenir_pour_modifier(db_, numero_, session_id_);

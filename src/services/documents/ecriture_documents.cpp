@@ -87,7 +87,7 @@ Row nettoyer_entete(const Row& data) {
 static void completer_du_tiers(DatabaseWorker& db, Row& entete) {
     const std::string type = entete.texte("type_document");
     if (entete.est_vide("tiers_adresse") && entete.est_vide("tiers_nif"))
-        entete.completer(termes_document::coordonnees(db, type, entete["tiers_id"]));
+        entete.mettre(termes_document::coordonnees(db, type, entete["tiers_id"]));
     if (entete.est_vide("date_echeance"))
         for (const auto& [nom, valeur] : termes_document::termes(db, type, entete["tiers_id"], entete["date_document"].vue()))
             if (entete.est_vide(nom)) entete.mettre(nom, valeur);
@@ -114,7 +114,7 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
     if (vente || paye)
         entete.mettre("tarif_code",
                       db.table("tarifs").select("code").order_by("est_defaut DESC, id").first().value_or(Row())["code"]);
-    entete.completer(donnees);
+    entete.mettre(donnees);
     entete.retirer("id");
     if (types_documents::est_commercial(type_document)) completer_du_tiers(db, entete);
     accorder_paiement(entete, paye);
@@ -145,7 +145,7 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees, co
             throw RefusDocument(RefusDocument::SAISIE, tr("Une pièce se valide et s'annule par ses propres commandes."),
                                 {{"statut", "réservé"}});
         if (!changes.est_vide("tiers_id") && changes["tiers_id"] != entete["tiers_id"])
-            changes.completer(termes_document::coordonnees(db, entete.texte("type_document"), changes["tiers_id"]));
+            changes.mettre(termes_document::coordonnees(db, entete.texte("type_document"), changes["tiers_id"]));
         if (entete.texte("type_document") == DEVIS && changes.contient("date_echeance"))
             changes.mettre("date_validite", changes["date_echeance"]);
         std::vector<std::string> colonnes;
@@ -304,7 +304,7 @@ void ecrire_totaux(DatabaseWorker& db, const Row& entete, const TotauxDocument& 
                   {"total_taxes", t.total_taxes},
                   {"total_ttc", t.total_ttc}};
     if (pied)
-        sommes.completer({{"taux_remise_global", *pied}, {"montant_remise_global", *pied > 0 ? t.montant_remise_global : 0}});
+        sommes.mettre({{"taux_remise_global", *pied}, {"montant_remise_global", *pied > 0 ? t.montant_remise_global : 0}});
     fin_document::suivre(db, entete, sommes, accord, sans_avoir);
 }
 

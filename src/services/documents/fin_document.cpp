@@ -104,7 +104,7 @@ void ecrire(DatabaseWorker& db, Row& entete, double impaye, const Devise& devise
         if (const char* nouveau = statut_final(entete, restant); statut != nouveau) changes.mettre("statut", nouveau);
     if (changes.empty()) return;
     db.update("entetes_documents", changes.mettre("date_modification", db.maintenant_serveur()), "id = ?", {entete["id"]});
-    entete.completer(changes);
+    entete.mettre(changes);
 }
 
 /// Shares what is still to be paid on an invoice between its credit notes, in the order in which they were made; gives their
@@ -154,7 +154,7 @@ Suivie mettre_a_jour(DatabaseWorker& db, const Row& lue, bool compter, const Row
     Suivie s{lue, reste_a_payer::de(lue)};
     Row& entete = s.entete;
     const std::string numero = entete.texte("numero");
-    entete.completer(changes);
+    entete.mettre(changes);
     if (compter && entete.texte("statut") == "BROUILLON") {
         entete.mettre("statut", "SAISI");
         db.update("entetes_documents", {{"statut", "SAISI"}}, "id = ?", {entete["id"]});
@@ -222,7 +222,7 @@ void payer(DatabaseWorker& db, std::string_view numero, double montant) {
         db.update("entetes_documents", regle, "id = ?", {avant["id"]});
         suivre(db, numero);
     } else {
-        Row payee = Row(avant).completer(regle);
+        Row payee = Row(avant).mettre(regle);
         accorder(db, payee, Devise(db), regle);
     }
     const std::string statut = avant.texte("statut");

@@ -36,7 +36,7 @@ Row LigneDocument::vers_base() const {
                  {"ligne_parent_id", ligne_parent_id ? Value(ligne_parent_id) : Value()},
                  {"conditionnement_id", conditionnement_id.entier() ? conditionnement_id : Value()},
                  {"coefficient_stock", coefficient_stock}};
-    return ligne.completer(colonnes_montants()).completer(precisions);
+    return ligne.mettre(colonnes_montants()).mettre(precisions);
 }
 
 double coefficient_stocke(const Row& ligne) {

@@ -32,7 +32,7 @@ void changer_de_lot(DatabaseWorker& db, Row mouvement, const std::string& lot) {
             return;
     // A movement without a line: written anew in its own place, for triggers to count it in its new lot.
     db.delete_from("mouvements_stock", "id = ?", {mouvement["id"]});
-    db.insert("mouvements_stock", mouvement.completer(changes));
+    db.insert("mouvements_stock", mouvement.mettre(changes));
 }
 
 /// Exits of `ancien` go to `nouveau`, the last ones first, until the old lot no longer owes any. What was sent to another depot
@@ -181,7 +181,7 @@ Places Apports::reprendre_les_places(const std::vector<Row>& apres, Places vacan
         });
         if (place == vacantes.end()) continue;
         db_.delete_from("mouvements_stock", "id = ?", {m["id"]});
-        db_.insert("mouvements_stock", Row(m).completer({{"id", place->mouvement_id}, {"enregistre_le", place->enregistre_le}}));
+        db_.insert("mouvements_stock", Row(m).mettre({{"id", place->mouvement_id}, {"enregistre_le", place->enregistre_le}}));
         for (const auto& depot : {place->depot_source, place->depot_destination})
             if (!depot.empty())
                 db_.insert("stocks_a_revoir",

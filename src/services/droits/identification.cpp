@@ -116,7 +116,7 @@ Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view m
     if (password_needs_rehash(utilisateur.texte("mot_de_passe_hash")))
         entre.mettre("mot_de_passe_hash", hash_password(mot_de_passe));
     db.update("utilisateurs", entre, "id = ?", {utilisateur["id"]});
-    utilisateur.completer(entre);
+    utilisateur.mettre(entre);
     action("Connexion réussie%s", {entree.secours ? " (secours : compte désactivé, aucun autre administrateur actif)" : ""},
            {.utilisateur = utilisateur.texte("login")});
     return entree;

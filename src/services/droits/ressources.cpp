@@ -70,7 +70,7 @@ static bool ajouter_manquantes(DatabaseWorker& db) {
         db.bloc([&] {
             for (Row& ressource : manquantes) {
                 const std::string nom = ressource.texte("table_name");
-                ressource.completer(
+                ressource.mettre(
                     {{"code", premiers_caracteres(nom, 50)}, {"owner_field", "createur_login"}, {"est_actif", 1}});
                 const Value id = db.insert("ressources", ressource);
                 if (nom != OUVERTE_A_TOUS) continue;

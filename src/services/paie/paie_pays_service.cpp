@@ -298,7 +298,7 @@ Bilan appliquer(DatabaseWorker& db, const Jeu& jeu, const std::vector<std::strin
                 db.update("rubriques_paie", valeurs, "UPPER(code) = ?", {ecart.code});
                 ++b.modifiees;
             } else {
-                db.insert("rubriques_paie", valeurs.completer({{"code", ecart.code}, {"est_actif", 1}}));
+                db.insert("rubriques_paie", valeurs.mettre({{"code", ecart.code}, {"est_actif", 1}}));
                 ++b.creees;
             }
         }

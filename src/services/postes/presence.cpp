@@ -94,7 +94,7 @@ void Presence::inscrire(DatabaseWorker& db) {
     std::unique_lock verrou(verrou_);
     if (identite_.empty()) return;  // it has left meanwhile
     Row row = identite_;
-    row.completer(vue()).completer({{"date_connexion", maintenant}, {"derniere_presence", maintenant}});
+    row.mettre(vue()).mettre({{"date_connexion", maintenant}, {"derniere_presence", maintenant}});
     const int changements = changements_;
     verrou.unlock();
     db.bloc([&] {
@@ -113,7 +113,7 @@ void Presence::changer_utilisateur(DatabaseWorker& db, const std::string& login,
     {
         const std::lock_guard verrou(verrou_);
         if (identite_.empty()) return;
-        identite_.completer(user);
+        identite_.mettre(user);
         ++changements_;
     }
     db.update("postes_connectes", Row(user).mettre("date_connexion", db.maintenant_serveur()), "session_id = ?", {session_id_});
@@ -207,7 +207,7 @@ std::vector<Row> postes_connectes(DatabaseWorker& db, const std::string& session
     };
     auto rows = db.fetch_all("SELECT * FROM postes_connectes WHERE " + std::string(RECENTE), depuis(maintenant, DELAI_ABSENCE));
     for (Row& row : rows)
-        row.completer({{"age_s", ecoule(row, "derniere_presence")},
+        row.mettre({{"age_s", ecoule(row, "derniere_presence")},
                        {"duree_s", ecoule(row, "date_connexion")},
                        {"moi", row.texte("session_id") == session_id}});
     const auto ordre = [](const Row& row) {

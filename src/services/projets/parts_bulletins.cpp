@@ -91,7 +91,7 @@ std::vector<Imputation> rattacher(DatabaseWorker& db, const std::string& projet,
             const bool ramenee = libre < voulue.pourcentage - TOLERANCE;
             if (ramenee) voulue = {libre};
             db.insert("projets_bulletins_paie", colonnes(voulue, ramenee ? "POURCENT" : saisie.unite)
-                                                    .completer({{"projet_code", projet}, {"bulletin_id", bulletin}}));
+                                                    .mettre({{"projet_code", projet}, {"bulletin_id", bulletin}}));
             imputations.push_back({bulletin, voulue.pourcentage, ramenee});
         }
         return imputations;

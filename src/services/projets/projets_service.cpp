@@ -23,7 +23,7 @@ void basculer(DatabaseWorker& db, const std::string& code, bool clos) {
         if (projet.vrai("cloture") == clos) return;
         const std::string login = rbac().current_login();
         BaseModel fiche(db, PROJETS,
-                        projet.completer({{"cloture", clos},
+                        projet.mettre({{"cloture", clos},
                                           {"date_cloture", clos ? Value(db.maintenant_serveur()) : Value()},
                                           {"cloture_par", clos && !login.empty() ? Value(login) : Value()}}));
         if (!fiche.save_columns({"cloture", "date_cloture", "cloture_par"})) throw fiche.erreur();

@@ -251,7 +251,7 @@ std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const 
         if (auto paye = db.table("reglements").where("numero", "=", numero).first(); reglements_model::compte(*paye))
             payes.push_back(std::move(*paye));
     if (const Row changes = correction(depense, payes); !changes.empty())
-        reglements_service::exiger_fonds(db, payes.front(), Row(payes.front()).completer(changes), accord);
+        reglements_service::exiger_fonds(db, payes.front(), Row(payes.front()).mettre(changes), accord);
     if (!est_due(depense) || avant == "PAYE" || avant == depense.texte("statut") || depense.reel("montant_ttc") <= 0) return {};
     const bool d_office = societe_model::options(db)["generation_auto_paiement_depense"].vrai();
     if (!d_office && !(demander && depense.texte("statut") == "PAYE")) return {};

@@ -306,7 +306,7 @@ Row ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir) {
 }
 
 void corriger(DatabaseWorker& db, const Row& reglement, Row changes, const Tiroir& tiroir) {
-    const Row corrige = Row(reglement).completer(changes);
+    const Row corrige = Row(reglement).mettre(changes);
     compta_model::exiger_exercice_ouvert(db, "reglements", reglement, corrige);
     if (!tiroir.deja) exiger_fonds(db, reglement, corrige, tiroir.accord);
     changes.mettre("date_modification", db.maintenant_serveur());

@@ -251,7 +251,7 @@ static Row preparer_entree(DatabaseWorker& db, const Entree& e, const Precisions
         throw ErreurMetier::saisie(tr("Indiquez la date de péremption du lot."));
     if (!peremption.empty() && !Date::lire(peremption)) throw ErreurMetier::saisie(tr("Date de péremption invalide."));
     exiger_prix(e.prix_unitaire);
-    return ligne.completer({{"depot_destination_code", e.depot_code},
+    return ligne.mettre({{"depot_destination_code", e.depot_code},
                             {"sens", "ENTREE"},
                             {"quantite", arrondi(e.quantite, 6)},
                             {"unite_code", article["unite_vente_code"]},
@@ -280,7 +280,7 @@ std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Ent
             const auto [avant, moyen] = etat_stock(db, e.article_code, e.depot_code);
             const double prix = e.prix_unitaire ? *e.prix_unitaire : moyen != 0 ? moyen : lignes[i].reel("prix_unitaire_ht");
             const double present = std::max(avant, 0.0), quantite = lignes[i].reel("quantite");
-            lignes[i].completer(
+            lignes[i].mettre(
                 {{"prix_unitaire_ht", prix},
                  {"valeur_totale_ht", arrondi(quantite * prix, 2)},
                  {"prix_moyen_avant", moyen},
@@ -325,7 +325,7 @@ std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sor
         exiger_prix(s.prix_unitaire);
         if (!s.projet_code.empty() && !db.table("projets").where("code", "=", s.projet_code).exists())
             throw ErreurMetier::introuvable(tr("Le projet « {code} » n'existe pas.", {{"code", s.projet_code}}));
-        ligne.completer({{"depot_source_code", s.depot_code},
+        ligne.mettre({{"depot_source_code", s.depot_code},
                          {"projet_code", s.projet_code},
                          {"quantite", s.quantite},
                          {"lot_numero", lots_service::numero_connu(db, s.article_code, s.lot_numero)}});
@@ -341,7 +341,7 @@ std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& t,
         throw ErreurMetier(tr("Le dépôt de destination doit différer du dépôt source."));
     exiger(db, Genre::TRANSFERT, t.article_code, t.depot_source, t.depot_destination);
     Row sortie = commencer(Genre::TRANSFERT, t.article_code, t.quantite, precisions);
-    sortie.completer({{"depot_source_code", t.depot_source},
+    sortie.mettre({{"depot_source_code", t.depot_source},
                       {"depot_destination_code", t.depot_destination},
                       {"quantite", t.quantite},
                       {"lot_numero", lots_service::numero_connu(db, t.article_code, t.lot_numero)}});
@@ -366,7 +366,7 @@ std::vector<Row> lignes_sortie(DatabaseWorker& db, const Row& sortie, const std:
     std::vector<Row> lignes;
     for (const PartDeLot& part : parts) {
         const double quantite = arrondi(part.quantite, 6), apres = arrondi(stock - quantite, 6);
-        lignes.push_back(Row(sortie).completer({{"numero", numero(lignes.size())},
+        lignes.push_back(Row(sortie).mettre({{"numero", numero(lignes.size())},
                                                 {"sens", "SORTIE"},
                                                 {"quantite", quantite},
                                                 {"unite_code", unite},

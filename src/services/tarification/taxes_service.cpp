@@ -86,7 +86,7 @@ Row colonnes_regime(DatabaseWorker& db, const Regime& regime) {
     if (!domaine) throw ErreurMetier::saisie(tr("Choisissez le domaine d'application de la taxe."));
     if (!db.table("types_taxes").where("code", "=", regime.taxe_code).where("est_actif", "=", 1).exists())
         throw ErreurMetier::saisie(tr("Choisissez la taxe active à appliquer."));
-    return colonnes.completer({{"taxe_exception_code", regime.taxe_code}, {"taxe_exception_domaine", *domaine}});
+    return colonnes.mettre({{"taxe_exception_code", regime.taxe_code}, {"taxe_exception_domaine", *domaine}});
 }
 
 void enregistrer_regime(DatabaseWorker& db, const Regime& regime) {

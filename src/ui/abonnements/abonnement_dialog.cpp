@@ -70,8 +70,8 @@ AbonnementDialog::AbonnementDialog(wxWindow* parent, DatabaseWorker& db, const V
 
 void AbonnementDialog::initialiser(Row& valeurs) {
     propose_ = abonnements_reglages::valeurs_nouvel_abonnement(db());
-    propose_.completer({{"sens", nom_sens(nouveau_sens_)}, {"engagement_nombre", 0}, {"engagement_unite", "MOIS"}});
-    valeurs.completer(propose_);
+    propose_.mettre({{"sens", nom_sens(nouveau_sens_)}, {"engagement_nombre", 0}, {"engagement_unite", "MOIS"}});
+    valeurs.mettre(propose_);
 }
 
 // The window -------------------------------------------------------------------------------------------------------

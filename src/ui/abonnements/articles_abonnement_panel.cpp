@@ -97,7 +97,7 @@ protected:
         for (Row& l : lignes) {
             const std::string code = l.texte("code"), famille = l.texte("famille_code");
             const auto connue = std::ranges::find(familles_, famille, &articles_abonnement::Famille::code);
-            l.completer({{"famille", connue == familles_.end() || connue->libelle.empty() ? famille : connue->libelle},
+            l.mettre({{"famille", connue == familles_.end() || connue->libelle.empty() ? famille : connue->libelle},
                          {"durees", durees[code]},
                          {"abonnements", contrats[code]}});
         }

@@ -54,7 +54,7 @@ private:
         if (!quantite || *quantite <= 0) return refuser(quantite_, tr("La quantité doit être supérieure à zéro."));
         if (!prix || *prix < 0) return refuser(prix_, tr("Indiquez le prix unitaire hors taxes."));
         if (!remise || *remise < 0 || *remise > 100) return refuser(remise_, tr("La remise va de 0 à 100 %."));
-        ligne.completer({{"designation", designation_->valeur()},
+        ligne.mettre({{"designation", designation_->valeur()},
                          {"quantite", *quantite},
                          {"prix_unitaire_ht", *prix},
                          {"taux_remise", *remise}});

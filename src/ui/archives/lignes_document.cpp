@@ -163,8 +163,8 @@ bool LigneDocumentInlineGrid::retenir() {
     }
     if (!lisible || saisies.empty()) return false;
     Ligne& ligne = lignes_[static_cast<std::size_t>(choisie_)];
-    ligne.valeurs.completer(saisies);
-    ligne.saisies.completer(saisies);
+    ligne.valeurs.mettre(saisies);
+    ligne.saisies.mettre(saisies);
     return true;
 }
 

@@ -193,7 +193,7 @@ void ArticleDialog::initialiser(Row& valeurs) {
         std::ranges::find_if(familles, [](const auto& f) { return plier(f.libelle).find("divers") != std::string::npos; });
     if (famille == familles.end() && abonnement_) famille = familles.begin();
     if (famille != familles.end()) valeurs.mettre("famille_code", famille->valeur);
-    valeurs.completer(familles_service::heritage(db(), valeurs.texte("famille_code")));
+    valeurs.mettre(familles_service::heritage(db(), valeurs.texte("famille_code")));
 
     const Row options = societe_model::options(db()).valeurs();
     sans_echec("ui.articles.article_dialog", [&] {

@@ -109,7 +109,7 @@ private:
             {.famille_code = choisie(famille_, familles_),
              .fournisseur_code = fournisseur < 0 ? "" : fournisseurs_[static_cast<std::size_t>(fournisseur)].valeur.texte(),
              .disponibilite = choisie(disponibilite_, disponibilites_)});
-        recherche.criteres.completer(filtre.criteres);
+        recherche.criteres.mettre(filtre.criteres);
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
     }
 

@@ -109,7 +109,7 @@ void TicketsPanel::filtrer(modeles::Recherche& recherche) {
     if (const int choisi = statut_->GetSelection(); choisi > 0)
         filtre.statut = choisi == 1 ? tickets_service::VALIDE : tickets_service::ANNULE;
     const modeles::Recherche ajout = pos_model::recherche(filtre);
-    recherche.criteres.completer(ajout.criteres);
+    recherche.criteres.mettre(ajout.criteres);
     if (!ajout.condition.empty()) recherche.et(ajout.condition, ajout.valeurs);
 }
 

@@ -410,7 +410,7 @@ bool PieceDialog::relire_apres_coupure() {
         if (piece_->prix().pied() != pied) entete_->montrer_pied(piece_->prix().pied());
         if (autre_tiers) {
             entete_->choisir_tiers(entete.entier("tiers_id"));
-            entete_enregistre_.completer({{"tiers_id", entete["tiers_id"]}, {"tiers_nom", entete["tiers_nom"]}});
+            entete_enregistre_.mettre({{"tiers_id", entete["tiers_id"]}, {"tiers_nom", entete["tiers_nom"]}});
         }
         if (autre_statut) {
             entete_->montrer_statut(entete.texte("statut"));

@@ -270,14 +270,14 @@ Row PieceEntete::valeurs() const {
                   {"reference_externe", std::string(rogner(reference_->valeur()))},
                   {"depot_code", ou_null(depot_.code())}};
     if (!du_document_)  // a stored one keeps its party
-        entete.completer(
+        entete.mettre(
             {{"tiers_id", choisi ? Value(choisi->id) : Value()}, {"tiers_nom", choisi ? choisi->nom : tiers_->valeur()}});
     if (arrivee_.choix) entete.mettre("depot_dest_code", ou_null(arrivee_.code()));
     if (mode_.choix)
-        entete.completer(
+        entete.mettre(
             {{"mode_paiement_code", ou_null(mode_.code())}, {"condition_reglement_code", ou_null(condition_.code())}});
     if (sens_ == Sens::VENTE)
-        entete.completer(
+        entete.mettre(
             {{"commercial_code", ou_null(commercial_.code())}, {"categorie_comptable_code", ou_null(categorie_.code())}});
     if (projet_.choix && !enregistree_) entete.mettre("projet_code", ou_null(projet_.code()));
     return entete;

@@ -125,7 +125,7 @@ private:
     }
 
     bool ecrire_role() {
-        BaseModel role(db_, ROLES, Row(role_).completer(saisie()));
+        BaseModel role(db_, ROLES, Row(role_).mettre(saisie()));
         bool ecrit = false;
         if (!tenter("{erreur}", [&] { ecrit = fiches::enregistrer(role); })) return false;
         for (auto [champ, colonne] : champs()) {

@@ -450,7 +450,7 @@ bool FicheDialog::enregistrer() {
         colonnes.emplace_back(colonne);
     }
     try {
-        BaseModel copie = nouvelle ? BaseModel(db_, def_.modele, Row(depart_).completer(saisies)) : fiche_;
+        BaseModel copie = nouvelle ? BaseModel(db_, def_.modele, Row(depart_).mettre(saisies)) : fiche_;
         copie.mettre(saisies);
         if (!erreurs.empty()) {
             copie.validate();

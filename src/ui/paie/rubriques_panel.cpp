@@ -63,7 +63,7 @@ protected:
     void fiche_changee() override { suivre(); }
 
     bool confirmer_enregistrement(const Row& saisies) override {
-        const Row rubrique = Row(fiche().valeurs()).completer(saisies);
+        const Row rubrique = Row(fiche().valeurs()).mettre(saisies);
         if (rubrique.texte("mode_calcul") != "FORMULE") return true;
         const std::string formule(rogner(rubrique.texte("formule")));
         std::string refus;

@@ -153,7 +153,7 @@ void AssistantDialog::terminer() {
         if (exercice_.voulue->GetValue()) ecriture(*exercice_.fiche).mettre("est_courant", 1);
         const bool specialisee = coche("module_abonnements_actif") && coche("abo_activite_principale");
         Row& options = ecriture(saisies_.options());
-        options.completer({{"regime_taxes", regime()}, {"abo_activite_principale", specialisee ? 1 : 0}});
+        options.mettre({{"regime_taxes", regime()}, {"abo_activite_principale", specialisee ? 1 : 0}});
         if (specialisee && !saisies_.options()["abo_activite_principale"].vrai()) options.mettre("abo_articles_visibles", 1);
         if (regime() != "EXONERE_SAUF")  // kept for the day when that regime comes back
             for (const char* colonne : {"taxe_exception_code", "taxe_exception_domaine"}) options.retirer(colonne);

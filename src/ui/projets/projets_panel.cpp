@@ -101,7 +101,7 @@ protected:
         for (Row& p : projets) {
             const Recapitulatif& r = tous[p.texte("code")];
             const auto taux = r.taux_marge();
-            p.completer({{"produits", r.produits().ht},
+            p.mettre({{"produits", r.produits().ht},
                          {"charges", r.charges().ht},
                          {"marge", r.marge().ht},
                          {"taux", taux ? Value(*taux) : Value()}});

@@ -68,7 +68,7 @@ std::vector<modeles::Choix> FicheDepense::choix(const ChampDef& def) const {
 
 void FicheDepense::initialiser(Row& valeurs) {
     apercu_ = sans_echec("ui.reglements.fiche_depense", tr("(auto)"), [&] { return numerotation::apercu(db(), "DEPENSE"); });
-    valeurs.completer(
+    valeurs.mettre(
         {{"numero", apercu_},
          {"statut", "BROUILLON"},
          {"mode_paiement_code", societe_model::mode_paiement(db(), {.type = "DEPENSE", .repli_premier_actif = true})},
@@ -85,13 +85,13 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
     corrections_ = {};
     reglement_.clear();
     const bool nouvelle = fiche().est_nouveau();
-    Row depense = Row(fiche().valeurs()).completer(saisies);
+    Row depense = Row(fiche().valeurs()).mettre(saisies);
     projets_ = {nouvelle ? "" : fiche().texte("projet_code"), depense.texte("projet_code")};
     if (projets_.front() == projets_.back()) projets_.clear();
     // No tax is counted here: what is paid is what it costs.
     corrections_ = {{"montant_ht", depense["montant_ttc"]}};
     if (nouvelle) {
-        BaseModel essai(db(), DEPENSES, Row(depense).completer({{"numero", "-"}}));
+        BaseModel essai(db(), DEPENSES, Row(depense).mettre({{"numero", "-"}}));
         if (!essai.validate()) return true;  // its errors are shown before a number is spent
         depense.mettre("numero", "");
     }
@@ -115,7 +115,7 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
     const std::string chemin = depense.texte("justificatif_chemin");
     if (saisies.contient("justificatif_chemin") && !chemin.empty())
         corrections_.mettre("justificatif_chemin",
-                            depenses_service::ranger_justificatif(db(), depense.completer(corrections_).texte("numero"),
+                            depenses_service::ranger_justificatif(db(), depense.mettre(corrections_).texte("numero"),
                                                                   fichiers::en_chemin(chemin)));
     return true;
 }

@@ -190,7 +190,7 @@ void FichePaiement::initialiser(Row& valeurs) {
     const std::string genre = !nouveau_.type.empty() ? nouveau_.type : sortie ? "PAIEMENT_FOURNISSEUR" : "ENCAISSEMENT_CLIENT";
     mode_propose_ =
         societe_model::mode_paiement(db(), {.type = type_paiement(genre), .repli_premier_actif = true, .a_credit = false});
-    valeurs.completer({{"sens", nouveau_.sens},
+    valeurs.mettre({{"sens", nouveau_.sens},
                        {"type_reglement", genre},
                        {"numero", apercu_},
                        {"date_valeur", aujourdhui()},
@@ -585,14 +585,14 @@ bool FichePaiement::confirmer_enregistrement(const Row& saisies) {
     const bool nouveau = fiche().est_nouveau();
     accord_ = {};
     const Row avant = nouveau ? Row() : fiche().valeurs();
-    Row apres = Row(avant).completer(saisies);
+    Row apres = Row(avant).mettre(saisies);
     apres.mettre("montant", montant() + report_.reel("montant"));
     if (nouveau) apres.mettre("sens", nouveau_.sens);
     if (!demander_accord(this, accord_, [&] { reglements_service::exiger_fonds(db(), avant, apres, accord_); })) return false;
     if (nouveau || tiers_change_) corrections_ = tiers();
-    if (est_salaire()) corrections_.completer({{"montant", montant()}, {"notes", champ("notes").valeur()}});
+    if (est_salaire()) corrections_.mettre({{"montant", montant()}, {"notes", champ("notes").valeur()}});
     if (nouveau) {
-        BaseModel essai(db(), REGLEMENTS, Row(saisies).completer(corrections_));
+        BaseModel essai(db(), REGLEMENTS, Row(saisies).mettre(corrections_));
         const std::string numero = saisies.texte("numero");
         if (numero.empty() || numero == apercu_) {
             essai.mettre("numero", "-");

@@ -150,7 +150,7 @@ void PaiementsPanel::filtrer(modeles::Recherche& recherche) {
         filtre.tiers_id = tiers.entier("tiers_id");
     }
     const modeles::Recherche ajout = reglements_model::recherche(filtre);
-    recherche.criteres.completer(ajout.criteres);
+    recherche.criteres.mettre(ajout.criteres);
     if (!ajout.condition.empty()) recherche.et(ajout.condition, ajout.valeurs);
 }
 

@@ -183,7 +183,7 @@ void ReglementFournisseurDialog::valider() {
     if (!repartition) return;
     const Row& fournisseur = fournisseurs_[static_cast<std::size_t>(choisi)];
     Row reglement = saisie_->valeurs();
-    reglement.completer({{"montant", repartition->montant},
+    reglement.mettre({{"montant", repartition->montant},
                          {"type_reglement", reglements_service::DECAISSEMENT.type},
                          {"tiers_type", "FOURNISSEUR"},
                          {"tiers_id", fournisseur["id"]},

@@ -108,7 +108,7 @@ void ReglerFactureDialog::valider() {
                        "Montant supérieur au restant", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
         return;
     Row reglement = saisie_->valeurs();
-    reglement.completer({{"montant", montant},
+    reglement.mettre({{"montant", montant},
                          {"type_reglement", flux(facture_).type},
                          {"tiers_type", flux(facture_).tiers_type},
                          {"tiers_id", facture_["tiers_id"]},

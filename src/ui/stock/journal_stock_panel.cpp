@@ -105,7 +105,7 @@ private:
                                                                  .date_debut = du_->valeur(),
                                                                  .date_fin = au_->valeur(),
                                                                  .depots_permis = flux_stock::depots_permis(db_)});
-        recherche.criteres.completer(filtre.criteres);
+        recherche.criteres.mettre(filtre.criteres);
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
         // The article alone counts when both are given.
         if (const int i = famille_->GetSelection(); i > 0 && article_->code().empty())

@@ -168,7 +168,7 @@ private:
     }
     void filtrer(modeles::Recherche& recherche) override {
         const auto choisis = liste_mouvements::recherche(db_, filtre());
-        recherche.criteres.completer(choisis.criteres);
+        recherche.criteres.mettre(choisis.criteres);
         if (!choisis.condition.empty()) recherche.et(choisis.condition, choisis.valeurs);
     }
     /// The totals tell it.

@@ -82,7 +82,7 @@ private:
     void filtrer(modeles::Recherche& recherche) override {
         const auto filtre =
             stock_model::recherche(stock_model::FiltreLots{.article_code = article_->code(), .en_stock = en_stock_->GetValue()});
-        recherche.criteres.completer(filtre.criteres);
+        recherche.criteres.mettre(filtre.criteres);
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
         recherche.et("article_code IN (SELECT code FROM articles WHERE gere_lots = 1)");
         if (const std::string f = famille(); !f.empty())

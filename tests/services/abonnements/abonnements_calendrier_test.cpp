@@ -11,7 +11,7 @@ using testing::IsEmpty;
 namespace {
 
 Row mensuel(const Row& autres = {}) {
-    return Row{{"date_debut", "2024-01-31"}, {"unite_periode", "MOIS"}, {"intervalle", 1}}.completer(autres);
+    return Row{{"date_debut", "2024-01-31"}, {"unite_periode", "MOIS"}, {"intervalle", 1}}.mettre(autres);
 }
 Date le(const char* texte) {
     return Date::lire(texte).value();

@@ -18,7 +18,7 @@ protected:
     Row contrat(const Row& autres = {}) const {
         return Row{{"libelle", "Internet"},      {"sens", "VENTE"},         {"tiers_id", binta},
                    {"date_debut", "2024-01-31"}, {"unite_periode", "MOIS"}, {"intervalle", 1}}
-            .completer(autres);
+            .mettre(autres);
     }
     std::int64_t abonner(const Row& autres = {},
                          std::vector<Row> lignes = {{{"designation", "Accès"}, {"quantite", 2}, {"prix_unitaire_ht", 500}}}) {

@@ -21,7 +21,7 @@ protected:
     void options(const Row& valeurs) { db.update("options_logiciel", valeurs, "id = 1"); }
     std::string famille(const Row& valeurs) {
         const std::string code = "F" + std::to_string(++familles_);
-        creer(FAMILLES_ARTICLES, Row{{"code", code}, {"libelle", code}}.completer(valeurs));
+        creer(FAMILLES_ARTICLES, Row{{"code", code}, {"libelle", code}}.mettre(valeurs));
         return code;
     }
 

@@ -49,7 +49,7 @@ protected:
                                     {"mode_paiement_code", "ESP"},
                                     {"tiers_nom", "Binta"},
                                     {"statut", "VALIDE"}}
-                                    .completer(valeurs));
+                                    .mettre(valeurs));
         return numero;
     }
 };
@@ -190,8 +190,8 @@ TEST_P(Comptabilisation, ce_qui_ne_peut_s_ecrire_est_nomme_et_n_arrete_rien) {
     const Row ligne = {{"journal_code", "OD"}, {"date_ecriture", "2026-05-03"}, {"libelle", "À la main"}};
     db.bloc([&] {
         compta_model::remplacer_lignes(db, "EX26", a_la_main,
-                                       {Row(ligne).completer({{"compte_numero", "571000"}, {"debit", 5}}),
-                                        Row(ligne).completer({{"compte_numero", "101000"}, {"credit", 5}})});
+                                       {Row(ligne).mettre({{"compte_numero", "571000"}, {"debit", 5}}),
+                                        Row(ligne).mettre({{"compte_numero", "101000"}, {"credit", 5}})});
     });
     const Bilan bilan = generer();
     EXPECT_EQ(bilan.creees, 1);

@@ -34,7 +34,7 @@ TEST_P(CreditClient, s_arrete_au_plafond_et_au_compte_bloque) {
         db.execute("UPDATE clients SET plafond_credit = ?, est_bloque = ?, motif_blocage = 'Chèques' WHERE code = 'BINTA'",
                    {c.plafond, c.bloque});
         Row facture = entete(numero);
-        facture.completer({{"statut", c.statut}, {"date_document", "2026-03-01"}, {"date_echeance", c.echeance}});
+        facture.mettre({{"statut", c.statut}, {"date_document", "2026-03-01"}, {"date_echeance", c.echeance}});
         db.update("entetes_documents", {{"statut", c.statut}}, "numero = ?", {numero});
         const std::string objection = credit_client::blocage(db, facture) + credit_client::depassement(db, facture, true);
         EXPECT_EQ(objection.empty(), !*c.motif) << c.plafond << " " << c.statut << " " << objection;

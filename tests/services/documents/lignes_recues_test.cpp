@@ -41,7 +41,7 @@ protected:
     }
     Value conditionnement(const Row& valeurs) {
         auto carton =
-            creer(CONDITIONNEMENTS, Row{{"code", "CRT"}, {"libelle", "Carton"}, {"quantite_contenu", 12}}.completer(valeurs));
+            creer(CONDITIONNEMENTS, Row{{"code", "CRT"}, {"libelle", "Carton"}, {"quantite_contenu", 12}}.mettre(valeurs));
         db.update("conditionnements", {{"contenu_variable", valeurs["contenu_variable"].vrai()}}, "code = 'CRT'");
         return carton.cle();
     }

@@ -27,7 +27,7 @@ protected:
 
     void article(const std::string& code, double prix, double quantite = 0, const Row& valeurs = {}) {
         creer(ARTICLES,
-              Row{{"code", code}, {"designation", code}, {"prix_vente_ht", prix}, {"vendre_en_negatif", 0}}.completer(valeurs));
+              Row{{"code", code}, {"designation", code}, {"prix_vente_ht", prix}, {"vendre_en_negatif", 0}}.mettre(valeurs));
         if (quantite > 0)
             mouvements_service::creer_entree(
                 db, {.article_code = code, .depot_code = DEPOT, .quantite = quantite, .prix_unitaire = prix / 2});

@@ -22,7 +22,7 @@ protected:
                                      {"tiers_id", binta},
                                      {"tiers_nom", "Binta"},
                                      {"total_ttc", total}}
-                                     .completer(autres));
+                                     .mettre(autres));
     }
     void ligne(const char* piece, double quantite, const Row& autres = {}) {
         db.insert("lignes_documents", Row{{"document_numero", piece},
@@ -31,7 +31,7 @@ protected:
                                           {"designation", "Riz"},
                                           {"quantite_commandee", quantite},
                                           {"total_ligne_ht", quantite * 100}}
-                                          .completer(autres));
+                                          .mettre(autres));
     }
     std::vector<std::string> numeros(const Vue& vue, const Value& cible, const Page& page = {100, 0}) {
         std::vector<std::string> numeros;

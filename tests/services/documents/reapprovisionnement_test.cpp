@@ -22,7 +22,7 @@ protected:
     ~Reapprovisionnement() override { rbac().clear(); }
     void suivi(const char* code, double mini, double maxi, const Row& autres = {}) {
         article(code, Row{{"stock_mini", mini}, {"stock_maxi", maxi}, {"prix_achat_ht", 100}, {"fournisseur_principal_code", "GROS"}}
-                          .completer(autres));
+                          .mettre(autres));
     }
     /// "RIZ 36 GROS", or the reason why it has no supplier.
     std::vector<std::string> proposes() {

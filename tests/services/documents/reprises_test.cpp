@@ -28,7 +28,7 @@ protected:
         const Value ligne = db.fetch_scalar("SELECT id FROM lignes_documents WHERE document_numero = ?", {numero});
         documents_recus::Recu recue;
         recue.numero = numero;
-        recue.lignes = {Row{{"id", ligne}}.completer(valeurs)};
+        recue.lignes = {Row{{"id", ligne}}.mettre(valeurs)};
         if (confirmer) recue.accord.malgre.insert(RefusDocument::ALERTE_STOCK);
         documents_recus::enregistrer(db, recue);
     }

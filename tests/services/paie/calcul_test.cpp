@@ -121,7 +121,7 @@ protected:
                                         {"valeur", valeur},
                                         {"ordre_affichage", ordre},
                                         {"est_actif", 1}}
-                                        .completer(autres));
+                                        .mettre(autres));
     }
     /// "SB 200000", the net last.
     std::vector<std::string> bulletin() {

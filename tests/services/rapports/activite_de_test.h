@@ -33,7 +33,7 @@ protected:
     }
     std::string piece(const char* type, const char* tiers, const char* jour, std::vector<Row> lignes, const Row& entete = {}) {
         auto p = recu(type, std::move(lignes));
-        p.entete.mettre("tiers_code", tiers).mettre("date_document", jour).completer(entete);
+        p.entete.mettre("tiers_code", tiers).mettre("date_document", jour).mettre(entete);
         return documents_recus::enregistrer(db, p).document.entete.texte("numero");
     }
     void vendre_de_tout() {

@@ -139,7 +139,7 @@ TEST_P(CoutMoyen, une_histoire_corrigee_vaut_celle_qui_fut_tapee_juste) {
             ligne(numero, juste, 1, bonne);
             Row fausse = bonne;
             switch (tirer(4)) {
-                case 0: fausse.completer(livree(1 + tirer(30), 50 + tirer(200))); break;
+                case 0: fausse.mettre(livree(1 + tirer(30), 50 + tirer(200))); break;
                 case 1: fausse.mettre("depot_code", depot == D1 && numero[0] != 'T' ? D2 : depot); break;
                 case 2: fausse.mettre("prix_net_ht", 1 + tirer(500)); break;
                 default: break;

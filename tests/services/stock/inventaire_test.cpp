@@ -43,9 +43,9 @@ protected:
         const Value id =
             db.insert("inventaires_comptages",
                       Row{{"id_requete", std::to_string(++requetes_)}, {"depot_code", D1}, {"recu_le", RECU}, {"fin", DIX_HEURES}}
-                          .completer(autres));
+                          .mettre(autres));
         for (const Row& ligne : comptees)
-            db.insert("inventaires_comptages_lignes", Row{{"comptage_id", id}, {"compte_le", DIX_HEURES}}.completer(ligne));
+            db.insert("inventaires_comptages_lignes", Row{{"comptage_id", id}, {"compte_le", DIX_HEURES}}.mettre(ligne));
         return id.entier();
     }
     /// What was recorded before the counts, and what after.
@@ -213,7 +213,7 @@ TEST_P(Comptages, un_article_compte_deux_fois_demande_un_choix) {
 
 TEST(HeureDeComptage, suit_l_horloge_de_la_base) {
     const auto heure = [](const char* compte_le, const Row& comptage) {
-        const auto h = comptages_service::heure_comptage(compte_le, Row{{"recu_le", "2026-10-30 12:00:00"}}.completer(comptage));
+        const auto h = comptages_service::heure_comptage(compte_le, Row{{"recu_le", "2026-10-30 12:00:00"}}.mettre(comptage));
         return (h.instant ? horodatage(*h.instant).substr(11) : "") + (h.alerte.empty() ? "" : " !");
     };
     EXPECT_EQ(heure("2026-10-30T10:07:00.250+01:00", {{"decalage_horloge", 420}}), "10:00:00");

@@ -28,7 +28,7 @@ protected:
 
     /// May not go below zero, unless told.
     void article(const std::string& code, const Row& autres = {}) {
-        creer(ARTICLES, Row{{"code", code}, {"designation", code}, {"vendre_en_negatif", 0}}.completer(autres));
+        creer(ARTICLES, Row{{"code", code}, {"designation", code}, {"vendre_en_negatif", 0}}.mettre(autres));
     }
     std::string entrer(const std::string& code, double quantite, double prix, const std::string& lot = {},
                        const std::string& peremption = {}, const std::string& depot = D1) {
@@ -56,7 +56,7 @@ protected:
                                                  {"designation", code},
                                                  {"depot_code", D1},
                                                  {"quantite_commandee", quantite}}
-                                                 .completer(autres));
+                                                 .mettre(autres));
     }
     /// The message of a refusal; empty when there was none.
     template <typename Fonction>

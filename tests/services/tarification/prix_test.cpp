@@ -24,7 +24,7 @@ protected:
     }
 
     void tarif(const char* code, double prix, const Row& autres = {}) {
-        creer(TYPES_TARIFS, Row{{"code", code}, {"libelle", code}}.completer(autres));
+        creer(TYPES_TARIFS, Row{{"code", code}, {"libelle", code}}.mettre(autres));
         if (prix > 0)
             creer(TARIFS_ARTICLES, {{"code_tarif", code}, {"code_article", "RIZ"}, {"prix_ht", prix}, {"prix_ttc", prix + 1}});
     }
@@ -41,7 +41,7 @@ protected:
                               {"valeur", 10},
                               {"date_debut", "2026-03-01"},
                               {"date_fin", "2026-03-31"}}
-                              .completer(autres));
+                              .mettre(autres));
     }
     std::string promue(const char* jour = "2026-03-31") {
         return promotions_service::PromotionResolver(db, jour).resoudre("RIZ", 1000).code;

@@ -22,10 +22,10 @@ protected:
         creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}, {"famille_code", "EPICERIE"}});
     }
     void de_l_article(const char* taxe, const Row& autres = {}) {
-        creer(TAXES_ARTICLES, Row{{"article_code", "RIZ"}, {"taxe_code", taxe}}.completer(autres));
+        creer(TAXES_ARTICLES, Row{{"article_code", "RIZ"}, {"taxe_code", taxe}}.mettre(autres));
     }
     void de_la_famille(const char* taxe, const Row& autres = {}) {
-        creer(TAXES_FAMILLES, Row{{"famille_code", "EPICERIE"}, {"taxe_code", taxe}}.completer(autres));
+        creer(TAXES_FAMILLES, Row{{"famille_code", "EPICERIE"}, {"taxe_code", taxe}}.mettre(autres));
     }
     /// "CODE rate" of each tax that the article bears.
     std::vector<std::string> taxes(Sens sens = Sens::VENTE) {

@@ -29,7 +29,7 @@ protected:
         article("LAIT", {{"gere_lots", 1}, {"gere_peremption", 1}});
     }
     void article(const char* code, const Row& autres = {}) {
-        db.insert("articles", Row{{"code", code}, {"designation", code}, {"vendre_en_negatif", 0}}.completer(autres));
+        db.insert("articles", Row{{"code", code}, {"designation", code}, {"vendre_en_negatif", 0}}.mettre(autres));
     }
     void entrer(const char* code, double quantite, const char* lot = "", int dans = 0, const char* depot = D1) {
         mouvements_service::creer_entree(
