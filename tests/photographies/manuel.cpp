@@ -3,6 +3,7 @@
 #include "aide/base_de_test.h"
 #include "aide_ui/capture.h"
 #include "aide_ui/interface.h"
+#include "db/acte_libre.h"
 #include "db/base_model.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
@@ -102,6 +103,7 @@ protected:
         ouvrir();
     }
 
+    const ActeLibre acte_;  // the shop is there, whoever looks at it
     BaseDeTest base_{Moteur::SQLITE, BaseDeTest::SOCIETE};
     DatabaseWorker& db = *base_;
     const std::filesystem::path dossier_;

@@ -7,6 +7,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "config/catalogue_navigation.h"
+#include "db/acte_libre.h"
 #include "impression/document_pdf.h"
 #include "services/abonnements/abonnements_service.h"
 #include "services/caisse/caisse_defaut.h"
@@ -53,6 +54,7 @@ class SansBoitesDuSysteme : public wxModalDialogHook {
 class Photographies : public TestInterface {
 protected:
     void SetUp() override {
+        const ActeLibre acte;  // whoever looks at it, the company is there
         dossier_ = std::getenv("PHOTOGRAPHIES");
         choisis_ = std::getenv("ECRANS") ? std::getenv("ECRANS") : "";
         auto db = donnees_test::creer_societe(dossier / "societe.db");
