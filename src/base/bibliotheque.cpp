@@ -11,6 +11,16 @@
 #include <dlfcn.h>
 #endif
 
+std::string Bibliotheque::fichier(const std::string& nom, [[maybe_unused]] const std::string& version) {
+#if defined(_WIN32)
+    return "lib" + nom + ".dll";
+#elif defined(__APPLE__)
+    return "lib" + nom + "." + version + ".dylib";
+#else
+    return "lib" + nom + ".so." + version;
+#endif
+}
+
 #ifdef _WIN32
 
 Bibliotheque::Bibliotheque(const std::filesystem::path& fichier) {

@@ -7,6 +7,9 @@
 
 class Bibliotheque {
 public:
+    /// Its file on this system: that of "mariadb", "3" is "libmariadb.so.3" on Linux.
+    static std::string fichier(const std::string& nom, const std::string& version);
+
     /// A path, or a bare name that the system looks up. Throws std::runtime_error with the system's reason.
     explicit Bibliotheque(const std::filesystem::path& fichier);
 

@@ -13,13 +13,6 @@
 
 namespace {
 
-#if defined(_WIN32)
-constexpr const char* BIBLIOTHEQUE = "libmariadb.dll";
-#elif defined(__APPLE__)
-constexpr const char* BIBLIOTHEQUE = "libmariadb.3.dylib";
-#else
-constexpr const char* BIBLIOTHEQUE = "libmariadb.so.3";
-#endif
 constexpr unsigned long LONGUEUR_SUR_PLACE = 4 * 512;  // bytes; what may be longer leaves the tables that servers keep in memory
 constexpr unsigned OCTETS = 63;                                          // the character set of bytes
 constexpr const char* SANS_HATE = "SET SESSION wait_timeout = 2147483";  // a station left open for a night keeps its connection
@@ -50,11 +43,12 @@ struct Client {
 
 const Client& client() {
     static const Client unique = [] {
+        const std::string fichier = Bibliotheque::fichier("mariadb", "3");
         try {
-            return Client(Bibliotheque(chemins::bibliotheque(BIBLIOTHEQUE)));
+            return Client(Bibliotheque(chemins::bibliotheque(fichier.c_str())));
         } catch (const std::runtime_error& erreur) {
             throw ErreurMetier(tr("La bibliothèque cliente MySQL ({nom}) ne peut pas être chargée sur ce poste :\n{erreur}",
-                                  {{"nom", BIBLIOTHEQUE}, {"erreur", erreur.what()}}));
+                                  {{"nom", fichier}, {"erreur", erreur.what()}}));
         }
     }();
     return unique;

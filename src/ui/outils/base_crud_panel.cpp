@@ -1,8 +1,8 @@
 #include "ui/outils/base_crud_panel.h"
 
-#include "base/nombres.h"
 #include "base/textes.h"
 #include "services/droits/fiches.h"
+#include "services/rapports/mise_en_tableau.h"
 #include "ui/outils/apercu_tableau.h"
 #include "ui/outils/patienter.h"
 #include "ui/outils/print_columns_dialog.h"
@@ -416,17 +416,6 @@ Tableau BaseCrudPanel::tableau_vide(const std::vector<int>& colonnes) {
     return tableau;
 }
 
-static void totaliser(Tableau& tableau, const std::vector<std::string_view>& sommes) {
-    const auto additionnee = [&](const ColonneTableau& colonne) { return std::ranges::count(sommes, colonne.nom) > 0; };
-    if (std::ranges::none_of(tableau.colonnes, additionnee)) return;
-    for (std::size_t i = 0; i < tableau.colonnes.size(); ++i) {
-        double total = 0;
-        for (const auto& ligne : tableau.lignes) total += ligne.valeurs[i].reel();
-        tableau.totaux.push_back(additionnee(tableau.colonnes[i]) ? Value(arrondi(total, 2)) : Value());
-    }
-    if (!additionnee(tableau.colonnes.front())) tableau.totaux.front() = tr("TOTAL");
-}
-
 void BaseCrudPanel::imprimer_la_liste() {
     ui::Entrees titres;
     for (const auto& colonne : def_.colonnes) titres.push_back(colonne.titre);
@@ -456,7 +445,10 @@ void BaseCrudPanel::imprimer_la_liste() {
                 const langues::PourImpression en_langue_d_impression;
                 for (const auto& ligne : lignes) tableau.lignes.emplace_back(liste_->valeurs(ligne, colonnes));
                 completer_impression(tableau, lignes, colonnes);
-                if (tableau.totaux.empty() && tableau.total == std::ssize(lignes)) totaliser(tableau, def_.sommes);
+                const bool s_additionne = std::ranges::any_of(
+                    tableau.colonnes, [&](const auto& colonne) { return std::ranges::count(def_.sommes, colonne.nom) > 0; });
+                if (s_additionne && tableau.totaux.empty() && tableau.total == std::ssize(lignes))
+                    rapports::totaliser(tableau, def_.sommes);
             });
             return true;
         };

@@ -26,18 +26,10 @@ constexpr const char* ECARTE = "—";  // stands in the row of a count when anot
 constexpr int TAILLE_QR = 280;
 constexpr int MARGE_QR = 4;  // modules of white around it, without which phones don't see it
 
-#if defined(_WIN32)
-constexpr const char* BIBLIOTHEQUE_QR = "libqrencode.dll";
-#elif defined(__APPLE__)
-constexpr const char* BIBLIOTHEQUE_QR = "libqrencode.4.dylib";
-#else
-constexpr const char* BIBLIOTHEQUE_QR = "libqrencode.so.4";
-#endif
-
 /// Null without the library, which is loaded for the first phone: the address stands under the image.
 std::shared_ptr<const QRcode> coder(const std::string& texte) {
     return sans_echec("ui.passerelle", std::shared_ptr<const QRcode>(), [&] {
-        static const Bibliotheque bibliotheque(chemins::bibliotheque(BIBLIOTHEQUE_QR));
+        static const Bibliotheque bibliotheque(chemins::bibliotheque(Bibliotheque::fichier("qrencode", "4").c_str()));
         decltype(&QRcode_encodeString8bit) encoder = nullptr;
         decltype(&QRcode_free) liberer = nullptr;
         bibliotheque.trouver(encoder, "QRcode_encodeString8bit");
