@@ -117,6 +117,7 @@ AideWindow* AideWindow::afficher(wxWindow* parent, const std::string& rubrique) 
 
 AideWindow::AideWindow(wxWindow* parent) : Frame(parent, "Aide de Vernalis") {
     ui::repondre_toujours(this);  // it explains the dialog that is open
+    SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // what is typed here is no key of the till under it
     SetMinSize(FromDIP(wxSize(820, 420)));
     SetSize(FromDIP(wxSize(1080, 720)));
     CreateStatusBar();

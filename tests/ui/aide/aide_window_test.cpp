@@ -140,3 +140,15 @@ TEST_F(Aide, un_mot_sans_accent_ouvre_sa_rubrique_et_y_ressort) {
     laisser_faire();
     EXPECT_NE(AideWindow::afficher(nullptr), nullptr);
 }
+
+TEST_F(Aide, ce_qu_on_y_tape_n_atteint_pas_la_fenetre_dessous) {
+    auto* caisse = new ui::Frame(nullptr, "Caisse");
+    int touches = 0;
+    caisse->Bind(wxEVT_CHAR_HOOK, [&](wxKeyEvent& e) { ++touches, e.Skip(); });
+    montrer(*caisse);
+    auto* aide = AideWindow::afficher(caisse);
+    montrer(*aide);
+    premier<ui::SearchCtrl>(*aide)->SetFocus();
+    taper('+');
+    EXPECT_EQ(touches, 0);
+}
