@@ -4,6 +4,8 @@
 #include "ui/outils/icons.h"
 #include "utils/langues.h"
 
+#include <algorithm>
+
 using ui::C;
 
 // Fields -----------------------------------------------------------------------------------------------------
@@ -33,10 +35,25 @@ void FieldBox::set_label(std::string_view libelle) {
     Layout();
 }
 
+/// It may be made of several widgets. The first entry of a choice stands for none.
+static bool est_vide(const wxWindow& champ) {
+    if (const auto* texte = dynamic_cast<const wxTextEntry*>(&champ)) return texte->IsEmpty();
+    if (const auto* choix = dynamic_cast<const wxChoice*>(&champ)) return choix->GetSelection() <= 0;
+    return std::ranges::all_of(champ.GetChildren(), [](const wxWindow* partie) { return est_vide(*partie); });
+}
+
 void FieldBox::set_error(std::string_view message) {
     message_ = message.empty() ? "" : "⚠  " + std::string(message);
     ui::marquer_erreur(ctrl_, !message_.empty());
+    Unbind(wxEVT_IDLE, &FieldBox::attendre_une_valeur, this);
+    // Typed, picked from a list or filled in by the program: each tells it in another way, and some not at all.
+    if (!message_.empty() && est_vide(*ctrl_)) Bind(wxEVT_IDLE, &FieldBox::attendre_une_valeur, this);
     montrer_ligne();
+}
+
+void FieldBox::attendre_une_valeur(wxIdleEvent& e) {
+    e.Skip();
+    if (!est_vide(*ctrl_)) clear_error();
 }
 
 void FieldBox::set_note(std::string_view note) {
@@ -75,7 +92,7 @@ void FieldBox::clear_error() {
 }
 
 void FieldBox::plier_erreur(int largeur) {
-    const wxString pliee = ui::en_lignes(*erreur_, en_wx(ligne()), largeur);
+    const wxString pliee = ui::en_lignes(*erreur_, ui::a_lire(ligne()), largeur);
     if (pliee == erreur_->GetLabelText()) return;
     erreur_->SetLabelText(en_utf8(pliee));
     erreur_->InvalidateBestSize();                    // the toolkit does so only for texts that size themselves

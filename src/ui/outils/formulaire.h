@@ -13,6 +13,7 @@ public:
     void poser(wxWindow* ctrl, int hauteur = HAUTEUR, bool extensible = false);
 
     void set_label(std::string_view libelle);
+    /// That of an empty field goes as soon as it holds something.
     void set_error(std::string_view message);
     void clear_error();
     /// What the value means, on the same line; an error comes before it.
@@ -27,6 +28,7 @@ public:
 
 private:
     void montrer_ligne();
+    void attendre_une_valeur(wxIdleEvent& e);
     /// In as many lines as this width asks for.
     void plier_erreur(int largeur);
     int hauteur_erreur(const wxString& pliee) const;

@@ -111,6 +111,26 @@ TEST_F(Fiches, une_erreur_amene_sa_page_et_rien_ne_se_perd) {
     EXPECT_EQ(client().texte("raison_sociale"), "Garage du Port");
 }
 
+TEST_F(Fiches, une_erreur_part_quand_son_champ_n_est_plus_vide) {
+    Fiche fiche(nullptr, db, CLIENT);
+    const auto montre = [&](const char* erreur) { return textes(fiche).find(erreur) != std::string::npos; };
+    ouvrir(fiche, [&] {
+        for (const char* colonne : {"code", "mode_paiement_code"})
+            fiche.champ(colonne).set_error("manque " + std::string(colonne));
+        fiche.taper("raison_sociale", "Garage");
+        fiche.champ("raison_sociale").set_error("nom déjà pris");
+        laisser_faire();
+        EXPECT_TRUE(montre("manque code"));
+        fiche.taper("code", "G");
+        fiche.taper("mode_paiement_code", "CHQ");
+        fiche.taper("raison_sociale", "Garage du Lac");
+        laisser_faire();
+        EXPECT_FALSE(montre("manque"));
+        EXPECT_TRUE(montre("nom déjà pris")) << "only the next save tells whether it still is";
+        dynamic_cast<wxDialog&>(fiche).EndModal(wxID_CANCEL);
+    });
+}
+
 TEST_F(Fiches, s_ouvrent_selon_les_droits) {
     connecter("binta", {{"clients", {"LIST"}}});
     std::string refus;
