@@ -9,6 +9,7 @@
 #include "config/user_prefs.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
+#include "utils/sens_lecture.h"
 
 #include <utf8proc.h>
 #include <algorithm>
@@ -23,6 +24,8 @@
 #include <unordered_map>
 
 namespace langues {
+
+static const Langue& fiche(std::string_view code);
 
 struct Hachage {
     using is_transparent = void;
@@ -115,9 +118,13 @@ std::string chercher(const Catalogue& catalogue, std::string_view texte) {
     if (const auto ecrit = sans_le_sens(texte); ecrit.size() < texte.size()) return chercher(catalogue, ecrit);
     const auto [avant, noyau, apres] = langues::coeur(texte);
     const std::string* traduction = noyau.empty() ? nullptr : catalogue.trouver(remplacer(noyau, "&&", "&"));
-    if (!traduction) return std::string(texte);
+    // Signs before a text are nobody's to translate; those after it are the translator's.
+    const bool de_droite = langues::fiche(catalogue.code).rtl;
+    const std::string signes = de_droite ? sens_lecture::retourner(avant) : std::string(avant);
+    if (!traduction && de_droite && nb_caracteres(texte) == 1) return sens_lecture::retourner(texte);
+    if (!traduction) return signes + std::string(texte.substr(avant.size()));
     const bool esperluette = texte.find("&&") != texte.npos;
-    return std::string(avant) + (esperluette ? remplacer(*traduction, "&", "&&") : *traduction) + std::string(apres);
+    return signes + (esperluette ? remplacer(*traduction, "&", "&&") : *traduction) + std::string(apres);
 }
 
 std::optional<std::string> ecrire_champ(const Value& valeur, std::string_view format) {

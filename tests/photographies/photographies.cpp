@@ -11,12 +11,18 @@
 #include "impression/document_pdf.h"
 #include "services/abonnements/abonnements_service.h"
 #include "services/caisse/caisse_defaut.h"
+#include "services/caisse/caissiers.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
 #include "services/donnees/donnees_test.h"
 #include "services/droits/ressources.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/assistant/assistant_panel.h"
+#include "ui/assistant/hote_assistant.h"
+#include "ui/caisse/encaissement_dialog.h"
+#include "ui/caisse/point_de_vente.h"
+#include "ui/documents/piece_dialog.h"
 #include "ui/navigation/offre.h"
 #include "ui/outils/base_crud_panel.h"
 #include "ui/outils/ecran.h"
@@ -24,11 +30,13 @@
 #include "ui/outils/onglets.h"
 #include "ui/outils/print_columns_dialog.h"
 #include "ui/outils/toast.h"
+#include "ui/reglements/regler_facture_dialog.h"
 #include "utils/langues.h"
 
 #include <wx/gauge.h>
 #include <wx/modalhook.h>
 #include <wx/notebook.h>
+#include <fstream>
 #include <thread>
 #include <typeinfo>
 #ifdef __WXGTK__
@@ -70,6 +78,54 @@ protected:
         montrer(*accueil_);
     }
     MainFrame* accueil_ = nullptr;
+    bool a_la_main_ = false;  // the test looks after modal windows itself
+
+    /// One picture, and the labels and headings that have too little room in it.
+    void prendre(const std::string& nom, wxWindow& fenetre) {
+        place_ = {nom};
+        photographier();
+        std::vector<std::string> coupes = titres_coupes(fenetre);
+#ifdef __WXGTK__
+        std::ranges::move(libelles_coupes(fenetre.m_widget), std::back_inserter(coupes));
+#endif
+        std::ofstream liste(dossier_ / "coupes.txt", std::ios::app);
+        for (const std::string& texte : coupes) liste << nom << " : " << texte << "\n";
+    }
+    static std::vector<std::string> titres_coupes(wxWindow& dans) {
+        std::vector<std::string> coupes;
+        if (const auto* liste = dynamic_cast<wxListCtrl*>(&dans))
+            for (int i = 0; i < liste->GetColumnCount(); ++i) {
+                wxListItem titre;
+                titre.SetMask(wxLIST_MASK_TEXT);
+                liste->GetColumn(i, titre);
+                const int manque = liste->GetTextExtent(titre.GetText()).x + 10 - liste->GetColumnWidth(i);
+                if (manque > 0) coupes.push_back("[" + std::to_string(manque) + "] " + en_utf8(titre.GetText()));
+            }
+        for (wxWindow* enfant : dans.GetChildren())
+            if (enfant->IsShown() && !enfant->IsTopLevel()) std::ranges::move(titres_coupes(*enfant), std::back_inserter(coupes));
+        return coupes;
+    }
+#ifdef __WXGTK__
+    static std::vector<std::string> libelles_coupes(GtkWidget* dans) {
+        std::vector<std::string> coupes;
+        if (!gtk_widget_get_mapped(dans)) return coupes;
+        if (GTK_IS_LABEL(dans)) {
+            int largeur = 0;
+            PangoLayout* texte = gtk_label_get_layout(GTK_LABEL(dans));
+            pango_layout_get_pixel_size(texte, &largeur, nullptr);
+            if (pango_layout_is_ellipsized(texte) || largeur > gtk_widget_get_allocated_width(dans) + 2)
+                coupes.push_back(gtk_label_get_text(GTK_LABEL(dans)));
+        }
+        if (GTK_IS_CONTAINER(dans))
+            gtk_container_forall(
+                GTK_CONTAINER(dans),
+                [](GtkWidget* enfant, void* tous) {
+                    for (auto& texte : libelles_coupes(enfant)) static_cast<std::vector<std::string>*>(tous)->push_back(texte);
+                },
+                &coupes);
+        return coupes;
+    }
+#endif
 
     /// What the made-up data has nothing of: a day at the till, a project and a subscription.
     static void travailler(DatabaseWorker& db) {
@@ -108,7 +164,7 @@ protected:
         accueil_->notebook().close_current();
     }
 
-private:
+protected:
     /// A menu keeps the program until it is left: it is seen, then it goes.
     void fermer_les_menus() {
 #ifdef __WXGTK__
@@ -285,6 +341,7 @@ private:
     /// A modal window is seen once, wherever it opens again; then it closes.
     void visiter_modale(wxDialog& fenetre) {
         if (premier<wxGauge>(fenetre)) return;  // ends by itself
+        if (a_la_main_) return;
         const auto place = place_;
         const std::string titre = en_utf8(fenetre.GetTitle());
         // What its pages hold tells apart two boxes of one title.
@@ -340,4 +397,50 @@ TEST_F(Photographies, de_tout_ce_qui_s_ouvre) {
     for (const auto& type : accueil_->offre().types()) visiter(type.panel_id);
     for (const auto& entree : catalogue_navigation::entrees())
         if (entree.ouvre.empty() && !SANS_IMAGE.contains(entree.id)) visiter(std::string(entree.id));
+}
+
+TEST_F(Photographies, de_tous_les_jours) {
+    a_la_main_ = true;
+    DatabaseWorker& db = *accueil_->db();
+    accueil_->navigate("dashboard");
+    prendre("tableau de bord", *accueil_);
+    accueil_->navigate("demander_assistant");
+    calmer();
+    premier<AssistantPanel>(*accueil_)->demander("combien de clients ?");
+    for (int i = 0; i < 20; ++i) calmer();
+    prendre("assistant", *accueil_);
+    accueil_->assistant().afficher(false);
+    accueil_->navigate("factures_vente");
+    prendre("liste", *accueil_);
+
+    const std::string due = db.fetch_scalar(
+                                  "SELECT MAX(numero) FROM entetes_documents WHERE type_document = 'FACTURE_VENTE' AND "
+                                  "statut = 'VALIDE'")
+                                .texte();
+    const auto voir = [&](const std::string& nom, const std::function<void()>& ouvrir) {
+        dans_la_modale([&](wxDialog& fenetre) {
+            prendre(nom, fenetre);
+            fenetre.EndModal(wxID_CANCEL);
+        });
+        ouvrir();
+    };
+    voir("facture", [&] { PieceDialog(accueil_, db, "FACTURE_VENTE", due).ShowModal(); });
+    voir("paiement", [&] { regler_facture(accueil_, db, due); });
+    accueil_->navigate("clients");
+    dans_la_modale([&](wxDialog& fiche) {
+        presser(fiche, "✓  Enregistrer");
+        prendre("refus", fiche);
+        fiche.EndModal(wxID_CANCEL);
+    });
+    liste_visible(accueil_->notebook())->on_new();
+
+    const auto caisse = caissiers::caisses(db).front();
+    const Row session = db.fetch_one("SELECT * FROM sessions_caisse WHERE statut = 'OUVERTE'").value();
+    auto* magasin = new PointDeVenteFrame(accueil_, db, {caisse, session, "admin"}, {});
+    montrer(*magasin);
+    for (const Row& article : db.fetch_all("SELECT code FROM articles ORDER BY id", {}, {3, 40}))
+        magasin->scanner(article.texte("code"));
+    prendre("caisse", *magasin);
+    const Montants montants(db);
+    voir("encaissement", [&] { EncaissementDialog(magasin, db, 22'900, montants).ShowModal(); });
 }

@@ -69,6 +69,14 @@ TEST_F(LanguesTest, traduit_le_coeur_et_garde_la_decoration) {
     for (const char* tel_quel : {"", "...", "— —", "Vide test", "Inconnu au catalogue"}) EXPECT_EQ(tr(tel_quel), tel_quel);
 }
 
+TEST_F(LanguesTest, les_fleches_vont_dans_le_sens_de_la_lecture) {
+    poser("ar", R"({"textes": {"Suite test": {"traduction": "التالي"}}})");
+    langues::definir("ar");
+    EXPECT_EQ(tr("▶ Suite test"), "◀ التالي");
+    EXPECT_EQ(tr("→") + tr("« Inconnu au catalogue »"), "←« Inconnu au catalogue »");
+    EXPECT_EQ(tr("«"), "\u200E»\u200E");
+}
+
 TEST_F(LanguesTest, un_mot_dit_lequel_de_ses_sens_il_a) {
     EXPECT_EQ(tr("Bon test¦document"), "Bon test");
     langues::definir("en");

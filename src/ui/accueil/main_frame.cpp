@@ -245,6 +245,7 @@ void MainFrame::flash(std::string_view message, bool ok) {
 void MainFrame::refaire_menus() {
     auto* anciens = std::exchange(parties_->menus, new MenuPrincipal(*this));
     SetMenuBar(parties_->menus);
+    ui::orienter(parties_->menus);
     ui::tenir_dans_l_ecran(parties_->menus);
     parties_->menus->fermer_sans_base();
     if (anciens) ui::detruire(anciens);  // one of its entries may be what called

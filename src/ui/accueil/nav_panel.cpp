@@ -197,7 +197,7 @@ private:
     void peindre_titre(vn_theme::Contexte& p, const Rangee& r, bool designee) const {
         const std::string texte = (prefs_.is_sidebar_group_collapsed(r.groupe) ? "▸ " : "▾ ") + tr_libelle(r.libelle);
         const auto t = vn_theme::mesurer(*p.gc, texte, ui::bold(9), designee ? C::SIDEBAR_ATXT : C::SIDEBAR_SECT);
-        p.gc->DrawText(en_wx(texte), p.x(FromDIP(12), t.l), r.haut + r.hauteur - t.h - FromDIP(4));
+        p.gc->DrawText(ui::a_lire(texte), p.x(FromDIP(12), t.l), r.haut + r.hauteur - t.h - FromDIP(4));
     }
     void peindre_entree(vn_theme::Contexte& p, const Rangee& r, bool designee) const {
         const bool active = r.id == active_ && IsEnabled();
@@ -214,7 +214,7 @@ private:
                                          !IsEnabled()         ? C::SIDEBAR_ICON
                                          : active || designee ? C::SIDEBAR_ATXT
                                                               : C::SIDEBAR_TEXT);
-        p.gc->DrawText(en_wx(texte), p.x(x, t.l), r.haut + (r.hauteur - t.h) / 2);
+        p.gc->DrawText(ui::a_lire(texte), p.x(x, t.l), r.haut + (r.hauteur - t.h) / 2);
     }
 
     UserPrefs& prefs_;

@@ -4,6 +4,7 @@
 #include "ui/outils/textes_wx.h"
 #include "ui/outils/theme.h"
 #include "utils/langues.h"
+#include "utils/sens_lecture.h"
 
 #include <wx/html/winpars.h>
 
@@ -22,17 +23,54 @@ std::string en_ligne(const std::string& contenu) {
     return "<ligne>" + contenu + "</ligne>";
 }
 
-/// A rounded ground as wide as its text, at the right.
-class Bulle : public wxHtmlContainerCell {
+/// A paragraph. The toolkit lays its words out one after the other, from right to left in a window that is read so: those that
+/// are read from left to right stand there in the wrong order.
+class Ligne : public wxHtmlContainerCell {
 public:
-    Bulle(wxHtmlContainerCell* parent, int marge) : wxHtmlContainerCell(parent), marge_(marge) {
+    Ligne(wxHtmlContainerCell* parent, const wxWindow& fenetre)
+        : wxHtmlContainerCell(parent),
+          blanc_(fenetre.GetLayoutDirection() == wxLayout_RightToLeft ? fenetre.GetTextExtent(L" ").x : 0) {}
+
+    void Layout(int w) override {
+        wxHtmlContainerCell::Layout(w);
+        if (!blanc_) return;
+        std::vector<wxHtmlCell*> suite;
+        for (wxHtmlCell* mot = GetFirstChild(); mot; mot = mot->GetNext()) {
+            if (mot->GetWidth() == 0) continue;  // a colour, a link
+            const auto sens = sens_lecture::sens(en_utf8(mot->ConvertToText(nullptr)));
+            const bool a_la_ligne = !suite.empty() && mot->GetPosX() <= suite.back()->GetPosX();
+            if (a_la_ligne || sens == sens_lecture::DE_DROITE) retourner(suite);
+            if (sens == sens_lecture::DE_DROITE) continue;
+            if (sens == sens_lecture::DE_GAUCHE || !suite.empty()) suite.push_back(mot);
+        }
+        retourner(suite);
+    }
+
+private:
+    /// The blank after the last word of a row of them goes to its other end.
+    void retourner(std::vector<wxHtmlCell*>& suite) const {
+        if (suite.size() > 1 || (suite.size() == 1 && suite[0]->ConvertToText(nullptr).EndsWith(L" "))) {
+            const int bords = suite.front()->GetPosX() + suite.back()->GetPosX() + suite.back()->GetWidth();
+            const int recul = suite.back()->ConvertToText(nullptr).EndsWith(L" ") ? blanc_ : 0;
+            for (wxHtmlCell* mot : suite) mot->SetPos(bords - mot->GetPosX() - mot->GetWidth() - recul, mot->GetPosY());
+        }
+        suite.clear();
+    }
+
+    const int blanc_;
+};
+
+/// A rounded ground as wide as its text, at the right.
+class Bulle : public Ligne {
+public:
+    Bulle(wxHtmlContainerCell* parent, const wxWindow& fenetre, int marge) : Ligne(parent, fenetre), marge_(marge) {
         SetIndent(marge, wxHTML_INDENT_HORIZONTAL);
         SetIndent(marge / 2, wxHTML_INDENT_VERTICAL);
     }
 
     void Layout(int w) override {
-        wxHtmlContainerCell::Layout(w);
-        if (const int utile = GetMaxTotalWidth() + 1; utile < w) wxHtmlContainerCell::Layout(utile);
+        Ligne::Layout(w);
+        if (const int utile = GetMaxTotalWidth() + 1; utile < w) Ligne::Layout(utile);
     }
     void Draw(wxDC& dc, int x, int y, int haut, int bas, wxHtmlRenderingInfo& info) override {
         dc.SetPen(*wxTRANSPARENT_PEN);
@@ -59,9 +97,10 @@ public:
             ligne->SetIndent(4 * marge, wxHTML_INDENT_LEFT);
             ligne->SetIndent(2 * marge, wxHTML_INDENT_TOP);
             ligne->SetIndent(marge / 2, wxHTML_INDENT_BOTTOM);
-            m_WParser->SetContainer(new Bulle(ligne, marge));
+            m_WParser->SetContainer(new Bulle(ligne, fenetre, marge));
         } else {
             ligne->SetIndent(ui::a_l_echelle(fenetre, 5), wxHTML_INDENT_TOP);
+            m_WParser->SetContainer(new Ligne(ligne, fenetre));
         }
         ParseInner(tag);
         m_WParser->SetContainer(ligne);

@@ -42,7 +42,7 @@ CatalogueTactile::CatalogueTactile(wxWindow* parent, DatabaseWorker& db, const M
         double y = FromDIP(12);
         const auto ecrire = [&](const std::string& texte, const wxFont& police) {
             const auto t = vn_theme::mesurer(*p.gc, texte, police, C::TEXT2);
-            p.gc->DrawText(en_wx(texte), p.x(FromDIP(12), t.l), y);
+            p.gc->DrawText(ui::a_lire(texte), p.x(FromDIP(12), t.l), y);
             y += t.h + FromDIP(6);
         };
         ecrire(tr("Aucun article à vendre ici."), ui::bold(12));

@@ -106,7 +106,7 @@ void ListeTactile::dessiner(vn_theme::Contexte& p) {
         const std::string titre = tr(colonnes_[c].titre);
         const auto t = mesurer(gc, titre, ui::bold(10), C::TEXT2);
         const double debut = colonnes_[c].alignement == Alignement::DROITE ? x + larges[c] - marge - t.l : x + marge;
-        gc.DrawText(en_wx(titre), p.x(debut, t.l), (titres - t.h) / 2);
+        gc.DrawText(ui::a_lire(titre), p.x(debut, t.l), (titres - t.h) / 2);
         x += larges[c];
     }
     vn_theme::rounded(gc, 0, titres - 1, p.largeur, 1, 0, C::BORDER);
@@ -132,7 +132,7 @@ void ListeTactile::dessiner_rangee(vn_theme::Contexte& p, int i, double y, const
             const wxFont police = c + 1 == r.cellules.size() ? ui::bold(12) : ui::font(11);
             const auto t = mesurer(gc, r.cellules[c], police, C::TEXT);
             const double debut = colonnes_[c].alignement == Alignement::DROITE ? x + largeurs[c] - marge - t.l : x + marge;
-            gc.DrawText(en_wx(r.cellules[c]), p.x(debut, t.l), y + (hauteur_ - t.h) / 2);
+            gc.DrawText(ui::a_lire(r.cellules[c]), p.x(debut, t.l), y + (hauteur_ - t.h) / 2);
         }
         x += largeurs[c];
     }
@@ -148,8 +148,9 @@ void ListeTactile::dessiner_nom(vn_theme::Contexte& p, const Rangee& r, double x
         tactile::couper(gc, r.cellules[nom_], nom, largeur - 2 * marge, r.detail.empty() && 2 * haut <= hauteur_ ? 2 : 1);
     double texte_y = y + (hauteur_ - haut * static_cast<double>(lignes.size()) - bas) / 2;
     for (const auto& ligne : lignes) {
-        gc.DrawText(en_wx(ligne), p.x(x + marge, mesurer(gc, ligne, nom, C::TEXT).l), texte_y);
+        gc.DrawText(ui::a_lire(ligne), p.x(x + marge, mesurer(gc, ligne, nom, C::TEXT).l), texte_y);
         texte_y += haut;
     }
-    if (!r.detail.empty()) gc.DrawText(en_wx(r.detail), p.x(x + marge, mesurer(gc, r.detail, petit, C::SUCCESS_TEXT).l), texte_y);
+    if (!r.detail.empty())
+        gc.DrawText(ui::a_lire(r.detail), p.x(x + marge, mesurer(gc, r.detail, petit, C::SUCCESS_TEXT).l), texte_y);
 }

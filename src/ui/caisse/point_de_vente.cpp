@@ -161,7 +161,7 @@ void PointDeVenteFrame::peindre_poste(vn_theme::Contexte& p) const {
                       caissier = tr("caissier {login}", {{"login", poste_.caissier}});
     const auto ecrire = [&](const std::string& texte, const wxFont& police, const wxColour& couleur, double x, double milieu) {
         const auto t = vn_theme::mesurer(gc, texte, police, couleur);
-        gc.DrawText(en_wx(texte), p.x(x, t.l), milieu - t.h / 2);
+        gc.DrawText(ui::a_lire(texte), p.x(x, t.l), milieu - t.h / 2);
         return t.l;
     };
     const std::string tout = poste_.caisse.libelle + point + session + point + caissier + point + heure;
@@ -173,8 +173,7 @@ void PointDeVenteFrame::peindre_poste(vn_theme::Contexte& p) const {
     }
     const double large_heure = vn_theme::mesurer(gc, point + heure, ui::bold(12), C::SIDEBAR_ATXT).l;
     const std::string caisse = vn_theme::abreger(gc, poste_.caisse.libelle, ui::bold(12), p.largeur - large_heure - FromDIP(12));
-    const double x = ecrire(caisse, ui::bold(12), C::SIDEBAR_ATXT, 0, p.hauteur * 0.33);
-    ecrire(point + heure, ui::bold(12), C::SIDEBAR_ATXT, x, p.hauteur * 0.33);
+    ecrire(caisse + point + heure, ui::bold(12), C::SIDEBAR_ATXT, 0, p.hauteur * 0.33);
     ecrire(vn_theme::abreger(gc, caissier + point + session, ui::font(10), p.largeur - FromDIP(12)), ui::font(10),
            C::SIDEBAR_TEXT, 0, p.hauteur * 0.7);
 }

@@ -72,12 +72,12 @@ void TuileArticle::dessiner(vn_theme::Contexte& p) {
         }
     mesurer(gc, "0", nom, C::TEXT);
     for (const auto& texte : lignes) {
-        gc.DrawText(en_wx(texte), p.x(marge, mesurer(gc, texte, nom, C::TEXT).l), y);
+        gc.DrawText(ui::a_lire(texte), p.x(marge, mesurer(gc, texte, nom, C::TEXT).l), y);
         y += ligne;
     }
     const auto t = mesurer(gc, contenu_.prix, prix, C::ACCENT_HOVER);
     const double bas = p.hauteur - marge;
-    gc.DrawText(en_wx(contenu_.prix), p.x(marge, t.l), bas - t.h);
+    gc.DrawText(ui::a_lire(contenu_.prix), p.x(marge, t.l), bas - t.h);
     if (contenu_.stock) {
         const bool rupture = *contenu_.stock <= 0;
         const std::string quantite = affichage::quantite(*contenu_.stock);
@@ -86,7 +86,7 @@ void TuileArticle::dessiner(vn_theme::Contexte& p) {
         std::string texte = rupture ? tr("Rupture") : tr("Stock {quantite}", {{"quantite", quantite}});
         auto s = mesurer(gc, texte, petit, couleur);
         if (!rupture && s.l > large - t.l - FromDIP(6)) s = mesurer(gc, texte = quantite, petit, couleur);
-        gc.DrawText(en_wx(texte), p.x(p.largeur - marge - s.l, s.l), bas - s.h - FromDIP(1));
+        gc.DrawText(ui::a_lire(texte), p.x(p.largeur - marge - s.l, s.l), bas - s.h - FromDIP(1));
     }
     anneau(p);
 }

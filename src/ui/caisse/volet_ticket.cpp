@@ -111,9 +111,9 @@ void VoletTicket::peindre_totaux(vn_theme::Contexte& p) const {
     const auto mesure = [&] { return vn_theme::mesurer(gc, total, ui::black(corps), C::TEXT); };
     while (corps > 12 && (mesure().l > p.largeur - 3 * marge - titre.l || mesure().h > fond - dessous + FromDIP(2))) --corps;
     const auto t = mesure();
-    gc.DrawText(en_wx(total), p.x(p.largeur - marge - t.l, t.l), fond - t.h);
+    gc.DrawText(ui::a_lire(total), p.x(p.largeur - marge - t.l, t.l), fond - t.h);
     vn_theme::mesurer(gc, tr("TOTAL"), ui::black(14), C::TEXT);
-    gc.DrawText(en_wx(tr("TOTAL")), p.x(marge, titre.l), fond - (t.h + titre.h) / 2);
+    gc.DrawText(ui::a_lire(tr("TOTAL")), p.x(marge, titre.l), fond - (t.h + titre.h) / 2);
 }
 
 /// One under the other, or side by side where height is rare. Gives the place under them.
@@ -125,7 +125,7 @@ double VoletTicket::peindre_details(vn_theme::Contexte& p, double marge) const {
         {tr("Remises"), (montants_.est_nul(dus_.total_remise) ? "" : "−") + montants_(dus_.total_remise)}};
     const auto ecrire = [&](const std::string& texte, const wxFont& police, const wxColour& couleur, double x, double y) {
         const auto t = vn_theme::mesurer(gc, texte, police, couleur);
-        gc.DrawText(en_wx(texte), p.x(x, t.l), y);
+        gc.DrawText(ui::a_lire(texte), p.x(x, t.l), y);
         return t.l;
     };
     double y = bas_ ? FromDIP(6) : marge, corps = bas_ ? 9 : 11;

@@ -34,10 +34,9 @@ wxWindow* ApercuPdfDialog::creer_barre() {
         b->SetToolTip(bulle);
         return b;
     };
-    const bool de_droite = GetLayoutDirection() == wxLayout_RightToLeft;
-    precedente_ = poser(icone("Page précédente", de_droite ? "next" : "previous", [this] { tourner(-1); }), ECART);
+    precedente_ = poser(icone("Page précédente", "previous", [this] { tourner(-1); }), ECART);
     page_ = poser(new ui::StaticText(barre, "", ui::font(9)), ECART);
-    suivante_ = poser(icone("Page suivante", de_droite ? "previous" : "next", [this] { tourner(1); }), 3 * ECART);
+    suivante_ = poser(icone("Page suivante", "next", [this] { tourner(1); }), 3 * ECART);
     poser(icone("Réduire", "less", [this] { vue_->definir_zoom(vue_->zoom() / VuePages::ZOOM_PAS); }), ECART / 2);
     zoom_ = poser(new ui::StaticText(barre, "100 %", ui::font(9), ui::C::TEXT, wxALIGN_CENTRE_HORIZONTAL | wxST_NO_AUTORESIZE),
                   ECART / 2);

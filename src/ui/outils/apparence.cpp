@@ -118,6 +118,8 @@ static void fermer_au_clavier(GtkWidget* widget, void*) {
 static void diriger(GtkWidget* widget, void* sens) {
     gtk_widget_set_direction(widget, *static_cast<GtkTextDirection*>(sens));
     if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), diriger, sens);
+    if (GtkWidget* menu = GTK_IS_MENU_ITEM(widget) ? gtk_menu_item_get_submenu(GTK_MENU_ITEM(widget)) : nullptr)
+        diriger(menu, sens);
 }
 
 void orienter(wxWindow* widget) {

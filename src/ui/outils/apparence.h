@@ -62,7 +62,7 @@ void retrait(wxWindow* champ, int pixels);
 /// Makes a field with entries one stop of the Tab key, where the desktop gives its arrow another.
 void un_seul_arret(wxComboBox* champ);
 
-/// Turns the inside of a widget made of several native ones; the toolkit turns its outside alone.
+/// Turns the inside of a widget made of several native ones, a bar of menus too; the toolkit turns its outside alone.
 void orienter(wxWindow* widget);
 
 /// While a popup is open under a field, what is typed goes on to the field.

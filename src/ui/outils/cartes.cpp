@@ -119,7 +119,7 @@ double CarteAction::composer(wxGraphicsContext& gc, double largeur, const vn_the
     double y = debut;
     const auto ecrire = [&](const std::string& texte, const wxFont& police, const wxColour& couleur) {
         const Taille t = mesurer(gc, texte, police, couleur);
-        if (p) gc.DrawText(en_wx(texte), p->x(x, t.l), y);
+        if (p) gc.DrawText(a_lire(texte), p->x(x, t.l), y);
         y += t.h + FromDIP(2);
     };
     ecrire(tr_libelle(titre_), bold(12), pleine ? C::ACCENT_TEXT : survolee_ ? C::ACCENT : C::TEXT);
@@ -160,7 +160,7 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
         const double d = FromDIP(8);
         vn_theme::rounded(gc, p.x(x, d), y + (l.h - d) / 2, d, d, d / 2, *indicateur_.puce);
     }
-    gc.DrawText(en_wx(libelle), p.x(x + decalage, l.l), y);
+    gc.DrawText(a_lire(libelle), p.x(x + decalage, l.l), y);
     y += l.h + FromDIP(basse ? 0 : 6);
 
     auto [nombre, unite] = separer_unite(indicateur_.valeur);
@@ -181,15 +181,15 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
         for (double haut = y; const std::string& ligne : lignes) {
             const std::string ecrite = vn_theme::abreger(gc, ligne, black(10), place);
             const Taille t = mesurer(gc, ecrite, black(10), C::TEXT);
-            gc.DrawText(en_wx(ecrite), p.x(x, t.l), haut);
+            gc.DrawText(a_lire(ecrite), p.x(x, t.l), haut);
             haut += t.h;
         }
     } else {
-        gc.DrawText(en_wx(nombre), debut, y);
+        gc.DrawText(a_lire(nombre), debut, y);
     }
     if (!unite.empty()) {
         mesurer(gc, unite, bold(8), C::TEXT2);
-        gc.DrawText(en_wx(unite), debut + n.l + ecart, y + n.h - u.h - FromDIP(2));
+        gc.DrawText(a_lire(unite), debut + n.l + ecart, y + n.h - u.h - FromDIP(2));
     }
     y += n.h + FromDIP(6);
 
@@ -209,12 +209,12 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     // It may hold figures, and goes on below where the card has room for it.
     auto lignes = vn_theme::en_lignes(gc, detail, font(8), place);
     y += FromDIP(2);
-    const double pas = mesurer(gc, "0", font(8), C::TEXT2).h;
+    const double pas = mesurer(gc, detail, font(8), C::TEXT2).h;  // other letters stand higher than ours
     if (y + static_cast<double>(lignes.size()) * pas > p.hauteur - FromDIP(OMBRE_BAS))
         lignes = {vn_theme::abreger(gc, detail, font(8), place)};
     for (const std::string& ligne : lignes) {
         const Taille d = mesurer(gc, ligne, font(8), C::TEXT2);
-        gc.DrawText(en_wx(ligne), p.x(x, d.l), y);
+        gc.DrawText(a_lire(ligne), p.x(x, d.l), y);
         y += pas;
     }
     coupee_ = coupee_ || (lignes.size() == 1 && lignes[0] != detail);
@@ -300,10 +300,10 @@ void BlocTotal::peindre(vn_theme::Contexte& p) const {
     const Taille l = mesurer(gc, libelle, font(10), C::SIDEBAR_TEXT);
     const double place = p.largeur - l.l - 2 * marge - FromDIP(ECART_TOTAL);
     const Taille m = choisir_taille(gc, montant_, {points_, 13, 12, 11, 10}, place, C::WHITE);
-    gc.DrawText(en_wx(montant_), p.x(p.largeur - marge - m.l, m.l), (p.hauteur - m.h) / 2);
+    gc.DrawText(a_lire(montant_), p.x(p.largeur - marge - m.l, m.l), (p.hauteur - m.h) / 2);
     if (m.l > place) return;  // the amount matters more than its label
     mesurer(gc, libelle, font(10), C::SIDEBAR_TEXT);
-    gc.DrawText(en_wx(libelle), p.x(marge, l.l), (p.hauteur - l.h) / 2);
+    gc.DrawText(a_lire(libelle), p.x(marge, l.l), (p.hauteur - l.h) / 2);
 }
 
 PlaceholderPanel::PlaceholderPanel(wxWindow* parent, std::string_view titre, std::string_view description, Action action)

@@ -28,7 +28,7 @@ static wxWindow* volet(wxWindow* parent) {
                 auto t = vn_theme::mesurer(*p.gc, texte, police, couleur);
                 if (const double place = p.largeur - 1.5 * marge; t.l > place)
                     t = vn_theme::mesurer(*p.gc, texte, police.Scaled(static_cast<float>(place / t.l)), couleur);
-                p.gc->DrawText(en_wx(texte), p.x(marge, t.l), y);
+                p.gc->DrawText(ui::a_lire(texte), p.x(marge, t.l), y);
                 return y + t.h;
             };
             const double y = ecrire(produit::actuel().nom, ui::black(20), C::WHITE, marge);

@@ -119,17 +119,17 @@ void Graphique::peindre(vn_theme::Contexte& p) {
         for (auto serie = graphe_.series.rbegin(); serie != graphe_.series.rend(); ++serie) {
             const auto t = mesurer(gc, serie->nom, font(9), C::TEXT2);
             fin -= t.l;
-            gc.DrawText(en_wx(serie->nom), fin, y + (ligne - t.h) / 2);
+            gc.DrawText(a_lire(serie->nom), fin, y + (ligne - t.h) / 2);
             fin -= dip(14);
             vn_theme::rounded(gc, fin, y + (ligne - dip(8)) / 2, dip(8), dip(8), dip(4), serie->couleur);
             fin -= dip(14);
         }
     const std::string titre = vn_theme::abreger(gc, graphe_.titre, bold(11), std::max(dip(40), fin - debut));
     const auto t = mesurer(gc, titre, bold(11), C::TEXT);
-    gc.DrawText(en_wx(titre), debut, y);
+    gc.DrawText(a_lire(titre), debut, y);
     const auto sous_titre = mesurer(gc, graphe_.sous_titre, font(9), C::TEXT2);
     if (debut + t.l + dip(12) + sous_titre.l <= fin)
-        gc.DrawText(en_wx(graphe_.sous_titre), debut + t.l + dip(12), y + t.h - sous_titre.h - 1);
+        gc.DrawText(a_lire(graphe_.sous_titre), debut + t.l + dip(12), y + t.h - sous_titre.h - 1);
 
     const double dessus = y + ligne + dip(10);
     zone_ = {};
@@ -180,7 +180,7 @@ void Graphique::tracer(wxGraphicsContext& gc, const wxRect2DDouble& dans) {
         vn_theme::rounded(gc, gauche, std::round(y(v)), largeur, 1, 0, C::BORDER);
         const std::string repere = compact(std::abs(v) < echelle.pas / 2 ? 0 : v);
         const auto t = mesurer(gc, repere, font(8), C::TEXT2);
-        gc.DrawText(en_wx(repere), gauche - dip(8) - t.l, y(v) - t.h / 2);
+        gc.DrawText(a_lire(repere), gauche - dip(8) - t.l, y(v) - t.h / 2);
     }
 
     const auto x = [&](std::size_t i) {
@@ -232,7 +232,7 @@ void Graphique::tracer(wxGraphicsContext& gc, const wxRect2DDouble& dans) {
     for (std::size_t i = 0; i < n; i += saut)
         for (double sous = haut + hauteur + dip(6); const auto& ligne : noms[i]) {
             const auto t = mesurer(gc, ligne, font(8), C::TEXT2);
-            gc.DrawText(en_wx(ligne), std::min(std::max(x(i) - t.l / 2, bord), fin - t.l), sous);
+            gc.DrawText(a_lire(ligne), std::min(std::max(x(i) - t.l / 2, bord), fin - t.l), sous);
             sous += t.h;
         }
 }

@@ -63,7 +63,7 @@ void Traduisible::montrer(Cle cle, std::string_view francais) {
     if (cle == Cle::LABEL && lit_les_raccourcis()) texte = avec_esperluettes(std::move(texte));
     std::string retenue(francais);  // `francais` may be our own copy
     oublier(cle);
-    ecrire(cle, en_wx(texte));
+    ecrire(cle, a_lire(texte));
     if (!retenue.empty()) textes_.push_back({cle, std::move(retenue), lire(cle)});
 }
 

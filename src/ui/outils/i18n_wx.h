@@ -7,6 +7,7 @@
 
 #include "ui/outils/echelle.h"
 #include "ui/outils/textes_wx.h"
+#include "utils/sens_lecture.h"
 
 #include <wx/control.h>
 #include <wx/toplevel.h>
@@ -31,6 +32,11 @@ void retraduire();
 
 /// Right to left when the interface language is written so. Frames and dialogs call it at their creation.
 void appliquer_direction(wxWindow* fenetre);
+
+/// A text on its way to the eye, drawn or in a widget: see `sens_lecture.h`. What is typed or chosen passes as it is.
+inline wxString a_lire(std::string_view texte) {
+    return en_wx(sens_lecture::ordonner(texte));
+}
 
 /// A caption for a widget that reads "&" as the mark of a shortcut: one between blanks is meant to be seen.
 std::string avec_esperluettes(std::string texte);
@@ -72,7 +78,7 @@ public:
     /// User data: shown as it is, an "&" included.
     void SetLabelText(std::string_view donnee) {
         oublier(Cle::LABEL);
-        Base::SetLabel(lit_les_raccourcis() ? wxControl::EscapeMnemonics(en_wx(donnee)) : en_wx(donnee));
+        Base::SetLabel(lit_les_raccourcis() ? wxControl::EscapeMnemonics(a_lire(donnee)) : a_lire(donnee));
     }
     using Base::SetToolTip;
     void SetToolTip(std::string_view francais) { montrer(Cle::TIP, francais); }

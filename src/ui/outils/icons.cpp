@@ -6,6 +6,7 @@
 #include "config/produit.h"
 #include "ui/outils/textes_wx.h"
 #include "ui/outils/theme.h"
+#include "utils/langues.h"
 
 #include <wx/iconbndl.h>
 #include <wx/image.h>
@@ -141,6 +142,7 @@ wxIconBundle reduire(const wxIconBundle& toutes) {
 wxBitmapBundle get_icon(std::string_view nom, int taille, const wxColour& couleur) {
     static std::map<std::tuple<std::string, int, wxUint32>, wxBitmapBundle> cache;
     const wxColour& teinte = couleur.IsOk() ? couleur : C::TEXT;
+    if (langues::est_rtl()) nom = nom == "previous" ? "next" : nom == "next" ? "previous" : nom;
     const auto [it, nouveau] = cache.try_emplace({std::string(nom), taille, teinte.GetRGBA()});
     if (nouveau) it->second = wxBitmapBundle::FromSVG(svg(nom, teinte).c_str(), {taille, taille});
     return it->second;

@@ -299,7 +299,7 @@ wxString ListeColonnes::marge(int affichee) const {
 wxString ListeColonnes::OnGetItemText(long ligne, long affichee) const {
     return sans_echec(JOURNAL, wxString(), [&] {
         const int place = static_cast<int>(affichee), colonne = display_to_logical_col(place);
-        return colonne < 0 ? wxString() : marge(place) + MARGE_CELLULE + en_wx(col_text(ligne, colonne)) + MARGE_CELLULE;
+        return colonne < 0 ? wxString() : marge(place) + MARGE_CELLULE + ui::a_lire(col_text(ligne, colonne)) + MARGE_CELLULE;
     });
 }
 

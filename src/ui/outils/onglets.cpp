@@ -17,7 +17,7 @@ void Onglets<Base>::ecrire(wxGraphicsContext& gc, int i, const std::string& libe
     const double total = t.l + ecart + cadenas;
     double x = centre ? dans.m_x + (dans.m_width - total) / 2 : miroir_ ? dans.GetRight() - total : dans.m_x;
     const double y = dans.m_y + (dans.m_height - t.h) / 2;
-    gc.DrawText(en_wx(texte), x + (miroir_ ? cadenas + ecart : 0), y);
+    gc.DrawText(a_lire(texte), x + (miroir_ ? cadenas + ecart : 0), y);
     if (grise)
         gc.DrawBitmap(get_icon("lock", 12, couleur).GetBitmapFor(this), miroir_ ? x : x + t.l + ecart,
                       dans.m_y + (dans.m_height - cadenas) / 2, cadenas, cadenas);
@@ -238,7 +238,7 @@ void VerticalTabBar::peindre(vn_theme::Contexte& p) {
             const std::string texte = majuscules(tr_libelle(r.texte));
             const vn_theme::Taille t = vn_theme::mesurer(gc, texte, bold(8), couleur);
             const double y = r.haut + r.hauteur - t.h - 5, cy = y + t.h / 2;
-            gc.DrawText(en_wx(texte), p.x(26, t.l), y);
+            gc.DrawText(a_lire(texte), p.x(26, t.l), y);
             gc.SetPen(*wxTRANSPARENT_PEN);
             gc.SetBrush(wxBrush(couleur));
             wxGraphicsPath triangle = gc.CreatePath();

@@ -165,7 +165,7 @@ void OngletsMobiles::peindre(vn_theme::Contexte& p) {
         const double place = l - 2 * FromDIP(MARGE_TEXTE - 2) - (fermable ? croix : 0);
         const std::string texte = vn_theme::abreger(gc, tr_libelle(onglets_[i].libelle), police, place);
         const vn_theme::Taille t = vn_theme::mesurer(gc, texte, police, active ? C::TEXT : C::TEXT2);
-        gc.DrawText(en_wx(texte), p.x(debut + FromDIP(MARGE_TEXTE), t.l), (p.hauteur - t.h) / 2);
+        gc.DrawText(a_lire(texte), p.x(debut + FromDIP(MARGE_TEXTE), t.l), (p.hauteur - t.h) / 2);
         if (!fermable || (!active && !survolee)) continue;
         const double cx = p.x(debut + largeur - FromDIP(BORD + 2) - croix, croix), cy = (p.hauteur - croix) / 2;
         if (survolee && croix_) vn_theme::rounded(gc, cx, cy, croix, croix, croix / 2, active ? C::BG_STRONG : C::SURFACE);

@@ -27,11 +27,8 @@ BarrePagination::BarrePagination(wxWindow* parent, int par_page, ui::Action char
         page_ = 0;
         charger_();
     });
-    const bool de_droite = GetLayoutDirection() == wxLayout_RightToLeft;
-    btn_prev_ = new ui::Button(this, "Page précédente",
-                               {.action = [this] { aller(page_ - 1); }, .icone = de_droite ? "next" : "previous"});
-    btn_next_ =
-        new ui::Button(this, "Page suivante", {.action = [this] { aller(page_ + 1); }, .icone = de_droite ? "previous" : "next"});
+    btn_prev_ = new ui::Button(this, "Page précédente", {.action = [this] { aller(page_ - 1); }, .icone = "previous"});
+    btn_next_ = new ui::Button(this, "Page suivante", {.action = [this] { aller(page_ + 1); }, .icone = "next"});
 
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     const auto poser = [&](wxWindow* element, int marge, int part = 0) {

@@ -3,8 +3,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
-#include "ui/outils/echelle.h"
-#include "ui/outils/textes_wx.h"
+#include "ui/outils/i18n_wx.h"
 #include "utils/journal.h"
 
 #include <wx/fontenum.h>
@@ -31,7 +30,8 @@ bool load_fonts() {
     bool enregistree = false;
     for (const char* fichier : FICHIERS_POLICE) {
 #ifdef __WXMSW__
-        const auto chemin = chemins::bibliotheque(remplacer(std::filesystem::path(fichier).filename().string(), FACE, FACE_COMPLETE).c_str());
+        const auto chemin =
+            chemins::bibliotheque(remplacer(std::filesystem::path(fichier).filename().string(), FACE, FACE_COMPLETE).c_str());
 #else
         const auto chemin = resource_path(fichier);
 #endif
@@ -129,7 +129,7 @@ std::vector<std::string> en_lignes(wxGraphicsContext& gc, std::string_view texte
 void centrer(wxGraphicsContext& gc, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,
              const wxColour& couleur) {
     const Taille t = mesurer(gc, texte, police, couleur);
-    gc.DrawText(en_wx(texte), dans.m_x + (dans.m_width - t.l) / 2, dans.m_y + (dans.m_height - t.h) / 2);
+    gc.DrawText(ui::a_lire(texte), dans.m_x + (dans.m_width - t.l) / 2, dans.m_y + (dans.m_height - t.h) / 2);
 }
 
 wxSize pill_size(wxGraphicsContext& gc, std::string_view texte, const wxFont& police) {
@@ -142,7 +142,7 @@ double pill(wxGraphicsContext& gc, double x, double y, std::string_view texte, E
     const Taille t = mesurer(gc, texte, police, colour(teinte.texte));
     const double largeur = t.l + 1.4 * t.h, hauteur = 1.6 * t.h;
     rounded(gc, x, y, largeur, hauteur, hauteur / 2, colour(teinte.fond));
-    gc.DrawText(en_wx(texte), x + 0.7 * t.h, y + 0.3 * t.h);
+    gc.DrawText(ui::a_lire(texte), x + 0.7 * t.h, y + 0.3 * t.h);
     return largeur;
 }
 

@@ -1,0 +1,23 @@
+#pragma once
+// Texts of both directions, where the interface is read from right to left. An amount, a phone number or a code inside such a
+// text keeps its own order, from left to right, and an arrow points the way one reads. Windows ask for it as they show a text;
+// what is stored, sent or printed never holds these marks.
+
+#include <string>
+#include <string_view>
+
+namespace sens_lecture {
+
+/// The text as a window shows it: as it is, in a language that is read from left to right.
+std::string ordonner(std::string_view texte);
+/// The same for such a language, whatever that of the interface is.
+std::string ordonner_de_droite(std::string_view texte);
+
+/// That of the first letter of a word.
+enum Sens { SANS, DE_GAUCHE, DE_DROITE };
+Sens sens(std::string_view mot);
+
+/// "◀ " for "▶ ".
+std::string retourner(std::string_view signes);
+
+}  // namespace sens_lecture
