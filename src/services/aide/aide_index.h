@@ -29,6 +29,8 @@ struct Chapitre {
 struct Sommaire {
     std::string titre, version;
     std::vector<Chapitre> chapitres;
+    std::vector<std::vector<std::string>> synonymes;  // groups of words that ask for the same: "article", "produit"
+    std::vector<std::string> verbes;                  // that say little beside another word: "mettre", "modifier"
 };
 
 std::filesystem::path fichier(std::string_view nom);
@@ -42,6 +44,8 @@ std::string titre(std::string_view id);
 /// What the manual holds for a topic or another page, as HTML; empty for none.
 std::string_view contenu(std::string_view id);
 
+/// Words that every question to a manual holds: « comment faire pour ».
+bool est_vide(const std::string& mot);
 /// What is looked for by who types this: the beginnings of its words, slips put right.
 std::vector<std::string> lire_recherche(std::string_view texte);
 /// The topics that hold these words, in any order, the best first.

@@ -21,17 +21,6 @@ constexpr double A_COTE = 0.3;  // less for what stands under a sub-title that n
 constexpr double VOISIN = 0.6;  // of the best one: what is worth a word beside it
 constexpr std::size_t VARIANTES = 8, RETENUS = 3, LONGUEUR = 900;
 
-/// Words that every question to a manual holds.
-bool est_vide(const std::string& mot) {
-    static const std::set<std::string> MOTS = {
-        "comment", "pourquoi", "quoi",    "quel",     "quelle", "quels",    "quelles",  "quand", "combien", "ou",
-        "est",     "sont",     "etre",    "faire",    "fait",   "peut",     "peux",     "doit",  "dois",    "sais",
-        "savoir",  "aide",     "il",      "elle",     "on",     "je",       "nous",     "vous",  "pas",     "plus",
-        "arrive",  "utiliser", "utilise", "commerce", "deux",   "ensemble", "beaucoup", "tout",
-        "faux",    "fausse",   "assez"};
-    return MOTS.contains(mot) || francais::est_vide(mot);
-}
-
 /// "transferer" and "transfert" are "transf".
 std::string cle(std::string_view mot) {
     std::string racine = francais::racine(mot);
@@ -41,25 +30,24 @@ std::string cle(std::string_view mot) {
 Termes termes(std::string_view texte) {
     Termes liste;
     for (const std::string& mot : francais::mots(texte))
-        if (!est_vide(mot)) liste.push_back(cle(mot));
+        if (!aide_index::est_vide(mot)) liste.push_back(cle(mot));
     return liste;
 }
 
-/// What the lexicon says of searching the manual.
+/// What the manual says of searching it.
 struct Reglages {
     std::set<std::string> verbes;                                   // that say little: "faire", "modifier"
     std::map<std::string, std::set<std::string>> equivalents = {};  // "client" and "acheteur"
 
     Reglages() {
-        const auto& aide = Lexique::actuel().section("aide");
-        const auto lire = [](const nlohmann::json& expressions) {
+        const auto lire = [](const std::vector<std::string>& expressions) {
             std::set<std::string> cles;
-            for (const auto& expression : expressions)
-                for (const std::string& mot : francais::mots(expression.get<std::string>())) cles.insert(cle(mot));
+            for (const std::string& expression : expressions)
+                for (const std::string& mot : francais::mots(expression)) cles.insert(cle(mot));
             return cles;
         };
-        verbes = lire(aide.value("verbes_generiques", nlohmann::json::array()));
-        for (const auto& groupe : aide.value("equivalences", nlohmann::json::array())) {
+        verbes = lire(aide_index::sommaire().verbes);
+        for (const auto& groupe : aide_index::sommaire().synonymes) {
             const auto cles = lire(groupe);
             for (const std::string& c : cles) equivalents[c].insert(cles.begin(), cles.end());
         }
@@ -147,7 +135,7 @@ std::vector<Groupe> lire_question(std::string_view question) {
     const auto accessoires = qui_demandent(question);
     for (const std::string& mot : francais::mots(question)) {
         const std::string c = cle(mot);
-        if (est_vide(mot) || !connues.insert(c).second) continue;
+        if (aide_index::est_vide(mot) || !connues.insert(c).second) continue;
         const bool infinitif = mot.ends_with("er") || mot.ends_with("ez") || mot.ends_with("ir") || mot.ends_with("re");
         const double poids = infinitif && reglages.verbes.contains(c) ? VERBE : 1;
         Groupe& groupe = groupes.emplace_back(Groupe{{c, poids}});
