@@ -4,6 +4,7 @@
 #include "services/aide/aide_index.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace page_aide {
@@ -85,14 +86,17 @@ private:
                    "</td></tr></table></p>";
         return balise;
     }
-    std::string mot(const std::string& mot) const {
+    std::string mot(const std::string& mot) {
         const bool trouve = std::ranges::any_of(
             cherches_, [plie = plier(mot)](const std::string& cherche) { return plie.find(cherche) != std::string::npos; });
-        return trouve ? "<font color=\"" ENCRE "\" bgcolor=\"#FFE08A\">" + mot + "</font>" : mot;
+        if (!trouve) return mot;
+        const std::string place = std::exchange(deja_, true) ? "" : "<a name=\"" + std::string(PREMIER_TROUVE) + "\"></a>";
+        return place + "<font color=\"" ENCRE "\" bgcolor=\"#FFE08A\">" + mot + "</font>";
     }
 
     const std::vector<std::string> cherches_;
-    int rang_ = 0;  // of the next item; 0 in a list without numbers
+    int rang_ = 0;       // of the next item; 0 in a list without numbers
+    bool deja_ = false;  // a word was found
 };
 
 /// A chapter lists its topics, and the contents those of all.

@@ -7,6 +7,9 @@
 
 namespace page_aide {
 
+/// The anchor before the first word that was looked for.
+constexpr std::string_view PREMIER_TROUVE = "trouve";
+
 /// One topic, or another page, by itself. Words that hold one of `cherche` stand out, whatever their case and accents.
 std::string html(std::string_view id, std::string_view cherche = {});
 

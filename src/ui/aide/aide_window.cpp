@@ -85,10 +85,18 @@ public:
         Interligne::mettre(*GetInternalRepresentation());
         borner();
         CreateLayout();
+        montrer_le_trouve();
         Refresh();
     }
 
 private:
+    /// What was looked for may stand below: the page opens there.
+    void montrer_le_trouve() {
+        const wxString ancre = en_wx(page_aide::PREMIER_TROUVE);
+        const wxHtmlCell* ici = GetInternalRepresentation()->Find(wxHTML_COND_ISANCHOR, &ancre);
+        const int marge = FromDIP(4 * BORD), y = ici ? ici->GetAbsPos().y : 0;
+        if (y > GetClientSize().y - marge) Scroll(-1, (y - marge) / wxHTML_SCROLL_STEP);
+    }
     void borner() {
         const int libre = GetClientSize().x - FromDIP(BORD + LARGEUR_TEXTE);
         if (auto* texte = GetInternalRepresentation()) texte->SetIndent(std::max(FromDIP(BORD), libre), wxHTML_INDENT_RIGHT);
@@ -231,6 +239,13 @@ wxWindow* AideWindow::construire_navigation(wxWindow* parent) {
     pas("Page suivante", "next", 1);
 
     sommaire_ = new ui::VerticalTabBar(panneau, {});
+    sommaire_->MoveAfterInTabOrder(recherche_);
+    recherche_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {  // down into the list, where the best one is chosen
+        e.GetKeyCode() == WXK_DOWN && !e.HasAnyModifiers() ? sommaire_->SetFocus() : e.Skip();
+    });
+    sommaire_->Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
+        e.GetKeyCode() == WXK_RETURN ? aller_a(std::string(rubrique_)) : e.Skip();
+    });
     sommaire_->on_change([this](int i) { CallAfter([this, id = listees_[static_cast<std::size_t>(i)]] { aller_a(id); }); });
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(tete, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
@@ -259,7 +274,7 @@ void AideWindow::remplir_sommaire() {
     }
     sommaire_->set_items(std::move(lignes));
     sommaire_->set_sections_repliees(chapitres);
-    choisir_au_sommaire();
+    sommaire_->Scroll(0, 0);
 }
 
 void AideWindow::choisir_au_sommaire() {
@@ -292,6 +307,12 @@ void AideWindow::chercher() {
     if (terme == terme_) return;
     terme_ = std::move(terme);
     remplir_sommaire();
+    // The best one shows while one types. It isn't visited yet: who empties the field is back where he was.
+    if (!terme_.empty() && !listees_.empty())
+        rubrique_ = listees_.front();
+    else if (position_ >= 0)
+        rubrique_ = historique_[static_cast<std::size_t>(position_)];
+    choisir_au_sommaire();
     montrer();
     if (terme_.empty()) return;
     SetStatusText(en_wx(listees_.empty() ? tr("Aucun résultat") : tr("{n} rubrique(s) trouvée(s)", {{"n", listees_.size()}})));

@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "ui/articles/choix_article.h"
+#include "ui/outils/quitter.h"
 
 ChampArticle::ChampArticle(wxWindow* parent, DatabaseWorker& db, std::string_view indice, ui::Action action)
     : Traduit(parent),
@@ -16,10 +17,7 @@ ChampArticle::ChampArticle(wxWindow* parent, DatabaseWorker& db, std::string_vie
     sizer->Add(bouton, 0, wxEXPAND);
     SetSizerAndFit(sizer);
 
-    champ_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
-        e.Skip();
-        CallAfter([this] { lire(false); });  // the window that takes the keyboard is there first
-    });
+    ui::en_quittant(champ_, [this] { lire(false); });
     champ_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
         const int touche = e.GetKeyCode();
         const bool entree = touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER;

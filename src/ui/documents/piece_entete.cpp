@@ -11,6 +11,7 @@
 #include "services/projets/projets_service.h"
 #include "services/societe/modules_optionnels.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/outils/quitter.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -158,10 +159,7 @@ void PieceEntete::construire() {
         liste(categorie_, "Catégorie", choix_.categories_comptables, 4);
         pied_ = new TextCtrl(this, "0", wxTE_RIGHT);
         pied_->SetToolTip("Remise accordée sur tout le document, à la place des remises de ligne.");
-        pied_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
-            CallAfter(actions_.pied_change);  // it may ask a question
-            e.Skip();
-        });
+        ui::en_quittant(pied_, [this] { actions_.pied_change(); });
         poser("Remise de pied %", pied_, 0, 112);
     }
     if (types_documents::est_commercial(type_) && modules_optionnels::module_ouvert(db_, Module::PROJETS)) {

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/quitter.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 #include "utils/mois.h"
@@ -138,9 +139,9 @@ DatePicker::DatePicker(wxWindow* parent, bool peut_etre_vide) : Traduit(parent),
 
     champ_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
         if (popup_ && popup_->IsShown()) popup_->Dismiss();
-        lire_saisie();
         e.Skip();
     });
+    en_quittant(champ_, [this] { lire_saisie(); });
     champ_->Bind(wxEVT_KEY_DOWN, &DatePicker::sur_touche, this);
     champ_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
         const bool ouvert = popup_ && popup_->IsShown();

@@ -54,6 +54,30 @@ static void garder_le_clavier(wxTopLevelWindow* fenetre) {
     });
 }
 
+/// A field forgets its selection when another window selects something. Who comes back finds it as he left it: what he types
+/// takes the place of the same text.
+static void garder_la_selection([[maybe_unused]] wxTopLevelWindow* fenetre) {
+#ifdef __WXGTK__
+    struct Selection {
+        GtkWidget* champ = nullptr;
+        std::string texte = {};
+        int debut = 0, fin = 0;
+    };
+    fenetre->Bind(wxEVT_ACTIVATE, [fenetre, laissee = Selection()](wxActivateEvent& e) mutable {
+        e.Skip();
+        GtkWidget* champ = gtk_window_get_focus(GTK_WINDOW(fenetre->GetHandle()));
+        if (!champ || !GTK_IS_ENTRY(champ)) return void(laissee = {});
+        const std::string texte = gtk_entry_get_text(GTK_ENTRY(champ));
+        if (!e.GetActive()) {
+            laissee = {champ, texte};
+            gtk_editable_get_selection_bounds(GTK_EDITABLE(champ), &laissee.debut, &laissee.fin);
+        } else if (laissee.champ == champ && laissee.texte == texte && laissee.debut < laissee.fin) {
+            gtk_editable_select_region(GTK_EDITABLE(champ), laissee.debut, laissee.fin);
+        }
+    });
+#endif
+}
+
 Frame::Frame(wxWindow* parent, std::string_view titre, long style)
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
     appliquer_direction(this);
@@ -62,6 +86,7 @@ Frame::Frame(wxWindow* parent, std::string_view titre, long style)
     habiller(this);
     SetLabel(titre);
     garder_le_clavier(this);
+    garder_la_selection(this);
     fin_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { SetStatusText(repos_); });
 }
 
@@ -90,6 +115,7 @@ Dialog::Dialog(wxWindow* parent, std::string_view titre, long style)
     habiller(this);
     SetLabel(titre);
     garder_le_clavier(this);
+    garder_la_selection(this);
 }
 
 bool Dialog::Show(bool montrer) {

@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/motifs_fichiers.h"
+#include "ui/outils/quitter.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "ui/outils/visionneuse_image.h"
 #include "utils/langues.h"
@@ -25,9 +26,8 @@ public:
         fenetre_ = boite_ = champ_;
         controle_ = champ_->ctrl();
         if (def.genre == ChampDef::MONTANT)
-            controle_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
+            ui::en_quittant(controle_, [this] {
                 if (const auto lu = lire(); modifie() && lu.erreur.empty()) mettre(lu.valeur);
-                e.Skip();
             });
     }
     void mettre(const Value& valeur) override { champ_->mettre(fiche::afficher(def_, valeur)); }
@@ -144,9 +144,8 @@ public:
         ui::Entrees libelles;
         for (const auto& entree : entrees_) libelles.push_back(entree.libelle);
         choix_->set_items(std::move(libelles));
-        controle_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
+        ui::en_quittant(controle_, [this] {
             if (const int i = choix_->choisie(); i >= 0 && modifie()) choix_->choisir(i);
-            e.Skip();
         });
     }
     void mettre(const Value& valeur) override {

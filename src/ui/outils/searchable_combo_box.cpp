@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/icons.h"
+#include "ui/outils/quitter.h"
 
 #include <wx/popupwin.h>
 #include <wx/vlbox.h>
@@ -126,10 +127,12 @@ SearchableComboBox::SearchableComboBox(wxWindow* parent, std::string_view indice
     });
     champ_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
         proposer({});
+        e.Skip();
+    });
+    ui::en_quittant(champ_, [this] {
         // Who has typed enough to be understood needs not pick.
         if (const int i = choisie(); i >= 0 && choisie_ < 0) retenir(i);
         champ_->SetInsertionPoint(0);  // a long name shows its beginning
-        e.Skip();
     });
     champ_->Bind(wxEVT_CHAR_HOOK, &SearchableComboBox::sur_touche, this);
 }

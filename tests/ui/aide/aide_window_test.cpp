@@ -17,6 +17,8 @@
 #include "ui/accueil/main_frame.h"
 #include "ui/caisse/ouverture_caisse_dialog.h"
 #include "ui/documents/piece_dialog.h"
+#include "ui/outils/onglets.h"
+#include "ui/outils/searchable_combo_box.h"
 #include "ui/outils/widgets.h"
 #include "ui/tiers/fiche_tiers.h"
 
@@ -136,6 +138,25 @@ TEST_F(Aide, un_mot_sans_accent_ouvre_sa_rubrique_et_y_ressort) {
     EXPECT_EQ(aide->rubrique(), "suivi-lots");
     EXPECT_THAT(page_aide::html("suivi-lots", "peremption"), HasSubstr("<font"));
     EXPECT_THAT(en_utf8(premier<wxHtmlWindow>(*aide)->ToText()), HasSubstr("péremption"));
+
+    // The best one shows while one types; the list is one key away, and begins there.
+    recherche->SetFocus();
+    recherche->SetValue(en_wx("whatsapp"));
+    EXPECT_EQ(aide->rubrique(), "envoi");
+    recherche->SetValue(en_wx(""));
+    EXPECT_EQ(aide->rubrique(), "suivi-lots") << "where one was";
+    recherche->SetValue(en_wx("caisse"));
+    const std::string meilleure = aide->rubrique();
+    for (const int touche : {WXK_DOWN, WXK_TAB}) {
+        recherche->SetFocus();
+        taper(touche);
+        EXPECT_TRUE(premier<ui::VerticalTabBar>(*aide)->HasFocus());
+        taper(WXK_RETURN);
+        EXPECT_EQ(aide->rubrique(), meilleure);
+    }
+    taper(WXK_DOWN);
+    laisser_faire();
+    EXPECT_EQ(aide->rubrique(), aide_index::rechercher("caisse").at(1));
     aide->Close();
     laisser_faire();
     EXPECT_NE(AideWindow::afficher(nullptr), nullptr);
@@ -151,4 +172,33 @@ TEST_F(Aide, ce_qu_on_y_tape_n_atteint_pas_la_fenetre_dessous) {
     premier<ui::SearchCtrl>(*aide)->SetFocus();
     taper('+');
     EXPECT_EQ(touches, 0);
+}
+
+TEST_F(Aide, qui_en_revient_retrouve_son_champ) {
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    auto* fenetre = new ui::Frame(nullptr, "Magasin");
+    montrer(*fenetre);
+    dans_la_modale([&](wxDialog& piece) {
+        auto* client = premier<SearchableComboBox>(piece);
+        const auto consulter = [&] {
+            taper(WXK_F1);
+            attendre([&] { return !piece.IsActive(); });
+            for (const char lettre : {'T', 'V', 'A'}) taper(lettre);
+            taper('A', wxMOD_CONTROL);  // a selection takes away those of other windows
+            taper(WXK_ESCAPE);
+            attendre([&] { return piece.IsActive() && client->champ()->HasFocus(); });
+        };
+        client->mettre("Clients Divers");
+        client->champ()->SetFocus();
+        client->champ()->SelectAll();
+        consulter();
+        EXPECT_EQ(en_utf8(client->champ()->GetStringSelection()), "Clients Divers");
+        client->champ()->mettre("Cli");
+        client->champ()->SetInsertionPointEnd();
+        consulter();
+        taper('E');
+        EXPECT_EQ(client->valeur(), "Clie");
+        piece.EndModal(wxID_CANCEL);
+    });
+    ouvrir_piece(fenetre, *base, "FACTURE_VENTE");
 }
