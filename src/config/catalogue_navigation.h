@@ -90,6 +90,7 @@ struct OngletParametres {
     const char* titre;
     const char* section;
     std::optional<Droit> droit = {};  // without one, administrators alone
+    const char* aide = "parametres";  // the topic of F1
 };
 const std::vector<OngletParametres>& onglets_parametres();
 

@@ -66,17 +66,16 @@ protected:
         ASSERT_TRUE(fiche.save()) << en_texte(fiche.errors());
     }
 
-    /// The window, or what matters of it, as wide as the text beside which it stands.
-    void prendre(const char* nom, wxWindow& fenetre, wxRect partie = {}) const {
+    /// The whole window, as wide as the text beside which it stands.
+    void prendre(const char* nom, wxWindow& fenetre) const {
         constexpr int LARGEUR = 590;
         wxImage image;
         attendre([&] {  // until it is laid out: it is black before
             image = capturer(fenetre);
             return image.GetBlue(image.GetWidth() / 2, image.GetHeight() / 2) > 0;
         });
-        if (!partie.IsEmpty()) image = image.GetSubImage(partie);
         if (image.GetWidth() > LARGEUR)
-            image.Rescale(LARGEUR, image.GetHeight() * LARGEUR / image.GetWidth(), wxIMAGE_QUALITY_HIGH);
+            image.Rescale(LARGEUR, image.GetHeight() * LARGEUR / image.GetWidth(), wxIMAGE_QUALITY_BICUBIC);
         // Fewer shades: half the file, and white stays white.
         for (int i = 0; i < 3 * image.GetWidth() * image.GetHeight(); ++i) image.GetData()[i] |= 0b111;
         image.SetOption(wxIMAGE_OPTION_PNG_COMPRESSION_LEVEL, 9);
@@ -93,11 +92,10 @@ protected:
     }
     /// What is done in a dialog before its picture is taken; then it closes.
     void prendre_la_modale(
-        const char* nom, const std::function<void()>& ouvrir, const std::function<void(wxDialog&)>& avant = [](wxDialog&) {},
-        wxRect partie = {}) {
+        const char* nom, const std::function<void()>& ouvrir, const std::function<void(wxDialog&)>& avant = [](wxDialog&) {}) {
         dans_la_modale([&](wxDialog& fenetre) {
             avant(fenetre);
-            prendre(nom, fenetre, partie);
+            prendre(nom, fenetre);
             fenetre.EndModal(wxID_CANCEL);
         });
         ouvrir();
@@ -124,6 +122,8 @@ TEST_F(Manuel, une_journee_a_la_caisse) {
     const Row session = poste_de_vente::ouvrir(db, caisse_, {.fond = 20'000});
     auto* magasin = new PointDeVenteFrame(nullptr, db, {caissiers::caisses(db).front(), session, "admin"}, {});
     montrer(*magasin);
+    magasin->SetClientSize(1024, 730);
+    laisser_faire();
     for (const char* code : {"RIZ25", "HUILE", "HUILE", "SUCRE", "SAVON"}) magasin->scanner(code);
     prendre("caisse-vendre", *magasin);
     prendre_la_modale(
@@ -150,7 +150,7 @@ TEST_F(Manuel, au_bureau) {
     const std::string numero = facture.numero();
     prendre_la_modale(
         "facture", [&] { PieceDialog(nullptr, db, "FACTURE_VENTE", numero).ShowModal(); },
-        [](wxDialog& fenetre) { fenetre.SetClientSize(1240, 480); }, {0, 0, 780, 480});
+        [](wxDialog& fenetre) { fenetre.SetClientSize(940, 440); });
     prendre_la_modale("envoyer", [&] { envoyer_document(nullptr, db, numero, CanalEnvoi::WHATSAPP); });
     garnir_la_caisse(db, 350'000);
     prendre_la_modale("transferer", [&] { TransfertDialog(nullptr, db).ShowModal(); });
@@ -161,6 +161,5 @@ TEST_F(Manuel, au_bureau) {
         "tarifs", [&] { ArticleDialog(nullptr, db, modeles::par_code(db, ARTICLES, "HUILE")->cle()).montrer(); },
         [](wxDialog&) {
             for (int page = 1; page < 3; ++page) taper(WXK_TAB, wxMOD_CONTROL);
-        },
-        {735, 160, 490, 200});
+        });
 }

@@ -42,6 +42,7 @@ public:
                          demande.what() + ("\n\n" + tr("Base « {base} » — il sera retenu sur ce poste.",
                                                        {{"base", demande.connexion.params["database"]}}))),
           mot_de_passe_(champ("Mot de passe", wxTE_PASSWORD)) {
+        aide_ = "postes-connectes";
         finir({new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
                new ui::Button(this, "Ouvrir", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
         mot_de_passe_->SetFocus();

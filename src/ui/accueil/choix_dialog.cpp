@@ -6,6 +6,7 @@
 static constexpr int LARGEUR = 540;
 
 ChoixDialog::ChoixDialog(wxWindow* parent, const Def& def) : FenetreAccueil(parent, def.fenetre, def.titre, def.phrase, LARGEUR) {
+    aide_ = "premiers-pas";
     if (!def.echec.empty()) expliquer(def.echec);
 
     ui::CarteAction* premiere = nullptr;

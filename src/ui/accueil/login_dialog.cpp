@@ -32,6 +32,7 @@ LoginDialog::LoginDialog(wxWindow* parent, DatabaseWorker& db)
       login_(champ("Login")),
       mot_de_passe_(champ("Mot de passe", wxTE_PASSWORD)),
       memoire_(new ui::CheckBox(corps(), "Se souvenir de moi")) {
+    aide_ = "mot-de-passe";
     poser(memoire_, 14);
     finir({new ui::Button(this, "Annuler", [this] { EndModal(wxID_CANCEL); }),
            new ui::Button(this, "Se connecter", {.action = [this] { connecter(); }, .habit = ui::Habit::PRIMAIRE})});
@@ -77,6 +78,7 @@ PremierMotDePasseDialog::PremierMotDePasseDialog(wxWindow* parent, DatabaseWorke
       administrateur_(std::move(administrateur)),
       mot_de_passe_(champ("Mot de passe", wxTE_PASSWORD)),
       confirmation_(champ("Confirmation du mot de passe", wxTE_PASSWORD)) {
+    aide_ = "premiers-pas";
     finir({new ui::Button(this, "Annuler", [this] { EndModal(wxID_CANCEL); }),
            new ui::Button(this, "Commencer", {.action = [this] { choisir(); }, .habit = ui::Habit::PRIMAIRE})});
     SetEscapeId(wxID_NONE);

@@ -30,7 +30,7 @@ EncaissementDialog::EncaissementDialog(wxWindow* parent, DatabaseWorker& db, dou
       total_(arrondi(total, 2)),
       montants_(montants),
       modes_(catalogue_pos::modes_paiement(db)) {
-    aide_ = "pos-vente";
+    aide_ = "deux-paiements";
     auto* colonnes = ligne(1);
     colonnes->Add(creer_modes(), 0, wxEXPAND);
     colonnes->Add(creer_pave(), 0, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(14));

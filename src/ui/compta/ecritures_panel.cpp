@@ -34,7 +34,7 @@ const ListeDef LISTE = {
                  {"Crédit", "credit", 120, cellule::montant}},
     .nouveau = "Nouvelle",
     .premier = "Nouvelle écriture",
-    .help_id = "journaux",
+    .help_id = "ecritures",
     .sommes = {"debit", "credit"},
 };
 

@@ -34,6 +34,7 @@ public:
           db_(db),
           source_(source),
           cibles_(documents_service::cibles_offertes(db, source.texte("type_document"))) {
+        aide_ = "cycle-documents";
         const std::string titre = tr("Transformer {numero}", {{"numero", source["numero"]}});
         SetTitle(en_wx(titre));
         auto* corps = new Panel(this);

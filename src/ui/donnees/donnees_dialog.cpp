@@ -37,11 +37,12 @@ struct Tache {
 struct Page {
     const char* titre;
     std::vector<Tache> taches;  // one, or two side by side
+    const char* aide = "sauvegarde";
 };
 
 const Page PAGES[] = {
-    {a_traduire("① Importer"), {{"import_donnees", "", creer<ImporterPanel>}}},
-    {a_traduire("② Exporter"), {{"export_donnees", "", creer<ExporterPanel>}}},
+    {a_traduire("① Importer"), {{"import_donnees", "", creer<ImporterPanel>}}, "import-donnees"},
+    {a_traduire("② Exporter"), {{"export_donnees", "", creer<ExporterPanel>}}, "import-donnees"},
     {a_traduire("③ Sauvegardes"),
      {{"sauvegarde_base", a_traduire("Sauvegarder"), creer<SauvegarderPanel>},
       {"restauration_base", a_traduire("Restaurer"), creer<RestaurerPanel>}}},
@@ -51,7 +52,7 @@ const Page PAGES[] = {
      {{"verification_base", a_traduire("Vérifier l'intégrité"), creer<VerifierPanel>},
       {"articles", a_traduire("Optimiser les photos des articles"), creer<PhotosPanel>, true},
       {"conversion_base", a_traduire("Convertir une ancienne base"), creer<ConvertirPanel>}}},
-    {a_traduire("⑦ Serveur"), {{"", "", creer_serveur}}},
+    {a_traduire("⑦ Serveur"), {{"", "", creer_serveur}}, "postes-connectes"},
 };
 
 bool permise(const Tache& tache) {
@@ -81,7 +82,6 @@ std::vector<std::string> titres(std::span<const Page> pages) {
 DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, FenetrePrincipale* fenetre, std::string_view tache)
     : Dialog(parent, db.est_firebird() ? "Gestion des données — Firebird" : "Gestion des données"),
       contexte_{db, {}} {
-    aide_ = "sauvegarde";
     if (fenetre)
         contexte_.quitter = [this](std::function<void(FenetrePrincipale&)> suite) {
             suite_ = std::move(suite);
@@ -108,12 +108,14 @@ DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, FenetrePrinci
     barre_->on_change([this](int i) { montrer(i); });
     barre_->set_active(premiere);
     montrer(premiere);
+    if (tache == "restauration_base") aide_ = "restauration";  // its page holds both
     ecran::dimensionner(this, FromDIP(wxSize(940, 680)));
     CentreOnParent();
 }
 
 void DonneesDialog::montrer(int page) {
     pages_->ChangeSelection(page);
+    aide_ = PAGES[page].aide;
     for (PanneauDonnees* panneau : std::exchange(panneaux_.at(static_cast<std::size_t>(page)), {})) panneau->a_l_affichage();
     pages_->GetPage(static_cast<std::size_t>(page))->FitInside();  // its texts have grown
 }

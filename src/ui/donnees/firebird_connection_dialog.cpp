@@ -20,6 +20,7 @@ static std::string fichier_par_defaut() {
 FirebirdConnectionDialog::FirebirdConnectionDialog(wxWindow* parent, Mode mode, const Row& prerempli)
     : Dialog(parent, mode == CREER ? "Nouvelle base Firebird" : "Connexion Firebird"),
       creation_(mode == CREER) {
+    Dialog::aide_ = "postes-connectes";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     auto* pile = new wxBoxSizer(wxVERTICAL);

@@ -108,6 +108,7 @@ OrdreDialog::OrdreDialog(wxWindow* parent, std::string_view titre, const Ordre& 
                          std::function<bool(const Ordre&)> appliquer)
     : Dialog(parent, titre),
       defaut_(std::move(defaut)) {
+    aide_ = "ecran-principal";
     auto* corps = new ui::Panel(this);
     auto* commandes = new wxBoxSizer(wxHORIZONTAL);
     const auto commande = [&](const char* libelle, ui::Action action) {

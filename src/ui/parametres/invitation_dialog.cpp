@@ -17,6 +17,7 @@ public:
     InvitationDialog(wxWindow* parent, const std::string& complement)
         : FenetreAccueil(parent, "Vernalis — Assistant de configuration", "Configuration initiale",
                          "Préparez Vernalis pour votre activité.", LARGEUR) {
+        aide_ = "premiers-pas";
         ecrire(tr("La configuration du logiciel n'a jamais été menée à son terme."), ui::bold(10));
         ecrire(tr("L'assistant de configuration vous guide dans le paramétrage de la société, de la devise, des modules, de la "
                   "numérotation des documents, du dépôt et de l'exercice comptable."));

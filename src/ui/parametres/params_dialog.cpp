@@ -13,7 +13,6 @@ static constexpr int DUREE_ETAT = 3000;  // ms
 ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, "Paramètres", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       db_(db) {
-    aide_ = "parametres";
     SetBackgroundColour(ui::C::SURFACE);
     std::vector<ui::VerticalTabBar::Onglet> titres;
     for (const Onglet& onglet : catalogue_navigation::onglets_parametres())
@@ -117,6 +116,7 @@ void ParamsDialog::montrer(int i) {
     garnir(i);
     const auto reglages = reglages_.find(i);
     ouvert_ = reglages == reglages_.end() ? nullptr : reglages->second;
+    aide_ = onglets_[static_cast<std::size_t>(i)]->aide;
     if (ouvert_) ouvert_->a_l_affichage();
     enregistrer_->Show(ouvert_);
     enregistrer_->Enable(ouvert_ && ouvert_->modifiable());

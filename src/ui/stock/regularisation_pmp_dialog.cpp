@@ -71,6 +71,7 @@ public:
           db_(db),
           depots_(sans_echec("ui.stock.regularisation_pmp", std::vector<modeles::Choix>(),
                              [&] { return filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1")); })) {
+        aide_ = "facture-achat";
         SetBackgroundColour(C::SURFACE);
         auto* corps = new Panel(this);
         auto* pile = new wxBoxSizer(wxVERTICAL);

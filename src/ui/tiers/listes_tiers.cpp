@@ -65,6 +65,7 @@ static const ListeDef LISTE_CATEGORIES_TIERS = {
     .titre = "Catégories de tiers",
     .fiche = ouvrir_fiche(FICHE_CATEGORIE_TIERS),
     .colonnes = {{"code", 120}, {"libelle", 240}, {"type_tiers", 180}, {"est_actif", 80, cellule::oui_non}},
+    .help_id = "clients",
 };
 
 static const ecrans::Ecran ECRANS[] = {

@@ -6,6 +6,7 @@
 #include "aide_ui/interface.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
+#include "config/catalogue_navigation.h"
 #include "config/chemins.h"
 #include "config/user_prefs.h"
 #include "modules/societe_model.h"
@@ -17,6 +18,7 @@
 #include "ui/accueil/main_frame.h"
 #include "ui/caisse/ouverture_caisse_dialog.h"
 #include "ui/documents/piece_dialog.h"
+#include "ui/donnees/donnees_dialog.h"
 #include "ui/outils/onglets.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "ui/outils/widgets.h"
@@ -40,6 +42,8 @@ TEST_F(Aide, chaque_touche_f1_et_chaque_lien_a_sa_rubrique) {
             EXPECT_TRUE(aide_index::rubrique((*i)[1].str())) << fichier.path() << " : " << (*i)[1];
     }
     EXPECT_GT(vues, 50);
+    for (const auto& onglet : catalogue_navigation::onglets_parametres())
+        EXPECT_TRUE(aide_index::rubrique(onglet.aide)) << onglet.titre;
     for (const std::string& type : types_documents::commerciaux())
         EXPECT_TRUE(aide_index::rubrique(types_documents::aide(type))) << type;
 
@@ -123,6 +127,8 @@ TEST_F(Aide, f1_repond_la_ou_l_on_travaille) {
     FicheClient(fenetre, *base).montrer();
     demander("facture-vente");
     ouvrir_piece(fenetre, *base, "FACTURE_VENTE");
+    demander("import-donnees");
+    DonneesDialog(fenetre, *base, nullptr, "import_donnees").ShowModal();
     demander("caisse-session");
     assurer_caisse_defaut(*base);
     OuvertureCaisseDialog(fenetre, *base, caissiers::caisses(*base), Montants(*base)).ShowModal();
