@@ -32,6 +32,10 @@ void verifier_article(BaseModel& article) {
         else
             article.mettre({{"suivi_stock", 0}, {"gere_lots", 0}, {"gere_peremption", 0}});
     }
+    const auto compose = [](const Row& fiche) { return majuscules(fiche.texte("type_article")) == "COMPOSE"; };
+    if (!article.est_nouveau() && compose(article.valeurs()) != compose(article.stocke()))
+        if (auto motif = articles_model::motif_nature_figee(article.db(), article.stocke().texte("code")); !motif.empty())
+            article.refuser("type_article", std::move(motif));
     if (article.valeurs().vrai("gere_lots")) {
         article.mettre("vendre_en_negatif", 0);  // a lot has what it has
     } else if (article.stocke().vrai("gere_lots")) {
@@ -364,6 +368,32 @@ std::vector<std::string> branche(DatabaseWorker& db, const std::string& famille)
             if (f["famille_parente_code"].vue() == codes[i] && std::ranges::find(codes, f["code"].vue()) == codes.end())
                 codes.push_back(f.texte("code"));
     return codes;
+}
+
+std::string motif_nature_figee(DatabaseWorker& db, std::string_view article) {
+    // An article may have been sold a hundred thousand times.
+    constexpr std::int64_t COMPTEES = 100;
+    const auto lignes =
+        std::ssize(db.fetch_all("SELECT l.id FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
+                                " WHERE l.article_code = ? AND e.statut <> 'ANNULE'"
+                                " AND (e.impact_stock = 1 OR e.impact_stock_reserve_ou_commande = 1)",
+                                {article}, {COMPTEES + 1, {}}));
+    if (lignes)
+        return tr(
+            "L'article figure sur {n} ligne(s) de pièces qui agissent sur le stock : il ne peut plus changer de nature "
+            "(article simple ↔ composé), et sa composition éventuelle est figée.",
+            {{"n", lignes > COMPTEES ? tr("plus de {n}", {{"n", COMPTEES}}) : std::to_string(lignes)}});
+    // A kit that somebody counted, when one still could, has no stock of its own for all that.
+    const bool kit = db.table("articles").where("code", "=", article).where("type_article", "=", "COMPOSE").exists() ||
+                     db.table("articles_composes").where("article_compose_code", "=", article).exists();
+    const auto mouvements = db.table("mouvements_stock")
+                                .where("article_code", "=", article)
+                                .where("type_mouvement", "<>", kit ? "INVENTAIRE" : "")
+                                .count();
+    if (mouvements)
+        return tr("L'article a {m} mouvement(s) de stock : il a un stock propre et ne peut plus devenir un article composé.",
+                  {{"m", mouvements}});
+    return {};
 }
 
 std::string motif_article_refuse(DatabaseWorker& db, std::string_view article, std::string_view famille) {

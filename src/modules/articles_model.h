@@ -50,6 +50,8 @@ bool est_article_abonnement(DatabaseWorker& db, std::string_view article);
 /// The family, then those below it, however deep.
 std::vector<std::string> branche(DatabaseWorker& db, const std::string& famille);
 
+/// Why the article can no longer become a kit, cease to be one or change its composition; empty while it can.
+std::string motif_nature_figee(DatabaseWorker& db, std::string_view article);
 /// Why the article may not enter this family, ready to show; empty when it may.
 std::string motif_article_refuse(DatabaseWorker& db, std::string_view article, std::string_view famille);
 /// Why the family, with those below it, may not become a subscription family or cease to be one; empty when it may.

@@ -102,9 +102,14 @@ static bool est_renseignee(DatabaseWorker& db, std::string_view article_code) {
     return db.table("articles_composes").where("article_compose_code", "=", article_code).exists();
 }
 
+static void exiger_libre(DatabaseWorker& db, std::string_view article_code) {
+    if (auto motif = articles_model::motif_nature_figee(db, article_code); !motif.empty()) throw CompositionInvalide(motif);
+}
+
 void enregistrer_composition(DatabaseWorker& db, const std::string& article_code, const std::vector<Composant>& composants) {
     const Acte acte = fiches::exiger_parts("articles", !est_renseignee(db, article_code));
     if (article_code.empty()) throw CompositionInvalide(tr("Article inconnu."));
+    exiger_libre(db, article_code);
     std::vector<Row> lignes;
     for (const Composant& c : composants) {
         if (std::ranges::count(lignes, Value(c.code), [](const Row& l) { return l["composant_code"]; }))
@@ -122,6 +127,7 @@ void enregistrer_composition(DatabaseWorker& db, const std::string& article_code
 
 void supprimer_composition(DatabaseWorker& db, std::string_view article_code) {
     const Acte acte("articles", "UPDATE");
+    exiger_libre(db, article_code);
     db.delete_from("articles_composes", "article_compose_code = ?", {article_code});
 }
 
@@ -133,31 +139,6 @@ std::vector<Kit> parents(DatabaseWorker& db, std::string_view composant_code) {
                                      {composant_code}))
         kits.push_back({k.texte("article_compose_code"), k.texte("designation"), k.reel("quantite")});
     return kits;
-}
-
-std::string motif_verrou_composition(DatabaseWorker& db, std::string_view article_code) {
-    // An article may have been sold a hundred thousand times.
-    constexpr std::int64_t COMPTEES = 100;
-    const auto lignes =
-        std::ssize(db.fetch_all("SELECT l.id FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
-                                " WHERE l.article_code = ? AND e.statut <> 'ANNULE'"
-                                " AND (e.impact_stock = 1 OR e.impact_stock_reserve_ou_commande = 1)",
-                                {article_code}, {COMPTEES + 1, {}}));
-    if (lignes)
-        return tr(
-            "L'article figure sur {n} ligne(s) de pièces qui agissent sur le stock : il ne peut plus changer de nature "
-            "(article simple ↔ composé), et sa composition éventuelle est figée.",
-            {{"n", lignes > COMPTEES ? tr("plus de {n}", {{"n", COMPTEES}}) : std::to_string(lignes)}});
-    // A kit that somebody counted, when one still could, has no stock of its own for all that.
-    const bool compte = est_compose(db, article_code);
-    const auto mouvements = db.table("mouvements_stock")
-                                .where("article_code", "=", article_code)
-                                .where("type_mouvement", "<>", compte ? "INVENTAIRE" : "")
-                                .count();
-    if (mouvements)
-        return tr("L'article a {m} mouvement(s) de stock : il a un stock propre et ne peut plus devenir un article composé.",
-                  {{"m", mouvements}});
-    return {};
 }
 
 // What a kit takes out of the stock ---------------------------------------------------------------------------

@@ -40,7 +40,7 @@ std::vector<Composant> composants(DatabaseWorker& db, std::string_view article_c
 
 /// Throws a CompositionInvalide when the kit can't have this component.
 void valider_composant(DatabaseWorker& db, std::string_view article_code, std::string_view composant_code, double quantite);
-/// Replaces the whole composition, or throws and leaves it as it was. Without an order of their own the components keep
+/// Replaces the whole composition, or throws and leaves it as it was: also once the kit was sold (`articles_model::motif_nature_figee`). Without an order of their own the components keep
 /// that of the list.
 void enregistrer_composition(DatabaseWorker& db, const std::string& article_code, const std::vector<Composant>& composants);
 void supprimer_composition(DatabaseWorker& db, std::string_view article_code);
@@ -51,8 +51,6 @@ struct Kit {
 };
 /// The kits that this article is a component of.
 std::vector<Kit> parents(DatabaseWorker& db, std::string_view composant_code);
-/// Why the article can no longer become a kit, cease to be one or change its composition; empty while it can.
-std::string motif_verrou_composition(DatabaseWorker& db, std::string_view article_code);
 
 // What a kit takes out of the stock ---------------------------------------------------------------------------
 

@@ -365,7 +365,7 @@ void ArticleDialog::fiche_changee() {
     montrer_composition();
     if (!nouveau)
         verrou_.demander(
-            db(), [code = code()](DatabaseWorker& db) { return articles_composes_service::motif_verrou_composition(db, code); },
+            db(), [code = code()](DatabaseWorker& db) { return articles_model::motif_nature_figee(db, code); },
             [this](std::string motif) {
                 composition_.verrou = std::move(motif);
                 griser_page(COMPOSITION, famille_abonnement_ || !composition_.verrou.empty());
@@ -630,9 +630,6 @@ void ArticleDialog::ecrire_parts(BaseModel& article) {
 
     const bool compose = article.texte("type_article") == TYPE_COMPOSE;
     const bool etait_compose = !fiche().est_nouveau() && fiche().texte("type_article") == TYPE_COMPOSE;
-    // It may have been sold since the sheet opened.
-    if (!fiche().est_nouveau() && (compose != etait_compose || composition_.modifiee))
-        if (const std::string motif = motif_verrou_composition(db(), code); !motif.empty()) throw ErreurMetier(motif);
     if (compose && composition_.modifiee)
         enregistrer_composition(db(), code, composition_.lignes);
     else if (!compose && etait_compose)

@@ -2,6 +2,7 @@
 
 #include "services/documents/articles_composes_service.h"
 
+#include "modules/articles_model.h"
 #include "services/stock/stock_de_test.h"
 
 using namespace articles_composes_service;
@@ -75,13 +76,19 @@ TEST_P(Kits, une_composition_refusee_reste_comme_elle_etait) {
     EXPECT_ANY_THROW(enregistrer_composition(db, "A", {{.code = "D"}, {.code = "INCONNU"}}));
     EXPECT_EQ(besoins("A"), "PILE 2");
 
-    EXPECT_EQ(motif_verrou_composition(db, "A"), "");
+    EXPECT_EQ(articles_model::motif_nature_figee(db, "A"), "");
     piece("DEV-1", "DEVIS_PROFORMA");
     ligne("DEV-1", "A", 1);
-    EXPECT_EQ(motif_verrou_composition(db, "A"), "");
+    EXPECT_EQ(articles_model::motif_nature_figee(db, "A"), "");
     piece("BC-1", "BON_COMMANDE_CLI");
     ligne("BC-1", "A", 1);
-    EXPECT_THAT(motif_verrou_composition(db, "A"), HasSubstr("figure sur 1 ligne(s)"));
+    const auto fige = HasSubstr("figure sur 1 ligne(s)");
+    EXPECT_THAT(articles_model::motif_nature_figee(db, "A"), fige);
+    EXPECT_THAT(refus_de("A", {{.code = "D"}}), fige);
+    EXPECT_THAT(refus([&] { supprimer_composition(db, "A"); }), fige);
+    auto a = *modeles::par_code(db, ARTICLES, "A");
+    EXPECT_FALSE(a.mettre("type_article", "BIEN").save());
+    EXPECT_THAT(a.errors().at("type_article"), fige);
     entrer("PILE", 1, 1);
-    EXPECT_THAT(motif_verrou_composition(db, "PILE"), HasSubstr("L'article a 1 mouvement(s)"));
+    EXPECT_THAT(articles_model::motif_nature_figee(db, "PILE"), HasSubstr("L'article a 1 mouvement(s)"));
 }
