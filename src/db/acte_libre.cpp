@@ -3,19 +3,34 @@
 #include "db/base_model.h"
 #include "db/script_sql.h"
 
-static thread_local int ouverts = 0;
+#include <utility>
 
-ActeLibre::ActeLibre() {
-    ++ouverts;
+static thread_local ActeLibre* ouvert = nullptr;
+
+ActeLibre::ActeLibre() : ActeLibre(LIBRE) {}
+
+ActeLibre::ActeLibre(Genre genre) : autour_(ouvert), genre_(genre) {
+    ouvert = this;
 }
 
 ActeLibre::~ActeLibre() {
-    --ouverts;
+    ouvert = autour_;
 }
 
 void ActeLibre::exiger([[maybe_unused]] std::string_view sql) {
 #ifndef NDEBUG
-    if (ouverts > 0 || !script_sql::change_des_lignes(sql) || modeles::utilisateur_au_travail().est_null()) return;
-    throw std::logic_error("Written for a user outside of any act: " + std::string(sql));
+    if (!script_sql::change_des_lignes(sql)) return;
+    if (!ouvert) {
+        if (modeles::utilisateur_au_travail().est_null()) return;
+        throw std::logic_error("Written for a user outside of any act: " + std::string(sql));
+    }
+    if (ouvert->genre_ == LIBRE) return;
+    if (ouvert->a_ecrit_) throw std::logic_error("An act writes twice, without a block around both: " + std::string(sql));
+    (DatabaseWorker::dans_un_bloc() ? ouvert->ecrit_ : ouvert->a_ecrit_) = true;
 #endif
+}
+
+void ActeLibre::finir_bloc(bool reussi) {
+    for (ActeLibre* acte = ouvert; acte; acte = acte->autour_)
+        if (std::exchange(acte->ecrit_, false)) acte->a_ecrit_ = reussi;
 }

@@ -526,7 +526,7 @@ DatabaseWorker::Bloc::Bloc(DatabaseWorker& db) : db_(db), verrou_(db.verrou_) {
 }
 
 DatabaseWorker::Bloc::~Bloc() {
-    --blocs_du_fil;
+    if (--blocs_du_fil == 0) ActeLibre::finir_bloc(!ouvert_);
     if (!ouvert_) return;
     if (--db_.profondeur_ == 0 && db_.pilote_) db_.pilote_->reglages->en_ecriture = false;
     if (auto* memoire = LecturesGroupees::de(db_)) LecturesGroupees::oublier(*memoire, "ROLLBACK");

@@ -189,6 +189,7 @@ private:
     template <typename Fonction>
     static std::string essayer(const std::string& nom, Bilan& bilan, Fonction&& creer) {
         try {
+            const ActeLibre acte;  // each record is a whole
             const std::string code = creer();
             bilan.crees.push_back(nom + " (" + code + ")");
             return code;

@@ -144,6 +144,7 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
 }
 
 Bilan::Facture facturer_une(DatabaseWorker& db, const Row& abonnement, const Date& debut, Taxes& taxes, const Date& aujourdhui) {
+    const ActeLibre acte;  // each period is a whole
     const LecturesGroupees lectures(db);
     exiger_facturable(db, abonnement, debut);  // before a number is spent
     calculer(db, abonnement, taxes);

@@ -200,6 +200,7 @@ std::optional<Z> enregistrer_z(DatabaseWorker& db, std::int64_t session_id) {
     const auto session = db.table("sessions_caisse").where("id", "=", session_id).first();
     if (!session || session->texte("statut") != sessions_caisse::CLOTUREE) return {};
     if (auto z = z_de(db, session_id)) return z;
+    const ActeLibre acte;  // it follows from the closing, whoever reads it first
     const Value caisse_id = (*session)["caisse_id"];
     return db.bloc_repris([&] {
         // One station at a time numbers the Z of a register.

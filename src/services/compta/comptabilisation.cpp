@@ -103,6 +103,7 @@ public:
 private:
     /// False when the piece no longer calls for the entry that it has.
     bool traiter(Genre genre, const pieces_source::Source& source, const Row* suivi) {
+        const ActeLibre acte;  // each piece is a whole
         const auto piece = source.composer();
         if (!piece) {
             if (!suivi) ++bilan.sans_objet;
@@ -180,6 +181,7 @@ private:
     }
 
     void abandonner(Genre genre, const std::string& numero, const Row& suivi) {
+        const ActeLibre acte;
         std::string fige;
         const double avant_retrait = debit(suivi);
         const bool la_notre = db_.bloc([&] {

@@ -236,6 +236,7 @@ Analyse analyser(DatabaseWorker& db, const json& fichier, const Cles& cles) {
 
 std::vector<Bilan> appliquer(DatabaseWorker& db, const Analyse& analyse) {
     const Acte acte("param_sauvegarde", "UPDATE", tr("Vous n'avez pas le droit d'importer des paramètres."));
+    const ActeLibre lignes;  // each is a whole
     std::vector<Bilan> bilans;
     for (const char* nom : ORDRE) {
         const auto table = std::ranges::find(analyse.tables, std::string_view(nom), &Table::nom);

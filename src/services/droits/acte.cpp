@@ -1,6 +1,7 @@
 #include "services/droits/acte.h"
 
-Acte::Acte(Ressource ressource, Permission permission, const std::string& refus, std::string_view proprietaire) {
+Acte::Acte(Ressource ressource, Permission permission, const std::string& refus, std::string_view proprietaire)
+    : ActeLibre(ENTIER) {
     if (!rbac().can(ressource, permission, proprietaire)) throw refus.empty() ? DroitRefuse(permission) : DroitRefuse(refus);
 }
 

@@ -14,16 +14,13 @@
 
 #include <concepts>
 
-class [[nodiscard]] Acte {
+class [[nodiscard]] Acte : ActeLibre {
 public:
     /// `refus` is what the user reads instead of the usual words; `proprietaire`, the login of who made the record.
     explicit Acte(Ressource ressource, Permission permission, const std::string& refus = {}, std::string_view proprietaire = {});
     /// Where more than one right decides.
-    explicit Acte(std::same_as<bool> auto permis, const std::string& refus = {}) {
+    explicit Acte(std::same_as<bool> auto permis, const std::string& refus = {}) : ActeLibre(ENTIER) {
         if (!permis) throw DroitRefuse(refus);
     }
     static Acte d_administrateur();
-
-private:
-    const ActeLibre ouvert_;
 };
