@@ -23,7 +23,7 @@ constexpr double AISE = 0.5;                                             // what
 constexpr double TEXTE_MIN = 14 * MM, NOM_MIN = 30 * MM, CORPS_MIN = 5;  // `NOM`: the widest text, which names the row
 constexpr double TEXTE_ENTIER = 45 * MM;                                 // a longer one may be cut
 constexpr double TITRE = 8, TITRE_MIN = 6.5;                             // of a column
-constexpr double SERRE = 1.25;                                           // texts may lose this much before the page turns
+constexpr double CORPS = 8, CORPS_LISIBLE = 7;                           // smaller before texts are cut or the page turns
 
 /// An amount, a date or a code: cut, it would say something else.
 bool est_insecable(std::string_view cellule, Alignement alignement) {
@@ -82,10 +82,8 @@ FormatPage RapportPDFGenerator::choisir_page() {
         for (const auto& [cellules, rang] : lignes_)
             if (rang == LigneTableau::DETAIL && i < cellules.size() && (!longue || cellules[i].size() > longue->size()))
                 longue = &cellules[i];
-        const double cellule = longue ? std::min(toile_.largeur(*longue, {F, 8}), TEXTE_ENTIER) : 0;
-        const bool entiere = longue && est_insecable(*longue, colonne.alignement);
-        voulu += MARGES + std::max(entiere ? cellule : cellule / SERRE,
-                                   toile_.largeur(tr_libelle_impression(colonne.titre), {FB, TITRE_MIN}));
+        const double cellule = longue ? std::min(toile_.largeur(*longue, {F, CORPS_LISIBLE}), TEXTE_ENTIER) : 0;
+        voulu += MARGES + std::max(cellule, toile_.largeur(tr_libelle_impression(colonne.titre), {FB, TITRE_MIN}));
     }
     return voulu > marges::CORPS ? FormatPage{A4.hauteur, A4.largeur} : A4;
 }
@@ -116,16 +114,25 @@ void RapportPDFGenerator::partager_largeur() {
             largeur = std::max(largeur, toile_.largeur(cellules[i], {rang == LigneTableau::TOTAL ? FB : F, corps_}) + AISE);
         }
     }
-    const auto nom = static_cast<std::size_t>(std::ranges::max_element(besoins, {}, &Besoin::texte) - besoins.begin());
+    std::size_t nom = 0;  // no code, however long
+    for (std::size_t i = 1; i < colonnes.size(); ++i)
+        if (colonnes[i].nom != "code" && (colonnes[nom].nom == "code" || besoins[i].texte > besoins[nom].texte)) nom = i;
 
     std::vector<double> minimums(colonnes.size());
     const auto mesurer = [&](double corps) {
-        const double echelle = corps / 8;
+        const double echelle = corps / CORPS;
         for (std::size_t i = 0; i < colonnes.size(); ++i)
             minimums[i] = MARGES + std::max({besoins[i].titre * std::min(1.0, corps / TITRE_MIN), besoins[i].entier * echelle,
                                              std::min(besoins[i].texte * echelle, i == nom ? NOM_MIN : TEXTE_MIN)});
         return std::accumulate(minimums.begin(), minimums.end(), 0.0);
     };
+    const auto coupe = [&] {  // one of the texts that have their room
+        double voulu = 0;
+        for (const Besoin& b : besoins)
+            voulu += MARGES + std::max(b.titre, std::max(b.entier, std::min(b.texte, TEXTE_ENTIER)) * corps_ / CORPS);
+        return voulu > largeur_;
+    };
+    while (corps_ > CORPS_LISIBLE && coupe()) corps_ -= 0.25;
     while (mesurer(corps_) > largeur_ && corps_ > CORPS_MIN) corps_ -= 0.25;
     const double serre = std::min(1.0, largeur_ / mesurer(corps_));  // below the smallest writing
 
@@ -143,8 +150,8 @@ void RapportPDFGenerator::partager_largeur() {
             reste -= part;
         }
     };
-    elargir([&](const Besoin& b) { return std::min(b.texte * corps_ / 8, TEXTE_ENTIER); });
-    elargir([&](const Besoin& b) { return std::max(b.titre * TITRE / TITRE_MIN, b.total * corps_ / 8); });
+    elargir([&](const Besoin& b) { return std::min(b.texte * corps_ / CORPS, TEXTE_ENTIER); });
+    elargir([&](const Besoin& b) { return std::max(b.titre * TITRE / TITRE_MIN, b.total * corps_ / CORPS); });
     const bool sans_texte = besoins[nom].texte == 0;
     double x = GAUCHE;
     for (std::size_t i = 0; i < colonnes.size(); ++i) {
@@ -296,5 +303,11 @@ void RapportPDFGenerator::ecrire(const Colonne& colonne, double y, std::string_v
     const double x = colonne.alignement == Alignement::GAUCHE   ? colonne.gauche + RETRAIT
                      : colonne.alignement == Alignement::CENTRE ? colonne.gauche + colonne.largeur / 2
                                                                 : colonne.gauche + colonne.largeur - RETRAIT;
+    if (texte == "✓") {  // no face of the charter has it
+        const double gauche = x - (colonne.alignement == Alignement::GAUCHE ? 0 : 1 * MM);
+        toile_.ligne(gauche, y + 0.8 * MM, gauche + 0.7 * MM, y, {0.8, NAVY});
+        toile_.ligne(gauche + 0.7 * MM, y, gauche + 2 * MM, y + 1.9 * MM, {0.8, NAVY});
+        return;
+    }
     toile_.texte(x, y, texte, ecriture, colonne.alignement);
 }

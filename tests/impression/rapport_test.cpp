@@ -136,3 +136,10 @@ TEST_F(Rapport, un_tableau_large_se_couche_pour_garder_ses_textes) {
     const std::string page = processus::executer({"pdfinfo", fichiers::en_texte(dossier / "r.pdf")}).sortie;
     EXPECT_THAT(page, HasSubstr("841.89 x 595.276"));
 }
+
+TEST_F(Rapport, ce_qui_est_un_peu_long_s_ecrit_plus_petit_et_reste_entier) {
+    const std::string nom = "Owendo Import-Export 1 SAS";
+    tableau.colonnes = {{"Code", 60}, {"Nom", 200}, {"Court", 90}, {"Ville", 90}, {"Téléphone", 90}, {"Dû", 90}, {"Mail", 90}};
+    tableau.lignes = {{"CLI-0001", nom, "Owendo Import-Export", "Koulamoutou", "+241 04 65 79 12", "17 206 371", "a@ogooue.ga"}};
+    EXPECT_THAT(imprimer().at(0), AllOf(HasSubstr(nom), HasSubstr("Export  "), Not(HasSubstr("…"))));
+}

@@ -92,7 +92,11 @@ void dimensionner(wxDialog* dialogue, wxSize voulue, wxSize minimum) {
 void borner_dialog(wxDialog* dialogue) {
     const wxRect zone = zone_utile(dialogue);
     if (zone.IsEmpty()) return;
-    const wxSize voulue = dialogue->GetSize(), cible = au_plus(voulue, zone.GetSize());
+    wxSize voulue = dialogue->GetSize();
+    if (dialogue->GetSizer())  // it scrolls only where the screen is too small
+        voulue.y = std::max(voulue.y, dialogue->GetSizer()->CalcMin().y + voulue.y - dialogue->GetClientSize().y);
+    const wxSize cible = au_plus(voulue, zone.GetSize());
+    if (cible.y > dialogue->GetSize().y) dialogue->SetSize(cible);
     defilement::adapter_onglets(dialogue, cible);
     if (defilement::ajouter(dialogue, cible)) dialogue->SetSize(voulue);
 

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int HAUTEUR_MIN = 32, LARGEUR_MIN = 60, LARGEUR_PHRASE = 100, LARGEUR_LISIBLE = 160;
+constexpr int HAUTEUR_MIN = 32, LARGEUR_MIN = 60, LARGEUR_PHRASE = 100, LARGEUR_ETAT = 130, LARGEUR_LISIBLE = 160;
 
 bool est_marque_de_vide(std::string_view texte) {
     const std::string bas = minuscules(texte);
@@ -280,19 +280,40 @@ void TbListCtrl::ajuster_largeurs() {
     for (int i = 0; i < GetColumnCount(); ++i)
         if (std::find(extensibles.begin(), extensibles.end(), i) == extensibles.end()) libre -= GetColumnWidth(i);
     if (une_seule && std::ssize(besoins_) == GetColumnCount()) {
-        const auto changer = [&](int i, int de) { SetColumnWidth(i, GetColumnWidth(i) + de), libre -= de; };
-        // The width that it has no use for shows the others whole, until the user draws them otherwise.
-        const int assez = besoins_[static_cast<std::size_t>(extensibles.front())].entier;
-        const bool nouvelle = std::exchange(largeur_partagee_, largeur_utile()) != largeur_utile();
-        // On a narrow screen the others give it what they can do without.
-        const int lisible = FromDIP(LARGEUR_LISIBLE);
-        for (int i = 0; i < GetColumnCount(); ++i) {
-            if (i == extensibles.front()) continue;
-            const auto [moins, entier] = besoins_[static_cast<std::size_t>(i)];
-            const int largeur = GetColumnWidth(i);
-            if (nouvelle && libre > assez && largeur < entier) changer(i, std::min(entier - largeur, libre - assez));
-            if (libre < lisible && largeur > moins) changer(i, -std::min(largeur - moins, lisible - libre));
+        const int nom = extensibles.front(), assez = besoins_[static_cast<std::size_t>(nom)].entier;
+        const auto chaque_autre = [&](const auto& voulue) {
+            for (int i = 0; i < GetColumnCount(); ++i) {
+                if (i == nom) continue;
+                const int largeur = GetColumnWidth(i), change = voulue(besoins_[static_cast<std::size_t>(i)], largeur) - largeur;
+                if (change) SetColumnWidth(i, largeur + change), libre -= change;
+            }
+        };
+        // Anew for each width, so that what the user draws stays. Where something is cut, the others first give what they leave
+        // empty; then texts that may be cut share what there is, each by its length.
+        if (std::exchange(largeur_partagee_, largeur_utile()) != largeur_utile()) {
+            int manque = assez - libre;
+            chaque_autre([&](Besoin b, int largeur) { return manque += std::max(0, b.entier - largeur), largeur; });
+            chaque_autre([&](Besoin b, int largeur) {
+                const int vide = std::clamp(largeur - b.entier, 0, std::max(0, manque));
+                return manque -= vide, largeur - vide;
+            });
+            const int etat = FromDIP(LARGEUR_ETAT);  // "Facture de vente" stays whole
+            std::int64_t place = libre, textes = assez;
+            chaque_autre([&](Besoin b, int largeur) {
+                if (b.moins < b.entier) place += largeur, textes += b.entier;
+                return largeur;
+            });
+            chaque_autre([&](Besoin b, int largeur) {
+                const bool partage = manque > 0 && b.moins < b.entier;
+                return partage ? std::clamp(static_cast<int>(b.entier * place / textes), std::min(b.entier, etat), b.entier)
+                               : std::max(largeur, b.entier);
+            });
         }
+        // On a narrow screen the others give it what they can do without.
+        const int lisible = std::min(FromDIP(LARGEUR_LISIBLE), assez);
+        chaque_autre([&](Besoin b, int largeur) {
+            return libre < lisible ? std::max(std::min(largeur, b.moins), largeur - (lisible - libre)) : largeur;
+        });
     }
     libre = std::max(libre, 0);
     const int nombre = static_cast<int>(extensibles.size()), part = libre / nombre;

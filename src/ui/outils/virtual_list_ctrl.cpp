@@ -6,7 +6,7 @@
 #include "utils/langues.h"
 
 static const Journal LOG("ui.outils.virtual_list_ctrl");
-static constexpr int MARGES = 30;       // of a cell, on both sides
+static constexpr int AISE = 4;          // of a cell beyond its text
 static constexpr int MESUREES = 30;     // rows that tell what their columns need
 static constexpr int LONGUE = 150;      // texts that may be cut: shorter ones are codes, dates and states
 static constexpr int RETRAIT_MAX = 40;  // %; beyond it the list scrolls sideways
@@ -166,7 +166,7 @@ void VirtualListCtrl::on_col_click(int colonne) {
 /// What the columns need to show their rows whole. It only grows, so that they stand still from page to page.
 void VirtualListCtrl::mesurer() {
     const auto retenir = [this](int colonne, const std::string& texte) {
-        besoins_[colonne] = std::max(besoins_[colonne], GetTextExtent(en_wx(texte)).x + FromDIP(MARGES));
+        besoins_[colonne] = std::max(besoins_[colonne], largeur_entiere(logical_to_display_col(colonne), texte) + FromDIP(AISE));
     };
     const int n = static_cast<int>(colonnes().size());
     besoins_.resize(static_cast<std::size_t>(n));
@@ -176,9 +176,9 @@ void VirtualListCtrl::mesurer() {
             for (int i = 0; i < n; ++i) retenir(i, texte(*row, i));
 }
 
-/// Texts share the free width in proportion to theirs. Where width lacks, every column first gives what its rows leave
-/// empty, then the long texts a part of theirs, unless the list scrolls sideways all the same. Columns that the user drew
-/// keep what they have.
+/// Texts share the free width in proportion to theirs. Where width lacks or a text is cut, every column first gives what its
+/// rows leave empty, then the long texts a part of theirs, unless the list scrolls sideways all the same. Columns that the
+/// user drew keep what they have.
 void VirtualListCtrl::ajuster_largeurs() {
     struct Place {
         int largeur, vide, nom, besoin;
@@ -212,7 +212,11 @@ void VirtualListCtrl::ajuster_largeurs() {
             libre -= change;
         }
     };
+    int manques = 0;
+    for (const Place& p : places) manques += p.tiree ? 0 : std::max(0, p.besoin - p.largeur);
+    libre -= manques;
     if (libre < 0) partager([](const Place& p) { return p.vide; });
+    libre += manques;
     const auto retrait = [longue = FromDIP(LONGUE)](const Place& p) {
         return p.texte && !p.tiree && p.largeur > longue ? p.largeur * RETRAIT_MAX / 100 : 0;
     };
@@ -226,5 +230,8 @@ void VirtualListCtrl::ajuster_largeurs() {
         partager([noms](const Place& p) { return !p.texte ? 0 : noms ? p.nom : p.largeur; });
     else if (libre + retraits >= 0)
         partager(retrait);
+    else  // it scrolls: nothing short needs to be cut
+        for (Place& p : places)
+            if (!p.tiree) p.largeur = std::max(p.largeur, std::min(p.besoin, FromDIP(LONGUE)));
     for (int i = 0; i < std::ssize(places); ++i) SetColumnWidth(i, places[i].largeur);
 }

@@ -2,6 +2,7 @@
 #include "aide_ui/interface.h"
 #include "base/textes.h"
 #include "config/user_prefs.h"
+#include "ui/outils/virtual_list_ctrl.h"
 
 #include <ranges>
 
@@ -146,12 +147,13 @@ TEST_F(ListeDEtat, les_colonnes_remplissent_la_largeur) {
     montrer(500);
     EXPECT_THAT(largeurs(), ElementsAre(281, 60, 60, 99));
 
-    // One that names the row takes what words and wide amounts can spare.
-    liste->populate({{"Nom", 200}, {"Type", 150}, {"Montant", 190}, {"E", 30}}, {{"Akanda Import", "Remboursement client", "12"}});
+    // What wide amounts leave empty shows names and words whole.
+    liste->populate({{"Nom", 200}, {"Type", 150}, {"Montant", 190}, {"E", 30}},
+                    {{"Akanda Import", "Remboursement client", "12"}});
     liste->set_stretch_columns({0});
     montrer(380);
-    EXPECT_GE(largeurs()[0], 100);
-    EXPECT_EQ(largeurs()[1], 100);
+    EXPECT_GT(largeurs()[0], liste->GetTextExtent(wxS("Akanda Import")).x);
+    EXPECT_GT(largeurs()[1], liste->GetTextExtent(wxS("Remboursement client")).x);
     EXPECT_LT(largeurs()[2], 190);
 
     // What it has no use for shows the others whole, until one draws them otherwise.
@@ -166,4 +168,16 @@ TEST_F(ListeDEtat, les_colonnes_remplissent_la_largeur) {
     EXPECT_EQ(liste->GetColumnWidth(0), 50);
     montrer(700);
     EXPECT_EQ(liste->GetColumnWidth(0), code);
+}
+
+TEST_F(ListeDEtat, une_liste_de_fiches_donne_aux_noms_ce_que_ses_tirets_laissent) {
+    auto* fiches = new VirtualListCtrl(fenetre, {{{"Nom", "nom", 60}, {"Ville", "ville", 140}, {"Fax", "fax", 140}}});
+    fiches->set_data({{{"nom", "Owendo Import-Export 1 SAS"}, {"ville", "Oyem"}}});
+    montrer(340);
+    fiches->SetSize(340, 200);
+    const int nom = fiches->GetTextExtent(wxS("Owendo Import-Export 1 SAS")).x;
+    attendre([&] {
+        return fiches->GetColumnWidth(0) > nom &&
+               fiches->GetColumnWidth(0) + fiches->GetColumnWidth(1) + fiches->GetColumnWidth(2) <= 340;
+    });
 }
