@@ -68,7 +68,7 @@ double BulletinPaiePDFGenerator::dessiner_employe(double y) {
             const auto& [libelle, texte] = champs[c][r];
             if (texte->empty()) continue;
             const double x = X + c * COLONNE, ligne = y - (17.5 + 7.2 * r) * MM;
-            toile_.texte(x, ligne, tr_impression(libelle) + " :", titre);
+            toile_.texte(x, ligne, tr_impression("{libelle} :", {{"libelle", tr_impression(libelle)}}), titre);
             toile_.texte(x, ligne - 3.3 * MM, toile_.raccourcir(*texte, valeur, PLACE), valeur);
         }
     return y - HAUTEUR - 6 * MM;

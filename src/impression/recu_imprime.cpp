@@ -78,7 +78,7 @@ RecuImprime charger_recu(DatabaseWorker& db, const std::string& numero) {
                      .nature = tr_impression(reglements_model::libelle_type(r->texte("type_reglement"))),
                      // Who gave his money waits for nothing: it only settles nothing yet.
                      .statut = statut == "EN_ATTENTE" ? "" : tr_impression(libelle),
-                     .mode = premier_present(*r, {"mode_libelle", "mode_paiement_code"}),
+                     .mode = tr_libelle_impression(premier_present(*r, {"mode_libelle", "mode_paiement_code"})),
                      .reference = r->texte("reference_paiement"),
                      .banque = r->texte("banque_nom"),
                      .tiers_titre = tr_impression(sens->tiers),

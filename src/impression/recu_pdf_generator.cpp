@@ -67,11 +67,11 @@ double RecuPaiementPDFGenerator::dessiner_montant(double y) {
 }
 
 double RecuPaiementPDFGenerator::dessiner_details(double y) {
-    std::vector<std::pair<std::string, std::string>> details{{tr_impression("Mode de paiement"), r_.mode},
-                                                             {tr_impression("Référence"), r_.reference},
-                                                             {tr_impression("Banque"), r_.banque},
-                                                             {tr_impression("Nature"), r_.nature},
-                                                             {tr_impression("Statut"), r_.statut}};
+    std::vector<std::pair<std::string, std::string>> details{{a_traduire("Mode de paiement"), r_.mode},
+                                                             {a_traduire("Référence"), r_.reference},
+                                                             {a_traduire("Banque"), r_.banque},
+                                                             {a_traduire("Nature"), r_.nature},
+                                                             {a_traduire("Statut"), r_.statut}};
     std::erase_if(details, [](const auto& d) { return d.second.empty(); });
     if (details.empty()) return y;
     toile_.texte(GAUCHE, y, tr_impression("DÉTAILS DU PAIEMENT"), {FB, 9.5});
@@ -81,7 +81,7 @@ double RecuPaiementPDFGenerator::dessiner_details(double y) {
     for (std::size_t i = 0; i < details.size(); ++i) {
         const auto& [libelle, valeur] = details[i];
         const double x = GAUCHE + static_cast<double>(i % 2) * COLONNE;
-        toile_.texte(x, y, libelle + " :", {F, 9, ATTENUE});
+        toile_.texte(x, y, tr_impression("{libelle} :", {{"libelle", tr_impression(libelle)}}), {F, 9, ATTENUE});
         toile_.texte(x + VALEUR, y, toile_.raccourcir(valeur, {FB, 9}, COLONNE - VALEUR - 2 * MM), {FB, 9});
         if (i % 2 == 1 || i + 1 == details.size()) y -= 5.5 * MM;
     }
@@ -98,7 +98,8 @@ double RecuPaiementPDFGenerator::dessiner_affectations(double y) {
     toile_.texte(GAUCHE, y, tr_impression("PIÈCES RÉGLÉES"), {FB, 9.5});
     y -= 8 * MM;
     toile_.boite(GAUCHE, y, CORPS, 6 * MM, {.fond = FOND});
-    ligne(y + 1.8 * MM, {tr_impression("Pièce¦document"), tr_impression("Type"), tr_impression("Date"), tr_impression("Montant affecté")},
+    ligne(y + 1.8 * MM,
+          {tr_impression("Pièce¦document"), tr_impression("Type"), tr_impression("Date"), tr_impression("Montant affecté")},
           {FB, 8});
 
     const auto place = static_cast<std::size_t>(std::max(1.0, (y - SOUS_LIGNES - BAS_CONTENU) / RANG));

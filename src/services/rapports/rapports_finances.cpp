@@ -63,7 +63,8 @@ std::string ce_que_les_livres_attendent(DatabaseWorker& db, const Periode& perio
     if (a_valider)
         phrases.push_back(tr("Factures et avoirs qui attendent d'être validés, et n'y comptent pas : {n}.", {{"n", a_valider}}));
     if (tickets)
-        phrases.push_back(tr("Tickets de caisse compris, que les écritures ne prennent qu'une fois facturés : {n}.", {{"n", tickets}}));
+        phrases.push_back(
+            tr("Tickets de caisse compris, que les écritures ne prennent qu'une fois facturés : {n}.", {{"n", tickets}}));
     return joindre(phrases, " ");
 }
 
@@ -104,9 +105,10 @@ Reponse depenses(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::depenses(
         db, {.periode = d.periode, .statut = d.choisi("statut"), .categorie = d.choisi("categorie"), .recherche = d.recherche});
     const bool brouillons = std::ranges::any_of(rows, [](const Row& r) { return r["statut"].vue() == "BROUILLON"; });
-    const auto comptees = std::ranges::count_if(
-        rows, [](const Row& r) { return JOURNAL ? r["statut"].vue() == "PAYE" : r.vrai("est_rembourse"); });
+    const auto comptees =
+        std::ranges::count_if(rows, [](const Row& r) { return JOURNAL ? r["statut"].vue() == "PAYE" : r.vrai("est_rembourse"); });
     nommer_statuts(rows);
+    for (Row& r : rows) r.mettre("mode", tr_libelle(r.texte("mode")));
     std::vector<ColonneTableau> colonnes = {{"numero", a_traduire("N°"), Donnee::TEXTE, 105},
                                             {"date_depense", a_traduire("Date"), Donnee::DATE, 90},
                                             {"libelle", a_traduire("Libellé"), Donnee::TEXTE, 200},

@@ -58,14 +58,15 @@ Reponse journal(DatabaseWorker& db, const Demande& d, const JournalDocuments& qu
         c.et(LIGNE_COMPTE).cherche(db, d.recherche, {"e.tiers_nom"});
         if (!choisi.empty()) c.et("e.type_document = ?", {choisi});
         if (retours && choisi.empty()) c.et("e.type_document IN ('RETOUR_VENTE', 'RETOUR_ACHAT', 'AVOIR_FINANCIER')");
-        lues.lire(db, d,
-                  "e.date_document, e.numero, e.type_document, e.tiers_nom, COALESCE(l.designation, l.article_code) AS article, " +
-                      montant("COALESCE(NULLIF(l.quantite_facturee, 0), NULLIF(l.quantite_livree, 0), l.quantite_commandee)") +
-                      " AS quantite, l.unite_code, l.prix_unitaire_ht, " + montant("l.total_ligne_ht") + " AS ht, " +
-                      montant("l.total_ligne_ttc") + " AS ttc",
-                  "SUM(" + montant("l.total_ligne_ht") + ") AS ht, SUM(" + montant("l.total_ligne_ttc") +
-                      ") AS ttc, COUNT(DISTINCT e.numero) AS documents",
-                  LIGNES + " WHERE " + c.sql, c.valeurs, "e.date_document DESC, e.numero, l.numero_ligne");
+        lues.lire(
+            db, d,
+            "e.date_document, e.numero, e.type_document, e.tiers_nom, COALESCE(l.designation, l.article_code) AS article, " +
+                montant("COALESCE(NULLIF(l.quantite_facturee, 0), NULLIF(l.quantite_livree, 0), l.quantite_commandee)") +
+                " AS quantite, l.unite_code, l.prix_unitaire_ht, " + montant("l.total_ligne_ht") + " AS ht, " +
+                montant("l.total_ligne_ttc") + " AS ttc",
+            "SUM(" + montant("l.total_ligne_ht") + ") AS ht, SUM(" + montant("l.total_ligne_ttc") +
+                ") AS ttc, COUNT(DISTINCT e.numero) AS documents",
+            LIGNES + " WHERE " + c.sql, c.valeurs, "e.date_document DESC, e.numero, l.numero_ligne");
     }
     if (auto t = tickets(db, d.periode); t && &quoi == &DE_VENTES && (choisi.empty() || choisi == TICKET)) {
         t->cherche(db, d.recherche, {"t.client_nom"});
@@ -146,7 +147,8 @@ Reponse caisse(DatabaseWorker& db, const Demande& d) {
     Condition c = reglements(d);
     c.cherche(db, d.recherche, {"r.tiers_nom"});
     if (!d.recherche.empty()) c.et(salaires::lisibles("r"));
-    for (const auto& [nom, colonne] : {std::pair{"sens", "r.sens = ?"}, {"type", "r.type_reglement = ?"}, {"mode", "r.mode_paiement_code = ?"}})
+    for (const auto& [nom, colonne] :
+         {std::pair{"sens", "r.sens = ?"}, {"type", "r.type_reglement = ?"}, {"mode", "r.mode_paiement_code = ?"}})
         if (const auto valeur = d.choisi(nom); !valeur.empty()) c.et(colonne, {valeur});
     Premieres lues;
     lues.lire(
@@ -162,7 +164,8 @@ Reponse caisse(DatabaseWorker& db, const Demande& d) {
     lues.nombre -= lues_une_a_une - std::ssize(lues.rows);
     const std::size_t reglements = lues.rows.size();
     // What was paid at the till is money as well.
-    if (auto t = tickets(db, d.periode); t && d.choisi("sens") != reglements_model::SENS_SORTIE && (d.choisi("type").empty() || d.choisi("type") == TICKET)) {
+    if (auto t = tickets(db, d.periode);
+        t && d.choisi("sens") != reglements_model::SENS_SORTIE && (d.choisi("type").empty() || d.choisi("type") == TICKET)) {
         t->cherche(db, d.recherche, {"t.client_nom"});
         if (const auto mode = d.choisi("mode"); !mode.empty()) t->et("p.mode_paiement_code = ?", {mode});
         lues.lire(db, d,
@@ -177,7 +180,8 @@ Reponse caisse(DatabaseWorker& db, const Demande& d) {
     for (std::size_t i = 0; i < lues.rows.size(); ++i) {
         Row& r = lues.rows[i];
         r.mettre("ecran", i < reglements ? "encaissements" : "tickets_pos")
-            .mettre("type_reglement", i < reglements ? tr(reglements_model::libelle(r)) : tr("Ticket de caisse"));
+            .mettre("type_reglement", i < reglements ? tr(reglements_model::libelle(r)) : tr("Ticket de caisse"))
+            .mettre("mode", tr_libelle(r.texte("mode")));
     }
     lues.meler(d, "date_reglement");
     Reponse r = mettre_en_tableau(tr("JOURNAL DE CAISSE"),
@@ -214,8 +218,12 @@ Reponse balance_generale(DatabaseWorker& db, const Demande& d) {
                              c.valeurs);
     if (auto t = tickets(db, d.periode)) {
         t->cherche(db, d.recherche, {"t.client_nom"});
-        Row vendus = db.fetch_one("SELECT '" + TICKET + "' AS nature, SUM(t.total_ttc) AS encaisse, 0 AS decaisse FROM tickets_pos t"
-                                  " WHERE " + t->sql, t->valeurs).value();
+        Row vendus = db.fetch_one("SELECT '" + TICKET +
+                                      "' AS nature, SUM(t.total_ttc) AS encaisse, 0 AS decaisse FROM tickets_pos t"
+                                      " WHERE " +
+                                      t->sql,
+                                  t->valeurs)
+                         .value();
         if (vendus.reel("encaisse") != 0) rows.push_back(std::move(vendus));
     }
     for (Row& r : rows) {
@@ -226,7 +234,7 @@ Reponse balance_generale(DatabaseWorker& db, const Demande& d) {
                                                       : "—")
             .mettre("solde", encaisse - decaisse)
             .mettre("type", r["nature"])
-            .mettre("nature", r.est_vide("nature")             ? "—"
+            .mettre("nature", r.est_vide("nature")          ? "—"
                               : r["nature"].vue() == TICKET ? tr("Tickets de caisse")
                                                             : tr(reglements_model::libelle_type(r["nature"].vue())));
     }
@@ -254,7 +262,8 @@ Reponse reglements_de_la_nature(DatabaseWorker& db, const Demande& d, const Valu
     return caisse(db, une);
 }
 
-// Entries -------------------------------------------------------------------------------------------------------------------------
+// Entries
+// -------------------------------------------------------------------------------------------------------------------------
 
 std::vector<Entree> journaux_utilises(DatabaseWorker& db) {
     return valeurs_utilisees(db, "ecritures_comptables", "journal_code", tel_quel);
@@ -266,14 +275,15 @@ Reponse ecritures(DatabaseWorker& db, const Demande& d) {
     if (const auto validees = d.choisi("validees"); !validees.empty()) c.et("x.est_validee = ?", {validees == "1" ? 1 : 0});
     c.dans("x.date_ecriture", d.periode).cherche(db, d.recherche, {"x.compte_numero", "x.libelle"});
     Premieres lues;
-    lues.lire(db, d,
-              "x.date_ecriture, x.numero_piece, x.exercice_code, x.journal_code, x.compte_numero, x.libelle,"
-              " COALESCE(c.raison_sociale, f.raison_sociale) AS tiers, x.debit, x.credit",
-              "SUM(x.debit) AS debit, SUM(x.credit) AS credit",
-              "ecritures_comptables x LEFT JOIN clients c ON x.tiers_type = 'CLIENT' AND c.id = x.tiers_id LEFT JOIN fournisseurs f"
-              " ON x.tiers_type = 'FOURNISSEUR' AND f.id = x.tiers_id WHERE " +
-                  c.sql,
-              c.valeurs, "x.date_ecriture DESC, x.numero_piece, x.id");
+    lues.lire(
+        db, d,
+        "x.date_ecriture, x.numero_piece, x.exercice_code, x.journal_code, x.compte_numero, x.libelle,"
+        " COALESCE(c.raison_sociale, f.raison_sociale) AS tiers, x.debit, x.credit",
+        "SUM(x.debit) AS debit, SUM(x.credit) AS credit",
+        "ecritures_comptables x LEFT JOIN clients c ON x.tiers_type = 'CLIENT' AND c.id = x.tiers_id LEFT JOIN fournisseurs f"
+        " ON x.tiers_type = 'FOURNISSEUR' AND f.id = x.tiers_id WHERE " +
+            c.sql,
+        c.valeurs, "x.date_ecriture DESC, x.numero_piece, x.id");
     for (Row& x : lues.rows) x.mettre("libelle", compta_model::libelle_sans_numero(x));
     Reponse r = mettre_en_tableau(tr("JOURNAL DES ÉCRITURES COMPTABLES"),
                                   {{"date_ecriture", a_traduire("Date"), Donnee::DATE, 90},

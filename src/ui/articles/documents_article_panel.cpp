@@ -103,7 +103,8 @@ std::vector<Row> DocumentsArticle::lignes(const documents_article::Filtre& filtr
         const std::string code = ligne.texte("type_document");
         const auto type = std::ranges::find(types_, code, [](const Row& t) { return t.texte("code"); });
         ligne.mettre("domaine", tr(domaine_de(code).libelle));
-        ligne.mettre("libelle_type", type == types_.end() || type->est_vide("libelle") ? code : type->texte("libelle"));
+        ligne.mettre("libelle_type",
+                     type == types_.end() || type->est_vide("libelle") ? code : tr_libelle(type->texte("libelle")));
     }
     return lignes;
 }

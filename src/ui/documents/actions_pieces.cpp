@@ -57,7 +57,7 @@ public:
         annoncer_numero();
         corps->SetMinSize(FromDIP(wxSize(440, -1)));
         composer(new Entete(this, titre,
-                            source.texte("tiers_nom") + "   ·   " + tr("Total TTC") + " : " +
+                            source.texte("tiers_nom") + "   ·   " + tr("{libelle} :", {{"libelle", tr("Total TTC")}}) + " " +
                                 affichage::montant(source.reel("total_ttc"))),
                  corps,
                  {new Button(this, "Annuler", {.id = wxID_CANCEL}),
@@ -99,15 +99,16 @@ private:
                 if (reponse == wxCANCEL) return;
                 if (reponse == wxYES) documents_service::rattacher_bon(db_, bon, numero);
             } else if (const std::string par = documents_service::bougees_par(db_, numero); !par.empty()) {
-                if (!demander(tr("Les marchandises de {numero} sont déjà passées par {par} : la nouvelle pièce ne touchera pas au "
-                                 "stock.\n\nContinuer ?",
-                                 {{"numero", numero}, {"par", par}}),
-                              wxNO_DEFAULT | wxICON_QUESTION))
+                if (!demander(
+                        tr("Les marchandises de {numero} sont déjà passées par {par} : la nouvelle pièce ne touchera pas au "
+                           "stock.\n\nContinuer ?",
+                           {{"numero", numero}, {"par", par}}),
+                        wxNO_DEFAULT | wxICON_QUESTION))
                     return;
             } else if (documents_service::deja_transformee(db_, source_) &&
-                       !demander(tr("La pièce {numero} est déjà transformée.\n\nLa transformer de nouveau ?",
-                                    {{"numero", numero}}),
-                                 wxNO_DEFAULT | wxICON_QUESTION)) {
+                       !demander(
+                           tr("La pièce {numero} est déjà transformée.\n\nLa transformer de nouveau ?", {{"numero", numero}}),
+                           wxNO_DEFAULT | wxICON_QUESTION)) {
                 return;
             }
             Accord accord;
@@ -192,15 +193,14 @@ std::optional<PieceCreee> dupliquer_piece(wxWindow* parent, DatabaseWorker& db, 
 }
 
 std::optional<PieceCreee> creer_avoir(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
-    return copier(parent, tr("Créer un avoir financier pour la pièce {numero} ?", {{"numero", numero}}), "AVOIR_FINANCIER",
-                  [&] {
-                      try {
-                          return avoirs::creer(db, numero);
-                      } catch (const RefusDocument& e) {  // nothing is left to give back
-                          messageBox(e.what(), "Créer un avoir", wxOK | wxICON_INFORMATION, parent);
-                          return std::string();
-                      }
-                  });
+    return copier(parent, tr("Créer un avoir financier pour la pièce {numero} ?", {{"numero", numero}}), "AVOIR_FINANCIER", [&] {
+        try {
+            return avoirs::creer(db, numero);
+        } catch (const RefusDocument& e) {  // nothing is left to give back
+            messageBox(e.what(), "Créer un avoir", wxOK | wxICON_INFORMATION, parent);
+            return std::string();
+        }
+    });
 }
 
 /// Which invoice a credit note or a return pays: the party then gives so much less.

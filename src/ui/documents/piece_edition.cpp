@@ -262,7 +262,7 @@ void PieceDialog::article_change(const std::string& article_code) {
             tr("Stock dispo. ({code}) : {stock}", {{"code", article_code}, {"stock", affichage::quantite(stock)}}));
         // On a narrow screen the figure counts, and the code stands in the field below.
         if (stock_->GetPosition().x + stock_->GetBestSize().x > stock_->GetParent()->GetClientSize().x)
-            stock_->SetLabelText(tr("Stock dispo.") + " : " + affichage::quantite(stock));
+            stock_->SetLabelText(tr("{libelle} :", {{"libelle", tr("Stock dispo.")}}) + " " + affichage::quantite(stock));
     }
     Layout();
 }

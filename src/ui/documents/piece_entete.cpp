@@ -155,7 +155,7 @@ void PieceEntete::construire() {
     depot_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { actions_.depot_change(); });
     if (type_ == "MVT_TRANSFERT") liste(arrivee_, "Dépôt d'arrivée", choix_.depots, 4);
     if (vente) {
-        liste(commercial_, "Commercial", choix_.commerciaux, 4);
+        liste(commercial_, "Commercial¦vendeur", choix_.commerciaux, 4);
         liste(categorie_, "Catégorie", choix_.categories_comptables, 4);
         pied_ = new TextCtrl(this, "0", wxTE_RIGHT);
         pied_->SetToolTip("Remise accordée sur tout le document, à la place des remises de ligne.");
@@ -272,8 +272,7 @@ Row PieceEntete::valeurs() const {
             {{"tiers_id", choisi ? Value(choisi->id) : Value()}, {"tiers_nom", choisi ? choisi->nom : tiers_->valeur()}});
     if (arrivee_.choix) entete.mettre("depot_dest_code", ou_null(arrivee_.code()));
     if (mode_.choix)
-        entete.mettre(
-            {{"mode_paiement_code", ou_null(mode_.code())}, {"condition_reglement_code", ou_null(condition_.code())}});
+        entete.mettre({{"mode_paiement_code", ou_null(mode_.code())}, {"condition_reglement_code", ou_null(condition_.code())}});
     if (sens_ == Sens::VENTE)
         entete.mettre(
             {{"commercial_code", ou_null(commercial_.code())}, {"categorie_comptable_code", ou_null(categorie_.code())}});

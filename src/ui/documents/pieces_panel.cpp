@@ -253,7 +253,7 @@ void PiecesPanel::on_export() {
                                             {"montant_regle", a_traduire("Réglé"), MONTANT},
                                             {"montant_restant", a_traduire("Solde"), MONTANT},
                                             {"statut", a_traduire("Statut"), TEXTE}};
-    if (types_documents::est_vente(type_)) colonnes.emplace_back("commercial_code", a_traduire("Commercial"), TEXTE);
+    if (types_documents::est_vente(type_)) colonnes.emplace_back("commercial_code", a_traduire("Commercial¦vendeur"), TEXTE);
     ui::Entrees titres;
     for (const auto& colonne : colonnes) titres.push_back(colonne.titre);
     PrintColumnsDialog choix(this, titres, "Export Excel — Colonnes à exporter", "Générer Excel");

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int HAUTEUR_MIN = 32, LARGEUR_MIN = 60, LARGEUR_PHRASE = 100, LARGEUR_ETAT = 130, LARGEUR_LISIBLE = 160;
+constexpr int HAUTEUR_MIN = 32, LARGEUR_MIN = 60, LARGEUR_PHRASE = 100, LARGEUR_ETAT = 130, LARGEUR_LISIBLE = 160, LETTRES = 6;
 
 bool est_marque_de_vide(std::string_view texte) {
     const std::string bas = minuscules(texte);
@@ -146,10 +146,11 @@ void TbListCtrl::elargir_aux_valeurs() {
         }
         const bool valeurs = nombres || CleDeTri(valeur).groupe == 1 || est_periode(valeur);
         const int besoin_valeur = valeurs ? largeur_entiere(i, valeur, valeur_grasse) : 0;
-        const int entier =
-            std::max({largeur_entiere(i, tr(definition.titre)), largeur_entiere(i, texte, texte_gras), besoin_valeur});
-        // Words may be shortened.
         const bool code = !valeurs && texte.find(' ') == std::string::npos;
+        const int autres = code ? FromDIP(LETTRES) : 0;  // codes of one length, of wider letters
+        const int entier =
+            autres + std::max({largeur_entiere(i, tr(definition.titre)), largeur_entiere(i, texte, texte_gras), besoin_valeur});
+        // Words may be shortened.
         besoins_.push_back({valeurs || code ? entier : std::min(entier, FromDIP(LARGEUR_PHRASE)), entier});
         SetColumnWidth(i, std::max(GetColumnWidth(i), code ? std::min(entier, FromDIP(LARGEUR_LISIBLE)) : besoin_valeur));
     }

@@ -75,9 +75,14 @@ wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) 
         void OnOutputLine(const wxString& ligne) override { toutes += ligne; }
         void OnNewLine() override { toutes += '\n'; }
     } pliees;
-    pliees.Wrap(const_cast<wxWindow*>(&fenetre), texte, largeur > 0 ? largeur : -1);
-    // The toolkit breaks at any blank, the one that opens quotes too, and nowhere else.
-    pliees.toutes.Replace(L" «\n", L"\n« ");
+    // The toolkit breaks at any blank, and nowhere else: those of French quotes and signs are others meanwhile.
+    const wxString insecable = L"\u2007";
+    wxString texte_joint = texte;
+    texte_joint.Replace(L"« ", L"«" + insecable);
+    for (const wchar_t signe : {L'»', L':', L';', L'!', L'?', L'%'})
+        texte_joint.Replace(wxString(L" ") + signe, insecable + signe);
+    pliees.Wrap(const_cast<wxWindow*>(&fenetre), texte_joint, largeur > 0 ? largeur : -1);
+    pliees.toutes.Replace(insecable, L" ");
     return largeur > 0 ? couper_les_longs(fenetre, pliees.toutes, largeur) : pliees.toutes;
 }
 
@@ -168,6 +173,18 @@ static void choisir_au_clic(wxTextCtrl* champ) {
     });
 }
 
+/// What the keyboard comes to is selected whole; a name too long for its field is read from its beginning all the same.
+static void montrer_le_debut(wxTextCtrl* champ) {
+    champ->Bind(wxEVT_SET_FOCUS, [=](wxFocusEvent& e) {
+        e.Skip();
+        champ->CallAfter([=] {
+            if (champ->HasFocus() && champ->GetStringSelection() == champ->GetValue() &&
+                champ->GetTextExtent(champ->GetValue()).x > champ->GetClientSize().x)
+                champ->SetSelection(champ->GetLastPosition(), 0);
+        });
+    });
+}
+
 TextCtrl::TextCtrl(wxWindow* parent, std::string_view indice, long style) {
     Create(parent, wxID_ANY, wxString(), wxDefaultPosition, SANS_MESURE, style);
     SetMinSize(wxDefaultSize);
@@ -175,6 +192,7 @@ TextCtrl::TextCtrl(wxWindow* parent, std::string_view indice, long style) {
     if (!indice.empty()) SetHint(indice);
     if (style & wxTE_READONLY) marquer_fige(this, true);
     if (style & wxTE_RIGHT) choisir_au_clic(this);
+    if (!(style & (wxTE_RIGHT | wxTE_MULTILINE))) montrer_le_debut(this);
 }
 
 /// On several lines, a text that takes the place of the hint would keep its grey.
@@ -202,7 +220,7 @@ wxSize TextCtrl::DoGetBestSize() const {
 SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(parent, wxID_ANY) {
     encadrer(this);
     InvalidateBestSize();  // measured without its frame, as it was made
-    SetMaxLength(255);  // a whole document pasted by mistake would be looked for, word by word
+    SetMaxLength(255);     // a whole document pasted by mistake would be looked for, word by word
     SetHint(indice);
 #ifdef __WXMSW__
     SetDescriptiveText(GetHint());  // its field is a widget of its own
@@ -217,8 +235,8 @@ SpinCtrl::SpinCtrl(wxWindow* parent, int min, int max, int valeur)
 /// With the comma, and as many decimals as the field has.
 static std::string en_mesure(double valeur, unsigned decimales) {
     char chiffres[64];
-    const auto fin = std::to_chars(std::begin(chiffres), std::end(chiffres), valeur, std::chars_format::fixed,
-                                   static_cast<int>(decimales));
+    const auto fin =
+        std::to_chars(std::begin(chiffres), std::end(chiffres), valeur, std::chars_format::fixed, static_cast<int>(decimales));
     return remplacer(std::string(chiffres, fin.ptr), ".", ",");
 }
 

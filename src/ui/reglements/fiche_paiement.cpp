@@ -144,7 +144,7 @@ std::string FichePaiement::titre() const {
     const bool nouveau = fiche().est_nouveau();
     const char* famille = libelle_famille(famille_tiers(nouveau ? type_choisi_ : reglement.texte("type_reglement"),
                                                         nouveau ? nouveau_.sens : reglement.texte("sens")));
-    return FicheDialog::titre() + (*famille ? " " + tr(famille) : "");
+    return *famille ? tr("{titre} {tiers}", {{"titre", FicheDialog::titre()}, {"tiers", tr(famille)}}) : FicheDialog::titre();
 }
 
 std::string FichePaiement::details() const {
@@ -191,11 +191,11 @@ void FichePaiement::initialiser(Row& valeurs) {
     mode_propose_ =
         societe_model::mode_paiement(db(), {.type = type_paiement(genre), .repli_premier_actif = true, .a_credit = false});
     valeurs.mettre({{"sens", nouveau_.sens},
-                       {"type_reglement", genre},
-                       {"numero", apercu_},
-                       {"date_valeur", aujourdhui()},
-                       {"mode_paiement_code", mode_propose_},
-                       {"statut", "EN_ATTENTE"}});
+                    {"type_reglement", genre},
+                    {"numero", apercu_},
+                    {"date_valeur", aujourdhui()},
+                    {"mode_paiement_code", mode_propose_},
+                    {"statut", "EN_ATTENTE"}});
 }
 
 std::string FichePaiement::type() {

@@ -55,7 +55,7 @@ ReglementFournisseurDialog::ReglementFournisseurDialog(wxWindow* parent, Databas
     pile->Add(etat_, 0, wxEXPAND);  // above the amount: a small screen hides what follows
     pile->Add(saisie_, 0, wxEXPAND);
     corps->SetSizer(pile);
-    composer(new ui::Entete(this, "Nouveau règlement fournisseur", "Paiement fournisseur"), corps,
+    composer(new ui::Entete(this, "Nouveau règlement fournisseur", tr("Paiement fournisseur")), corps,
              {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
               new ui::Button(this, "✓  Valider le règlement", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE})});
     ecran::dimensionner(this, FromDIP(wxSize(920, 760)), {700, 460});
@@ -81,8 +81,8 @@ void ReglementFournisseurDialog::changer_fournisseur() {
         !vide && a_rendre > 0
             ? tr("Il vous doit {montant} sur des retours : déduisez-les d'abord de ses factures (clic droit sur le retour).",
                  {{"montant", affichage::argent(a_rendre)}})
-        : choisi < 0 ? "Sélectionnez un fournisseur pour afficher ses factures non réglées."
-                     : "Ce fournisseur n'a aucune facture non réglée — le montant saisi sera enregistré comme acompte.");
+        : choisi < 0 ? tr("Sélectionnez un fournisseur pour afficher ses factures non réglées.")
+                     : tr("Ce fournisseur n'a aucune facture non réglée — le montant saisi sera enregistré comme acompte."));
     montrer_figures();
     Layout();
     factures_->GetParent()->Layout();
@@ -184,10 +184,10 @@ void ReglementFournisseurDialog::valider() {
     const Row& fournisseur = fournisseurs_[static_cast<std::size_t>(choisi)];
     Row reglement = saisie_->valeurs();
     reglement.mettre({{"montant", repartition->montant},
-                         {"type_reglement", reglements_service::DECAISSEMENT.type},
-                         {"tiers_type", "FOURNISSEUR"},
-                         {"tiers_id", fournisseur["id"]},
-                         {"tiers_nom", fournisseur["raison_sociale"]}});
+                      {"type_reglement", reglements_service::DECAISSEMENT.type},
+                      {"tiers_type", "FOURNISSEUR"},
+                      {"tiers_id", fournisseur["id"]},
+                      {"tiers_nom", fournisseur["raison_sociale"]}});
     try {
         Accord accord;
         if (demander_accord(this, accord,

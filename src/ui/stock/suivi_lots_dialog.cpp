@@ -71,7 +71,7 @@ private:
             if (proches_->GetValue()) rechercher();
         });
         barre.add_field(jours_, 130, [this] { jours_->SetValue(30); });
-        barre.add_label("jours");
+        barre.add_label(a_traduire("jours"));
         barre.add_spacer();
         en_stock_ = barre.add_checkbox("En stock uniquement", true, chercher);
     }

@@ -35,10 +35,10 @@ const FicheDef FICHE_PROMOTION = {
              parmi({{"PROMOTION", "Promotion"}, {"SOLDE", "Solde¦promotion"}, {"LIQUIDATION", "Liquidation"}})},
             {"type_remise", sur(4), premiere,
              parmi({{"POURCENTAGE", "Pourcentage (%)"}, {"MONTANT", "Montant fixe"}, {"PRIX_FIXE", "Prix fixe"}})},
-            {"valeur", sur(4), si_vide(0), indice("% / montant / prix fixe")},
+            {"valeur", sur(4), si_vide(0), indice(a_traduire("% / montant / prix fixe"))},
             {"date_debut", sur(6)},
             {"date_fin", sur(6)},
-            {"priorite", sur(4), sans_zero, indice("0 = normale"),
+            {"priorite", sur(4), sans_zero, indice(a_traduire("0 = normale")),
              aide("0 = normale ; en cas de conflit, la plus prioritaire l'emporte")},
             {"cumulable_remises_client", sur(8)},
             {"est_actif", sur(4), initial(1)},
@@ -243,11 +243,13 @@ bool PromotionDialog::confirmer_enregistrement(const Row& saisies) {
 /// One price for all that the company sells is rarely meant: the scope stands on another page.
 bool PromotionDialog::confirmer_prix_unique(const Row& saisies) {
     const bool touche = saisies.contient("type_remise") || saisies.contient("portee") || saisies.contient("valeur");
-    if (!touche || champ("type_remise").valeur().texte() != "PRIX_FIXE" || champ("portee").valeur().texte() != "GLOBALE") return true;
-    if (ui::messageBox(tr("Tout le catalogue se vendra {prix}, sauf ce qui coûte déjà moins. Est-ce bien voulu ?\n\nSinon, choisissez "
-                          "les articles concernés dans l'onglet « Portée ».",
-                          {{"prix", affichage::argent(champ("valeur").valeur().reel())}}),
-                       "Promotion sur tout le catalogue", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES)
+    if (!touche || champ("type_remise").valeur().texte() != "PRIX_FIXE" || champ("portee").valeur().texte() != "GLOBALE")
+        return true;
+    if (ui::messageBox(
+            tr("Tout le catalogue se vendra {prix}, sauf ce qui coûte déjà moins. Est-ce bien voulu ?\n\nSinon, choisissez "
+               "les articles concernés dans l'onglet « Portée ».",
+               {{"prix", affichage::argent(champ("valeur").valeur().reel())}}),
+            "Promotion sur tout le catalogue", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES)
         return true;
     montrer_page(PORTEE);
     champ("portee").controle()->SetFocus();
