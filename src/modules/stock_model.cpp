@@ -125,6 +125,12 @@ const ModelDef MOUVEMENTS_STOCK = {
     },
 };
 
+static void garder_si_en_stock(BaseModel& lot) {
+    const auto reste = lot.db().fetch_scalar("SELECT SUM(quantite) FROM stocks_lots WHERE article_code = ? AND lot_numero = ?",
+                                             {lot.stocke()["article_code"], lot.stocke()["numero_lot"]});
+    if (reste.reel() > 0) throw ErreurMetier(stock_model::refus_lot_en_stock());
+}
+
 const ModelDef LOTS_ARTICLES = {
     .table = "lots_articles",
     .code = "numero_lot",
@@ -153,6 +159,7 @@ const ModelDef LOTS_ARTICLES = {
         {"date_modification", "Modifié le", instant},
         {"notes", "Notes", texte_long},
     },
+    .avant_suppression = garder_si_en_stock,
 };
 
 const ModelDef STOCK_ARTICLES = {
@@ -213,6 +220,11 @@ modeles::Recherche recherche(const FiltreArticles& filtre) {
     else if (!filtre.disponibilite.empty())
         r.criteres.mettre("statut_stock", filtre.disponibilite);
     return r;
+}
+
+std::string refus_lot_en_stock() {
+    return tr("Ce lot a encore du stock : supprimer sa fiche ferait perdre sa date de péremption sans faire disparaître les "
+              "quantités.\n\nPassez plutôt son statut à « Retiré ».");
 }
 
 double a_du_stock(DatabaseWorker& db, std::string_view article_code) {

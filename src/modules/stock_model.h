@@ -46,6 +46,9 @@ TotauxMouvements totaux(const std::vector<Row>& mouvements);
 std::vector<std::string> types_presents(DatabaseWorker& db);
 std::vector<modeles::Choix> projets_presents(DatabaseWorker& db, std::string_view createur = {});
 
+/// Why a lot that still holds goods is not deleted.
+std::string refus_lot_en_stock();
+
 /// LOTS_ARTICLES, the lot to sell or withdraw first at the top.
 struct FiltreLots {
     std::string texte = {}, article_code = {}, statut_peremption = {};

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "modules/stock_model.h"
 #include "services/stock/lots_service.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/fiche_champs.h"
@@ -123,9 +124,6 @@ bool FicheLot::confirmer_suppression() {
 
 bool refuser_suppression_lot(wxWindow* parent, double en_stock) {
     if (en_stock <= 0) return false;
-    ui::messageBox(
-        "Ce lot a encore du stock : supprimer sa fiche ferait perdre sa date de péremption sans faire disparaître les "
-        "quantités.\n\nPassez plutôt son statut à « Retiré ».",
-        "Suppression impossible", wxOK | wxICON_WARNING, parent);
+    ui::messageBox(stock_model::refus_lot_en_stock(), "Suppression impossible", wxOK | wxICON_WARNING, parent);
     return true;
 }

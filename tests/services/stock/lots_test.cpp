@@ -105,6 +105,8 @@ TEST_P(Lots, un_lot_perime_sort_en_entier_de_tous_les_depots) {
         entrer(code, 5, 50, long_numero, jour(-1));
         entrer(code, 2, 80, long_numero, jour(-1), D2);
     }
+    auto lot = *modeles::par_code(db, LOTS_ARTICLES, long_numero);
+    EXPECT_THROW(std::ignore = lot.delete_(), ErreurMetier) << "its goods would lose their date";
     const auto sorties = destocker_lot(db, "LAIT", long_numero);
     ASSERT_THAT(sorties, SizeIs(2));
     EXPECT_THAT(destocker_lot(db, "CREME", long_numero), SizeIs(2)) << "the same second, the same lot number";
