@@ -113,7 +113,7 @@ const ModelDef ENTETES_DOCUMENTS = {
         {"taux_remise_global", "Remise globale (%)", nombre},
         {"montant_remise_global", "Remise de pied", nombre},
         {"document_origine_numero", "Document d'origine", texte(50)},
-        {"commercial_code", "Commercial", reference(EMPLOYES)},
+        {"commercial_code", "Commercial¦vendeur", reference(EMPLOYES)},
         {"reference_externe", "Référence externe", texte(255)},
         {"objet", "Objet", texte(255)},
         {"mentions_legales", "Mentions légales", texte(255)},

@@ -73,7 +73,7 @@ const ModelDef UTILISATEURS = {
         {"mot_de_passe_hash", "Mot de passe", texte(255), secret},
         {"employe_code", "Employé", reference(EMPLOYES)},
         {"prenom", "Prénom", texte(255)},
-        {"nom", "Nom", texte(255)},
+        {"nom", "Nom¦personne", texte(255)},
         {"email", "Email", texte(255)},
         {"depot_defaut_code", "Dépôt par défaut :", reference(DEPOTS)},
         {"langue", "Langue", texte(10)},

@@ -153,7 +153,7 @@ const ModelDef MODES_PAIEMENT = {
                 {"MOBILE_MONEY", a_traduire("Mobile money")},
                 {"EFFET_COMMERCE", a_traduire("Effet de commerce")},
                 {"COMPENSATION", a_traduire("Compensation")},
-                {"CREDIT", a_traduire("Crédit")},
+                {"CREDIT", a_traduire("Crédit¦paiement")},
                 {"AUTRE", a_traduire("Autre")}})},
         {"delai_encaissement", "Délai encaissement (jours)", entier},
         {"compte_banque", "Compte banque", texte(255)},

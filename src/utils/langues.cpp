@@ -108,16 +108,17 @@ void collecter(std::string_view texte) {
     etat().collecte.emplace(texte);
 }
 
-/// "Pièce¦document" is "Pièce": what follows is for translators.
-std::string_view sans_le_sens(std::string_view texte) {
-    return texte.substr(0, texte.find("¦"));
+/// "Pièce¦document *" is "Pièce *": the word after the bar is for translators.
+std::string sans_le_sens(std::string_view texte) {
+    const std::size_t barre = std::min(texte.find("¦"), texte.size()), suite = std::min(texte.find(' ', barre), texte.size());
+    return std::string(texte.substr(0, barre)).append(texte.substr(suite));
 }
 
 std::string chercher(const Catalogue& catalogue, std::string_view texte) {
     if (const std::string* traduction = catalogue.trouver(texte)) return *traduction;
-    if (const auto ecrit = sans_le_sens(texte); ecrit.size() < texte.size()) return chercher(catalogue, ecrit);
     const auto [avant, noyau, apres] = langues::coeur(texte);
     const std::string* traduction = noyau.empty() ? nullptr : catalogue.trouver(remplacer(noyau, "&&", "&"));
+    if (!traduction && noyau.find("¦") != noyau.npos) return chercher(catalogue, sans_le_sens(texte));
     // Signs before a text are nobody's to translate; those after it are the translator's.
     const bool de_droite = langues::fiche(catalogue.code).rtl;
     const std::string signes = de_droite ? sens_lecture::retourner(avant) : std::string(avant);
@@ -178,7 +179,7 @@ CataloguePartage de_l_impression() {
 
 std::string traduire(const Catalogue* catalogue, std::string_view texte) {
     if (collecte_active() && !texte.empty()) collecter(texte);
-    return texte.empty() || !catalogue || catalogue->vide() ? std::string(sans_le_sens(texte)) : chercher(*catalogue, texte);
+    return texte.empty() || !catalogue || catalogue->vide() ? sans_le_sens(texte) : chercher(*catalogue, texte);
 }
 
 std::string traduire(const Catalogue* catalogue, std::string_view texte, ChampsTr champs) {

@@ -78,9 +78,10 @@ TEST_F(LanguesTest, les_fleches_vont_dans_le_sens_de_la_lecture) {
 }
 
 TEST_F(LanguesTest, un_mot_dit_lequel_de_ses_sens_il_a) {
-    EXPECT_EQ(tr("Bon test¦document"), "Bon test");
+    EXPECT_EQ(tr("Bon test¦document") + ", " + tr("Bon test¦document *"), "Bon test, Bon test *");
     langues::definir("en");
-    EXPECT_EQ(tr("Bon test") + ", " + tr("Bon test¦document") + ", " + tr("Bon test¦qualité"), "Good, Note, Good");
+    EXPECT_EQ(tr("Bon test") + ", " + tr("Bon test¦document") + ", " + tr("Bon test¦qualité") + ", " + tr("Bon test¦document *"),
+              "Good, Note, Good, Note *");
 }
 
 TEST_F(LanguesTest, champs_nommes) {

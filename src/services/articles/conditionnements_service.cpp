@@ -60,7 +60,7 @@ double coefficient_par_defaut(DatabaseWorker& db, std::string_view article_code,
 
 std::string libelle_unite_achat(std::string_view unite, double coefficient) {
     return tr("{unite} de {n}",
-              {{"unite", unite.empty() ? tr("Lot") : std::string(unite)}, {"n", affichage::quantite(coefficient, 6)}});
+              {{"unite", unite.empty() ? tr("Lot¦emballage") : std::string(unite)}, {"n", affichage::quantite(coefficient, 6)}});
 }
 
 }  // namespace conditionnements_service

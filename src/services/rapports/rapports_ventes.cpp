@@ -203,7 +203,7 @@ Reponse invendus(DatabaseWorker& db, const Demande& d) {
     }
     Reponse r = mettre_en_tableau(tr("TOP {n} ARTICLES INVENDUS", {{"n", 100}}),
                                   {{"rang", a_traduire("Rang"), Donnee::ENTIER, 50},
-                                   {"code", a_traduire("Référence"), Donnee::TEXTE, 100},
+                                   {"code", a_traduire("Référence¦article"), Donnee::TEXTE, 100},
                                    {"designation", a_traduire("Désignation"), Donnee::TEXTE, 220},
                                    {"famille", a_traduire("Famille"), Donnee::TEXTE, 130},
                                    {"derniere_vente", a_traduire("Dernière vente"), Donnee::DATE, 100},
@@ -303,7 +303,7 @@ Reponse articles_par_mois(DatabaseWorker& db, const Demande& d) {
     if (mois.empty()) return {};
     const auto entrees = indicateurs::ventes_articles_par_mois(db, filtre(d));
     Reponse r{.tableau = {.titre = tr("RAPPORT ARTICLES PAR MOIS"),
-                          .colonnes = {{"code", a_traduire("Référence"), Donnee::TEXTE, 120},
+                          .colonnes = {{"code", a_traduire("Référence¦article"), Donnee::TEXTE, 120},
                                        {"designation", a_traduire("Désignation"), Donnee::TEXTE, 160}}}};
     for (const auto& m : mois) {
         const std::string libelle = libelle_mois_court(m, true);

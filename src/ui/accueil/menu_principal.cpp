@@ -129,6 +129,9 @@ static void choisir_langue(MainFrame& fenetre, const std::string& code) {
            {{"langue", langues::libelle(code)}});
     if (code != "fr" && langues::charger_catalogue(code).empty())
         message += "\n\n" + tr("Sa traduction n'est pas encore livrée : en attendant, les textes restent en français.");
+    if (!langues::imprimable(code))
+        message += "\n\n" + tr("Les documents s'impriment dans une autre langue : {langue}.",
+                               {{"langue", langues::libelle(langues::langue_impression())}});
     if (!ui::sait_ecrire(std::ranges::find(langues::toutes(), code, &langues::Langue::code)->nom_natif))
         message += "\n\n" + tr("Cet ordinateur n'a pas les lettres de cette langue : installez-en d'abord une police.");
     ui::messageBox(message, "Changement de langue", wxOK | wxICON_INFORMATION, &fenetre);

@@ -49,7 +49,7 @@ const FicheDef FICHE_ENTETE_DOCUMENT = {
             {"Montant remise global", "montant_remise_global"},
             {"Document d'origine", "document_origine_numero", propre},
             {"N° du document d'origine", "document_origine_numero"},
-            {"Commercial", "commercial_code"},
+            {"Commercial¦vendeur", "commercial_code"},
             {"Référence externe", "reference_externe"},
             {"Objet", "objet"},
             {"Mentions légales", "mentions_legales"},

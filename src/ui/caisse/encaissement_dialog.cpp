@@ -50,7 +50,7 @@ wxSizer* EncaissementDialog::creer_modes() {
     for (std::size_t i = 0; i < modes_.size(); ++i) {
         boutons_modes_.push_back(
             new Bouton(zone, "", [this, i] { choisir(i); }, {.taille = {190, bas_ ? 50 : 56}, .fond_blanc = true}));
-        boutons_modes_.back()->dire(modes_[i].libelle);
+        boutons_modes_.back()->dire(tr_libelle(modes_[i].libelle));
         pile->Add(boutons_modes_.back(), 0, wxEXPAND | wxBOTTOM, FromDIP(6));
     }
     zone->SetSizer(pile);
@@ -138,7 +138,7 @@ void EncaissementDialog::montrer() {
     std::vector<ListeTactile::Rangee> rangees;
     for (const auto& p : paiements_) {
         const auto mode = std::ranges::find(modes_, p.mode_code, &catalogue_pos::ModePaiement::code);
-        rangees.push_back({{mode->libelle, montants_(p.montant)}});
+        rangees.push_back({{tr_libelle(mode->libelle), montants_(p.montant)}});
     }
     recu_->remplir(std::move(rangees));
     const double du = reste();

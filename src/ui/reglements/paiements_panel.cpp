@@ -75,7 +75,7 @@ bool PaiementsPanel::recus() const {
 // Filters --------------------------------------------------------------------------------------------------------------
 
 void PaiementsPanel::garnir_barre(PageToolBar& barre) {
-    recu_ = barre.add_button("Reçu", [this] {
+    recu_ = barre.add_button("Reçu¦document", [this] {
         if (const Row* reglement = choisie()) apercu_piece(this, db_, PiecePdf::RECU, reglement->texte("numero"));
     });
     recu_->SetToolTip("Reçu du paiement sélectionné");

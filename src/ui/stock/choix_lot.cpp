@@ -83,7 +83,8 @@ public:
         tous_->SetValue(!demande.vente);
         tous_->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) { charger(); });
         pile_->Add(tous_);
-        liste_ = poser_liste({{"N° lot", 140}, {"Péremption", 100}, {"Échéance", 140}, {"Dépôt", 140}, {"En stock", 90, DROITE}});
+        liste_ =
+            poser_liste({{"N° lot", 140}, {"Péremption", 100}, {"Échéance¦lot", 140}, {"Dépôt", 140}, {"En stock", 90, DROITE}});
         liste_->set_texte_vide(demande.vente ? tr("Aucun lot à vendre dans ce dépôt.") : tr("Aucun lot dans ce dépôt."));
         liste_->color_column(2, [this](const std::string& texte) {
             const auto lot = std::ranges::find(lots_, texte, &echeance);

@@ -33,7 +33,7 @@ Tableau tableau_inventaire(ModeInventaire mode, const std::vector<Article>& arti
     Tableau tableau;
     if (mode == ModeInventaire::COMPTAGE) {
         tableau.titre = tr("FEUILLE DE COMPTAGE D'INVENTAIRE");
-        tableau.colonnes = {{"Référence", 85}, {"Désignation", 190}, {"Unité", 55}};
+        tableau.colonnes = {{"Référence¦article", 85}, {"Désignation", 190}, {"Unité", 55}};
         if (theorique) tableau.colonnes.push_back({"stock", "Stock théo.", Donnee::QUANTITE, 70});
         for (const auto& a_remplir :
              {ColonneTableau{"Qté comptée", 80, DROITE}, {"Coût unit.", 80, DROITE}, {"Observations", 105}})
@@ -46,7 +46,7 @@ Tableau tableau_inventaire(ModeInventaire mode, const std::vector<Article>& arti
         return tableau;
     }
     tableau.titre = tr("ÉTAT D'INVENTAIRE VALORISÉ");
-    tableau.colonnes = {{"Référence", 85},
+    tableau.colonnes = {{"Référence¦article", 85},
                         {"Désignation", 195},
                         {"Famille", 95},
                         {"quantite", "Quantité", Donnee::QUANTITE, 70},

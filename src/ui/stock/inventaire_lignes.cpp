@@ -22,7 +22,7 @@ double valeur(const LigneInventaire& l, int colonne) {
 
 InventaireLignes::InventaireLignes(wxWindow* parent) : ListeColonnes(parent, wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE) {
     constexpr auto DROITE = Alignement::DROITE;
-    installer_colonnes({{"Référence", 100},
+    installer_colonnes({{"Référence¦article", 100},
                         {"Désignation", 230},
                         {"Stock actuel", 95, DROITE},
                         {"Qté ajustée", 95, DROITE},

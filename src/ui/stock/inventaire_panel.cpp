@@ -40,7 +40,7 @@ const ListeDef LISTE = {
     .colonnes = {{"Date", "date_mouvement", 90, cellule::date},
                  {"N° séance", "document_numero", 130},
                  {"Dépôt", "depot_destination_code", 120, DEPOT},
-                 {"Référence", "article_code", 95, cellule::code},
+                 {"Référence¦article", "article_code", 95, cellule::code},
                  {"Désignation", "article_designation", 190},
                  {"Stock avant", "stock_avant", 90, QUANTITE},
                  {"Stock après", "stock_apres", 90, QUANTITE},

@@ -41,7 +41,7 @@ const ListeDef LISTE = {
                  {"Article", "article_designation", 230},
                  {"Fabrication", "date_fabrication", 100, cellule::date},
                  {"Péremption", "date_peremption", 100, cellule::date},
-                 {"Échéance", "jours_restants", 150, cellule::echeance_lot},
+                 {"Échéance¦lot", "jours_restants", 150, cellule::echeance_lot},
                  {"En stock", "quantite_en_stock", 80, cellule::quantite},
                  {"Valeur", "valeur_stock", 90, cellule::francs},
                  {"statut", 90, cellule::statut_lot},

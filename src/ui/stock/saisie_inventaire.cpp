@@ -223,7 +223,7 @@ wxWindow* SaisieInventaireDialog::construire_bande(wxWindow* parent) {
         champ->Add(reference_, 0, wxALIGN_CENTER_VERTICAL);
         champ->Add(loupe, 0, wxALIGN_CENTER_VERTICAL);
         auto* colonne = new wxBoxSizer(wxVERTICAL);
-        colonne->Add(new FieldLabel(bande, "Référence"), 0, wxBOTTOM, FromDIP(2));
+        colonne->Add(new FieldLabel(bande, "Référence¦article"), 0, wxBOTTOM, FromDIP(2));
         colonne->Add(champ);
         rangee->Add(colonne, 0, wxALIGN_BOTTOM | wxRIGHT, FromDIP(ECART));
     }

@@ -31,7 +31,7 @@ const ListeDef LISTE = {
                  {"En stock", "quantite_en_stock", 90, cellule::quantite},
                  {"Fabrication", "date_fabrication", 100, cellule::date},
                  {"Péremption", "date_peremption", 100, cellule::date},
-                 {"Échéance", "jours_restants", 130, cellule::echeance_lot},
+                 {"Échéance¦lot", "jours_restants", 130, cellule::echeance_lot},
                  {"Valeur", "valeur_stock", 100, cellule::francs},
                  {"Statut lot", "statut", 90, cellule::statut_lot},
                  {"État", "statut_peremption", 120, cellule::etat_lot}},
