@@ -84,13 +84,18 @@ protected:
     void prendre(const std::string& nom, wxWindow& fenetre) {
         place_ = {nom};
         photographier();
+        noter_les_coupes(fenetre);
+    }
+    void noter_les_coupes(wxWindow& fenetre) {
         std::vector<std::string> coupes = titres_coupes(fenetre);
 #ifdef __WXGTK__
         std::ranges::move(libelles_coupes(fenetre.m_widget), std::back_inserter(coupes));
 #endif
         std::ofstream liste(dossier_ / "coupes.txt", std::ios::app);
-        for (const std::string& texte : coupes) liste << nom << " : " << texte << "\n";
+        for (const std::string& texte : coupes)
+            if (notees_.insert(typeid(fenetre).name() + texte).second) liste << joindre(place_, " › ") << " : " << texte << "\n";
     }
+    std::set<std::string> notees_;
     static std::vector<std::string> titres_coupes(wxWindow& dans) {
         std::vector<std::string> coupes;
         if (const auto* liste = dynamic_cast<wxListCtrl*>(&dans))
@@ -213,6 +218,7 @@ protected:
     /// A window or a screen, with what its buttons open, then its tabs. A button is pressed once, however many tabs show it.
     void parcourir(wxWindow& fenetre, bool boutons) {
         photographier();
+        noter_les_coupes(fenetre);
         std::set<const wxWindow*> presses;
         if (boutons) presser_tout(fenetre, presses);
         tourner_les_onglets(fenetre, boutons ? &presses : nullptr);
@@ -228,6 +234,7 @@ protected:
                 calmer();
                 place_.push_back(std::to_string(n));
                 photographier();
+                noter_les_coupes(dans);
                 if (presses) presser_tout(dans, *presses);
                 tourner_les_onglets(dans, presses);
                 place_.pop_back();

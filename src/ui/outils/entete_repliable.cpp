@@ -57,7 +57,8 @@ void EnteteRepliable::maj_resume() {
         resume_->SetLabelText(texte);
         resume_->wxWindow::SetToolTip(en_wx(texte));
         if (options_.largeur_resume) {
-            const wxSize besoin = resume_->GetTextExtent(en_wx(texte));
+            wxSize besoin = resume_->GetTextExtent(en_wx(texte));
+            besoin.y += besoin.y / 5;  // lines of a label stand that much apart
             // On one line: given its own way it would fold.
             resume_->SetMinSize({std::min(besoin.x + 4, ui::a_l_echelle(barre_, options_.largeur_resume)), besoin.y});
             resume_->SetMaxSize({-1, besoin.y});
