@@ -121,7 +121,9 @@ Conversation::Conversation(wxWindow* parent, std::function<void(const std::strin
 }
 
 void Conversation::commencer(const std::string& accueil) {
+    // The mark without a shape keeps the blank between the sign and its text where one reads from right to left.
     static const std::string PUCE = "• ";
+    const std::string sens = langues::est_rtl() ? "\u200F" : "";
     page_.clear();
     exemples_.clear();
     questions_ = 0;
@@ -131,7 +133,7 @@ void Conversation::commencer(const std::string& accueil) {
             continue;
         }
         const std::string exemple = ligne.substr(PUCE.size());
-        page_ += en_ligne(PUCE + "<a href=\"" + std::to_string(exemples_.size()) + "\">" + html(exemple) + "</a>");
+        page_ += en_ligne(sens + PUCE + "<a href=\"" + std::to_string(exemples_.size()) + "\">" + html(exemple) + "</a>");
         exemples_.push_back(exemple);
     }
     montrer();
