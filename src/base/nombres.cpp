@@ -36,6 +36,12 @@ double arrondi(double x, int decimales) {
         return std::nearbyint(x / pas) * pas;
     }
     if (std::abs(x) >= 4503599627370496.0) return x;  // 2^52: no fraction left
+    // Away from a half the product tells which number is next, and its quotient is what reading that number gives.
+    static constexpr std::array PUISSANCES = {1.0, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8};
+    if (static_cast<std::size_t>(decimales) < PUISSANCES.size()) {
+        const double unites = PUISSANCES[static_cast<std::size_t>(decimales)], y = x * unites, entier = std::nearbyint(y);
+        if (std::abs(y - entier) < 0.5 - std::abs(y) * 1e-15) return entier / unites + 0.0;  // never -0
+    }
     return *lire_reel(ecrire(x, decimales));
 }
 
