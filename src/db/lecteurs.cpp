@@ -1,6 +1,7 @@
 #include "db/lecteurs.h"
 
 #include "db/interruption.h"
+#include "db/query_builder.h"
 #include "utils/fils.h"
 
 #include <algorithm>
@@ -176,6 +177,32 @@ void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseW
     if (partage->echec) arret.request_stop();
     partage->finie.wait(tenu, [&] { return !partage->en_cours; });
     if (partage->echec) std::rethrow_exception(partage->echec);
+}
+
+std::string Tranche::condition(std::string_view colonne, Params& valeurs) const {
+    std::string sql;
+    for (const auto& [borne, signe] : {std::pair(&de, " >= ?"), {&avant, " < ?"}}) {
+        if (borne->est_null()) continue;
+        sql.append(" AND ").append(colonne).append(signe);
+        valeurs.push_back(*borne);
+    }
+    return sql;
+}
+
+std::vector<Tranche> trancher(DatabaseWorker& db, std::string_view table, std::string_view colonne, int parts) {
+    constexpr int PETITE = 1000;
+    std::vector<Tranche> tranches(1);
+    if (!db.est_sqlite()) return tranches;
+    const std::int64_t nombre = db.table(table).count();
+    for (int i = 1; i < parts && nombre > PETITE; ++i) {
+        const std::string nom(colonne);
+        const auto borne =
+            db.fetch_all("SELECT " + nom + " FROM " + std::string(table) + " ORDER BY " + nom, {}, {1, nombre * i / parts});
+        if (borne.empty()) break;
+        tranches.back().avant = borne.front().valeur(0);
+        tranches.push_back({.de = borne.front().valeur(0)});
+    }
+    return tranches;
 }
 
 void alleger(DatabaseWorker& db) {

@@ -5,6 +5,7 @@
 
 #include "db/database_worker.h"
 
+#include <algorithm>
 #include <exception>
 #include <stop_token>
 
@@ -18,6 +19,40 @@ void demander(const DatabaseWorker& db, std::stop_token arret, std::function<voi
 /// Reads the parts of one answer side by side and returns when all have come, with the first error if there was one. Whoever asks
 /// reads too, and alone when nobody is free. Another station may write between two parts: each must be a figure of its own.
 void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseWorker&)>>& parts);
+
+/// A part of a large table, between two values of a column.
+struct Tranche {
+    Value de = {}, avant = {};  // null: no bound
+    /// " AND colonne >= ? AND colonne < ?"; their values join `valeurs`.
+    std::string condition(std::string_view colonne, Params& valeurs) const;
+};
+/// A table in parts of one size, by a column that has an index, for `repartir`: as many from a file, one from a server, which is
+/// asked once, and of a small table.
+std::vector<Tranche> trancher(DatabaseWorker& db, std::string_view table, std::string_view colonne, int parts);
+
+/// What was read in parts, each in the order of `avant`, in one.
+template <typename T, typename Avant>
+std::vector<T> fusionner(std::vector<std::vector<T>>& parts, Avant avant) {
+    std::vector<std::pair<T*, T*>> tetes;  // the next one of a part, and its end
+    std::size_t nombre = 0;
+    for (auto& part : parts) {
+        if (!part.empty()) tetes.emplace_back(part.data(), part.data() + part.size());
+        nombre += part.size();
+    }
+    const auto apres = [&](const auto& a, const auto& b) { return avant(*b.first, *a.first); };
+    std::ranges::make_heap(tetes, apres);
+    std::vector<T> tous;
+    tous.reserve(nombre);
+    while (!tetes.empty()) {
+        std::ranges::pop_heap(tetes, apres);
+        tous.push_back(std::move(*tetes.back().first));
+        if (++tetes.back().first == tetes.back().second)
+            tetes.pop_back();
+        else
+            std::ranges::push_heap(tetes, apres);
+    }
+    return tous;
+}
 
 /// Gives back the memory in which a connection keeps what it read, before it rests.
 void alleger(DatabaseWorker& db);

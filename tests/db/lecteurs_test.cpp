@@ -99,3 +99,24 @@ TEST(LecteursAuDepart, quittent_le_serveur_avant_son_client) {
             testing::ExitedWithCode(0), "")
             << nom_moteur(moteur);
 }
+
+TEST_P(Lecteurs, une_grande_table_se_lit_par_tranches_et_garde_son_ordre) {
+    constexpr int LIGNES = 1500;
+    db.execute("CREATE TABLE familles (code VARCHAR(20), rang INTEGER)");
+    std::vector<Params> lignes;
+    for (int i = 0; i < LIGNES; ++i) lignes.push_back({"F" + std::to_string(10'000 + i * 7 % LIGNES), i});
+    db.execute_many("INSERT INTO familles (code, rang) VALUES (?, ?)", lignes);
+    const auto tranches = lecteurs::trancher(db, "familles", "code", 4);
+    EXPECT_EQ(tranches.size(), db.est_sqlite() ? 4u : 1u);
+    std::vector<std::vector<std::int64_t>> lues;
+    for (const auto& tranche : tranches) {
+        Params valeurs;
+        const std::string condition = tranche.condition("f.code", valeurs);
+        lues.emplace_back();
+        for (const Row& r : db.fetch_all("SELECT rang FROM familles f WHERE 1 = 1" + condition + " ORDER BY rang", valeurs))
+            lues.back().push_back(r.entier("rang"));
+    }
+    const auto toutes = lecteurs::fusionner(lues, std::less());
+    ASSERT_EQ(toutes.size(), LIGNES);
+    for (int i = 0; i < LIGNES; ++i) ASSERT_EQ(toutes[static_cast<std::size_t>(i)], i);
+}

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lecteurs.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "modules/pos_model.h"
@@ -107,12 +108,27 @@ std::vector<Row> etat_stock(DatabaseWorker& db, const FiltreStock& filtre) {
     if (!filtre.depot_code.empty())
         c.et("EXISTS (SELECT 1 FROM stocks s WHERE s.article_code = v.code_article AND s.depot_code = ?)", {filtre.depot_code});
     c.cherche(db, filtre.recherche, {"v.code_article", "v.designation"});
-    return db.fetch_all(
-        "SELECT v.id, v.code_article, v.designation, v.famille_code, v.famille_libelle, v.stock_reel_total,"
-        " v.stock_disponible, v.stock_mini, v.stock_maxi, v.quantite_commandee_fournisseur, v.prix_moyen_pondere,"
-        " v.prix_vente_ht, v.valeur_stock_total, v.statut_stock FROM view_stock_articles v WHERE " +
-            c.sql + " ORDER BY v.statut_stock, v.valeur_stock_total DESC, v.code_article",
-        c.valeurs);
+    // The view looks up what each article has, one by one.
+    const auto articles = lecteurs::trancher(db, "articles", "code", 8);
+    std::vector<std::vector<Row>> lus(articles.size());
+    std::vector<std::function<void(DatabaseWorker&)>> parts;
+    for (std::size_t i = 0; i < articles.size(); ++i)
+        parts.emplace_back([&, i](DatabaseWorker& autre) {
+            Params valeurs = c.valeurs;
+            const std::string tranche = articles[i].condition("v.code_article", valeurs);
+            lus[i] = autre.fetch_all(
+                "SELECT v.id, v.code_article, v.designation, v.famille_code, v.famille_libelle, v.stock_reel_total,"
+                " v.stock_disponible, v.stock_mini, v.stock_maxi, v.quantite_commandee_fournisseur, v.prix_moyen_pondere,"
+                " v.prix_vente_ht, v.valeur_stock_total, v.statut_stock FROM view_stock_articles v WHERE " +
+                    c.sql + tranche + " ORDER BY v.statut_stock, v.valeur_stock_total DESC, v.code_article",
+                valeurs);
+        });
+    lecteurs::repartir(db, parts);
+    return lecteurs::fusionner(lus, [](const Row& a, const Row& b) {
+        const auto statut = a["statut_stock"].vue() <=> b["statut_stock"].vue();
+        const double x = a.reel("valeur_stock_total"), y = b.reel("valeur_stock_total");
+        return statut != 0 ? statut < 0 : x != y ? x > y : a["code_article"].vue() < b["code_article"].vue();
+    });
 }
 
 SyntheseStock synthese_stock(const std::vector<Row>& etat) {

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lecteurs.h"
 #include "db/par_index.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
@@ -38,21 +39,34 @@ std::string code_especes(DatabaseWorker& db) {
 std::map<std::string, double> soldes(DatabaseWorker& db, std::string_view code = {}) {
     const std::string un_mode = code.empty() ? "" : " AND mode_paiement_code = ?";
     const Params params = code.empty() ? Params() : Params{code};
-    std::map<std::string, double> soldes;
-    const auto ajouter = [&](const std::string& sql) {
-        for (const Row& row : db.fetch_all(sql, params)) soldes[row.texte("code")] += row.reel("total");
+    std::map<std::string, double> soldes, des_tickets;
+    // As their index has them, group by group: a million payments are only added up.
+    const auto reglements = [&](DatabaseWorker& autre) {
+        autre.parcourir("SELECT mode_paiement_code, sens, statut, SUM(montant) FROM reglements WHERE 1 = 1" + un_mode +
+                            " GROUP BY mode_paiement_code, sens, statut",
+                        params, [&](const Row& r) {
+                            if (const auto statut = r.valeur(2).vue(); statut != "ANNULE" && statut != "REFUSE")
+                                soldes[r.valeur(0).texte()] +=
+                                    r.valeur(1).vue() == reglements_model::SENS_ENTREE ? r.valeur(3).reel() : -r.valeur(3).reel();
+                            return true;
+                        });
     };
-    ajouter(
-        "SELECT mode_paiement_code AS code, SUM(CASE sens WHEN 'ENCAISSEMENT' THEN montant ELSE -montant END) AS total"
-        " FROM reglements WHERE statut NOT IN ('ANNULE', 'REFUSE')" +
-        un_mode + " GROUP BY mode_paiement_code");
     // The money of a ticket that became an invoice is in the payments of that invoice. "+": payments are added up in the order of
     // their index, not ticket by ticket.
-    ajouter(
-        "SELECT p.mode_paiement_code AS code, SUM(p.montant) AS total FROM " +
-        par_index(db, "paiements_tickets_pos p", "idx_paiements_tickets_mode_montant") +
-        " JOIN tickets_pos t ON t.id = p.ticket_id WHERE +t.statut = 'VALIDE' AND +t.facture_numero IS NULL" + un_mode +
-        " GROUP BY p.mode_paiement_code");
+    const auto tickets = [&](DatabaseWorker& autre) {
+        autre.parcourir("SELECT p.mode_paiement_code, SUM(p.montant) FROM " +
+                            par_index(autre, "paiements_tickets_pos p", "idx_paiements_tickets_mode_montant") +
+                            " JOIN tickets_pos t ON t.id = p.ticket_id WHERE +t.statut = 'VALIDE' AND +t.facture_numero IS NULL" +
+                            un_mode + " GROUP BY p.mode_paiement_code",
+                        params, [&](const Row& r) { return des_tickets[r.valeur(0).texte()] += r.valeur(1).reel(), true; });
+    };
+    if (code.empty()) {
+        lecteurs::repartir(db, {reglements, tickets});
+    } else {
+        reglements(db);
+        tickets(db);
+    }
+    for (const auto& [mode, montant] : des_tickets) soldes[mode] += montant;
     // What drawers gained or lost without any payment: at openings and counts, and by hand. Sessions of older versions have no
     // balance to begin with, for their floats are payments.
     if (const std::string especes = code_especes(db); code.empty() || code == especes)

@@ -50,32 +50,11 @@ Acte exiger(DatabaseWorker& db) {
     return Acte("saisie_inventaire", "LIST", tr("Régulariser le PMP demande le droit de saisir un inventaire."));
 }
 
-/// A condition on `article_code`.
-struct Articles {
-    std::string condition;
-    Params valeurs = {};
-};
-/// All of them; from a file, in parts that are read side by side. Few articles have most of the purchases: the parts are more
-/// than the readers.
-std::vector<Articles> partager(DatabaseWorker& db) {
-    constexpr int PARTS = 12;
-    std::vector<Articles> parts = {{""}};
-    if (!db.est_sqlite()) return parts;
-    const std::int64_t nombre = db.table("articles").count();
-    for (int i = 1; i < PARTS && nombre > 100 * PARTS; ++i) {
-        const auto limite = db.fetch_all("SELECT code FROM articles ORDER BY code", {}, {1, nombre * i / PARTS});
-        if (limite.empty()) break;
-        parts.back().condition += " AND article_code < ?";
-        parts.back().valeurs.push_back(limite.front()["code"]);
-        parts.push_back({" AND article_code >= ?", {limite.front()["code"]}});
-    }
-    return parts;
-}
-
 /// What the last purchases of each article say. An index has nothing but purchases, with all that this asks for, under the same
 /// condition (`idx_mvt_achats`).
 using PrixAchats = std::unordered_map<std::string, PrixAchat>;
-PrixAchats prix_achats(DatabaseWorker& db, const Articles& articles) {
+PrixAchats prix_achats(DatabaseWorker& db, const lecteurs::Tranche& articles) {
+    Params valeurs;
     PrixAchats prix;
     PrixAchat* p = nullptr;
     std::string article;
@@ -83,8 +62,8 @@ PrixAchats prix_achats(DatabaseWorker& db, const Articles& articles) {
     db.parcourir("SELECT article_code, " + std::string(stock_model::QUANTITE_DE_BASE) +
                      ", valeur_totale_ht, date_mouvement FROM mouvements_stock WHERE type_mouvement IN ('MVT_ENTREE',"
                      " 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION', 'AUTRE_ENTREE') AND sens = 'ENTREE' AND valeur_totale_ht > 0" +
-                     articles.condition + " ORDER BY article_code DESC, date_mouvement DESC, id DESC",
-                 articles.valeurs, [&](const Row& m) {
+                     articles.condition("article_code", valeurs) + " ORDER BY article_code DESC, date_mouvement DESC, id DESC",
+                 valeurs, [&](const Row& m) {
                      if (p && p->achats == ACHATS && m.valeur(0).vue() == article) return true;
                      const double achetee = m.valeur(1).reel();
                      if (achetee <= RIEN) return true;
@@ -121,18 +100,25 @@ void juger(LigneStock& l, const Criteres& criteres) {
     l.proposer(criteres.source);
 }
 
-std::vector<LigneStock> analyser(DatabaseWorker& db, const Criteres& criteres, const Articles& articles,
+/// The worst first.
+bool avant(const LigneStock* a, const LigneStock* b) {
+    const int x = a->gravite(), y = b->gravite();
+    return x != y ? x > y : std::tie(a->designation, a->depot_code) < std::tie(b->designation, b->depot_code);
+}
+
+std::vector<LigneStock> analyser(DatabaseWorker& db, const Criteres& criteres, const lecteurs::Tranche& articles,
                                  const std::optional<std::set<std::string>>& permis) {
     const auto achats = prix_achats(db, articles);
     std::vector<LigneStock> lignes;
-    Params valeurs = articles.valeurs;
+    Params valeurs;
+    const std::string tranche = articles.condition("s.article_code", valeurs);
     if (!criteres.depot_code.empty()) valeurs.emplace_back(criteres.depot_code);
     db.parcourir(
         "SELECT s.id, s.article_code, s.depot_code, s.emplacement_code, s.quantite_reelle, s.prix_moyen_pondere,"
         " s.valeur_stock, a.designation, a.est_actif, a.prix_achat_ht, d.libelle FROM stocks s"
         " JOIN articles a ON a.code = s.article_code LEFT JOIN depots d ON d.code = s.depot_code"
         " WHERE a.type_article NOT IN ('SERVICE', 'COMPOSE') AND " +
-            articles_model::hors_abonnement("a") + articles.condition +
+            articles_model::hors_abonnement("a") + tranche +
             (criteres.depot_code.empty() ? "" : " AND s.depot_code = ?"),
         valeurs, [&](const Row& s) {
             LigneStock l;
@@ -242,19 +228,19 @@ std::vector<LigneStock> analyser(DatabaseWorker& db, const Criteres& criteres) {
         throw ErreurMetier::saisie(tr("Le seuil bas doit être compris entre 0 et 100 %."));
     if (!(criteres.seuil_haut > 1)) throw ErreurMetier::saisie(tr("Le seuil haut doit dépasser 100 %."));
     const auto permis = depots_autorises(db);
-    const auto articles = partager(db);
+    constexpr int PARTS = 12;  // more than the readers: few articles have most of the purchases
+    const auto articles = lecteurs::trancher(db, "articles", "code", PARTS);
     std::vector<std::vector<LigneStock>> lues(articles.size());
+    std::vector<std::vector<LigneStock*>> ordres(articles.size());
     std::vector<std::function<void(DatabaseWorker&)>> parts;
     for (std::size_t i = 0; i < articles.size(); ++i)
-        parts.emplace_back([&, i](DatabaseWorker& autre) { lues[i] = analyser(autre, criteres, articles[i], permis); });
+        parts.emplace_back([&, i](DatabaseWorker& autre) {
+            lues[i] = analyser(autre, criteres, articles[i], permis);
+            for (LigneStock& l : lues[i]) ordres[i].push_back(&l);
+            std::ranges::sort(ordres[i], avant);
+        });
     lecteurs::repartir(db, parts);
-    std::vector<LigneStock*> ordre;
-    for (auto& part : lues)
-        for (LigneStock& l : part) ordre.push_back(&l);
-    std::ranges::sort(ordre, [](const LigneStock* a, const LigneStock* b) {
-        const int x = a->gravite(), y = b->gravite();
-        return x != y ? x > y : std::tie(a->designation, a->depot_code) < std::tie(b->designation, b->depot_code);
-    });
+    const auto ordre = lecteurs::fusionner(ordres, avant);
     std::vector<LigneStock> lignes;
     lignes.reserve(ordre.size());
     for (LigneStock* l : ordre) lignes.push_back(std::move(*l));
