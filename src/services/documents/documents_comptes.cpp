@@ -147,6 +147,22 @@ Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<st
                   "tickets_pos t");
 }
 
+Table montants_des_clients(DatabaseWorker& db, const Vendu& quoi) {
+    const Condition factures = documents(Sens::VENTE, quoi.periode, quoi.perimetre);
+    Table table{"(SELECT e.tiers_id AS client, SUM(" + montant("e.total_net_ht") + ") AS ht, SUM(" + montant("e.total_ttc") +
+                    ") AS ttc FROM entetes_documents e WHERE " + factures.sql + " GROUP BY e.tiers_id",
+                factures.valeurs};
+    if (const auto t = tickets(db, quoi.periode, quoi.perimetre)) {
+        table.sql += " UNION ALL SELECT " + CLIENT_DU_TICKET +
+                     ", t.ht, t.ttc FROM (SELECT t.client_code, SUM(t.total_ht - t.total_remise) AS ht, SUM(t.total_ttc) AS ttc"
+                     " FROM tickets_pos t WHERE " +
+                     t->sql + " GROUP BY t.client_code) t";
+        table.valeurs.insert(table.valeurs.end(), t->valeurs.begin(), t->valeurs.end());
+    }
+    table.sql += ") v";
+    return table;
+}
+
 // As `view_stock_articles` does, for all articles at once.
 const std::string COUTS =
     " LEFT JOIN (SELECT article_code, SUM(quantite_reelle) AS quantite, SUM(valeur_stock) AS valeur, MAX(prix_moyen_pondere) AS"

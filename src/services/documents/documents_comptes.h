@@ -79,6 +79,10 @@ Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<st
 /// A row a document or ticket, the same way: `client`, `jour`, `piece`, `ht`, `ttc`, `regle`, `restant`.
 Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes);
 
+/// `ht` and `ttc` of each `client`, added up on each side before they meet: a client has a row for his documents and one for his
+/// tickets.
+Table montants_des_clients(DatabaseWorker& db, const Vendu& quoi);
+
 // What a base unit costs now: its average cost, else its purchase price; a kit costs what is in it. In a query on `articles a`
 // with COUTS after it.
 extern const std::string COUTS, COUT;

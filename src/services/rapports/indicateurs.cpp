@@ -23,6 +23,17 @@ std::vector<std::string> mois_entre(std::string_view debut, std::string_view fin
     return mois;
 }
 
+std::int32_t en_jour(std::string_view date) {
+    std::int32_t jour = 0;
+    for (const char c : date.substr(0, 10))
+        if (c != '-') jour = 10 * jour + (c - '0');
+    return jour;
+}
+
+Value en_date(std::int32_t jour) {
+    return jour ? Value(Date{jour / 10'000, jour / 100 % 100, jour % 100}.texte()) : Value();
+}
+
 std::optional<double> evolution(double valeur, double reference) {
     if (std::abs(reference) <= DEMI_CENTIME) return {};
     return (valeur - reference) / std::abs(reference) * 100;

@@ -32,6 +32,9 @@ inline constexpr const char* SANS_FAMILLE = "—";
 Date date_reference(DatabaseWorker& db, std::string_view valeur = {});
 /// "2026-11", "2026-12" … up to the second day's month, whichever comes first; none when a day is missing.
 std::vector<std::string> mois_entre(std::string_view debut, std::string_view fin);
+/// A day as a number, 20260131, of which there may be hundreds of thousands: 0 for none. And back: null for 0.
+std::int32_t en_jour(std::string_view date);
+Value en_date(std::int32_t jour);
 /// In %; nothing where `reference` is 0. A loss that shrinks is progress.
 std::optional<double> evolution(double valeur, double reference);
 /// `part` of `total` in %, null where that is 0.

@@ -36,7 +36,7 @@ using Credits = std::map<std::int64_t, double>;  // by party
 
 struct Ouverte {
     std::int64_t id, tiers_id;
-    std::string document, echeance;  // days
+    std::int32_t document, echeance;  // days
     double du;
 };
 /// The credit of a party pays what is due first. `de`: of these parties alone.
@@ -46,24 +46,26 @@ std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type, s
     Condition c = ouvertes(type, tiers_id);
     // "+": all have what is unpaid read once; some of them have thousands of paid invoices.
     if (!de.empty()) c.et("+e.tiers_id IN (" + joindre(std::vector<std::string>(de.size(), "?"), ", ") + ")", de);
-    db.parcourir("SELECT e.id, e.tiers_id, e.date_document, " + ECHEANCE +
-                     " AS echeance, " + dettes::restant(db, "e") + " FROM entetes_documents e WHERE " + c.sql,
-                 c.valeurs, [&](const Row& r) {
-                     const auto jour = [&](std::size_t i) { return std::string(r.valeur(i).vue().substr(0, 10)); };
-                     lues.push_back({r.valeur(0).entier(), r.valeur(1).entier(), jour(2), jour(3), r.valeur(4).reel()});
-                     return true;
-                 });
+    const Devise devise(db);
+    db.parcourir(
+        "SELECT e.id, e.tiers_id, e.date_document, " + ECHEANCE + ", e.montant_restant FROM entetes_documents e WHERE " + c.sql,
+        c.valeurs, [&](const Row& r) {
+            lues.push_back({r.valeur(0).entier(), r.valeur(1).entier(), en_jour(r.valeur(2).vue()), en_jour(r.valeur(3).vue()),
+                            devise.arrondir(r.valeur(4).reel())});
+            return true;
+        });
+    const std::unordered_map<std::int64_t, double> par_tiers(credits.begin(), credits.end());
     std::vector<Ouverte*> payees;
     if (!credits.empty())
         for (Ouverte& o : lues)
-            if (credits.contains(o.tiers_id)) payees.push_back(&o);
+            if (par_tiers.contains(o.tiers_id)) payees.push_back(&o);
     std::ranges::sort(payees, [](const Ouverte* a, const Ouverte* b) {
         return std::tie(a->tiers_id, a->echeance, a->document, a->id) < std::tie(b->tiers_id, b->echeance, b->document, b->id);
     });
     std::int64_t tiers = 0;
     double credit = 0;
     for (Ouverte* o : payees) {
-        if (o->tiers_id != tiers) credit = credits.at(tiers = o->tiers_id);
+        if (o->tiers_id != tiers) credit = par_tiers.at(tiers = o->tiers_id);
         const double pris = std::min(credit, o->du);
         o->du -= pris;
         credit -= pris;
@@ -71,12 +73,16 @@ std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type, s
     return lues;
 }
 
-struct DuTiers {
-    std::int64_t factures = 0;
+/// What is due, and on how many invoices.
+struct Part {
     double du = 0;
-    std::string echeance;              // the oldest
-    std::array<double, 6> avant = {};  // of it, what is due before each of the days that were asked for
+    std::int64_t factures = 0;
 };
+struct DuTiers : Part {
+    std::int32_t echeance = 0;        // the oldest
+    std::array<Part, 7> avant = {};  // of it, what is due before each of the days that were asked for
+};
+using Dus = std::map<std::int64_t, DuTiers>;  // by party
 /// Which due dates: from one day on, and before another; empty for all.
 struct Echeances {
     std::string de = {}, avant = {};
@@ -86,53 +92,65 @@ struct Echeances {
         if (!de.empty()) c.et(ECHEANCE + " >= ?", {de});
         if (!avant.empty()) c.et(ECHEANCE + " < ?", {avant});
     }
-    bool ont(std::string_view echeance) const { return echeance >= de && (avant.empty() || echeance < avant); }
 };
-/// What each party owes. It comes as one sum a party; only where a credit pays some of it, invoice by invoice.
-std::map<std::int64_t, DuTiers> lire_dus(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre,
-                                         const Echeances& voulues) {
+/// What each party owes, as a server adds it up, but those in `credits`.
+Dus demander_dus(DatabaseWorker& db, const Condition& c, const Echeances& voulues, const Credits& credits) {
+    const std::string restant = dettes::restant(db, "e");
+    std::string sommes;
+    Params valeurs;
+    for (const auto& jour : voulues.jours) {
+        for (const std::string& quoi : {restant, std::string("1")})
+            sommes += ", SUM(CASE WHEN " + ECHEANCE + " < ? THEN " + quoi + " ELSE 0 END)";
+        valeurs.insert(valeurs.end(), 2, jour);
+    }
+    valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
+    Dus dus;
+    db.parcourir("SELECT e.tiers_id, SUM(" + restant + "), COUNT(*), MIN(" + ECHEANCE + ")" + sommes +
+                     " FROM entetes_documents e WHERE " + c.sql + " GROUP BY e.tiers_id",
+                 valeurs, [&](const Row& r) {
+                     if (credits.contains(r.valeur(0).entier())) return true;
+                     DuTiers& d = dus[r.valeur(0).entier()];
+                     d = {{r.valeur(1).reel(), r.valeur(2).entier()}, en_jour(r.valeur(3).vue())};
+                     for (std::size_t i = 0; i < voulues.jours.size(); ++i)
+                         d.avant[i] = {r.valeur(4 + 2 * i).reel(), r.valeur(5 + 2 * i).entier()};
+                     return true;
+                 });
+    return dus;
+}
+/// What each party owes. From a server it comes as one sum a party; only where a credit pays some of it, invoice by invoice. A file
+/// gives its invoices in less time than it groups them.
+Dus lire_dus(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre, const Echeances& voulues) {
     constexpr std::size_t PEU = 1000;  // Firebird takes no longer list than 1500
     const Credits credits = dettes::credits(db, type);
-    std::map<std::int64_t, DuTiers> dus;
     Condition c = ouvertes(type, 0, perimetre);
-    if (credits.size() <= PEU) {
-        const std::string restant = dettes::restant(db, "e");
-        std::string sommes;
-        Params valeurs;
-        for (const auto& jour : voulues.jours) {
-            sommes += ", SUM(CASE WHEN " + ECHEANCE + " < ? THEN " + restant + " ELSE 0 END)";
-            valeurs.emplace_back(jour);
-        }
+    Dus dus;
+    Params tiers;
+    if (!db.est_sqlite() && credits.size() <= PEU) {
         voulues.poser(c);
-        valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
-        db.parcourir("SELECT e.tiers_id, COUNT(*), SUM(" + restant + "), MIN(" + ECHEANCE + ")" + sommes +
-                         " FROM entetes_documents e WHERE " + c.sql + " GROUP BY e.tiers_id",
-                     valeurs, [&](const Row& r) {
-                         if (credits.contains(r.valeur(0).entier())) return true;
-                         DuTiers& d = dus[r.valeur(0).entier()];
-                         d = {r.valeur(1).entier(), r.valeur(2).reel(), std::string(r.valeur(3).vue().substr(0, 10))};
-                         for (std::size_t i = 0; i < voulues.jours.size(); ++i) d.avant[i] = r.valeur(4 + i).reel();
-                         return true;
-                     });
+        dus = demander_dus(db, c, voulues, credits);
         if (credits.empty()) return dus;
+        for (const auto& [id, _] : credits) tiers.emplace_back(id);
     }
     std::unordered_set<std::int64_t> gardees;
     const bool toutes = type == FOURNISSEUR || perimetre == PerimetreVentes::TOUT;
     if (!toutes)
         db.parcourir("SELECT e.id FROM entetes_documents e WHERE " + c.sql, c.valeurs,
                      [&](const Row& r) { return gardees.insert(r.valeur(0).entier()), true; });
-    Params tiers;
-    if (credits.size() <= PEU)
-        for (const auto& [id, _] : credits) tiers.emplace_back(id);
+    std::vector<std::int32_t> jours;
+    for (const auto& jour : voulues.jours) jours.push_back(en_jour(jour));
+    const std::int32_t de = en_jour(voulues.de), avant = en_jour(voulues.avant);
+    std::unordered_map<std::int64_t, DuTiers> lus;
     for (const Ouverte& o : lire_ouvertes(db, type, 0, credits, tiers)) {
-        if (o.du <= DEMI_CENTIME || !voulues.ont(o.echeance) || (!toutes && !gardees.contains(o.id))) continue;
-        DuTiers& d = dus[o.tiers_id];
-        ++d.factures;
-        d.du += o.du;
-        if (d.echeance.empty() || o.echeance < d.echeance) d.echeance = o.echeance;
-        for (std::size_t i = 0; i < voulues.jours.size(); ++i)
-            if (o.echeance < voulues.jours[i]) d.avant[i] += o.du;
+        if (o.du <= DEMI_CENTIME || o.echeance < de || (avant && o.echeance >= avant) || (!toutes && !gardees.contains(o.id)))
+            continue;
+        DuTiers& d = lus[o.tiers_id];
+        if (!d.factures || o.echeance < d.echeance) d.echeance = o.echeance;
+        const auto ajouter = [&](Part& part) { part.du += o.du, ++part.factures; };
+        ajouter(d);
+        for (std::size_t i = 0; i < jours.size(); ++i)
+            if (o.echeance < jours[i]) ajouter(d.avant[i]);
     }
+    dus.insert(lus.begin(), lus.end());
     return dus;
 }
 
@@ -144,23 +162,24 @@ Echeances choisies(DatabaseWorker& db, const FiltreEcheances& filtre) {
     return {.de = date.texte(), .avant = filtre.horizon_jours ? date.plus_jours(*filtre.horizon_jours + 1).texte() : ""};
 }
 
-}  // namespace
-
-ResumeEcheances resume_echeances(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
-    const Date jour = date_reference(db, filtre.jour);
-    Echeances voulues;  // more than 90 days late, 60, 30, late at all; and what is soon due
+/// More than 90 days late, 60, 30, late at all; and what is soon due.
+Echeances du_resume(const Date& jour) {
+    Echeances voulues;
     for (const int jours : {-90, -60, -30, 0, 8, 31}) voulues.jours.push_back(jour.plus_jours(jours).texte());
+    return voulues;
+}
+ResumeEcheances resumer(const Dus& dus, std::int64_t tiers_id = 0) {
     ResumeEcheances r;
-    for (const auto& [id, d] : lire_dus(db, type, filtre.perimetre, voulues)) {
-        if (filtre.tiers_id && id != filtre.tiers_id) continue;
-        const double echu = d.avant[3];
+    for (const auto& [id, d] : dus) {
+        if (tiers_id && id != tiers_id) continue;
+        const double echu = d.avant[3].du;
         r.total += d.du;
         r.echu += echu;
         r.tranches[0] += d.du - echu;
-        for (std::size_t i = 1; i < 4; ++i) r.tranches[i] += d.avant[4 - i] - d.avant[3 - i];
-        r.tranches[4] += d.avant[0];
-        r.a_venir_7 += d.avant[4] - echu;
-        r.a_venir_30 += d.avant[5] - echu;
+        for (std::size_t i = 1; i < 4; ++i) r.tranches[i] += d.avant[4 - i].du - d.avant[3 - i].du;
+        r.tranches[4] += d.avant[0].du;
+        r.a_venir_7 += d.avant[4].du - echu;
+        r.a_venir_30 += d.avant[5].du - echu;
         r.nb_factures += d.factures;
         ++r.nb_tiers;
         r.nb_tiers_en_retard += echu > DEMI_CENTIME;
@@ -168,20 +187,45 @@ ResumeEcheances resume_echeances(DatabaseWorker& db, tiers_model::Type type, con
     return r;
 }
 
-std::vector<Row> echeances_par_tiers(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
-    auto dus = lire_dus(db, type, filtre.perimetre, choisies(db, filtre));
-    if (filtre.tiers_id) std::erase_if(dus, [&](const auto& d) { return d.first != filtre.tiers_id; });
-    std::vector<std::pair<std::int64_t, DuTiers>> ordre(dus.begin(), dus.end());
-    std::ranges::stable_sort(ordre, [](const auto& a, const auto& b) { return a.second.du > b.second.du; });
-    if (filtre.limite > 0 && std::ssize(ordre) > filtre.limite) ordre.resize(static_cast<std::size_t>(filtre.limite));
+/// The rows of `echeances_par_tiers`: `part` is what counts of what a party owes.
+template <typename Choisir>
+std::vector<Row> nommer(DatabaseWorker& db, tiers_model::Type type, const Dus& dus, std::int64_t limite, Choisir part) {
+    std::vector<std::pair<std::int64_t, const DuTiers*>> ordre;
+    for (const auto& [id, d] : dus)
+        if (part(d).factures) ordre.emplace_back(id, &d);
+    std::ranges::stable_sort(ordre, [&](const auto& a, const auto& b) { return part(*a.second).du > part(*b.second).du; });
+    if (limite > 0 && std::ssize(ordre) > limite) ordre.resize(static_cast<std::size_t>(limite));
     Params cles;
     for (const auto& [id, _] : ordre) cles.emplace_back(id);
     std::map<std::int64_t, std::string> noms;
     for (const Row& t : db.find_in(table(type), "id", cles)) noms[t.entier("id")] = t.texte("raison_sociale");
     std::vector<Row> rows;
     for (const auto& [id, d] : ordre)
-        rows.push_back({{"tiers_id", id}, {"nom", noms[id]}, {"nb", d.factures}, {"du", d.du}, {"echeance", d.echeance}});
+        rows.push_back({{"tiers_id", id},
+                        {"nom", noms[id]},
+                        {"nb", part(*d).factures},
+                        {"du", part(*d).du},
+                        {"echeance", en_date(d->echeance).texte()}});
     return rows;
+}
+
+}  // namespace
+
+ResumeEcheances resume_echeances(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
+    return resumer(lire_dus(db, type, filtre.perimetre, du_resume(date_reference(db, filtre.jour))), filtre.tiers_id);
+}
+
+std::vector<Row> echeances_par_tiers(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
+    auto dus = lire_dus(db, type, filtre.perimetre, choisies(db, filtre));
+    if (filtre.tiers_id) std::erase_if(dus, [&](const auto& d) { return d.first != filtre.tiers_id; });
+    return nommer(db, type, dus, filtre.limite, [](const DuTiers& d) -> const Part& { return d; });
+}
+
+Echeancier echeancier(DatabaseWorker& db, tiers_model::Type type, const Date& jour, const Date& avant, std::int64_t limite) {
+    Echeances voulues = du_resume(jour);
+    voulues.jours.push_back(avant.texte());
+    const Dus dus = lire_dus(db, type, PerimetreVentes::TOUT, voulues);
+    return {resumer(dus), nommer(db, type, dus, limite, [](const DuTiers& d) -> const Part& { return d.avant.back(); })};
 }
 
 std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
@@ -215,7 +259,8 @@ std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, c
 
 std::vector<Row> balance(DatabaseWorker& db, tiers_model::Type type, const FiltreBalance& filtre) {
     const Date date = date_reference(db, filtre.jour);
-    const std::string jour = date.texte(), bientot = date.plus_jours(31).texte();
+    const std::string jour = date.texte();
+    const std::int32_t bientot = en_jour(date.plus_jours(31).texte());
     const bool tout = type == FOURNISSEUR || filtre.perimetre == PerimetreVentes::TOUT;
     auto dus = lire_dus(db, type, filtre.perimetre, {.jours = {jour}});
     // Whoever gave too much is owed something.
@@ -239,13 +284,11 @@ std::vector<Row> balance(DatabaseWorker& db, tiers_model::Type type, const Filtr
     std::erase_if(rows, [&](Row& r) {
         const auto trouve = dus.find(r.entier("tiers_id"));
         const DuTiers d = trouve == dus.end() ? DuTiers() : trouve->second;
-        r.mettre("du", d.du)
-            .mettre("du_echu", d.avant[0])
-            .mettre("plus_ancienne_echeance", d.echeance.empty() ? Value() : Value(d.echeance));
+        r.mettre("du", d.du).mettre("du_echu", d.avant[0].du).mettre("plus_ancienne_echeance", en_date(d.echeance));
         switch (filtre.parmi) {
             case FiltreBalance::DOIVENT: return d.du <= DEMI_CENTIME;
-            case FiltreBalance::EN_RETARD: return d.avant[0] <= DEMI_CENTIME;
-            case FiltreBalance::SOUS_31_JOURS: return d.echeance.empty() || d.echeance > bientot;
+            case FiltreBalance::EN_RETARD: return d.avant[0].du <= DEMI_CENTIME;
+            case FiltreBalance::SOUS_31_JOURS: return !d.echeance || d.echeance > bientot;
             default: return false;
         }
     });

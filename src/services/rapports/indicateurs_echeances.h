@@ -31,6 +31,12 @@ ResumeEcheances resume_echeances(DatabaseWorker& db, tiers_model::Type type, con
 
 /// The largest amounts first: `tiers_id`, `nom`, `nb` (invoices), `du`, `echeance` (the oldest).
 std::vector<Row> echeances_par_tiers(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre = {});
+/// Both from one reading: the summary, and those who owe most of what is due before `avant`.
+struct Echeancier {
+    ResumeEcheances resume;
+    std::vector<Row> tiers;
+};
+Echeancier echeancier(DatabaseWorker& db, tiers_model::Type type, const Date& jour, const Date& avant, std::int64_t limite);
 /// The invoices still due, the oldest due date first: `id`, `numero`, `date_document`, `echeance`, `tiers_id`, `tiers_nom`,
 /// `total_ttc`, `montant_regle`, `montant_restant`, `du` (less what a credit of the party pays), `jours_retard` (negative before
 /// its day) and `tranche`, one of TRANCHES.

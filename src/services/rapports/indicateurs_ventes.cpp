@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <numeric>
 #include <set>
 #include <unordered_map>
 
@@ -110,16 +111,6 @@ std::vector<Mensuel> par_mois(DatabaseWorker& db, const std::string& sql, const 
 
 // What was sold, line by line ------------------------------------------------------------------------------------------------
 
-std::int32_t en_jour(std::string_view date) {
-    std::int32_t jour = 0;
-    for (const char c : date.substr(0, 10))
-        if (c != '-') jour = 10 * jour + (c - '0');
-    return jour;
-}
-Value en_date(std::int32_t jour) {
-    return jour ? Value(Date{jour / 10'000, jour / 100 % 100, jour % 100}.texte()) : Value();
-}
-
 /// Articles that sales are looked for of. Half a million lines look for theirs by its code: the codes lie side by side, apart
 /// from the rows, under a table of their hashes.
 class Catalogue {
@@ -181,83 +172,122 @@ void parcourir_ventes(DatabaseWorker& db, const FiltreVentes& filtre, const std:
                  });
 }
 
+/// How many bought, and on how many invoices and tickets.
+struct Nombres {
+    std::int64_t clients = 0, pieces = 0;
+};
+/// Who bought, and on what, each once.
+class Achats {
+public:
+    /// Lines of one document mostly come together.
+    void noter(const Value& client, const Value& piece) {
+        retenir(clients_, client);
+        retenir(pieces_, piece);
+    }
+    /// Ends what was noted; sets can then be joined and counted.
+    void ranger() {
+        for (auto* vus : {&clients_, &pieces_}) {
+            std::ranges::sort(*vus);
+            vus->erase(std::ranges::unique(*vus).begin(), vus->end());
+        }
+    }
+    void ajouter(const Achats& autres) {
+        joindre(clients_, autres.clients_);
+        joindre(pieces_, autres.pieces_);
+    }
+    Nombres nombres() const { return {std::ssize(clients_), std::ssize(pieces_)}; }
+
+private:
+    using Cles = std::vector<std::int64_t>;
+    static void retenir(Cles& vues, const Value& une) {
+        if (!une.est_null() && (vues.empty() || vues.back() != une.entier())) vues.push_back(une.entier());
+    }
+    static void joindre(Cles& cles, const Cles& autres) {
+        Cles toutes;
+        toutes.reserve(cles.size() + autres.size());
+        std::ranges::set_union(cles, autres, std::back_inserter(toutes));
+        cles = std::move(toutes);
+    }
+    Cles clients_, pieces_;
+};
+
 /// What was sold of one article, or of the lines without article under one text.
 struct Somme {
     double qte = 0, coutee = 0, ht = 0, ttc = 0;
-    std::int32_t premiere = 0, derniere = 0;              // days, 20260131: there may be a hundred thousand of these
-    bool vendu = false;                                   // even if all of it came back
-    std::vector<std::int64_t> clients = {}, pieces = {};  // who bought, and on what; servers count them
+    std::int32_t premiere = 0, derniere = 0;  // days, 20260131: there may be a hundred thousand of these
+    bool vendu = false;                       // even if all of it came back
 
     void ajouter(const Somme& autre) {
         vendu |= autre.vendu;
         qte += autre.qte, coutee += autre.coutee, ht += autre.ht, ttc += autre.ttc;
         if (autre.premiere && (!premiere || autre.premiere < premiere)) premiere = autre.premiere;
         derniere = std::max(derniere, autre.derniere);
-        clients.insert(clients.end(), autre.clients.begin(), autre.clients.end());
-        pieces.insert(pieces.end(), autre.pieces.begin(), autre.pieces.end());
     }
 };
 struct Sommes {
+    struct Texte {
+        Somme somme;
+        Achats achats;
+    };
     std::vector<Somme> articles;  // by their rank
-    std::unordered_map<std::string, Somme> textes = {};
+    std::vector<Achats> achats;   // by the group of the article; servers count them
+    std::unordered_map<std::string, Texte> textes = {};
 };
 
-Sommes lire_sommes(DatabaseWorker& db, const FiltreVentes& filtre, const Catalogue& catalogue) {
+/// `groupes` says by the rank of an article whose buyers are counted with its own: half a million lines then come to a few sets.
+Sommes lire_sommes(DatabaseWorker& db, const FiltreVentes& filtre, const Catalogue& catalogue,
+                   const std::vector<std::size_t>& groupes) {
     std::vector<std::string_view> colonnes = {"article_code", "texte", "qte", "coutee", "ht", "ttc"};
     std::vector<Cumul> cumuls = {{"SUM", "v.qte"}, {"SUM", "v.coutee"}, {"SUM", "v.ht"}, {"SUM", "v.ttc"}};
+    const bool achats = !filtre.montants_seuls && db.est_sqlite();
     if (!filtre.montants_seuls) {
         colonnes.insert(colonnes.end(), {"jour", "piece", "client"});
-        cumuls.insert(cumuls.end(), {{"MIN", JOUR_VENTE}, {"MAX", JOUR_VENTE}});
-        if (db.est_sqlite()) cumuls.insert(cumuls.end(), {{"", "v.piece"}, {"", "v.client"}});
-    }
-    Sommes sommes{std::vector<Somme>(catalogue.size())};
-    const auto retenir = [](std::vector<std::int64_t>& vus, const Value& un) {
-        if (!un.est_null() && (vus.empty() || vus.back() != un.entier())) vus.push_back(un.entier());
-    };
-    parcourir_ventes(db, filtre, colonnes, "v.article_code, v.texte", cumuls, [&](const Row& r) {
-        Somme* somme = nullptr;
-        if (r.valeur(0).est_null())
-            somme = &sommes.textes[r.valeur(1).texte()];
-        else if (const auto rang = catalogue.chercher(r.valeur(0).vue()))
-            somme = &sommes.articles[*rang];
+        if (achats)
+            cumuls.insert(cumuls.end(), {{"", "v.jour"}, {"", "v.piece"}, {"", "v.client"}});
         else
+            cumuls.insert(cumuls.end(), {{"MIN", JOUR_VENTE}, {"MAX", JOUR_VENTE}});
+    }
+    Sommes sommes{std::vector<Somme>(catalogue.size()),
+                  std::vector<Achats>(achats && !groupes.empty() ? std::ranges::max(groupes) + 1 : 0)};
+    parcourir_ventes(db, filtre, colonnes, "v.article_code, v.texte", cumuls, [&](const Row& r) {
+        std::optional<std::size_t> rang;
+        Sommes::Texte* texte = nullptr;
+        if (r.valeur(0).est_null())
+            texte = &sommes.textes[r.valeur(1).texte()];
+        else if (!(rang = catalogue.chercher(r.valeur(0).vue())))
             return;
-        somme->vendu = true;
-        somme->qte += r.valeur(2).reel(), somme->coutee += r.valeur(3).reel();
-        somme->ht += r.valeur(4).reel(), somme->ttc += r.valeur(5).reel();
+        Somme& somme = texte ? texte->somme : sommes.articles[*rang];
+        somme.vendu = true;
+        somme.qte += r.valeur(2).reel(), somme.coutee += r.valeur(3).reel();
+        somme.ht += r.valeur(4).reel(), somme.ttc += r.valeur(5).reel();
         if (r.size() < 8 || r.valeur(7).est_null()) return;
         const std::int32_t premiere = en_jour(r.valeur(6).vue());
-        if (!somme->premiere || premiere < somme->premiere) somme->premiere = premiere;
-        somme->derniere = std::max(somme->derniere, en_jour(r.valeur(7).vue()));
-        if (r.size() < 10) return;
-        retenir(somme->pieces, r.valeur(8));
-        retenir(somme->clients, r.valeur(9));
+        if (!somme.premiere || premiere < somme.premiere) somme.premiere = premiere;
+        somme.derniere = std::max(somme.derniere, achats ? premiere : en_jour(r.valeur(7).vue()));
+        if (achats) (texte ? texte->achats : sommes.achats[groupes[*rang]]).noter(r.valeur(8), r.valeur(7));
     });
+    for (Achats& a : sommes.achats) a.ranger();
+    for (auto& [_, t] : sommes.textes) t.achats.ranger();
     return sommes;
 }
-Sommes sommer(DatabaseWorker& db, const FiltreVentes& filtre, const Catalogue& catalogue) {
-    if (!db.est_sqlite()) return lire_sommes(db, filtre, catalogue);
-    auto lues = lire_par_parts(
-        db, filtre, [&](DatabaseWorker& autre, const FiltreVentes& part) { return lire_sommes(autre, part, catalogue); });
+Sommes sommer(DatabaseWorker& db, const FiltreVentes& filtre, const Catalogue& catalogue,
+              const std::vector<std::size_t>& groupes) {
+    if (!db.est_sqlite()) return lire_sommes(db, filtre, catalogue, groupes);
+    auto lues = lire_par_parts(db, filtre, [&](DatabaseWorker& autre, const FiltreVentes& part) {
+        return lire_sommes(autre, part, catalogue, groupes);
+    });
     Sommes& sommes = lues.front();
     for (auto part = lues.begin() + 1; part != lues.end(); ++part) {
         for (std::size_t i = 0; i < catalogue.size(); ++i) sommes.articles[i].ajouter(part->articles[i]);
-        for (const auto& [texte, somme] : part->textes) sommes.textes[texte].ajouter(somme);
+        for (std::size_t i = 0; i < sommes.achats.size(); ++i) sommes.achats[i].ajouter(part->achats[i]);
+        for (const auto& [nom, texte] : part->textes) {
+            sommes.textes[nom].somme.ajouter(texte.somme);
+            sommes.textes[nom].achats.ajouter(texte.achats);
+        }
     }
     return std::move(sommes);
 }
 
-/// How many bought, and on how many invoices and tickets.
-struct Nombres {
-    std::int64_t clients = 0, pieces = 0;
-};
-Nombres compter(Somme& somme) {
-    const auto distincts = [](std::vector<std::int64_t>& vus) {
-        std::ranges::sort(vus);
-        return std::ssize(vus) - std::ssize(std::ranges::unique(vus));
-    };
-    return {distincts(somme.clients), distincts(somme.pieces)};
-}
 /// The same from a server, by the value of `cle` of a line and its article `a`.
 std::unordered_map<std::string, Nombres> demander_nombres(DatabaseWorker& db, const FiltreVentes& filtre,
                                                           const std::string& cle) {
@@ -273,11 +303,15 @@ std::unordered_map<std::string, Nombres> demander_nombres(DatabaseWorker& db, co
     return nombres;
 }
 
-/// The articles among which sales are looked for, with what they cost today, and room for what was sold of them.
-Catalogue lire_catalogue(DatabaseWorker& db, const FiltreVentes& filtre) {
+/// The articles among which sales are looked for, on `a`, with their family on `f`.
+Condition articles_choisis(DatabaseWorker& db, const FiltreVentes& filtre) {
     Condition c{perimetre_ventes::clause_articles(filtre.perimetre, "a")};
     garder_famille(c, filtre.famille);
-    c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
+    return c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
+}
+/// Them with what they cost today, and room for what was sold of them.
+Catalogue lire_catalogue(DatabaseWorker& db, const FiltreVentes& filtre) {
+    const Condition c = articles_choisis(db, filtre);
     return Catalogue(db.fetch_all(
         "SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, " + COUT + " AS cout_unit, " + STOCK +
             " AS stock_reel, 0 AS qte, 0 AS ca_ht, 0 AS ca_ttc, 0 AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy" +
@@ -294,10 +328,12 @@ bool avec_textes(const FiltreVentes& filtre) {
 
 std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus) {
     Catalogue catalogue = lire_catalogue(db, filtre);
-    Sommes sommes = sommer(db, filtre, catalogue);
+    std::vector<std::size_t> chacun(catalogue.size());
+    std::iota(chacun.begin(), chacun.end(), 0);
+    const Sommes sommes = sommer(db, filtre, catalogue, chacun);
     const auto nombres = demander_nombres(db, filtre, "COALESCE(v.article_code, v.texte)");
     std::vector<Row> rows;
-    const auto ajouter = [&](Somme& s, Row article) {
+    const auto ajouter = [&](const Somme& s, const Achats* achats, Row article) {
         const double qte = arrondi(s.qte, 6), ht = arrondi(s.ht, 6),
                      marge = arrondi(s.ht - s.coutee * article.reel("cout_unit"), 6);
         if (seulement_vendus && qte <= 0) return;
@@ -310,7 +346,7 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
             .mettre("prix_vente_moy", qte == 0 ? 0 : ht / qte);
         if (!filtre.montants_seuls) {
             const auto n = nombres.find(article.texte(article.est_vide("code") ? "designation" : "code"));
-            const Nombres ceux_ci = n == nombres.end() ? compter(s) : n->second;
+            const Nombres ceux_ci = n != nombres.end() ? n->second : achats ? achats->nombres() : Nombres();
             article.mettre("premiere_vente", en_date(s.premiere))
                 .mettre("derniere_vente", en_date(s.derniere))
                 .mettre("nb_clients", ceux_ci.clients)
@@ -319,10 +355,12 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
         rows.push_back(std::move(article));
     };
     for (std::size_t i = 0; i < catalogue.size(); ++i)
-        if (Somme& s = sommes.articles[i]; s.vendu) ajouter(s, std::move(catalogue[i]));
+        if (const Somme& s = sommes.articles[i]; s.vendu)
+            ajouter(s, sommes.achats.empty() ? nullptr : &sommes.achats[i], std::move(catalogue[i]));
     if (avec_textes(filtre))
-        for (auto& [texte, s] : sommes.textes)
-            ajouter(s, {{"code", ""}, {"designation", texte}, {"famille_code", {}}, {"cout_unit", 0}, {"stock_reel", 0}});
+        for (const auto& [texte, t] : sommes.textes)
+            ajouter(t.somme, &t.achats,
+                    {{"code", ""}, {"designation", texte}, {"famille_code", {}}, {"cout_unit", 0}, {"stock_reel", 0}});
 
     const char* tri = filtre.tri == Tri::QTE ? "qte" : filtre.tri == Tri::MARGE ? "marge_ht" : "ca_ht";
     std::ranges::sort(rows, [&](const Row& a, const Row& b) {
@@ -337,26 +375,37 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
 
 std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filtre, bool inclure_inactives) {
     Catalogue catalogue = lire_catalogue(db, filtre);
-    const Sommes sommes = sommer(db, filtre, catalogue);
+    std::map<std::string, std::size_t> groupes;
+    std::vector<std::size_t> des_articles(catalogue.size());
+    for (std::size_t i = 0; i < catalogue.size(); ++i)
+        des_articles[i] = groupes.try_emplace(catalogue[i].texte("famille_code"), groupes.size()).first->second;
+    const Sommes sommes = sommer(db, filtre, catalogue, des_articles);
     const auto nombres = demander_nombres(db, filtre, "a.famille_code");
 
     struct Famille {
         Value libelle;
         Somme somme = {};
+        Achats achats = {};
         double cout = 0;
         std::int64_t articles = 0;
     };
     std::map<std::string, Famille> familles;
-    const auto ajouter = [&](const Row& article, const Somme& s) {
+    for (std::size_t i = 0; i < catalogue.size(); ++i) {
+        const Somme& s = sommes.articles[i];
+        if (!s.vendu) continue;
+        const Row& article = catalogue[i];
         Famille& f = familles.try_emplace(article.texte("famille_code"), Famille{article["famille"]}).first->second;
         f.somme.ajouter(s);
         f.cout += s.coutee * article.reel("cout_unit");
-        f.articles += !article.est_vide("code");
-    };
-    for (std::size_t i = 0; i < catalogue.size(); ++i)
-        if (const Somme& s = sommes.articles[i]; s.vendu) ajouter(catalogue[i], s);
+        ++f.articles;
+    }
+    if (!sommes.achats.empty())
+        for (auto& [code, f] : familles) f.achats = sommes.achats[groupes.at(code)];
     if (avec_textes(filtre))
-        for (const auto& [_, s] : sommes.textes) ajouter({}, s);
+        for (const auto& [_, texte] : sommes.textes) {
+            familles[""].somme.ajouter(texte.somme);
+            familles[""].achats.ajouter(texte.achats);
+        }
     if (inclure_inactives)
         for (const Row& f : db.fetch_all("SELECT code, libelle FROM familles_articles" +
                                          (filtre.perimetre == PerimetreVentes::ABONNEMENTS
@@ -368,7 +417,7 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
     for (auto& [code, f] : familles) {
         const double ht = arrondi(f.somme.ht, 6), marge = arrondi(f.somme.ht - f.cout, 6);
         const auto n = nombres.find(code);
-        const Nombres ceux_ci = n == nombres.end() ? compter(f.somme) : n->second;
+        const Nombres ceux_ci = n == nombres.end() ? f.achats.nombres() : n->second;
         rows.push_back({{"famille_code", code},
                         {"famille", f.libelle.est_vide() ? Value(SANS_FAMILLE) : f.libelle},
                         {"qte", arrondi(f.somme.qte, 6)},
@@ -385,12 +434,34 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
     return rows;
 }
 
+std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVentes& filtre) {
+    const Condition c = articles_choisis(db, filtre);
+    Catalogue catalogue(db.fetch_all(
+        "SELECT a.code, a.famille_code FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code WHERE " + c.sql,
+        c.valeurs));
+    const auto lus = lire_par_parts(db, filtre, [&](DatabaseWorker& autre, const FiltreVentes& part) {
+        std::vector<double> montants(catalogue.size() + 1);  // the last: lines without article
+        parcourir_ventes(autre, part, {"article_code", "texte", "ht"}, "v.article_code", {{"SUM", "v.ht"}}, [&](const Row& r) {
+            const auto rang = r.valeur(0).est_null() ? catalogue.size() : catalogue.chercher(r.valeur(0).vue());
+            if (rang) montants[*rang] += r.valeur(1).reel();
+        });
+        return montants;
+    });
+    std::map<std::string, double> familles;
+    for (const auto& montants : lus) {
+        for (std::size_t i = 0; i < catalogue.size(); ++i)
+            if (montants[i] != 0) familles[catalogue[i].texte("famille_code")] += montants[i];
+        if (avec_textes(filtre) && montants.back() != 0) familles[""] += montants.back();
+    }
+    for (auto& [_, montant] : familles) montant = arrondi(montant, 6);
+    return familles;
+}
+
 std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtre, bool avec_marge) {
     avec_marge = avec_marge || filtre.tri == Tri::QTE || filtre.tri == Tri::MARGE;
-    Table pieces = pieces_vendues(
-        db, vendu(filtre),
-        filtre.montants_seuls ? std::vector<std::string_view>{"client", "ht", "ttc"}
-                              : std::vector<std::string_view>{"client", "ht", "ttc", "jour", "piece", "regle", "restant"});
+    Table pieces = filtre.montants_seuls && !filtre.client_id
+                       ? montants_des_clients(db, vendu(filtre))
+                       : pieces_vendues(db, vendu(filtre), {"client", "ht", "ttc", "jour", "piece", "regle", "restant"});
     Condition gardes{.valeurs = std::move(pieces.valeurs)};
     std::string tables = "(SELECT v.client, " + somme("ht", "ca_ht") + ", " + somme("ttc", "ca_ttc") +
                          (filtre.montants_seuls ? "" : HISTORIQUE) + " FROM " + pieces.sql +

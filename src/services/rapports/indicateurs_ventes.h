@@ -27,6 +27,8 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
 /// `famille_code`, `famille`, `qte`, `ca_ht`, `ca_ttc`, `marge_ht`, `taux_marge`, `nb_articles`, `nb_clients`, `nb_documents`,
 /// `derniere_vente`; the largest sales first. `inclure_inactives` adds the families that sold nothing.
 std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filtre, bool inclure_inactives = false);
+/// Its `ca_ht` alone, by `famille_code`, in half the time.
+std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVentes& filtre);
 /// `tiers_id`, `code`, `nom`, `nb_documents`, `ca_ht`, `ca_ttc`, `montant_regle`, `montant_restant`, `premiere_vente`,
 /// `derniere_vente`, and with `avec_marge`, or when it sorts, `qte`, `marge_ht` and `taux_marge`. A client counts once, whatever
 /// names his invoices bear.

@@ -232,13 +232,9 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
     };
     FiltreVentes f = filtre(d);
     f.periode = {un_an_avant(d.periode.debut), un_an_avant(d.periode.fin)};
-    f.montants_seuls = true;
     std::vector<Row> rows;
     std::map<std::string, double> avant;
-    lecteurs::repartir(db, {[&](DatabaseWorker& autre) {
-                                for (const Row& r : indicateurs::ventes_par_famille(autre, f))
-                                    avant[r.texte("famille_code")] = r.reel("ca_ht");
-                            },
+    lecteurs::repartir(db, {[&](DatabaseWorker& autre) { avant = indicateurs::ca_par_famille(autre, f); },
                             [&](DatabaseWorker& autre) {
                                 rows = indicateurs::ventes_par_famille(autre, filtre(d), !d.choisi("inactives").empty());
                             }});

@@ -137,8 +137,8 @@ public:
             lire_dus(jour);
             lire_annee(jour);
         }
-        if (clients_) lire_relances();
-        if (fournisseurs_) lire_fournisseurs(jour);
+        if (clients_ && !avec_les_dus()) lire_relances();
+        if (fournisseurs_ && !periode_) lire_fournisseurs(jour);
         if (stock_) lire_stock();
         if (telephones_)
             envois_.demander(db_, appareils::a_traiter, [this](const std::string& message) {
@@ -387,21 +387,27 @@ private:
         cartes_[2]->mettre(argent);
     }
 
+    /// Who is to be reminded comes with what is owed, unless a part of the sales is chosen.
+    bool avec_les_dus() const { return periode_ && perimetre() == PerimetreVentes::TOUT; }
+
     void lire_dus(const Date& jour) {
         creances_lues_.demander(
-            db_, [=](DatabaseWorker& db) { return indicateurs::resume_echeances(db, CLIENT, {.jour = jour.texte()}); },
-            [this](const indicateurs::ResumeEcheances& r) {
+            db_, [=](DatabaseWorker& db) { return indicateurs::echeancier(db, CLIENT, jour, jour, NB_LIGNES); },
+            [this](indicateurs::Echeancier e) {
+                const auto& r = e.resume;
                 cartes_[3]->mettre(encours("Créances clients", C::WARNING, r, a_traduire("en retard")));
                 creances_->mettre({.titre = tr("Créances clients par ancienneté"),
                                    .sous_titre = tr("depuis l'échéance"),
                                    .groupes = {tr("Non échu"), tr("1-30 j"), tr("31-60 j"), tr("61-90 j"), tr("> 90 j")},
                                    .series = {{tr("Reste dû"), {r.tranches.begin(), r.tranches.end()}}}});
+                if (clients_ && avec_les_dus()) montrer_relances(std::move(e.tiers));
             },
             echec());
         dettes_lues_.demander(
-            db_, [=](DatabaseWorker& db) { return indicateurs::resume_echeances(db, FOURNISSEUR, {.jour = jour.texte()}); },
-            [this](const indicateurs::ResumeEcheances& r) {
-                cartes_[4]->mettre(encours("Dettes fournisseurs", C::DANGER, r, a_traduire("échues")));
+            db_, [=](DatabaseWorker& db) { return indicateurs::echeancier(db, FOURNISSEUR, jour, a_payer(jour), NB_LIGNES); },
+            [this](const indicateurs::Echeancier& e) {
+                cartes_[4]->mettre(encours("Dettes fournisseurs", C::DANGER, e.resume, a_traduire("échues")));
+                if (fournisseurs_) montrer_fournisseurs(e.tiers);
             },
             echec());
     }
@@ -547,25 +553,27 @@ private:
         relances_lues_.demander(
             db_,
             [p = perimetre()](DatabaseWorker& db) { return envoi_service::clients_a_relancer(db, {.perimetre = p}, NB_LIGNES); },
-            [this](std::vector<Row> clients) {
-                relances_ = std::move(clients);
-                remplir_dus(*clients_, "Client", "Échu", "Retard", relances_, tr("Aucune créance client en retard."));
-            },
-            echec());
+            [this](std::vector<Row> clients) { montrer_relances(std::move(clients)); }, echec());
     }
+    void montrer_relances(std::vector<Row> clients) {
+        relances_ = std::move(clients);
+        remplir_dus(*clients_, "Client", "Échu", "Retard", relances_, tr("Aucune créance client en retard."));
+    }
+
+    /// Late or due within a week: all that falls before the eighth day.
+    static Date a_payer(const Date& jour) { return jour.plus_jours(8); }
     void lire_fournisseurs(const Date& jour) {
         fournisseurs_lus_.demander(
             db_,
             [=](DatabaseWorker& db) {
-                // Late or due within a week: all that falls before the eighth day.
                 return indicateurs::echeances_par_tiers(
                     db, FOURNISSEUR,
-                    {.jour = jour.plus_jours(8).texte(), .etat = indicateurs::FiltreEcheances::ECHU, .limite = NB_LIGNES});
+                    {.jour = a_payer(jour).texte(), .etat = indicateurs::FiltreEcheances::ECHU, .limite = NB_LIGNES});
             },
-            [this](const std::vector<Row>& dus) {
-                remplir_dus(*fournisseurs_, "Fournisseur", "À payer", "Échéance", dus, tr("Aucune facture d'achat à payer."));
-            },
-            echec());
+            [this](const std::vector<Row>& dus) { montrer_fournisseurs(dus); }, echec());
+    }
+    void montrer_fournisseurs(const std::vector<Row>& dus) {
+        remplir_dus(*fournisseurs_, "Fournisseur", "À payer", "Échéance", dus, tr("Aucune facture d'achat à payer."));
     }
     /// Where there is little room, people know an article by its name.
     void lire_stock() {
