@@ -123,7 +123,10 @@ AideWindow* AideWindow::afficher(wxWindow* parent, const std::string& rubrique) 
     return ouverte;
 }
 
-AideWindow::AideWindow(wxWindow* parent) : Frame(parent, "Aide de Vernalis") {
+// A dialog without a window under it, as the login, would stay above.
+AideWindow::AideWindow(wxWindow* parent)
+    : Frame(parent, "Aide de Vernalis",
+            wxDEFAULT_FRAME_STYLE | (dynamic_cast<wxDialog*>(parent) ? wxFRAME_FLOAT_ON_PARENT : 0)) {
     ui::repondre_toujours(this);  // it explains the dialog that is open
     SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // what is typed here is no key of the till under it
     SetMinSize(FromDIP(wxSize(820, 420)));
