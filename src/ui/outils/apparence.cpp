@@ -17,6 +17,7 @@
 #ifdef __WXGTK__
 #include <gtk/gtk.h>
 #include <clocale>
+#include <cstring>
 #endif
 
 namespace ui {
@@ -54,8 +55,43 @@ static void traduire_gtk() {
     if (MB_CUR_MAX == 1) std::setlocale(LC_CTYPE, "C.UTF-8");  // and keeps its accents
 }
 
+/// GTK writes the sizes of files with the decimal sign of the C locale, which numbers need elsewhere.
+static void ecrire_la_virgule(GtkCellRenderer* cellule, GParamSpec*, void*) {
+    gchar* texte = nullptr;
+    g_object_get(cellule, "text", &texte, nullptr);
+    if (gchar* point = texte ? std::strchr(texte, '.') : nullptr) {
+        *point = ',';
+        g_object_set(cellule, "text", texte, nullptr);
+    }
+    g_free(texte);
+}
+static void chercher_les_tailles(GtkWidget* widget, void*) {
+    if (!GTK_IS_TREE_VIEW(widget)) {
+        if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), chercher_les_tailles, nullptr);
+        return;
+    }
+    GList* colonnes = gtk_tree_view_get_columns(GTK_TREE_VIEW(widget));
+    for (GList* c = colonnes; c; c = c->next) {
+        if (g_strcmp0(gtk_tree_view_column_get_title(GTK_TREE_VIEW_COLUMN(c->data)), g_dgettext("gtk30", R"(Size)"))) continue;
+        GList* cellules = gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(c->data));
+        for (GList* cellule = cellules; cellule; cellule = cellule->next)
+            g_signal_connect(cellule->data, "notify::text", G_CALLBACK(ecrire_la_virgule), nullptr);
+        g_list_free(cellules);
+    }
+    g_list_free(colonnes);
+}
+static void corriger_les_tailles() {
+    if (tr("1,5")[1] != ',') return;
+    static const auto montrer = GTK_WIDGET_CLASS(g_type_class_ref(GTK_TYPE_FILE_CHOOSER_DIALOG))->realize;
+    GTK_WIDGET_CLASS(g_type_class_ref(GTK_TYPE_FILE_CHOOSER_DIALOG))->realize = [](GtkWidget* boite) {
+        montrer(boite);
+        chercher_les_tailles(boite, nullptr);
+    };
+}
+
 void installer_apparence() {
     traduire_gtk();
+    corriger_les_tailles();
     // What the program sets wins over the desktop's settings, except over this variable.
     g_unsetenv("GTK_THEME");
     g_setenv("GTK_OVERLAY_SCROLLING", "0", FALSE);  // bars beside their content, not over it

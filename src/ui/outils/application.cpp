@@ -5,6 +5,7 @@
 #include "ui/outils/apparence.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/messages.h"
+#include "ui/outils/mots_wx.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/textes_wx.h"
 #include "ui/outils/vn_theme.h"
@@ -69,6 +70,7 @@ bool Application::OnInit() {
     static HorsDesBlocs hors_des_blocs;
     vn_theme::load_fonts();
     installer_apparence();
+    traduire_wx();
     ecran::initialiser();
     Bind(wxEVT_IDLE, [](wxIdleEvent& e) {
         nettoyer();
