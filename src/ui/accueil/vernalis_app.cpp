@@ -139,11 +139,13 @@ bool VernalisApp::ouvrir_sans_base() {
 
 bool VernalisApp::ouvrir_espace(BaseRejointe base) {
     auto* fenetre = new MainFrame(std::move(base), *prefs_);
-    fenetre->Show();
-    // Once the window is there: before, the first button of the bar would take the keyboard.
-    fenetre->CallAfter([fenetre] {
+    // The keyboard stands where work begins. The first button of the bar takes it as the window comes, and would show it.
+    fenetre->Bind(wxEVT_ACTIVATE, [fenetre, premiere = true](wxActivateEvent& e) mutable {
+        e.Skip();
+        if (!e.GetActive() || !std::exchange(premiere, false)) return;
         if (wxWindow* ecran = fenetre->ecran()) ecran->SetFocus();
     });
+    fenetre->Show();
     etape("fenêtre principale construite");
     demarrage::etape_affichee("fenêtre principale prête");
     taches_demarrage::programmer(*fenetre);

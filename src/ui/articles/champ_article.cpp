@@ -2,7 +2,7 @@
 
 #include "base/textes.h"
 #include "ui/articles/choix_article.h"
-#include "ui/outils/quitter.h"
+#include "ui/outils/clavier.h"
 
 ChampArticle::ChampArticle(wxWindow* parent, DatabaseWorker& db, std::string_view indice, ui::Action action)
     : Traduit(parent),

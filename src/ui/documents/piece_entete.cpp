@@ -11,7 +11,7 @@
 #include "services/projets/projets_service.h"
 #include "services/societe/modules_optionnels.h"
 #include "ui/documents/montants_affiches.h"
-#include "ui/outils/quitter.h"
+#include "ui/outils/clavier.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"

@@ -1,8 +1,8 @@
 #include "ui/outils/calendrier.h"
 
 #include "base/dates.h"
+#include "ui/outils/clavier.h"
 #include "ui/outils/ecran.h"
-#include "ui/outils/quitter.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 #include "utils/mois.h"

@@ -1,9 +1,9 @@
 #include "ui/outils/fiche_champs.h"
 
 #include "base/fichiers.h"
+#include "ui/outils/clavier.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/motifs_fichiers.h"
-#include "ui/outils/quitter.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "ui/outils/visionneuse_image.h"
 #include "utils/langues.h"

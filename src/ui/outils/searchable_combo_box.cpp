@@ -1,9 +1,9 @@
 #include "ui/outils/searchable_combo_box.h"
 
 #include "base/textes.h"
+#include "ui/outils/clavier.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/icons.h"
-#include "ui/outils/quitter.h"
 
 #include <wx/popupwin.h>
 #include <wx/vlbox.h>

@@ -1,4 +1,4 @@
-#include "ui/outils/quitter.h"
+#include "ui/outils/clavier.h"
 
 #include <wx/toplevel.h>
 
