@@ -73,6 +73,7 @@ public:
     PageAide(wxWindow* parent, AideWindow& fenetre)
         : AEchelle(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxHW_DEFAULT_STYLE | wxBORDER_NONE),
           fenetre_(fenetre) {
+        SetLayoutDirection(wxLayout_LeftToRight);  // the manual is in French
         SetBorders(FromDIP(BORD));
         m_FS->ChangePathTo(dossier_du_manuel(), true);
         Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {

@@ -179,7 +179,7 @@ JournalPosDialog::JournalPosDialog(wxWindow* parent, DatabaseWorker& db, std::in
         return champ;
     };
     du_ = date("Du");
-    au_ = date("au");
+    au_ = date(a_traduire("au"));
     pile()->AddSpacer(FromDIP(8));
     choisir(0, 1);
     finir({{a_traduire("Fermer"), [this] { abandonner(); }}, {a_traduire("Imprimer"), [this] { valider(); }, Genre::PRINCIPAL}});

@@ -19,7 +19,7 @@ static const ListeDef LISTE_BULLETINS = {
                       return r.est_vide(c) ? r.texte("employe_code", cellule::VIDE) : r.texte(c);
                   }}},
                  {"Période du", "periode_debut", 100, cellule::date},
-                 {"au", "periode_fin", 100, cellule::date},
+                 {a_traduire("au"), "periode_fin", 100, cellule::date},
                  {"salaire_brut", 120, cellule::francs},
                  {"total_retenues", 120, cellule::francs},
                  {"salaire_net", 130, cellule::francs},
