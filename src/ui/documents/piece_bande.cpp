@@ -83,7 +83,7 @@ void PieceBande::construire() {
     conditionnement_->SetMinSize(FromDIP(wxSize(124, 32)));
     conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });
     poser(conditionnement_);
-    poser(remise_ = nombre(50));
+    poser(remise_ = nombre(56));
     pu_net_ = calcule(montant);
     montant_ = calcule(montant + 26);
     ajouter_ = new Button(this, "Ajouter la ligne (Entrée)", {.action = [this] { confirmer(); }, .icone = "new"});

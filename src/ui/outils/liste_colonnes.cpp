@@ -339,7 +339,8 @@ void ListeColonnes::set_texte_vide(const std::string& texte, std::string_view bo
 /// A third of the way down: the eye looks there first.
 void ListeColonnes::placer_texte_vide() {
     if (!vide_ || !vide_->IsShown()) return;
-    const wxRect zone = zone_des_lignes()->GetRect();
+    const wxWindow* lignes = zone_des_lignes();
+    const wxRect zone = lignes == this ? GetClientRect() : lignes->GetRect();
     const int marge = FromDIP(ui::MARGE);
     vide_->SetSize(zone.x + marge, zone.y + zone.height / 3, std::max(1, zone.width - 2 * marge), vide_->GetBestSize().y);
     if (!commencer_) return;

@@ -222,9 +222,6 @@ SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(paren
     InvalidateBestSize();  // measured without its frame, as it was made
     SetMaxLength(255);     // a whole document pasted by mistake would be looked for, word by word
     SetHint(indice);
-#ifdef __WXMSW__
-    SetDescriptiveText(GetHint());  // its field is a widget of its own
-#endif
 }
 
 SpinCtrl::SpinCtrl(wxWindow* parent, int min, int max, int valeur)

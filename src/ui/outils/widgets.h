@@ -156,6 +156,11 @@ public:
     SearchCtrl(wxWindow* parent, std::string_view indice = "Rechercher...");
 
 protected:
+    // Its text may be a widget of its own: a hint given to the whole would stand there as if it had been typed.
+    wxString lire(Cle cle) const override { return cle == Cle::HINT ? GetDescriptiveText() : Saisie::lire(cle); }
+    void ecrire(Cle cle, const wxString& texte) override {
+        cle == Cle::HINT ? SetDescriptiveText(texte) : Saisie::ecrire(cle, texte);
+    }
     wxSize DoGetBestClientSize() const override { return avec_cadre(this, Saisie::DoGetBestClientSize()); }
 };
 

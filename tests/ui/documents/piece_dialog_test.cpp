@@ -208,6 +208,18 @@ TEST_F(SaisieDePiece, des_articles_scannes_a_la_suite_font_des_lignes) {
     EXPECT_EQ(quantites(facture), "RIZ 1, SEL 1, SEL 1");
 }
 
+TEST_F(SaisieDePiece, un_debut_de_designation_se_cherche) {
+    auto& facture = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    dans_la_modale([](wxDialog& choix) {
+        EXPECT_EQ(premier<ui::SearchCtrl>(choix)->valeur(), "palme");
+        presser(choix, "Sélectionner");
+    });
+    saisir("palme", "2");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "HUILE 2");
+}
+
 TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
     auto& facture = ouvrir();
     taper('S', wxMOD_CONTROL);
