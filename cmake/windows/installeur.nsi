@@ -35,6 +35,8 @@ ManifestDPIAware true
 !define MUI_UNICON "..\..\assets\icones\Vernalis.ico"
 !define MUI_WELCOMEFINISHPAGE_BITMAP "installeur.bmp"
 !define MUI_ABORTWARNING
+!define MUI_LANGDLL_WINDOWTITLE "Vernalis"  ; asked before the language is known
+!define MUI_LANGDLL_INFO "Choisissez votre langue$\r$\nChoose your language"
 
 !insertmacro MULTIUSER_PAGE_INSTALLMODE
 !insertmacro MUI_PAGE_DIRECTORY

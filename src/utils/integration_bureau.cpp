@@ -60,16 +60,27 @@ std::string choisir_icone(const fs::path& executable, const fs::path& embarquee,
 
 #ifdef _WIN32
 
-/// True when the value was written.
-bool inscrire(const std::string& cle, const std::string& valeur) {
-    const std::wstring nom = fichiers::en_chemin(cle).wstring(), texte = fichiers::en_chemin(valeur).wstring();
-    wchar_t actuelle[4096];
-    DWORD taille = sizeof actuelle;
-    if (RegGetValueW(HKEY_CURRENT_USER, nom.c_str(), nullptr, RRF_RT_REG_SZ, nullptr, actuelle, &taille) == ERROR_SUCCESS &&
-        texte == actuelle)
-        return false;
+constexpr const char* DESINSTALLATION = "Software\\Microsoft\\Windows\\CurrentVersion\\Uninstall\\Vernalis";
+
+std::wstring large(const std::string& texte) {
+    return fichiers::en_chemin(texte).wstring();
+}
+
+/// What the registry holds under this name, or by default for a key; empty without it.
+std::string consulter(HKEY racine, const std::string& cle, const std::string& nom = {}) {
+    wchar_t valeur[4096];
+    DWORD taille = sizeof valeur;
+    const bool lue =
+        RegGetValueW(racine, large(cle).c_str(), large(nom).c_str(), RRF_RT_REG_SZ, nullptr, valeur, &taille) == ERROR_SUCCESS;
+    return lue ? fichiers::en_texte(valeur) : std::string();
+}
+
+/// True when the value was written: it was missing, or another one.
+bool inscrire(HKEY racine, const std::string& cle, const std::string& valeur, const std::string& nom = {}) {
+    if (consulter(racine, cle, nom) == valeur) return false;
+    const std::wstring texte = large(valeur);
     const auto octets = static_cast<DWORD>((texte.size() + 1) * sizeof(wchar_t));
-    if (const LSTATUS erreur = RegSetKeyValueW(HKEY_CURRENT_USER, nom.c_str(), nullptr, REG_SZ, texte.c_str(), octets))
+    if (const LSTATUS erreur = RegSetKeyValueW(racine, large(cle).c_str(), large(nom).c_str(), REG_SZ, texte.c_str(), octets))
         throw std::system_error(erreur, std::system_category(), cle);
     return true;
 }
@@ -113,6 +124,19 @@ fs::path installer_lanceur(const fs::path& executable, const fs::path& icone_emb
     return lanceur;
 }
 
+void annoncer_version([[maybe_unused]] const fs::path& executable, [[maybe_unused]] const std::string& version) {
+#ifdef _WIN32
+    sans_echec("utils.integration_bureau", [&] {
+        for (const HKEY racine : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE}) {
+            const std::string dossier = consulter(racine, DESINSTALLATION, "InstallLocation");
+            std::error_code absent;
+            if (!dossier.empty() && fs::equivalent(fichiers::en_chemin(dossier), executable.parent_path(), absent))
+                inscrire(racine, DESINSTALLATION, version, "DisplayVersion");
+        }
+    });
+#endif
+}
+
 void nommer_les_bases() {
 #ifdef __linux__
     const char* connus = std::getenv("XDG_DATA_DIRS");
@@ -126,7 +150,7 @@ void installer() {
     sans_echec("utils.integration_bureau", [] {
 #if defined(_WIN32)
         bool change = false;
-        for (const auto& [cle, valeur] : cles_registre(chemins::executable())) change |= inscrire(cle, valeur);
+        for (const auto& [cle, valeur] : cles_registre(chemins::executable())) change |= inscrire(HKEY_CURRENT_USER, cle, valeur);
         if (change) SHChangeNotify(SHCNE_ASSOCCHANGED, SHCNF_IDLIST, nullptr, nullptr);
 #elif defined(__linux__)
         installer_lanceur(chemins::executable(), resource_path("assets/icones/Vernalis.png"));

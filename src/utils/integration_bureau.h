@@ -13,6 +13,9 @@ namespace integration_bureau {
 /// the desktop's own tools.
 void installer();
 
+/// Windows' list of programs shows the version that its installer left there: tells it that another one has come to this place.
+void annoncer_version(const std::filesystem::path& executable, const std::string& version);
+
 /// Before the toolkit starts. On Linux a file dialog opens each file whose type its name doesn't tell, to look inside; of a base
 /// that is open here, closing it would drop the locks of the whole program.
 void nommer_les_bases();

@@ -6,6 +6,10 @@
 #include <gmock/gmock.h>
 #include <cstdlib>
 
+#ifdef _WIN32
+#include <windows.h>
+#endif
+
 using testing::HasSubstr;
 
 #ifdef __linux__
@@ -45,3 +49,28 @@ TEST(IntegrationBureau, un_double_clic_ouvre_le_fichier) {
     EXPECT_EQ(cles.back().second, "\"C:/Vernalis/vernalis.exe\" \"%1\"");
     EXPECT_EQ(cles.front().second, "Vernalis.Fichier");
 }
+
+#ifdef _WIN32
+
+TEST(IntegrationBureau, la_liste_des_programmes_suit_les_mises_a_jour) {
+    constexpr const wchar_t* CLE = L"Software\\Microsoft\\Windows\\CurrentVersion\\Uninstall\\Vernalis";
+    const DossierDeTest dossier;
+    const auto poser = [&](const wchar_t* nom, const std::wstring& valeur) {
+        RegSetKeyValueW(HKEY_CURRENT_USER, CLE, nom, REG_SZ, valeur.c_str(), static_cast<DWORD>((valeur.size() + 1) * sizeof(wchar_t)));
+    };
+    const auto version = [&] {
+        wchar_t lue[32] = L"";
+        DWORD taille = sizeof lue;
+        RegGetValueW(HKEY_CURRENT_USER, CLE, L"DisplayVersion", RRF_RT_REG_SZ, nullptr, lue, &taille);
+        return std::wstring(lue);
+    };
+    poser(L"InstallLocation", (dossier / "").wstring());
+    poser(L"DisplayVersion", L"1.0.0");
+    integration_bureau::annoncer_version("C:/ailleurs/vernalis.exe", "1.1.0");
+    EXPECT_EQ(version(), L"1.0.0") << "a copy beside the installed one";
+    integration_bureau::annoncer_version(dossier / "vernalis.exe", "1.1.0");
+    EXPECT_EQ(version(), L"1.1.0");
+    RegDeleteTreeW(HKEY_CURRENT_USER, CLE);
+}
+
+#endif

@@ -5,6 +5,7 @@
 #include "config/chemins.h"
 #include "config/produit.h"
 #include "utils/crypto.h"
+#include "utils/integration_bureau.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -174,6 +175,7 @@ Chemin installer(const Chemin& paquet, const MiseAJour& maj, const Chemin& exe) 
         fs::exists(exe) ? static_cast<void>(fs::remove(ancien, ignoree)) : fs::rename(ancien, exe);
         throw echec(erreur);
     }
+    if (!produit::est_caldor()) integration_bureau::annoncer_version(exe, maj.version);
     return ancien;
 }
 
