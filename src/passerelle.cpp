@@ -1,5 +1,6 @@
 // The gateway alone: on the machine that holds the base, under a service manager, or on a rented server.
 #include "passerelle/passerelle.h"
+#include "base/processus.h"
 #include "config/chemins.h"
 #include "config/version.h"
 #include "db/configuration.h"
@@ -31,13 +32,13 @@ struct Arguments {
     Passerelle::Options options;
 };
 
-Arguments lire(int argc, char** argv) {
+Arguments lire(const std::vector<std::string>& donnes) {
     Arguments a;
-    for (int i = 1; i < argc; ++i) {
-        const std::string option = argv[i];
+    for (std::size_t i = 0; i < donnes.size(); ++i) {
+        const std::string& option = donnes[i];
         const auto valeur = [&]() -> std::string {
-            if (++i >= argc) throw ErreurMetier(option + " : valeur attendue.\n\n" + AIDE);
-            return argv[i];
+            if (++i >= donnes.size()) throw ErreurMetier(option + " : valeur attendue.\n\n" + AIDE);
+            return donnes[i];
         };
         if (option == "--config") {
             a.config = valeur();
@@ -77,7 +78,7 @@ Connexion lire_connexion(const std::filesystem::path& config) {
 int main(int argc, char** argv) {
     chemins::initialiser();
     try {
-        const Arguments arguments = lire(argc, argv);
+        const Arguments arguments = lire(processus::arguments(argc, argv));
         const Connexion connexion = lire_connexion(arguments.config);
         journal::initialiser(APP_VERSION);
         for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { arret = true; });

@@ -1,5 +1,6 @@
 #include "base/fichiers.h"
 
+#include "base/processus.h"
 #include "base/textes.h"
 
 #include <utf8proc.h>
@@ -7,7 +8,6 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
-#include <cstdlib>
 #include <fstream>
 #include <iterator>
 #include <random>
@@ -180,12 +180,12 @@ fs::path en_chemin(std::string_view texte) {
 
 fs::path depuis_maison(std::string_view texte) {
 #ifdef _WIN32
-    const char* maison = std::getenv("USERPROFILE");
+    const std::string maison = processus::variable("USERPROFILE");
 #else
-    const char* maison = std::getenv("HOME");
+    const std::string maison = processus::variable("HOME");
 #endif
     const bool abrege = texte == "~" || texte.starts_with("~/") || texte.starts_with("~\\");
-    if (!maison || !abrege) return en_chemin(texte);
+    if (maison.empty() || !abrege) return en_chemin(texte);
     return en_chemin(maison) / en_chemin(texte.substr(std::min<std::size_t>(2, texte.size())));
 }
 

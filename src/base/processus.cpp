@@ -7,6 +7,9 @@
 
 #ifdef _WIN32
 #include <windows.h>
+// After windows.h, which it needs.
+#include <shellapi.h>
+#include <memory>
 #include <thread>
 #else
 #include <fcntl.h>
@@ -21,6 +24,27 @@ extern char** environ;
 namespace processus {
 
 namespace fs = std::filesystem;
+
+std::string variable(const char* nom) {
+#ifdef _WIN32
+    const wchar_t* valeur = _wgetenv(std::wstring(nom, nom + std::char_traits<char>::length(nom)).c_str());
+    return valeur ? fichiers::en_texte(valeur) : std::string();
+#else
+    const char* valeur = std::getenv(nom);
+    return valeur ? valeur : "";
+#endif
+}
+
+std::vector<std::string> arguments(int argc, const char* const* argv) {
+    std::vector<std::string> lus(argv + std::min(argc, 1), argv + argc);
+#ifdef _WIN32
+    int n = 0;
+    const std::unique_ptr<wchar_t*, decltype(&LocalFree)> entiers(CommandLineToArgvW(GetCommandLineW(), &n), &LocalFree);
+    if (entiers && n == argc)
+        for (int i = 1; i < n; ++i) lus[static_cast<std::size_t>(i) - 1] = fichiers::en_texte(entiers.get()[i]);
+#endif
+    return lus;
+}
 
 long numero() {
 #ifdef _WIN32
@@ -86,8 +110,8 @@ fs::path trouver(const std::string& nom) {
     constexpr const char* SEPARATEUR = ":";
     const std::vector<std::string> suffixes = {""};
 #endif
-    const char* chemins = std::getenv("PATH");
-    for (const auto& dossier : decouper(chemins ? chemins : "/usr/bin:/bin", SEPARATEUR))
+    const std::string chemins = variable("PATH");
+    for (const auto& dossier : decouper(chemins.empty() ? "/usr/bin:/bin" : chemins, SEPARATEUR))
         for (const auto& suffixe : suffixes) {
             const fs::path chemin = fichiers::en_chemin(dossier) / fichiers::en_chemin(nom + suffixe);
             std::error_code erreur;
@@ -143,12 +167,11 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
     std::vector<std::string> avant;
     for (const auto& variable : options.environnement) {
         const std::string nom = variable.substr(0, variable.find('='));
-        const char* valeur = std::getenv(nom.c_str());
-        avant.push_back(nom + "=" + (valeur ? valeur : ""));
-        _putenv(variable.c_str());
+        avant.push_back(nom + "=" + processus::variable(nom.c_str()));
+        _wputenv(large(variable).c_str());
     }
     PROCESS_INFORMATION p = demarrer(arguments, info, true);
-    for (const auto& variable : avant) _putenv(variable.c_str());
+    for (const auto& variable : avant) _wputenv(large(variable).c_str());
     if (!p.hProcess) return {127, {}, false};
     Tube::fermer(sortie.ecriture), Tube::fermer(entree.lecture);
 

@@ -1,5 +1,5 @@
 #pragma once
-// Running other programs from an argument list, never through a shell.
+// This program among others: what it was started with, and running others from an argument list, never through a shell.
 
 #include <chrono>
 #include <filesystem>
@@ -8,6 +8,12 @@
 #include <vector>
 
 namespace processus {
+
+/// A variable of our environment; empty when it is missing.
+std::string variable(const char* nom);
+/// What followed the name of this program. Windows gives `main` its arguments, and `getenv` its variables, with the letters of
+/// one country alone: here they are whole.
+std::vector<std::string> arguments(int argc, const char* const* argv);
 
 struct Resultat {
     int code = 0;         // exit code; 127 when the program was not found or could not start

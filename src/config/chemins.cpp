@@ -1,11 +1,11 @@
 #include "config/chemins.h"
 
 #include "base/fichiers.h"
+#include "base/processus.h"
 #include "base/textes.h"
 #include "config/produit.h"
 #include "config/ressources.h"
 
-#include <cstdlib>
 #include <vector>
 
 #ifdef _WIN32
@@ -15,13 +15,9 @@
 #endif
 
 namespace fs = std::filesystem;
+using processus::variable;
 
 namespace {
-
-std::string variable(const char* nom) {
-    const char* valeur = std::getenv(nom);
-    return valeur ? valeur : "";
-}
 
 fs::path lire_executable() {
     std::error_code erreur;

@@ -1,6 +1,7 @@
 #include "config/ressources.h"
 
 #include "base/fichiers.h"
+#include "base/processus.h"
 #include "config/chemins.h"
 #include "config/version.h"
 
@@ -140,7 +141,7 @@ void garder_seul(const fs::path& dossier) {
 static std::vector<fs::path> caches() {
     std::vector<fs::path> dossiers;
     for (const auto& [variable, suite] : {std::pair{"LOCALAPPDATA", ""}, {"XDG_CACHE_HOME", ""}, {"HOME", ".cache"}})
-        if (const char* valeur = std::getenv(variable); valeur && *valeur)
+        if (const std::string valeur = processus::variable(variable); !valeur.empty())
             dossiers.push_back(fichiers::en_chemin(valeur) / suite);
     dossiers.push_back(chemins::executable().parent_path());
     return dossiers;

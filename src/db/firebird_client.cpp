@@ -2,6 +2,7 @@
 
 #include "base/bibliotheque.h"
 #include "base/fichiers.h"
+#include "base/processus.h"
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "utils/langues.h"
@@ -64,7 +65,7 @@ fs::path chercher(const fs::path& racine, const std::vector<std::string>& noms) 
 std::vector<fs::path> racines_candidates() {
     std::vector<fs::path> candidates = {dossier_vendor(), resource_path("vendor/firebird") / ici().nom};
     // An installation elsewhere is named by Firebird's own variable.
-    if (const char* racine = std::getenv("FIREBIRD"); racine && *racine) candidates.push_back(fichiers::en_chemin(racine));
+    if (const std::string racine = processus::variable("FIREBIRD"); !racine.empty()) candidates.push_back(fichiers::en_chemin(racine));
     const auto installees = racines_installees();
     candidates.insert(candidates.end(), installees.begin(), installees.end());
     return candidates;

@@ -97,9 +97,9 @@ std::int64_t purger(DatabaseWorker& db) {
     return postes::purger(db, "commandes_postes");
 }
 
-std::vector<std::string> commande_relance(int argc, char* const* argv) {
+std::vector<std::string> commande_relance(const std::vector<std::string>& arguments) {
     std::vector<std::string> commande = {fichiers::en_texte(chemins::executable())};
-    if (argc > 1) commande.insert(commande.end(), argv + 1, argv + argc);
+    commande.insert(commande.end(), arguments.begin(), arguments.end());
     return commande;
 }
 

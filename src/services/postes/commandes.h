@@ -38,7 +38,7 @@ void terminer(DatabaseWorker& db);
 /// Deletes the orders to programs that are gone, and gives their number.
 std::int64_t purger(DatabaseWorker& db);
 
-/// What starts this program again, with the arguments that `main` received.
-std::vector<std::string> commande_relance(int argc, char* const* argv);
+/// What starts this program again, with these arguments.
+std::vector<std::string> commande_relance(const std::vector<std::string>& arguments);
 
 }  // namespace commandes

@@ -11,8 +11,8 @@
 #include "utils/integration_bureau.h"
 #include "utils/journal.h"
 
+#include <algorithm>
 #include <chrono>
-#include <cstdlib>
 
 namespace demarrage {
 
@@ -32,14 +32,14 @@ int executer(const Produit& produit, int argc, char** argv) {
     chemins::initialiser();
     produit::choisir(produit);
     journal::initialiser(APP_VERSION);
-    relance = commandes::commande_relance(argc, argv);
+    const auto arguments = processus::arguments(argc, argv);
+    relance = commandes::commande_relance(arguments);
     maj::nettoyer();
     integration_bureau::nommer_les_bases();
     etape("programme chargé");
 
-    std::string fichier;
-    for (int i = argc - 1; i > 0; --i)
-        if (*argv[i] && *argv[i] != '-') fichier = argv[i];
+    const auto nomme = std::ranges::find_if(arguments, [](const auto& a) { return !a.empty() && !a.starts_with('-'); });
+    const std::string fichier = nomme == arguments.end() ? "" : *nomme;
     wxApp::SetInstance(produit::est_caldor() ? new CaldorApp(fichier) : new VernalisApp(fichier));
     int un = 1;  // the toolkit would refuse arguments that it doesn't know
     const int code = wxEntry(un, argv);
