@@ -89,7 +89,7 @@ TEST_F(Aide, ce_qui_est_en_gras_se_lit_a_l_ecran) {
         }
     };
     for (std::size_t i = 0; i < fenetre->GetMenuBar()->GetMenuCount(); ++i)
-        parcourir(*fenetre->GetMenuBar()->GetMenu(i), en_utf8(fenetre->GetMenuBar()->GetMenuLabelText(i)));
+        parcourir(*fenetre->GetMenuBar()->GetMenu(i), mot(en_utf8(fenetre->GetMenuBar()->GetMenuLabelText(i))));
     const auto textes = nlohmann::json::parse(fichiers::lire(resource_path("locales/en.json")).value()).at("textes");
     for (const auto& [texte, anglais] : textes.items()) mots.insert(mot(texte));
 
