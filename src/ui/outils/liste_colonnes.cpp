@@ -124,6 +124,10 @@ ListeColonnes::ListeColonnes(wxWindow* parent, long style) : ui::ListCtrl(parent
 void ListeColonnes::installer_colonnes(std::vector<Colonne> colonnes, ChoixColonnes choix) {
     colonnes_ = std::move(colonnes);
     choix_ = std::move(choix);
+    // Widths are those that French headings need.
+    if (langues::est_traduite())
+        for (Colonne& c : colonnes_)
+            c.largeur = std::max(c.largeur, ToDIP(GetTextExtent(en_wx(tr_libelle(c.titre))).x) + MARGE_OUTILS + 3);
     reconstruire();
 }
 
