@@ -22,6 +22,7 @@ namespace {
 
 constexpr const char* ACCUEIL = "accueil";
 constexpr const char* SOMMAIRE = "table-des-matieres";
+constexpr const char* RIEN = "aucune-page";
 
 AideWindow* ouverte = nullptr;
 
@@ -298,7 +299,8 @@ void AideWindow::aller_a(const std::string& id, bool historiser) {
 }
 
 void AideWindow::montrer() {
-    page_->montrer(page_aide::html(rubrique_, terme_));
+    const bool rien = !terme_.empty() && listees_.empty();
+    page_->montrer(page_aide::html(rien ? RIEN : rubrique_, terme_));
     const std::string titre = aide_index::titre(rubrique_);
     SetStatusText(en_wx(!titre.empty() ? titre : rubrique_ == SOMMAIRE ? tr("Table des matières") : tr("Accueil")));
 }

@@ -151,6 +151,8 @@ TEST_F(Aide, un_mot_sans_accent_ouvre_sa_rubrique_et_y_ressort) {
     EXPECT_EQ(aide->rubrique(), "envoi");
     recherche->SetValue(en_wx(""));
     EXPECT_EQ(aide->rubrique(), "suivi-lots") << "where one was";
+    recherche->SetValue(en_wx("zzzz"));
+    EXPECT_THAT(en_utf8(premier<wxHtmlWindow>(*aide)->ToText()), HasSubstr("Aucune page n'en parle"));
     recherche->SetValue(en_wx("caisse"));
     const std::string meilleure = aide->rubrique();
     for (const int touche : {WXK_DOWN, WXK_TAB}) {
