@@ -72,6 +72,11 @@ GestionMagasin::GestionMagasin(DatabaseWorker& db, ui::Action a_la_fermeture)
     caisse_->SetFocus();
 }
 
+const char* GestionMagasin::help_id() const {
+    const auto* ecran = dynamic_cast<const AvecAide*>(contenu_->get_current_panel());
+    return ecran ? ecran->help_id() : "journee-caisse";
+}
+
 wxWindow* GestionMagasin::creer_bandeau() {
     auto* bandeau = new ui::Panel(this);
     ui::entete_charte(bandeau);

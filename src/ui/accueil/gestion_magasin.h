@@ -20,7 +20,7 @@ std::vector<Ecran> ecrans_permis(DatabaseWorker& db);
 
 }  // namespace gestion_magasin
 
-class GestionMagasin : public ui::Frame, public Navigable {
+class GestionMagasin : public ui::Frame, public Navigable, public AvecAide {
 public:
     /// `a_la_fermeture` runs once its screens are gone.
     GestionMagasin(DatabaseWorker& db, ui::Action a_la_fermeture);
@@ -28,6 +28,8 @@ public:
     void navigate(std::string_view panel_id) override;
     bool propose(std::string_view panel_id) const override;
     void ouvrir_caisse();
+    /// That of the screen in view.
+    const char* help_id() const override;
 
 private:
     wxWindow* creer_bandeau();

@@ -43,7 +43,7 @@ OuvertureCaisseDialog::OuvertureCaisseDialog(wxWindow* parent, DatabaseWorker& d
       db_(db),
       caisses_(std::move(caisses)),
       montants_(montants) {
-    aide_ = "caisse-session";
+    aide_ = "journee-caisse";
     auto* colonnes = ligne(1);
     const auto colonne = [&](const char* titre, int proportion) {
         auto* pile = new wxBoxSizer(wxVERTICAL);

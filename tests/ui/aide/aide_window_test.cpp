@@ -129,7 +129,7 @@ TEST_F(Aide, f1_repond_la_ou_l_on_travaille) {
     ouvrir_piece(fenetre, *base, "FACTURE_VENTE");
     demander("import-donnees");
     DonneesDialog(fenetre, *base, nullptr, "import_donnees").ShowModal();
-    demander("caisse-session");
+    demander("journee-caisse");
     assurer_caisse_defaut(*base);
     OuvertureCaisseDialog(fenetre, *base, caissiers::caisses(*base), Montants(*base)).ShowModal();
 }
