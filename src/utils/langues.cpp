@@ -236,6 +236,7 @@ Textes textes_de(const std::optional<Json>& json, Lecture valeur) {
 }
 
 bool ouvre_le_coeur(char32_t c) {
+    if (c >= U'①' && c <= U'⑳') return false;  // the pages of a sheet
     if (std::u32string_view(U"_&(«\"'[{").find(c) != std::u32string_view::npos) return true;
     const auto categorie = utf8proc_category(static_cast<utf8proc_int32_t>(c));
     return (categorie >= UTF8PROC_CATEGORY_LU && categorie <= UTF8PROC_CATEGORY_LO) ||

@@ -63,7 +63,7 @@ TEST_F(LanguesTest, normalise_les_codes) {
 TEST_F(LanguesTest, traduit_le_coeur_et_garde_la_decoration) {
     EXPECT_EQ(langues::definir("en"), "en");
     EXPECT_EQ(tr("Enregistrer test"), "Save it");
-    EXPECT_EQ(tr("✓ Enregistrer test *"), "✓ Save it *");
+    EXPECT_EQ(tr("✓ Enregistrer test *") + tr("③ Enregistrer test"), "✓ Save it *③ Save it");
     EXPECT_EQ(tr("A && B test"), "B && A");
     EXPECT_EQ(tr_menu("Enregistrer test\tCtrl+S"), "Save it\tCtrl+S");
     for (const char* tel_quel : {"", "...", "— —", "Vide test", "Inconnu au catalogue"}) EXPECT_EQ(tr(tel_quel), tel_quel);

@@ -38,7 +38,7 @@ RubriquesEmploye::RubriquesEmploye(wxWindow* parent, DatabaseWorker& db) : ui::P
     };
     poser(choix_, 1);
     poser(valeur_);
-    poser(new ui::StaticText(this, "valeur (optionnel)", ui::font(9), C::TEXT2));
+    poser(new ui::StaticText(this, a_traduire("valeur (optionnel)"), ui::font(9), C::TEXT2));
     poser(new ui::Button(this, "+  Ajouter", [this] { ajouter(); }));
     poser(new ui::Button(this, "Retirer la ligne sélectionnée",
                          {.action = [this] { retirer(); }, .habit = ui::Habit::DANGER, .icone = "delete"}));

@@ -161,7 +161,7 @@ const std::vector<Reglage>& tous() {
          {"mode_application_remises",
           parmi({{"PRIORITE", "Priorité — la plus favorable au client"}, {"CASCADE", "Cascade — remises cumulées"}})}},
         {OPTIONS,
-         {"remise_libre_max", indice("0 = aucune"),
+         {"remise_libre_max", indice(a_traduire("0 = aucune")),
           aide("Remise qu'un opérateur peut accorder à n'importe quel client, même sans remise négociée — sur une "
                "ligne ou en pied de document. Un utilisateur détenant le droit « Remise libre » n'est pas limité ; "
                "la remise maximale d'un article reste dans tous les cas un plafond.")},

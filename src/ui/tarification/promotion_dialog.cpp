@@ -39,7 +39,7 @@ const FicheDef FICHE_PROMOTION = {
             {"date_debut", sur(6)},
             {"date_fin", sur(6)},
             {"priorite", sur(4), sans_zero, indice(a_traduire("0 = normale")),
-             aide("0 = normale ; en cas de conflit, la plus prioritaire l'emporte")},
+             aide(a_traduire("0 = normale ; en cas de conflit, la plus prioritaire l'emporte"))},
             {"cumulable_remises_client", sur(8)},
             {"est_actif", sur(4), initial(1)},
             {"notes", note},

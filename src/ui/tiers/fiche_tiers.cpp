@@ -14,6 +14,7 @@
 #include "ui/tiers/compte_tiers.h"
 #include "ui/tiers/remises_client.h"
 #include "utils/journal.h"
+#include "utils/langues.h"
 
 using namespace fiche;
 
@@ -91,7 +92,7 @@ Champs champs(const Textes& t, const Champs& statut, const Champs& conditions, c
         {
             section("Modalités de paiement"),
             {"mode_paiement_code", premiere},
-            {"delai_paiement", sur(3), indice("0 : comptant")},
+            {"delai_paiement", sur(3), indice(a_traduire("0 : comptant"))},
             {"encours_actuel", sur(3), montant, affiche, indice("Calculé auto")},
             section("Comptabilité & Coordonnées bancaires"),
             {"compte_tiers", sur(4), indice(t.ex_compte)},
