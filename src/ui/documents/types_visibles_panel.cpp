@@ -48,7 +48,9 @@ private:
         Layout();
     }
 
-    static std::string nom(const types_documents::TypeDocument& type) { return type.libelle + "  (" + type.code + ")"; }
+    static std::string nom(const types_documents::TypeDocument& type) {
+        return tr_libelle(type.libelle) + "  (" + type.code + ")";
+    }
 
     /// Documents that would be archived are named first.
     bool confirmer(const std::map<std::string, bool>& voulus) {
