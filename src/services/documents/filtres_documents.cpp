@@ -31,8 +31,10 @@ std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document) 
         onglets.push_back({a_traduire("Annulées"), "statut = 'ANNULE'"});
     } else if (types_documents::accepte_reglement(db, type_document)) {
         const std::string due = "(" + reste_a_payer::condition();
-        onglets.push_back({a_traduire("Non réglées"), due + ")"});
-        if (!reste_a_payer::rend_l_argent(type_document))
+        const bool avoir = reste_a_payer::rend_l_argent(type_document);
+        if (avoir) onglets.front().libelle = a_traduire("Tous");
+        onglets.push_back({avoir ? a_traduire("Non réglés") : a_traduire("Non réglées"), due + ")"});
+        if (!avoir)
             onglets.push_back({a_traduire("En retard"), due + " AND COALESCE(date_echeance, date_document) < '" + jour + "')"});
     }
     return onglets;

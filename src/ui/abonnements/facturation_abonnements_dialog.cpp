@@ -110,6 +110,7 @@ FacturationAbonnementsDialog::FacturationAbonnementsDialog(wxWindow* parent, Dat
                       {"Montant HT", 102, Alignement::DROITE},
                       {"Montant TTC", 104, Alignement::DROITE}},
                      {});
+    liste_->set_stretch_columns({0});
     liste_->set_couleurs([this](int i) { return est_facturable(i) ? wxColour() : ui::C::TEXT2; });
     liste_->SetMinSize(FromDIP(wxSize(-1, 160)));
 

@@ -11,6 +11,7 @@
 #include "ui/outils/patienter.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/searchable_combo_box.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <array>
@@ -117,7 +118,7 @@ private:
     }
 
     void montrer(const codes_barres::Bilan& bilan, std::int64_t total) {
-        std::string texte = tr("{ok} code(s)-barres généré(s) sur {total}.", {{"ok", bilan.attribues}, {"total", total}});
+        std::string texte = tr("{ok} code(s)-barres généré(s) sur {total}.", {{"ok", affichage::entier(bilan.attribues)}, {"total", affichage::entier(total)}});
         if (const std::size_t k = bilan.echecs.size()) {
             auto montres = bilan.echecs;
             montres.resize(std::min<std::size_t>(10, k));

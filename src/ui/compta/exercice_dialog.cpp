@@ -106,6 +106,7 @@ protected:
 
     wxWindow* creer_page(std::string_view, wxWindow* parent) override {
         auto* page = new ui::Panel(parent);
+        page->SetBackgroundColour(ui::C::BG);  // cards are white
         auto* pile = new wxBoxSizer(wxVERTICAL);
         const int ecart = FromDIP(ui::ECART);
         etat_ = new ui::Pilule(page);

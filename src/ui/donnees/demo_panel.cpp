@@ -4,6 +4,7 @@
 #include "services/donnees/donnees_test.h"
 #include "ui/donnees/purge_panel.h"
 #include "ui/outils/patienter.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -87,7 +88,7 @@ void DemoPanel::actualiser() {
             const auto n = jeu_test::compter(db_, jeu->taille);
             etat = n.articles
                        ? tr("Présent : {articles} articles, {clients} clients, {factures} factures",
-                            {{"articles", n.articles}, {"clients", n.clients}, {"factures", n.factures_vente + n.factures_achat}})
+                            {{"articles", affichage::entier(n.articles)}, {"clients", affichage::entier(n.clients)}, {"factures", affichage::entier(n.factures_vente + n.factures_achat)}})
                        : tr("Absent de cette base");
         } catch (const std::exception& e) {
             etat = tr("Erreur : {exc}", {{"exc", e.what()}});

@@ -8,6 +8,7 @@
 #include "services/donnees/sauvegarde_service.h"
 #include "ui/outils/enregistrer_sous.h"
 #include "ui/outils/patienter.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <random>
@@ -176,11 +177,12 @@ void PurgePanel::actualiser() {
             tr("{mouvements} mouvement(s) de stock · {commandes_cli} bon(s) de commande client · {commandes_fou} "
                "bon(s) de commande fournisseur · {factures_vente} facture(s) de vente · {factures_achat} "
                "facture(s) d'achat",
-               {{"mouvements", n.mouvements},
-                {"commandes_cli", n.commandes_cli},
-                {"commandes_fou", n.commandes_fou},
-                {"factures_vente", n.factures_vente},
-                {"factures_achat", n.factures_achat}}));
+               {{"mouvements", affichage::entier(n.mouvements)},
+                {"commandes_cli", affichage::entier(n.commandes_cli)},
+                {"commandes_fou", affichage::entier(n.commandes_fou)},
+                {"factures_vente", affichage::entier(n.factures_vente)},
+                {"factures_achat", affichage::entier(n.factures_achat)}}));
+        documents_->Wrap(GetClientSize().x - 2 * FromDIP(ui::MARGE));
     } catch (const std::exception& e) {
         documents_->SetLabelText(tr("Erreur : {exc}", {{"exc", e.what()}}));
     }

@@ -16,7 +16,9 @@ namespace {
 
 using ecran::ZoneDefilante;
 
-constexpr int PLANCHER = 80;  // nothing is folded below this width
+constexpr int PLANCHER = 80;   // nothing is folded below this width
+constexpr int ABREGE = 24;     // what is left of a text that may be cut
+constexpr int SERRE_MAX = 35;  // %: what the fields of a row can do without
 
 /// Depth first, each child before its own; other top-level windows are left out.
 std::vector<wxWindow*> descendants(wxWindow* fenetre) {
@@ -206,9 +208,61 @@ void empiler(wxSizer* sizer) {
 
 void plier_sizer(wxSizer* sizer, int largeur);
 
+/// The longest text of a row that may be cut, also one that stands in a panel of that row.
+wxStaticText* plus_long(const wxSizer* rangee) {
+    wxStaticText* trouve = nullptr;
+    const auto* boite = dynamic_cast<const wxBoxSizer*>(rangee);
+    if (!boite || boite->GetOrientation() != wxHORIZONTAL) return trouve;
+    for (const wxSizerItem* item : rangee->GetChildren()) {
+        if (!item->IsShown()) continue;
+        const wxWindow* fenetre = item->GetWindow();
+        auto* texte = dynamic_cast<wxStaticText*>(item->GetWindow());
+        if (texte && !texte->HasFlag(wxST_ELLIPSIZE_END)) texte = nullptr;
+        if (!texte) texte = plus_long(fenetre ? fenetre->GetSizer() : item->GetSizer());
+        if (texte && (!trouve || texte->GetEffectiveMinSize().x > trouve->GetEffectiveMinSize().x)) trouve = texte;
+    }
+    return trouve;
+}
+/// It gives way before the row becomes a pile.
+bool abreger(const wxSizer* rangee, int trop) {
+    wxStaticText* texte = plus_long(rangee);
+    const int largeur = texte ? texte->GetEffectiveMinSize().x : 0;
+    if (largeur < trop + ABREGE) return false;
+    texte->SetMinSize({largeur - trop, texte->GetMinHeight()});
+    for (wxWindow* f = texte->GetParent(); f && !f->IsTopLevel(); f = f->GetParent()) f->InvalidateBestSize();
+    return true;
+}
+
+/// Narrows the fields of a row, each with its label above it, by as much as they can do without. False when it takes more.
+bool serrer(wxSizer* rangee, int trop) {
+    const auto* boite = dynamic_cast<wxBoxSizer*>(rangee);
+    if (!boite || boite->GetOrientation() != wxHORIZONTAL) return false;
+    struct Colonne {
+        std::vector<wxWindow*> fenetres;
+        int largeur;
+    };
+    std::vector<Colonne> colonnes;
+    int total = 0;
+    for (wxSizerItem* item : rangee->GetChildren()) {
+        const auto* pile = dynamic_cast<wxBoxSizer*>(item->GetSizer());
+        if (!pile || pile->GetOrientation() != wxVERTICAL) continue;
+        std::vector<wxWindow*> fenetres;
+        for (const wxSizerItem* place : pile->GetChildren())
+            if (place->IsWindow()) fenetres.push_back(place->GetWindow());
+        if (fenetres.size() != pile->GetItemCount() || !dynamic_cast<wxTextCtrl*>(fenetres.back())) continue;
+        const int largeur = item->GetSizer()->CalcMin().x;
+        colonnes.push_back({std::move(fenetres), largeur});
+        total += largeur;
+    }
+    if (trop > total * SERRE_MAX / 100) return false;
+    for (const auto& [fenetres, largeur] : colonnes)
+        for (wxWindow* f : fenetres) f->SetMinSize({largeur - (trop * largeur + total - 1) / total, f->GetMinHeight()});
+    return true;
+}
+
 void plier_fenetre(wxWindow* fenetre, int place) {
     const int mieux = fenetre->GetBestSize().x;
-    if (auto* texte = dynamic_cast<wxStaticText*>(fenetre); texte && mieux > place) {
+    if (auto* texte = dynamic_cast<wxStaticText*>(fenetre); texte && mieux > place && !texte->HasFlag(wxST_ELLIPSIZE_END)) {
         if (auto* notre = dynamic_cast<ui::StaticText*>(texte))
             notre->Wrap(place);
         else
@@ -236,11 +290,8 @@ void plier_sizer(wxSizer* sizer, int largeur) {
             item->AssignSpacer(place, item->GetSpacer().y);
     }
     const int trop = sizer->CalcMin().x - largeur;
-    if (trop <= 0) return;
-    for (wxSizerItem* item : sizer->GetChildren())  // a text that may be cut gives way before the row becomes a pile
-        if (auto* texte = dynamic_cast<wxStaticText*>(item->GetWindow());
-            texte && texte->HasFlag(wxST_ELLIPSIZE_END) && texte->GetBestSize().x > 3 * trop)
-            return texte->SetMinSize({texte->GetBestSize().x - trop, -1});
+    if (trop <= 0 || serrer(sizer, trop)) return;
+    if (abreger(sizer, trop)) return;
     empiler(sizer);
     for (wxSizerItem* item : sizer->GetChildren())
         if (item->IsSizer()) plier_sizer(item->GetSizer(), largeur);

@@ -9,6 +9,7 @@
 #include "ui/outils/formulaire.h"
 #include "ui/outils/onglets.h"
 #include "ui/outils/refus.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -367,7 +368,7 @@ void FicheDialog::presenter() {
     details_->SetLabelText(details());
     if (position_) {
         const auto i = parcours_.position, n = parcours_.fiches.size();
-        position_->SetLabelText(std::to_string(i + 1) + " / " + std::to_string(n));
+        position_->SetLabelText(affichage::entier(i + 1) + " / " + affichage::entier(n));
         const auto tenu = std::ranges::find(pas_, FindFocus());
         for (std::size_t b = 0; b < pas_.size(); ++b) pas_[b]->Enable(b < 2 ? i > 0 : i < n - 1);
         // Disabled under the focus, it would leave the keyboard without effect.

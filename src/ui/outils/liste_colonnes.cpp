@@ -332,7 +332,7 @@ void ListeColonnes::set_texte_vide(const std::string& texte, std::string_view bo
         vide_ = new ui::StaticText(this, "", ui::font(11), C::TEXT2, wxALIGN_CENTRE_HORIZONTAL | wxST_NO_AUTORESIZE);
         vide_->Show(GetItemCount() == 0);
     }
-    vide_->SetLabelText(texte);
+    texte_vide_ = texte;
     action_vide_ = std::move(action);
     if (!bouton.empty() && !commencer_)
         commencer_ = new ui::Button(this, bouton, {.action = [this] { action_vide_(); }, .habit = ui::Habit::PRIMAIRE});
@@ -345,8 +345,10 @@ void ListeColonnes::placer_texte_vide() {
     if (!vide_ || !vide_->IsShown()) return;
     const wxWindow* lignes = zone_des_lignes();
     const wxRect zone = lignes == this ? GetClientRect() : lignes->GetRect();
-    const int marge = FromDIP(ui::MARGE);
-    vide_->SetSize(zone.x + marge, zone.y + zone.height / 3, std::max(1, zone.width - 2 * marge), vide_->GetBestSize().y);
+    const int marge = FromDIP(ui::MARGE), largeur = std::max(1, zone.width - 2 * marge);
+    vide_->SetLabelText(texte_vide_);
+    if (vide_->GetTextExtent(en_wx(texte_vide_)).x > largeur) vide_->Wrap(largeur);
+    vide_->SetSize(zone.x + marge, zone.y + zone.height / 3, largeur, vide_->GetBestSize().y);
     if (!commencer_) return;
     const wxSize bouton = commencer_->GetBestSize();
     commencer_->SetSize(zone.x + (zone.width - bouton.x) / 2, vide_->GetRect().GetBottom() + marge, bouton.x, bouton.y);

@@ -109,6 +109,7 @@ private:
     bool bande_a_suivre_ = false;  // once it is laid out again
     std::vector<std::function<void()>> rappels_;
     ui::StaticText* vide_ = nullptr;
+    std::string texte_vide_;
     ui::Button* commencer_ = nullptr;
     ui::Action action_vide_;
     mutable wxItemAttr attribut_;

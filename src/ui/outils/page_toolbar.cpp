@@ -12,6 +12,7 @@ using ui::C;
 namespace {
 
 constexpr int HAUTEUR = 46, BORD = 6, ENTRE_LIGNES = 2;
+constexpr int FLECHE = 40;  // of a choice, and its margins
 constexpr int RECHERCHE_MIN = 130;
 
 /// The first word found in a label gives the icon.
@@ -108,6 +109,8 @@ SearchableComboBox* PageToolBar::add_searchable_combo(const ui::Entrees& entrees
 ui::Choice* PageToolBar::add_choice(const ui::Entrees& entrees, ui::Action action, int largeur, int choisie) {
     auto* choix = poser(new ui::Choice(this, entrees), 8, largeur);
     choix->SetSelection(choisie);
+    const int entiere = choix->GetTextExtent(choix->GetStringSelection()).x + FromDIP(FLECHE);
+    if (largeur > 0 && choix->GetMinWidth() < entiere) choix->SetMinSize({entiere, -1});
     choix->Bind(wxEVT_CHOICE, [action = std::move(action)](wxCommandEvent&) { action(); });
     return memoriser(choix);
 }

@@ -315,6 +315,10 @@ void TbListCtrl::ajuster_largeurs() {
         chaque_autre([&](Besoin b, int largeur) {
             return libre < lisible ? std::max(std::min(largeur, b.moins), largeur - (lisible - libre)) : largeur;
         });
+        if (libre < min) {  // it scrolls sideways: names may as well be read
+            min = lisible;
+            chaque_autre([&](Besoin b, int largeur) { return std::max(largeur, std::min(b.entier, FromDIP(LARGEUR_LISIBLE))); });
+        }
     }
     libre = std::max(libre, 0);
     const int nombre = static_cast<int>(extensibles.size()), part = libre / nombre;

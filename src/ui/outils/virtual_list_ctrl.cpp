@@ -6,10 +6,10 @@
 #include "utils/langues.h"
 
 static const Journal LOG("ui.outils.virtual_list_ctrl");
-static constexpr int AISE = 4;          // of a cell beyond its text
-static constexpr int MESUREES = 30;     // rows that tell what their columns need
-static constexpr int LONGUE = 150;      // texts that may be cut: shorter ones are codes, dates and states
-static constexpr int RETRAIT_MAX = 40;  // %; beyond it the list scrolls sideways
+static constexpr int AISE = 4;                    // of a cell beyond its text
+static constexpr int MESUREES = 30;               // rows that tell what their columns need
+static constexpr int LONGUE = 150, LETTRES = 21;  // texts that may be cut: shorter ones are codes, phones, dates and states
+static constexpr int RETRAIT_MAX = 40;            // %; beyond it the list scrolls sideways
 
 std::vector<ColonneListe> intituler(std::vector<ColonneListe> colonnes, const ModelDef& modele) {
     for (auto& c : colonnes)
@@ -184,6 +184,7 @@ void VirtualListCtrl::ajuster_largeurs() {
         int largeur, vide, nom, besoin;
         bool texte, tiree;
     };
+    const int longue = std::max(FromDIP(LONGUE), LETTRES * GetCharWidth());
     std::vector<Place> places;
     int libre = largeur_utile();
     for (int i = 0; i < GetColumnCount(); ++i) {
@@ -192,7 +193,9 @@ void VirtualListCtrl::ajuster_largeurs() {
         const auto tiree = tirees_.find(colonne.titre);
         const bool entiere = def_.colonnes[logique].cellule.entiere;
         const int besoin = besoins_.empty() ? 0 : besoins_[logique];
-        const int largeur = tiree == tirees_.end() ? std::max(FromDIP(colonne.largeur), entiere ? besoin : 0) : tiree->second;
+        const bool courte = besoin <= longue;
+        const int largeur =
+            tiree == tirees_.end() ? std::max(FromDIP(colonne.largeur), entiere || courte ? besoin : 0) : tiree->second;
         const int vide = besoins_.empty() ? 0 : std::max(0, largeur - besoin);
         const int nom = std::max(0, besoin - FromDIP(130));  // dates and states have no use for more
         const bool code = def_.modele && def_.colonnes[logique].colonne == def_.modele->code;
@@ -217,7 +220,7 @@ void VirtualListCtrl::ajuster_largeurs() {
     libre -= manques;
     if (libre < 0) partager([](const Place& p) { return p.vide; });
     libre += manques;
-    const auto retrait = [longue = FromDIP(LONGUE)](const Place& p) {
+    const auto retrait = [longue](const Place& p) {
         return p.texte && !p.tiree && p.largeur > longue ? p.largeur * RETRAIT_MAX / 100 : 0;
     };
     int retraits = 0;
@@ -230,8 +233,5 @@ void VirtualListCtrl::ajuster_largeurs() {
         partager([noms](const Place& p) { return !p.texte ? 0 : noms ? p.nom : p.largeur; });
     else if (libre + retraits >= 0)
         partager(retrait);
-    else  // it scrolls: nothing short needs to be cut
-        for (Place& p : places)
-            if (!p.tiree) p.largeur = std::max(p.largeur, std::min(p.besoin, FromDIP(LONGUE)));
     for (int i = 0; i < std::ssize(places); ++i) SetColumnWidth(i, places[i].largeur);
 }

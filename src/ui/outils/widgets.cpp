@@ -97,7 +97,7 @@ void StaticText::ecrire(Cle cle, const wxString& texte) {
 }
 
 FieldLabel::FieldLabel(wxWindow* parent, std::string_view libelle, bool obligatoire)
-    : StaticText(parent, "", font(9), obligatoire ? C::DANGER_TEXT : C::TEXT2, wxST_NO_AUTORESIZE) {
+    : StaticText(parent, "", font(9), obligatoire ? C::DANGER_TEXT : C::TEXT2, wxST_NO_AUTORESIZE | wxST_ELLIPSIZE_END) {
     const auto nu = rogner(libelle);
     SetLabel(obligatoire && !nu.ends_with('*') ? std::string(nu) + " *" : std::string(libelle));
 }

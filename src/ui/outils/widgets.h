@@ -259,7 +259,7 @@ public:
 
 // Tables and pages -------------------------------------------------------------------------------------------
 
-class ListCtrl : public Traduit<wxListCtrl> {
+class ListCtrl : public Traduit<AEchelle<wxListCtrl>> {
 public:
     explicit ListCtrl(wxWindow* parent, long style = wxLC_REPORT);
     using wxListCtrl::AppendColumn, wxListCtrl::InsertColumn;

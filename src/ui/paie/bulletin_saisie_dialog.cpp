@@ -290,9 +290,10 @@ wxSizer* BulletinSaisieDialog::construire_totaux(wxWindow* parent) {
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     const auto total = [&](const char* libelle, const wxFont& police, const wxColour& couleur) {
         auto* colonne = new wxBoxSizer(wxVERTICAL);
-        colonne->Add(new ui::StaticText(parent, libelle, ui::font(9), C::TEXT2));
+        colonne->Add(new ui::FieldLabel(parent, libelle), 0, wxEXPAND);
         auto* montant = new ui::StaticText(parent, "", police, couleur);
         colonne->Add(montant, 0, wxTOP, FromDIP(2));
+        colonne->GetItem(std::size_t{0})->GetWindow()->SetMinSize(FromDIP(wxSize(48, -1)));  // shortened before an amount is
         rangee->Add(colonne, 1, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::ECART));
         montants_.push_back(montant);
     };

@@ -305,8 +305,8 @@ void SaisieInventaireDialog::montrer_lignes() {
     for (const LigneInventaire& l : lignes_)
         if (code.empty() || l.article.famille_code == code) montrees.push_back(&l);
     compte_->SetLabelText(montrees.size() == lignes_.size()
-                              ? tr("{n} article(s) affiché(s)", {{"n", lignes_.size()}})
-                              : tr("{n} / {total} article(s) affiché(s)", {{"n", montrees.size()}, {"total", lignes_.size()}}));
+                              ? tr("{n} article(s) affiché(s)", {{"n", affichage::entier(double(lignes_.size()))}})
+                              : tr("{n} / {total} article(s) affiché(s)", {{"n", affichage::entier(double(montrees.size()))}, {"total", affichage::entier(double(lignes_.size()))}}));
     remplit_ = true;
     liste_->montrer(std::move(montrees));
     remplit_ = false;
