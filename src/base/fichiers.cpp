@@ -122,16 +122,13 @@ void mettre_a_l_abri(const fs::path& chemin) {
 
 bool modifiable(const fs::path& chemin) {
 #ifdef _WIN32
-    std::error_code ignoree;
-    if (fs::is_directory(chemin, ignoree)) {
-        // Only opening it asks for the rights: `_waccess` finds every folder writable.
-        const HANDLE dossier = CreateFileW(chemin.c_str(), FILE_ADD_FILE, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE,
-                                           nullptr, OPEN_EXISTING, FILE_FLAG_BACKUP_SEMANTICS, nullptr);
-        if (dossier == INVALID_HANDLE_VALUE) return false;
-        CloseHandle(dossier);
-        return true;
-    }
-    return _waccess(chemin.c_str(), 2) == 0;
+    // Only opening it asks for the rights: `_waccess` looks at the mark "read-only" alone, and at nothing for a folder.
+    static_assert(FILE_WRITE_DATA == FILE_ADD_FILE);
+    const HANDLE ouvert = CreateFileW(chemin.c_str(), FILE_WRITE_DATA, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE,
+                                      nullptr, OPEN_EXISTING, FILE_FLAG_BACKUP_SEMANTICS, nullptr);
+    if (ouvert == INVALID_HANDLE_VALUE) return GetLastError() == ERROR_SHARING_VIOLATION;
+    CloseHandle(ouvert);
+    return true;
 #else
     std::error_code ignoree;
     return ::faccessat(AT_FDCWD, chemin.c_str(), fs::is_directory(chemin, ignoree) ? W_OK | X_OK : W_OK, AT_EACCESS) == 0;

@@ -267,6 +267,8 @@ static LRESULT CALLBACK encadre(HWND natif, UINT message, WPARAM w, LPARAM l, UI
 
 // Choices ----------------------------------------------------------------------------------------------------
 
+static constexpr int MARGE_CHOIX = 9, FLECHE = 28;  // beside its text
+
 static void peindre_le_choix(const wxWindow* choix, HDC ecran) {
     RECT place_native;
     GetClientRect(choix->GetHWND(), &place_native);  // what the toolkit tells may be the height that it wished
@@ -276,7 +278,7 @@ static void peindre_le_choix(const wxWindow* choix, HDC ecran) {
     wxMemoryDC dc(image);
     dc.SetBackground(wxBrush(autour(choix)));
     dc.Clear();
-    const int fleche = choix->FromDIP(28);
+    const int fleche = choix->FromDIP(FLECHE);
     if (std::unique_ptr<wxGraphicsContext> gc{wxGraphicsContext::Create(dc)}) {
         tracer(*gc, {0, 0, 1.0 * taille.x, 1.0 * taille.y}, choix->FromDIP(RAYON), t);
         const double x = taille.x - fleche / 2.0, y = taille.y / 2.0, d = choix->FromDIP(4);
@@ -293,7 +295,7 @@ static void peindre_le_choix(const wxWindow* choix, HDC ecran) {
     if (parts.hwndItem && parts.hwndItem != choix->GetHWND()) {  // what is typed has a window of its own
         ExcludeClipRect(ecran, parts.rcItem.left, parts.rcItem.top, parts.rcItem.right, parts.rcItem.bottom);
     } else {
-        const int marge = choix->FromDIP(9);
+        const int marge = choix->FromDIP(MARGE_CHOIX);
         const wxRect place(marge, 0, taille.x - fleche - marge, taille.y);
         dc.SetFont(choix->GetFont());
         dc.SetTextForeground(t.texte);
@@ -338,8 +340,14 @@ static LRESULT CALLBACK choisit(HWND natif, UINT message, WPARAM w, LPARAM l, UI
 }
 
 wxSize avec_cadre(const wxWindow* champ, wxSize taille) {
-    const bool fleche = dynamic_cast<const wxChoice*>(champ);  // wider than that of Windows
-    return {taille.x + (fleche ? champ->FromDIP(20) : 0), champ->FromDIP(HAUTEUR)};
+    if (const auto* choix = dynamic_cast<const wxChoice*>(champ)) {
+        // The room that Windows finds around a text depends on how wide the widget is already.
+        int texte = 0;
+        for (unsigned i = 0; i < choix->GetCount(); ++i)
+            texte = std::max(texte, choix->GetTextExtent(choix->wxChoice::GetString(i)).x);
+        taille.x = std::max(taille.x, texte + champ->FromDIP(MARGE_CHOIX + FLECHE + 6));
+    }
+    return {taille.x, champ->FromDIP(HAUTEUR)};
 }
 
 void encadrer(wxWindow* champ) {
