@@ -1,5 +1,6 @@
 #include "base/bibliotheque.h"
 
+#include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 
 #include <stdexcept>
@@ -27,7 +28,7 @@ Bibliotheque::Bibliotheque(const std::filesystem::path& fichier) {
     // With a path, the libraries beside it are found too.
     const DWORD options = fichier.is_absolute() ? LOAD_WITH_ALTERED_SEARCH_PATH : 0;
     poignee_ = LoadLibraryExW(fichier.c_str(), nullptr, options);
-    if (!poignee_) throw std::runtime_error(std::system_category().message(static_cast<int>(GetLastError())));
+    if (!poignee_) throw std::runtime_error(en_mots({static_cast<int>(GetLastError()), std::system_category()}));
 }
 
 void* Bibliotheque::adresse(const char* nom) const {

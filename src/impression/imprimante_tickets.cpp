@@ -1,5 +1,6 @@
 #include "impression/imprimante_tickets.h"
 
+#include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 #include "base/ini.h"
 #include "base/nombres.h"
@@ -64,7 +65,7 @@ void ecrire_peripherique(const std::string& chemin, std::string_view octets) {
 
 void envoyer_au_systeme(std::string_view octets, const std::string& imprimante, const std::string& titre) {
     const auto verifier = [](bool reussi, const std::string& acte) {
-        if (!reussi) throw Echec(acte + " : " + std::system_category().message(static_cast<int>(GetLastError())));
+        if (!reussi) throw Echec(acte + " : " + en_mots({static_cast<int>(GetLastError()), std::system_category()}));
     };
     std::wstring nom = fichiers::en_chemin(imprimante).wstring(), document = fichiers::en_chemin(titre).wstring(), brut = L"RAW";
     HANDLE poignee = nullptr;
@@ -230,7 +231,7 @@ void envoyer(std::string_view octets, const Reglages& r, const std::string& titr
             ecrire_peripherique(r.peripherique, octets);
     } catch (const std::system_error& e) {
         throw Echec(tr("L'imprimante à tickets « {cible} » ne répond pas : {exc}\nVérifiez qu'elle est allumée et branchée.",
-                       {{"cible", cible(r)}, {"exc", e.code().message()}}));
+                       {{"cible", cible(r)}, {"exc", en_mots(e.code())}}));
     }
 }
 

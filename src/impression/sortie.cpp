@@ -1,6 +1,7 @@
 #include "impression/sortie.h"
 
 #include "base/erreurs.h"
+#include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 #include "utils/langues.h"
 
@@ -8,7 +9,7 @@ void ecrire_sortie(const std::filesystem::path& chemin, std::string_view contenu
     try {
         fichiers::ecrire(chemin, contenu);
     } catch (const std::filesystem::filesystem_error& e) {
-        refuser_sortie(fichiers::en_texte(chemin) + "\n" + e.code().message());
+        refuser_sortie(fichiers::en_texte(chemin) + "\n" + en_mots(e.code()));
     }
 }
 

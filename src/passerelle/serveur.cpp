@@ -1,5 +1,6 @@
 #include "passerelle/serveur.h"
 
+#include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "services/droits/canaux.h"
@@ -126,7 +127,7 @@ struct Serveur::Interne {
             const std::string raison = e.code() == asio::error::address_in_use
                                            ? tr("un autre programme de ce poste s'en sert déjà, ou Vernalis ouvert une "
                                                 "deuxième fois. Fermez-le, puis réessayez.")
-                                           : e.code().message();
+                                           : en_mots(e.code());
             throw ErreurMetier(tr("Le port {port} n'est pas disponible : {erreur}", {{"port", options.port}, {"erreur", raison}}));
         }
         asio::co_spawn(contexte, accueillir(), asio::detached);
@@ -142,7 +143,7 @@ struct Serveur::Interne {
         } catch (const boost::system::system_error& e) {
             throw ErreurMetier(
                 tr("Le certificat de la passerelle et sa clé ne servent pas : {erreur}\n\n{dossier}",
-                   {{"erreur", e.code().message()}, {"dossier", fichiers::en_texte(options.certificat.parent_path())}}));
+                   {{"erreur", en_mots(e.code())}, {"dossier", fichiers::en_texte(options.certificat.parent_path())}}));
         }
     }
 

@@ -64,7 +64,7 @@ TEST(IntegrationBureau, la_liste_des_programmes_suit_les_mises_a_jour) {
         RegGetValueW(HKEY_CURRENT_USER, CLE, L"DisplayVersion", RRF_RT_REG_SZ, nullptr, lue, &taille);
         return std::wstring(lue);
     };
-    poser(L"InstallLocation", (dossier / "").wstring());
+    poser(L"InstallLocation", dossier.chemin().wstring());
     poser(L"DisplayVersion", L"1.0.0");
     integration_bureau::annoncer_version("C:/ailleurs/vernalis.exe", "1.1.0");
     EXPECT_EQ(version(), L"1.0.0") << "a copy beside the installed one";

@@ -1,5 +1,6 @@
 #include "services/donnees/copie_base.h"
 
+#include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
@@ -50,7 +51,7 @@ void copier_sqlite(const fs::path& base, const fs::path& vers, const std::stop_t
                                             : e.expliquer());
     } catch (const fs::filesystem_error& e) {
         nettoyer();
-        throw ErreurMetier(e.code().message());
+        throw ErreurMetier(en_mots(e.code()));
     } catch (...) {
         nettoyer();
         throw;

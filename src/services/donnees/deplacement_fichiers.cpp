@@ -1,5 +1,6 @@
 #include "services/donnees/deplacement_fichiers.h"
 
+#include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "services/droits/acte.h"
@@ -70,7 +71,7 @@ bool essayer(const fs::path& source, const fs::path& destination) {
         std::error_code ignoree;
         fs::remove(destination / nom, ignoree);
         throw ErreurMetier(tr("Le nouvel emplacement n'est pas accessible en écriture :\n{chemin}\n\n{exc}",
-                              {{"chemin", texte(destination)}, {"exc", e.code().message()}}));
+                              {{"chemin", texte(destination)}, {"exc", en_mots(e.code())}}));
     }
 }
 
@@ -93,7 +94,7 @@ std::string expliquer(const std::exception& e, const fs::path& destination) {
     if (!echec) return e.what();
     std::error_code inconnue;
     const auto libre = fs::space(destination, inconnue).available, voulu = fs::file_size(echec->path1(), inconnue);
-    return !inconnue && libre < voulu ? tr("Il n'y a pas assez de place à cet endroit.") : echec->code().message();
+    return !inconnue && libre < voulu ? tr("Il n'y a pas assez de place à cet endroit.") : en_mots(echec->code());
 }
 
 void copier(const fs::path& source, const fs::path& destination, const std::vector<fs::path>& liste) {

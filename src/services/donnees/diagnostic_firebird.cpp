@@ -1,5 +1,6 @@
 #include "services/donnees/diagnostic_firebird.h"
 
+#include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 #include "base/nombres.h"
 #include "base/textes.h"
@@ -234,7 +235,7 @@ std::string verifier_port(const Row& params, std::chrono::seconds delai) {
             "est démarré sur le serveur et que le port est le bon (3050 par défaut).",
             champs);
     return tr("Impossible de joindre « {hote} » sur le port {port} :\n{exc}",
-              {{"hote", nom}, {"port", port}, {"exc", erreur.message()}});
+              {{"hote", nom}, {"port", port}, {"exc", en_mots(erreur)}});
 }
 
 Essai tester(const Row& params, bool creation) {

@@ -1,5 +1,6 @@
 #include "services/donnees/fichier_vnl.h"
 
+#include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 #include "base/ini.h"
 #include "base/nombres.h"
@@ -30,7 +31,7 @@ Nature nature(const fs::path& chemin) {
         debut = lire_debut(chemin, 4096);
     } catch (const std::system_error& e) {
         throw ErreurMetier(tr("Le fichier « {chemin} » ne peut pas être lu :\n{exc}",
-                              {{"chemin", fichiers::en_texte(chemin)}, {"exc", e.code().message()}}));
+                              {{"chemin", fichiers::en_texte(chemin)}, {"exc", en_mots(e.code())}}));
     }
     if (debut.starts_with(ENTETE_SQLITE)) return Nature::SQLITE;
     if (debut.find('\0') == debut.npos && minuscules(debut).find("[vernalis]") != debut.npos) return Nature::RACCOURCI;

@@ -1,5 +1,6 @@
 #include "services/maj/maj_service.h"
 
+#include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
@@ -156,7 +157,7 @@ Chemin installer(const Chemin& paquet, const MiseAJour& maj, const Chemin& exe) 
     if (const std::string motif = motif_non_installable(exe); !motif.empty()) throw MajImpossible(motif);
     const Chemin ancien = chemin_ancien(exe);
     const auto echec = [](const std::error_code& erreur) {
-        return MajImpossible(tr("L'exécutable n'a pas pu être remplacé : {erreur}", {{"erreur", erreur.message()}}));
+        return MajImpossible(tr("L'exécutable n'a pas pu être remplacé : {erreur}", {{"erreur", en_mots(erreur)}}));
     };
     verifier_paquet(paquet, maj);
     try {

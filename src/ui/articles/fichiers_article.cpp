@@ -1,3 +1,4 @@
+#include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
@@ -34,7 +35,7 @@ bool choisir_fichier_article(wxWindow* parent, DatabaseWorker& db, const std::st
         fichiers_articles::joindre(db, article, colonne, fichiers::en_chemin(en_utf8(choix.GetPath())));
         return true;
     } catch (const std::filesystem::filesystem_error& e) {
-        echec = e.code().message();
+        echec = en_mots(e.code());
     } catch (const std::exception& e) {
         echec = e.what();
     }

@@ -1,5 +1,6 @@
 #include "ui/outils/fenetre_pdf.h"
 
+#include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 #include "ui/outils/enregistrer_sous.h"
 #include "utils/langues.h"
@@ -38,7 +39,7 @@ void FenetrePdf::enregistrer() {
         if (!contenu) throw fs::filesystem_error("", make_error_code(std::errc::no_such_file_or_directory));
         fichiers::ecrire(*copie, *contenu);  // what it replaces stays whole if the disk is full
     } catch (const fs::filesystem_error& e) {
-        ui::messageBox(tr("Erreur lors de l'enregistrement :\n{erreur}", {{"erreur", e.code().message()}}), "Erreur",
+        ui::messageBox(tr("Erreur lors de l'enregistrement :\n{erreur}", {{"erreur", en_mots(e.code())}}), "Erreur",
                        wxOK | wxICON_ERROR, this);
         return;
     }
