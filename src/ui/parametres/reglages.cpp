@@ -107,7 +107,7 @@ const std::vector<Reglage>& tous() {
          {"abo_ventes_classiques", parmi({{"ENSEMBLE", "Avec les abonnements"}, {"SEPAREES", "Gérées à part"}}),
           aide("Avec les abonnements : listes et états de ventes ouvrent sur toutes les ventes. Gérées à part : ils "
                "ouvrent sur les abonnements.")}},
-        {OPTIONS, {"langue_impression", parmi({}), aide("L'arabe et le chinois ne s'impriment pas encore.")}, nullptr, langue},
+        {OPTIONS, {"langue_impression", parmi({}), aide("L'arabe et le chinois ne servent qu'à l'écran.")}, nullptr, langue},
 
         // Sales and payments
         {OPTIONS,
