@@ -59,7 +59,7 @@ public:
         for (int i = 0; i < 40; ++i) dues.push_back(facture(1).texte("numero"));
         operation("reglement", [&] {
             reglements_service::regler(*db_, reglements_service::ENCAISSEMENT,
-                                       {.tiers_code = "C1", .montant = 10, .mode_code = "ESP", .facture_numero = dues.front()});
+                                       {.tiers_code = "C1", .montant = 1, .mode_code = "ESP", .facture_numero = dues.front()});
             std::ranges::rotate(dues, dues.begin() + 1);
         });
         operation("entree_de_stock", [&] {
@@ -83,13 +83,20 @@ private:
     /// As somebody does at the desk: the head, then each line as soon as it is confirmed.
     void saisir(int lignes, int& suivant) {
         DocumentEnCours facture(*db_, "FACTURE_VENTE");
-        facture.mettre({{"tiers_id", client_["id"]}, {"tiers_nom", client_["raison_sociale"]}, {"depot_code", "DEPOT-PRINCIPAL"}});
-        facture.enregistrer();
+        {
+            const LecturesGroupees lectures(*db_);
+            facture.mettre(
+                {{"tiers_id", client_["id"]}, {"tiers_nom", client_["raison_sociale"]}, {"depot_code", "DEPOT-PRINCIPAL"}});
+            facture.enregistrer();
+        }
         while (lignes-- > 0) {
             LigneDocument ligne;
             {  // the article is typed, and the band shows it
                 const LecturesGroupees lectures(*db_);
-                const auto article = recherche_articles::chercher_article(*db_, code(1 + suivant++ % 60));
+                const std::string tape = code(1 + suivant++ % 60);
+                db_->prevoir({recherche_articles::question_cherche(tape),
+                              document_saisie_service::question_stock(tape, "DEPOT-PRINCIPAL")});
+                const auto article = recherche_articles::chercher_article(*db_, tape);
                 if (!articles_abonnement::motif_reserve(*db_, article->code).empty()) return;
                 ligne = facture.prix().proposer(*article);
                 document_saisie_service::stock_disponible(*db_, article->code, "DEPOT-PRINCIPAL");

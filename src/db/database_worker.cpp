@@ -27,9 +27,11 @@ constexpr std::chrono::seconds PAUSE_RECONNEXION{15};
 constexpr int DELAI_RECONNEXION = 5;
 /// How long a lost answer to COMMIT is asked for again.
 constexpr std::chrono::seconds DELAI_REPONSE{6};
-constexpr std::size_t EN_UNE_FOIS = 8;  // rows: Firebird takes 64 KB of parameters
+constexpr std::size_t EN_UNE_FOIS = 8;         // rows: Firebird takes 64 KB of parameters
+constexpr std::int64_t SURVEILLEES_MAX = 200;  // rows that a block holds by their versions
 constexpr const char* TEMOINS = "temoins_ecriture";
-constexpr const char* REGLAGES = "reglages";  // the row that counts their changes
+constexpr const char* REGLAGES = "reglages";                               // the row that counts their changes
+constexpr long VERROU_FIREBIRD = 335544336, CONFLIT_FIREBIRD = 335544451;  // isc_deadlock, isc_update_conflict
 
 /// One run of a statement. Left by an error, the statement is dropped with whatever it had open.
 class Execution {
@@ -175,7 +177,8 @@ Pilote& DatabaseWorker::pilote() {
     if (peut_reprendre()) rouvrir();
     // Going on would write the rest of the block alone.
     if (entame_ && (!pilote_->en_transaction() || pilote_->a_manque))
-        throw ErreurBase(ErreurBase::AUTRE, tr("La base de données a annulé l'opération en cours : rien n'est enregistré."));
+        throw ErreurBase(pilote_->cede.empty() ? ErreurBase::AUTRE : ErreurBase::OCCUPEE,
+                         tr("La base de données a annulé l'opération en cours : rien n'est enregistré."), pilote_->cede);
     return *pilote_;
 }
 
@@ -193,26 +196,48 @@ Pilote& DatabaseWorker::pret(std::string_view sql) {
 
 // Reading ------------------------------------------------------------------------------------------------------
 
+VoieDirecte DatabaseWorker::voie_directe() {
+    const auto former = [this](const std::string& texte) {
+        auto instruction = pilote().prendre(texte);
+        lectures_jointes::Forme forme{instruction->colonnes(), instruction->sortes(), instruction->est_eparse()};
+        pilote().rendre(texte, std::move(instruction));
+        return forme;
+    };
+    const auto lire = [this](const std::string& texte, const Params& valeurs, bool preludes) {
+        const struct Fin {
+            bool &lit, avant;
+            ~Fin() { lit = avant; }
+        } fin{lit_les_versions_, std::exchange(lit_les_versions_, lit_les_versions_ || preludes)};
+        return fetch_all(texte, valeurs);
+    };
+    const auto preludes = [this] {
+        std::vector<VoieDirecte::Prelude> versions;
+        for (Surveillance& s : surveillees_)
+            if (!s.lues && en_attente_.empty())
+                versions.push_back({s.versions, [&s](const std::vector<Row>& lignes) { s.lues = lignes; }});
+        return versions;
+    };
+    return {lire, former, [this] { return pilote_ && pilote_->a_manque; }, preludes};
+}
+
 template <typename Fonction>
 void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&& fonction) {
     const std::lock_guard verrou(verrou_);
     if (auto* memoire = LecturesGroupees::de(*this)) {
         const auto reglages = temoin_.empty() ? nullptr : pilote().reglages;
-        const auto former = [this](const std::string& texte) {
-            auto instruction = pilote().prendre(texte);
-            lectures_jointes::Forme forme{instruction->colonnes(), instruction->sortes(), instruction->est_eparse()};
-            pilote().rendre(texte, std::move(instruction));
-            return forme;
-        };
-        const auto* connues =
-            LecturesGroupees::lire(*memoire, reglages, sql, params, in_transaction(),
-                                   {[this](const std::string& texte, const Params& valeurs) { return fetch_all(texte, valeurs); },
-                                    former, [this] { vider(); }});
-        if (connues) {
+        if (const auto* connues = LecturesGroupees::lire(*memoire, reglages, sql, params, in_transaction(), voie_directe())) {
             for (Row& ligne : std::vector(*connues))  // who gets a row may write, and these are forgotten
                 if (!fonction(std::move(ligne))) break;
             return;
         }
+    }
+    surveiller();
+    if (!en_attente_.empty() && pilote().lit_ensuite() && ecritures_groupees::s_ecrivent(sql, params)) {
+        LectureDifferee lecture{.sql = std::string(sql), .params = params};
+        transmettre(false, false, &lecture);
+        for (Row& ligne : lecture.lignes)
+            if (!fonction(std::move(ligne))) break;
+        return;
     }
     for (bool rendue = false;;) try {
             Execution execution(pret(sql), sql);
@@ -228,6 +253,11 @@ void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&&
             if (e.genre != ErreurBase::CONNEXION || rendue || !peut_reprendre() || !script_sql::lit_seulement(sql)) throw;
             rouvrir();
         }
+}
+
+void DatabaseWorker::prevoir(const std::vector<Question>& questions) {
+    const std::lock_guard verrou(verrou_);
+    if (auto* memoire = LecturesGroupees::de(*this); memoire && !temoin_.empty()) LecturesGroupees::prevoir(*memoire, questions);
 }
 
 std::vector<Row> DatabaseWorker::fetch_all(std::string_view sql, const Params& params, const Page& page) {
@@ -315,11 +345,10 @@ void DatabaseWorker::oublier_si_schema(std::string_view sql) {
 }
 
 /// Whoever remembers what this statement changes forgets it; the end of its block tells the other stations.
-static void noter_ecriture(const DatabaseWorker& db, Pilote& pilote, std::string_view sql, const Params& params = {}) {
+static void noter_ecriture(const DatabaseWorker& db, Pilote& pilote, std::string_view sql) {
     ActeLibre::exiger(sql);
-    if (auto* memoire = LecturesGroupees::de(db)) LecturesGroupees::oublier(*memoire, sql, params);
-    if (LecturesGroupees::change_les_reglages(sql))
-        *pilote.reglages = {.en_ecriture = true, .habitudes = std::move(pilote.reglages->habitudes)};
+    if (auto* memoire = LecturesGroupees::de(db)) LecturesGroupees::oublier(*memoire, sql);
+    if (LecturesGroupees::change_les_reglages(sql)) *pilote.reglages = {.en_ecriture = true};
 }
 
 /// Whether a writing waits for others: `db/ecritures_groupees.h`.
@@ -332,12 +361,18 @@ Modifiees DatabaseWorker::execute(std::string_view sql, const Params& params) {
     oublier_si_schema(sql);
     if (!temoin_.empty() && profondeur_ == 0 && LecturesGroupees::change_les_reglages(sql) && !script_sql::change_le_schema(sql))
         return bloc([&] { return execute(sql, params); });
-    noter_ecriture(*this, pilote(), sql, params);
+    noter_ecriture(*this, pilote(), sql);
     if (est_differee(sql, params)) {
         const auto reponse = std::make_shared<ReponseAttendue>(*this);
         differer({.sql = std::string(sql), .params = params, .reponse = reponse});
         a_ecrit_ = true;
         return Modifiees(reponse);
+    }
+    if (profondeur_ == 0 && !temoin_.empty() && pilote().ecrit_en_bloc() && ecritures_groupees::conviennent(sql, params)) {
+        const auto reponse = std::make_shared<ReponseAttendue>(*this);
+        std::vector<EcritureDifferee> seule = {{.sql = std::string(sql), .params = params, .reponse = reponse}};
+        pilote().envoyer(seule, true, true, nullptr);
+        return reponse->donner().entier();
     }
     Execution execution(pret(sql), sql);
     execution->executer(params);
@@ -425,11 +460,14 @@ Value DatabaseWorker::inserer(std::string_view table, const Row& data, std::stri
 
     const Params& valeurs = (propre ? *propre : data).valeurs();
     const std::string sql = pilote().sql_insert(table, data, cle_generee || remplacer ? pk : "", remplacer);
-    noter_ecriture(*this, pilote(), sql, valeurs);
+    noter_ecriture(*this, pilote(), sql);
     Value cle = cle_donnee ? data[pk] : Value();
     if (!remplacer && est_differee(sql, valeurs)) {
         const auto reponse = std::make_shared<ReponseAttendue>(*this);
-        differer({Pilote::insertion(table, data), valeurs, cle_generee ? std::string(pk) : "", false, reponse});
+        differer({.sql = Pilote::insertion(table, data),
+                  .params = valeurs,
+                  .cle = cle_generee ? std::string(pk) : "",
+                  .reponse = reponse});
         if (cle_generee) cle = Value(reponse);
     } else {
         Execution execution(pret(sql), sql);
@@ -482,11 +520,10 @@ Modifiees DatabaseWorker::delete_from(std::string_view table, std::string_view w
 
 bool ErreurBase::se_recommence(int essai) const {
     constexpr int ESSAIS = 8;
-    constexpr long MYSQL = 1213, FIREBIRD[] = {335544336, 335544451},  // isc_deadlock, isc_update_conflict
-        ATTENTE_FIREBIRD = 335544510;                                 // isc_lock_timeout, which comes before it looks for a deadlock
+    constexpr long MYSQL = 1213, ATTENTE_FIREBIRD = 335544510;  // isc_lock_timeout, which comes before it looks for a deadlock
     const auto dit = [&](long code) { return std::ranges::count(codes, code) > 0; };
     if (genre != OCCUPEE) return false;
-    return dit(ATTENTE_FIREBIRD) ? essai == 1 : essai < ESSAIS && (dit(MYSQL) || dit(FIREBIRD[0]) || dit(FIREBIRD[1]));
+    return dit(ATTENTE_FIREBIRD) ? essai == 1 : essai < ESSAIS && (dit(MYSQL) || dit(VERROU_FIREBIRD) || dit(CONFLIT_FIREBIRD));
 }
 
 static thread_local int blocs_du_fil = 0;
@@ -528,13 +565,17 @@ DatabaseWorker::Bloc::Bloc(DatabaseWorker& db) : db_(db), verrou_(db.verrou_) {
 DatabaseWorker::Bloc::~Bloc() {
     if (--blocs_du_fil == 0) ActeLibre::finir_bloc(!ouvert_);
     if (!ouvert_) return;
-    if (--db_.profondeur_ == 0 && db_.pilote_) db_.pilote_->reglages->en_ecriture = false;
+    if (--db_.profondeur_ == 0) {
+        db_.cesser_de_surveiller();
+        if (db_.pilote_) db_.pilote_->reglages->en_ecriture = false;
+    }
     if (auto* memoire = LecturesGroupees::de(db_)) LecturesGroupees::oublier(*memoire, "ROLLBACK");
     if (db_.in_transaction()) return;
     abandonner(std::exchange(db_.en_attente_, {}));
     db_.octets_en_attente_ = 0;
     if (!db_.pilote_) return;
     db_.pilote_->a_manque = false;
+    db_.pilote_->cede.clear();
     if (db_.profondeur_ > 0) try {
             db_.execute("ROLLBACK TO SAVEPOINT partie");
             return;
@@ -559,6 +600,7 @@ void DatabaseWorker::Bloc::reussir() {
             if (!perdue) throw;
         }
         db_.pilote_->reglages->en_ecriture = db_.entame_ = false;
+        db_.cesser_de_surveiller();
     }
     --db_.profondeur_;
     ouvert_ = false;
@@ -605,15 +647,18 @@ void DatabaseWorker::abandonner(const std::vector<EcritureDifferee>& ecritures) 
 
 /// What is held back goes to the server, which learns of the block if it hasn't yet, and ends it when `valider` says so. A
 /// refusal ends the block, whoever meets it: only the author of a single row can do without it.
-void DatabaseWorker::transmettre(bool valider, bool par_l_auteur) {
+void DatabaseWorker::transmettre(bool valider, bool par_l_auteur, LectureDifferee* lecture) {
+    tenir_les_surveillees();
     auto ecritures = std::exchange(en_attente_, {});
     octets_en_attente_ = 0;
     const auto envoyer = [&] {
         Pilote& pilote = this->pilote();
         try {
-            pilote.envoyer(ecritures, !entame_, valider);
-        } catch (const ErreurBase&) {
-            pilote.a_manque = std::ranges::count(ecritures, false, &EcritureDifferee::facultative) > (par_l_auteur ? 1 : 0);
+            pilote.envoyer(ecritures, !entame_, valider, lecture);
+        } catch (const ErreurBase& e) {
+            if (e.se_recommence(1)) pilote.cede = e.codes;  // whoever meets the refusal, the block can be done again
+            pilote.a_manque = !(lecture && lecture->atteinte) &&
+                              std::ranges::count(ecritures, false, &EcritureDifferee::facultative) > (par_l_auteur ? 1 : 0);
             entame_ = entame_ || !pilote.est_perdu();
             throw;
         }
@@ -623,14 +668,58 @@ void DatabaseWorker::transmettre(bool valider, bool par_l_auteur) {
             envoyer();
         } catch (const ErreurBase&) {
             if (!peut_reprendre()) throw;
-            rouvrir();  // nothing of the block was there
-            envoyer();
+            rouvrir();  // nothing of the block was there, unless all of it was
+            if (!valider || !a_temoigne()) envoyer();
         }
     } catch (...) {
         abandonner(ecritures);
         throw;
     }
     entame_ = true;
+}
+
+// On some servers a block that begins by holding rows needs no transaction to do so: it reads their versions with the rest, and
+// its writings, in one journey, begin by making sure that nobody changed them. Somebody did: it is done again, and holds them as
+// others do.
+
+/// What is about to be read must be as it stands when the block writes: the versions come first.
+void DatabaseWorker::surveiller() {
+    if (surveillees_.empty() || !en_attente_.empty() || lit_les_versions_) return;
+    lit_les_versions_ = true;
+    for (Surveillance& s : surveillees_)
+        if (!s.lues) s.lues = fetch_all(s.versions);
+    lit_les_versions_ = false;
+}
+
+void DatabaseWorker::tenir_les_surveillees() {
+    std::vector<EcritureDifferee> tenues;
+    for (Surveillance& s : std::exchange(surveillees_, {})) {
+        EcritureDifferee& e = tenues.emplace_back(EcritureDifferee{.sql = std::move(s.ecriture), .params = std::move(s.params)});
+        if (!s.lues) continue;
+        if (s.lues->size() > SURVEILLEES_MAX) {  // once more, and held
+            pilote().cede = {CONFLIT_FIREBIRD};
+            pilote().a_manque = entame_ = true;
+            pilote();
+        }
+        if (s.lues->empty()) {
+            tenues.pop_back();
+            continue;
+        }
+        e.sql += " AND CASE id";
+        for (const Row& ligne : *s.lues) {
+            e.sql += " WHEN ? THEN ?";
+            e.params.push_back(ligne.valeur(0));
+            e.params.push_back(ligne.valeur(1));
+        }
+        e.sql.append(" END = ").append(pilote().version_de_ligne());
+        e.trouvees = static_cast<int>(s.lues->size());
+    }
+    en_attente_.insert(en_attente_.begin(), std::make_move_iterator(tenues.begin()), std::make_move_iterator(tenues.end()));
+}
+
+void DatabaseWorker::cesser_de_surveiller() {
+    surveillees_.clear();
+    surveille_ = lit_les_versions_ = false;
 }
 
 // The answer to a COMMIT can be lost with its connection although the work is done. The witness, which the same transaction
@@ -646,16 +735,37 @@ void DatabaseWorker::preparer_temoin() {
     ecriture_ = 1;
 }
 
+/// Whether the server has the block that wrote this witness; it first has done with it.
+bool DatabaseWorker::a_temoigne() {
+    std::vector<Value> ecriture;
+    for (const std::string& sql : {std::string("UPDATE ") + TEMOINS + " SET ecriture = ecriture WHERE connexion = ?",
+                                   std::string("SELECT ecriture FROM ") + TEMOINS + " WHERE connexion = ?"}) {
+        Execution execution(*pilote_, sql);
+        execution->executer({temoin_});
+        ecriture.clear();
+        execution->lire(ecriture);
+        execution.finir();
+    }
+    return !ecriture.empty() && ecriture.front() == Value(ecriture_);
+}
+
 /// Commits, with the witness of what the block wrote.
 void DatabaseWorker::temoigner() {
+    if (!entame_ && !a_ecrit_) return en_attente_.clear();  // it only read, whatever it meant to hold
     const bool temoin = a_ecrit_ && ecriture_ > 0;
     if (temoin) ++ecriture_;
-    // The answer to a commit can be lost: the keys that somebody waits for come before it, and so does the first contact.
-    if (!en_attente_.empty() && (!entame_ || std::ranges::count(ecritures_groupees::regardees(en_attente_), true)))
+    // The answer to a commit can be lost: the keys that somebody waits for come before it.
+    if (!en_attente_.empty() && ((!entame_ && !temoin) || std::ranges::count(ecritures_groupees::regardees(en_attente_), true)))
         transmettre(false);
-    if (!entame_) return;  // it only read
     if (!temoin) return transmettre(true);
     const auto ecrits = std::make_shared<ReponseAttendue>(*this);
+    tenir_les_surveillees();
+    // Who asks for it waits until the server has done with the block: it is held from the start, and written last, once nothing
+    // can give way any more.
+    if (!entame_)
+        en_attente_.insert(
+            en_attente_.begin(),
+            {.sql = std::string("UPDATE ") + TEMOINS + " SET ecriture = ecriture WHERE connexion = ?", .params = {temoin_}});
     en_attente_.push_back(
         {.sql = std::string("UPDATE ") + TEMOINS + " SET ecriture = ?, ecrit_le = " + now_expr() + " WHERE connexion = ?",
          .params = {ecriture_, temoin_},
@@ -673,9 +783,7 @@ void DatabaseWorker::exiger_ecriture() {
             const ActeLibre acte;
             prochain_essai_ = {};
             rouvrir();
-            execute(std::string("UPDATE ") + TEMOINS + " SET ecriture = ecriture WHERE connexion = ?", {temoin_});
-            ecrite = fetch_scalar(std::string("SELECT ecriture FROM ") + TEMOINS + " WHERE connexion = ?", {temoin_}) ==
-                     Value(ecriture_);
+            ecrite = a_temoigne();
         } catch (const std::exception&) {
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
             continue;
@@ -695,8 +803,15 @@ void DatabaseWorker::tenir(std::string_view table, std::string_view colonne, std
     auto* memoire = LecturesGroupees::de(*this);
     if (memoire && LecturesGroupees::tient(*memoire, table, where, params)) return;
     std::string sql = "UPDATE ";
-    sql.append(table).append(" SET ").append(colonne).append(" = ").append(colonne).append(" WHERE ").append(where);
-    if (est_differee(sql, params)) {
+    sql.append(table).append(" SET ").append(colonne).append(" = ").append(colonne).append(" WHERE ");
+    const char* version = surveille_ && memoire && !entame_ && en_attente_.empty() ? pilote().version_de_ligne() : nullptr;
+    if (version && ecritures_groupees::s_ecrivent(where, params)) {
+        const std::string lignes = " FROM " + std::string(table) + " WHERE " + std::string(where);
+        surveillees_.push_back(
+            {.ecriture = sql.append("(").append(where).append(")"),
+             .versions = {avec_page(std::string("SELECT id, ") + version + lignes, {SURVEILLEES_MAX + 1, {}}), params},
+             .params = params});
+    } else if (est_differee(sql.append(where), params)) {
         differer({.sql = sql, .params = params});
     } else {
         Execution execution(pret(sql), sql);

@@ -21,9 +21,12 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 struct EcritureDifferee;  // a writing that is held back, `db/ecritures_groupees.h`
+struct LectureDifferee;
+struct VoieDirecte;  // `db/lectures_groupees.h`
 class Pilote;        // one engine's connection, `db/pilote.h`
 class QueryBuilder;  // `db/query_builder.h`
 
@@ -68,6 +71,12 @@ struct Page {
     std::optional<std::int64_t> offset;
 };
 
+/// A question with its values, for who names it before it is asked.
+struct Question {
+    std::string sql;
+    Params params = {};
+};
+
 /// How many rows a statement changed, which a server may only be asked when it is read.
 class Modifiees {
 public:
@@ -104,6 +113,11 @@ public:
     std::optional<Row> fetch_one(std::string_view sql, const Params& params = {});
     /// The first column of the first row; null when there is no row.
     Value fetch_scalar(std::string_view sql, const Params& params = {});
+    std::vector<Row> fetch_all(const Question& question) { return fetch_all(question.sql, question.params); }
+    std::optional<Row> fetch_one(const Question& question) { return fetch_one(question.sql, question.params); }
+    /// What is about to be asked, within a `LecturesGroupees`: the first of these questions takes the others with it. Nothing
+    /// depends on it: what isn't named is asked by itself.
+    void prevoir(const std::vector<Question>& questions);
     /// Hands over row after row without keeping them; `fonction` returns false to stop. For exports and long walks.
     void parcourir(std::string_view sql, const Params& params, const std::function<bool(const Row&)>& fonction);
     /// The rows of `table` whose `colonne` is one of `valeurs`; none when the list is empty.
@@ -150,7 +164,12 @@ public:
     template <typename Fonction>
     auto bloc_repris(Fonction&& fonction) -> decltype(fonction()) {
         if (profondeur_ > 0) return bloc(fonction);  // the outer one is
-        return recommencer([&] { return bloc(fonction); });
+        bool premier = true;
+        return recommencer([&] {
+            const std::lock_guard verrou(verrou_);
+            surveille_ = std::exchange(premier, false);
+            return bloc(fonction);
+        });
     }
     template <typename Fonction>
     static auto recommencer(Fonction&& fonction) -> decltype(fonction()) {
@@ -237,15 +256,20 @@ private:
     Pilote& pilote();
     Pilote& pret(std::string_view sql);
     void commencer();
-    void transmettre(bool valider, bool par_l_auteur = false);
+    void transmettre(bool valider, bool par_l_auteur = false, LectureDifferee* lecture = nullptr);
     void vider();
     void differer(EcritureDifferee ecriture);
     static void abandonner(const std::vector<EcritureDifferee>& ecritures);
     bool est_differee(std::string_view sql, const Params& params) const;
     bool peut_reprendre() const;
     void preparer_temoin();
+    bool a_temoigne();
+    void surveiller();
+    void tenir_les_surveillees();
+    void cesser_de_surveiller();
     void temoigner();
     void exiger_ecriture();
+    VoieDirecte voie_directe();
     template <typename Fonction>
     void lire(std::string_view sql, const Params& params, Fonction&& fonction);
     Value inserer(std::string_view table, const Row& data, std::string_view pk, bool remplacer);
@@ -259,9 +283,19 @@ private:
     const Row params_;
     std::unique_ptr<Pilote> pilote_;
     mutable std::recursive_mutex verrou_;
-    int profondeur_ = 0;                                    // of nested blocks
-    bool entame_ = false;                                   // the server knows of the open block
-    std::vector<EcritureDifferee> en_attente_;              // what it has not been sent of it
+    int profondeur_ = 0;   // of nested blocks
+    bool entame_ = false;  // the server knows of the open block
+    /// Rows that the open block will hold once it writes: until then it knows by their versions whether somebody changed them.
+    struct Surveillance {
+        std::string ecriture;  // what holds them
+        Question versions;
+        Params params;
+        std::optional<std::vector<Row>> lues = {};
+    };
+    std::vector<Surveillance> surveillees_;
+    bool surveille_ = false;                    // the open block may do so: it is done again when somebody did
+    bool lit_les_versions_ = false;             // with the question that is being asked
+    std::vector<EcritureDifferee> en_attente_;  // what it has not been sent of it
     std::size_t octets_en_attente_ = 0;
     std::chrono::steady_clock::time_point prochain_essai_;  // to open a lost connection again
     std::map<std::string, Table, std::less<>> tables_;

@@ -49,9 +49,13 @@ std::size_t rang_de(std::span<const EcritureDifferee> toutes, std::size_t avant,
 
 }  // namespace
 
+bool s_ecrivent(std::string_view sql, const Params& params) {
+    return std::ranges::all_of(params, convient) && marques(sql) == params.size();
+}
+
 bool conviennent(std::string_view sql, const Params& params) {
     return (sql.starts_with("INSERT INTO ") || sql.starts_with("UPDATE ") || sql.starts_with("DELETE FROM ")) &&
-           !sql.starts_with("UPDATE OR ") && std::ranges::all_of(params, convient) && marques(sql) == params.size();
+           !sql.starts_with("UPDATE OR ") && s_ecrivent(sql, params);
 }
 
 std::string en_texte(std::span<const EcritureDifferee> toutes, std::size_t rang,

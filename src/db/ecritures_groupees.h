@@ -39,12 +39,23 @@ struct EcritureDifferee {
     Params params;
     std::string cle = {};      // the column that the answer gives; else it counts rows
     bool facultative = false;  // refused, it is left out
+    int trouvees = -1;         // the rows that it must find, else the block gives way
     std::shared_ptr<ReponseAttendue> reponse = {};
+};
+
+/// A question that travels with the writings before it.
+struct LectureDifferee {
+    std::string sql;
+    Params params;
+    std::vector<Row> lignes = {};
+    bool atteinte = false;  // they are written: what is refused is the question
 };
 
 namespace ecritures_groupees {
 
-/// Whether these can be written as text among others.
+/// Whether these values can be written as text.
+bool s_ecrivent(std::string_view sql, const Params& params);
+/// Whether this is a writing that can stand as text among others.
 bool conviennent(std::string_view sql, const Params& params);
 /// The statement with its values in it. `variable` names the answer to an earlier writing of the same journey, by its rank.
 std::string en_texte(std::span<const EcritureDifferee> toutes, std::size_t rang,

@@ -76,13 +76,17 @@ Demande demander_pour_tous(const Memoire& m, const RequeteAnalysee& q, const std
             siennes.emplace_back(voulues, std::vector<Value>(ligne.valeurs().begin(), ligne.valeurs().end() - 1));
         }
     };
-    return {std::move(texte), std::move(valeurs), false, sql + CLE, ranger};
+    return {std::move(texte), std::move(valeurs), false, sql + "…", ranger};
 }
 
 }  // namespace
 
 bool porte_sur_une_cle(const Memoire& m, const RequeteAnalysee& q, const Params& params) {
     return place_de_la_cle(m, q, params) < params.size();
+}
+
+bool est_gardee(const Memoire& m, const RequeteAnalysee& q, const Params& params, bool en_bloc) {
+    return q.reglages || (en_bloc && q.lit) || porte_sur_une_cle(m, q, params);
 }
 
 std::string question_de_version(const Memoire& m) {
@@ -103,7 +107,7 @@ Reponses& reponses(Memoire& m, const Connus& connus, RequeteAnalysee& q, bool ga
 Demande demander(Memoire& m, const Connus& connus, const std::string& sql, const Params& params, bool en_bloc) {
     RequeteAnalysee& q = analysee(m, sql);
     const bool cle = porte_sur_une_cle(m, q, params);
-    Reponses& connues = reponses(m, connus, q, cle || en_bloc);
+    Reponses& connues = reponses(m, connus, q, est_gardee(m, q, params, en_bloc));
     if (cle && m.cles.size() > 1) return demander_pour_tous(m, q, sql, params, place_de_la_cle(m, q, params), connues);
     return {sql, params, q.bornee, sql,
             [&connues, la_leur = cle_de(sql, params)](const std::vector<Row>& lues) { connues[la_leur] = lues; }};

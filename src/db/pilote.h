@@ -64,8 +64,13 @@ public:
     virtual Value derniere_cle() = 0;
 
     /// Writes these in the transaction, which it may begin first and commit last, and gives their answers; in as few journeys as
-    /// the engine can. Only a server is given any.
-    virtual void envoyer(std::vector<EcritureDifferee>& ecritures, bool commence, bool valide) = 0;
+    /// the engine can. Only a server is given any. `ensuite`: a question that comes with them, where `lit_ensuite`.
+    virtual void envoyer(std::vector<EcritureDifferee>& ecritures, bool commence, bool valide, LectureDifferee* ensuite) = 0;
+    virtual bool lit_ensuite() const { return false; }
+    /// The column that changes whenever a row is written; none where rows are held as soon as a block looks at them.
+    virtual const char* version_de_ligne() const { return nullptr; }
+    /// A writing that stands alone takes one journey when it is sent as a block.
+    virtual bool ecrit_en_bloc() const { return false; }
     virtual void annuler() noexcept = 0;
     /// False once the engine has itself undone the transaction, as some errors make it do.
     virtual bool en_transaction() const = 0;
@@ -79,8 +84,9 @@ public:
     /// Ends what is being read, from another thread and without waiting; nothing where the engine can't.
     virtual void interrompre() noexcept {}
 
-    int en_cours = 0;       // statements being run or read
-    bool a_manque = false;  // one of several writings was refused: who knows what else of the block is missing
+    int en_cours = 0;        // statements being run or read
+    bool a_manque = false;   // one of several writings was refused: who knows what else of the block is missing
+    std::vector<long> cede;  // it gave way to another station then, in the engine's codes
     const std::shared_ptr<ReglagesConnus> reglages = std::make_shared<ReglagesConnus>();
 
     // Dialect: see the functions of the same names in DatabaseWorker.

@@ -5,6 +5,7 @@
 #include "db/firebird_client.h"
 #include "db/pilote.h"
 #include "db/script_sql.h"
+#include "utils/fils.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -22,10 +23,12 @@ namespace {
 
 constexpr int DELAI_CONNEXION = 20;  // seconds
 constexpr unsigned char ATTENTE_VERROU = 5;
-constexpr unsigned TEXTE_MAX = 32765;          // bytes; a longer one travels as a blob
-constexpr unsigned TEXTE_COURT = 2000;         // bytes, of four a character
-constexpr std::size_t AVANCE_MAX = 500;        // rows
-constexpr int TABLES_MAX = 100;                // named by the writings of one block, which takes 255 and counts some twice
+constexpr unsigned TEXTE_MAX = 32765;    // bytes; a longer one travels as a blob
+constexpr unsigned TEXTE_COURT = 2000;   // bytes, of four a character
+constexpr std::size_t AVANCE_MAX = 500;  // rows
+constexpr int TABLES_MAX = 100;          // named by the writings of one block, which takes 255 and counts some twice
+constexpr std::chrono::seconds PORTEUSE_MAX{20};
+constexpr long CONFLIT = 335544451;            // isc_update_conflict
 constexpr std::size_t MOTIF_MAX = 8000;        // bytes of a searched pattern
 constexpr unsigned UTF8 = 4, UNICODE_FSS = 3;  // alphabets
 // Absent from the headers of the clients before 4.
@@ -50,8 +53,8 @@ public:
     unsigned taille() const { return static_cast<unsigned>(size()); }
 };
 
-/// The connection with its transactions: one that reads for as long as the connection lives, and one for each block.
-/// Both see at every statement what other stations committed; the first holds nothing back on the server.
+/// The connection with its transactions: one that reads for as long as the connection lives, and one for each block that comes
+/// in several parts. Both see at every statement what other stations committed; the first holds nothing back on the server.
 struct Connexion {
     Statut statut;
     fb::IAttachment* base = nullptr;
@@ -83,6 +86,45 @@ void annuler_transaction(Statut& statut, fb::ITransaction*& transaction) noexcep
     }
     transaction = nullptr;
 }
+
+/// Blocks that come whole each run in a transaction of their own, which the server begins and ends by itself. It does so within
+/// another one, kept for the next block: that one reads and writes nothing itself, so it holds no row and no table. But a server
+/// may keep all versions of rows that came since it began: it ends soon, whether its station works or not.
+class Porteuse {
+public:
+    explicit Porteuse(Connexion& c) : c_(c) {}
+    ~Porteuse() {
+        const Garde::Attente attente(c_.statut.garde.get());  // the server may be silent
+        fin_ = {};
+    }
+    template <typename Acte>
+    void porter(Acte&& acte) {
+        std::unique_lock verrou(verrou_, std::defer_lock);
+        {
+            const Garde::Attente attente(c_.statut.garde.get());
+            verrou.lock();
+        }
+        if (!transaction_) {
+            transaction_ = c_.demarrer(true);
+            fin_ = lancer_fil("porteuse", [this](const std::stop_token& arret) { terminer(arret); });
+        }
+        acte(transaction_);
+    }
+
+private:
+    void terminer(const std::stop_token& arret) {
+        std::unique_lock verrou(verrou_);
+        reveil_.wait_for(verrou, arret, PORTEUSE_MAX, [] { return false; });
+        Statut statut;  // that of the connection belongs to who works with it
+        annuler_transaction(statut, transaction_);
+    }
+
+    Connexion& c_;
+    std::mutex verrou_;
+    std::condition_variable_any reveil_;
+    fb::ITransaction* transaction_ = nullptr;
+    std::jthread fin_;
+};
 
 void valider_transaction(Statut& statut, fb::ITransaction*& transaction) {
     transaction->commit(&statut);
@@ -561,6 +603,7 @@ public:
         oublier();
         annuler_transaction(c_.statut, c_.bloc);
         annuler_transaction(c_.statut, c_.lecture);
+        porteuse_.reset();
         try {
             c_.base->detach(&c_.statut);
         } catch (const ErreurBase&) {
@@ -577,25 +620,20 @@ public:
     }
     Value derniere_cle() override { return {}; }  // RETURNING gives it
 
-    void envoyer(std::vector<EcritureDifferee>& ecritures, bool commence, bool valide) override {
-        std::string attente;
-        if (commence) {
-            // The time that the server waits goes with the first writings, once it is known to understand it.
-            if (attend_ && !ecritures.empty())
-                attente = attente_de(SILENCE_MAX) + "; ";
-            else
-                attendre_au_plus(SILENCE_MAX);
-            c_.bloc = c_.demarrer(true);
+    void envoyer(std::vector<EcritureDifferee>& ecritures, bool commence, bool valide, LectureDifferee*) override {
+        const bool entier = commence && valide && !ecritures.empty();
+        if (entier && en_une_fois(ecritures) == ecritures.size()) try {
+                return porteuse_->porter([&](fb::ITransaction* porteuse) { ecrire(ecritures, {}, porteuse); });
+            } catch (const ErreurBase& e) {
+                // Others were writing the same rows. Step by step, the server waits for them and goes on.
+                if (e.codes.empty() || e.codes.front() != isc_deadlock) throw;
+            }
+        try {
+            envoyer_par_etapes(ecritures, commence, valide);
+        } catch (const ErreurBase&) {
+            if (entier) annuler();
+            throw;
         }
-        for (std::span<const EcritureDifferee> reste = ecritures; !reste.empty();) {
-            std::size_t nombre = 0;
-            for (int tables = 0; nombre < reste.size() && tables < TABLES_MAX; ++nombre) tables += tables_de(reste[nombre].sql);
-            ecrire(reste.first(nombre), std::exchange(attente, {}));
-            reste = reste.subspan(nombre);
-        }
-        if (!valide) return;
-        valider_transaction(c_.statut, c_.bloc);
-        attendre_au_plus(0);
     }
     void annuler() noexcept override {
         if (!c_.bloc) return;
@@ -603,6 +641,8 @@ public:
         attendre_au_plus(0);
     }
     bool en_transaction() const override { return c_.bloc; }
+    const char* version_de_ligne() const override { return "RDB$RECORD_VERSION"; }
+    bool ecrit_en_bloc() const override { return true; }
     bool est_perdu() const override { return c_.statut.est_perdue(); }
     void interrompre() noexcept override {
         Statut statut;  // that of the connection belongs to who reads
@@ -689,11 +729,40 @@ private:
         return tables;
     }
 
-    /// All of them in one block, which gives back the answers that somebody waits for.
-    void ecrire(std::span<const EcritureDifferee> ecritures, std::string actes) {
+    void envoyer_par_etapes(std::span<const EcritureDifferee> reste, bool commence, bool valide) {
+        std::string attente;
+        if (commence) {
+            // The time that the server waits goes with the first writings, once it is known to understand it.
+            if (attend_ && !reste.empty())
+                attente = attente_de(SILENCE_MAX) + "; ";
+            else
+                attendre_au_plus(SILENCE_MAX);
+            c_.bloc = c_.demarrer(true);
+        }
+        while (!reste.empty()) {
+            const std::size_t nombre = en_une_fois(reste);
+            ecrire(reste.first(nombre), std::exchange(attente, {}));
+            reste = reste.subspan(nombre);
+        }
+        if (!valide) return;
+        valider_transaction(c_.statut, c_.bloc);
+        attendre_au_plus(0);
+    }
+
+    /// How many of them one block takes.
+    static std::size_t en_une_fois(std::span<const EcritureDifferee> ecritures) {
+        std::size_t nombre = 0;
+        for (int tables = 0; nombre < ecritures.size() && tables < TABLES_MAX; ++nombre)
+            tables += tables_de(ecritures[nombre].sql);
+        return nombre;
+    }
+
+    /// All of them in one block, which gives back the answers that somebody waits for. `porteuse`: they are a whole.
+    void ecrire(std::span<const EcritureDifferee> ecritures, std::string actes, fb::ITransaction* porteuse = nullptr) {
         const std::vector<bool> regardees = ecritures_groupees::regardees(ecritures);
         std::string rendues, gardees;
         std::vector<ReponseAttendue*> attendues;
+        std::string suites;  // ends of what depends on rows that were found
         const auto variable = [](std::size_t rang) { return ":c" + std::to_string(rang); };
         for (std::size_t i = 0; i < ecritures.size(); ++i) {
             const EcritureDifferee& e = ecritures[i];
@@ -708,16 +777,25 @@ private:
             }
             if (!e.cle.empty()) sql.append(" RETURNING ").append(e.cle).append(" INTO ").append(variable(i));
             actes.append(e.facultative ? "BEGIN " + sql + "; WHEN ANY DO BEGIN END END " : sql + "; ");
+            if (e.trouvees < 0) continue;
+            actes.append("IF (ROW_COUNT = ").append(std::to_string(e.trouvees)).append(") THEN BEGIN ");
+            suites += "END ";
         }
+        if (!suites.empty()) {
+            rendues.append(rendues.empty() ? "" : ", ").append("fait BIGINT");
+            actes.append("fait = 1; ").append(suites);
+        }
+        if (porteuse) actes = "IN AUTONOMOUS TRANSACTION DO BEGIN " + actes + "END ";
         const std::string texte = "EXECUTE BLOCK " + (rendues.empty() ? "" : "RETURNS (" + rendues + ") ") + "AS " + gardees +
                                   "BEGIN " + actes + (rendues.empty() ? "END" : "SUSPEND; END");
         const auto lancer = [&](fb::IMessageMetadata* forme, void* reponses) {
-            c_.base->execute(&c_.statut, c_.bloc, static_cast<unsigned>(texte.size()), texte.c_str(), 3, nullptr, nullptr, forme,
-                             reponses);
+            c_.base->execute(&c_.statut, porteuse ? porteuse : c_.bloc, static_cast<unsigned>(texte.size()), texte.c_str(), 3,
+                             nullptr, nullptr, forme, reponses);
         };
-        if (attendues.empty()) return lancer(nullptr, nullptr);
-        const Ref<fb::IMetadataBuilder> voulue(maitre()->getMetadataBuilder(&c_.statut, static_cast<unsigned>(attendues.size())));
-        for (unsigned i = 0; i < attendues.size(); ++i) {
+        if (rendues.empty()) return lancer(nullptr, nullptr);
+        const auto nombre = static_cast<unsigned>(attendues.size() + !suites.empty());
+        const Ref<fb::IMetadataBuilder> voulue(maitre()->getMetadataBuilder(&c_.statut, nombre));
+        for (unsigned i = 0; i < nombre; ++i) {
             voulue->setType(&c_.statut, i, SQL_INT64 | 1);
             voulue->setLength(&c_.statut, i, 8);
         }
@@ -725,6 +803,8 @@ private:
         std::vector<unsigned char> reponses(forme->getMessageLength(&c_.statut));
         lancer(forme.get(), reponses.data());
         const auto champs = decrire(c_.statut, forme.get());
+        if (!suites.empty() && lire_octets<short>(reponses.data() + champs.back().place_null))
+            throw ErreurBase(ErreurBase::OCCUPEE, "Des lignes ont changé", {CONFLIT});
         for (std::size_t i = 0; i < attendues.size(); ++i)
             attendues[i]->repondre(lire_octets<std::int64_t>(reponses.data() + champs[i].place));
     }
@@ -752,6 +832,7 @@ private:
     }
 
     Connexion c_;
+    std::unique_ptr<Porteuse> porteuse_ = std::make_unique<Porteuse>(c_);
     const bool serveur_;
     bool attend_ = false;       // the server knows how long to wait
     std::int64_t session_ = 0;  // its number on the server

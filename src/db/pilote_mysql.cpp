@@ -14,7 +14,7 @@
 namespace {
 
 constexpr unsigned long LONGUEUR_SUR_PLACE = 4 * 512;  // bytes; what may be longer leaves the tables that servers keep in memory
-constexpr unsigned OCTETS = 63;                                          // the character set of bytes
+constexpr unsigned OCTETS = 63;                        // the character set of bytes
 constexpr const char* SANS_HATE = "SET SESSION wait_timeout = 2147483";  // a station left open for a night keeps its connection
 const std::string ATTENTE_COURTE = "SET SESSION wait_timeout = " + std::to_string(SILENCE_MAX);
 constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295;
@@ -23,7 +23,7 @@ constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295;
 #define FONCTIONS(X) \
     X(mysql_init) X(mysql_options) X(mysql_real_connect) X(mysql_close) X(mysql_errno) X(mysql_error) X(mysql_real_query) \
     X(mysql_next_result) X(mysql_thread_id) X(mysql_stat) \
-    X(mysql_store_result) X(mysql_free_result) X(mysql_affected_rows) X(mysql_insert_id) X(mysql_num_fields) X(mysql_fetch_fields) \
+    X(mysql_store_result) X(mysql_fetch_row) X(mysql_fetch_lengths) X(mysql_free_result) X(mysql_affected_rows) X(mysql_insert_id) X(mysql_num_fields) X(mysql_fetch_fields) \
     X(mysql_stmt_init) X(mysql_stmt_close) X(mysql_stmt_errno) X(mysql_stmt_error) X(mysql_stmt_prepare) \
     X(mysql_stmt_param_count) X(mysql_stmt_field_count) X(mysql_stmt_result_metadata) X(mysql_stmt_bind_param) \
     X(mysql_stmt_bind_result) X(mysql_stmt_execute) X(mysql_stmt_store_result) X(mysql_stmt_fetch) \
@@ -108,21 +108,62 @@ struct Connexion {
                          {static_cast<long>(code)});
     }
 
-    /// Runs statements without values nor rows; gives the number of rows that the first one changed. `suivre` is told when
-    /// each has run.
-    std::int64_t lancer(std::string_view sql, const std::function<void(std::size_t)>& suivre = {}) {
+    /// Runs statements without values; gives the number of rows that the first one changed. `suivre` is told when each has run,
+    /// and `recevoir` is given the rows of those that have some.
+    std::int64_t lancer(std::string_view sql, const std::function<void(std::size_t)>& suivre = {},
+                        const std::function<void(MYSQL_RES*)>& recevoir = {}) {
         const Garde::Attente attente(garde.get());
         int etat = client().mysql_real_query(base, sql.data(), sql.size());
         if (etat) echouer(client().mysql_errno(base), client().mysql_error(base));
         const auto n = static_cast<std::int64_t>(client().mysql_affected_rows(base));
         for (std::size_t rang = 0; etat == 0; etat = client().mysql_next_result(base), ++rang) {  // less than 0 after the last
             if (suivre) suivre(rang);
-            if (MYSQL_RES* lignes = client().mysql_store_result(base)) client().mysql_free_result(lignes);
+            const std::unique_ptr<MYSQL_RES, decltype(&::mysql_free_result)> lignes(client().mysql_store_result(base),
+                                                                                    client().mysql_free_result);
+            if (lignes && recevoir) recevoir(lignes.get());
         }
         if (etat > 0) echouer(client().mysql_errno(base), client().mysql_error(base));
         return std::max<std::int64_t>(n, 0);
     }
 };
+
+bool est_octets(const MYSQL_FIELD& champ) {
+    return champ.charsetnr == OCTETS &&
+           (champ.type == MYSQL_TYPE_BLOB || champ.type == MYSQL_TYPE_STRING || champ.type == MYSQL_TYPE_VAR_STRING);
+}
+
+Value decimal(std::string_view texte) {
+    if (const auto entier = lire_entier(texte)) return *entier;
+    return lire_reel(texte).value_or(0);
+}
+
+/// The rows of a statement that wasn't prepared: the server writes each value as text.
+std::vector<Row> lire_textes(MYSQL_RES* reponse) {
+    const unsigned n = client().mysql_num_fields(reponse);
+    const MYSQL_FIELD* champs = client().mysql_fetch_fields(reponse);
+    std::vector<std::string> noms;
+    for (unsigned i = 0; i < n; ++i) noms.push_back(minuscules(champs[i].name));
+    const auto colonnes = std::make_shared<Colonnes>(std::move(noms));
+    std::vector<Row> lignes;
+    while (const MYSQL_ROW ligne = client().mysql_fetch_row(reponse)) {
+        const unsigned long* longueurs = client().mysql_fetch_lengths(reponse);
+        std::vector<Value> valeurs(n);
+        for (unsigned i = 0; i < n; ++i) {
+            if (!ligne[i]) continue;
+            const std::string_view texte(ligne[i], longueurs[i]);
+            if (est_octets(champs[i]))
+                valeurs[i] = Octets(texte.begin(), texte.end());
+            else if (champs[i].type == MYSQL_TYPE_FLOAT || champs[i].type == MYSQL_TYPE_DOUBLE)
+                valeurs[i] = lire_reel(texte).value_or(0);
+            else if (IS_NUM(champs[i].type) && champs[i].type != MYSQL_TYPE_TIMESTAMP)
+                valeurs[i] = decimal(texte);
+            else
+                valeurs[i] = texte;
+        }
+        lignes.emplace_back(colonnes, std::move(valeurs));
+    }
+    return lignes;
+}
 
 /// What the server does not prepare.
 class InstructionDirecte : public Instruction {
@@ -272,9 +313,7 @@ private:
                 break;
             default:  // dates come as text too
                 place.est_decimal = champ.type == MYSQL_TYPE_NEWDECIMAL || champ.type == MYSQL_TYPE_DECIMAL;
-                place.est_octets =
-                    champ.charsetnr == OCTETS &&
-                    (champ.type == MYSQL_TYPE_BLOB || champ.type == MYSQL_TYPE_STRING || champ.type == MYSQL_TYPE_VAR_STRING);
+                place.est_octets = est_octets(champ);
                 lien.buffer_type = MYSQL_TYPE_STRING;
                 agrandir(place, 256);
         }
@@ -298,9 +337,7 @@ private:
         }
         const std::string_view texte(place.texte.data(), place.longueur);
         if (place.est_octets) return Octets(texte.begin(), texte.end());
-        if (!place.est_decimal) return texte;
-        if (const auto entier = lire_entier(texte)) return *entier;
-        return lire_reel(texte).value_or(0);
+        return place.est_decimal ? decimal(texte) : Value(texte);
     }
 
     Connexion& c_;
@@ -365,28 +402,39 @@ public:
     }
     Value derniere_cle() override { return c_.cle ? Value(c_.cle) : Value(); }
 
-    void envoyer(std::vector<EcritureDifferee>& ecritures, bool commence, bool valide) override {
+    void envoyer(std::vector<EcritureDifferee>& ecritures, bool commence, bool valide, LectureDifferee* ensuite) override {
         std::vector<std::string> textes;
         std::vector<EcritureDifferee*> suivies;  // what each of them belongs to
         const auto ajouter = [&](std::string sql, EcritureDifferee* ecriture = nullptr) {
             textes.push_back(std::move(sql));
             suivies.push_back(ecriture);
         };
+        const auto variable = [](std::size_t rang) { return "@c" + std::to_string(rang); };
+        std::string question;
+        if (ensuite) {
+            ecritures.push_back({.sql = ensuite->sql, .params = ensuite->params});  // it may name their keys
+            question = ecritures_groupees::en_texte(ecritures, ecritures.size() - 1, variable);
+            ecritures.pop_back();
+        }
         // With each transaction the time that the server waits for this station.
         if (commence) ajouter(ATTENTE_COURTE), ajouter("START TRANSACTION");
         for (std::size_t i = 0; i < ecritures.size(); ++i) {
-            const auto variable = [](std::size_t rang) { return "@c" + std::to_string(rang); };
             std::string sql = ecritures_groupees::en_texte(ecritures, i, variable);
             if (ecritures[i].facultative) sql.insert(6, " IGNORE");
             ajouter(std::move(sql), &ecritures[i]);
             if (!ecritures[i].cle.empty()) ajouter("SET " + variable(i) + " = LAST_INSERT_ID()");
         }
+        if (ensuite) ajouter(std::move(question));
         if (valide) ajouter("COMMIT"), ajouter(SANS_HATE);
         c_.en_transaction = c_.en_transaction || commence;
-        c_.lancer(joindre(textes, "; "), [&](std::size_t rang) {
+        const auto suivre = [&](std::size_t rang) {
             const EcritureDifferee* e = suivies[rang];
             if (e && e->reponse)
                 e->reponse->repondre(e->cle.empty() ? client().mysql_affected_rows(c_.base) : client().mysql_insert_id(c_.base));
+            if (ensuite && rang + 2 == textes.size()) ensuite->atteinte = true;
+        };
+        c_.lancer(joindre(textes, "; "), suivre, [&](MYSQL_RES* lignes) {
+            if (ensuite) ensuite->lignes = lire_textes(lignes);
         });
         if (valide) c_.en_transaction = false;
     }
@@ -398,6 +446,7 @@ public:
             // The connection is lost, and the server undoes by itself.
         }
     }
+    bool lit_ensuite() const override { return true; }
     bool en_transaction() const override { return c_.en_transaction; }
     bool est_perdu() const override { return c_.perdue || (c_.garde && c_.garde->a_coupe()); }
     void succeder_a(const Pilote& perdue) noexcept override {

@@ -183,7 +183,7 @@ public:
     void executer_script(std::string_view texte) override { lancer(std::string(texte).c_str()); }
     Value derniere_cle() override { return sqlite3_last_insert_rowid(base_); }
 
-    void envoyer(std::vector<EcritureDifferee>&, bool commence, bool valide) override {
+    void envoyer(std::vector<EcritureDifferee>&, bool commence, bool valide, LectureDifferee*) override {
         if (commence) {
             exiger_en_place(base_);
             // A block writes: taking the lock at once, it waits for another station instead of failing half-way.

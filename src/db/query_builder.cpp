@@ -91,14 +91,18 @@ std::string QueryBuilder::depuis() const {
     return sql;
 }
 
-std::vector<Row> QueryBuilder::get() {
+Question QueryBuilder::question() const {
     std::string sql = "SELECT " + champs_ + depuis();
     if (!groupe_.empty()) sql.append(" GROUP BY ").append(groupe_);
     if (!having_.empty()) sql.append(" HAVING ").append(having_);
     if (!ordre_.empty()) sql.append(" ORDER BY ").append(ordre_);
     Params params = params_;
     ajouter(params, params_having_);
-    return db_.fetch_all(sql, params, page_);
+    return {page_.limit || page_.offset ? db_.avec_page(sql, page_) : std::move(sql), std::move(params)};
+}
+
+std::vector<Row> QueryBuilder::get() {
+    return db_.fetch_all(question());
 }
 
 std::optional<Row> QueryBuilder::first() {

@@ -26,12 +26,14 @@ public:
     QueryBuilder& limit(std::int64_t n);
     QueryBuilder& offset(std::int64_t n);
 
+    /// What `get` asks, for `DatabaseWorker::prevoir`.
+    Question question() const;
     std::vector<Row> get();
     std::optional<Row> first();
     /// Of all matching rows, whatever the limit.
     std::int64_t count();
     double sum(std::string_view colonne);
-    bool exists();
+    bool exists();  // asks SELECT 1, with a limit of 1
 
 private:
     std::string depuis() const;

@@ -456,3 +456,16 @@ TEST(MagasinSqlite, rien_ne_s_ecrit_dans_un_fichier_qui_en_remplace_un_autre) {
     EXPECT_EQ(compter(params), 1) << "the journal of the other file stays out of this one";
     EXPECT_EQ(compter({{"database", (dossier / "ancienne.db").string()}}), 2);
 }
+
+TEST_P(Magasin, ce_qu_un_poste_a_ecrit_ne_retient_pas_les_autres) {
+    if (db.est_sqlite()) return;
+    db.execute("CREATE TABLE comptes (id INTEGER NOT NULL PRIMARY KEY, solde INTEGER)");
+    const auto poste = base.ouvrir();
+    poste->execute("INSERT INTO comptes (id, solde) VALUES (1, 0)");
+    poste->execute("UPDATE comptes SET solde = 1 WHERE id = 1");
+    db.execute("UPDATE comptes SET solde = solde + 1 WHERE id = 1");
+    db.execute("CREATE INDEX idx_essai ON comptes (solde)");
+    db.execute("ALTER TABLE comptes ADD essai INTEGER");
+    poste->execute("UPDATE comptes SET essai = solde WHERE id = 1");
+    EXPECT_EQ(db.fetch_scalar("SELECT essai FROM comptes"), Value(2));
+}

@@ -4,12 +4,16 @@
 #include "aide/relais_de_test.h"
 #include "db/model_def.h"
 
+#include <thread>
+
 namespace {
 const ModelDef ARTICLES = {.table = "articles", .reglage = true};
-const bool CONNUES = (tables_du_programme = []() -> const std::vector<const ModelDef*>& {
-    static const std::vector<const ModelDef*> tables = {&ARTICLES};
-    return tables;
-}, true);
+const bool CONNUES = (
+    tables_du_programme = []() -> const std::vector<const ModelDef*>& {
+        static const std::vector<const ModelDef*> tables = {&ARTICLES};
+        return tables;
+    },
+    true);
 
 class Groupees : public SurChaqueMoteur {
 protected:
@@ -142,39 +146,102 @@ TEST_P(Groupees, qui_parcourt_des_lignes_connues_peut_ecrire) {
     });
 }
 
-TEST_P(Groupees, ce_que_la_derniere_operation_demandait_vient_avec_la_premiere_question) {
+TEST_P(Groupees, ce_qui_est_nomme_vient_en_un_trajet) {
     if (db.est_sqlite()) return;
     db.execute(
         "CREATE TABLE temoins_ecriture (connexion VARCHAR(40) NOT NULL PRIMARY KEY, ecriture BIGINT, ecrit_le VARCHAR(30))");
     db.execute("INSERT INTO temoins_ecriture (connexion, ecriture) VALUES ('reglages', 0)");
+    db.execute("CREATE TABLE comptes (id INTEGER NOT NULL PRIMARY KEY, solde INTEGER)");
+    db.execute("INSERT INTO comptes (id, solde) VALUES (1, 0)");
     RelaisDeTest relais(base.params());
     DatabaseWorker poste(db.moteur(), relais.params);
-    const auto questions = [](DatabaseWorker& ici, const std::string& code) {
-        std::string reponses = ici.fetch_scalar("SELECT famille FROM articles WHERE code = ?", {code}).texte("-");
-        for (const Row& s : ici.fetch_all("SELECT quantite FROM stocks WHERE article_code = ? ORDER BY quantite DESC", {code}))
-            reponses += " " + s.texte("quantite");
-        reponses += " / " + ici.fetch_scalar("SELECT SUM(quantite) FROM stocks WHERE article_code <> ?", {code}).texte();
-        reponses += " / " + ici.fetch_scalar("SELECT COUNT(*) FROM stocks WHERE quantite > ?", {1}).texte();
+    const auto questions = [](const std::string& code) {
+        return std::vector<Question>{{"SELECT famille FROM articles WHERE code = ?", {code}},
+                                     {"SELECT quantite FROM stocks WHERE article_code = ? ORDER BY quantite DESC", {code}},
+                                     {"SELECT SUM(quantite) AS somme FROM stocks WHERE article_code <> ?", {code}},
+                                     {"SELECT COUNT(*) AS nombre FROM stocks WHERE quantite > ?", {1}}};
+    };
+    const auto reponses = [&](DatabaseWorker& ici, const std::string& code) {
+        std::string reponses;
+        for (const Question& question : questions(code))
+            for (const Row& ligne : ici.fetch_all(question)) reponses += ligne.nom(0) + " " + ligne.valeur(0).texte() + " ";
         return reponses;
     };
     const auto operation = [&](const std::string& code) {
         const LecturesGroupees lectures(poste, {code});
-        std::string reponses = questions(poste, code);
-        poste.bloc([&] {
-            reponses += " | " + questions(poste, code);
+        poste.prevoir(questions(code));
+        std::string lues = reponses(poste, code);
+        poste.bloc_repris([&] {
+            poste.tenir("comptes", "solde", "id = ?", {1});
+            poste.prevoir(questions(code));
+            lues += "| " + reponses(poste, code);
             poste.execute("UPDATE stocks SET quantite = quantite + 1 WHERE article_code = ?", {code});
-            reponses += " | " + questions(poste, code);
+            poste.execute("UPDATE comptes SET solde = solde + 1 WHERE id = 1");
         });
-        return reponses;
+        return lues;
     };
     int trajets = 0;
     for (const char* code : {"RIZ", "RIZ", "SEL", "LAIT", "SEL", "RIZ"}) {
-        const std::string avant = questions(db, code);
+        const std::string avant = reponses(db, code);
         const int deja = relais.trajets;
-        const std::string lues = operation(code);
+        EXPECT_EQ(operation(code), avant + "| " + avant) << code;
         trajets = relais.trajets - deja;
-        EXPECT_EQ(lues, avant + " | " + avant + " | " + questions(db, code)) << code;
         db.execute("UPDATE stocks SET quantite = quantite * 2");  // another station
     }
-    EXPECT_LE(trajets, 9);
+    EXPECT_EQ(trajets, 3) << "named ones, those of the block, and what it writes";
+    EXPECT_EQ(db.fetch_scalar("SELECT solde FROM comptes"), Value(6));
+}
+
+TEST_P(Groupees, un_bloc_ne_compte_pas_avec_ce_qu_un_autre_a_change) {
+    if (db.est_sqlite()) return;
+    db.execute("CREATE TABLE comptes (id INTEGER NOT NULL PRIMARY KEY, solde INTEGER)");
+    db.execute_many("INSERT INTO comptes (id, solde) VALUES (?, ?)", {{1, 0}, {2, 0}});
+    std::vector<std::unique_ptr<DatabaseWorker>> postes;
+    std::vector<std::thread> fils;
+    for (int i = 0; i < 3; ++i) postes.push_back(base.ouvrir());
+    for (auto& poste : postes)
+        fils.emplace_back([&poste = *poste] {
+            for (int fois = 0; fois < 20; ++fois) {
+                const LecturesGroupees lectures(poste);
+                poste.bloc_repris([&] {
+                    poste.tenir("comptes", "solde", "id IN (?, ?)", {1, 2});
+                    const auto solde = poste.fetch_scalar("SELECT SUM(solde) FROM comptes").entier();
+                    poste.update("comptes", {{"solde", solde + 1}}, "id = ?", {1});
+                });
+            }
+        });
+    for (std::thread& fil : fils) fil.join();
+    EXPECT_EQ(db.fetch_scalar("SELECT SUM(solde) FROM comptes"), Value(60));
+}
+
+TEST_P(Groupees, un_bloc_qui_a_cede_n_est_pas_tenu_pour_ecrit) {
+    if (db.est_sqlite()) return;
+    db.execute(
+        "CREATE TABLE temoins_ecriture (connexion VARCHAR(40) NOT NULL PRIMARY KEY, ecriture BIGINT, ecrit_le VARCHAR(30))");
+    db.execute("CREATE TABLE comptes (id INTEGER NOT NULL PRIMARY KEY, solde INTEGER)");
+    db.execute("INSERT INTO comptes (id, solde) VALUES (1, 0)");
+    RelaisDeTest relais(base.params());
+    DatabaseWorker poste(db.moteur(), relais.params);
+    int attendu = 0;
+    for (int perdue = 0; perdue <= 8; ++perdue) {  // the answer to this request, and its connection
+        bool autre = db.est_firebird();            // where nobody waits for rows that are only watched
+        relais.perdre_la_reponse(perdue);
+        try {
+            const LecturesGroupees lectures(poste);
+            poste.bloc_repris([&] {
+                poste.tenir("comptes", "solde", "id = ?", {1});
+                const auto solde = poste.fetch_scalar("SELECT solde FROM comptes WHERE id = ?", {1}).entier();
+                if (std::exchange(autre, false)) {
+                    db.execute("UPDATE comptes SET solde = solde + 10 WHERE id = 1");
+                    attendu += 10;
+                }
+                poste.update("comptes", {{"solde", solde + 1}}, "id = ?", {1});
+            });
+            ++attendu;
+        } catch (const ErreurBase& e) {
+            EXPECT_EQ(e.genre, ErreurBase::CONNEXION) << e.what();
+        }
+        relais.perdre_la_reponse(0);
+        ASSERT_EQ(db.fetch_scalar("SELECT solde FROM comptes"), Value(attendu)) << "lost the answer to request " << perdue;
+    }
 }

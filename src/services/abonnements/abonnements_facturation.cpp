@@ -87,12 +87,12 @@ Echeance decrire(const Row& abonnement, const Periode& periode) {
 }
 
 /// The contracts that may owe periods: one that was terminated still owes those that began before.
-std::vector<Row> contrats(DatabaseWorker& db, const Filtre& filtre) {
+Question question_contrats(DatabaseWorker& db, const Filtre& filtre) {
     auto requete = db.table("abonnements");
     requete.where_in("statut", {"ACTIF", "RESILIE"}).order_by("numero");
     if (filtre.sens) requete.where("sens", "=", nom_sens(*filtre.sens));
     if (filtre.abonnement) requete.where("id", "=", filtre.abonnement);
-    return requete.get();
+    return requete.question();
 }
 
 /// The period that is asked for, or why it can't be billed.
@@ -161,14 +161,16 @@ Bilan::Facture facturer_une(DatabaseWorker& db, const Row& abonnement, const Dat
 
 std::vector<Echeance> echeances_a_facturer(DatabaseWorker& db, const Filtre& filtre) {
     const LecturesGroupees reglages(db);
+    const Question contrats = question_contrats(db, filtre), articles = {"SELECT DISTINCT article_code FROM lignes_abonnements"};
+    db.prevoir({contrats, articles, abonnements_periodes::question_traitees()});
     exiger_consultation(db);
     const Date jusqu_au = filtre.jusqu_au.value_or(Date::aujourdhui());
-    const auto abonnements = contrats(db, filtre);
+    const auto abonnements = db.fetch_all(contrats);
     auto traitees =
         filtre.abonnement ? abonnements_periodes::traitees(db, Params{filtre.abonnement}) : abonnements_periodes::traitees(db);
     Params cles;
     for (const Row& a : abonnements) cles.insert(cles.end(), {a["id"], a["tiers_id"]});
-    for (const Row& l : db.fetch_all("SELECT DISTINCT article_code FROM lignes_abonnements")) cles.push_back(l["article_code"]);
+    for (const Row& l : db.fetch_all(articles)) cles.push_back(l["article_code"]);
     const LecturesGroupees lectures(db, cles);
     Taxes taxes(db);
     std::vector<Echeance> dues;
@@ -197,7 +199,8 @@ std::int64_t nombre_a_facturer(DatabaseWorker& db, const Date& jusqu_au) {
     exiger_consultation(db);
     auto traitees = abonnements_periodes::traitees(db);
     std::int64_t nombre = 0;
-    for (const Row& a : contrats(db, {})) nombre += std::ssize(Calendrier(a).dues(traitees[a.entier("id")], jusqu_au));
+    for (const Row& a : db.fetch_all(question_contrats(db, {})))
+        nombre += std::ssize(Calendrier(a).dues(traitees[a.entier("id")], jusqu_au));
     return nombre;
 }
 

@@ -31,8 +31,12 @@ void noter(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode, 
 
 }  // namespace
 
+Question question_traitees() {
+    return {"SELECT abonnement_id, periode_debut FROM echeances_abonnements"};
+}
+
 std::unordered_map<std::int64_t, Traitees> traitees(DatabaseWorker& db) {
-    return grouper(db.fetch_all("SELECT abonnement_id, periode_debut FROM echeances_abonnements"));
+    return grouper(db.fetch_all(question_traitees()));
 }
 
 std::unordered_map<std::int64_t, Traitees> traitees(DatabaseWorker& db, const Params& abonnements) {

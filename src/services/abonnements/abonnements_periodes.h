@@ -21,6 +21,7 @@ using abonnements_calendrier::Traitees;
 
 /// Of each contract, or of some of them.
 std::unordered_map<std::int64_t, Traitees> traitees(DatabaseWorker& db);
+Question question_traitees();
 std::unordered_map<std::int64_t, Traitees> traitees(DatabaseWorker& db, const Params& abonnements);
 Traitees traitees(DatabaseWorker& db, std::int64_t abonnement);
 

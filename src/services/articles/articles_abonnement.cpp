@@ -38,10 +38,17 @@ std::string liste(const std::set<std::string>& codes) {
 
 }  // namespace
 
+Question question_reserve(DatabaseWorker& db, std::string_view article_code) {
+    return db.table("articles")
+        .select("1")
+        .where("code", "=", article_code)
+        .where_raw("NOT " + articles_model::hors_abonnement())
+        .limit(1)
+        .question();
+}
+
 std::string motif_reserve(DatabaseWorker& db, std::string_view article_code) {
-    if (article_code.empty() ||
-        !db.table("articles").where("code", "=", article_code).where_raw("NOT " + articles_model::hors_abonnement()).exists())
-        return {};
+    if (article_code.empty() || !db.fetch_one(question_reserve(db, article_code))) return {};
     return tr("« {code} » est un article d'abonnement : il ne se facture que par un abonnement.", {{"code", article_code}});
 }
 

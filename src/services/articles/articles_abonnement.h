@@ -13,6 +13,7 @@ namespace articles_abonnement {
 /// Why the article may not enter a document, a stock movement or a ticket; empty when it may. For codes that somebody
 /// typed or scanned: an article that a stored line names is read without asking.
 std::string motif_reserve(DatabaseWorker& db, std::string_view article_code);
+Question question_reserve(DatabaseWorker& db, std::string_view article_code);
 /// Throws it.
 void exiger_hors_abonnement(DatabaseWorker& db, std::string_view article_code);
 

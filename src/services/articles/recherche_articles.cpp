@@ -34,13 +34,17 @@ Article remplir(const Row& a) {
             .stock_disponible = a.reel("stock_disponible")};
 }
 
+Question exacte(const std::string& champs, const std::string& colonne, std::string_view valeur, const std::string& conditions) {
+    return {"SELECT " + champs + ", " + colonne + " AS cherche FROM articles a WHERE " + colonne + " = ?" + conditions, {valeur}};
+}
+
 /// The article whose `colonne` is this text: as written, which an index answers at once, else in another case.
 std::optional<Article> trouver(DatabaseWorker& db, const std::string& champs, const std::string& colonne, std::string_view valeur,
                                const std::string& conditions = {}) {
-    const std::string debut = "SELECT " + champs + ", " + colonne + " AS cherche FROM articles a WHERE ";
-    if (const auto exact = db.fetch_one(debut + colonne + " = ?" + conditions, {valeur})) return remplir(*exact);
+    if (const auto exact = db.fetch_one(exacte(champs, colonne, valeur, conditions))) return remplir(*exact);
     if (minuscules(valeur) == majuscules(valeur)) return {};  // digits have no case
     std::optional<Article> trouve;
+    const std::string debut = "SELECT " + champs + ", " + colonne + " AS cherche FROM articles a WHERE ";
     db.parcourir(debut + db.like_expr(colonne) + conditions, {valeur}, [&](const Row& row) {
         if (minuscules(row.texte("cherche")) == minuscules(valeur)) trouve = remplir(row);  // "%" is no pattern here
         return !trouve;
@@ -61,15 +65,24 @@ std::optional<Article> designer(DatabaseWorker& db, std::string_view valeur, std
     return article;
 }
 
+const std::string ACTIF = "a.est_actif = 1 AND " + articles_model::hors_abonnement("a");
+
 }  // namespace
+
+Question question(std::string_view code) {
+    return exacte(COLONNES, "a.code", code, {});
+}
+
+Question question_cherche(std::string_view valeur) {
+    return exacte(COLONNES + ", " + STOCK, "a.code", rogner(valeur), " AND " + ACTIF);
+}
 
 std::optional<Article> lire(DatabaseWorker& db, std::string_view code) {
     return trouver(db, COLONNES, "a.code", code);
 }
 
 std::optional<Article> chercher_article(DatabaseWorker& db, std::string_view valeur, Sens sens) {
-    return designer(db, valeur, {"a.code", "a.code_barre"}, "a.est_actif = 1 AND " + articles_model::hors_abonnement("a"),
-                    COLONNES + ", " + STOCK, sens);
+    return designer(db, valeur, {"a.code", "a.code_barre"}, ACTIF, COLONNES + ", " + STOCK, sens);
 }
 
 std::optional<Article> designe_par(DatabaseWorker& db, std::string_view valeur, std::initializer_list<const char*> colonnes,

@@ -22,11 +22,15 @@ struct Article {
 
 /// By its code, in any case of letters, in use or not.
 std::optional<Article> lire(DatabaseWorker& db, std::string_view code);
+/// What it asks, for `DatabaseWorker::prevoir`.
+Question question(std::string_view code);
 
 // The searches leave out the articles no longer in use.
 
 /// The article whose code, else barcode, is this text; else the one whose packaging has it.
 std::optional<Article> chercher_article(DatabaseWorker& db, std::string_view valeur, Sens sens = Sens::VENTE);
+/// What it asks first.
+Question question_cherche(std::string_view valeur);
 
 /// The same for who looks in columns of his own, the first one first, among the `articles a` of a condition. Knows no stock.
 std::optional<Article> designe_par(DatabaseWorker& db, std::string_view valeur, std::initializer_list<const char*> colonnes,

@@ -56,6 +56,13 @@ PrixTicket::PrixTicket(DatabaseWorker& db, std::string_view client_code)
     if (modules_optionnels::facturation_ouverte(db)) promotions_.emplace(db, db.maintenant_serveur().substr(0, 10));
 }
 
+std::vector<Question> PrixTicket::questions(const std::string& article_code) const {
+    auto questions = taxes_service::TaxeResolver::questions(Sens::VENTE, article_code);
+    questions.push_back(articles_abonnement::question_reserve(db_, article_code));
+    questions.push_back(remises_.question(article_code));
+    return questions;
+}
+
 const PrixArticle& PrixTicket::prix(const std::string& article_code, std::int64_t conditionnement_id) {
     const std::pair cle(article_code, conditionnement_id);
     const auto connu = connus_.find(cle);

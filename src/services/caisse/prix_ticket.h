@@ -69,6 +69,8 @@ public:
     std::string client_code() const { return client_.texte("code"); }
     std::string client_nom() const { return client_.texte("raison_sociale"); }
 
+    /// What prices ask about an article, for `DatabaseWorker::prevoir`.
+    std::vector<Question> questions(const std::string& article_code) const;
     /// Refuses an article that the till does not sell.
     const PrixArticle& prix(const std::string& article_code, std::int64_t conditionnement_id = 0);
     LigneCalculee ligne(const LignePanier& demande);

@@ -120,8 +120,12 @@ void clore_automatique(DatabaseWorker& db, const Value& caisse_id) {
 
 }  // namespace
 
+Question question(DatabaseWorker& db, std::int64_t session_id) {
+    return db.table("sessions_caisse").where("id", "=", session_id).limit(1).question();
+}
+
 Row lire(DatabaseWorker& db, std::int64_t session_id) {
-    if (auto session = db.table("sessions_caisse").where("id", "=", session_id).first()) return std::move(*session);
+    if (auto session = db.fetch_one(question(db, session_id))) return std::move(*session);
     refuser_introuvable();
 }
 

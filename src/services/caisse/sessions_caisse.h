@@ -20,6 +20,8 @@ inline constexpr const char *ENTREE = "ENTREE", *SORTIE = "SORTIE";  // `type_mo
 
 /// Refuses a key that names none.
 Row lire(DatabaseWorker& db, std::int64_t session_id);
+/// What it asks, for `DatabaseWorker::prevoir`.
+Question question(DatabaseWorker& db, std::int64_t session_id);
 /// What the drawer should hold now.
 double solde(DatabaseWorker& db, std::int64_t session_id);
 /// What a register's drawer was left with: the float of its next session.

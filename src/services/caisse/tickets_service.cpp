@@ -37,6 +37,11 @@ Value ou_nul(std::string_view texte) {
 
 // Stock --------------------------------------------------------------------------------------------------------------------
 
+/// Answered for an article that has a stock.
+Question question_suivi(std::string_view article_code) {
+    return {"SELECT a.code FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a"), {article_code}};
+}
+
 /// What really leaves the depot: components instead of kits, and only articles that have a stock.
 Besoins besoins(DatabaseWorker& db, const std::vector<LigneCalculee>& lignes) {
     Besoins tous, suivis;
@@ -46,8 +51,7 @@ Besoins besoins(DatabaseWorker& db, const std::vector<LigneCalculee>& lignes) {
              articles_composes_service::exploser(db, ligne.article_code, ligne.quantite * ligne.coefficient_stock))
             tous.ajouter(besoin.code, besoin.quantite);
     for (const auto& [article, quantite] : tous)
-        if (db.fetch_one("SELECT a.code FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a"), {article}))
-            suivis.ajouter(article, quantite);
+        if (db.fetch_one(question_suivi(article))) suivis.ajouter(article, quantite);
     return suivis;
 }
 
@@ -80,6 +84,15 @@ Besoins a_sortir(DatabaseWorker& db, const std::vector<LigneCalculee>& lignes, c
 }
 
 // Writing ------------------------------------------------------------------------------------------------------------------
+
+/// What a sale asks about each of its articles before anything is held.
+std::vector<Question> questions(const PrixTicket& prix, const std::string& article, const std::string& depot) {
+    auto questions = prix.questions(article);
+    std::ranges::move(mouvements_service::questions(article, depot), std::back_inserter(questions));
+    questions.push_back(articles_composes_service::question_composants(article));
+    questions.push_back(question_suivi(article));
+    return questions;
+}
 
 /// A sale that nothing refuses any more, with its numbers.
 struct Prete {
@@ -164,6 +177,10 @@ Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
         const std::int64_t session_id = vente.session.entier("id");
         sessions_caisse::retenir(db, session_id);
         lots_service::retenir(db, vente.besoins.articles());
+        std::vector<Question> questions = {sessions_caisse::question(db, session_id)};
+        for (const std::string& article : vente.besoins.articles())
+            std::ranges::move(mouvements_service::questions(article, vente.depot), std::back_inserter(questions));
+        db.prevoir(questions);
         const Row session = poste_de_vente::session_ouverte(db, session_id);
         exiger_stock(db, vente.besoins, vente.depot);
 
@@ -230,11 +247,14 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
     Params articles;
     for (const LignePanier& ligne : vente.lignes) articles.emplace_back(ligne.article_code);
     const LecturesGroupees lectures(db, articles);
+    db.prevoir({sessions_caisse::question(db, vente.session_id), numerotation::question(db, "TICKET_POS")});
     const Acte acte = poste_de_vente::exiger_vente(db);
     if (db.in_transaction()) throw ErreurMetier(tr("Une vente ne s'enregistre pas dans une transaction ouverte."));
     Prete prete{.session = poste_de_vente::session_ouverte(db, vente.session_id)};
     if (vente.lignes.empty()) throw ErreurMetier::saisie(tr("Le ticket est vide."));
     PrixTicket prix(db, vente.client_code);
+    prete.depot = poste_de_vente::depot(db, prete.session.entier("caisse_id"));
+    db.prevoir(questions(prix, vente.lignes.front().article_code, prete.depot));
     prete.lignes = prix.lignes(vente.lignes);
     if (const double total = totaux(prete.lignes).total_ttc; vente.annonce && arrondi(total - *vente.annonce, 2) != 0)
         throw ErreurMetier::conflit(tr("Un prix vient de changer : le ticket fait maintenant {total}, et non {annonce}.",
@@ -243,7 +263,6 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
     prete.client_nom = prix.client_nom();
     prete.notes = rogner(vente.notes);
     prete.encaissement = monnaie::compter(db, vente.paiements, totaux(prete.lignes).total_ttc);
-    prete.depot = poste_de_vente::depot(db, prete.session.entier("caisse_id"));
     prete.besoins = a_sortir(db, prete.lignes, prete.depot);
     prete.caissier = caissiers::de_la_vente(db, prete.session.entier("caisse_id"), vente.caissier_login);
 

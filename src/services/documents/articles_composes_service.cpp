@@ -54,19 +54,32 @@ void descendre(DatabaseWorker& db, const BesoinComposant& article, bool inclure_
 
 }  // namespace
 
+Question question_compose(DatabaseWorker& db, std::string_view article_code) {
+    return db.table("articles")
+        .select("1")
+        .where("code", "=", article_code)
+        .where("type_article", "=", TYPE_COMPOSE)
+        .limit(1)
+        .question();
+}
+
 bool est_compose(DatabaseWorker& db, std::string_view article_code) {
-    return db.table("articles").where("code", "=", article_code).where("type_article", "=", TYPE_COMPOSE).exists();
+    return db.fetch_one(question_compose(db, article_code)).has_value();
 }
 
 // The composition ---------------------------------------------------------------------------------------------
 
+Question question_composants(std::string_view article_code) {
+    return {
+        "SELECT c.*, a.designation, a.type_article, a.prix_achat_ht, a.prix_revient, a.prix_vente_ht,"
+        " a.unite_vente_code FROM articles_composes c LEFT JOIN articles a ON a.code = c.composant_code"
+        " WHERE c.article_compose_code = ? ORDER BY c.ordre, c.composant_code",
+        {article_code}};
+}
+
 std::vector<Composant> composants(DatabaseWorker& db, std::string_view article_code, bool inclure_optionnels) {
     std::vector<Composant> liste;
-    for (const Row& c :
-         db.fetch_all("SELECT c.*, a.designation, a.type_article, a.prix_achat_ht, a.prix_revient, a.prix_vente_ht,"
-                      " a.unite_vente_code FROM articles_composes c LEFT JOIN articles a ON a.code = c.composant_code"
-                      " WHERE c.article_compose_code = ? ORDER BY c.ordre, c.composant_code",
-                      {article_code}))
+    for (const Row& c : db.fetch_all(question_composants(article_code)))
         if (inclure_optionnels || !c.vrai("est_optionnel"))
             liste.push_back({.code = c.texte("composant_code"),
                              .quantite = c.reel("quantite"),

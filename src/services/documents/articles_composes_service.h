@@ -20,6 +20,7 @@ public:
 };
 
 bool est_compose(DatabaseWorker& db, std::string_view article_code);
+Question question_compose(DatabaseWorker& db, std::string_view article_code);
 
 // The composition ---------------------------------------------------------------------------------------------
 
@@ -37,6 +38,7 @@ struct Composant {
 };
 /// One level: a component may be a kit itself.
 std::vector<Composant> composants(DatabaseWorker& db, std::string_view article_code, bool inclure_optionnels = true);
+Question question_composants(std::string_view article_code);
 
 /// Throws a CompositionInvalide when the kit can't have this component.
 void valider_composant(DatabaseWorker& db, std::string_view article_code, std::string_view composant_code, double quantite);

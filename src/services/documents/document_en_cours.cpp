@@ -6,7 +6,9 @@
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
+#include "services/articles/articles_abonnement.h"
 #include "services/articles/conditionnements_service.h"
+#include "services/documents/articles_composes_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/ecriture_lignes.h"
 #include "services/documents/fin_document.h"
@@ -109,6 +111,7 @@ void DocumentEnCours::mettre(const Row& colonnes) {
     if (!colonnes.est_vide("date_document")) prix_.changer_date(colonnes.texte("date_document").substr(0, 10));
     if (prix_.sens() == Sens::ACHAT) return;
     if (etat_.entete["tiers_id"] != avant) {
+        if (numero_.empty()) db_.prevoir({numerotation::question(db_, type_)});  // with the client
         prix_.changer_client(etat_.client = client_de(db_, type_, etat_.entete["tiers_id"]));
         if (!convenus_) {
             const double pied = std::min(prix_.pied(), prix_.plafond_pied());
@@ -168,6 +171,17 @@ void DocumentEnCours::chiffrer(LigneDocument& ligne, const LigneDocument* ancien
     const bool accordee = ancienne && ancienne->article_code == ligne.article_code;
     avertir(prix_.borner(ligne, accordee ? std::optional(net(*ancienne)) : std::nullopt));
     prix_.taxer(ligne);
+}
+
+std::vector<Question> DocumentEnCours::questions(DatabaseWorker& db, const std::string& type_document,
+                                                 const std::string& client_code, const std::string& article_code) {
+    auto questions = PrixDocument::questions(db, sens_de(type_document), client_code, article_code);
+    for (Question& question :
+         std::vector{articles_abonnement::question_reserve(db, article_code),
+                     articles_composes_service::question_compose(db, article_code),
+                     lots_service::question_disponible(article_code), numerotation::question(db, type_document)})
+        questions.push_back(std::move(question));
+    return questions;
 }
 
 LigneDocument DocumentEnCours::ligne(std::string_view article_code, double quantite) {
@@ -247,6 +261,7 @@ void DocumentEnCours::enregistrer(const Accord& accord) {
     for (const LigneDocument& ligne : etat_.lignes)
         if (!ligne.id) articles.emplace_back(ligne.article_code);
     const LecturesGroupees lectures(db_, articles);
+    if (numero_.empty()) db_.prevoir({numerotation::question(db_, type_)});
     try {
         reserver(accord);
         bloc([&] { ecrire(accord); });
@@ -284,6 +299,9 @@ void DocumentEnCours::ecrire(const Accord& accord) {
             if (!ligne.id && !ligne.depot_code.empty() && !ligne.article_code.empty()) articles.insert(ligne.article_code);
         if (etat_.entete.vrai("impact_stock") || etat_.entete.vrai("impact_stock_reserve_ou_commande"))
             lots_service::retenir(db_, articles);
+        auto questions = ecriture_lignes::questions(numero_, etat_.lignes);
+        std::ranges::move(regles_documents::questions(db_, numero_), std::back_inserter(questions));
+        db_.prevoir(questions);
     }
     Row entete;
     const bool nouvelle = est_nouveau();

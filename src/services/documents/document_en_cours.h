@@ -40,6 +40,10 @@ public:
     DocumentEnCours(const DocumentEnCours&) = delete;
     DocumentEnCours& operator=(const DocumentEnCours&) = delete;
 
+    /// What writing one with new lines asks about an article, for `DatabaseWorker::prevoir`.
+    static std::vector<Question> questions(DatabaseWorker& db, const std::string& type_document, const std::string& client_code,
+                                           const std::string& article_code);
+
     // As it stands, saved or not ---------------------------------------------------------------------------------
 
     const std::string& numero() const { return numero_; }

@@ -121,13 +121,14 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
     return choix;
 }
 
+Question question_stock(std::string_view article_code, std::string_view depot_code) {
+    if (depot_code.empty()) return {"SELECT stock_disponible FROM view_stock_articles WHERE code_article = ?", {article_code}};
+    return {"SELECT stock_disponible FROM view_stock_par_depot WHERE code_article = ? AND code_depot = ?",
+            {article_code, depot_code}};
+}
+
 double stock_disponible(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code) {
-    if (depot_code.empty())
-        return db.fetch_scalar("SELECT stock_disponible FROM view_stock_articles WHERE code_article = ?", {article_code}).reel();
-    return db
-        .fetch_scalar("SELECT stock_disponible FROM view_stock_par_depot WHERE code_article = ? AND code_depot = ?",
-                      {article_code, depot_code})
-        .reel();
+    return db.fetch_one(question_stock(article_code, depot_code)).value_or(Row()).reel("stock_disponible");
 }
 
 }  // namespace document_saisie_service

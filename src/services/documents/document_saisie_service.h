@@ -34,6 +34,7 @@ std::vector<Tiers> lister_tiers(DatabaseWorker& db, Sens sens);
 Tiers lire_tiers(DatabaseWorker& db, Sens sens, std::int64_t id);
 
 /// What may still be sold of an article, in a depot or in all.
+Question question_stock(std::string_view article_code, std::string_view depot_code);
 double stock_disponible(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code = {});
 
 }  // namespace document_saisie_service

@@ -202,8 +202,11 @@ Enregistre ecrire(DatabaseWorker& db, const Recu& recu, DocumentEnCours& piece, 
 Enregistre enregistrer(DatabaseWorker& db, const Recu& recu) {
     Params articles;
     if (recu.lignes)
-        for (const Row& ligne : *recu.lignes) articles.push_back(ligne["article_code"]);
+        for (const Row& ligne : *recu.lignes)
+            if (!ligne.est_vide("article_code")) articles.push_back(ligne["article_code"]);
     const LecturesGroupees lectures(db, articles);
+    if (recu.numero.empty() && !articles.empty())
+        db.prevoir(DocumentEnCours::questions(db, recu.type_document, recu.entete.texte("tiers_code"), articles.front().texte()));
     if (recu.numero.empty()) {
         exiger_type(db, recu.type_document);
         exiger_visible(db, recu.type_document);

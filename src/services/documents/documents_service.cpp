@@ -77,7 +77,19 @@ std::vector<TypeOffert> types_offerts(DatabaseWorker& db) {
     return types;
 }
 
+static Question question_lignes(std::string_view numero) {
+    return {std::string("SELECT ") + COLONNES_LIGNE +
+                ", quantite_commandee AS quantite,"
+                " CASE WHEN ligne_parent_id IS NULL AND niveau_section = 0 AND fin_section = 0"
+                " THEN 1 ELSE 0 END AS editable"
+                " FROM lignes_documents WHERE document_numero = ? ORDER BY numero_ligne, id",
+            {numero}};
+}
+
 Document lire(DatabaseWorker& db, std::string_view numero, bool controler) {
+    auto questions = regles_documents::questions(db, numero);
+    questions.push_back(question_lignes(numero));
+    db.prevoir(questions);
     const Row entete = lire_piece(db, numero);
     const std::string auteur = entete.texte("createur_login");
     if (controler && !rbac().can(RESSOURCE, "VIEW", auteur))
@@ -89,12 +101,7 @@ Document lire(DatabaseWorker& db, std::string_view numero, bool controler) {
                                           (entete.texte("tiers_type") == "CLIENT" ? "clients" : "fournisseurs") + " WHERE id = ?",
                                       {entete["tiers_id"]})
                           .texte(),
-        .lignes = db.fetch_all(std::string("SELECT ") + COLONNES_LIGNE +
-                                   ", quantite_commandee AS quantite,"
-                                   " CASE WHEN ligne_parent_id IS NULL AND niveau_section = 0 AND fin_section = 0"
-                                   " THEN 1 ELSE 0 END AS editable"
-                                   " FROM lignes_documents WHERE document_numero = ? ORDER BY numero_ligne, id",
-                               {numero}),
+        .lignes = db.fetch_all(question_lignes(numero)),
         .motif = motif_fige(db, entete)};
     if (document.modifiable() && !rbac().can(RESSOURCE, "UPDATE", auteur))
         document.motif = tr("Vous n'avez pas le droit de modifier cette pièce.");

@@ -283,11 +283,15 @@ void liberer_stock(DatabaseWorker& db, const Row& entete) {
 
 // Totals -------------------------------------------------------------------------------------------------------
 
-std::vector<Row> lignes_stockees(DatabaseWorker& db, const Value& numero) {
-    return db.fetch_all(
+Question question_lignes(const Value& numero) {
+    return {
         "SELECT id, numero_ligne, ligne_parent_id, quantite_commandee, prix_unitaire_ht, prix_net_ht, total_ligne_ht,"
         " total_taxes_ligne FROM lignes_documents WHERE document_numero = ? ORDER BY numero_ligne, id",
-        {numero});
+        {numero}};
+}
+
+std::vector<Row> lignes_stockees(DatabaseWorker& db, const Value& numero) {
+    return db.fetch_all(question_lignes(numero));
 }
 
 void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied, const Accord& accord) {

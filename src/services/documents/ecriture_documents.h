@@ -57,6 +57,7 @@ void liberer_stock(DatabaseWorker& db, const Row& entete);
 
 /// Lines in their order: their places and what they come to.
 std::vector<Row> lignes_stockees(DatabaseWorker& db, const Value& numero);
+Question question_lignes(const Value& numero);
 /// `entete` was read in this block. Brings the totals of the header up to date with the stored lines, and the average cost with
 /// what changed. `pied` is a new footer discount.
 void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied = {}, const Accord& accord = {});

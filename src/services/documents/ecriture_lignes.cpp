@@ -7,6 +7,7 @@
 #include "services/documents/articles_composes_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
+#include "services/documents/regles_documents.h"
 #include "services/stock/depots.h"
 #include "services/stock/effet_stock.h"
 #include "utils/langues.h"
@@ -59,6 +60,27 @@ bool identiques(const LigneDocument& a, const LigneDocument& b) {
 
 namespace {
 
+/// What a depot can sell of an article that may not go below zero there.
+Question question_depot(std::string_view article_code, std::string_view depot_code) {
+    return {
+        "SELECT (SELECT v.stock_reel - v.quantite_reservee FROM view_stock_par_depot v WHERE v.code_article = a.code AND"
+        " v.code_depot = d.code) AS disponible, d.libelle FROM articles a JOIN depots d ON d.code = ? WHERE a.code = ? "
+        "AND " +
+            lots_service::a_un_stock("a") + " AND " + articles_model::expr_vente_negative("a") + " = 0",
+        {depot_code, article_code}};
+}
+
+/// Of lines that are new.
+std::vector<Question> questions_stock(const Lignes& voulues) {
+    std::vector<Question> questions;
+    for (const LigneDocument& l : voulues) {
+        if (l.id || l.numero_ligne || l.article_code.empty() || l.depot_code.empty()) continue;
+        questions.push_back(lots_service::question_disponible(l.article_code));
+        questions.push_back(question_depot(l.article_code, l.depot_code));
+    }
+    return questions;
+}
+
 /// They say the same but for what they come to.
 bool meme_marchandise(LigneDocument a, const LigneDocument& b) {
     a.remise_pct = b.remise_pct, a.pied_pct = b.pied_pct, a.ecart = b.ecart, a.taxes = b.taxes;
@@ -100,14 +122,14 @@ public:
         for (const LigneDocument& ligne : d_.voulues) planifier(ligne);
         const Mouvements mouvements = this->mouvements();
         if (effet_ != Effet::AUCUN) lots_service::retenir(db_, besoins(mouvements).articles());
+        if (nouvelle_) db_.prevoir(questions_stock(d_.voulues));
         exiger_stock(mouvements);
         // Where nothing goes, nothing takes its place.
         const bool remplace = !d_.vacantes.empty() || std::ranges::any_of(d_.stockees, [&](const auto& l) { return s_en_va(l); });
         const bool ajouts_seuls = !remplace && std::ranges::all_of(voulues_, [&](const Voulue& v) {
             return v.action == GARDER || (v.action == AJOUTER && v.composants.empty() && !v.ligne.lot_choisi);
         });
-        const bool corrigee =
-            !nouvelle_ && db_.table("entetes_documents").where("document_origine_numero", "=", d_.entete["numero"]).exists();
+        const bool corrigee = !nouvelle_ && db_.fetch_one(regles_documents::question_suites(db_, d_.entete["numero"]));
         std::optional<reprises::Apports> apports;
         if (remplace) apports.emplace(db_, numero_);
         retirer();
@@ -251,12 +273,7 @@ private:
     void exiger_depots(const Mouvements& mouvements) const {
         for (const auto& [ou, quantite] : mouvements) {
             if (arrondi(quantite, 6) <= 0) continue;
-            const auto depot = db_.fetch_one(
-                "SELECT (SELECT v.stock_reel - v.quantite_reservee FROM view_stock_par_depot v WHERE v.code_article = a.code AND"
-                " v.code_depot = d.code) AS disponible, d.libelle FROM articles a JOIN depots d ON d.code = ? WHERE a.code = ? "
-                "AND " +
-                    lots_service::a_un_stock("a") + " AND " + articles_model::expr_vente_negative("a") + " = 0",
-                {ou.second, ou.first});
+            const auto depot = db_.fetch_one(question_depot(ou.first, ou.second));
             const double manque = depot ? arrondi(quantite - depot->reel("disponible"), 3) : 0;
             if (manque <= 0) continue;
             throw RefusDocument(RefusDocument::REFUS_METIER, tr("Stock insuffisant pour l'article {article} dans le dépôt "
@@ -414,6 +431,12 @@ private:
 };
 
 }  // namespace
+
+std::vector<Question> questions(const Value& numero, const std::vector<LigneDocument>& voulues) {
+    auto questions = questions_stock(voulues);
+    questions.push_back(ecriture_documents::question_lignes(numero));
+    return questions;
+}
 
 void exiger(DatabaseWorker& db, Demande demande) {
     Ecriture(db, std::move(demande)).exiger();

@@ -29,6 +29,8 @@ struct Ecrites {
     reprises::Places vacantes;
     std::vector<std::string> avertissements = {};
 };
+/// What writing new lines will ask, once their goods are held: for `DatabaseWorker::prevoir`.
+std::vector<Question> questions(const Value& numero, const std::vector<LigneDocument>& voulues);
 /// Refuses what the rules forbid already, before a number is spent. Outside any block, where nothing is held.
 void exiger(DatabaseWorker& db, Demande demande);
 /// Writes the differences and brings the totals up to date. Refuses what another station has changed meanwhile.

@@ -27,11 +27,7 @@ namespace {
 
 /// Of an archived document only the header remains, and it is still paid.
 void exiger_contenu(DatabaseWorker& db, const Row& entete) {
-    if (!entete.vrai("archive") && !db.table("lignes_documents")
-                                        .where("document_numero", "=", entete["numero"])
-                                        .where("niveau_section", "=", 0)
-                                        .where("fin_section", "=", 0)
-                                        .exists())
+    if (!entete.vrai("archive") && !db.fetch_one(regles_documents::question_contenu(db, entete["numero"])))
         throw RefusDocument(RefusDocument::SAISIE, tr("La pièce n'a aucune ligne."), {{"lignes", "requis"}});
 }
 
@@ -113,7 +109,7 @@ std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise
                                   bool sans_avoir = false) {
     double reste = reste_a_payer::compte(facture) ? impaye(facture) : 0;
     std::vector<std::string> avoirs;
-    if (!sans_avoir && db.table("entetes_documents").where("document_origine_numero", "=", facture["numero"]).exists())
+    if (!sans_avoir && db.fetch_one(regles_documents::question_suites(db, facture["numero"])))
         // By the invoice: its client may have thousands of others.
         for (Row& avoir :
              db.fetch_all("SELECT * FROM " + par_index(db, "entetes_documents", "idx_entetes_origine") +

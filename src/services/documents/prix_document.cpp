@@ -130,6 +130,14 @@ LigneDocument PrixDocument::proposer(const recherche_articles::Article& article,
     return ligne;
 }
 
+std::vector<Question> PrixDocument::questions(DatabaseWorker& db, Sens sens, const std::string& client_code,
+                                              const std::string& article_code) {
+    auto questions = taxes_service::TaxeResolver::questions(sens, article_code);
+    questions.push_back(recherche_articles::question(article_code));
+    if (sens == Sens::VENTE) questions.push_back(remises_service::RemiseResolver(db, client_code).question(article_code));
+    return questions;
+}
+
 bool PrixDocument::est_cumulable(const std::string& promotion_code) {
     if (promotion_code.empty()) return true;
     const Value cumulable = db_.fetch_scalar("SELECT cumulable_remises_client FROM promotions WHERE code = ?", {promotion_code});

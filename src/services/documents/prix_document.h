@@ -42,6 +42,9 @@ public:
     Prix tarifer(LigneDocument& ligne, const recherche_articles::Article& article);
     /// A new line of it: in the packaging that was scanned or that it usually goes in, at its price, with the client's discount.
     LigneDocument proposer(const recherche_articles::Article& article, double quantite = 1);
+    /// What the price of an article asks, for `DatabaseWorker::prevoir`.
+    static std::vector<Question> questions(DatabaseWorker& db, Sens sens, const std::string& client_code,
+                                           const std::string& article_code);
     /// Does this promotion leave room for the client's discounts? No promotion does.
     bool est_cumulable(const std::string& promotion_code);
     /// Base units in the unit that the article is sold or bought in.

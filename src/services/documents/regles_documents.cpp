@@ -51,19 +51,50 @@ Acte exiger_ecriture(const std::string& refus, const Row& entete) {
     return exiger_droit("UPDATE", refus, entete);
 }
 
+static Question question_entete(DatabaseWorker& db, std::string_view numero) {
+    return db.table("entetes_documents").where("numero", "=", numero).limit(1).question();
+}
+
+static Question question_affectations(DatabaseWorker& db, std::string_view numero) {
+    return db.table("affectations_reglements").select("1").where("document_numero", "=", numero).limit(1).question();
+}
+
+static Question question_corrections(DatabaseWorker& db, std::string_view numero) {
+    return {"SELECT numero FROM " + par_index(db, "entetes_documents", "idx_entetes_origine") +
+                " WHERE document_origine_numero = ? AND +type_document IN (" + reste_a_payer::types_qui_rendent() + ") AND " +
+                reste_a_payer::comptes() + " ORDER BY id",
+            {numero}};
+}
+
+Question question_suites(DatabaseWorker& db, const Value& numero) {
+    return db.table("entetes_documents").select("1").where("document_origine_numero", "=", numero).limit(1).question();
+}
+
+Question question_contenu(DatabaseWorker& db, const Value& numero) {
+    return db.table("lignes_documents")
+        .select("1")
+        .where("document_numero", "=", numero)
+        .where("niveau_section", "=", 0)
+        .where("fin_section", "=", 0)
+        .limit(1)
+        .question();
+}
+
+std::vector<Question> questions(DatabaseWorker& db, std::string_view numero) {
+    return {question_entete(db, numero),      question_affectations(db, numero),
+            question_corrections(db, numero), verrous::question(Piece::DOCUMENT, numero),
+            question_suites(db, numero),      question_contenu(db, numero)};
+}
+
 bool a_un_reglement(DatabaseWorker& db, const Row& entete) {
-    return entete.reel("montant_regle") > DEMI_CENTIME ||
-           db.table("affectations_reglements").where("document_numero", "=", entete["numero"]).exists();
+    return entete.reel("montant_regle") > DEMI_CENTIME || db.fetch_one(question_affectations(db, entete["numero"].vue()));
 }
 
 std::string motif_corrigee(DatabaseWorker& db, std::string_view numero) {
-    const Value avoir =
-        db.fetch_scalar("SELECT numero FROM " + par_index(db, "entetes_documents", "idx_entetes_origine") +
-                            " WHERE document_origine_numero = ? AND +type_document IN (" + reste_a_payer::types_qui_rendent() +
-                            ") AND " + reste_a_payer::comptes() + " ORDER BY id",
-                        {numero});
-    if (avoir.est_null()) return {};
-    return tr("La pièce {numero} est corrigée par {avoir} : annulez d'abord celle-ci.", {{"numero", numero}, {"avoir", avoir}});
+    const auto avoir = db.fetch_one(question_corrections(db, numero));
+    if (!avoir) return {};
+    return tr("La pièce {numero} est corrigée par {avoir} : annulez d'abord celle-ci.",
+              {{"numero", numero}, {"avoir", (*avoir)["numero"]}});
 }
 
 static std::string exercice_clos(DatabaseWorker& db, const Row& entete) {
@@ -122,7 +153,7 @@ void exiger_validable(DatabaseWorker& db, const Row& entete) {
 }
 
 Row lire_entete(DatabaseWorker& db, std::string_view numero) {
-    if (auto entete = db.table("entetes_documents").where("numero", "=", numero).first()) return std::move(*entete);
+    if (auto entete = db.fetch_one(question_entete(db, numero))) return std::move(*entete);
     refuser_introuvable(numero);
 }
 
@@ -134,12 +165,14 @@ Row lire_piece(DatabaseWorker& db, std::string_view numero) {
 }
 
 Row tenir(DatabaseWorker& db, std::string_view numero) {
+    db.prevoir(questions(db, numero));  // all is known already of one that the block holds
     // A write takes the row before it is read. On SQLite a block holds the whole file.
     if (!db.est_sqlite())  // a credit note after the invoice that it lowers, as payments of the invoice do
         if (const Row entete = lire_entete(db, numero);
             reste_a_payer::rend_l_argent(entete.texte("type_document")) && !entete.est_vide("document_origine_numero"))
             db.tenir("entetes_documents", "statut", "numero = ?", {entete["document_origine_numero"]});
     db.tenir("entetes_documents", "statut", "numero = ?", {numero});
+    db.prevoir(questions(db, numero));
     return lire_entete(db, numero);
 }
 

@@ -40,6 +40,11 @@ void exiger_validable(DatabaseWorker& db, const Row& entete);
 
 /// The row of a document; refuses a number that names none.
 Row lire_entete(DatabaseWorker& db, std::string_view numero);
+/// Whether other documents come from it, and whether it has a line.
+Question question_suites(DatabaseWorker& db, const Value& numero);
+Question question_contenu(DatabaseWorker& db, const Value& numero);
+/// The document, and what is asked about any that changes, for `DatabaseWorker::prevoir`.
+std::vector<Question> questions(DatabaseWorker& db, std::string_view numero);
 /// The same for commercial documents alone, where they are open.
 Row lire_piece(DatabaseWorker& db, std::string_view numero);
 /// The row of any document, held: until the end of the caller's block nobody else changes, pays or cancels the document.

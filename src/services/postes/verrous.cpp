@@ -49,9 +49,8 @@ struct Cle {
           session(session_id.empty() ? presence().session_id() : std::move(session_id)),
           du_programme(session == presence().session_id()) {}
 
-    std::optional<Row> lire(DatabaseWorker& db) const {
-        return db.fetch_one("SELECT * FROM verrous_documents WHERE type_piece = ? AND piece_cle = ?", {type, cle});
-    }
+    std::optional<Row> lire(DatabaseWorker& db) const { return db.fetch_one(question()); }
+    Question question() const { return {"SELECT * FROM verrous_documents WHERE type_piece = ? AND piece_cle = ?", {type, cle}}; }
 };
 
 /// How often this program took each of its locks: a window and the save that it starts both do.
@@ -111,6 +110,10 @@ bool possede(DatabaseWorker& db, Piece piece, std::string_view la_cle, std::stri
     const Cle cle(piece, la_cle, std::move(session_id));
     const auto tenu = cle.lire(db);
     return tenu && tenu->texte("session_id") == cle.session;
+}
+
+Question question(Piece piece, std::string_view la_cle) {
+    return Cle(piece, la_cle, {}).question();
 }
 
 std::optional<Row> detenteur(DatabaseWorker& db, Piece piece, std::string_view la_cle, std::string session_id) {

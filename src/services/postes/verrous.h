@@ -30,6 +30,8 @@ void liberer(DatabaseWorker& db, Piece piece, std::string_view cle, std::string 
 bool possede(DatabaseWorker& db, Piece piece, std::string_view cle, std::string session_id = {});
 /// The lock that another living session has on the piece, for what changes it without opening it.
 std::optional<Row> detenteur(DatabaseWorker& db, Piece piece, std::string_view cle, std::string session_id = {});
+/// What it asks first, for `DatabaseWorker::prevoir`.
+Question question(Piece piece, std::string_view cle);
 
 /// The lock, for as long as this object lives.
 class Verrou {

@@ -121,6 +121,10 @@ Reglement preparer(DatabaseWorker& db, const Flux& flux, const Demande& demande)
 
 }  // namespace
 
+static const char* sequence(std::string_view sens) {
+    return sens == reglements_model::SENS_ENTREE ? "RGL" : "RGF";
+}
+
 /// Before the documents of a cash payment.
 static void tenir_tiroir(DatabaseWorker& db, std::string_view mode_code) {
     if (tiers_model::est_especes(db, rogner(mode_code))) caisse_service::tenir_tiroir(db);
@@ -141,6 +145,7 @@ void exiger_fonds(DatabaseWorker& db, const Row& avant, const Row& apres, const 
 std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande) {
     const LecturesGroupees lectures(db);
     const Acte acte = exiger_droit(RESSOURCE, "CREATE");
+    db.prevoir({numerotation::question(db, sequence(reglements_model::sens_naturel(flux.type)))});
     preparer(db, flux, demande);  // before a number is spent
     const std::string numero = reserver(db, reglements_model::sens_naturel(flux.type));
     db.bloc_repris([&] {
@@ -220,15 +225,17 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
 std::string reserver(DatabaseWorker& db, std::string_view sens) {
     // There a number is held until the end: who moves cash takes the drawer before it, as everybody does.
     if (Ensemble::de(db)) db.bloc([&] { caisse_service::tenir_tiroir(db); });
-    return numerotation::suivant(db, sens == reglements_model::SENS_ENTREE ? "RGL" : "RGF");
+    return numerotation::suivant(db, sequence(sens));
 }
 
 void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string& numero, const Demande& demande) {
     if (!demande.facture_numero.empty()) {  // before what it owes is read
-        if (flux.garde_disponible)
+        if (flux.garde_disponible) {
             db.tenir("entetes_documents", "statut", "numero = ?", {demande.facture_numero});
-        else
+            db.prevoir(regles_documents::questions(db, demande.facture_numero));
+        } else {
             regles_documents::tenir(db, demande.facture_numero);  // with the invoice that it lowers
+        }
     }
     const Acte acte = exiger_droit(RESSOURCE, "CREATE");
     Reglement reglement = preparer(db, flux, demande);

@@ -85,7 +85,7 @@ struct Prochain {
 
 /// The number after the last one; the next that its table does not hold, when it has to be `libre`.
 Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::string& instant, bool libre) {
-    const auto sequence = db.table("parametres_numerotation").where("code_type", "=", code_type).first();
+    const auto sequence = db.fetch_one(question(db, code_type));
     if (!sequence) {
         std::vector<std::string> codes;
         for (const Row& s : db.table("parametres_numerotation").order_by("code_type").get())
@@ -117,6 +117,10 @@ Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::str
 }
 
 }  // namespace
+
+Question question(DatabaseWorker& db, std::string_view code_type) {
+    return db.table("parametres_numerotation").where("code_type", "=", code_type).limit(1).question();
+}
 
 std::string suivant(DatabaseWorker& db, std::string_view code_type, const std::string& instant) {
     const ActeLibre acte;  // a number alone is nothing

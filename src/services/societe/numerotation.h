@@ -18,6 +18,8 @@ namespace numerotation {
 /// Reserves the next number of a sequence, "FAV-2026-000001", that its table does not hold yet. The code is that of a
 /// document type: "FACTURE_VENTE", "RGL", "TICKET_POS" … `instant` decides the year; that of the database when empty.
 std::string suivant(DatabaseWorker& db, std::string_view code_type, const std::string& instant = {});
+/// What it asks first, for `DatabaseWorker::prevoir`.
+Question question(DatabaseWorker& db, std::string_view code_type);
 /// What `suivant` would give now. Another station may take it first.
 std::string apercu(DatabaseWorker& db, std::string_view code_type, const std::string& instant = {});
 

@@ -60,12 +60,7 @@ std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, std::str
     for (const auto& [code, quantite] : besoins) {
         if (arrondi(quantite, 6) <= 0) continue;
         // Blocked goods leave too, where one names their lot.
-        const auto article =
-            db.fetch_one("SELECT a.designation, " + articles_model::expr_vente_negative("a") +
-                             " AS autorise, (SELECT v.stock_reel_total - v.quantite_reservee_total FROM view_stock_articles v"
-                             " WHERE v.code_article = a.code) AS disponible FROM articles a WHERE a.code = ? AND " +
-                             a_un_stock("a"),
-                         {code});
+        const auto article = db.fetch_one(question_disponible(code));
         if (!article) continue;
         double disponible = article->reel("disponible");
         if (!commande.empty())
@@ -99,6 +94,14 @@ bool document_sort_du_stock(DatabaseWorker& db, std::string_view type_document, 
     if (!effet.impact_stock || effet.impact_stock_reserve_ou_commande || effet.sens_impact_stock > 0) return false;
     return effet.sens_impact_stock < 0 || type_document == "BON_LIVRAISON_CLI" || type_document == "MVT_SORTIE" ||
            type_document == "MVT_TRANSFERT";
+}
+
+Question question_disponible(std::string_view article_code) {
+    return {"SELECT a.designation, " + articles_model::expr_vente_negative("a") +
+                " AS autorise, (SELECT v.stock_reel_total - v.quantite_reservee_total FROM view_stock_articles v"
+                " WHERE v.code_article = a.code) AS disponible FROM articles a WHERE a.code = ? AND " +
+                a_un_stock("a"),
+            {article_code}};
 }
 
 std::string controle_vente_negative(DatabaseWorker& db, const Besoins& besoins, std::string_view commande) {

@@ -47,6 +47,8 @@ bool document_sort_du_stock(DatabaseWorker& db, std::string_view type_document, 
 /// Why these goods can't leave, ready to show, or an empty text: the first article that may not go below zero and whose
 /// stock, all depots together, does not cover its need. What the order `commande` reserved for itself counts as available.
 std::string controle_vente_negative(DatabaseWorker& db, const Besoins& besoins, std::string_view commande = {});
+/// What it asks about each article, for `DatabaseWorker::prevoir`.
+Question question_disponible(std::string_view article_code);
 /// What the user has to confirm: the articles that will go below zero, as they may. Asked once nothing is refused.
 std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins, std::string_view commande = {});
 

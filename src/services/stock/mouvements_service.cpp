@@ -206,13 +206,27 @@ Row exiger(DatabaseWorker& db, Genre genre, std::string_view article_code, std::
     return *article;
 }
 
+static Question question_etat(std::string_view article_code, std::string_view depot_code) {
+    return {"SELECT quantite_reelle, prix_moyen_pondere FROM stocks WHERE article_code = ? AND depot_code = ?",
+            {article_code, depot_code}};
+}
+
+/// Answered for an article that may not go below zero.
+static Question question_limite(std::string_view article_code) {
+    return {"SELECT a.designation FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a") + " AND " +
+                articles_model::expr_vente_negative("a") + " = 0",
+            {article_code}};
+}
+
+std::vector<Question> questions(std::string_view article_code, std::string_view depot_code) {
+    return {lots_service::question_disponible(article_code), question_limite(article_code),
+            question_etat(article_code, depot_code)};
+}
+
 void controle_dans_le_depot(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code, double quantite) {
     const Besoins besoins = {{std::string(article_code), quantite}};
     if (auto refus = lots_service::controle_vente_negative(db, besoins); !refus.empty()) throw ErreurMetier(refus);
-    const auto article =
-        db.fetch_one("SELECT a.designation FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a") + " AND " +
-                         articles_model::expr_vente_negative("a") + " = 0",
-                     {article_code});
+    const auto article = db.fetch_one(question_limite(article_code));
     const double stock = etat_stock(db, article_code, depot_code).quantite;
     if (!article || arrondi(quantite - stock, 6) <= 0) return;
     throw ErreurMetier(tr("Le dépôt {depot} ne contient que {stock:g} de {article} : impossible d'en sortir {quantite:g}.",
@@ -224,9 +238,7 @@ void controle_dans_le_depot(DatabaseWorker& db, std::string_view article_code, s
 
 Etat etat_stock(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code) {
     Etat etat;
-    for (const Row& stock :
-         db.fetch_all("SELECT quantite_reelle, prix_moyen_pondere FROM stocks WHERE article_code = ? AND depot_code = ?",
-                      {article_code, depot_code})) {
+    for (const Row& stock : db.fetch_all(question_etat(article_code, depot_code))) {
         etat.quantite = arrondi(etat.quantite + stock.reel("quantite_reelle"), 6);
         etat.prix_moyen = std::max(etat.prix_moyen, stock.reel("prix_moyen_pondere"));
     }

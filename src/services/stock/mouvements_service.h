@@ -54,6 +54,8 @@ Row exiger(DatabaseWorker& db, Genre genre, std::string_view article_code, std::
            std::string_view depot_destination = {});
 /// Throws when the depot, or the company, has too little of an article that may not go below zero.
 void controle_dans_le_depot(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code, double quantite);
+/// What it asks, for `DatabaseWorker::prevoir`.
+std::vector<Question> questions(std::string_view article_code, std::string_view depot_code);
 
 /// What a base unit of the article is bought at: the price of its record, else that of the last purchase; 0 without any.
 double prix_achat(DatabaseWorker& db, std::string_view article_code, double fiche);

@@ -62,18 +62,20 @@ const RemiseResolver::Reglages& RemiseResolver::reglages() {
     return *reglages_;
 }
 
+Question RemiseResolver::question(const std::string& article_code) const {
+    return {
+        "SELECT a.taux_remise_max,"
+        " (SELECT r.taux_remise FROM remises_clients_familles r"
+        " WHERE r.client_code = ? AND r.famille_code = a.famille_code AND r.est_actif = 1) AS de_la_famille,"
+        " (SELECT r.taux_remise FROM remises_clients_articles r"
+        " WHERE r.client_code = ? AND r.article_code = a.code AND r.est_actif = 1) AS de_l_article"
+        " FROM articles a WHERE a.code = ?",
+        {client_code_, client_code_, article_code}};
+}
+
 const RemiseResolver::DeLArticle& RemiseResolver::de_l_article(const std::string& article_code) {
     if (const auto connu = connus_.find(article_code); connu != connus_.end()) return connu->second;
-    const Row article =
-        db_.fetch_one(
-               "SELECT a.taux_remise_max,"
-               " (SELECT r.taux_remise FROM remises_clients_familles r"
-               " WHERE r.client_code = ? AND r.famille_code = a.famille_code AND r.est_actif = 1) AS de_la_famille,"
-               " (SELECT r.taux_remise FROM remises_clients_articles r"
-               " WHERE r.client_code = ? AND r.article_code = a.code AND r.est_actif = 1) AS de_l_article"
-               " FROM articles a WHERE a.code = ?",
-               {client_code_, client_code_, article_code})
-            .value_or(Row());
+    const Row article = db_.fetch_one(question(article_code)).value_or(Row());
     const std::vector<double> taux = {reglages().general, article.reel("de_la_famille"), article.reel("de_l_article")};
     const double maximum = article.reel("taux_remise_max");
     return connus_

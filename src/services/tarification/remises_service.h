@@ -25,6 +25,9 @@ public:
     /// The most that the document may get in its footer, and a line without article.
     double plafond_pied();
 
+    /// What it asks about each article, for `DatabaseWorker::prevoir`.
+    Question question(const std::string& article_code) const;
+
     void changer_client(const std::string& client_code);
     void invalidate();
 

@@ -116,6 +116,18 @@ std::vector<Taxe> TaxeResolver::seule(const std::string& code, const std::string
     return taxes;
 }
 
+std::vector<Question> TaxeResolver::questions(Sens sens, const std::string& article_code) {
+    // Those of the article come first, and exclude those of its family.
+    const std::string suite =
+        " t.est_actif = 1 AND t." + s_applique(sens) + " AND r.est_actif = 1 AND r." + s_applique(sens) + " ORDER BY t.code";
+    std::vector<Question> questions = {{"SELECT non_soumis_taxes FROM articles WHERE code = ?", {article_code}}};
+    for (const char* liees : {"taxes_articles r JOIN types_taxes t ON t.code = r.taxe_code WHERE r.article_code = ? AND",
+                              "articles a JOIN taxes_familles r ON r.famille_code = a.famille_code"
+                              " JOIN types_taxes t ON t.code = r.taxe_code WHERE a.code = ? AND"})
+        questions.push_back({"SELECT t.*, r.taux_personnalise FROM " + std::string(liees) + suite, {article_code}});
+    return questions;
+}
+
 std::vector<Taxe> TaxeResolver::resoudre(const std::string& article_code) {
     if (!regime_) {
         const Row options = societe_model::options(db_).valeurs();
@@ -130,20 +142,11 @@ std::vector<Taxe> TaxeResolver::resoudre(const std::string& article_code) {
                              "est_actif = 1 AND " + s_applique(sens_));
     }
     if (regime_->regime != ASSUJETTI) return *commune_;
-    if (db_.fetch_scalar("SELECT non_soumis_taxes FROM articles WHERE code = ?", {article_code}).vrai()) return {};
-
-    // Those of the article come first, and exclude those of its family.
-    const std::string suite =
-        " t.est_actif = 1 AND t." + s_applique(sens_) + " AND r.est_actif = 1 AND r." + s_applique(sens_) + " ORDER BY t.code";
+    const auto questions = TaxeResolver::questions(sens_, article_code);
+    if (const auto article = db_.fetch_one(questions.front()); article && article->valeur(0).vrai()) return {};
     std::vector<Taxe> taxes;
-    for (const char* liees : {"taxes_articles r JOIN types_taxes t ON t.code = r.taxe_code WHERE r.article_code = ? AND",
-                              "articles a JOIN taxes_familles r ON r.famille_code = a.famille_code"
-                              " JOIN types_taxes t ON t.code = r.taxe_code WHERE a.code = ? AND"}) {
-        for (const Row& type :
-             db_.fetch_all("SELECT t.*, r.taux_personnalise FROM " + std::string(liees) + suite, {article_code}))
-            taxes.push_back(lire_taxe(type));
-        if (!taxes.empty()) break;
-    }
+    for (std::size_t i = 1; i < questions.size() && taxes.empty(); ++i)
+        for (const Row& type : db_.fetch_all(questions[i])) taxes.push_back(lire_taxe(type));
     return taxes.empty() ? *commune_ : taxes;
 }
 

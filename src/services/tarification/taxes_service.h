@@ -49,6 +49,8 @@ public:
 
     /// Those of the article, else of its family, else the default of the side; none for no article.
     const std::vector<Taxe>& taxes_pour(const std::string& article_code);
+    /// What it asks about each article, for `DatabaseWorker::prevoir`.
+    static std::vector<Question> questions(Sens sens, const std::string& article_code);
     void invalidate();
 
 private:

@@ -7,6 +7,7 @@
 #include "services/articles/articles_abonnement.h"
 #include "services/articles/conditionnements_service.h"
 #include "services/documents/document_en_cours.h"
+#include "services/documents/document_saisie_service.h"
 #include "ui/articles/choix_article.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/ecran.h"
@@ -260,6 +261,8 @@ void PieceBande::demander() {
 /// Loads the article whose code or barcode this is; false without one.
 bool PieceBande::chercher(const std::string& texte) {
     const LecturesGroupees lectures(db_);
+    db_.prevoir(
+        {recherche_articles::question_cherche(texte), document_saisie_service::question_stock(rogner(texte), actions_.depot())});
     const auto article =
         sans_echec(NOM, std::optional<Article>(), [&] { return recherche_articles::chercher_article(db_, texte, prix_.sens()); });
     if (!article) return false;

@@ -15,6 +15,7 @@ public:
         std::function<bool(const LigneDocument&)> confirmer;  // false: what was typed stays
         std::function<void(const std::string&, bool grave)> dire;
         std::function<void(const std::string& article_code)> article_change;  // empty without one
+        std::function<std::string()> depot;                                   // where its stock is shown
     };
     PieceBande(wxWindow* parent, DatabaseWorker& db, PrixDocument& prix, Actions actions);
 

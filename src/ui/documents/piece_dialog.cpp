@@ -119,7 +119,8 @@ void PieceDialog::construire() {
         new PieceBande(this, db_, piece_->prix(),
                        {.confirmer = [this](const LigneDocument& ligne) { return confirmer(ligne); },
                         .dire = [this](const std::string& texte, bool grave) { dire(texte, grave ? C::WARNING_TEXT : C::TEXT2); },
-                        .article_change = [this](const std::string& code) { article_change(code); }});
+                        .article_change = [this](const std::string& code) { article_change(code); },
+                        .depot = [this] { return entete_->depot(); }});
     liste_ = new PieceLignes(this, bande_->colonnes());
     liste_->set_texte_vide(tr("Remplissez l'en-tête, puis Entrée : les articles viennent ensuite."));
     etat_ = new StaticText(this, "", font(10), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
