@@ -266,7 +266,7 @@ TEST_P(Schema, chaque_demarrage_rend_ce_dont_le_programme_a_besoin) {
 
 TEST_P(Schema, deux_postes_ouvrent_une_base_neuve_en_meme_temps) {
     const auto autre_poste = base.ouvrir();
-    std::thread autre([&] { appliquer_schema(*autre_poste); });
+    std::jthread autre([&] { appliquer_schema(*autre_poste); });
     appliquer_schema(db);
     autre.join();
     for (DatabaseWorker* poste : {&db, autre_poste.get()}) {
