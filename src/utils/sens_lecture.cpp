@@ -19,12 +19,13 @@ bool est_de_gauche(char32_t c) {
     return !est_de_droite(c) &&
            ((categorie >= UTF8PROC_CATEGORY_LU && categorie <= UTF8PROC_CATEGORY_LO) || categorie == UTF8PROC_CATEGORY_ND);
 }
+/// Begins an amount or a path.
 bool est_un_signe(char32_t c) {
-    return std::u32string_view(U"+-−").find(c) != std::u32string_view::npos;
+    return std::u32string_view(U"+-−/").find(c) != std::u32string_view::npos;
 }
-/// Stands between the parts of an amount, a date, a number or a name.
+/// Stands between the parts of an amount, a date, a number, a name or an address.
 bool lie(char32_t c) {
-    return est_un_signe(c) || std::u32string_view(U" \u00A0\u202F.,:/%'’&°").find(c) != std::u32string_view::npos;
+    return est_un_signe(c) || std::u32string_view(U" \u00A0\u202F.,:%'’&°@_\\").find(c) != std::u32string_view::npos;
 }
 
 }  // namespace
@@ -34,6 +35,8 @@ std::string ordonner_de_droite(std::string_view texte) {
     const bool mixte = std::ranges::any_of(lu, est_de_droite);
     std::u32string ecrit;
     for (std::size_t i = 0; i < lu.size();) {
+        // Else a line goes the way of its first letter.
+        if (mixte && est_de_gauche(lu[i]) && (i == 0 || lu[i - 1] == '\n')) ecrit += VERS_LA_GAUCHE;
         const bool signe = est_un_signe(lu[i]) && i + 1 < lu.size() && est_de_gauche(lu[i + 1]);
         if (!signe && !est_de_gauche(lu[i])) {
             ecrit += lu[i++];

@@ -123,23 +123,29 @@ void DocumentsArticle::imprimer() {
     const Row totaux = documents_article::totaux(db_, filtre());
     if (!totaux.vrai("nombre")) return avertir("Aucune ligne à imprimer.");
     const std::string designation = db_.fetch_scalar("SELECT designation FROM articles WHERE code = ?", {article_}).texte();
-    const std::string titre = tr("Documents — {code} — {designation}", {{"code", article_}, {"designation", designation}});
+    const auto titre = [&] {
+        return tr("Documents — {code} — {designation}", {{"code", article_}, {"designation", designation}});
+    };
     ui::Entrees titres;
     for (const ColonneListe& colonne : COLONNES) titres.emplace_back(colonne.titre);
-    PrintColumnsDialog choix(this, titres, tr("Imprimer — {titre}", {{"titre", titre}}), "Imprimer");
+    PrintColumnsDialog choix(this, titres, tr("Imprimer — {titre}", {{"titre", titre()}}), "Imprimer");
     if (choix.ShowModal() != wxID_OK) return;
     const auto colonnes = choix.get_selected_indices();
     if (colonnes.empty()) return avertir("Aucune colonne sélectionnée.");
 
-    Tableau tableau{.titre = titre, .colonnes = liste_->colonnes_de_tableau(colonnes)};
-    for (const int i : colonnes) {
-        const std::string_view colonne = COLONNES[static_cast<std::size_t>(i)].colonne;
-        tableau.totaux.push_back(colonne == "numero" ? Value(tr("TOTAL")) : totaux[colonne]);
-    }
+    const auto composer = [&] {
+        const langues::PourImpression langue;
+        Tableau tableau{.titre = titre(), .colonnes = liste_->colonnes_de_tableau(colonnes)};
+        for (const int i : colonnes) {
+            const std::string_view colonne = COLONNES[static_cast<std::size_t>(i)].colonne;
+            tableau.totaux.push_back(colonne == "numero" ? Value(tr("TOTAL")) : totaux[colonne]);
+        }
+        for (const Row& ligne : lignes(filtre(), {LIGNES_MAX, {}})) tableau.lignes.emplace_back(liste_->valeurs(ligne, colonnes));
+        return tableau;
+    };
     try {
         const wxBusyCursor sablier;
-        for (const Row& ligne : lignes(filtre(), {LIGNES_MAX, {}})) tableau.lignes.emplace_back(liste_->valeurs(ligne, colonnes));
-        apercu_tableau(this, db_, tableau);
+        apercu_tableau(this, db_, composer());
     } catch (const std::exception& e) {
         ui::messageBox(tr("Erreur génération PDF :\n{exc}", {{"exc", e.what()}}), "Erreur PDF", wxOK | wxICON_ERROR, this);
     }

@@ -50,6 +50,7 @@ std::string plier_nom(const std::string& nom) {
 
 /// What the preview shows of any type.
 DocumentImprime demonstration(const char* type) {
+    const langues::PourImpression papier;
     const LigneImprimee ligne{.reference = "ART-001",
                               .designation = tr("Article de démonstration"),
                               .quantite = 2,
@@ -65,6 +66,7 @@ DocumentImprime demonstration(const char* type) {
 }
 
 Rouleau ticket_de_demonstration(const DocumentImprime& d) {
+    const langues::PourImpression papier;
     LigneTicket ligne;
     ligne.designation = d.lignes[0].designation;
     ligne.quantite = d.lignes[0].quantite;

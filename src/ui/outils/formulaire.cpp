@@ -43,7 +43,7 @@ static bool est_vide(const wxWindow& champ) {
 }
 
 void FieldBox::set_error(std::string_view message) {
-    message_ = message.empty() ? "" : "⚠  " + std::string(message);
+    message_ = message.empty() ? "" : "⚠  " + tr_libelle(message);
     ui::marquer_erreur(ctrl_, !message_.empty());
     Unbind(wxEVT_IDLE, &FieldBox::attendre_une_valeur, this);
     // Typed, picked from a list or filled in by the program: each tells it in another way, and some not at all.

@@ -122,7 +122,7 @@ std::string VirtualListCtrl::texte(const Row& ligne, int colonne) const {
     const ColonneDef* def = def_.modele ? def_.modele->colonne(c.colonne) : nullptr;
     if (const auto* entrees = def ? def->entrees() : nullptr; entrees && c.cellule.texte == cellule::texte.texte)
         if (const auto it = std::ranges::find(*entrees, ligne[c.colonne], &EntreeDef::valeur); it != entrees->end())
-            return tr_libelle(it->libelle);
+            return tr(it->libelle);
     if (def && def->vers && c.cellule.texte == cellule::texte.texte)
         if (const Value& nom = ligne[modeles::nom_de(c.colonne)]; !nom.est_vide()) return nom.texte();
     return c.cellule.texte(ligne, c.colonne);

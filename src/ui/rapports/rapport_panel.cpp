@@ -250,7 +250,7 @@ std::string RapportPanel::filtres() const {
             if (const std::string texte(rogner(champ.texte->valeur())); !texte.empty())
                 parties.push_back(tr("Recherche : {texte}", {{"texte", texte}}));
     }
-    if (perimetre_ && demande().perimetre != PerimetreVentes::TOUT) parties.push_back(perimetre_->valeur());
+    if (perimetre_ && demande().perimetre != PerimetreVentes::TOUT) parties.push_back(tr(perimetre_->valeur()));
     return joindre(parties, " | ");
 }
 
@@ -364,15 +364,29 @@ std::optional<Tableau> RapportPanel::choisir_colonnes(const Tableau& tableau, co
     return garde;
 }
 
+/// Titles, states and remarks are written as the report is read.
+static bool autre_langue_du_papier() {
+    return langues::langue() != langues::langue_impression();
+}
+static Tableau lire_pour_le_papier(const std::function<Reponse()>& lire) {
+    const langues::PourImpression langue;
+    return lire().tableau;
+}
+
 void RapportPanel::imprimer() {
     if (reponse_.tableau.lignes.empty()) return avertir(this, "Aucune donnée à imprimer.", "Rapport vide");
     Demande papier = demande();
     papier.papier = true;
     Tableau relu;
     // The screen may show the first rows alone; what is signed has them all.
-    if ((rapport_.autre_papier || rapport_.premiere_page) && !relire(papier, "Impression", relu)) return;
-    if (const auto tableau = choisir_colonnes(relu.colonnes.empty() ? reponse_.tableau : relu, "Impression — Colonnes à imprimer",
-                                              "Générer le PDF")) {
+    if ((rapport_.autre_papier || rapport_.premiere_page || autre_langue_du_papier()) && !relire(papier, "Impression", relu))
+        return;
+    if (auto tableau = choisir_colonnes(relu.colonnes.empty() ? reponse_.tableau : relu, "Impression — Colonnes à imprimer",
+                                        "Générer le PDF")) {
+        {
+            const langues::PourImpression langue;
+            tableau->filtres = filtres();
+        }
         try {
             apercu_tableau(this, db_, *tableau);
         } catch (const std::exception& e) {
@@ -383,8 +397,12 @@ void RapportPanel::imprimer() {
 
 /// Asks again, for what is not shown as it is on the screen. False when the user gave up.
 bool RapportPanel::relire(const Demande& d, const char* titre, Tableau& tableau) {
-    return ui::patienter(this, titre, db_,
-                         [&](DatabaseWorker& autre, const ui::Avancement&) { tableau = rapport_.lire(autre, d).tableau; });
+    return ui::patienter(this, titre, db_, [&](DatabaseWorker& autre, const ui::Avancement&) {
+        if (d.papier)
+            tableau = lire_pour_le_papier([&] { return rapport_.lire(autre, d); });
+        else
+            tableau = rapport_.lire(autre, d).tableau;
+    });
 }
 
 void RapportPanel::on_export() {
@@ -440,11 +458,7 @@ PiecesDialog::PiecesDialog(wxWindow* parent, DatabaseWorker& db, const std::stri
     remarque_ = new ui::StaticText(this, "", ui::font(9), ui::C::TEXT2);
     pile->Add(remarque_, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::MARGE));
     auto* boutons = new wxBoxSizer(wxHORIZONTAL);
-    boutons->Add(new ui::Button(this, "Imprimer",
-                                [this] {
-                                    if (!reponse_.tableau.lignes.empty()) apercu_tableau(this, db_, reponse_.tableau);
-                                }),
-                 0, wxRIGHT, FromDIP(ui::ECART));
+    boutons->Add(new ui::Button(this, "Imprimer", [this] { imprimer(); }), 0, wxRIGHT, FromDIP(ui::ECART));
     if (peut_exporter())
         boutons->Add(new ui::Button(this, "Exporter Excel", [this] {
             if (!reponse_.tableau.lignes.empty()) exporter_tableur(this, "pieces", reponse_.tableau);
@@ -460,6 +474,16 @@ PiecesDialog::PiecesDialog(wxWindow* parent, DatabaseWorker& db, const std::stri
             if (ouvrir_cible(this, db_, *cible)) recharger();
     });
     recharger();
+}
+
+void PiecesDialog::imprimer() {
+    if (reponse_.tableau.lignes.empty()) return;
+    if (!autre_langue_du_papier()) return apercu_tableau(this, db_, reponse_.tableau);
+    apercu_tableau(this, db_, [this](DatabaseWorker& autre, Tableau& tableau) {
+        tableau = lire_pour_le_papier([&] { return lire_(autre); });
+        tableau.sous_titre = reponse_.tableau.sous_titre;
+        return true;
+    });
 }
 
 void PiecesDialog::recharger() {

@@ -92,6 +92,7 @@ public:
 
 private:
     void recharger();
+    void imprimer();
 
     DatabaseWorker& db_;
     const std::function<rapports::Reponse(DatabaseWorker&)> lire_;

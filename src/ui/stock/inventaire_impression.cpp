@@ -188,13 +188,18 @@ void InventaireImpressionDialog::apercu() {
     try {
         const auto articles = inventaire_service::lister(db_, depot(), filtre);
         if (articles.empty()) return avertir("Aucun article à imprimer pour ces critères.");
-        Tableau tableau = tableau_inventaire(mode_, articles, theorique_ && theorique_->GetValue());
-        tableau.filtres = filtres();
-        if (mode_ == ModeInventaire::VALORISE && portee() != SELECTION)
-            if (const auto reste = inventaire_service::hors_inventaire(db_, depot(), filtre.famille_code); reste.articles)
-                tableau.remarque = tr("Hors de cet état : {n} article(s) en stock suivis par lots ou désactivés, pour {valeur}.",
-                                      {{"n", reste.articles}, {"valeur", affichage::montant(reste.valeur)}});
-        apercu_tableau(this, db_, tableau);
+        const auto composer = [&] {
+            const langues::PourImpression langue;
+            Tableau tableau = tableau_inventaire(mode_, articles, theorique_ && theorique_->GetValue());
+            tableau.filtres = filtres();
+            if (mode_ == ModeInventaire::VALORISE && portee() != SELECTION)
+                if (const auto reste = inventaire_service::hors_inventaire(db_, depot(), filtre.famille_code); reste.articles)
+                    tableau.remarque =
+                        tr("Hors de cet état : {n} article(s) en stock suivis par lots ou désactivés, pour {valeur}.",
+                           {{"n", reste.articles}, {"valeur", affichage::montant(reste.valeur)}});
+            return tableau;
+        };
+        apercu_tableau(this, db_, composer());
     } catch (const std::exception& e) {
         messageBox(tr("Erreur génération PDF :") + "\n" + e.what(), "Erreur PDF", wxOK | wxICON_ERROR, this);
     }

@@ -3,11 +3,14 @@
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
 #include "base/dates.h"
+#include "base/fichiers.h"
+#include "base/processus.h"
 #include "db/query_builder.h"
 #include "modules/types_documents.h"
 #include "services/documents/documents_recus.h"
 #include "ui/navigation/ecrans.h"
 #include "ui/outils/capacites.h"
+#include "ui/outils/fenetre_pdf.h"
 #include "ui/outils/onglets.h"
 #include "ui/outils/tb_grid.h"
 #include "ui/outils/tb_list_ctrl.h"
@@ -80,6 +83,23 @@ TEST_F(EcransDeRapports, un_double_clic_ouvre_les_pieces_derriere_une_ligne) {
     balance->ProcessWindowEvent(activer);
     EXPECT_EQ(titre, "BINTA — Binta");
     EXPECT_EQ(lignes, 3);
+}
+
+TEST_F(EcransDeRapports, s_impriment_dans_la_langue_du_papier) {
+    facturer(1000, Date::aujourdhui());
+    traduire("en", {{"RAPPORT CHIFFRE D'AFFAIRES — VENTES", "SALES AT LARGE"}, {"Du {debut} au {fin}", "{debut} till {fin}"}});
+    wxWindow& ventes = ouvrir("rapports_ventes");
+    std::string imprime;
+    dans_la_modale([&](wxDialog& choix) {
+        dans_la_modale([&](wxDialog& apercu) {
+            const auto pdf = fichiers::en_texte(dynamic_cast<FenetrePdf&>(apercu).pdf());
+            imprime = processus::executer({"pdftotext", "-q", "-layout", pdf, "-"}).sortie;
+            apercu.EndModal(wxID_CANCEL);
+        });
+        presser(choix, "Générer le PDF");
+    });
+    premier<RapportPanel>(ventes)->on_print();
+    EXPECT_THAT(imprime, AllOf(HasSubstr("RAPPORT CHIFFRE D'AFFAIRES"), HasSubstr(" au "), Not(HasSubstr("till"))));
 }
 
 TEST_F(EcransDeRapports, ce_que_nomme_une_ligne_s_ouvre) {
