@@ -253,7 +253,7 @@ wxWindow* ArticleDialog::creer_page_taxes(wxWindow* parent) {
     auto* page = new ui::Panel(parent);
     page->SetBackgroundColour(ui::C::SURFACE);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(info_taxes_ = new ui::StaticText(page, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND);
+    pile->Add(info_taxes_ = new ui::StaticText(page, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(taxes_ = new GrilleTaxes(page, db(), TAXES_ARTICLES, "article_code", "Taxes applicables à cet article", 0), 0,
               wxEXPAND);
     page->SetSizer(pile);

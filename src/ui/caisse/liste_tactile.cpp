@@ -72,6 +72,7 @@ std::vector<double> ListeTactile::largeurs(vn_theme::Contexte& p) const {
     const double marge = FromDIP(MARGE);
     std::vector<double> larges(colonnes_.size());
     double reste = p.largeur - FromDIP(5);  // where the bar stands
+    if (colonnes_.back().alignement != Alignement::DROITE) reste -= marge;
     for (std::size_t c = 0; c < colonnes_.size(); ++c) {
         if (c == nom_) continue;
         double large =

@@ -75,7 +75,6 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
         const std::string prochain =
             sans_echec("ui.documents.piece_dialog", std::string(), [&] { return numerotation::apercu(db_, type_.code); });
         numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", prochain}}));
-        numero_affiche_->SetToolTip("Le prochain numéro, donné quand l'en-tête est enregistré");
         bande_->attendre([this] { enregistrer_entete(); });
         entete_->demander_tiers();
     } else {
@@ -612,6 +611,7 @@ void PieceDialog::payer() {
              ? tr("✓ Pièce remboursée — règlement {numero}.", {{"numero", reglement}})
              : tr("✓ Facture entièrement réglée — règlement {numero}.", {{"numero", reglement}}),
          C::SUCCESS_TEXT);
+    suite_->SetFocus();
 }
 
 // What it turns into -------------------------------------------------------------------------------------------

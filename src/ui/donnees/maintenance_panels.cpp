@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "base/fichiers.h"
-#include "base/nombres.h"
 #include "base/textes.h"
 #include "db/firebird_client.h"
 #include "images/photos.h"
@@ -12,6 +11,7 @@
 #include "services/donnees/fichiers_orphelins.h"
 #include "services/droits/rbac.h"
 #include "ui/outils/patienter.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -96,7 +96,7 @@ PhotosPanel::PhotosPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(p
 }
 
 static std::string en_mo(std::uintmax_t octets) {
-    return nombre_en_texte(static_cast<double>(octets) / (1024 * 1024), 1);
+    return affichage::quantite(static_cast<double>(octets) / (1024 * 1024), 1);
 }
 
 void PhotosPanel::a_l_affichage() {

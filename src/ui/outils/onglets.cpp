@@ -5,6 +5,8 @@
 #include "ui/outils/icons.h"
 #include "utils/langues.h"
 
+#include <numeric>
+
 namespace ui {
 template <class Base>
 void Onglets<Base>::ecrire(wxGraphicsContext& gc, int i, const std::string& libelle, const wxFont& police,
@@ -67,18 +69,33 @@ void TabBar::choisir(int i) {
 }
 
 int TabBar::sous(int x) const {
-    const int n = std::max(1, static_cast<int>(libelles_.size()));
-    const int i = std::clamp(x / std::max(1, GetClientSize().x / n), 0, n - 1);
-    return miroir_ ? n - 1 - i : i;
+    const double ou = miroir_ ? GetClientSize().x - x : x;
+    const auto apres = std::ranges::upper_bound(bords_, ou);
+    return std::clamp(static_cast<int>(apres - bords_.begin()) - 1, 0, std::max(0, static_cast<int>(libelles_.size()) - 1));
+}
+
+/// Equal tabs, unless a text needs more than its share.
+void TabBar::repartir(vn_theme::Contexte& p) {
+    std::vector<double> besoins;
+    for (std::size_t i = 0; i < libelles_.size(); ++i)
+        besoins.push_back(vn_theme::mesurer(*p.gc, tr_libelle(libelles_[i]), bold(9), C::TEXT).l +
+                          FromDIP(grises_.contains(static_cast<int>(i)) ? 29 : 12));
+    const double n = std::max<double>(1, static_cast<double>(besoins.size())), part = p.largeur / n;
+    const bool egales = std::ranges::all_of(besoins, [&](double besoin) { return besoin <= part; });
+    const double reste = (p.largeur - std::accumulate(besoins.begin(), besoins.end(), 0.0)) / n;
+    bords_ = {0};
+    for (const double besoin : besoins) bords_.push_back(bords_.back() + (egales ? part : besoin + reste));
 }
 
 void TabBar::peindre(vn_theme::Contexte& p) {
     auto& gc = *p.gc;
     const int n = static_cast<int>(libelles_.size());
-    const double l = static_cast<int>(p.largeur) / std::max(1, n), h = p.hauteur;
+    const double h = p.hauteur;
+    repartir(p);
     vn_theme::rounded(gc, 0, h - 1, p.largeur, 1, 0, C::BORDER);
     for (int i = 0; i < n; ++i) {
-        const double x = (miroir_ ? n - 1 - i : i) * l;
+        const double debut = bords_[static_cast<std::size_t>(i)], l = bords_[static_cast<std::size_t>(i) + 1] - debut,
+                     x = miroir_ ? p.largeur - debut - l : debut;
         const bool active = i == active_;
         if (active) {
             vn_theme::rounded(gc, x, 0, l, h, 0, C::BG);

@@ -62,8 +62,10 @@ private:
     void peindre(vn_theme::Contexte& p);
     int sous(int x) const;
     void choisir(int i);
+    void repartir(vn_theme::Contexte& p);
 
     std::vector<std::string> libelles_;
+    std::vector<double> bords_;  // where each tab begins, from the side one reads from, and the last one ends
 };
 
 /// The Up and Down keys turn the tabs that are visible.

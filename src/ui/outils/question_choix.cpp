@@ -32,7 +32,7 @@ int demander_choix(wxWindow* parent, std::string_view titre, std::string_view qu
 }
 
 DemandeTexte demande_d_annulation(const char* valider, const std::string& question) {
-    return {.question = question, .valider = valider, .renoncer = "Retour"};
+    return {.question = question, .valider = valider, .renoncer = "Retour", .defait = true};
 }
 
 bool demander_entre(wxWindow* parent, std::string_view titre, std::string_view question, const DeuxVoies& voies) {
@@ -68,9 +68,10 @@ std::string demander_texte(wxWindow* parent, std::string_view titre, std::string
     pile->Add(saisie, 0, wxEXPAND);
     corps->SetSizer(pile);
     corps->SetMinSize(ui::a_l_echelle(corps, wxSize(420, -1)));
+    const auto habit = demande.defait ? ui::Habit::DANGER : ui::Habit::PRIMAIRE;
     dialogue.composer(nullptr, corps,
                       {new ui::Button(&dialogue, demande.renoncer, {.id = wxID_CANCEL}),
-                       new ui::Button(&dialogue, demande.valider, {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
+                       new ui::Button(&dialogue, demande.valider, {.habit = habit, .id = wxID_OK})});
     // Without a text nothing would happen, and its user would believe that it did.
     dialogue.Bind(
         wxEVT_BUTTON,

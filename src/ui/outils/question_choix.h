@@ -25,6 +25,7 @@ struct DemandeTexte {
     std::string actuel = {};
     std::string question = {};  // above the field
     const char *valider = "Enregistrer", *renoncer = "Annuler";
+    bool defait = false;  // what is done can't be had back: the button says so by its colour
 };
 /// Where something is to be cancelled, no other button may be called so.
 DemandeTexte demande_d_annulation(const char* valider, const std::string& question = {});

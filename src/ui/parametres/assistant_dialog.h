@@ -50,6 +50,7 @@ private:
 
     bool coche(const char* colonne) const { return saisies_.valeur(colonne).vrai(); }
     void activer_modules();
+    void allumer_modules();
     void activer_taxes();
     std::string regime() const;
     std::string dossier_bases_voulu() const;
@@ -70,7 +71,8 @@ private:
     FormField* dossier_bases_ = nullptr;
     wxWindow* page_recapitulatif_ = nullptr;
     wxFlexGridSizer* resume_ = nullptr;
-    ui::StaticText* manques_ = nullptr;
+    ui::StaticText *eteints_ = nullptr, *manques_ = nullptr;
+    ui::Button* allumer_ = nullptr;
 
     int etape_ = 0;
     ui::StaticText *titre_, *sous_titre_, *position_;

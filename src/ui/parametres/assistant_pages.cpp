@@ -401,9 +401,26 @@ void AssistantDialog::recapitulatif(MiseEnPage& page) {
     page_recapitulatif_ = page.page();
     resume_ = new wxFlexGridSizer(2, FromDIP(wxSize(24, 4)));
     resume_->AddGrowableCol(1);
-    // Above what it is about: below, a small screen would hide it.
+    // Above what they are about: below, a small screen would hide them.
+    auto* rang = new wxBoxSizer(wxHORIZONTAL);
+    rang->Add(eteints_ = new ui::StaticText(page.page(), "", ui::font(9), C::WARNING_TEXT), 0, wxALIGN_CENTER | wxRIGHT,
+              FromDIP(12));
+    rang->Add(allumer_ = new ui::Button(page.page(), "Activer", [this] { allumer_modules(); }));
+    page.pile()->Add(rang, 0, wxBOTTOM, FromDIP(4));
     page.pile()->Add(manques_ = new ui::StaticText(page.page(), "", ui::font(9), C::DANGER_TEXT));
     page.pile()->Add(resume_, 0, wxEXPAND | wxBOTTOM, FromDIP(12));
+}
+
+/// Those that nearly every company looks for in the menus.
+static constexpr std::array ATTENDUS{std::pair{"module_pos_actif", a_traduire("Point de vente")},
+                                     std::pair{"module_stock_actif", a_traduire("Gestion de stock")},
+                                     std::pair{"module_facturation_actif", a_traduire("Facturation")}};
+
+void AssistantDialog::allumer_modules() {
+    for (const auto& [module, nom] : ATTENDUS) saisies_.champ(module).mettre(1);
+    activer_modules();
+    resumer();
+    terminer_->SetFocus();
 }
 
 void AssistantDialog::resumer() {
@@ -457,16 +474,13 @@ void AssistantDialog::resumer() {
         ajouter("Dossier des bases", tr("{dossier} (le service Firebird redémarrera)", {{"dossier", dossier}}));
 
     std::vector<std::string> eteints;
-    for (const auto& [module, nom] : {std::pair{"module_pos_actif", a_traduire("Point de vente")},
-                                      {"module_stock_actif", a_traduire("Gestion de stock")},
-                                      {"module_facturation_actif", a_traduire("Facturation")}})
+    for (const auto& [module, nom] : ATTENDUS)
         if (!coche(module)) eteints.push_back(tr(nom));
+    eteints_->SetLabelText("⚠  " + tr("Éteint, donc absent des menus : {modules}. S'allume à l'étape « Modules ».",
+                                      {{"modules", joindre(eteints, ", ")}}));
+    eteints_->Show(!eteints.empty());
+    allumer_->Show(!eteints.empty());
     std::string manques;
-    if (!eteints.empty())
-        manques = "⚠  " +
-                  tr("Éteint, donc absent des menus : {modules}. S'allume à l'étape « Modules ».",
-                     {{"modules", joindre(eteints, ", ")}}) +
-                  "\n";
     const auto signaler = [&](bool manque, const char* message) {
         if (manque) manques += "⚠  " + tr(message) + "\n";
     };

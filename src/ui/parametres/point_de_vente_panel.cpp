@@ -44,6 +44,10 @@ public:
         liste_->AppendColumn("Dépôt", FromDIP(140));
         liste_->AppendColumn("Caissiers", FromDIP(330));
         liste_->SetMinSize(FromDIP(wxSize(-1, 160)));
+        liste_->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+            e.Skip();
+            liste_->SetColumnWidth(2, std::max(FromDIP(330), liste_->GetClientSize().x - FromDIP(340)));
+        });
         tout.pile()->Add(liste_, 1, wxEXPAND);
         liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { affecter(); });
         for (const auto& evenement : {wxEVT_LIST_ITEM_SELECTED, wxEVT_LIST_ITEM_DESELECTED})

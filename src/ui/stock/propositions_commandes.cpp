@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <set>
+#include <wx/wrapsizer.h>
 
 using namespace ui;
 using reapprovisionnement::Fournisseur, reapprovisionnement::Proposition;
@@ -52,22 +53,23 @@ public:
         liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { changer_quantite(); });
         pile->Add(liste_, 1, wxEXPAND | wxTOP, FromDIP(ECART));
 
-        auto* actes = new wxBoxSizer(wxHORIZONTAL);
+        auto* actes = new wxWrapSizer(wxHORIZONTAL, wxREMOVE_LEADING_SPACES);
         const auto acte = [&](const char* libelle, Action action) {
-            actes->Add(new Button(corps, libelle, std::move(action)), 0, wxRIGHT, FromDIP(ECART));
+            actes->Add(new Button(corps, libelle, std::move(action)), 0, wxRIGHT | wxBOTTOM, FromDIP(ECART));
         };
         acte("Tout cocher", [this] { cocher_tout(true); });
         acte("Tout décocher", [this] { cocher_tout(false); });
         acte("Modifier la quantité...", [this] { changer_quantite(); });
         acte("Choisir le fournisseur...", [this] { choisir_fournisseur(); });
-        actes->AddStretchSpacer();
-        actes->Add(new StaticText(corps, "Dépôt de réception", font(10), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxRIGHT,
-                   FromDIP(ECART));
+        auto* reception = new wxBoxSizer(wxHORIZONTAL);
+        reception->Add(new StaticText(corps, "Dépôt de réception", font(10), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxRIGHT,
+                       FromDIP(ECART));
         Entrees entrees;
         for (const auto& d : depots_) entrees.push_back(d.libelle);
         depot_ = new Choice(corps, entrees);
         if (!entrees.empty()) depot_->SetSelection(0);
-        actes->Add(depot_);
+        reception->Add(depot_);
+        actes->Add(reception);
         pile->Add(actes, 0, wxEXPAND | wxTOP, FromDIP(ECART));
         corps->SetSizer(pile);
         creer_ = new Button(this, "Créer les bons de commande", {.action = [this] { creer(); }, .habit = Habit::PRIMAIRE});

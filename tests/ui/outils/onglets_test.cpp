@@ -41,6 +41,13 @@ TEST_F(Onglets, se_choisissent_a_la_souris_et_au_clavier) {
     EXPECT_EQ(choix.size(), 4u);
 }
 
+TEST_F(Onglets, un_long_titre_prend_la_place_des_courts) {
+    auto* barre = barre_de<ui::TabBar>({300, 36}, std::vector<std::string>{"Un", "Deux", "Devis, commandes et livraisons"});
+    cliquer(*barre, {130, 10});  // the second one, were they equal
+    cliquer(*barre, {5, 10});
+    EXPECT_THAT(choix, ElementsAre(2, 0));
+}
+
 TEST_F(Onglets, une_section_se_replie_sans_changer_de_page) {
     using Barre = ui::VerticalTabBar;
     auto* barre = barre_de<Barre>({210, 300}, std::vector<Barre::Onglet>{{"A"}, {"B", "S1"}, {"C", "S1"}, {"D", "S2"}});

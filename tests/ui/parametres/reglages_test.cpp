@@ -111,11 +111,14 @@ TEST_F(Reglages, l_assistant_met_une_societe_en_place) {
         saisir(assistant, "Raison sociale *", "Quincaillerie du Port");
         saisir(assistant, "Facture de vente", "FQP-");
         for (int i = 0; i < 11; ++i) presser(assistant, "Suivant  ▶");
+        presser(assistant, "Activer");  // the point of sale, said to be off
+        EXPECT_FALSE(nommes(assistant, "Activer").at(0)->IsShown());
         dans_la_modale([](wxDialog& fait) { presser(fait, "OK"); });
         presser(assistant, "✓  Terminer");
     });
     EXPECT_EQ(assistant.ShowModal(), wxID_OK);
     EXPECT_TRUE(assistant_config::etat(*base).execute);
+    EXPECT_TRUE(options().vrai("module_pos_actif"));
     EXPECT_EQ(societe().texte("raison_sociale"), "Quincaillerie du Port");
     EXPECT_TRUE(numerotation::apercu(*base, "FACTURE_VENTE").starts_with("FQP-"));
     EXPECT_EQ(base->fetch_scalar("SELECT COUNT(*) FROM depots").entier(), 1);
