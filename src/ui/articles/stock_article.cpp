@@ -29,7 +29,14 @@ wxSizer* rangee_de_cartes(ui::Panel* page, std::vector<ui::KpiCard*>& cartes, st
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     for (const ui::Indicateur& indicateur : indicateurs) {
         auto* carte = cartes.emplace_back(new ui::KpiCard(page, indicateur));
-        carte->SetMinSize(ui::a_l_echelle(page, wxSize(170, 104)));
+        int haut = ui::a_l_echelle(page, 56);  // large letters on a small screen need more
+        for (const wxFont& police : {ui::font(9), ui::black(16), ui::font(8)}) {
+            int l = 0, h = 0;
+            carte->GetTextExtent(en_wx("0"), &l, &h, nullptr, nullptr, &police);
+            haut += h;
+        }
+        const wxSize taille = ui::a_l_echelle(page, wxSize(170, 104));
+        carte->SetMinSize({taille.x, std::max(taille.y, haut)});
         rangee->Add(carte, 1, rangee->IsEmpty() ? 0 : wxLEFT, ui::a_l_echelle(page, ui::ECART));
     }
     return rangee;

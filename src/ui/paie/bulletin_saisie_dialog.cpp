@@ -55,6 +55,8 @@ BulletinSaisieDialog::BulletinSaisieDialog(wxWindow* parent, DatabaseWorker& db,
     rafraichir();
     lignes_touchees_ = false;
     repliable_->appliquer(est_nouveau());
+    Layout();
+    if (!est_nouveau() && liste_ && liste_->GetCountPerPage() < std::ssize(lignes_)) repliable_->replier();
 }
 
 BulletinSaisieDialog::~BulletinSaisieDialog() = default;
@@ -99,7 +101,7 @@ void BulletinSaisieDialog::construire() {
     titre->GetSizer()
         ->GetItem(std::size_t{1})
         ->GetSizer()
-        ->Insert(0, repliable_->barre(), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::ECART));
+        ->Insert(1, repliable_->barre(), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::ECART));
 
     std::vector<wxWindow*> boutons;
     if (!est_nouveau()) {

@@ -19,7 +19,7 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
     const double hors = tresorerie_service::hors_tiroirs(db);
     bool especes = false;  // its first wallet holds what drawers do
     for (const auto& p : portefeuilles_) {
-        std::string entree = p.libelle + " — " + affichage::argent(p.solde);
+        std::string entree = tr_libelle(p.libelle) + " — " + affichage::argent(p.solde);
         if (p.est_especes() && !std::exchange(especes, true) && hors != 0)
             entree += " (" + tr("dont {montant} hors des tiroirs", {{"montant", affichage::argent(hors)}}) + ")";
         entrees.push_back(std::move(entree));
