@@ -108,7 +108,7 @@ Reponse depenses(DatabaseWorker& db, const Demande& d) {
     const auto comptees =
         std::ranges::count_if(rows, [](const Row& r) { return JOURNAL ? r["statut"].vue() == "PAYE" : r.vrai("est_rembourse"); });
     nommer_statuts(rows);
-    for (Row& r : rows) r.mettre("mode", tr_libelle(r.texte("mode")));
+    for (Row& r : rows) r.mettre("mode", tr(r.texte("mode")));
     std::vector<ColonneTableau> colonnes = {{"numero", a_traduire("N°"), Donnee::TEXTE, 105},
                                             {"date_depense", a_traduire("Date"), Donnee::DATE, 90},
                                             {"libelle", a_traduire("Libellé"), Donnee::TEXTE, 200},

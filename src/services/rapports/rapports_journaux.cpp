@@ -181,7 +181,7 @@ Reponse caisse(DatabaseWorker& db, const Demande& d) {
         Row& r = lues.rows[i];
         r.mettre("ecran", i < reglements ? "encaissements" : "tickets_pos")
             .mettre("type_reglement", i < reglements ? tr(reglements_model::libelle(r)) : tr("Ticket de caisse"))
-            .mettre("mode", tr_libelle(r.texte("mode")));
+            .mettre("mode", tr(r.texte("mode")));
     }
     lues.meler(d, "date_reglement");
     Reponse r = mettre_en_tableau(tr("JOURNAL DE CAISSE"),
