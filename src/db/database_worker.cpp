@@ -141,6 +141,11 @@ int DatabaseWorker::patienter(int ms) {
     return pilote_ ? pilote_->patienter(ms) : 0;
 }
 
+bool DatabaseWorker::durer(bool aussitot) {
+    const std::lock_guard verrou(verrou_);
+    return !pilote_ || pilote_->durer(aussitot);
+}
+
 Pilote& DatabaseWorker::pilote_ouvert() const {
     if (!pilote_) throw ErreurBase(ErreurBase::CONNEXION, tr("La base de données est fermée."));
     return *pilote_;

@@ -190,6 +190,9 @@ public:
     /// How long a writing waits for another program that holds an SQLite file, in milliseconds; gives how long it did. See
     /// `db/sans_attendre.h`.
     int patienter(int ms);
+    /// Whether each writing outside a block is on the disk of an SQLite file when it returns; gives whether it was. See
+    /// `db/avec_la_suite.h`.
+    bool durer(bool aussitot);
     /// Opens a Firebird connection again after its service was restarted; other engines do nothing.
     void reconnecter();
     /// Closes for good. Never fails; the destructor calls it.

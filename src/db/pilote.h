@@ -81,6 +81,8 @@ public:
 
     /// How long it waits for who writes to the same file, in milliseconds; gives what it was. A server has its own patience.
     virtual int patienter(int) { return 0; }
+    /// Whether what it writes is on the disk at once; gives whether it was. A server sees to that itself.
+    virtual bool durer(bool) { return true; }
     /// Ends what is being read, from another thread and without waiting; nothing where the engine can't.
     virtual void interrompre() noexcept {}
 

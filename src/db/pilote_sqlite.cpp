@@ -149,6 +149,9 @@ private:
 };
 
 class PiloteSqlite : public Pilote {
+    /// A sale must outlive a power cut, not only the end of the process.
+    static constexpr const char* SUR_LE_DISQUE = "PRAGMA synchronous = FULL";
+
 public:
     explicit PiloteSqlite(const Row& params) {
         // Else every allocation of every connection waits for one lock, to be counted.
@@ -164,9 +167,11 @@ public:
             sqlite3_extended_result_codes(base_, 1);
             sqlite3_busy_handler(base_, attendre, this);
             if (!textes_sqlite::installer(base_)) echouer(base_);
-            // FULL: a sale must outlive a power cut, not only the end of the process.
+            lancer("PRAGMA journal_mode = WAL");
+            lancer(SUR_LE_DISQUE);
+            // Documents change the same pages again and again: 16 MB of them go into the file together.
             lancer(
-                "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -64000; PRAGMA temp_store = MEMORY;"
+                "PRAGMA wal_autocheckpoint = 4000; PRAGMA cache_size = -64000; PRAGMA temp_store = MEMORY;"
                 "PRAGMA foreign_keys = ON");
         } catch (...) {
             sqlite3_close(base_);
@@ -197,6 +202,13 @@ public:
     bool en_transaction() const override { return !sqlite3_get_autocommit(base_); }
     void interrompre() noexcept override { sqlite3_interrupt(base_); }
     int patienter(int ms) override { return std::exchange(patience_, ms); }
+    bool durer(bool aussitot) override {
+        const bool avant = dure_;
+        if (aussitot != dure_ && !en_transaction() &&
+            !sqlite3_exec(base_, aussitot ? SUR_LE_DISQUE : "PRAGMA synchronous = NORMAL", nullptr, nullptr, nullptr))
+            dure_ = aussitot;
+        return avant;
+    }
 
     std::string today_expr() const override { return "date('now', 'localtime')"; }
     std::string now_expr() const override { return "datetime('now', 'localtime')"; }
@@ -271,6 +283,7 @@ private:
 
     sqlite3* base_ = nullptr;
     int patience_ = 20'000;  // ms
+    bool dure_ = true;
     std::chrono::steady_clock::time_point attend_depuis_;
     std::minstd_rand hasard_{std::random_device{}()};
 };

@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/acte_libre.h"
+#include "db/avec_la_suite.h"
 #include "db/query_builder.h"
 #include "modules/types_documents.h"
 #include "utils/langues.h"
@@ -126,6 +127,7 @@ std::string suivant(DatabaseWorker& db, std::string_view code_type, const std::s
     const ActeLibre acte;  // a number alone is nothing
     if (db.in_transaction())
         throw NumerotationError(tr("Numérotation appelée dans une transaction ouverte : le numéro doit être réservé avant."));
+    const AvecLaSuite suite(db);
     // Taken if nobody has the number, nor another station one since the sequence was read; else it begins again.
     for (bool libre = false;; libre = true) {
         const Prochain p = chercher(db, code_type, instant, libre);
