@@ -90,8 +90,15 @@ private:
         std::exit(1);
     }
     static void mesurer(const std::string& pid) {
-        std::this_thread::sleep_for(3s);
-        const double avant = processeur(pid);
+        // The first page comes after its window, and readers of a file stay for some seconds.
+        const auto debut = std::chrono::steady_clock::now();
+        double avant = processeur(pid);
+        for (int calmes = 0; calmes < 3 && std::chrono::steady_clock::now() - debut < 20s;) {
+            std::this_thread::sleep_for(1s);
+            const double present = processeur(pid);
+            calmes = present - avant < 0.015 ? calmes + 1 : 0;
+            avant = present;
+        }
         std::this_thread::sleep_for(10s);
         figure("processeur_au_repos", (processeur(pid) - avant) / 10 * 100, "%");
         std::string ligne;

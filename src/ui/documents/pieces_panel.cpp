@@ -129,7 +129,7 @@ void PiecesPanel::compter_onglets() {
         db_,
         [recherches = std::move(recherches), perimetre = filtres_documents::perimetre(type_)](DatabaseWorker& db) {
             std::vector<std::int64_t> nombres;
-            if (modeles::count_search(db, ENTETES_DOCUMENTS, perimetre) <= COMPTES_AU_PLUS)
+            if (modeles::search(db, ENTETES_DOCUMENTS, perimetre, {1, COMPTES_AU_PLUS}).empty())  // there are no more
                 for (const auto& une : recherches) nombres.push_back(modeles::count_search(db, ENTETES_DOCUMENTS, une));
             return nombres;
         },
