@@ -1,5 +1,6 @@
 // The gateway alone: on the machine that holds the base, under a service manager, or on a rented server.
 #include "passerelle/passerelle.h"
+#include "base/fichiers.h"
 #include "base/processus.h"
 #include "config/chemins.h"
 #include "config/version.h"
@@ -41,7 +42,7 @@ Arguments lire(const std::vector<std::string>& donnes) {
             return donnes[i];
         };
         if (option == "--config") {
-            a.config = valeur();
+            a.config = fichiers::en_chemin(valeur());
         } else if (option == "--hote") {
             a.options.hote = valeur();
         } else if (option == "--port") {
@@ -49,7 +50,7 @@ Arguments lire(const std::vector<std::string>& donnes) {
             if (port < 0 || port > 65535) throw ErreurMetier("--port : nombre de 0 à 65535 attendu.");
             a.options.port = static_cast<std::uint16_t>(port);
         } else if (option == "--dossier") {
-            a.options.dossier = valeur();
+            a.options.dossier = fichiers::en_chemin(valeur());
         } else if (option == "--http-local") {
             a.options.http_local = true;
         } else if (option == "--origine") {
@@ -68,8 +69,8 @@ Connexion lire_connexion(const std::filesystem::path& config) {
     if (connexion.moteur != Moteur::SQLITE) return connexion;
     const std::string nom = connexion.params.texte("database");
     const auto base = user_data_path(nom.empty() ? "data/vernalis.db" : nom);
-    if (!std::filesystem::exists(base)) throw ErreurMetier(tr("Base introuvable : {base}", {{"base", base.string()}}));
-    connexion.params.mettre("database", base.string());
+    if (!std::filesystem::exists(base)) throw ErreurMetier(tr("Base introuvable : {base}", {{"base", fichiers::en_texte(base)}}));
+    connexion.params.mettre("database", fichiers::en_texte(base));
     return connexion;
 }
 

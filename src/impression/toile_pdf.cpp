@@ -30,7 +30,7 @@ constexpr PoliceCharte CHARTE[] = {{charte_impression::F, "Helvetica"},
 
 const char* charger_police(HPDF_Doc pdf, std::string_view nom) {
     const auto fichier = resource_path("assets/polices/" + std::string(nom) + ".ttf");
-    return HPDF_LoadTTFontFromFile(pdf, fichier.string().c_str(), HPDF_TRUE);
+    return HPDF_LoadTTFontFromFile(pdf, fichiers::en_texte(fichier).c_str(), HPDF_TRUE);
 }
 
 bool charte_lisible() {

@@ -138,8 +138,8 @@ struct Serveur::Interne {
         tls.emplace(asio::ssl::context::tls_server);
         tls->set_options(asio::ssl::context::no_tlsv1 | asio::ssl::context::no_tlsv1_1 | asio::ssl::context::no_sslv3);
         try {
-            tls->use_certificate_chain_file(options.certificat.string());
-            tls->use_private_key_file(options.cle.string(), asio::ssl::context::pem);
+            tls->use_certificate_chain_file(fichiers::en_texte(options.certificat));
+            tls->use_private_key_file(fichiers::en_texte(options.cle), asio::ssl::context::pem);
         } catch (const boost::system::system_error& e) {
             throw ErreurMetier(
                 tr("Le certificat de la passerelle et sa clé ne servent pas : {erreur}\n\n{dossier}",
