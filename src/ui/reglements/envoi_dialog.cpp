@@ -32,7 +32,7 @@ bool copier_fichier(const std::filesystem::path& chemin) {
 std::filesystem::path ecrire_pdf(DatabaseWorker& db, const std::string& numero) try {
     const auto dossier = std::filesystem::temp_directory_path() / "vernalis_envois";
     std::filesystem::create_directories(dossier);
-    const auto pdf = dossier / pieces_pdf::nom_fichier(PiecePdf::DOCUMENT, numero);
+    const auto pdf = dossier / fichiers::en_chemin(pieces_pdf::nom_fichier(PiecePdf::DOCUMENT, numero));
     pieces_pdf::ecrire(db, PiecePdf::DOCUMENT, numero, pdf);
     return pdf;
 } catch (const PieceIntrouvable&) {
