@@ -154,7 +154,9 @@ void PieceBande::montrer() {
     montrer_prix();
     loupe_->SetToolTip("Rechercher un article");
     ajouter_->SetToolTip(ligne_.id ? "Modifier la ligne (Entrée)" : "Ajouter la ligne (Entrée)");
-    ajouter_->SetBitmap(get_icon(ligne_.id ? "edit" : "new", 18, C::TEXT));
+    const char* icone = ligne_.id ? "edit" : "new";
+    ajouter_->SetBitmap(get_icon(icone, 18, C::TEXT));
+    ajouter_->SetBitmapDisabled(get_icon(icone, 18, C::ICON_MUTED));
     intacte_ = empreinte();
 }
 
