@@ -94,7 +94,7 @@ private:
         auto* date = new ui::DatePicker(&barre, true);
         const auto revenir = [date, initiale] { date->mettre(initiale); };
         revenir();
-        barre.add_field(date, 135, revenir);
+        barre.add_field(date, -1, revenir);
         date->Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent&) { rechercher(); });
         return date;
     }
