@@ -10,14 +10,13 @@
 #include "modules/reste_a_payer.h"
 #include "services/caisse/mouvement_especes.h"
 #include "services/documents/avoirs.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/documents_recus.h"
-#include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/pieces_composees.h"
 #include "services/documents/regles_documents.h"
 #include "services/droits/acte.h"
 #include "services/reglements/reglements_service.h"
-#include "services/societe/numerotation.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -379,32 +378,6 @@ std::vector<Portion> choisir(DatabaseWorker& db, const std::string& facture,
     return choisies;
 }
 
-/// The same line, for so much of it: its lot, its package and its taxes come along.
-void copier(DatabaseWorker& db, const std::string& retour, const Row& ligne, double part, int& rang, const Value& parent = {}) {
-    Row copie = ligne;
-    copie.retirer("id");
-    const double quantite = ligne.reel("quantite_commandee") * part;
-    copie.mettre({{"document_numero", retour},
-                     {"numero_ligne", ++rang},
-                     {"ligne_parent_id", parent},
-                     {"quantite_commandee", quantite},
-                     {"quantite_livree", quantite},
-                     {"quantite_facturee", quantite},
-                     {"quantite_restante", 0}});
-    for (const char* montant : {"montant_remise", "total_ligne_ht", "total_taxes_ligne", "total_ligne_ttc"})
-        copie.mettre(montant, arrondi(ligne.reel(montant) * part, 4));
-    const Value id = db.insert("lignes_documents", copie);
-    auto taxes = taxes_service::charger_taxes_ligne(db, ligne["id"]);
-    for (auto& taxe : taxes) {
-        taxe.base_calcul = arrondi(taxe.base_calcul * part, 4);
-        taxe.montant_taxe = arrondi(taxe.montant_taxe * part, 4);
-    }
-    if (!taxes.empty()) taxes_service::persister_taxes_ligne(db, id, taxes);
-    for (const Row& composant :
-         db.fetch_all("SELECT * FROM lignes_documents WHERE ligne_parent_id = ? ORDER BY numero_ligne, id", {ligne["id"]}))
-        copier(db, retour, composant, part, rang, id);
-}
-
 }  // namespace
 
 Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vector<std::pair<std::string, double>>& articles,
@@ -419,17 +392,18 @@ Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vecto
     const std::string facture = c.facture.texte("numero");
     if (choisir(db, facture, articles).empty()) throw ErreurMetier(tr("Aucune ligne à retourner."));
 
-    Retour retour{numerotation::suivant(db, "RETOUR_VENTE"), facture};
+    DocumentEnCours document(db, "RETOUR_VENTE");
+    document.convenir_des_prix();
+    Retour retour{document.reserver(), facture};
     const std::string reglement =
         majuscules(rendu.choix) == "REMBOURSER" ? reglements_service::reserver(db, reglements_model::SENS_SORTIE) : "";
-    db.bloc([&] {
+    document.bloc([&] {
         if (!reglement.empty()) caisse_service::tenir_tiroir(db);
         regles_documents::tenir(db, facture);
         const auto portions = choisir(db, facture, articles);
         if (portions.empty()) throw ErreurMetier(tr("Aucune ligne à retourner."));
         const std::string instant = db.maintenant_serveur();
-        const Row entete = ecriture_documents::creer_entete(
-            db, "RETOUR_VENTE",
+        document.mettre(
             {{"statut", "SAISI"},
              {"date_document", instant.substr(0, 10)},
              {"tiers_id", c.facture["tiers_id"]},
@@ -443,15 +417,9 @@ Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vecto
               motif.empty()
                   ? Value()
                   : Value(tr("Retourné le {instant} par {login} : {motif}",
-                             {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}, {"motif", motif}}))}},
-            retour.numero);
-        std::set<std::string> a_retenir;
-        for (const Portion& p : portions) a_retenir.insert(p.ligne.texte("article_code"));
-        lots_service::retenir(db, a_retenir);
-        int rang = 0;
-        for (const Portion& p : portions)
-            copier(db, retour.numero, p.ligne, p.quantite / p.ligne.reel("quantite_commandee"), rang);
-        ecriture_documents::recalculer_totaux(db, entete);
+                             {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}, {"motif", motif}}))}});
+        for (LigneDocument& ligne : avoirs::lignes(db, c.facture, portions)) document.poser(std::move(ligne));
+        document.enregistrer();
         fin_document::finir(db, retour.numero);
 
         const Row ecrit = regles_documents::lire_entete(db, retour.numero);

@@ -5,13 +5,11 @@
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
-#include "services/documents/ecriture_documents.h"
-#include "services/documents/prix_document.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/droits/acte.h"
 #include "services/societe/montants.h"
-#include "services/societe/numerotation.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -54,37 +52,32 @@ std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, cons
     return portions;
 }
 
-namespace {
-
-/// The lines of the document, for what is left of them and for no more than `restant` in all.
-std::vector<LigneDocument> lignes_a_rendre(DatabaseWorker& db, const Row& source, double restant) {
-    const Row client = db.fetch_one("SELECT code, est_exonere FROM clients WHERE id = ?", {source["tiers_id"]}).value_or(Row());
-    PrixDocument prix(db, Sens::VENTE, {client.texte("code"), client.vrai("est_exonere")}, source.texte("date_document"));
-    prix.definir_pied(source.reel("taux_remise_global"));
-    auto lignes = prix.charger_lignes(source["numero"].vue());
+std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& document, const std::vector<Portion>& portions) {
+    DocumentEnCours vendu(db, document);
+    const std::vector<LigneDocument>& vendues = vendu.lignes();
     std::vector<LigneDocument> rendues;
-    for (const Portion& p : restantes(db, source["numero"].vue(), reste_a_payer::types_qui_rendent())) {
-        LigneDocument ligne = *std::ranges::find(lignes, p.ligne.entier("id"), &LigneDocument::id);
-        if (ligne.quantite != p.quantite) {
+    for (const Portion& p : portions) {
+        LigneDocument ligne = *std::ranges::find(vendues, p.ligne.entier("id"), &LigneDocument::id);
+        const double part = p.quantite / ligne.quantite;
+        ligne.composants.emplace();
+        for (LigneDocument composant : vendues) {
+            if (composant.ligne_parent_id != ligne.id) continue;
+            composant.id = composant.ligne_parent_id = 0;
+            composant.quantite *= part;
+            ligne.composants->push_back(std::move(composant));
+        }
+        if (part != 1) {
             ligne.quantite = p.quantite;
             ligne.ecart = 0;
-            prix.taxer(ligne);
+            ligne.retaxer();
         }
-        rendues.push_back(std::move(ligne));
-    }
-    // A discount was given back without its goods: the others are worth so much less.
-    if (const double total = totaux(rendues).total_ttc; Devise(db).depasse(total, restant))
-        for (LigneDocument& ligne : rendues) {
-            ligne.pu_ht *= restant / total;
-            ligne.ecart = 0;
-            prix.taxer(ligne);
-        }
-    for (LigneDocument& ligne : rendues) {
         ligne.id = 0;
-        ligne.numero_ligne = static_cast<int>(&ligne - rendues.data()) + 1;
+        rendues.push_back(std::move(ligne));
     }
     return rendues;
 }
+
+namespace {
 
 struct Reste {
     double montant = 0;
@@ -107,7 +100,15 @@ Reste reste_a_rendre(DatabaseWorker& db, const Row& source) {
 std::vector<LigneDocument> exiger_reste(DatabaseWorker& db, const Row& source) {
     const Reste reste = reste_a_rendre(db, source);
     std::vector<LigneDocument> lignes;
-    if (reste.montant > 0 && !Devise(db).rien(reste.montant)) lignes = lignes_a_rendre(db, source, reste.montant);
+    if (reste.montant > 0 && !Devise(db).rien(reste.montant))
+        lignes = avoirs::lignes(db, source, restantes(db, source["numero"].vue(), reste_a_payer::types_qui_rendent()));
+    // A discount was given back without its goods: the others are worth so much less.
+    if (const double total = totaux(lignes).total_ttc; Devise(db).depasse(total, reste.montant))
+        for (LigneDocument& ligne : lignes) {
+            ligne.pu_ht *= reste.montant / total;
+            ligne.ecart = 0;
+            ligne.retaxer();
+        }
     if (lignes.empty())
         throw RefusDocument(RefusDocument::REFUS_METIER,
                             reste.avoirs.empty() ? tr("La pièce {numero} n'a rien à rendre.", {{"numero", source["numero"]}})
@@ -139,22 +140,24 @@ std::string creer(DatabaseWorker& db, const std::string& numero) {
     const Acte acte = regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     regles_documents::exiger_visible(db, TYPE);
     exiger_reste(db, regles_documents::lire_piece(db, numero));  // before a number is spent
-    const std::string avoir = numerotation::suivant(db, TYPE);
-    db.bloc_repris([&] {
+    DocumentEnCours avoir(db, TYPE);
+    avoir.convenir_des_prix();
+    avoir.reserver();
+    avoir.bloc([&] {
         const Row source = regles_documents::tenir(db, numero);
-        const auto lignes = exiger_reste(db, source);
+        auto lignes = exiger_reste(db, source);
         Row entete = {{"statut", "BROUILLON"}, {"document_origine_numero", numero}};
         for (const char* colonne : {"tiers_id", "tiers_nom", "depot_code", "commercial_code", "categorie_comptable_code",
                                     "taux_remise_global", "objet"})
             entete.mettre(colonne, source[colonne]);
         if (db.table("projets").where("code", "=", source["projet_code"]).where("cloture", "=", 0).exists())
             entete.mettre("projet_code", source["projet_code"]);
-        entete = ecriture_documents::creer_entete(db, TYPE, entete, avoir);
-        ecriture_documents::ajouter_lignes(db, entete, lignes);
-        ecriture_documents::recalculer_totaux(db, entete);
+        avoir.mettre(entete);
+        for (LigneDocument& ligne : lignes) avoir.poser(std::move(ligne));
+        avoir.enregistrer();
     });
-    action("Avoir %s créé pour %s", {avoir, numero});
-    return avoir;
+    action("Avoir %s créé pour %s", {avoir.numero(), numero});
+    return avoir.numero();
 }
 
 }  // namespace avoirs

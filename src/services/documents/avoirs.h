@@ -1,7 +1,7 @@
 #pragma once
 // What returns and credit notes have left of the document that they name: nobody gives the same thing back twice.
 
-#include "db/database_worker.h"
+#include "services/documents/ligne_document.h"
 
 namespace avoirs {
 
@@ -12,6 +12,9 @@ struct Portion {
 };
 /// Its ordinary lines, those of goods already returned taken off. `types`: in SQL, what gives back.
 std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, const std::string& types);
+
+/// These as lines of what gives them back, with the components of kits, at the price of then.
+std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& document, const std::vector<Portion>& portions);
 
 /// What to say of a return or a credit note that gives back, with the others of its invoice, more than that was worth; else
 /// empty.

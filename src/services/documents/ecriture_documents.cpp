@@ -215,34 +215,6 @@ void ajouter_lignes(DatabaseWorker& db, const Row& entete, const std::vector<Lig
     taxes_service::ajouter_taxes_lignes(db, taxes);
 }
 
-std::vector<LigneDocument> ecrire_complete(DatabaseWorker& db, const Row& entete, const LigneComplete& ligne, int position) {
-    std::vector<LigneDocument> ecrites = ligne.parts;
-    LigneDocument& premiere = ecrites.front();
-    if (articles_composes_service::est_compose(db, premiere.article_code)) {
-        const auto effet = articles_composes_service::effet_stock(db, entete.texte("type_document"),
-                                                                  effet_stock::piece_suit_le_stock(db, entete["numero"].vue()));
-        if (effet == articles_composes_service::Effet::ENTREE)
-            throw RefusDocument(RefusDocument::REFUS_METIER,
-                                articles_composes_service::message_refus_entree(premiere.article_code));
-        if (effet == articles_composes_service::Effet::SORTIE)  // its components move the stock
-            premiere.depot_code = premiere.lot_numero = premiere.date_expiration = "";
-    }
-    const auto ecrire = [&](LigneDocument& l) {
-        l.document_numero = entete.texte("numero");
-        l.numero_ligne = position;
-        l.id = ecrire_ligne(db, entete, l);
-    };
-    for (LigneDocument& part : ecrites) ecrire(part);
-    for (LigneDocument composant : ligne.composants) {
-        composant.id = 0;
-        composant.ligne_parent_id = ecrites.front().id;
-        composant.taxes.clear();
-        ecrire(composant);
-        ecrites.push_back(std::move(composant));
-    }
-    return ecrites;
-}
-
 void ecrire_montants(DatabaseWorker& db, const LigneDocument& ligne) {
     db.update("lignes_documents", ligne.colonnes_montants(), "id = ?", {ligne.id});
     taxes_service::persister_taxes_ligne(db, ligne.id, ligne.taxes);

@@ -35,13 +35,6 @@ std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocu
 /// Inserts these lines together, with their taxes: ordinary ones, each at its position.
 void ajouter_lignes(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes);
 
-/// A line as it is to be written: itself, or one part a lot; then the components of a composed article, over lots too.
-struct LigneComplete {
-    std::vector<LigneDocument> parts, composants = {};
-};
-/// Writes all of it at one position, for `numeroter` to spread, and gives it as written. Refuses a composed article where goods
-/// come in.
-std::vector<LigneDocument> ecrire_complete(DatabaseWorker& db, const Row& entete, const LigneComplete& ligne, int position);
 /// The prices and taxes of a stored line, nothing that moves stock.
 void ecrire_montants(DatabaseWorker& db, const LigneDocument& ligne);
 // On an order, both refuse what was delivered, even in part.

@@ -197,13 +197,13 @@ private:
         if (!nouvelle && identiques(ligne, *ancienne)) {
             v.action = GARDER;
         } else if (est_compose(ligne)) {
-            if (effet_ == Effet::ENTREE)
+            if (effet_ == Effet::ENTREE && !ligne.composants)
                 throw RefusDocument(RefusDocument::REFUS_METIER,
                                     articles_composes_service::message_refus_entree(ligne.article_code));
-            if (effet_ == Effet::SORTIE) {  // its components move the stock
+            if (effet_ != Effet::AUCUN) {  // its components move the stock
                 v.deploye = nouvelle || std::ranges::none_of(
                                             d_.voulues, [&](const LigneDocument& l) { return l.ligne_parent_id == ligne.id; });
-                if (v.deploye) v.composants = composants(ligne);
+                if (v.deploye) v.composants = effet_ == Effet::SORTIE ? composants(ligne) : *std::exchange(ligne.composants, {});
                 ligne.depot_code = ligne.lot_numero = ligne.date_expiration = "";
             }
         }

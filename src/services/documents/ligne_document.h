@@ -5,6 +5,7 @@
 #include "utils/langues.h"
 
 #include <map>
+#include <optional>
 
 struct LigneDocument : MontantsLigne {
     std::int64_t id = 0;  // of the stored line, 0 before
@@ -20,6 +21,8 @@ struct LigneDocument : MontantsLigne {
     std::string lot_numero = {}, date_expiration = {};
     bool lot_choisi = false;           // by who has the goods in hand: no other lot serves in its place
     std::int64_t ligne_parent_id = 0;  // of a component: the line of its composed article
+    /// Of a kit that comes back: what it had taken out of the stock, and brings there again.
+    std::optional<std::vector<LigneDocument>> composants = {};
 
     std::string tarif_code = {}, promotion_code = {};  // what set the price
     bool cumulable = true;                             // the promotion leaves room for the client's discounts

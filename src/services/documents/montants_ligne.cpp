@@ -42,6 +42,12 @@ void MontantsLigne::taxer(const std::vector<taxes_service::Taxe>& applicables) {
     taxes = taxes_service::calculer_taxes_ligne(montant_ht(), applicables);
 }
 
+void MontantsLigne::retaxer() {
+    std::vector<taxes_service::Taxe> regles;
+    for (const auto& taxe : taxes) regles.push_back(taxe.regle());
+    taxer(regles);
+}
+
 Row MontantsLigne::colonnes_montants() const {
     return {{"taux_remise", remise_pct},      {"montant_remise", montant_remise()},   {"prix_net_ht", pu_net()},
             {"total_ligne_ht", montant_ht()}, {"total_taxes_ligne", montant_taxes()}, {"total_ligne_ttc", montant_ttc()}};

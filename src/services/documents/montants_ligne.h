@@ -24,6 +24,8 @@ struct MontantsLigne {
 
     /// Computes `taxes` again. To be called after any change above.
     void taxer(const std::vector<taxes_service::Taxe>& applicables);
+    /// The same with those that it has.
+    void retaxer();
 
     /// The columns of a stored line that depend on prices and discounts, never on stock.
     Row colonnes_montants() const;

@@ -213,18 +213,6 @@ void ajouter_taxes_lignes(DatabaseWorker& db, const std::vector<std::pair<Value,
     inserer_lignes(db, "taxes_lignes_documents", rows);
 }
 
-std::vector<TaxeCalculee> charger_taxes_ligne(DatabaseWorker& db, const Value& ligne_document_id) {
-    std::vector<TaxeCalculee> taxes;
-    for (const Row& ligne :
-         db.table("taxes_lignes_documents").where("ligne_document_id", "=", ligne_document_id).order_by("taxe_code").get())
-        taxes.push_back(lire_calculee(ligne));
-    return taxes;
-}
-
-void copier_taxes_ligne(DatabaseWorker& db, const Value& source_id, const Value& cible_id) {
-    persister_taxes_ligne(db, cible_id, charger_taxes_ligne(db, source_id));
-}
-
 std::unordered_map<std::int64_t, std::vector<TaxeCalculee>> charger_taxes_document(DatabaseWorker& db, std::string_view numero) {
     std::unordered_map<std::int64_t, std::vector<TaxeCalculee>> taxes;
     for (const Row& ligne : db.fetch_all("SELECT t.*, y.type_calcul, y.base_calcul AS taxee_sur, y.base_assiette"

@@ -90,9 +90,7 @@ double coefficient_ttc(const std::vector<Taxe>& taxes);
 void persister_taxes_ligne(DatabaseWorker& db, const Value& ligne_document_id, const std::vector<TaxeCalculee>& taxes);
 /// Those of lines that were just inserted, all at once: the keys of the lines, with their taxes.
 void ajouter_taxes_lignes(DatabaseWorker& db, const std::vector<std::pair<Value, const std::vector<TaxeCalculee>*>>& lignes);
-std::vector<TaxeCalculee> charger_taxes_ligne(DatabaseWorker& db, const Value& ligne_document_id);
-void copier_taxes_ligne(DatabaseWorker& db, const Value& source_id, const Value& cible_id);
-/// The same for a whole document, by line id.
+/// Those of the lines of a document, by line id.
 std::unordered_map<std::int64_t, std::vector<TaxeCalculee>> charger_taxes_document(DatabaseWorker& db, std::string_view numero);
 
 }  // namespace taxes_service
