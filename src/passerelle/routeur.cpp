@@ -95,7 +95,9 @@ Reponse operer(const Appel& a) {
     if (operation.genre == Operation::ECRIT) return a.ecrire("op/" + a.pieces[0], [&] { return faire(a.db); });
     if (operation.genre == Operation::LIT) return faire(a.db);
     Reponse plus_tard;
-    plus_tard.suite = [faire, &db = a.db](const std::stop_token& arret) -> Reponse {
+    plus_tard.suite = [faire, droits = std::make_shared<RbacSession>(rbac()),
+                       &db = a.db](const std::stop_token& arret) -> Reponse {
+        const SousSession la_meme(*droits);
         const Interruption interruption(arret);
         DatabaseWorker la_sienne(db.moteur(), db.conn_params());
         return faire(la_sienne);

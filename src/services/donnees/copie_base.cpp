@@ -9,6 +9,7 @@
 #include "migrations/bases.h"
 #include "services/donnees/fichier_vnl.h"
 #include "services/donnees/firebird_admin.h"
+#include "services/droits/acte.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -126,7 +127,7 @@ std::string motif_refus(const DatabaseWorker* base) {
     return nom.empty() || nom == ":memory:" ? tr("Impossible de déterminer la base de données active.") : "";
 }
 
-void copier(const Connexion& base, const fs::path& vers, const std::stop_token& arret) {
+static void ecrire_copie(const Connexion& base, const fs::path& vers, const std::stop_token& arret = {}) {
     if (est_la_base(base, vers)) throw ErreurMetier(tr("Ce fichier est la base ouverte elle-même : choisissez un autre nom."));
     if (est_au_travail(vers))
         throw ErreurMetier(tr("« {chemin} » est la base d'une société, pas une sauvegarde : choisissez un autre nom.",
@@ -135,6 +136,15 @@ void copier(const Connexion& base, const fs::path& vers, const std::stop_token& 
     if (base.moteur == Moteur::MYSQL) throw ErreurMetier(tr("Une base MySQL se sauvegarde sur son serveur."));
     if (const auto rapport = firebird_admin::backup(base.params, vers); !rapport.reussi)
         throw ErreurMetier(fin_du_rapport(rapport.texte));
+}
+
+void copier(const Connexion& base, const fs::path& vers, const std::stop_token& arret) {
+    // Who restores, converts or purges a base copies it first, and who sets backups up tries one.
+    constexpr Ressource DROITS[] = {"sauvegarde_base", "restauration_base", "conversion_base", "purge_donnees",
+                                    "param_sauvegarde"};
+    const Acte acte(std::ranges::any_of(DROITS, [](Ressource droit) { return rbac().can(droit, "LIST"); }),
+                    tr("Vous n'avez pas le droit de faire cela."));
+    ecrire_copie(base, vers, arret);
 }
 
 static void exiger_restaurable(const Connexion& base, const fs::path& copie) {
@@ -156,12 +166,14 @@ identite_base::Identite examiner(const Connexion& base, const fs::path& copie) {
 }
 
 void restaurer(const Connexion& base, const fs::path& copie) {
+    const Acte acte("restauration_base", "LIST", tr("Vous n'avez pas le droit de faire cela."));
     exiger_restaurable(base, copie);
     remettre(base, copie);
 }
 
 void installer(const fs::path& copie, const Connexion& base) {
-    if (base.moteur == Moteur::SQLITE) return copier({Moteur::SQLITE, {{"database", fichiers::en_texte(copie)}}}, fichier(base));
+    if (base.moteur == Moteur::SQLITE)
+        return ecrire_copie({Moteur::SQLITE, {{"database", fichiers::en_texte(copie)}}}, fichier(base));
     const auto rapport = firebird_admin::restore(base.params, copie, base.params.texte("database"), false);
     if (!rapport.reussi) throw ErreurMetier(fin_du_rapport(rapport.texte));
 }

@@ -25,7 +25,8 @@ void exiger_place_firebird(const Connexion& base, const std::string& nom);
 /// Why a base can't be copied from here; empty when it can. `base` is null when none is open.
 std::string motif_refus(const DatabaseWorker* base);
 
-/// Saves the whole base to a file: SQLite as a base of the same kind, Firebird as a `.fbk`. A request to stop is a refusal.
+/// Saves the whole base to a file: SQLite as a base of the same kind, Firebird as a `.fbk`. A request to stop is a refusal. It
+/// holds all that the company knows: who copies it needs the right to, and so does who restores it.
 void copier(const Connexion& base, const std::filesystem::path& vers, const std::stop_token& arret = {});
 
 /// Whose data the copy holds. Throws unless it is another file than the base, and the whole base of a company, of a version
@@ -34,7 +35,7 @@ identite_base::Identite examiner(const Connexion& base, const std::filesystem::p
 /// Puts a copy in the place of what the base holds; what fails changes nothing. Who else works on an SQLite base then sees the
 /// restored data, a Firebird one has to be in nobody's hands.
 void restaurer(const Connexion& base, const std::filesystem::path& copie);
-/// Makes a base of a copy, under a name that is free.
+/// Makes a base of a copy, under a name that is free. Nobody has rights there yet.
 void installer(const std::filesystem::path& copie, const Connexion& base);
 /// The same as `restaurer` for a copy that `copier` has just made of a base of any age, or of none of ours.
 void remettre(const Connexion& base, const std::filesystem::path& copie);

@@ -1,6 +1,7 @@
 #include "services/donnees/planificateur.h"
 
 #include "base/fichiers.h"
+#include "services/droits/rbac.h"
 #include "utils/fils.h"
 #include "utils/journal.h"
 
@@ -37,6 +38,7 @@ bool Planificateur::verifier(const DatabaseWorker* db, Instant quand) {
 
 void Planificateur::travailler(sauvegarde_service::Cible cible, const sauvegarde_service::Reglages& reglages, Instant quand,
                                const std::stop_token& arret) {
+    const DroitQuiSuit des_reglages("sauvegarde_base");
     cible.societe.reset();  // it may have changed its name
     cible = sauvegarde_service::identifier(std::move(cible));
     const bool due = sauvegarde_service::est_due(reglages, cible, quand);

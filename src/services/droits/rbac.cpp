@@ -78,6 +78,8 @@ RbacSession::RbacSession() : etat_(std::make_shared<const Etat>()) {
     });
 }
 
+RbacSession::RbacSession(const RbacSession& autre) : etat_(autre.etat_.load()), langue_(autre.langue_) {}
+
 void RbacSession::login(DatabaseWorker& db, const Row& utilisateur, std::optional<Canal> canal) {
     if (this == &de_personne()) throw std::logic_error("This thread has no session of its own: see SousSession");
     Etat etat;

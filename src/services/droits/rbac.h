@@ -30,6 +30,8 @@ public:
 class RbacSession {
 public:
     RbacSession();
+    /// The same user, with the rights that he has now.
+    RbacSession(const RbacSession& autre);
 
     /// Reads the rights of a row of `utilisateurs`, by the channel of this station unless told another. Never fails:
     /// when they can't be read, the user has none.

@@ -80,10 +80,12 @@ void changer_session(MainFrame& fenetre) {
 bool remplacer(MainFrame& fenetre, const std::function<void()>& remplacer) {
     const Connexion connexion{fenetre.db()->moteur(), fenetre.db()->conn_params()};
     const Row utilisateur = rbac().user();
+    RbacSession session(rbac());  // he keeps his rights while nobody has the base
     if (!fenetre.liberer_base()) return false;
     planificateur().arreter();  // without a base, the window starts no other
     const auto ouvrir = [&] { return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params); };
     try {
+        const SousSession pour(session);
         remplacer();
     } catch (...) {
         try {

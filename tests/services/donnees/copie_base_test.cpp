@@ -4,6 +4,7 @@
 #include "db/fichier_sqlite.h"
 #include "services/donnees/entretien_base.h"
 #include "services/donnees/firebird_admin.h"
+#include "services/droits/rbac.h"
 
 namespace fs = std::filesystem;
 using testing::HasSubstr;
@@ -22,6 +23,7 @@ protected:
     }
     Connexion connexion() const { return {Moteur::SQLITE, base.params()}; }
 
+    const DroitQuiSuit copier{"sauvegarde_base"}, restaurer{"restauration_base"};
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
     DossierDeTest lieu;
     const fs::path copie = lieu / "copie.db";

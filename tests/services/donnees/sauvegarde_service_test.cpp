@@ -4,6 +4,7 @@
 #include "base/dates.h"
 #include "config/user_prefs.h"
 #include "db/fichier_sqlite.h"
+#include "services/droits/rbac.h"
 
 #ifdef __linux__
 #include <sys/resource.h>
@@ -42,6 +43,7 @@ protected:
         base->insert("parametres_societe", {{"raison_sociale", raison_sociale}, {"date_creation", creee_le}});
     }
 
+    const DroitQuiSuit copier{"sauvegarde_base"};
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
     DossierDeTest lieu;
     const fs::path dossier = lieu / "copies";

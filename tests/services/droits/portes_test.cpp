@@ -21,6 +21,7 @@
 #include "services/documents/sections_documents.h"
 #include "services/documents/types_visibles.h"
 #include "services/donnees/allegement_photos.h"
+#include "services/donnees/copie_base.h"
 #include "services/donnees/deplacement_fichiers.h"
 #include "services/donnees/donnees_test.h"
 #include "services/donnees/fichiers_orphelins.h"
@@ -323,6 +324,16 @@ protected:
             {"données exporter",
              {{"export_donnees", {"LIST"}}, {"clients", {"LIST"}}},
              [&] { transfert_tables::exporter(db, "clients", {"code"}, base.dossier() / "x.xlsx"); }},
+            {"données copier",
+             {{"sauvegarde_base", {"LIST"}}},
+             [&] {
+                 copie_base::copier({db.moteur(), base.params()}, base.dossier() / "copie.db");
+             }},
+            {"données restaurer",
+             {{"restauration_base", {"LIST"}}},
+             [&] {
+                 copie_base::restaurer({db.moteur(), base.params()}, base.dossier() / "absente.db");
+             }},
             {"données purger", {{"purge_donnees", {"LIST"}}}, [&] { purge_service::purger(db, false); }},
             {"données journal", {{"purge_donnees", {"LIST"}}}, [&] { purge_service::purger_journal(db, ""); }},
             {"données de démonstration", {{"donnees_demo", {"LIST"}}}, [&] { donnees_test::retirer(db, {}); }},

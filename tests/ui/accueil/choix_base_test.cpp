@@ -6,6 +6,7 @@
 #include "migrations/bases.h"
 #include "services/donnees/copie_base.h"
 #include "services/donnees/fichier_vnl.h"
+#include "services/droits/rbac.h"
 #include "ui/outils/cartes.h"
 
 #ifdef __WXGTK__
@@ -60,7 +61,10 @@ TEST_F(ChoixBase, une_sauvegarde_se_remet_en_place_sous_le_nom_de_sa_societe) {
     BaseDeTest societe{Moteur::SQLITE, BaseDeTest::SOCIETE};
     societe->insert("parametres_societe", {{"raison_sociale", "Chez Awa"}});
     const auto sauvegarde = dossier / "Chez_Awa_20270314_093000.db";
-    copie_base::copier({Moteur::SQLITE, societe.params()}, sauvegarde);
+    {
+        const DroitQuiSuit copier("sauvegarde_base");
+        copie_base::copier({Moteur::SQLITE, societe.params()}, sauvegarde);
+    }
     for (const int reponse : {wxNO, wxYES}) {
         std::string question;
         dans_la_modale([&](wxDialog& f) {

@@ -18,6 +18,7 @@ namespace {
 class Donnees : public TestInterface {
 protected:
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    UserPrefs prefs;  // main windows close after their test
 };
 
 }  // namespace
@@ -76,10 +77,10 @@ TEST_F(Donnees, la_page_du_serveur_mysql_dit_sa_memoire) {
 
 TEST_F(Donnees, une_sauvegarde_se_restaure_par_la_fenetre) {
     base->update("utilisateurs", {{"mot_de_passe_hash", hash_password("chef")}}, "login = 'admin'");
+    connecter("admin");
     const std::string copie = (dossier / "copie.db").string();
     copie_base::copier({Moteur::SQLITE, base.params()}, copie);
     base->insert("depots", {{"code", "APRES"}, {"libelle", "Après"}});
-    UserPrefs prefs;
     auto* fenetre = new MainFrame(
         ouverture::rejoindre(base.ouvrir(), base->fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value()), prefs);
     montrer(*fenetre);
@@ -106,6 +107,7 @@ TEST_F(Donnees, une_sauvegarde_se_restaure_par_la_fenetre) {
 }
 
 TEST_F(Donnees, la_sauvegarde_automatique_veut_un_dossier_et_en_fait_une_aussitot) {
+    connecter("admin");
     SauvegardeAutoDialog dialogue(nullptr, *base);
     montrer(dialogue);
     EXPECT_THAT(textes_coupes(dialogue), IsEmpty());
