@@ -173,7 +173,7 @@ public:
                    "{poste}).\n\nMettez à jour le logiciel de ce poste, puis ouvrez de nouveau la base.",
                    {{"base", version}, {"poste", SCHEMA_VERSION}}));
         if (const std::string voulue = empreinte(catalogue); est_a_jour(catalogue, voulue)) {
-            db_.bloc([&] {
+            db_.bloc_repris([&] {
                 semer();
                 signer(voulue);
             });
@@ -198,7 +198,7 @@ public:
         if (!signature.empty() &&
             (est_avant(signature.texte("version"), PREMIERS_LOTS) || !catalogue.objets.contains("table stocks_lots")))
             compter_lots(db_);
-        db_.bloc([&] { semer(); });
+        db_.bloc_repris([&] { semer(); });
         creer_index();
         if (complet) signer(sans_faute_ ? Value(empreinte(Catalogue(db_))) : Value());
     }
@@ -227,7 +227,8 @@ private:
             db_.execute(instruction);
             return true;
         } catch (const ErreurBase& e) {
-            if (e.genre == ErreurBase::CONNEXION) throw;
+            const bool bloc_defait = db_.est_mysql() && db_.in_transaction() && e.se_recommence(1);
+            if (e.genre == ErreurBase::CONNEXION || bloc_defait) throw;
             LOG.avertir("%s : %s", {instruction.substr(0, instruction.find('\n')), e.what()});
             if (e.genre != ErreurBase::OCCUPEE) refus_.emplace(e);
             return sans_faute_ = false;
