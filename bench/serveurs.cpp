@@ -94,8 +94,7 @@ private:
             {  // the article is typed, and the band shows it
                 const LecturesGroupees lectures(*db_);
                 const std::string tape = code(1 + suivant++ % 60);
-                db_->prevoir({recherche_articles::question_cherche(tape),
-                              document_saisie_service::question_stock(tape, "DEPOT-PRINCIPAL")});
+                db_->prevoir(document_saisie_service::questions(*db_, facture.prix(), tape, "DEPOT-PRINCIPAL"));
                 const auto article = recherche_articles::chercher_article(*db_, tape);
                 if (!articles_abonnement::motif_reserve(*db_, article->code).empty()) return;
                 ligne = facture.prix().proposer(*article);

@@ -1,9 +1,12 @@
 #include "services/documents/document_saisie_service.h"
 
+#include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/paie_model.h"
 #include "modules/societe_model.h"
+#include "services/articles/articles_abonnement.h"
+#include "services/documents/articles_composes_service.h"
 #include "services/droits/rbac.h"
 #include "services/stock/depots.h"
 #include "utils/journal.h"
@@ -121,10 +124,21 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
     return choix;
 }
 
-Question question_stock(std::string_view article_code, std::string_view depot_code) {
+static Question question_stock(std::string_view article_code, std::string_view depot_code) {
     if (depot_code.empty()) return {"SELECT stock_disponible FROM view_stock_articles WHERE code_article = ?", {article_code}};
     return {"SELECT stock_disponible FROM view_stock_par_depot WHERE code_article = ? AND code_depot = ?",
             {article_code, depot_code}};
+}
+
+std::vector<Question> questions(DatabaseWorker& db, const PrixDocument& prix, std::string_view article,
+                                std::string_view depot_code) {
+    const std::string code(rogner(article));
+    auto questions = PrixDocument::questions(db, prix.sens(), prix.client().code, code);
+    for (Question& question :
+         std::vector{recherche_articles::question_cherche(code), question_stock(code, depot_code),
+                     articles_abonnement::question_reserve(db, code), articles_composes_service::question_compose(db, code)})
+        questions.push_back(std::move(question));
+    return questions;
 }
 
 double stock_disponible(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code) {

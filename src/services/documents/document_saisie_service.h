@@ -3,6 +3,7 @@
 
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
+#include "services/documents/prix_document.h"
 
 namespace document_saisie_service {
 
@@ -33,8 +34,10 @@ std::vector<Tiers> lister_tiers(DatabaseWorker& db, Sens sens);
 /// The party of a stored document, in use or not.
 Tiers lire_tiers(DatabaseWorker& db, Sens sens, std::int64_t id);
 
+/// What the window asks about an article that is typed, until its line is written: for `DatabaseWorker::prevoir`.
+std::vector<Question> questions(DatabaseWorker& db, const PrixDocument& prix, std::string_view article,
+                                std::string_view depot_code);
 /// What may still be sold of an article, in a depot or in all.
-Question question_stock(std::string_view article_code, std::string_view depot_code);
 double stock_disponible(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code = {});
 
 }  // namespace document_saisie_service

@@ -263,8 +263,7 @@ void PieceBande::demander() {
 /// Loads the article whose code or barcode this is; false without one.
 bool PieceBande::chercher(const std::string& texte) {
     const LecturesGroupees lectures(db_);
-    db_.prevoir(
-        {recherche_articles::question_cherche(texte), document_saisie_service::question_stock(rogner(texte), actions_.depot())});
+    db_.prevoir(document_saisie_service::questions(db_, prix_, texte, actions_.depot()));
     const auto article =
         sans_echec(NOM, std::optional<Article>(), [&] { return recherche_articles::chercher_article(db_, texte, prix_.sens()); });
     if (!article) return false;
