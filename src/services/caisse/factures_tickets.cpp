@@ -202,6 +202,19 @@ Row destinataire(DatabaseWorker& db, std::string_view client_code) {
            "(Paramètres ▸ Options)."));
 }
 
+void exiger(DatabaseWorker& db, std::string_view client_code, double total) {
+    const Row client = destinataire(db, client_code);
+    fin_document::exiger(db, {.entete = {{"type_document", "FACTURE_VENTE"},
+                                         {"sens", nom_sens(Sens::VENTE)},
+                                         {"date_document", db.maintenant_serveur().substr(0, 10)},
+                                         {"tiers_type", "CLIENT"},
+                                         {"tiers_id", client["id"]},
+                                         {"total_ttc", total},
+                                         {"montant_regle", total},
+                                         {"montant_restant", 0}},
+                              .final = true});
+}
+
 Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts, const std::string& jour) {
     Preparee facture{.client = destinataire(db, client_code), .numero = {}, .parts = parts, .reglements = {}};
     facture.numero = numerotation::suivant(db, "FACTURE_VENTE", jour);

@@ -33,6 +33,8 @@ struct Preparee {
 };
 /// Whom a sale is invoiced to: the client of the counter carries those of nobody in particular. Refuses a sale without any.
 Row destinataire(DatabaseWorker& db, std::string_view client_code);
+/// Refuses what the rules of documents forbid on the invoice of a sale that is paid now: before a number is spent.
+void exiger(DatabaseWorker& db, std::string_view client_code, double total);
 /// Reserves the numbers, once nothing of this is refused: those of the year of `jour`, today when empty. Outside any block.
 Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts,
                   const std::string& jour = {});

@@ -5,7 +5,6 @@
 #include "db/insertion.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
-#include "modules/compta_model.h"
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
 #include "services/caisse/caissiers.h"
@@ -268,7 +267,7 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
 
     // Numbers are taken once nothing is refused any more.
     if (reglages_pos::mode_facturation(db) == reglages_pos::FACTURE) {
-        compta_model::exiger_exercice_ouvert(db, "reglements", {}, {{"date_reglement", db.maintenant_serveur()}});
+        factures_tickets::exiger(db, prete.client_code, prete.total());
         std::vector<factures_tickets::Part> parts;
         for (const monnaie::Gardee& p : prete.encaissement.paiements) parts.push_back({p.mode_code, p.montant, p.reference});
         prete.facture = factures_tickets::preparer(db, prete.client_code, parts);
