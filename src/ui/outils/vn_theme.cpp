@@ -114,15 +114,31 @@ std::string abreger(wxGraphicsContext& gc, std::string_view texte, const wxFont&
     return coupe(n);
 }
 
+/// Where a line may end. Chinese has no blanks: it does so after each of its letters, but not before a sign.
+static std::vector<std::string> en_morceaux(std::string_view mot) {
+    const auto chinois = [](char32_t c) { return c >= 0x2E80 && c < 0xA000 && (c < 0x3000 || c > 0x303F); };
+    std::vector<std::string> morceaux = {""};
+    char32_t avant = 0;
+    for (const char32_t c : en_points(mot)) {
+        const bool signe = (c >= 0x3000 && c <= 0x303F) || c >= 0xFF00;
+        if (avant && !signe && (chinois(c) || chinois(avant) || avant >= 0xFF00)) morceaux.emplace_back();
+        morceaux.back() += en_utf8(std::u32string_view(&c, 1));
+        avant = c;
+    }
+    return morceaux;
+}
+
 std::vector<std::string> en_lignes(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double place) {
     std::vector<std::string> lignes = {""};
-    for (const auto& mot : decouper(texte, " ")) {
-        const std::string plus_longue = lignes.back().empty() ? mot : lignes.back() + " " + mot;
-        if (lignes.back().empty() || mesurer(gc, plus_longue, police, *wxBLACK).l <= place)
-            lignes.back() = plus_longue;
-        else
-            lignes.push_back(mot);
-    }
+    for (const auto& mot : decouper(texte, " "))
+        for (const char* blanc = " "; const auto& morceau : en_morceaux(mot)) {
+            const std::string plus_longue = lignes.back().empty() ? morceau : lignes.back() + blanc + morceau;
+            if (lignes.back().empty() || mesurer(gc, plus_longue, police, *wxBLACK).l <= place)
+                lignes.back() = plus_longue;
+            else
+                lignes.push_back(morceau);
+            blanc = "";
+        }
     return lignes;
 }
 

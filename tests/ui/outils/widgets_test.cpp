@@ -19,3 +19,14 @@ TEST_F(Champs, un_clic_sur_un_nombre_le_remplace_un_second_y_place_le_curseur) {
     cliquer(*montant, {12, 12});  // elsewhere: no double click
     EXPECT_EQ(en_utf8(montant->GetStringSelection()), "");
 }
+
+TEST_F(Champs, une_phrase_se_plie_entre_les_mots_et_en_chinois_partout) {
+    wxImage feuille(10, 10);
+    const std::unique_ptr<wxGraphicsContext> gc(wxGraphicsContext::Create(feuille));
+    const wxFont police = ui::font(10);
+    const auto plier = [&](const char* texte, const char* place) {
+        return vn_theme::en_lignes(*gc, texte, police, vn_theme::mesurer(*gc, place, police, *wxBLACK).l + 1);
+    };
+    EXPECT_THAT(plier("Ventes moins achats", "Ventes moins"), testing::ElementsAre("Ventes moins", "achats"));
+    EXPECT_THAT(plier("销售减去采购，含税 10 M", "销售减去采购"), testing::ElementsAre("销售减去采", "购，含税 10", "M"));
+}
