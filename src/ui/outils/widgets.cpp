@@ -178,9 +178,13 @@ static void montrer_le_debut(wxTextCtrl* champ) {
     champ->Bind(wxEVT_SET_FOCUS, [=](wxFocusEvent& e) {
         e.Skip();
         champ->CallAfter([=] {
-            if (champ->HasFocus() && champ->GetStringSelection() == champ->GetValue() &&
-                champ->GetTextExtent(champ->GetValue()).x > champ->GetClientSize().x)
-                champ->SetSelection(champ->GetLastPosition(), 0);
+            if (!champ->HasFocus() || champ->GetStringSelection() != champ->GetValue()) return;
+            const long fin = champ->GetLastPosition();
+#ifdef __WXGTK__
+            champ->SetSelection(0, fin);  // the caret stands at the first of the two
+#else
+            champ->SetSelection(fin, 0);
+#endif
         });
     });
 }

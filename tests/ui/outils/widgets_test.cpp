@@ -30,3 +30,20 @@ TEST_F(Champs, une_phrase_se_plie_entre_les_mots_et_en_chinois_partout) {
     EXPECT_THAT(plier("Ventes moins achats", "Ventes moins"), testing::ElementsAre("Ventes moins", "achats"));
     EXPECT_THAT(plier("销售减去采购，含税 10 M", "销售减去采购"), testing::ElementsAre("销售减去采", "购，含税 10", "M"));
 }
+
+TEST_F(Champs, un_long_nom_se_lit_du_debut_et_se_remplace) {
+    auto* fenetre = new ui::Frame(nullptr, "Champs");
+    auto* sizer = new wxBoxSizer(wxVERTICAL);
+    auto* ailleurs = new ui::TextCtrl(fenetre);
+    auto* nom = new ui::TextCtrl(fenetre);
+    for (wxWindow* champ : {ailleurs, nom}) sizer->Add(champ);
+    fenetre->SetSizerAndFit(sizer);
+    montrer(*fenetre);
+    nom->mettre("Quincaillerie du Port et de ses environs");
+    ailleurs->SetFocus();
+    laisser_faire();
+    nom->SetFocus();
+    attendre([&] { return nom->GetInsertionPoint() == 0 && nom->GetStringSelection() == nom->GetValue(); });
+    taper('a');
+    EXPECT_EQ(nom->valeur(), "a");
+}
