@@ -1,6 +1,7 @@
 #include "services/droits/fiches.h"
 
 #include "services/droits/acte.h"
+#include "services/droits/salaires.h"
 
 namespace fiches {
 namespace {
@@ -31,7 +32,8 @@ modeles::Recherche permise(const ModelDef& def, const modeles::Recherche& recher
 }  // namespace
 
 void exiger(Ressource table, Permission permission, const Row& fiche) {
-    if (rbac().can(table, permission, owner_login_of(table, fiche))) return;
+    const auto peut = [&](Permission p) { return rbac().can(table, p, owner_login_of(table, fiche)); };
+    if ((peut(permission) || (permission == "VIEW" && peut("UPDATE"))) && salaires::est_lisible(table, fiche)) return;
     throw DroitRefuse(permission);
 }
 
@@ -49,9 +51,7 @@ std::int64_t compter(DatabaseWorker& db, const ModelDef& def, const modeles::Rec
 
 std::optional<BaseModel> lire(DatabaseWorker& db, const ModelDef& def, const Value& cle) {
     auto fiche = modeles::par_cle(db, def, cle);
-    // Who may change a record sees it.
-    if (const auto auteur = fiche ? owner_login_of(def.table, fiche->valeurs()) : ""; !rbac().can(def.table, "UPDATE", auteur))
-        exiger(def.table, "VIEW", fiche ? fiche->valeurs() : Row());
+    exiger(def.table, "VIEW", fiche ? fiche->valeurs() : Row());
     return fiche;
 }
 

@@ -35,6 +35,10 @@ bool sont_visibles() {
     return rbac().can("bulletins_paie", "LIST");
 }
 
+bool est_lisible(std::string_view table, const Row& fiche) {
+    return table != "reglements" || fiche.texte("tiers_type") != EMPLOYE || sont_visibles();
+}
+
 std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes) {
     if (sont_visibles() || lignes.empty()) return lignes;
     const bool mouvements = !lignes.front().contient("tiers_type");

@@ -9,6 +9,8 @@ namespace salaires {
 
 /// Whoever may list payslips.
 bool sont_visibles();
+/// Whether he may open this record: who can't read payslips opens no payment to an employee.
+bool est_lisible(std::string_view table, const Row& fiche);
 /// Payments, or movements of a drawer, as the user at work may read them. A payment has its `tiers_type` with it.
 std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes);
 /// In SQL, the payments that he may look for by a name or a word, one by one. `alias` names the table in the query.

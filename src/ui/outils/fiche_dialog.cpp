@@ -76,7 +76,7 @@ bool FicheDialog::preparer() {
             return false;
         }
         fiche_ = std::move(*lue);
-        if (!modifiable() && !refus::exiger_droit(GetParent(), def_.modele.table, "VIEW", fiche_.valeurs())) return false;
+        if (!refus::exiger_droit(GetParent(), def_.modele.table, "VIEW", fiche_.valeurs())) return false;
     }
     construire();
     if (fiche_.est_nouveau()) commencer();

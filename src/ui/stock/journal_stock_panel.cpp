@@ -8,6 +8,7 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
+#include "services/droits/couts.h"
 #include "services/rapports/rapports.h"
 #include "services/stock/flux_stock.h"
 #include "ui/articles/champ_article.h"
@@ -59,8 +60,8 @@ const ListeDef LISTE = {
                  {"Dépôt", "depot_source_code", 110, DEPOT},
                  {"Entrée", CALCULEE, 80, QUANTITE<1>},
                  {"Sortie", CALCULEE, 80, QUANTITE<-1>},
-                 {"Valeur entrée", CALCULEE, 110, VALEUR<1>},
-                 {"Valeur sortie", CALCULEE, 110, VALEUR<-1>},
+                 {"Valeur entrée", "valeur_totale_ht", 110, VALEUR<1>},
+                 {"Valeur sortie", "valeur_totale_ht", 110, VALEUR<-1>},
                  {"Pièce¦document", "document_numero", 130},
                  {"Motif", "motif", 200}},
     .indice = "N°, article, document, lot, motif…",
@@ -160,11 +161,12 @@ private:
         pied->SetSizer(pile);
         return pied;
     }
+    static std::string valeur_lisible(double valeur) { return peut_voir_couts() ? affichage::montant(valeur) : "—"; }
     static std::vector<FigureTableau> figures(const Flux& f) {
         return {{tr("Quantités entrées"), f.entree, Donnee::QUANTITE},
                 {tr("Quantités sorties"), f.sortie, Donnee::QUANTITE},
-                {tr("Valeur entrée"), f.valeur_entree, Donnee::MONTANT},
-                {tr("Valeur sortie"), f.valeur_sortie, Donnee::MONTANT}};
+                {tr("Valeur entrée"), cout_lisible(f.valeur_entree), Donnee::MONTANT},
+                {tr("Valeur sortie"), cout_lisible(f.valeur_sortie), Donnee::MONTANT}};
     }
     void montrer_figures() override {
         figures_.demander(
@@ -190,9 +192,9 @@ private:
             cartes_[i]->mettre({.libelle = valeurs[i].libelle, .valeur = affichage::figure(valeurs[i]), .puce = puces[i]});
         totaux_->SetLabelText(tr("Entrées : {entree}  /  {valeur_entree}      Sorties : {sortie}  /  {valeur_sortie}",
                                  {{"entree", affichage::quantite(total.entree)},
-                                  {"valeur_entree", affichage::montant(total.valeur_entree)},
+                                  {"valeur_entree", valeur_lisible(total.valeur_entree)},
                                   {"sortie", affichage::quantite(total.sortie)},
-                                  {"valeur_sortie", affichage::montant(total.valeur_sortie)}}));
+                                  {"valeur_sortie", valeur_lisible(total.valeur_sortie)}}));
     }
     void completer_impression(Tableau& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) override {
         Flux total;

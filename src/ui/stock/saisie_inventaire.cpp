@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "services/droits/couts.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/lots_service.h"
 #include "ui/articles/recherche_article_dialog.h"
@@ -159,7 +160,9 @@ SaisieInventaireDialog::SaisieInventaireDialog(wxWindow* parent, DatabaseWorker&
     SetSizer(sizer);
     ecran::dimensionner(this, FromDIP(wxSize(960, 640)), {760, 480});
 
-    liste_->aligner_colonnes_sur_bande({reference_, designation_, stock_, quantite_, cout_, total_}, total_, 10);
+    std::vector<wxWindow*> colonnes = {reference_, designation_, stock_, quantite_};
+    if (peut_voir_couts()) colonnes.insert(colonnes.end(), {cout_, total_});
+    liste_->aligner_colonnes_sur_bande(colonnes, colonnes.back(), 10);
     liste_->Bind(wxEVT_LIST_ITEM_SELECTED, [this](wxListEvent&) {
         const LigneInventaire* ligne = remplit_ ? nullptr : liste_->choisie();
         // Afterwards: a list that was clicked keeps the keyboard.
@@ -232,6 +235,8 @@ wxWindow* SaisieInventaireDialog::construire_bande(wxWindow* parent) {
     quantite_ = poser("Qté ajustée", "", 90, wxTE_RIGHT);
     cout_ = poser("Coût unit. ajusté", "Prix de revient par unité (coût moyen pondéré)", 110, wxTE_RIGHT);
     total_ = poser("Coût total ajusté", "Calculé : Qté ajustée × Coût unit. ajusté", 120, CALCULE);
+    if (!peut_voir_couts())
+        for (TextCtrl* champ : {cout_, total_}) rangee->Hide(champ->GetContainingSizer());
     rangee->Add(new Button(bande, "✓ Valider la ligne", [this] { valider_ligne(); }), 0, wxALIGN_BOTTOM);
     auto* cadre = new wxBoxSizer(wxVERTICAL);
     cadre->Add(rangee, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ECART));
@@ -524,6 +529,10 @@ void SaisieInventaireDialog::enregistrer() {
         if (quantite && avant != l.article.stock) bouges.push_back(l.article.designation);
         if (comptages.size() > 10) continue;
         const double apres = quantite ? l.quantite : avant;
+        if (!peut_voir_couts()) {
+            details += "\n  • " + l.article.designation + " : " + affichage::quantite(avant) + " → " + affichage::quantite(apres);
+            continue;
+        }
         details += "\n" + tr("  • {designation} : {avant} → {apres}  (coût unit. {cout_avant} → {cout_apres}, total {total})",
                              {{"designation", l.article.designation},
                               {"avant", affichage::quantite(avant)},

@@ -4,6 +4,7 @@
 #include "services/caisse/caisse_de_test.h"
 #include "services/donnees/transfert_tables.h"
 #include "services/droits/couts.h"
+#include "services/droits/fiches.h"
 #include "services/droits/salaires.h"
 #include "services/rapports/mise_en_tableau.h"
 #include "services/reglements/reglements_service.h"
@@ -73,6 +74,14 @@ TEST_P(Secrets, un_salaire_ne_se_lit_que_sur_les_bulletins) {
     EXPECT_EQ(lu.total_sorties, 257'000);
     EXPECT_THAT(lu.lignes, Not(Contains(testing::Field(&journal_caisse::Ligne::libelle, HasSubstr("Ali")))));
     EXPECT_EQ(modeles::search(db, REGLEMENTS, limiter_aux_permis("reglements")).size(), 1u);
+
+    role("REGLEUR", {{"reglements", {"LIST", "VIEW", "UPDATE"}}});
+    connecter("sira", {"REGLEUR"});
+    const auto ouvrir = [&](const char* numero) {
+        fiches::lire(db, REGLEMENTS, modeles::par_code(db, REGLEMENTS, numero)->cle());
+    };
+    EXPECT_THROW(ouvrir("S1"), DroitRefuse) << "nor by the line of a report that names it";
+    EXPECT_NO_THROW(ouvrir("C1"));
 }
 
 TEST_P(Secrets, les_couts_sont_a_qui_tient_les_articles) {

@@ -8,9 +8,9 @@
 #include "ui/stock/inventaire_lignes.h"
 #include "ui/stock/saisie_inventaire.h"
 
-
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -69,6 +69,29 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
     EXPECT_EQ(riz.quantite, 12'500);
     EXPECT_EQ(riz.prix_moyen, 0.004);  // shown as 0.00
     EXPECT_EQ(mouvements_service::etat_stock(db, "SEL", D1).quantite, 7);
+}
+
+TEST_F(SaisieInventaire, on_compte_sans_connaitre_les_couts) {
+    connecter("rose", {{"saisie_inventaire", {"LIST"}}});
+    SaisieInventaireDialog saisie(nullptr, db, D1);
+    std::string question;
+    dans_la_modale([&](wxDialog& f) {
+        EXPECT_THAT(textes(f), Not(HasSubstr("Coût total")));
+        ecrire("riz");
+        taper(WXK_RETURN);
+        ecrire("12");
+        taper(WXK_RETURN);
+        attendre([&] { return etat(f).find("1 ligne(s)") != std::string::npos; });
+        dans_la_modale([&](wxDialog& boite) {
+            question = textes(boite);
+            dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
+            boite.EndModal(wxYES);
+        });
+        presser(f, "✓  Enregistrer");
+    });
+    EXPECT_EQ(saisie.ShowModal(), wxID_OK);
+    EXPECT_THAT(question, AllOf(HasSubstr("RIZ : 10 → 12"), Not(HasSubstr("coût"))));
+    EXPECT_EQ(mouvements_service::etat_stock(db, "RIZ", D1).prix_moyen, 0.004);
 }
 
 TEST_F(SaisieInventaire, des_colis_scannes_a_la_suite_s_ajoutent) {

@@ -240,4 +240,7 @@ TEST_F(FenetresDeStock, le_journal_s_ouvre_sur_la_periode_sans_transferts) {
     attendre([&] {
         return tous_les_textes(journal).find("Entrées : 10  /  1\u202F000      Sorties : 4  /  400") != std::string::npos;
     });
+    connecter("rose", {{"mouvements_stock", {"LIST"}}});  // who keeps the goods need not know what they cost
+    const std::string lu = tous_les_textes(ouvrir("journal_stock"));
+    EXPECT_THAT(lu, AllOf(HasSubstr("Entrées : 10  /  —"), Not(HasSubstr("1\u202F000"))));
 }
