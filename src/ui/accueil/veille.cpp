@@ -13,6 +13,7 @@
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/demarrage.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/accueil/ouverture.h"
 #include "ui/caisse/point_de_vente.h"
 #include "ui/donnees/sauvegarde_auto_dialog.h"
 #include "ui/outils/capacites.h"
@@ -21,6 +22,8 @@
 #include "ui/postes/messagerie_panel.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
+
+#include <algorithm>
 
 static constexpr const char* NOM = "ui.accueil.veille";
 static const Journal LOG(NOM);
@@ -38,6 +41,14 @@ static std::string sur_une_ligne(std::string_view texte) {
         }
     }
     return ligne;
+}
+
+/// Whether a window waits for its answer.
+static bool une_modale() {
+    return std::ranges::any_of(wxTopLevelWindows, [](const wxWindow* fenetre) {
+        const auto* dialogue = dynamic_cast<const wxDialog*>(fenetre);
+        return dialogue && dialogue->IsModal();
+    });
 }
 
 /// The till has no screen for messages: they are read, and answered, in a window over it.
@@ -76,6 +87,10 @@ void Veille::battre() {
         return;
     }
     if (db->in_transaction()) return;  // a long work shows how far it is
+    if (releve_ && !une_modale()) {
+        releve_ = false;
+        accueillir();
+    }
     presence().noter_ecran(ecran());
     if (const bool muet = Garde::est_muet(*db); muet != muet_) dire_le_silence(muet_ = muet);
 
@@ -177,7 +192,13 @@ void Veille::congedier(const std::string& motif) {
     if (std::exchange(congedie_, true)) return;  // the message below is still open
     LOG.info("Session fermée : %s", {motif});
     ui::messageBox(motif, "Session fermée", wxOK | wxICON_WARNING, devant());
-    partir(true);
+    // A till keeps its cart on the disk, and offers it to the next cashier.
+    const auto suivant = point_de_vente::fenetre() ? std::nullopt : ouverture::identifier(devant(), *base());
+    if (!suivant) return partir(true);
+    ouverture::changer_utilisateur(*base(), *suivant);
+    veilleur().commencer(*base());  // it may have read the former one's account a moment ago
+    congedie_ = false;
+    releve_ = true;
 }
 
 void Veille::partir(bool relancer) {
@@ -213,6 +234,10 @@ void VeilleAccueil::a_lu() {
     accueil_.notebook().refresh_panel("messagerie");
     if (const wxWindow* postes = accueil_.notebook().get_panel("postes_connectes"); postes && postes->IsShownOnScreen())
         accueil_.notebook().refresh_panel("postes_connectes");
+}
+
+void VeilleAccueil::accueillir() {
+    accueil_.accueillir_utilisateur();
 }
 
 void VeilleAccueil::reprendre() {

@@ -31,6 +31,8 @@ protected:
     virtual void ouvrir_messages(const std::string& login) = 0;
     /// The base has just been read, for what this window shows of the other stations.
     virtual void a_lu() {}
+    /// Shows the screens of another user, who has taken over.
+    virtual void accueillir() {}
     /// The server answers again.
     virtual void reprendre() {}
     virtual void battre();
@@ -44,7 +46,7 @@ private:
     void annoncer_messages(std::vector<Row> messages);
     void annoncer(const std::vector<Row>& messages);
     void obeir(const Row& ordre);
-    /// His account was closed at another station: the login comes back.
+    /// His account was closed at another station: the login comes back, over what he was typing. Who logs in there may save it.
     void congedier(const std::string& motif);
     /// Leaves the base and ends the program, whatever is open.
     void partir(bool relancer);
@@ -53,7 +55,7 @@ private:
     wxTimer timer_;
     std::pair<const DatabaseWorker*, std::string> pour_;  // the base and the login of what follows
     std::set<std::int64_t> annonces_;
-    bool muet_ = false, congedie_ = false;
+    bool muet_ = false, congedie_ = false, releve_ = false;
     wxWeakRef<ui::Toast> silence_;
     std::optional<Row> ordre_;  // being obeyed
     wxWeakRef<ArretDistanceDialog> arret_;
@@ -69,6 +71,7 @@ private:
     std::string ecran() const override;
     void ouvrir_messages(const std::string& login) override;
     void a_lu() override;
+    void accueillir() override;
     void reprendre() override;
     void battre() override;
 

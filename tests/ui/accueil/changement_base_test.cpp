@@ -5,6 +5,7 @@
 #include "base/dates.h"
 #include "modules/droits_model.h"
 #include "modules/modeles.h"
+#include "services/donnees/veilleur.h"
 #include "services/droits/mots_de_passe.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/assistant_config.h"
@@ -173,6 +174,29 @@ TEST_F(Poste, le_poste_quitte_la_base_quand_la_fenetre_ne_s_ouvre_pas) {
     };
     EXPECT_THROW(echouer(), std::runtime_error);
     EXPECT_THAT(presents(*base), IsEmpty());
+}
+
+TEST_F(Poste, qui_est_mis_dehors_laisse_a_un_autre_ce_qu_il_tapait) {
+    MainFrame& fenetre = ouvrir("awa");
+    base->execute("UPDATE utilisateurs SET est_bloque = 1 WHERE login = 'awa'");
+    veilleur().commencer(*fenetre.db());  // reads it now, and not in ten seconds
+    ui::Dialog saisie(&fenetre, "Saisie");
+    std::string motif;
+    dans_la_modale([&](wxDialog& ouverte) {
+        dans_la_modale([&](wxDialog& refus) {
+            motif = textes(refus);
+            EXPECT_FALSE(rbac().can("clients", "LIST"));
+            identifier("admin", "chef");
+            refus.EndModal(wxID_OK);
+        });
+        attendre([] { return rbac().is_admin(); });
+        EXPECT_TRUE(ouverte.IsModal());
+        ouverte.EndModal(wxID_OK);
+    });
+    saisie.ShowModal();
+    EXPECT_THAT(motif, HasSubstr("Ce compte est bloqué."));
+    attendre([&] { return fenetre.notebook().get_current_title() == "Tableau de bord"; });
+    EXPECT_THAT(presents(*base), ElementsAre("admin"));
 }
 
 TEST_F(Poste, annonce_d_un_coup_les_messages_de_chacun) {
