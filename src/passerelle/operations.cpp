@@ -45,7 +45,9 @@ const Operation& trouver(DatabaseWorker& db, std::string_view nom) {
     if (trouvee == toutes().end())
         throw ErreurMetier(tr("Opération inconnue : {nom}.", {{"nom", nom}}), "OPERATION_INCONNUE", 404);
     const Operation& operation = **trouvee;
-    if (!operation.modules.empty()) modules_optionnels::options_base(db);  // out of reach, they are not closed: the phone tries again
+    const modules_optionnels::LectureGroupee lecture(db);
+    if (!operation.modules.empty())
+        modules_optionnels::options_base(db);  // out of reach, they are not closed: the phone tries again
     for (const Module module : operation.modules)
         if (const auto motif = modules_optionnels::motif_module_ferme(db, module); !motif.empty())
             throw ErreurMetier::module_ferme(motif);

@@ -97,13 +97,8 @@ Row options_base(DatabaseWorker& db) {
 
 /// Nothing when the base doesn't say.
 static std::optional<std::set<Module>> lire_ouverts(DatabaseWorker& db) {
-    return sans_echec("modules_optionnels", std::optional<std::set<Module>>(), [&] {
-        const Row options = options_base(db);
-        std::set<Module> ouverts;
-        for (const auto& m : MODULES)
-            if (est_ouvert(options, m.module)) ouverts.insert(m.module);
-        return std::optional(ouverts);
-    });
+    return sans_echec("modules_optionnels", std::optional<std::set<Module>>(),
+                      [&] { return std::optional(modules_ouverts(db)); });
 }
 
 static std::string motif_illisible() {
@@ -111,7 +106,11 @@ static std::string motif_illisible() {
 }
 
 std::set<Module> modules_ouverts(DatabaseWorker& db) {
-    return lire_ouverts(db).value_or(std::set<Module>());
+    const Row options = options_base(db);
+    std::set<Module> ouverts;
+    for (const auto& m : MODULES)
+        if (est_ouvert(options, m.module)) ouverts.insert(m.module);
+    return ouverts;
 }
 
 bool module_ouvert(DatabaseWorker& db, Module module) {

@@ -13,7 +13,7 @@
 
 namespace modules_optionnels {
 
-/// The options of the base; throws when they can't be read. All the answers below then count the modules as closed.
+/// The options of the base. Throws when they can't be read, as the answers below do: a sale would go on without its stock.
 Row options_base(DatabaseWorker& db);
 
 /// While one lives, this thread reads the options of the base once. They nest.

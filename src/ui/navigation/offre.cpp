@@ -10,9 +10,9 @@
 Offre::Offre(DatabaseWorker* db) : db_(db) {
     if (!db) return;
     const modules_optionnels::LectureGroupee lecture(*db);
-    modules_ = modules_optionnels::modules_ouverts(*db);
-    fermes_ = modules_optionnels::panels_fermes(*db);
     sans_echec("ui.accueil.offre", [&] {
+        modules_ = modules_optionnels::modules_ouverts(*db);
+        fermes_ = modules_optionnels::panels_fermes(*db);
         const Row options = modules_optionnels::options_base(*db);
         if (options.vrai("paie_simplifiee")) fermes_.insert("rubriques");
         abonnements_d_abord_ = module(Module::ABONNEMENTS) && options.vrai("abo_activite_principale");

@@ -627,7 +627,7 @@ public:
     }
     void recharger() override {
         const bool chiffres = sans_echec(NOM, false, [&] { return commencee(); });
-        const auto modules = modules_optionnels::modules_ouverts(db_);
+        const auto modules = sans_echec(NOM, modules_, [&] { return modules_optionnels::modules_ouverts(db_); });
         if (page_ && chiffres == chiffres_ && modules == modules_) return dynamic_cast<Rechargeable&>(*page_).recharger();
         if (page_) ui::detruire(page_);  // one of its cards may be what called
         GetSizer()->Clear();

@@ -31,9 +31,8 @@ TEST_P(ModulesOptionnels, une_societe_neuve_a_les_modules_courants) {
     produit::choisir(produit::VERNALIS);
 
     db.execute("DROP TABLE options_logiciel");
-    EXPECT_EQ(modules_ouverts(db), std::set<Module>());
-    EXPECT_THAT(panels_fermes(db), Contains("inventaire"));
     EXPECT_THROW(options_base(db), ErreurBase);
+    EXPECT_THROW(stock_ouvert(db), ErreurBase) << "what is sold would leave no stock";
     EXPECT_THAT(motif_module_ferme(db, Module::POS), testing::HasSubstr("ne répond pas")) << "nobody has switched it off";
 }
 
