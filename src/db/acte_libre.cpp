@@ -22,10 +22,11 @@ void ActeLibre::exiger([[maybe_unused]] std::string_view sql) {
     if (!script_sql::change_des_lignes(sql)) return;
     if (!ouvert) {
         if (modeles::utilisateur_au_travail().est_null()) return;
-        throw std::logic_error("Written for a user outside of any act: " + std::string(sql));
+        throw std::logic_error("Written for a user outside of any act, which asks for his right (services/droits/acte.h): " +
+                               std::string(sql));
     }
     if (ouvert->genre_ == LIBRE) return;
-    if (ouvert->a_ecrit_) throw std::logic_error("An act writes twice, without a block around both: " + std::string(sql));
+    if (ouvert->a_ecrit_) throw std::logic_error("An act writes twice, without a `db.bloc` around both: " + std::string(sql));
     (DatabaseWorker::dans_un_bloc() ? ouvert->ecrit_ : ouvert->a_ecrit_) = true;
 #endif
 }

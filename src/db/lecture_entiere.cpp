@@ -22,14 +22,14 @@ Permise::~Permise() {
 }
 
 #ifndef NDEBUG
-/// The table that `SELECT … FROM table` reads whole: nothing chooses, counts or groups its rows.
+/// The table or view that `SELECT … FROM table` reads whole: nothing counts or groups its rows, nor chooses among them. What
+/// chooses a few is a parameter: "WHERE deleted = 0" leaves nearly all.
 static std::string lue_entiere(std::string_view sql) {
     std::string texte;
     for (const char c : sql) texte += std::isspace(static_cast<unsigned char>(c)) ? ' ' : static_cast<char>(std::toupper(c));
     const auto depuis = texte.find(" FROM ");
     if (!texte.starts_with("SELECT ") || depuis == texte.npos) return {};
-    for (const char* choisit :
-         {" WHERE ", " GROUP BY ", " LIMIT ", " JOIN ", " ROWS ", " FETCH ", "COUNT(", "SUM(", "MAX(", "MIN(", "DISTINCT "})
+    for (const char* choisit : {"?", " GROUP BY ", " LIMIT ", " ROWS ", " FETCH ", "COUNT(", "SUM(", "MAX(", "MIN(", "DISTINCT "})
         if (texte.find(choisit) != texte.npos) return {};
     const auto debut = depuis + 6;
     std::string table = texte.substr(debut, texte.find_first_of(" ,)", debut) - debut);
@@ -43,8 +43,10 @@ void refuser([[maybe_unused]] std::string_view sql) {
     if (!surveillee || !tables_du_programme) return;
     const std::string table = lue_entiere(sql);
     const auto& tables = tables_du_programme();
-    if (std::ranges::any_of(tables, [&](const ModelDef* t) { return t->grande && t->table == table; }))
-        throw std::logic_error("A screen reads the whole of " + table + ": " + std::string(sql));
+    if (!table.empty() &&
+        std::ranges::any_of(tables, [&](const ModelDef* t) { return t->grande && (t->table == table || t->vue == table); }))
+        throw std::logic_error("A screen reads the whole of " + table +
+                               ", which grows for years; lists page by modeles::search: " + std::string(sql));
 #endif
 }
 

@@ -70,7 +70,7 @@ TEST(ModelesEtSchema, se_disent_la_meme_chose) {
             const auto nom = c.texte("name");
             if (nom == "id") continue;
             const auto* colonne = def->colonne(nom);
-            ASSERT_TRUE(colonne) << nom;
+            ASSERT_TRUE(colonne) << nom << " stands in its table (data/sqlite/1tables.sql), and not in its ModelDef";
             declarees.erase(nom);
             auto defaut = remplacer(c.texte("dflt_value"), "'", "");
             const auto vers = references.contains(nom) ? references[nom] : "";
@@ -79,7 +79,8 @@ TEST(ModelesEtSchema, se_disent_la_meme_chose) {
             if (defaut.find("now") != defaut.npos) defaut.clear();
             EXPECT_EQ(decrire(*colonne), decrire(sorte, !c.vrai("obligatoire"), defaut, uniques.contains(nom), vers)) << nom;
         }
-        EXPECT_THAT(declarees, testing::IsEmpty());
+        EXPECT_THAT(declarees, testing::IsEmpty())
+            << "these stand in its ModelDef, and not in its table (data/sqlite/1tables.sql)";
     }
     // What only the services that keep them read and write.
     EXPECT_THAT(sans_modele,
@@ -144,7 +145,8 @@ TEST_P(Modeles, chaque_table_se_cherche_se_compte_et_se_choisit) {
 }
 
 TEST(ModelesEtSchema, aucun_trigger_n_ecrit_ce_dont_un_poste_se_souvient) {
-    const std::regex ecrit("(?:INTO|UPDATE|DELETE FROM) (\\w+)(?: SET (\\w+) = (\\w+) WHERE)?"), suit("AFTER INSERT ON (\\w+)|FOR (\\w+) ACTIVE AFTER INSERT");
+    const std::regex ecrit("(?:INTO|UPDATE|DELETE FROM) (\\w+)(?: SET (\\w+) = (\\w+) WHERE)?", std::regex::icase),
+        suit("AFTER INSERT ON (\\w+)|FOR (\\w+) ACTIVE AFTER INSERT", std::regex::icase);
     int vus = 0;
     for (const Moteur moteur : {Moteur::SQLITE, Moteur::FIREBIRD, Moteur::MYSQL}) {
         const std::string triggers = fichiers::lire(chemins_schema(moteur).triggers).value();
@@ -152,13 +154,14 @@ TEST(ModelesEtSchema, aucun_trigger_n_ecrit_ce_dont_un_poste_se_souvient) {
             const ModelDef* def = modeles::par_table((*m)[1].str());
             const bool tient = (*m)[2].length() && (*m)[2] == (*m)[3];  // written as it was, so that others wait
             if (!def || tient) continue;
-            EXPECT_FALSE(def->reglage || def->sans_suite) << nom_moteur(moteur) << " : " << m->str();
+            EXPECT_FALSE(def->reglage || def->sans_suite)
+                << nom_moteur(moteur) << " : " << m->str() << ", which stations remember (`reglage`, `sans_suite`: db/README.md)";
             ++vus;
         }
         for (std::sregex_iterator m(triggers.begin(), triggers.end(), suit), fin; m != fin; ++m) {
             const ModelDef* def = modeles::par_table((*m)[1].length() ? (*m)[1].str() : (*m)[2].str());
             ASSERT_TRUE(def) << m->str();
-            EXPECT_FALSE(def->sans_suite) << nom_moteur(moteur) << " : " << m->str();
+            EXPECT_FALSE(def->sans_suite) << nom_moteur(moteur) << " : " << m->str() << ", which is `sans_suite` (db/README.md)";
             ++vus;
         }
     }

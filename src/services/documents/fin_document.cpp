@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "db/acte_libre.h"
+#include "db/lecture_entiere.h"
 #include "db/par_index.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
@@ -231,6 +232,7 @@ void payer(DatabaseWorker& db, std::string_view numero, double montant) {
 
 void rattraper(DatabaseWorker& db) {
     const ActeLibre acte;
+    const lecture_entiere::Permise permise;  // the few that its conditions leave
     std::vector<Row> pieces = db.fetch_all(
         "SELECT a.numero FROM entetes_documents a JOIN entetes_documents f ON f.numero ="
         " a.document_origine_numero AND f.tiers_type = a.tiers_type AND f.tiers_id = a.tiers_id"

@@ -8,6 +8,7 @@
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/apercu_pdf.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/patienter.h"
 #include "ui/outils/searchable_combo_box.h"
 
 static constexpr const char* TITRE = "Impression étiquettes";
@@ -223,7 +224,9 @@ void ImpressionEtiquettesDialog::imprimer(bool complete) {
     const auto dire = [&](const std::string& message, long icone) { ui::messageBox(message, TITRE, wxOK | icone, this); };
     try {
         const auto choix = portee();
-        auto articles = choix ? charger_etiquettes(db_, *choix) : std::vector<ArticleEtiquette>();
+        std::vector<ArticleEtiquette> articles;  // all of them, it may be
+        const auto lire = [&](DatabaseWorker& db, const ui::Avancement&) { articles = charger_etiquettes(db, *choix); };
+        if (choix && !ui::patienter(this, TITRE, db_, lire)) return;
         if (articles.empty()) return dire("Aucun article ne correspond à ce critère.", wxICON_INFORMATION);
         const auto sans_code = std::erase_if(articles, [](const auto& a) { return Value(a.code_barre).est_vide(); });
         if (articles.empty())
