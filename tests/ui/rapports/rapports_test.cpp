@@ -109,6 +109,7 @@ TEST_F(EcransDeRapports, ce_que_nomme_une_ligne_s_ouvre) {
     db.insert("bulletins_paie",
               {{"numero", "B1"}, {"employe_code", "E1"}, {"periode_debut", aujourdhui()}, {"periode_fin", aujourdhui()}});
     std::set<std::string> vus;
+    const lecture_entiere::Permise permise;  // screens read them on another thread
     for (const char* ecran : {"rapports_ventes", "rapports_achats", "rapports_finances", "journaux", "grands_livres"})
         for (const auto* rapport : rapports::pages(db, ecran))
             for (const auto& cible : rapport->lire(db, {.periode = rapports::periode_par_defaut()}).cibles)
