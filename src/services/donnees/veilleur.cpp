@@ -49,30 +49,38 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
     Horloge::time_point relecture, statistiques_dues = Horloge::now() + CALME;
     std::string login;
     bool cumule = false;
+    const auto battre = [&] {
+        presence().battre(*db);
+        // Another user: all his messages are new.
+        if (const auto maintenant = rbac().current_login(); maintenant != login) {
+            login = maintenant;
+            relecture = {};
+        }
+        if (login.empty() || (!signal_reseau().a_recu() && Horloge::now() < relecture)) return false;
+        relecture = Horloge::now() + RELECTURE;
+        const std::string dehors = rbac().revoir(*db);
+        dehors.empty() ? lire(*db) : rendre({.dehors = dehors});
+        return true;
+    };
+    // Between the steps of what takes minutes: who was dismissed does not stay that long.
+    const auto continuer = [&] {
+        battre();
+        return !arret.stop_requested();
+    };
     while (!arret.stop_requested()) {
         try {
             if (!db) db = std::make_unique<DatabaseWorker>(moteur, params);
-            presence().battre(*db);
-            // Another user: all his messages are new.
-            if (const auto maintenant = rbac().current_login(); maintenant != login) {
-                login = maintenant;
-                relecture = {};
-            }
-            if (!login.empty() && (signal_reseau().a_recu() || Horloge::now() >= relecture)) {
-                relecture = Horloge::now() + RELECTURE;
-                const std::string dehors = rbac().revoir(*db);
-                dehors.empty() ? lire(*db) : rendre({.dehors = dehors});
-            } else if (!std::exchange(cumule, true)) {
+            if (!battre() && !std::exchange(cumule, true)) {
                 // A month at a time: the beats go on.
                 liste_mouvements::preparer(*db, [&] { return cumule = false; });
                 lecteurs::alleger(*db);
             }
-            cout_moyen::poursuivre(*db, [&] { return !arret.stop_requested(); });
+            cout_moyen::poursuivre(*db, continuer);
             if (Horloge::now() >= statistiques_dues) {
                 statistiques_dues = Horloge::now() + STATISTIQUES;
                 statistiques::tenir(*db, [&] {
                     std::this_thread::sleep_for(50ms);  // whoever waits to write comes first
-                    return !arret.stop_requested();
+                    return continuer();
                 });
             }
         } catch (const std::exception& e) {
