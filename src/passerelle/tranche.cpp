@@ -38,7 +38,8 @@ std::vector<Row> Tranche::lignes(const std::string& nom, const std::string& cond
     if (!ordre.empty()) lecture.order_by(ordre, "");
     if (limite) lecture.limit(*limite);
     auto lues = lecture.get();
-    if (nom == "reglements" || nom == "mouvements_caisse") lues = salaires::taire(db_, std::move(lues));
+    const bool coupees = limite && std::ssize(lues) >= *limite;
+    if (nom == "reglements" || nom == "mouvements_caisse") lues = salaires::taire(db_, std::move(lues), coupees);
     const auto sans = couts(nom);
     Table& t = table(nom);
     for (const Row& ligne : lues) {

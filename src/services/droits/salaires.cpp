@@ -39,11 +39,12 @@ bool est_lisible(std::string_view table, const Row& fiche) {
     return table != "reglements" || fiche.texte("tiers_type") != EMPLOYE || sont_visibles();
 }
 
-std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes) {
+std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes, bool coupees) {
     if (sont_visibles() || lignes.empty()) return lignes;
     const bool mouvements = !lignes.front().contient("tiers_type");
     const auto des_employes = mouvements ? payes(db, lignes) : std::set<std::string>();
     const char* date = mouvements ? "date_mouvement" : "date_reglement";
+    const std::string dernier = coupees ? lignes.back().texte(date).substr(0, 10) : "";
     std::map<std::string, std::size_t> jours;  // the line of each day, way and wallet
     std::vector<Row> lues;
     for (Row& ligne : lignes) {
@@ -52,6 +53,7 @@ std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes) {
             continue;
         }
         std::string jour = ligne.texte(date).substr(0, 10);
+        if (coupees && jour == dernier) continue;
         for (const char* colonne : {"sens", "type_mouvement", "mode", "mode_paiement", "mode_paiement_code", "statut"})
             jour += "/" + ligne.texte(colonne);
         const auto [place, premiere] = jours.emplace(jour, lues.size());

@@ -75,6 +75,12 @@ TEST_P(Secrets, un_salaire_ne_se_lit_que_sur_les_bulletins) {
     EXPECT_THAT(lu.lignes, Not(Contains(testing::Field(&journal_caisse::Ligne::libelle, HasSubstr("Ali")))));
     EXPECT_EQ(modeles::search(db, REGLEMENTS, limiter_aux_permis("reglements")).size(), 1u);
 
+    const auto premiers = [&](std::int64_t n) {
+        return salaires::taire(db, db.fetch_all("SELECT * FROM reglements ORDER BY numero DESC", {}, {n, 0}), n < 3).size();
+    };
+    EXPECT_EQ(premiers(1), 0u) << "one by one, they would tell what each was paid";
+    EXPECT_EQ(premiers(3), 2u);
+
     role("REGLEUR", {{"reglements", {"LIST", "VIEW", "UPDATE"}}});
     connecter("sira", {"REGLEUR"});
     const auto ouvrir = [&](const char* numero) {
