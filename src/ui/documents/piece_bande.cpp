@@ -40,9 +40,14 @@ PieceBande::PieceBande(wxWindow* parent, DatabaseWorker& db, PrixDocument& prix,
     montrer();
 }
 
-TextCtrl* PieceBande::nombre(int largeur) {
+/// As wide as the heading of the column below, too.
+wxSize PieceBande::taille(int largeur, std::string_view titre) const {
+    return {std::max(FromDIP(largeur), GetTextExtent(en_wx(tr(titre))).x + FromDIP(18)), FromDIP(32)};
+}
+
+TextCtrl* PieceBande::nombre(int largeur, std::string_view titre) {
     auto* champ = new TextCtrl(this, "", wxTE_RIGHT);
-    champ->SetMinSize(FromDIP(wxSize(largeur, 32)));
+    champ->SetMinSize(taille(largeur, titre));
     champ->Bind(wxEVT_TEXT, [this](wxCommandEvent& e) {
         recalculer();
         e.Skip();
@@ -56,9 +61,9 @@ void PieceBande::construire() {
     const auto poser = [&](wxWindow* champ, int part = 0, int ecart = ECART) {
         sizer->Add(champ, part, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ecart));
     };
-    const auto calcule = [&](int largeur) {
+    const auto calcule = [&](int largeur, std::string_view titre) {
         auto* texte = new StaticText(this, "", bold(10), C::TEXT, wxALIGN_RIGHT | wxST_NO_AUTORESIZE);
-        texte->SetMinSize(FromDIP(wxSize(largeur, -1)));
+        texte->SetMinSize({taille(largeur, titre).x, -1});
         poser(texte);
         return texte;
     };
@@ -77,16 +82,16 @@ void PieceBande::construire() {
     // Millions need their room, which small screens don't have.
     const bool large = ecran::zone_pour(this).width >= FromDIP(1200);
     const int montant = large ? 112 : 84;
-    poser(pu_ht_ = nombre(montant));
-    poser(pu_ttc_ = nombre(montant));
-    poser(quantite_ = nombre(large ? 84 : 62));
+    poser(pu_ht_ = nombre(montant, "P.U. HT"));
+    poser(pu_ttc_ = nombre(montant, "P.U. TTC"));
+    poser(quantite_ = nombre(large ? 84 : 62, "Quantité"));
     conditionnement_ = new Choice(this);
-    conditionnement_->SetMinSize(FromDIP(wxSize(124, 32)));
+    conditionnement_->SetMinSize(taille(124, "Conditionnement"));
     conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });
     poser(conditionnement_);
-    poser(remise_ = nombre(56));
-    pu_net_ = calcule(montant);
-    montant_ = calcule(montant + 26);
+    poser(remise_ = nombre(56, "Remise %"));
+    pu_net_ = calcule(montant, "P.U. net");
+    montant_ = calcule(montant + 26, "Montant HT");
     ajouter_ = new Button(this, "Ajouter la ligne (Entrée)", {.action = [this] { confirmer(); }, .icone = "new"});
     poser(ajouter_, 0, 0);
     // On a small screen names need the room of what follows from other fields.

@@ -51,7 +51,8 @@ private:
     };
     void construire();
     void proposer_unites();
-    ui::TextCtrl* nombre(int largeur);
+    wxSize taille(int largeur, std::string_view titre) const;
+    ui::TextCtrl* nombre(int largeur, std::string_view titre = {});
 
     bool chercher(const std::string& texte);
     void parcourir();
