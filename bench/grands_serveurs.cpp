@@ -14,7 +14,6 @@
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
 #include "services/recherche/recherche_service.h"
-#include "services/tiers/envoi_service.h"
 
 #include <cstdlib>
 
@@ -66,7 +65,6 @@ void mesurer(Moteur moteur, int documents) {
     using namespace indicateurs;
     const Date jour = Date::aujourdhui();
     const Periode mois{Date{jour.annee, jour.mois}.texte(), jour.texte()}, annee{jour.plus_mois(-12).texte(), jour.texte()};
-    const std::string present = jour.texte();
     double total = 0;
     const auto partie = [&](const char* nom, const auto& lire) {
         const double passe = duree([&] { garder(lire()); }, 3) * 1000;
@@ -74,14 +72,12 @@ void mesurer(Moteur moteur, int documents) {
         total += passe;
     };
     partie("totaux", [&] { return totaux_periode(db, mois); });
-    partie("creances", [&] { return resume_echeances(db, CLIENT, {.jour = present}); });
-    partie("dettes", [&] { return resume_echeances(db, FOURNISSEUR, {.jour = present}); });
+    partie("creances", [&] { return echeancier(db, CLIENT, jour, jour, 8); });
+    partie("dettes", [&] { return echeancier(db, FOURNISSEUR, jour, jour.plus_jours(8), 8); });
     partie("activite", [&] { return resultat_par_mois(db, annee); });
     partie("tresorerie", [&] { return recettes_par_mois(db, annee); });
     partie("meilleurs_clients",
            [&] { return ventes_par_client(db, {.periode = annee, .tri = Tri::TTC, .limite = 5, .montants_seuls = true}); });
-    partie("relances", [&] { return envoi_service::clients_a_relancer(db, {.aujourdhui = present}, 8); });
-    partie("fournisseurs", [&] { return echeances_par_tiers(db, FOURNISSEUR, {.jour = present, .limite = 8}); });
     partie("stock", [&] { return alertes_stock(db, 8); });
     figure(("tableau_de_bord" + suffixe).c_str(), total, "ms");
 }

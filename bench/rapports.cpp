@@ -13,7 +13,6 @@
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
 #include "services/rapports/rapports.h"
-#include "services/tiers/envoi_service.h"
 
 #include <latch>
 
@@ -27,7 +26,6 @@ int main() {
     db.execute("UPDATE options_logiciel SET module_pos_actif = 1");
     tickets_de_mesure::ecrire(db, 1000, 200, jour);
     const Periode mois{Date{jour.annee, jour.mois}.texte(), jour.texte()}, annee{jour.plus_mois(-12).texte(), jour.texte()};
-    const std::string present = jour.texte();
 
     const auto mesurer = [](const std::string& nom, const auto& lire) {
         const double premiere = une_duree(lire) * 1000, suivante = duree(lire, 1) * 1000;
@@ -40,14 +38,12 @@ int main() {
         parties.emplace_back([lire](DatabaseWorker& autre) { garder(lire(autre)); });
     };
     partie("totaux", [=](auto& db) { return totaux_periode(db, mois); });
-    partie("creances", [=](auto& db) { return resume_echeances(db, CLIENT, {.jour = present}); });
-    partie("dettes", [=](auto& db) { return resume_echeances(db, FOURNISSEUR, {.jour = present}); });
+    partie("creances", [=](auto& db) { return echeancier(db, CLIENT, jour, jour, 8); });
+    partie("dettes", [=](auto& db) { return echeancier(db, FOURNISSEUR, jour, jour.plus_jours(8), 8); });
     partie("activite", [=](auto& db) { return resultat_par_mois(db, annee); });
     partie("tresorerie", [=](auto& db) { return recettes_par_mois(db, annee); });
     partie("meilleurs_clients",
            [=](auto& db) { return ventes_par_client(db, {.periode = annee, .tri = Tri::TTC, .limite = 5, .montants_seuls = true}); });
-    partie("relances", [=](auto& db) { return envoi_service::clients_a_relancer(db, {.aujourdhui = present}, 8); });
-    partie("fournisseurs", [=](auto& db) { return echeances_par_tiers(db, FOURNISSEUR, {.jour = present, .limite = 8}); });
     partie("stock", [=](auto& db) { return alertes_stock(db, 8); });
     // As the window does: all parts are asked at once, and the page is there when the last has come.
     mesurer("tableau_de_bord", [&, &session = rbac()] {

@@ -1,6 +1,7 @@
 #include "services/recherche/recherche_service.h"
 
 #include "base/textes.h"
+#include "db/lecteurs.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
@@ -132,25 +133,25 @@ Resultat resultat(const Fiche& fiche, const Row& row) {
             .montant = *fiche.montant ? std::optional(row.reel(fiche.montant)) : std::nullopt};
 }
 
-void chercher_documents(DatabaseWorker& db, const std::vector<Categorie>& types, const modeles::Recherche& cherches,
-                        std::int64_t limite, std::vector<Resultat>& resultats) {
-    if (types.empty()) return;
+/// Documents of these types.
+modeles::Recherche parmi(const std::vector<Categorie>& types, const modeles::Recherche& cherches) {
     Params codes;
     for (const auto& type : types) codes.emplace_back(type.code.substr(DOCUMENT.size()));
     std::string marques = "?";
     for (std::size_t i = 1; i < codes.size(); ++i) marques += ", ?";
-    modeles::Recherche recherche = limiter_aux_permis(ENTETES_DOCUMENTS.table, cherches);
     // "+": the latest are read in the order of their date, not type by type.
-    recherche.et("+deleted = 0").et("+type_document IN (" + marques + ")", codes);
-    for (const Row& row : chercher(db, DOCUMENTS, recherche, limite)) {
-        Resultat document = resultat(DOCUMENTS, row);
-        document.cle = row["numero"];
-        document.type_document = row.texte("type_document");
-        document.categorie = DOCUMENT + document.type_document;
-        document.type =
-            std::find_if(types.begin(), types.end(), [&](const auto& t) { return t.code == document.categorie; })->libelle;
-        resultats.push_back(std::move(document));
-    }
+    return limiter_aux_permis(ENTETES_DOCUMENTS.table, cherches)
+        .et("+deleted = 0")
+        .et("+type_document IN (" + marques + ")", codes);
+}
+
+Resultat document(const std::vector<Categorie>& types, const Row& row) {
+    Resultat r = resultat(DOCUMENTS, row);
+    r.cle = row["numero"];
+    r.type_document = row.texte("type_document");
+    r.categorie = DOCUMENT + r.type_document;
+    r.type = std::find_if(types.begin(), types.end(), [&](const auto& t) { return t.code == r.categorie; })->libelle;
+    return r;
 }
 
 }  // namespace
@@ -186,13 +187,27 @@ std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, con
     auto types = types_ouverts(db);
     std::erase_if(types, [&](const Categorie& type) { return !voulue(type.code); });
     const auto partout = [&](const modeles::Recherche& quoi, bool numerotees) {
-        chercher_documents(db, types, quoi, limite, resultats);
+        std::vector<std::pair<const Fiche*, modeles::Recherche>> lectures;
+        if (!types.empty()) lectures.emplace_back(&DOCUMENTS, parmi(types, quoi));
         for (const Fiche& f : FICHES) {
             if ((numerotees && f.reference != NUMERO) || !voulue(f.code) || !est_ouverte(db, f)) continue;
-            modeles::Recherche recherche = limiter_aux_permis(f.table->table, quoi);
-            if (f.table == &ARTICLES) recherche.et(articles_model::hors_abonnement());
-            for (const Row& row : chercher(db, f, recherche, limite)) resultats.push_back(resultat(f, row));
+            lectures.emplace_back(&f, limiter_aux_permis(f.table->table, quoi));
+            if (f.table == &ARTICLES) lectures.back().second.et(articles_model::hors_abonnement());
         }
+        std::vector<std::vector<Row>> lues(lectures.size());
+        std::vector<std::function<void(DatabaseWorker&)>> parts;
+        for (std::size_t i = 0; i < lectures.size(); ++i)
+            parts.emplace_back([&, i](DatabaseWorker& autre) {
+                lues[i] = chercher(autre, *lectures[i].first, lectures[i].second, limite);
+            });
+        // A number is found at once. For words a server reads whole tables, which then wait for none other.
+        if (numerotees)
+            for (const auto& lire : parts) lire(db);
+        else
+            lecteurs::repartir(db, parts);
+        for (std::size_t i = 0; i < lectures.size(); ++i)
+            for (const Row& row : lues[i])
+                resultats.push_back(lectures[i].first == &DOCUMENTS ? document(types, row) : resultat(*lectures[i].first, row));
     };
     // A whole number says what is meant. A server would read every document to find who else has it somewhere.
     if (cherches.size() == 1)
