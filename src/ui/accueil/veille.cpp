@@ -193,7 +193,8 @@ void Veille::congedier(const std::string& motif) {
     LOG.info("Session fermée : %s", {motif});
     ui::messageBox(motif, "Session fermée", wxOK | wxICON_WARNING, devant());
     // A till keeps its cart on the disk, and offers it to the next cashier.
-    const auto suivant = point_de_vente::fenetre() ? std::nullopt : ouverture::identifier(devant(), *base());
+    const bool sur_place = change_d_utilisateur() && !point_de_vente::fenetre();
+    const auto suivant = sur_place ? ouverture::identifier(devant(), *base()) : std::nullopt;
     if (!suivant) return partir(true);
     ouverture::changer_utilisateur(*base(), *suivant);
     veilleur().commencer(*base());  // it may have read the former one's account a moment ago

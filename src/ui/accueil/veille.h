@@ -31,7 +31,8 @@ protected:
     virtual void ouvrir_messages(const std::string& login) = 0;
     /// The base has just been read, for what this window shows of the other stations.
     virtual void a_lu() {}
-    /// Shows the screens of another user, who has taken over.
+    /// Whether another user may go on in this window, which then shows his screens by `accueillir`.
+    virtual bool change_d_utilisateur() const { return false; }
     virtual void accueillir() {}
     /// The server answers again.
     virtual void reprendre() {}
@@ -71,6 +72,7 @@ private:
     std::string ecran() const override;
     void ouvrir_messages(const std::string& login) override;
     void a_lu() override;
+    bool change_d_utilisateur() const override { return true; }
     void accueillir() override;
     void reprendre() override;
     void battre() override;
