@@ -63,8 +63,8 @@ bool CaldorApp::ouvrir_espace(BaseRejointe base) {
             std::ignore = options.mettre("module_pos_actif", 1).save_columns({"module_pos_actif"});
     });
     bool ouvert = false;
-    if (!modules_optionnels::module_ouvert(*base_, Module::POS))
-        refuser(tr("Le point de vente n'est pas ouvert sur cette base."));
+    if (const std::string motif = modules_optionnels::motif_module_ferme(*base_, Module::POS); !motif.empty())
+        refuser(motif);
     else if (rbac().is_admin() || !gestion_magasin::ecrans_permis(*base_).empty())
         ouvert = ouvrir_gestion();
     else if (!rbac().can("tickets_pos", "CREATE"))
