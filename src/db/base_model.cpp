@@ -509,12 +509,21 @@ std::string a_trier(DatabaseWorker& db, const ModelDef& def, const std::string& 
     return est_nom ? db.ordre_expr(def.table, nom) : nom;
 }
 
-/// Whether an index gives the rows in the order of this column. For SQLite.
-bool se_lit_dans_l_ordre(DatabaseWorker& db, const ModelDef& def, const std::string& colonne) {
+/// Whether an index gives the rows of a search in its order: nothing stands in it before that column but what all of them share.
+/// For SQLite.
+bool se_lit_dans_l_ordre(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
+    Params valeurs = {def.table, recherche.tri, a_trier(db, def, recherche.tri) == recherche.tri ? "BINARY" : "humain"};
+    std::string communes = "''";
+    for (const auto& [nom, _] : recherche.criteres) {
+        communes += ", ?";
+        valeurs.emplace_back(nom);
+    }
     return !db.fetch_scalar(
                   "SELECT 1 FROM pragma_index_list(?) i JOIN pragma_index_xinfo(i.name) c"
-                  " WHERE c.seqno = 0 AND c.name = ? AND c.coll = ?",
-                  {def.table, colonne, a_trier(db, def, colonne) == colonne ? "BINARY" : "humain"})
+                  " WHERE i.partial = 0 AND c.name = ? AND c.coll = ? AND NOT EXISTS"
+                  " (SELECT 1 FROM pragma_index_xinfo(i.name) a WHERE a.seqno < c.seqno AND a.name NOT IN (" +
+                      communes + "))",
+                  valeurs)
                 .est_null();
 }
 
@@ -550,7 +559,7 @@ Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherc
         const auto trouvees = db.fetch_all("SELECT id FROM " + def.table + choisies.sql, choisies.params, {db.BEAUCOUP, {}});
         if (std::ssize(trouvees) < db.BEAUCOUP) return {debut + "SELECT value FROM json_each(?))", {en_liste(trouvees)}};
     }
-    if (!recherche.tri.empty() && !se_lit_dans_l_ordre(db, def, recherche.tri)) return choisies;
+    if (!recherche.tri.empty() && !se_lit_dans_l_ordre(db, def, recherche)) return choisies;
     if (courant || !seul) return selection(db, def, recherche, false);
     // "+": read in the order of the list, each row is looked for among those found.
     choisies.sql.insert(debut.find("id"), "+");
