@@ -95,6 +95,18 @@ protected:
                      return documents_service::transformer(db, devis, "FACTURE_VENTE", {.statut = "SAISI", .accord = accord});
                  });
              }},
+            {"another client",
+             [this] {
+                 auto piece = recu("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 2}}});
+                 piece.entete.mettre("date_echeance", "2999-12-31");
+                 piece.valider = true;
+                 const Row facture = documents_recus::enregistrer(db, piece).document.entete;
+                 return std::vector<Pas>{[=, this](const Accord& accord, auto&) {
+                     DocumentEnCours reprise(db, facture);
+                     reprise.mettre({{"tiers_id", client_["id"]}, {"tiers_nom", "Client"}});
+                     reprise.enregistrer(accord);
+                 }};
+             }},
             {"subscription",
              [this] {
                  const std::int64_t id =
@@ -195,25 +207,31 @@ TEST_P(ReglesPartout, chaque_chemin_vers_une_facture_les_passe_toutes) {
     const struct {
         const char* nom;
         std::function<void()> poser, lever;
-        std::vector<const char*> attendu;  // desk, phone, till, closing, copy, transformation, subscription
+        std::vector<const char*> attendu;  // desk, phone, till, closing, copy, transformation, another client, subscription
     } regles[] = {
-        {"credit limit", client("plafond_credit", 1500), [] {}, {"asked", "refused", "done", "done", "asked", "asked", "told"}},
-        {"blocked client", client("est_bloque", 1), [] {}, {"asked", "refused", "refused", "told", "asked", "asked", "refused"}},
+        {"credit limit",
+         client("plafond_credit", 1500),
+         [] {},
+         {"asked", "refused", "done", "done", "asked", "asked", "asked", "told"}},
+        {"blocked client",
+         client("est_bloque", 1),
+         [] {},
+         {"asked", "refused", "refused", "told", "asked", "asked", "asked", "refused"}},
         {"credit forbidden",
          [this] { option("vente_credit_interdite", 1); },
          [this] { option("vente_credit_interdite", 0); },
-         {"refused", "refused", "done", "done", "refused", "refused", "told"}},
-        {"discount", [this] { remise_ = 90; }, [] {}, {"told", "told", "refused", "done", "done", "done", "done"}},
+         {"refused", "refused", "done", "done", "refused", "refused", "refused", "told"}},
+        {"discount", [this] { remise_ = 90; }, [] {}, {"told", "told", "refused", "done", "done", "done", "done", "done"}},
         {"closed year",
          [=] { exercice("CLOTURE"); },
          [=] { exercice("OUVERT"); },
-         {"refused", "refused", "refused", "told", "refused", "refused", "told"}},
+         {"refused", "refused", "refused", "told", "refused", "refused", "refused", "told"}},
         {"stock",
          [this] { db.execute("UPDATE stocks SET quantite_reelle = 1"); },
          [=, this] {
              db.update("stocks", {{"quantite_reelle", plein}}, "article_code = 'RIZ'");
          },
-         {"asked", "refused", "done", "done", "asked", "asked", "done"}},
+         {"asked", "refused", "done", "done", "asked", "asked", "done", "done"}},
         {"stock that may not go below zero",
          [this] {
              db.execute("UPDATE stocks SET quantite_reelle = 1");
@@ -222,7 +240,7 @@ TEST_P(ReglesPartout, chaque_chemin_vers_une_facture_les_passe_toutes) {
          [=, this] {
              db.update("stocks", {{"quantite_reelle", plein}}, "article_code = 'RIZ'");
          },
-         {"refused", "refused", "refused", "done", "refused", "refused", "done"}},
+         {"refused", "refused", "refused", "done", "refused", "refused", "done", "done"}},
     };
     const auto chemins = routes();
     for (const auto& regle : regles)

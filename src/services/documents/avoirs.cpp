@@ -57,7 +57,9 @@ std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& document, const
     const std::vector<LigneDocument>& vendues = vendu.lignes();
     std::vector<LigneDocument> rendues;
     for (const Portion& p : portions) {
-        LigneDocument ligne = *std::ranges::find(vendues, p.ligne.entier("id"), &LigneDocument::id);
+        const auto vendue = std::ranges::find(vendues, p.ligne.entier("id"), &LigneDocument::id);
+        if (vendue == vendues.end()) continue;  // another station has just taken it away
+        LigneDocument ligne = *vendue;
         const double part = p.quantite / ligne.quantite;
         ligne.composants.emplace();
         for (LigneDocument composant : vendues) {

@@ -127,6 +127,10 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
     return fiche.valeurs();
 }
 
+static bool est_a_terme(const Row& entete) {
+    return entete.texte("date_echeance") > entete.texte("date_document");
+}
+
 void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees, const Accord& accord) {
     db.bloc_repris([&] {
         const Value numero = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE id = ?", {id});
@@ -154,7 +158,10 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees, co
         BaseModel fiche(db, ENTETES_DOCUMENTS, changes.mettre("id", id));
         if (!fiche.save_columns(colonnes)) throw RefusDocument(RefusDocument::SAISIE, en_texte(fiche.errors()), fiche.errors());
         cout_moyen::remettre_a_jour(db);
-        if (entete.texte("statut") == "BROUILLON" && !statut.empty() && statut != "BROUILLON")
+        const Row voulue = Row(entete).mettre(changes);
+        const bool doit_autrement = voulue["tiers_id"] != entete["tiers_id"] || (est_a_terme(voulue) && !est_a_terme(entete));
+        const bool comptait = entete.texte("statut") != "BROUILLON", compte = statut.empty() ? comptait : statut != "BROUILLON";
+        if (compte && (!comptait || doit_autrement))
             fin_document::compter(db, numero.vue(), accord);
         else
             fin_document::suivre(db, numero.vue(), accord);

@@ -34,7 +34,7 @@ void exiger(DatabaseWorker& db, const Changement& changement, const Accord& acco
 /// Makes the document final, or refuses with a RefusDocument. One that is final already stays so.
 void finir(DatabaseWorker& db, std::string_view numero, const Accord& accord = {});
 
-/// What was a draft counts from now on.
+/// What was a draft counts from now on, or is owed by somebody else, or no longer paid at once: its rules are asked anew.
 void compter(DatabaseWorker& db, std::string_view numero, const Accord& accord = {});
 
 /// So much more was paid on it; less, when it is negative. A payment makes the document final; where sales on credit are

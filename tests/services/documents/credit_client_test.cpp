@@ -41,3 +41,16 @@ TEST_P(CreditClient, s_arrete_au_plafond_et_au_compte_bloque) {
         EXPECT_THAT(objection, HasSubstr(c.motif));
     }
 }
+
+TEST_P(CreditClient, qui_payait_comptant_est_regarde_quand_il_demande_un_delai) {
+    db.execute("UPDATE clients SET plafond_credit = 500 WHERE code = 'BINTA'");
+    auto piece = recu("FACTURE_VENTE", {{{"designation", "Divers"}, {"prix_unitaire_ht", 800}}});
+    piece.entete.mettre({{"date_document", "2026-03-01"}, {"date_echeance", "2026-03-01"}});
+    piece.valider = true;
+    piece.numero = documents_recus::enregistrer(db, piece).document.entete.texte("numero");
+    piece.lignes.reset();
+    piece.valider = false;
+    piece.entete = {{"date_echeance", "2026-03-31"}};
+    EXPECT_THAT(refus([&] { documents_recus::enregistrer(db, piece); }), HasSubstr("au-delà de son plafond"));
+    EXPECT_EQ(entete(piece.numero).texte("date_echeance"), "2026-03-01");
+}
