@@ -1,6 +1,5 @@
 // Sales of a period, tickets and invoices together; sales on credit; and baskets set aside.
 
-#include "modules/dettes.h"
 #include "modules/devise.h"
 #include "modules/pos_model.h"
 #include "modules/reste_a_payer.h"
@@ -118,8 +117,8 @@ Row client_nomme(DatabaseWorker& db, const std::string& code) {
 /// With this sale, already written, and what is paid on it now.
 void exiger_plafond(DatabaseWorker& db, const Row& client, double recu, bool depasser) {
     if (client.reel("plafond_credit") <= 0 || (depasser && rbac().is_admin())) return;
-    const std::string motif =
-        credit_client::depassement(db, client, dettes::de(db, tiers_model::CLIENT, client["id"]).montant - recu);
+    const double du = db.bloc([&] { return credit_client::doit(db, client["id"]); });
+    const std::string motif = credit_client::depassement(db, client, du - recu);
     if (motif.empty()) return;
     throw ErreurMetier(motif, "PLAFOND_DEPASSE", 422, {{"confirmable", rbac().is_admin() ? "true" : "false"}});
 }

@@ -31,6 +31,11 @@ bool sera_payee(DatabaseWorker& db, const Row& facture) {
 
 }  // namespace
 
+double doit(DatabaseWorker& db, const Value& client_id) {
+    if (db.in_transaction()) db.tenir("clients", "est_bloque", "id = ?", {client_id});
+    return dettes::de(db, tiers_model::CLIENT, client_id).montant;
+}
+
 std::string depassement(DatabaseWorker& db, const Row& client, double du) {
     if (!depasse(db, client, du)) return {};
     return tr("Avec cette vente, {client} devrait {du}, au-delà de son plafond de {plafond}.",
@@ -52,8 +57,7 @@ std::string depassement(DatabaseWorker& db, const Row& facture, bool final) {
     const auto qui = reste > 0 && facture.texte("type_document") == "FACTURE_VENTE" ? client(db, facture) : std::nullopt;
     if (!qui || qui->reel("plafond_credit") <= 0) return {};
     // What is saved and counts is in his debt.
-    const double autres = dettes::de(db, tiers_model::CLIENT, (*qui)["id"]).montant -
-                          (!facture.est_vide("id") && reste_a_payer::compte(facture) ? reste : 0);
+    const double autres = doit(db, (*qui)["id"]) - (!facture.est_vide("id") && reste_a_payer::compte(facture) ? reste : 0);
     const bool au_comptant =
         facture.texte("date_echeance") <= facture.texte("date_document") || (!final && sera_payee(db, facture));
     if (!au_comptant) return depassement(db, *qui, autres + reste);

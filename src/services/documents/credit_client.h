@@ -6,6 +6,8 @@
 
 namespace credit_client {
 
+/// What he owes. In a block no other station adds to it before the end: sold to at two counters, he has one limit.
+double doit(DatabaseWorker& db, const Value& client_id);
 /// When he owes `du` with this sale. Empty within his limit, and for who has none.
 std::string depassement(DatabaseWorker& db, const Row& client, double du);
 

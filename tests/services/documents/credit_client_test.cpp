@@ -3,6 +3,8 @@
 #include "services/documents/credit_client.h"
 #include "services/documents/pieces_de_test.h"
 
+#include <future>
+
 using testing::HasSubstr;
 
 namespace {
@@ -53,4 +55,23 @@ TEST_P(CreditClient, qui_payait_comptant_est_regarde_quand_il_demande_un_delai) 
     piece.entete = {{"date_echeance", "2026-03-31"}};
     EXPECT_THAT(refus([&] { documents_recus::enregistrer(db, piece); }), HasSubstr("au-delà de son plafond"));
     EXPECT_EQ(entete(piece.numero).texte("date_echeance"), "2026-03-01");
+}
+
+TEST_P(CreditClient, n_a_qu_un_plafond_pour_tous_les_postes) {
+    option("taxe_defaut_vente", nullptr);
+    db.execute("UPDATE clients SET plafond_credit = 3000, delai_paiement = 30 WHERE code = 'BINTA'");
+    std::vector<std::future<bool>> ventes;
+    for (int poste = 0; poste < 6; ++poste)
+        ventes.push_back(std::async(std::launch::async, [&, &session = rbac()] {
+            const SousSession pour(session);
+            const auto autre = base.ouvrir();
+            auto piece = recu("FACTURE_VENTE", {{{"designation", "Divers"}, {"prix_unitaire_ht", 1000}}});
+            try {
+                documents_recus::enregistrer(*autre, piece);
+                return true;
+            } catch (const RefusDocument&) {
+                return false;
+            }
+        }));
+    EXPECT_EQ(std::ranges::count_if(ventes, [](auto& vente) { return vente.get(); }), 3);
 }
