@@ -6,6 +6,7 @@
 #include "db/acte_libre.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
+#include "utils/langues.h"
 #include "utils/reseau.h"
 
 #include <cstdio>
@@ -208,13 +209,28 @@ std::vector<Row> postes_connectes(DatabaseWorker& db, const std::string& session
     auto rows = db.fetch_all("SELECT * FROM postes_connectes WHERE " + std::string(RECENTE), depuis(maintenant, DELAI_ABSENCE));
     for (Row& row : rows)
         row.mettre({{"age_s", ecoule(row, "derniere_presence")},
-                       {"duree_s", ecoule(row, "date_connexion")},
-                       {"moi", row.texte("session_id") == session_id}});
+                    {"duree_s", ecoule(row, "date_connexion")},
+                    {"moi", row.texte("session_id") == session_id}});
     const auto ordre = [](const Row& row) {
         return std::pair(minuscules(row.texte("poste")), minuscules(row.texte("utilisateur_login")));
     };
     std::sort(rows.begin(), rows.end(), [&](const Row& a, const Row& b) { return ordre(a) < ordre(b); });
     return rows;
+}
+
+void exiger_seul_ordinateur(DatabaseWorker& db) {
+    if (!db.est_sqlite() || !db.table_exists("postes_connectes")) return;
+    Params valeurs = depuis(heure_serveur(db), DELAI_ABSENCE);
+    valeurs.emplace_back(premiers_caracteres(reseau::nom_machine(), 100));
+    const Value ailleurs = db.fetch_scalar("SELECT poste FROM postes_connectes WHERE " + std::string(RECENTE) +
+                                               " AND poste <> ? AND version_logiciel NOT LIKE 'mobile%'",
+                                           valeurs);
+    if (!ailleurs.est_null())
+        throw ErreurMetier(
+            tr("Cette société est ouverte sur l'ordinateur « {poste} ». Un simple fichier s'abîme quand deux ordinateurs y "
+               "travaillent.\n\nFermez-la là-bas, puis réessayez dans une minute et demie ; ou mettez la société dans une base "
+               "Firebird ou MySQL, faite pour plusieurs postes.",
+               {{"poste", ailleurs}}));
 }
 
 std::int64_t purger(DatabaseWorker& db, std::string_view table) {

@@ -73,6 +73,9 @@ std::set<std::string> sessions_vivantes(DatabaseWorker& db);
 /// and `moi`, true for the session given.
 std::vector<Row> postes_connectes(DatabaseWorker& db, const std::string& session_id = presence().session_id());
 
+/// A company in a file belongs to one computer: two that open it by a shared folder damage it. Refuses while another one has it.
+void exiger_seul_ordinateur(DatabaseWorker& db);
+
 /// Deletes the rows of `table` whose `session_id` is no longer alive, and gives their number.
 std::int64_t purger(DatabaseWorker& db, std::string_view table);
 

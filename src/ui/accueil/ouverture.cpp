@@ -34,6 +34,7 @@ void QuitterBase::operator()(DatabaseWorker* db) const {
 namespace ouverture {
 
 void mettre_a_niveau(DatabaseWorker& db) {
+    postes::exiger_seul_ordinateur(db);
     std::vector<std::string> echecs;
     const auto tenter = [&](const char* etape, const auto& travail) {
         try {

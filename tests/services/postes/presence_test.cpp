@@ -62,6 +62,17 @@ TEST_P(PresenceDuPoste, ne_retient_pas_ce_que_tenait_un_programme_arrete_net) {
     EXPECT_THAT(postes::sessions_vivantes(db), testing::UnorderedElementsAre("moi", autre));
 }
 
+TEST_P(PresenceDuPoste, un_fichier_n_est_qu_a_un_ordinateur) {
+    moi.connecter(db, {.login = "awa"});
+    Presence("telephone").connecter(db, {.login = "binta", .version = "mobile Android", .poste = "Tecno"});
+    EXPECT_NO_THROW(postes::exiger_seul_ordinateur(db));
+    Presence caisse("caisse");
+    caisse.connecter(db, {.login = "binta", .poste = "PC-CAISSE"});
+    EXPECT_THROW(postes::exiger_seul_ordinateur(db), ErreurMetier);
+    caisse.quitter(db);
+    EXPECT_NO_THROW(postes::exiger_seul_ordinateur(db));
+}
+
 TEST_P(PresenceDuPoste, revient_des_que_la_base_repond) {
     moi.connecter(db, {.login = "awa"});
     db.execute("ALTER TABLE postes_connectes RENAME TO ailleurs");
