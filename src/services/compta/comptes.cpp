@@ -1,5 +1,6 @@
 #include "services/compta/comptes.h"
 
+#include "base/dates.h"
 #include "base/textes.h"
 #include "services/droits/acte.h"
 #include "utils/journal.h"
@@ -107,7 +108,7 @@ std::string Comptes::exercice(std::string_view jour) const {
         if (!clos) clos = &e;
     }
     if (clos) throw RefusPiece(tr("l'exercice {code} est clôturé", {{"code", (*clos)["code"]}}));
-    throw RefusPiece(tr("aucun exercice comptable ne couvre le {date}", {{"date", jour}}));
+    throw RefusPiece(tr("aucun exercice comptable ne couvre le {date}", {{"date", fmt_date(jour)}}));
 }
 
 namespace comptes_defaut {

@@ -166,6 +166,10 @@ DatabaseWorker* MainFrame::db() const {
 ContentNotebook& MainFrame::notebook() const {
     return *parties_->notebook;
 }
+wxRect MainFrame::place_des_avis() const {
+    return notebook().GetScreenRect();
+}
+
 HoteAssistant& MainFrame::assistant() const {
     return *parties_->assistant;
 }

@@ -7,11 +7,12 @@
 #include "config/user_prefs.h"
 #include "ui/accueil/ouverture.h"
 #include "ui/navigation/fenetre_principale.h"
+#include "ui/outils/capacites.h"
 
 class ContentNotebook;
 class Offre;
 
-class MainFrame : public FenetrePrincipale {
+class MainFrame : public FenetrePrincipale, public AvecPlaceDesAvis {
 public:
     /// Without a base, only "Nouveau", "Ouvrir", "Quitter" and the help are there.
     MainFrame(BaseRejointe db, UserPrefs& prefs);
@@ -21,6 +22,8 @@ public:
     ContentNotebook& notebook() const;
     HoteAssistant& assistant() const override;
     wxWindow* ecran() const override;
+    /// Over the screens: Nilo, beside them, stays free to answer.
+    wxRect place_des_avis() const override;
     void relire(const std::vector<std::string_view>& ecrans) override;
     UserPrefs& prefs() const;
     /// What the user at work finds in this window.

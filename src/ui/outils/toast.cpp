@@ -33,9 +33,11 @@ wxRect interieur(const wxWindow& fenetre) {
 /// Where the notices of a window stand. One that is open over it and has a place for them receives them all.
 wxRect place_dans(const wxWindow& fenetre) {
     for (const wxWindow* ouverte : wxTopLevelWindows)
-        if (const auto* place = ouverte->IsShown() ? dynamic_cast<const AvecPlaceDesAvis*>(ouverte) : nullptr)
+        if (const auto* place =
+                ouverte->IsShown() && ouverte->GetParent() ? dynamic_cast<const AvecPlaceDesAvis*>(ouverte) : nullptr)
             return place->place_des_avis();
-    return interieur(fenetre);
+    const auto* place = dynamic_cast<const AvecPlaceDesAvis*>(&fenetre);
+    return place ? place->place_des_avis() : interieur(fenetre);
 }
 
 /// The lowest place for a notice in this column of the screen: above the foot of whatever window stands there.

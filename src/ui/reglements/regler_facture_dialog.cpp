@@ -1,6 +1,7 @@
 #include "ui/reglements/regler_facture_dialog.h"
 
 #include "base/nombres.h"
+#include "modules/dettes.h"
 #include "modules/devise.h"
 #include "modules/documents_model.h"
 #include "modules/reglements_model.h"
@@ -48,6 +49,15 @@ std::vector<ui::Indicateur> figures(const Row& facture) {
             {.libelle = "Restant dû", .valeur = affichage::argent(restant), .puce = restant > 0 ? C::DANGER : C::SUCCESS}};
 }
 
+/// What has been paid already, though not on this invoice: nobody is to pay twice.
+double credit_du_tiers(DatabaseWorker& db, const Row& facture) {
+    const std::int64_t tiers = facture.entier("tiers_id");
+    if (tiers == 0 || reste_a_payer::rend_l_argent(facture.texte("type_document"))) return 0;
+    const auto credits = dettes::credits(db, est_vente(facture) ? tiers_model::CLIENT : tiers_model::FOURNISSEUR, tiers);
+    const auto sien = credits.find(tiers);
+    return sien == credits.end() ? 0 : Devise(db).arrondir(sien->second);
+}
+
 }  // namespace
 
 ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, const Row& facture)
@@ -68,6 +78,12 @@ ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, c
     etat_ = new ui::StaticText(corps, "", ui::font(10), C::RED);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(bande_de_cartes(corps, figures(facture), &cartes_), 0, wxEXPAND);
+    if (const double credit = credit_du_tiers(db, facture); credit > 0)
+        pile->Add(new ui::StaticText(corps,
+                                     tr("Avances et avoirs pas encore utilisés : {montant}. F1 dit comment s'en servir.",
+                                        {{"montant", affichage::argent(credit)}}),
+                                     ui::bold(10), C::WARNING_TEXT),
+                  0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(etat_, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));  // above the amount: a small screen hides what follows
     pile->Add(saisie_, 1, wxEXPAND);
     corps->SetSizer(pile);
@@ -109,10 +125,10 @@ void ReglerFactureDialog::valider() {
         return;
     Row reglement = saisie_->valeurs();
     reglement.mettre({{"montant", montant},
-                         {"type_reglement", flux(facture_).type},
-                         {"tiers_type", flux(facture_).tiers_type},
-                         {"tiers_id", facture_["tiers_id"]},
-                         {"tiers_nom", facture_["tiers_nom"]}});
+                      {"type_reglement", flux(facture_).type},
+                      {"tiers_type", flux(facture_).tiers_type},
+                      {"tiers_id", facture_["tiers_id"]},
+                      {"tiers_nom", facture_["tiers_nom"]}});
     try {
         // What he gives beyond that stays his, on the payment.
         Accord accord;

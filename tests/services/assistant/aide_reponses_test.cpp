@@ -34,6 +34,10 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
         {"où est mon argent", "portefeuilles"},
         {"j'ai mal rendu la monnaie", "erreur-caisse"},
         {"que veut dire saisi", "cycle-documents"},
+        {"corriger un ticket d'hier", "pos-tickets"},
+        {"le fournisseur a livré en deux fois", "commande-fou"},
+        {"comment utiliser l'avance d'un client", "encaissements"},
+        {"comment clôturer le mois", "exercices"},
         {"comment faire ?", ""},
         {"quel temps fait-il", ""},  // "de temps en temps"
         {"blabla", ""},

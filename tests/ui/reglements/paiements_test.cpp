@@ -21,6 +21,7 @@
 #include "ui/reglements/regler_facture_dialog.h"
 #include "ui/reglements/saisie_reglement.h"
 #include "ui/reglements/transfert_dialog.h"
+#include "utils/affichage.h"
 
 using testing::HasSubstr;
 
@@ -148,6 +149,32 @@ TEST_F(FenetresDeReglement, un_paiement_recu_garde_son_solde_et_se_partage) {
     });
     EXPECT_EQ(lu.montrer(), IssueFiche::MODIFIEE);
     EXPECT_EQ(restant("F1"), "1000");
+}
+
+TEST_F(FenetresDeReglement, un_nom_qui_n_est_celui_de_personne_ne_recoit_pas_l_argent) {
+    Paiement fiche(nullptr, db, {.sens = reglements_model::SENS_ENTREE});
+    dans_la_modale([&](wxDialog& fenetre) {
+        choisir_le_tiers(fiche, "BINT");
+        premier<SearchableComboBox>(fenetre)->mettre("Binta15");
+        fiche.champ("montant").mettre(1500);
+        taper('S', wxMOD_CONTROL);
+        laisser_faire();
+        EXPECT_TRUE(dernier().empty());
+        premier<SearchableComboBox>(fenetre)->mettre("Binta");
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+    EXPECT_EQ(dernier().texte("tiers_nom"), "Binta");
+
+    // His next invoice says that he has paid already.
+    facture("F1", 1000);
+    std::string lu;
+    dans_la_modale([&](wxDialog& fenetre) {
+        lu = textes(fenetre);
+        fenetre.EndModal(wxID_CANCEL);
+    });
+    regler_facture(nullptr, db, "F1");
+    EXPECT_THAT(lu, HasSubstr("pas encore utilisés : " + affichage::argent(1500)));
 }
 
 TEST_F(FenetresDeReglement, un_fournisseur_est_paye_sur_les_factures_cochees) {
