@@ -60,7 +60,7 @@ std::map<std::string, double> soldes(DatabaseWorker& db, std::string_view code =
                             un_mode + " GROUP BY p.mode_paiement_code",
                         params, [&](const Row& r) { return des_tickets[r.valeur(0).texte()] += r.valeur(1).reel(), true; });
     };
-    if (code.empty()) {
+    if (code.empty() && db.est_sqlite()) {  // a server adds up in less time than it takes to connect
         lecteurs::repartir(db, {reglements, tickets});
     } else {
         reglements(db);
