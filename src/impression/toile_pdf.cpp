@@ -3,11 +3,14 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "impression/autres_fontes.h"
+#include "impression/lettres_jointes.h"
 #include "impression/sortie.h"
 #include "utils/journal.h"
 
 #include <hpdf.h>
 #include <png.h>
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <numbers>
@@ -48,19 +51,24 @@ constexpr char32_t INCONNU = '?';
 
 /// A face as one document uses it.
 struct Police {
-    HPDF_Font fonte;
+    AutresFontes* autres;
+    HPDF_Font fonte = nullptr;
     std::map<char32_t, char> octets;  // of a face that every reader has: one byte a character, by code point
     std::vector<short> largeurs = std::vector<short>(0x10000, -1);  // in thousandths of the size, once measured
 
     bool embarquee() const { return octets.empty(); }
+    HPDF_Font fonte_de(char32_t c) const {
+        HPDF_Font autre = autres->pour(c);
+        return autre ? autre : fonte;
+    }
     int largeur(char32_t c) {
         short& l = largeurs[c];
-        if (l < 0) l = static_cast<short>(HPDF_Font_GetUnicodeWidth(fonte, static_cast<HPDF_UNICODE>(c)));
+        if (l < 0) l = static_cast<short>(HPDF_Font_GetUnicodeWidth(fonte_de(c), static_cast<HPDF_UNICODE>(c)));
         return l;
     }
     double largeur(std::u32string_view texte, double corps) {
         int total = 0;
-        for (const char32_t c : texte) total += largeur(c);
+        for (const char32_t c : lettres_jointes(texte)) total += largeur(c);
         return total * corps / 1000;
     }
     /// What the face can write of a text: one line, without the characters that it has no code for.
@@ -69,12 +77,13 @@ struct Police {
         for (char32_t& c : points) {
             if (c < ' ') c = ' ';
             if (c == U'↳' || c == U'▸') c = U'›';  // no face has them
+            if (autres->pour(c)) continue;
             if (embarquee() ? c > 0xFFFF : !octets.contains(c)) c = c == U'\u202F' || c == U'\u2009' ? ' ' : INCONNU;
         }
         return points;
     }
     std::string coder(std::u32string_view points) const {
-        if (embarquee()) return en_utf8(points);
+        if (embarquee() || autres->pour(points[0])) return en_utf8(points);
         std::string codes;
         for (const char32_t c : points) codes += octets.at(c);
         return codes;
@@ -112,6 +121,7 @@ struct ToilePdf::Document {
     HPDF_Doc pdf = HPDF_New(nullptr, nullptr);
     HPDF_Page page = nullptr;  // the one being drawn
     std::vector<HPDF_Page> pages;
+    AutresFontes autres{pdf};
     std::map<std::string, Police, std::less<>> polices;
 
     ~Document() { HPDF_Free(pdf); }
@@ -119,7 +129,7 @@ struct ToilePdf::Document {
     Police& police(std::string_view nom) {
         if (const auto it = polices.find(nom); it != polices.end()) return it->second;
         const auto charte = std::ranges::find(CHARTE, nom, &PoliceCharte::nom);
-        Police police{};
+        Police police{&autres};
         if (charte != std::end(CHARTE) && charte_lisible()) {
             police.fonte = HPDF_GetFont(pdf, charger_police(pdf, nom), "UTF-8");
         } else {
@@ -208,12 +218,19 @@ void ToilePdf::texte(double x, double y, std::string_view texte, const Ecriture&
     HPDF_Page page = pdf_->page;
     pdf_->remplir_en(ecriture.couleur);
     HPDF_Page_BeginText(page);
-    HPDF_Page_SetFontAndSize(page, police.fonte, reel(ecriture.corps));
     if (angle == 0)
         HPDF_Page_MoveTextPos(page, reel(x - recul), reel(y));
     else
         HPDF_Page_SetTextMatrix(page, reel(c), reel(s), reel(-s), reel(c), reel(x - recul * c), reel(y - recul * s));
-    HPDF_Page_ShowText(page, police.coder(ligne).c_str());
+    const std::u32string formes = lettres_jointes(ligne);
+    for (auto debut = formes.begin(); debut != formes.end();) {
+        HPDF_Font fonte = police.fonte_de(*debut);
+        const auto fin = std::find_if(debut, formes.end(), [&](char32_t c) { return police.fonte_de(c) != fonte; });
+        if (fonte != police.fonte) AutresFontes::embarquer(fonte, {debut, fin});
+        HPDF_Page_SetFontAndSize(page, fonte, reel(ecriture.corps));
+        HPDF_Page_ShowText(page, police.coder({debut, fin}).c_str());
+        debut = fin;
+    }
     HPDF_Page_EndText(page);
 }
 
@@ -242,6 +259,8 @@ std::string ToilePdf::raccourcir(std::string_view texte, const Ecriture& ecritur
     oter();
     do oter();
     while (prise > largeur && !ligne.empty());
+    // Joined letters are not as wide as they were apart.
+    while (!ligne.empty() && police.largeur(ligne + U'…', ecriture.corps) > largeur) ligne.pop_back();
     return en_utf8(ligne + U'…');
 }
 

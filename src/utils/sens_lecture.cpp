@@ -30,6 +30,15 @@ bool lie(char32_t c) {
 
 }  // namespace
 
+std::size_t fin_de_gauche(std::u32string_view texte, std::size_t debut) {
+    const bool signe = est_un_signe(texte[debut]) && debut + 1 < texte.size() && est_de_gauche(texte[debut + 1]);
+    if (!signe && !est_de_gauche(texte[debut])) return debut;
+    std::size_t fin = debut + 1;
+    for (std::size_t i = fin; i < texte.size() && (est_de_gauche(texte[i]) || lie(texte[i])); ++i)
+        if (est_de_gauche(texte[i]) || texte[i] == '%') fin = i + 1;
+    return fin;
+}
+
 std::string ordonner_de_droite(std::string_view texte) {
     const std::u32string lu = en_points(texte);
     const bool mixte = std::ranges::any_of(lu, est_de_droite);
@@ -37,14 +46,11 @@ std::string ordonner_de_droite(std::string_view texte) {
     for (std::size_t i = 0; i < lu.size();) {
         // Else a line goes the way of its first letter.
         if (mixte && est_de_gauche(lu[i]) && (i == 0 || lu[i - 1] == '\n')) ecrit += VERS_LA_GAUCHE;
-        const bool signe = est_un_signe(lu[i]) && i + 1 < lu.size() && est_de_gauche(lu[i + 1]);
-        if (!signe && !est_de_gauche(lu[i])) {
+        const std::size_t fin = fin_de_gauche(lu, i);
+        if (fin == i) {
             ecrit += lu[i++];
             continue;
         }
-        std::size_t fin = i + 1;
-        for (std::size_t j = fin; j < lu.size() && (est_de_gauche(lu[j]) || lie(lu[j])); ++j)
-            if (est_de_gauche(lu[j]) || lu[j] == '%') fin = j + 1;
         const std::u32string suite = lu.substr(i, fin - i);
         // A single word has but one order.
         const bool a_tenir = !std::ranges::all_of(suite, est_de_gauche);
@@ -62,12 +68,13 @@ std::string ordonner(std::string_view texte) {
     return langues::est_rtl() && texte.find("\u200E") == texte.npos ? ordonner_de_droite(texte) : std::string(texte);
 }
 
+Sens sens(char32_t lettre) {
+    return est_de_droite(lettre) ? DE_DROITE : est_de_gauche(lettre) ? DE_GAUCHE : SANS;
+}
+
 Sens sens(std::string_view mot) {
     for (const char32_t c : en_points(mot))
-        if (est_de_droite(c))
-            return DE_DROITE;
-        else if (est_de_gauche(c))
-            return DE_GAUCHE;
+        if (const Sens trouve = sens(c)) return trouve;
     return SANS;
 }
 

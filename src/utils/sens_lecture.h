@@ -13,9 +13,12 @@ std::string ordonner(std::string_view texte);
 /// The same for such a language, whatever that of the interface is.
 std::string ordonner_de_droite(std::string_view texte);
 
-/// That of the first letter of a word.
 enum Sens { SANS, DE_GAUCHE, DE_DROITE };
+Sens sens(char32_t lettre);
+/// That of the first letter of a word.
 Sens sens(std::string_view mot);
+/// Where the amount, code or words that begin there, and are read from left to right, end; `debut` for anything else.
+std::size_t fin_de_gauche(std::u32string_view texte, std::size_t debut);
 
 /// "◀ " for "▶ ".
 std::string retourner(std::string_view signes);

@@ -6,6 +6,7 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "impression/document_pdf.h"
+#include "impression/lettres_jointes.h"
 
 #include <gmock/gmock.h>
 
@@ -77,7 +78,7 @@ TEST_F(Toile, garde_les_accents_et_embarque_ses_polices) {
     for (int i = 0; i < 2; ++i) {
         toile.nouvelle_page();
         toile.texte(50, 700, "Œuvre d’été — 12 € ▸ ici", {F, 12});
-        toile.texte(50, 600, "Reçu\nn° 4 中", {"Times-Bold", 12});
+        toile.texte(50, 600, "Reçu\nn° 4 Ж", {"Times-Bold", 12});
     }
     toile.sur_chaque_page([&](int page, int total) {
         toile.texte(300, 20, "page " + std::to_string(page) + " / " + std::to_string(total), {F, 8}, Alignement::CENTRE);
@@ -86,6 +87,29 @@ TEST_F(Toile, garde_les_accents_et_embarque_ses_polices) {
     EXPECT_THAT(lire("pdftotext"), AllOf(HasSubstr("Œuvre d’été — 12 € › ici"), HasSubstr("Reçu n° 4 ?"), HasSubstr("page 2 / 2")));
     EXPECT_THAT(processus::executer({"pdffonts", fichiers::en_texte(dossier / "t.pdf")}).sortie,
                 testing::ContainsRegex("\\+Lato-Medium +CID TrueType +Identity-H +yes yes"));
+}
+
+TEST_F(Toile, ecrit_les_noms_arabes_et_chinois) {
+    for (const auto police : {F, std::string_view("Courier")}) {
+        const ToilePdf::Ecriture e{police, 12};
+        toile.nouvelle_page();
+        toile.texte(50, 700, "Client 王小明 (2)", e);
+        toile.texte(50, 600, "أُرز بسمتي 5 kg", e);
+        EXPECT_EQ(toile.raccourcir("أحمد", e, toile.largeur("أحمد", e)), "أحمد");
+        EXPECT_LE(toile.largeur(toile.raccourcir("أحمد الإدريسي", e, 40), e), 40);
+    }
+    ouvrir();
+    EXPECT_THAT(lire("pdftotext"), AllOf(HasSubstr("Client 王小明 (2)"), HasSubstr("5 kg"), testing::Not(HasSubstr("?"))));
+}
+
+TEST(LettresJointes, comme_on_les_trace_de_gauche_a_droite) {
+    using namespace std::string_view_literals;
+    for (const auto& [ecrit, trace] : {std::pair{U"Riz 5 kg (2)"sv, U"Riz 5 kg (2)"sv},
+                                       {U"سلام"sv, U"\uFEE1\uFEFC\uFEB3"sv},
+                                       {U"أُرز 5 kg"sv, U"5 kg \uFEAF\uFEAD\uFE83"sv},
+                                       {U"بيت (2)"sv, U"(2) \uFE96\uFEF4\uFE91"sv},
+                                       {U"Riz (بيت) 2"sv, U"Riz (\uFE96\uFEF4\uFE91) 2"sv}})
+        EXPECT_EQ(lettres_jointes(ecrit), trace);
 }
 
 TEST_F(Toile, une_image_abimee_ne_gate_pas_le_document) {
