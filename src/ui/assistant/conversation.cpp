@@ -3,17 +3,20 @@
 #include "base/textes.h"
 #include "ui/outils/textes_wx.h"
 #include "ui/outils/theme.h"
+#include "ui/outils/vn_theme.h"
 #include "utils/langues.h"
 #include "utils/sens_lecture.h"
 
 #include <wx/html/winpars.h>
+#include <algorithm>
 
 using ui::C;
 
 namespace {
 
+/// <coupe> is where a line may end: the toolkit knows no such place but blanks, and Chinese has none.
 std::string html(std::string_view texte) {
-    return remplacer(remplacer(texte, "&", "&amp;"), "<", "&lt;");
+    return joindre(vn_theme::en_morceaux(remplacer(remplacer(texte, "&", "&amp;"), "<", "&lt;")), "<coupe>");
 }
 std::string en_couleur(const wxColour& couleur, const std::string& contenu, const char* taille = "") {
     return "<font color=\"" + en_utf8(couleur.GetAsString(wxC2S_HTML_SYNTAX)) + "\"" + taille + ">" + contenu + "</font>";
@@ -34,27 +37,37 @@ public:
     void Layout(int w) override {
         wxHtmlContainerCell::Layout(w);
         if (!blanc_) return;
-        std::vector<wxHtmlCell*> suite;
+        Mots suite;
         for (wxHtmlCell* mot = GetFirstChild(); mot; mot = mot->GetNext()) {
             if (mot->GetWidth() == 0) continue;  // a colour, a link
-            const auto sens = sens_lecture::sens(en_utf8(mot->ConvertToText(nullptr)));
             const bool a_la_ligne = !suite.empty() && mot->GetPosX() <= suite.back()->GetPosX();
-            if (a_la_ligne || sens == sens_lecture::DE_DROITE) retourner(suite);
-            if (sens == sens_lecture::DE_DROITE) continue;
-            if (sens == sens_lecture::DE_GAUCHE || !suite.empty()) suite.push_back(mot);
+            const bool de_droite = sens(mot) == sens_lecture::DE_DROITE;
+            if (a_la_ligne || de_droite) ranger(suite, !a_la_ligne);
+            if (!de_droite) suite.push_back(mot);
         }
-        retourner(suite);
+        ranger(suite, false);
     }
 
 private:
-    /// The blank after the last word of a row of them goes to its other end.
-    void retourner(std::vector<wxHtmlCell*>& suite) const {
-        if (suite.size() > 1 || (suite.size() == 1 && suite[0]->ConvertToText(nullptr).EndsWith(L" "))) {
-            const int bords = suite.front()->GetPosX() + suite.back()->GetPosX() + suite.back()->GetWidth();
-            const int recul = suite.back()->ConvertToText(nullptr).EndsWith(L" ") ? blanc_ : 0;
-            for (wxHtmlCell* mot : suite) mot->SetPos(bords - mot->GetPosX() - mot->GetWidth() - recul, mot->GetPosY());
-        }
+    using Mots = std::vector<wxHtmlCell*>;
+
+    static sens_lecture::Sens sens(const wxHtmlCell* mot) { return sens_lecture::sens(en_utf8(mot->ConvertToText(nullptr))); }
+
+    /// Signs before a row of such words, and between it and what follows, belong to the text around it.
+    void ranger(Mots& suite, bool suivie) const {
+        const auto premier = std::ranges::find(suite, sens_lecture::DE_GAUCHE, sens);
+        auto fin = suite.end();
+        while (suivie && fin != premier && sens(fin[-1]) != sens_lecture::DE_GAUCHE) --fin;
+        for (auto signe = suite.begin(); signe != premier; ++signe) retourner({*signe});
+        if (premier != fin) retourner({premier, fin});
+        for (auto signe = fin; signe != suite.end(); ++signe) retourner({*signe});
         suite.clear();
+    }
+    /// The blank after the last word of a row of them goes to its other end.
+    void retourner(const Mots& suite) const {
+        const int bords = suite.front()->GetPosX() + suite.back()->GetPosX() + suite.back()->GetWidth();
+        const int recul = suite.back()->ConvertToText(nullptr).EndsWith(L" ") ? blanc_ : 0;
+        for (wxHtmlCell* mot : suite) mot->SetPos(bords - mot->GetPosX() - mot->GetWidth() - recul, mot->GetPosY());
     }
 
     const int blanc_;
@@ -83,11 +96,20 @@ private:
     const int marge_;
 };
 
-/// <bulle> holds a question, <ligne> a line of an answer: lines of the toolkit's own would touch one another.
+struct Coupe : wxHtmlCell {
+    bool IsLinebreakAllowed() const override { return true; }
+};
+
+/// <bulle> holds a question, <ligne> a line of an answer: lines of the toolkit's own would touch one another. See `html` for
+/// <coupe>.
 class Balises : public wxHtmlWinTagHandler {
 public:
-    wxString GetSupportedTags() override { return L"BULLE,LIGNE"; }
+    wxString GetSupportedTags() override { return L"BULLE,LIGNE,COUPE"; }
     bool HandleTag(const wxHtmlTag& tag) override {
+        if (tag.GetName() == L"COUPE") {
+            m_WParser->GetContainer()->InsertCell(new Coupe);
+            return false;
+        }
         const wxWindow& fenetre = *m_WParser->GetWindowInterface()->GetHTMLWindow();
         const int marge = ui::a_l_echelle(fenetre, ui::ECART + 2);
         m_WParser->CloseContainer();
@@ -121,9 +143,7 @@ Conversation::Conversation(wxWindow* parent, std::function<void(const std::strin
 }
 
 void Conversation::commencer(const std::string& accueil) {
-    // The mark without a shape keeps the blank between the sign and its text where one reads from right to left.
     static const std::string PUCE = "• ";
-    const std::string sens = langues::est_rtl() ? "\u200F" : "";
     page_.clear();
     exemples_.clear();
     questions_ = 0;
@@ -133,7 +153,7 @@ void Conversation::commencer(const std::string& accueil) {
             continue;
         }
         const std::string exemple = ligne.substr(PUCE.size());
-        page_ += en_ligne(sens + PUCE + "<a href=\"" + std::to_string(exemples_.size()) + "\">" + html(exemple) + "</a>");
+        page_ += en_ligne(PUCE + "<a href=\"" + std::to_string(exemples_.size()) + "\">" + html(exemple) + "</a>");
         exemples_.push_back(exemple);
     }
     montrer();

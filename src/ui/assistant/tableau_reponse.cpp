@@ -83,7 +83,7 @@ void TableauReponse::disposer() {
 
 void TableauReponse::apparaitre(const wxWindow& a_cote_de) {
     if (IsShown()) return ui::passer_devant(this);
-    const wxRect zone = ecran::zone_utile(this), elle = a_cote_de.GetScreenRect();
+    const wxRect zone = ecran::zone_utile(this), elle = ecran::place_de(&a_cote_de);
     const int ecart = FromDIP(ui::ECART), gauche = elle.x - zone.x, droite = zone.GetRight() - elle.GetRight();
     const int largeur = std::clamp(std::max(gauche, droite) - ecart, FromDIP(LARGEUR_MIN), FromDIP(LARGEUR));
     SetSize(gauche >= droite ? elle.x - ecart - largeur : elle.GetRight() + ecart, elle.y, largeur,
