@@ -112,6 +112,23 @@ static std::string langue_choisie(DatabaseWorker* db) {
     return de_l_utilisateur.value_or(langues::langue_enregistree());
 }
 
+/// Its title and text. Who chooses a language may read no other.
+static std::pair<std::string, std::string> annonce_de_langue(const std::string& code) {
+    const langues::Portee portee(code);
+    std::string message =
+        tr("Langue enregistrée : {langue}.\n\nEnregistrez vos saisies, puis fermez et rouvrez Vernalis pour appliquer la "
+           "langue à toute l'interface.",
+           {{"langue", langues::libelle(code)}});
+    if (code != "fr" && langues::charger_catalogue(code).empty())
+        message += "\n\n" + tr("Sa traduction n'est pas encore livrée : en attendant, les textes restent en français.");
+    if (langues::langue_impression() != code)
+        message += "\n\n" + tr("Les documents s'impriment dans une autre langue : {langue}.",
+                               {{"langue", langues::libelle(langues::langue_impression())}});
+    if (!ui::sait_ecrire(std::ranges::find(langues::toutes(), code, &langues::Langue::code)->nom_natif))
+        message += "\n\n" + tr("Cet ordinateur n'a pas les lettres de cette langue : installez-en d'abord une police.");
+    return {tr("Changement de langue"), message};
+}
+
 static void choisir_langue(MainFrame& fenetre, const std::string& code) {
     if (code == langue_choisie(fenetre.db())) return;
     try {
@@ -123,18 +140,8 @@ static void choisir_langue(MainFrame& fenetre, const std::string& code) {
         return fenetre.refresh_modules();
     }
     action("Langue de l'interface : %s", {code});
-    std::string message =
-        tr("Langue enregistrée : {langue}.\n\nEnregistrez vos saisies, puis fermez et rouvrez Vernalis pour appliquer la "
-           "langue à toute l'interface.",
-           {{"langue", langues::libelle(code)}});
-    if (code != "fr" && langues::charger_catalogue(code).empty())
-        message += "\n\n" + tr("Sa traduction n'est pas encore livrée : en attendant, les textes restent en français.");
-    if (!langues::imprimable(code))
-        message += "\n\n" + tr("Les documents s'impriment dans une autre langue : {langue}.",
-                               {{"langue", langues::libelle(langues::langue_impression())}});
-    if (!ui::sait_ecrire(std::ranges::find(langues::toutes(), code, &langues::Langue::code)->nom_natif))
-        message += "\n\n" + tr("Cet ordinateur n'a pas les lettres de cette langue : installez-en d'abord une police.");
-    ui::messageBox(message, "Changement de langue", wxOK | wxICON_INFORMATION, &fenetre);
+    const auto [titre, message] = annonce_de_langue(code);
+    ui::messageBox(message, titre, wxOK | wxICON_INFORMATION, &fenetre);
 }
 
 wxMenu* MenuPrincipal::menu_langues() {

@@ -34,7 +34,7 @@ ClotureCaisseDialog::ClotureCaisseDialog(wxWindow* parent, DatabaseWorker& db, s
     rangee(tr("Tickets"), std::to_string(resume.nombre));
     if (resume.annules > 0) rangee(tr("Tickets annulés"), std::to_string(resume.annules));
     rangee(tr("Ventes TTC"), montants.avec_devise(resume.total_ttc), true);
-    for (const auto& mode : resume.par_mode) rangee("   " + mode.libelle, montants(mode.montant));
+    for (const auto& mode : resume.par_mode) rangee("   " + tr_libelle(mode.libelle), montants(mode.montant));
     rangee(tr("Fond de caisse"), montants(resume.fond_de_caisse));
     if (resume.ecart_ouverture < 0) rangee(tr("Écart à l'ouverture"), montants(resume.ecart_ouverture));
     if (const double autres = resume.autres_mouvements(); autres != 0)

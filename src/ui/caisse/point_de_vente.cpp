@@ -20,6 +20,7 @@
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/application.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/refus.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -179,7 +180,7 @@ void PointDeVenteFrame::peindre_poste(vn_theme::Contexte& p) const {
 }
 
 wxRect PointDeVenteFrame::place_des_avis() const {
-    return catalogue_->GetScreenRect();
+    return ecran::place_de(catalogue_);
 }
 
 void PointDeVenteFrame::basculer_plein_ecran() {

@@ -22,6 +22,7 @@
 #include "ui/documents/piece_lignes.h"
 #include "ui/documents/piece_totaux.h"
 #include "ui/impression/apercu_pieces.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/icons.h"
 #include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
@@ -92,7 +93,7 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
 PieceDialog::~PieceDialog() = default;
 
 wxRect PieceDialog::place_des_avis() const {
-    return liste_->GetScreenRect();
+    return ecran::place_de(liste_);
 }
 
 int PieceDialog::ShowModal() {

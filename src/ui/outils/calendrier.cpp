@@ -6,6 +6,7 @@
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 #include "utils/mois.h"
+#include "utils/sens_lecture.h"
 
 #include <wx/dateevt.h>
 #include <wx/popupwin.h>
@@ -17,10 +18,11 @@ class PopupCalendrier : public ui::AEchelle<wxPopupTransientWindow> {
 public:
     PopupCalendrier(wxWindow* parent, const std::string& date, std::function<void(const std::string&)> choisir)
         : AEchelle(parent, wxBORDER_NONE),
+          miroir_(parent->GetLayoutDirection() == wxLayout_RightToLeft),
           choisir_(std::move(choisir)) {
         montrer(date);
         dessin_ = new wxPanel(this, wxID_ANY, wxDefaultPosition, FromDIP(wxSize(LARGEUR, HAUTEUR)));
-        // Drawn and pointed at in the same direction, whatever the language.
+        // What is drawn and what is pointed at are counted from the left; `zone` turns them around.
         dessin_->SetLayoutDirection(wxLayout_LeftToRight);
         vn_theme::a_peindre(
             dessin_, [this](vn_theme::Contexte& p) { peindre(*p.gc); }, vn_theme::SURFACE);
@@ -43,10 +45,14 @@ private:
     static constexpr int COTE = 34, MARGE_H = 10, ENTETE = 44, JOURS = 22, LIGNE = 30, PIED = 38;
     static constexpr int LARGEUR = 7 * COTE + 2 * MARGE_H, HAUTEUR = ENTETE + JOURS + 6 * LIGNE + PIED;
 
+    /// `debut` is counted from the side where one begins to read.
+    wxRect2DDouble zone(double debut, double y, double largeur, double hauteur) const {
+        return {miroir_ ? FromDIP(LARGEUR) - debut - largeur : debut, y, largeur, hauteur};
+    }
     wxRect2DDouble case_du(const Date& jour) const {
         const int rang = jour - premier();
-        return {FromDIP(MARGE_H + rang % 7 * COTE) + 2.0, FromDIP(ENTETE + JOURS + rang / 7 * LIGNE) + 1.0, FromDIP(COTE) - 4.0,
-                FromDIP(LIGNE) - 2.0};
+        return zone(FromDIP(MARGE_H + rang % 7 * COTE) + 2.0, FromDIP(ENTETE + JOURS + rang / 7 * LIGNE) + 1.0,
+                    FromDIP(COTE) - 4.0, FromDIP(LIGNE) - 2.0);
     }
     /// The Monday of the first row.
     Date premier() const { return mois_.plus_jours(1 - mois_.jour_semaine()); }
@@ -58,18 +64,18 @@ private:
         gc.DrawRectangle(0, 0, l - 1, h - 1);
 
         vn_theme::centrer(gc, libelle_mois(mois_.annee, mois_.mois), {0, 0, l, double(FromDIP(ENTETE))}, bold(11), C::TEXT);
-        for (const bool gauche : {true, false}) {
-            const wxRect2DDouble zone = fleche(gauche);
+        for (const bool avant : {true, false}) {
+            const wxRect2DDouble zone = fleche(avant);
+            const std::string signe = avant ? "‹" : "›";
             if (zone.Contains(souris_)) vn_theme::rounded(gc, zone.m_x, zone.m_y, zone.m_width, zone.m_height, 8, C::BG_STRONG);
-            vn_theme::centrer(gc, gauche ? "‹" : "›", zone, bold(14), C::TEXT2);
+            vn_theme::centrer(gc, miroir_ ? sens_lecture::retourner(signe) : signe, zone, bold(14), C::TEXT2);
         }
         const char* const JOURS_FR[] = {a_traduire("Lu"), a_traduire("Ma"), a_traduire("Me"), a_traduire("Je"),
                                         a_traduire("Ve"), a_traduire("Sa"), a_traduire("Di")};
         for (int i = 0; i < 7; ++i)
-            vn_theme::centrer(
-                gc, tr(JOURS_FR[i]),
-                {double(FromDIP(MARGE_H + i * COTE)), double(FromDIP(ENTETE)), double(FromDIP(COTE)), double(FromDIP(JOURS))},
-                bold(8), C::TEXT2);
+            vn_theme::centrer(gc, tr(JOURS_FR[i]),
+                              zone(FromDIP(MARGE_H + i * COTE), FromDIP(ENTETE), FromDIP(COTE), FromDIP(JOURS)), bold(8),
+                              C::TEXT2);
 
         const Date aujourdhui = Date::aujourdhui();
         for (int i = 0; i < 42; ++i) {
@@ -90,9 +96,9 @@ private:
         vn_theme::centrer(gc, tr("Aujourd'hui"), pied, bold(9), C::ACCENT);
     }
 
-    wxRect2DDouble fleche(bool gauche) const {
+    wxRect2DDouble fleche(bool avant) const {
         const double cote = FromDIP(28), marge = FromDIP(MARGE_H);
-        return {gauche ? marge : FromDIP(LARGEUR) - marge - cote, FromDIP(ENTETE - 28) / 2.0, cote, cote};
+        return zone(avant ? marge : FromDIP(LARGEUR) - marge - cote, FromDIP(ENTETE - 28) / 2.0, cote, cote);
     }
     wxRect2DDouble zone_aujourdhui() const {
         return {double(FromDIP(MARGE_H)), double(FromDIP(HAUTEUR - PIED + 3)), double(FromDIP(7 * COTE)), double(FromDIP(28))};
@@ -118,6 +124,7 @@ private:
         choisir_(jour->texte());
     }
 
+    const bool miroir_;
     std::function<void(const std::string&)> choisir_;
     wxPanel* dessin_ = nullptr;
     std::optional<Date> choisie_;

@@ -210,14 +210,17 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     auto lignes = vn_theme::en_lignes(gc, detail, font(8), place);
     y += FromDIP(2);
     const double pas = mesurer(gc, detail, font(8), C::TEXT2).h;  // other letters stand higher than ours
-    if (y + static_cast<double>(lignes.size()) * pas > p.hauteur - FromDIP(OMBRE_BAS))
-        lignes = {vn_theme::abreger(gc, detail, font(8), place)};
+    const auto tiennent = static_cast<std::size_t>(std::max(1.0, (p.hauteur - FromDIP(OMBRE_BAS) - y) / pas));
+    if (lignes.size() > tiennent) {
+        lignes[tiennent - 1] = vn_theme::abreger(gc, lignes[tiennent - 1] + " " + lignes[tiennent], font(8), place);
+        lignes.resize(tiennent);
+        coupee_ = true;
+    }
     for (const std::string& ligne : lignes) {
         const Taille d = mesurer(gc, ligne, font(8), C::TEXT2);
         gc.DrawText(a_lire(ligne), p.x(x, d.l), y);
         y += pas;
     }
-    coupee_ = coupee_ || (lignes.size() == 1 && lignes[0] != detail);
 }
 
 SectionPanel::SectionPanel(wxWindow* parent, std::string_view titre, std::string_view lien, Action action) : Panel(parent) {

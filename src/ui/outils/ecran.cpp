@@ -71,8 +71,15 @@ wxRect zone_utile(const wxTopLevelWindow* fenetre) {
     return zone;
 }
 
+wxRect place_de(const wxWindow* fenetre) {
+    wxRect place = fenetre->GetScreenRect();
+    if (!fenetre->IsTopLevel())
+        place.x = std::min(place.x, fenetre->ClientToScreen(wxPoint(fenetre->GetClientSize().x, 0)).x);
+    return place;
+}
+
 wxPoint sous_le_champ(const wxWindow* champ, wxSize taille) {
-    const wxRect zone = zone_pour(champ), place = champ->GetScreenRect();
+    const wxRect zone = zone_pour(champ), place = place_de(champ);
     const int ecart = ui::a_l_echelle(champ, 2), a_droite = place.GetRight() + 1 - taille.x,
               dessous = place.GetBottom() + 1 + ecart;
     const bool par_la_droite =

@@ -31,6 +31,8 @@ wxRect zone_pour(const wxWindow* fenetre = nullptr);
 /// The part of it in which a window fits whole, its title bar included.
 wxRect zone_utile(const wxTopLevelWindow* fenetre);
 
+/// Where a window stands. Of a widget that is read from right to left, the toolkit gives the right edge for the left one.
+wxRect place_de(const wxWindow* fenetre);
 /// Where something of this size opens under a field, or over it where the screen ends; their sides stay in line.
 wxPoint sous_le_champ(const wxWindow* champ, wxSize taille);
 

@@ -27,7 +27,9 @@ const char* glyphe(vn_theme::Etat etat) {
 
 /// Without the menus and the status bar.
 wxRect interieur(const wxWindow& fenetre) {
-    return {fenetre.ClientToScreen(wxPoint(0, 0)), fenetre.GetClientSize()};
+    const wxSize taille = fenetre.GetClientSize();
+    const wxPoint debut = fenetre.ClientToScreen(wxPoint(0, 0)), fin = fenetre.ClientToScreen(wxPoint(taille.x, 0));
+    return {wxPoint(std::min(debut.x, fin.x), debut.y), taille};  // it begins at the right in some languages
 }
 
 /// Where the notices of a window stand. One that is open over it and has a place for them receives them all.

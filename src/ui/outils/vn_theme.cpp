@@ -114,8 +114,7 @@ std::string abreger(wxGraphicsContext& gc, std::string_view texte, const wxFont&
     return coupe(n);
 }
 
-/// Where a line may end. Chinese has no blanks: it does so after each of its letters, but not before a sign.
-static std::vector<std::string> en_morceaux(std::string_view mot) {
+std::vector<std::string> en_morceaux(std::string_view mot) {
     const auto chinois = [](char32_t c) { return c >= 0x2E80 && c < 0xA000 && (c < 0x3000 || c > 0x303F); };
     std::vector<std::string> morceaux = {""};
     char32_t avant = 0;

@@ -68,7 +68,9 @@ struct Taille {
 Taille mesurer(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, const wxColour& couleur);
 /// The text, ended with "…" where it is wider than its place.
 std::string abreger(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double place);
-/// Its lines in a place of this width.
+/// A word cut where a line may end. Chinese has no blanks: it does so after each of its letters, but not before a sign.
+std::vector<std::string> en_morceaux(std::string_view mot);
+/// The lines of a text in a place of this width.
 std::vector<std::string> en_lignes(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double place);
 /// Writes a text in the middle of a place.
 void centrer(wxGraphicsContext& gc, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,

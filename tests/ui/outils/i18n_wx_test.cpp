@@ -1,4 +1,5 @@
 #include "aide_ui/interface.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 
@@ -96,6 +97,15 @@ TEST_F(TextesDesWidgets, une_langue_de_droite_a_gauche_retourne_les_fenetres) {
     auto* bouton = new ui::Button(fenetre, "Enregistrer");
     EXPECT_EQ(fenetre->GetLayoutDirection(), wxLayout_RightToLeft);
     EXPECT_EQ(bouton->GetLayoutDirection(), wxLayout_RightToLeft);
+
+    // What opens under a field ends where it does.
+    auto* sizer = new wxBoxSizer(wxHORIZONTAL);
+    sizer->Add(bouton, 0, wxALL, 100);
+    fenetre->SetSizerAndFit(sizer);
+    montrer(*fenetre);
+    const wxRect place = ecran::place_de(bouton);
+    EXPECT_TRUE(fenetre->GetScreenRect().Contains(place));
+    EXPECT_EQ(ecran::sous_le_champ(bouton, {place.width + 50, 10}).x, place.x - 50);
 }
 
 TEST(Esperluettes, seules_celles_entre_blancs_sont_doublees) {
