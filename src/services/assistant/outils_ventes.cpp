@@ -160,23 +160,32 @@ Reponse ca_par_famille(const Appel& a) {
 Reponse articles_invendus(const Appel& a) {
     if (depots_autorises(a.db))
         return refuser(tr("Cette consultation du stock global n'est pas disponible avec des dépôts restreints."));
+    const bool dits = a.demande.depuis_jours.has_value();  // else those of the report
     const int jours = a.demande.depuis_jours.value_or(indicateurs::JOURS_INVENDU);
-    const auto rows = indicateurs::articles_invendus(
-        a.db, {.depuis_jours = jours, .en_stock = a.demande.en_stock, .limite = 0, .jour = a.jour.texte()});
+    const auto rows = indicateurs::articles_invendus(a.db, {.depuis_jours = jours,
+                                                            .jamais_vendus = !dits,
+                                                            .en_stock = a.demande.en_stock,
+                                                            .limite = 0,
+                                                            .jour = a.jour.texte()});
     std::vector<std::string_view> colonnes{"code", "designation", "derniere_vente"};
     if (a.demande.en_stock) colonnes.push_back("stock_reel");
     Reponse r = en_tableau(a, a_traduire("Articles invendus"), colonnes, rows);
     r.source = tr("Rapports — Invendus");
     r.periode = a.situation();
     const ChampsTr champs = {{"n", affichage::entier(double(rows.size()))}, {"jours", jours}};
+    // By what was asked: days or none, in stock or not.
+    static constexpr std::pair<const char*, const char*> DITS[2][2] = {
+        {{a_traduire("1 article ne se vend pas : jamais, ou plus depuis {jours} jours."),
+          a_traduire("{n} articles ne se vendent pas : jamais, ou plus depuis {jours} jours.")},
+         {a_traduire("1 article en stock ne se vend pas : jamais, ou plus depuis {jours} jours."),
+          a_traduire("{n} articles en stock ne se vendent pas : jamais, ou plus depuis {jours} jours.")}},
+        {{a_traduire("1 article n'a pas été vendu depuis {jours} jours ou plus."),
+          a_traduire("{n} articles n'ont pas été vendus depuis {jours} jours ou plus.")},
+         {a_traduire("1 article en stock n'a pas été vendu depuis {jours} jours ou plus."),
+          a_traduire("{n} articles en stock n'ont pas été vendus depuis {jours} jours ou plus.")}}};
+    const auto& [un, plusieurs] = DITS[dits][a.demande.en_stock];
     r.texte = rows.empty() ? tr("Aucun article n'est resté {jours} jours sans vente.", champs)
-              : a.demande.en_stock
-                  ? tr(selon(std::ssize(rows), a_traduire("1 article en stock n'a pas été vendu depuis {jours} jours ou plus."),
-                             a_traduire("{n} articles en stock n'ont pas été vendus depuis {jours} jours ou plus.")),
-                       champs)
-                  : tr(selon(std::ssize(rows), a_traduire("1 article n'a pas été vendu depuis {jours} jours ou plus."),
-                             a_traduire("{n} articles n'ont pas été vendus depuis {jours} jours ou plus.")),
-                       champs);
+                           : tr(selon(std::ssize(rows), un, plusieurs), champs);
     return r;
 }
 

@@ -618,7 +618,8 @@ std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& fil
         const auto depuis = Date::lire(derniere.est_null() ? creation : derniere.texte());
         r.mettre("derniere_vente", std::move(derniere)).mettre("jours_sans_vente", depuis ? Value(jour - *depuis) : Value());
         if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
-        if (r.entier("jours_sans_vente") >= filtre.depuis_jours) ordre.emplace_back(depuis ? depuis->texte() : "~", i);
+        if (r.entier("jours_sans_vente") >= filtre.depuis_jours || (filtre.jamais_vendus && r.est_null("derniere_vente")))
+            ordre.emplace_back(depuis ? depuis->texte() : "~", i);
     }
     std::ranges::sort(ordre, [&](const auto& a, const auto& b) {
         return a.first != b.first ? a.first < b.first : catalogue[a.second]["code"].vue() < catalogue[b.second]["code"].vue();

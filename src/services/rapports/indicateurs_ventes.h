@@ -44,6 +44,7 @@ inline constexpr int JOURS_INVENDU = 90;
 struct FiltreInvendus {
     std::string famille = {}, recherche = {};
     int depuis_jours = 0;
+    bool jamais_vendus = false;  // those too, however new they are
     bool en_stock = false;
     std::int64_t limite = 100;
     std::string jour = {};  // today, unless told

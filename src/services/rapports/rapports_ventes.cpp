@@ -186,11 +186,11 @@ Reponse meilleures(DatabaseWorker& db, const Demande& d) {
 }
 
 Reponse invendus(DatabaseWorker& db, const Demande& d) {
-    auto rows = indicateurs::articles_invendus(db, {.famille = d.choisi("famille"), .recherche = d.recherche});
-    // A shop with fewer articles than that would find its best one here.
-    std::erase_if(rows, [](const Row& r) {
-        return !r.est_null("derniere_vente") && r.entier("jours_sans_vente") < indicateurs::JOURS_INVENDU;
-    });
+    // A shop with fewer articles than that would find its best one here, without the days.
+    auto rows = indicateurs::articles_invendus(db, {.famille = d.choisi("famille"),
+                                                    .recherche = d.recherche,
+                                                    .depuis_jours = indicateurs::JOURS_INVENDU,
+                                                    .jamais_vendus = true});
     numeroter(rows);
     std::int64_t jamais = 0;
     double total = 0, maximum = 0;

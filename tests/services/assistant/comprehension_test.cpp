@@ -79,6 +79,8 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"son téléphone", "fiche_tiers:telephone @KOMBELO"},
          {"et Soleil ?", "fiche_tiers:telephone @C2"},
          {"ses achats de l'année", "fiche_tiers:activite 2024-01-01/2024-05-15 @C2"}},
+        {{"CA ce mois", "ca_periode 2024-05-01/2024-05-15"},
+         {"Kombelo a combien chez moi", "fiche_tiers:solde @KOMBELO"}},  // his account, not his purchases
         {{"ventes de savon", "fiche_article:ventes @A1"},
          {"et de riz ?", "fiche_article:ventes @A2"},
          {"et en avril", "fiche_article:ventes 2024-04-01/2024-04-30 @A2"}},

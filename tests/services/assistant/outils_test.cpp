@@ -72,6 +72,7 @@ TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) 
         {{.intention = "top_clients"}, "1. Client comptoir — " + argent(clients["Client comptoir"]) + "\n2. Moussa — " + argent(clients["Moussa"])},
         {{.intention = "fiche_article", .champ = "ventes", .noms = {riz}}, "pour " + argent(vendus["RIZ"]) + " HT"},
         {{.intention = "articles_invendus", .depuis_jours = 2}, "1 article n'a pas été vendu"},  // the kit
+        {{"articles_invendus"}, "1 article ne se vend pas"},                                     // as the report, though it is new
         {{"solde_caisse"}, argent(total)},
         {{.intention = "fiche_tiers", .champ = "dernier_achat", .noms = {nomme(Entite::CLIENT, "clients", "MOUSSA", "Moussa")}},
          "Moussa — dernier achat le 14/03/2026."},
