@@ -152,7 +152,10 @@ private:
             if (auto siens = Catalogue::actuel().repondent(du_document, jour_); !siens.empty()) return siens;
         }
         if (document) return {};
-        if (complet.termes != lu.termes)  // "Kombelo, il doit combien"
+        // « Je lui ai vendu combien de riz »: he isn't the rice.
+        const bool autre =
+            std::ranges::find(question_.mots(), "lui") != question_.mots().end() && std::ranges::none_of(lu.noms, est_tiers);
+        if (complet.termes != lu.termes && !autre)  // "Kombelo, il doit combien"
             if (auto siens = Catalogue::actuel().repondent(complet, jour_); !siens.empty() && !lu.noms.empty()) return siens;
         // « Et à tous », « le total », « et les clients »: nothing is asked about him.
         if (std::ranges::all_of(lu.termes, [](const std::string& t) {

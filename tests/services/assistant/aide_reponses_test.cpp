@@ -38,6 +38,9 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
         {"le fournisseur a livré en deux fois", "commande-fou"},
         {"comment utiliser l'avance d'un client", "encaissements"},
         {"comment clôturer le mois", "exercices"},
+        {"prix avec tva compris", "articles"},
+        {"j'ai oublié de clôturer la caisse hier", "caisse-session"},
+        {"le client veut payer en deux fois", "encaissements"},
         {"comment faire ?", ""},
         {"quel temps fait-il", ""},  // "de temps en temps"
         {"blabla", ""},

@@ -102,6 +102,9 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
         {{"achats chez Global cette année", "fiche_tiers:activite 2024-01-01/2024-05-15 @F3"},
          {"et l'an dernier", "fiche_tiers:activite 2023-01-01/2023-12-31 @F3"},
          {"je lui dois", "fiche_tiers:solde @F3"}},
+        {{"solde de Kombelo", "fiche_tiers:solde @KOMBELO"},
+         {"combien je lui ai vendu de riz", "fiche_article:ventes @A2 @KOMBELO"},  // not to everybody
+         {"le riz, il se vend combien", "fiche_article:prix @A2"}},
         {{"recette de samedi", "resultat:encaisse 2024-05-11/2024-05-11"},
          {"tout l'argent de la boutique ça fait combien", "?"}},
     };
