@@ -83,6 +83,9 @@ wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) 
         texte_joint.Replace(wxString(L" ") + signe, insecable + signe);
     pliees.Wrap(const_cast<wxWindow*>(&fenetre), texte_joint, largeur > 0 ? largeur : -1);
     pliees.toutes.Replace(insecable, L" ");
+    // A line goes the way of its text, not of its own first word: this mark stands in texts that are read both ways.
+    const wxString vers_la_gauche = L"\u200F";
+    if (texte.Contains(vers_la_gauche)) pliees.toutes.Replace(L"\n", L"\n" + vers_la_gauche);
     return largeur > 0 ? couper_les_longs(fenetre, pliees.toutes, largeur) : pliees.toutes;
 }
 

@@ -221,7 +221,7 @@ private:
         auto* ligne = new wxBoxSizer(wxHORIZONTAL);
         for (int i = 0; i < 5; ++i) {
             auto* carte = new ui::KpiCard(page_, {.valeur = "—"});
-            carte->SetMinSize(FromDIP(wxSize(140, H_CARTE)));
+            carte->SetMinSize(FromDIP(wxSize(100, H_CARTE)));  // where it is narrow, all are alike
             ligne->Add(carte, 1, wxEXPAND);
             cartes.push_back(carte);
         }
