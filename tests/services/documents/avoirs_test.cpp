@@ -51,6 +51,9 @@ TEST_P(Avoirs, proposent_ce_qui_n_est_pas_encore_rendu) {
     const std::string remise = documents_recus::enregistrer(db, geste).document.entete.texte("numero");
     db.update("entetes_documents", {{"document_origine_numero", facture}}, "numero = ?", {remise});
     EXPECT_EQ(entete(avoirs::creer(db, facture)).reel("total_ttc"), 8400);
+
+    const std::string retour = enregistrer("RETOUR_VENTE", {{{"article_code", "RIZ"}, {"quantite", 1}}}, true);
+    EXPECT_THAT(refus([&] { avoirs::creer(db, retour); }), HasSubstr("le rendrait deux fois"));
 }
 
 TEST_P(Avoirs, ne_rendent_plus_que_la_facture_que_si_on_insiste) {
