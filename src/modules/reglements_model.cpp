@@ -251,8 +251,8 @@ bool compte(const Row& reglement) {
 }
 
 const std::string ARGENT =
-    "r.statut NOT IN ('ANNULE', 'REFUSE') AND r.mode_paiement_code NOT IN (SELECT code FROM modes_paiement WHERE type_paiement ="
-    " 'CREDIT')";
+    "r.statut NOT IN ('ANNULE', 'REFUSE') AND r.mode_paiement_code NOT IN (SELECT code FROM modes_paiement WHERE type_paiement"
+    " IN ('CREDIT', 'COMPENSATION'))";
 
 Affectation etat_affectation(const Row& reglement) {
     const double applique = reglement.reel("montant_applique");
@@ -281,7 +281,8 @@ modeles::Recherche recherche(const Filtre& filtre) {
     return r;
 }
 
-double total(DatabaseWorker& db, const modeles::Recherche& reglements) {
+double total(DatabaseWorker& db, modeles::Recherche reglements) {
+    reglements.et("COALESCE(impact_tresorerie, 1) <> 0");
     return modeles::calculer(db, REGLEMENTS, reglements, "SUM(montant) AS total").front().reel("total");
 }
 

@@ -32,7 +32,8 @@ std::string famille_tiers(std::string_view type_reglement, std::string_view sens
 std::string libelle(const Row& reglement);
 /// Neither refused nor cancelled.
 bool compte(const Row& reglement);
-/// In SQL, payments `r` that moved money: they count, and are not those "on credit" that older versions let one write.
+/// In SQL, payments `r` that moved money: they count, are no invoice paid by a return, and are not those "on credit"
+/// that older versions let one write.
 extern const std::string ARGENT;
 
 /// How much of a payment is shared out over documents, and what is left of it.
@@ -49,7 +50,8 @@ struct Filtre {
     std::optional<double> montant_min = {}, montant_max = {};
 };
 modeles::Recherche recherche(const Filtre& filtre);
-double total(DatabaseWorker& db, const modeles::Recherche& reglements);
+/// The money that they moved: an invoice paid by a return brings none.
+double total(DatabaseWorker& db, modeles::Recherche reglements);
 
 /// The parties of a family to pay or to be paid by, by `id`: active clients or suppliers, or all employees.
 std::vector<modeles::Choix> tiers(DatabaseWorker& db, std::string_view famille);

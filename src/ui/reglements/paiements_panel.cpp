@@ -191,7 +191,7 @@ std::string PaiementsPanel::libelle_total(std::int64_t total) {
 void PaiementsPanel::completer_impression(Tableau& tableau, const std::vector<Row>& lignes, const std::vector<int>&) {
     double total = 0;
     for (const Row& ligne : lignes)
-        if (compte(ligne) || statut_->GetSelection()) total += ligne.reel("montant");
+        if ((compte(ligne) || statut_->GetSelection()) && ligne.entier("impact_tresorerie", 1) != 0) total += ligne.reel("montant");
     tableau.figures = {{tr("Nombre de paiements"), lignes.size(), Donnee::ENTIER},
                        {majuscules(recus() ? tr("Total encaissé") : tr("Total décaissé")), total, Donnee::MONTANT}};
 }

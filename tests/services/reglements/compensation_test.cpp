@@ -3,6 +3,7 @@
 #include "services/reglements/compensation.h"
 #include "base/nombres.h"
 #include "modules/dettes.h"
+#include "modules/reglements_model.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/reglements/reglements_service.h"
@@ -33,6 +34,7 @@ TEST_P(Compensation, un_retour_paie_une_facture_et_tout_s_annule_ensemble) {
     EXPECT_TRUE(compensation::factures(db, entete(retour)).empty());
     EXPECT_EQ(dettes::de(db, tiers_model::CLIENT, client).montant, 800);
     for (const auto& p : tresorerie_service::portefeuilles(db)) EXPECT_EQ(p.solde, 0) << p.libelle;
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM reglements r WHERE " + reglements_model::ARGENT).entier(), 0);
 
     const std::string moitie =
         db.fetch_scalar("SELECT reglement_numero FROM affectations_reglements WHERE document_numero = ?", {grande}).texte();
