@@ -22,33 +22,79 @@
 #include <thread>
 
 #ifdef __WXGTK__
+#include <X11/Xlib.h>
 #include <gtk/gtk.h>
 #endif
 
 namespace {
 
-/// Simulated keys and clicks come back through the screen's server: this counts those that have arrived.
-int gestes_recus = 0;
+/// For what never comes, however busy the machine is.
+constexpr std::chrono::minutes PATIENCE{2};
 
-void compter_les_gestes() {
 #ifdef __WXGTK__
-    const auto compter = [](GSignalInvocationHint*, guint, const GValue*, void*) -> gboolean { return ++gestes_recus; };
-    g_type_class_ref(GTK_TYPE_WIDGET);
-    for (const char* signal : {"key-release-event", "button-release-event"})
-        g_signal_add_emission_hook(g_signal_lookup(signal, GTK_TYPE_WIDGET), 0, compter, nullptr, nullptr);
-#endif
+
+/// Its screen's server and its window manager have done all that the interface asked of them: what they answer is here.
+void rejoindre_l_ecran() {
+    gdk_display_sync(gdk_display_get_default());
+    static Display* ecran = XOpenDisplay(nullptr);
+    static const Window racine = DefaultRootWindow(ecran), temoin = XCreateSimpleWindow(ecran, racine, 0, 0, 1, 1, 0, 0, 0);
+    static const Atom bords = XInternAtom(ecran, "_NET_FRAME_EXTENTS", False);
+    // A manager answers this one for any window, after all that came before.
+    XEvent question{};
+    question.xclient.type = ClientMessage;
+    question.xclient.window = temoin;
+    question.xclient.message_type = XInternAtom(ecran, "_NET_REQUEST_FRAME_EXTENTS", False);
+    question.xclient.format = 32;
+    XSelectInput(ecran, temoin, PropertyChangeMask);
+    XSendEvent(ecran, racine, False, SubstructureNotifyMask | SubstructureRedirectMask, &question);
+    XEvent reponse;
+    do XWindowEvent(ecran, temoin, PropertyChangeMask, &reponse);
+    while (reponse.xproperty.atom != bords);
+    gdk_display_sync(gdk_display_get_default());
 }
 
-/// A gesture that closes its window may never arrive: then this waits a moment only.
-void laisser_arriver(const std::function<void()>& geste) {
-    const int avant = gestes_recus;
-    geste();
+/// A window was resized, or what is in it, and not laid out yet: the toolkit does so once a frame.
+bool mise_en_page_attendue() {
+    static const guint mise_en_page = g_signal_lookup("layout", GDK_TYPE_FRAME_CLOCK);
+    for (const wxWindow* fenetre : wxTopLevelWindows) {
+        if (!fenetre->m_widget || !gtk_widget_get_mapped(fenetre->m_widget)) continue;
+        GdkFrameClock* horloge = gtk_widget_get_frame_clock(fenetre->m_widget);
+        constexpr auto DE_SA_FENETRE = static_cast<GSignalMatchType>(G_SIGNAL_MATCH_ID | G_SIGNAL_MATCH_DATA);
+        if (horloge && g_signal_handler_find(horloge, DE_SA_FENETRE, mise_en_page, 0, nullptr, nullptr, fenetre->m_widget))
+            return true;
+    }
+    return false;
+}
+
+/// Keys, clicks, sizes and places have all reached the windows.
+bool tout_est_arrive() {
+    rejoindre_l_ecran();
+    return !gdk_display_has_pending(gdk_display_get_default());
+}
+
+/// Simulated keys and clicks come back through the screen's server, which `laisser_faire` joins.
+void laisser_arriver() {}
+
+#else
+
+bool tout_est_arrive() {
+    return true;
+}
+
+bool mise_en_page_attendue() {
+    return false;
+}
+
+/// Nothing tells here that simulated keys and clicks have come back.
+void laisser_arriver() {
     const auto fin = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
-    while (gestes_recus == avant && std::chrono::steady_clock::now() < fin) {
+    while (std::chrono::steady_clock::now() < fin) {
         wxEventLoopBase::GetActive()->YieldFor(wxEVT_CATEGORY_ALL);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
 }
+
+#endif
 
 /// Since the interface was last left to live.
 int tailles_changees = 0;
@@ -82,7 +128,6 @@ void TestInterface::SetUpTestSuite() {
     wxEntryStart(argc, static_cast<char**>(nullptr));
     ASSERT_TRUE(wxTheApp->CallOnInit());
     wxTheApp->SetExitOnFrameDelete(false);
-    compter_les_gestes();
     wxEventLoopBase::SetActive(new wxGUIEventLoop);
     ecran::a_chaque_modale([](wxDialog* dialogue) { derniere_modale = dialogue, ++modales; });
 }
@@ -110,7 +155,7 @@ static wxTimer& veille() {
 
 TestInterface::TestInterface() {
     connecter("admin");
-    ui::Lecture::patience = std::chrono::seconds(5);  // a window then shows at once all that it reads
+    ui::Lecture::patience = PATIENCE;  // a window then shows at once all that it reads
 }
 
 /// A base that holds users and rights alone: windows are tested on bases of their own.
@@ -167,16 +212,19 @@ void TestInterface::TearDown() {
 }
 
 void TestInterface::laisser_faire() {
-    veille().StartOnce(120'000);
+    veille().StartOnce(2 * std::chrono::milliseconds(PATIENCE).count());
     tailles_changees = 0;
-    for (int tour = 0; tour < 3; ++tour) {
+    const auto fin = std::chrono::steady_clock::now() + PATIENCE;
+    for (int tour = 0; tour < 3 || !tout_est_arrive() || mise_en_page_attendue(); ++tour) {
+        if (std::chrono::steady_clock::now() > fin) FAIL() << "the windows never come to rest";
+        if (tour > 3) std::this_thread::sleep_for(std::chrono::milliseconds(1));  // until the next frame
         wxEventLoopBase::GetActive()->YieldFor(wxEVT_CATEGORY_ALL);
         wxTheApp->ProcessIdle();
     }
 }
 
 void TestInterface::attendre(const std::function<bool()>& condition) {
-    const auto fin = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    const auto fin = std::chrono::steady_clock::now() + PATIENCE;
     while (!condition()) {
         if (std::chrono::steady_clock::now() > fin) FAIL() << "rien n'est venu";
         laisser_faire();
@@ -199,24 +247,25 @@ void TestInterface::activer(wxTopLevelWindow& fenetre) {
 
 void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {
     auto* minuterie = new wxTimer;
+    // Timers come before layouts and idle moments: the next look waits for these.
+    const auto regarder_encore = [=] { wxTheApp->CallAfter([=] { minuterie->StartOnce(10); }); };
     minuterie->Bind(wxEVT_TIMER, [=, deja = modale_ouverte(), avant = modales, tours = 0, calmes = 0,
                                   taille = wxSize()](wxTimerEvent&) mutable {
         auto* dialogue = modale_ouverte();
-        if (!dialogue || dialogue != derniere_modale || (dialogue == deja && modales == avant)) return;
+        if (!dialogue || dialogue != derniere_modale || (dialogue == deja && modales == avant)) return regarder_encore();
         // Window managers may keep the keyboard from it; its run would never end if this waited on. They also give it its
         // size a little later.
-        calmes = dialogue->IsActive() && dialogue->GetClientSize() == taille ? calmes + 1 : 0;
+        calmes = dialogue->IsActive() && tout_est_arrive() && dialogue->GetClientSize() == taille ? calmes + 1 : 0;
         taille = dialogue->GetClientSize();
         if (calmes < 4 && ++tours < 500) {
             if (tours % 50 == 0) dialogue->Raise();
-            return;
+            return regarder_encore();
         }
-        minuterie->Stop();
         const auto agir = action;  // outlives the timer, which goes with the first idle moment
         wxTheApp->ScheduleForDestruction(minuterie);
         agir(*dialogue);
     });
-    minuterie->Start(10);
+    minuterie->StartOnce(10);
 }
 
 std::vector<wxWindow*> TestInterface::nommes(wxWindow& fenetre, std::string_view texte) {
@@ -266,12 +315,14 @@ void TestInterface::cliquer(wxWindow& fenetre, wxPoint ou) {
     wxUIActionSimulator souris;
     souris.MouseMove(fenetre.ClientToScreen(ou));
     laisser_faire();
-    laisser_arriver([&] { souris.MouseClick(); });
+    souris.MouseClick();
+    laisser_arriver();
     laisser_faire();
 }
 
 void TestInterface::taper(int touche, int modificateurs) {
-    laisser_arriver([&] { wxUIActionSimulator().Char(touche, modificateurs); });
+    wxUIActionSimulator().Char(touche, modificateurs);
+    laisser_arriver();
     laisser_faire();
 }
 

@@ -27,9 +27,9 @@ protected:
     /// What is paid in cash has to be there.
     static void garnir_la_caisse(DatabaseWorker& db, double montant = 1e6);
 
-    /// Lets the interface live until `condition` holds; the test fails after five seconds.
+    /// Lets the interface live until `condition` holds; the test fails after two minutes.
     static void attendre(const std::function<bool()>& condition);
-    /// Lets it treat all that is pending.
+    /// Lets it treat all that is pending, on the screen too: keys on their way, sizes, layouts.
     static void laisser_faire();
     /// Shows a window and waits until it has the keyboard.
     static void montrer(wxTopLevelWindow& fenetre);

@@ -112,7 +112,7 @@ TEST_F(Listes, une_erreur_laisse_sa_fiche_en_repos) {
                 taper('S', wxMOD_CONTROL);
                 if (!fiche.IsModal()) return;  // it asks for nothing
                 const auto rien_de_coupe = [&] {
-                    for (int tour = 0; tour < 20 && !textes_coupes(fiche).empty(); ++tour) laisser_faire(), wxMilliSleep(5);
+                    laisser_faire();
                     EXPECT_THAT(textes_coupes(fiche), IsEmpty()) << ou;
                 };
                 rien_de_coupe();

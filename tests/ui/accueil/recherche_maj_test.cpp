@@ -3,6 +3,7 @@
 #include "config/user_prefs.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/outils/toast.h"
+#include "utils/http.h"
 
 using testing::HasSubstr;
 
@@ -79,5 +80,5 @@ TEST_F(RechercheDeMaj, ne_retient_pas_la_fenetre_qui_se_ferme) {
     const wxWeakRef<wxWindow> ouverte = &fenetre;
     fenetre.Close();
     attendre([&] { return !ouverte; });
-    EXPECT_LT(std::chrono::steady_clock::now() - debut, std::chrono::seconds(2));
+    EXPECT_LT(std::chrono::steady_clock::now() - debut, http::Options().delai);
 }
