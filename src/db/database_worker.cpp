@@ -181,8 +181,10 @@ Pilote& DatabaseWorker::pilote() {
     pilote_ouvert();
     if (peut_reprendre()) rouvrir();
     // Going on would write the rest of the block alone.
-    if (entame_ && (!pilote_->en_transaction() || pilote_->a_manque))
-        throw ErreurBase(pilote_->cede.empty() ? ErreurBase::AUTRE : ErreurBase::OCCUPEE,
+    if (entame_ && (!pilote_->en_transaction() || pilote_->a_manque || pilote_->est_perdu()))
+        throw ErreurBase(!pilote_->cede.empty() ? ErreurBase::OCCUPEE
+                         : pilote_->est_perdu() ? ErreurBase::CONNEXION
+                                                : ErreurBase::AUTRE,
                          tr("La base de données a annulé l'opération en cours : rien n'est enregistré."), pilote_->cede);
     return *pilote_;
 }
@@ -203,10 +205,15 @@ Pilote& DatabaseWorker::pret(std::string_view sql) {
 
 VoieDirecte DatabaseWorker::voie_directe() {
     const auto former = [this](const std::string& texte) {
-        auto instruction = pilote().prendre(texte);
-        lectures_jointes::Forme forme{instruction->colonnes(), instruction->sortes(), instruction->est_eparse()};
-        pilote().rendre(texte, std::move(instruction));
-        return forme;
+        for (;;) try {
+                auto instruction = pilote().prendre(texte);
+                lectures_jointes::Forme forme{instruction->colonnes(), instruction->sortes(), instruction->est_eparse()};
+                pilote().rendre(texte, std::move(instruction));
+                return forme;
+            } catch (const ErreurBase& e) {
+                if (e.genre != ErreurBase::CONNEXION || !peut_reprendre()) throw;
+                rouvrir();
+            }
     };
     const auto lire = [this](const std::string& texte, const Params& valeurs, bool preludes) {
         const struct Fin {
@@ -829,6 +836,11 @@ void DatabaseWorker::tenir(std::string_view table, std::string_view colonne, std
 bool DatabaseWorker::in_transaction() const {
     const std::lock_guard verrou(verrou_);
     return profondeur_ > (Ensemble::de(*this) ? 1 : 0);
+}
+
+void DatabaseWorker::exiger_bloc() {
+    const std::lock_guard verrou(verrou_);
+    if (entame_) pilote();
 }
 
 bool DatabaseWorker::dans_un_bloc() {

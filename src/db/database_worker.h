@@ -182,6 +182,8 @@ public:
     /// In a block, before rows are read that depend on it: nobody else writes these until its end. `colonne` is any of theirs,
     /// and keeps its value. On SQLite a block holds the whole file.
     void tenir(std::string_view table, std::string_view colonne, std::string_view where, const Params& params);
+    /// Throws when the server has given the open block up.
+    void exiger_bloc();
     /// Whether the calling thread is inside a block.
     bool in_transaction() const;
     /// The same for any base.

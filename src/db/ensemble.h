@@ -22,7 +22,14 @@ public:
         auto resultat = DatabaseWorker::recommencer([&] {
             suites.clear();
             const Ensemble celui_ci(db, suites);
-            return db.bloc(travail);
+            return db.bloc([&] {
+                try {
+                    return travail();
+                } catch (const ErreurMetier&) {
+                    db.exiger_bloc();  // what couldn't be read may be what refused
+                    throw;
+                }
+            });
         });
         for (const auto& suite : suites) suite();
         return resultat;

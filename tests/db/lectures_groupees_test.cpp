@@ -2,7 +2,9 @@
 
 #include "aide/base_de_test.h"
 #include "aide/relais_de_test.h"
+#include "db/ensemble.h"
 #include "db/model_def.h"
+#include "utils/journal.h"
 
 #include <thread>
 
@@ -243,5 +245,38 @@ TEST_P(Groupees, un_bloc_qui_a_cede_n_est_pas_tenu_pour_ecrit) {
         }
         relais.perdre_la_reponse(0);
         ASSERT_EQ(db.fetch_scalar("SELECT solde FROM comptes"), Value(attendu)) << "lost the answer to request " << perdue;
+    }
+}
+
+TEST_P(Groupees, une_connexion_perdue_avant_la_premiere_question_se_retrouve) {
+    if (db.est_sqlite()) return;
+    db.execute("CREATE TABLE comptes (id INTEGER NOT NULL PRIMARY KEY, solde INTEGER)");
+    db.execute("INSERT INTO comptes (id, solde) VALUES (1, 7)");
+    RelaisDeTest relais(base.params());
+    DatabaseWorker poste(db.moteur(), relais.params);
+    const std::vector<Question> questions = {{"SELECT solde FROM comptes WHERE id = ?", {1}}, {"SELECT COUNT(*) FROM comptes"}};
+    relais.perdre_la_reponse(1);
+    const LecturesGroupees lectures(poste);
+    poste.prevoir(questions);
+    for (const auto& [sql, params] : questions) EXPECT_FALSE(poste.fetch_scalar(sql, params).est_null()) << sql;
+}
+
+TEST_P(Groupees, ce_qui_refuse_parce_qu_on_ne_lit_plus_n_est_pas_un_refus) {
+    if (db.est_sqlite()) return;
+    db.execute("CREATE TABLE comptes (id INTEGER NOT NULL PRIMARY KEY, solde INTEGER)");
+    RelaisDeTest relais(base.params());
+    DatabaseWorker poste(db.moteur(), relais.params);
+    try {
+        Ensemble::ecrire(poste, [&]() -> int {
+            const ActeLibre acte;
+            poste.insert("comptes", {{"id", 1}, {"solde", 7}});
+            relais.perdre_la_reponse(1);
+            if (!sans_echec("test", false, [&] { return !poste.fetch_all("SELECT solde FROM comptes").empty(); }))
+                throw ErreurMetier("Ce module est fermé");
+            return 0;
+        });
+        ADD_FAILURE() << "lost";
+    } catch (const ErreurBase& e) {
+        EXPECT_EQ(e.genre, ErreurBase::CONNEXION) << e.what();
     }
 }
