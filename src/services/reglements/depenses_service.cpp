@@ -206,7 +206,7 @@ void enregistrer_dans_le_bloc(DatabaseWorker& db, const Numeros& numeros, const 
 void reouvrir(DatabaseWorker& db, const Row& reglement) {
     const std::string debut = note_reglement(""), notes = reglement.texte("notes");
     if (reglement.texte("type_reglement") != "AUTRE" || !notes.starts_with(debut)) return;
-    const std::string numero = notes.substr(debut.size());
+    const std::string numero = notes.substr(debut.size(), notes.find('\n') - debut.size());  // then why it was cancelled
     db.tenir("depenses", "statut", "numero = ?", {numero});
     db.update("depenses", {{"statut", "VALIDE"}, {"date_modification", db.maintenant_serveur()}},
               "numero = ? AND statut = 'PAYE'", {numero});

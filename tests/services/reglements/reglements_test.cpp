@@ -451,8 +451,10 @@ TEST_P(Depenses, payee_puis_annulee_l_argent_revient_une_fois) {
 
     // The payment cancelled alone, the expense is due again.
     const std::string due = d::enregistrer(db, {"LOYER", 10, "ESP"});
-    annuler(db, d::reglements(db, due).front(), "Chèque perdu");
+    const std::string paiement = d::reglements(db, due).front();
+    annuler(db, paiement, "Chèque perdu");
     EXPECT_EQ(db.table("depenses").where("numero", "=", due).first()->texte("statut"), "VALIDE");
+    EXPECT_THAT(refus([&] { annuler(db, paiement, "Encore"); }), HasSubstr("est déjà annulé"));
 
     EXPECT_EQ(d::creer_categorie(db, " loyer").code, "LOYER");
     EXPECT_EQ(d::creer_categorie(db, "Frais de mission").code, "FRAISDEMISSI");
