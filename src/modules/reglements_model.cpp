@@ -282,7 +282,7 @@ modeles::Recherche recherche(const Filtre& filtre) {
 }
 
 double total(DatabaseWorker& db, modeles::Recherche reglements) {
-    reglements.et("COALESCE(impact_tresorerie, 1) <> 0");
+    reglements.et("numero NOT IN (SELECT o.reglement_numero FROM operations_tresorerie o)");
     return modeles::calculer(db, REGLEMENTS, reglements, "SUM(montant) AS total").front().reel("total");
 }
 

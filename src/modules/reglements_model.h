@@ -50,7 +50,8 @@ struct Filtre {
     std::optional<double> montant_min = {}, montant_max = {};
 };
 modeles::Recherche recherche(const Filtre& filtre);
-/// The money that they moved: an invoice paid by a return brings none.
+/// What they brought or cost, as reports count it: neither transfers between accounts, nor the owner's money, nor an invoice
+/// paid by a return.
 double total(DatabaseWorker& db, modeles::Recherche reglements);
 
 /// The parties of a family to pay or to be paid by, by `id`: active clients or suppliers, or all employees.

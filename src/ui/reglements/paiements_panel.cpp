@@ -189,11 +189,8 @@ std::string PaiementsPanel::libelle_total(std::int64_t total) {
 }
 
 void PaiementsPanel::completer_impression(Tableau& tableau, const std::vector<Row>& lignes, const std::vector<int>&) {
-    double total = 0;
-    for (const Row& ligne : lignes)
-        if ((compte(ligne) || statut_->GetSelection()) && ligne.entier("impact_tresorerie", 1) != 0) total += ligne.reel("montant");
     tableau.figures = {{tr("Nombre de paiements"), lignes.size(), Donnee::ENTIER},
-                       {majuscules(recus() ? tr("Total encaissé") : tr("Total décaissé")), total, Donnee::MONTANT}};
+                       {majuscules(recus() ? tr("Total encaissé") : tr("Total décaissé")), montant_, Donnee::MONTANT}};
 }
 
 void PaiementsPanel::set_sel(const Row* choisie) {

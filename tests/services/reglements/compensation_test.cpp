@@ -35,6 +35,7 @@ TEST_P(Compensation, un_retour_paie_une_facture_et_tout_s_annule_ensemble) {
     EXPECT_EQ(dettes::de(db, tiers_model::CLIENT, client).montant, 800);
     for (const auto& p : tresorerie_service::portefeuilles(db)) EXPECT_EQ(p.solde, 0) << p.libelle;
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM reglements r WHERE " + reglements_model::ARGENT).entier(), 0);
+    EXPECT_EQ(reglements_model::total(db, {}), 0);
 
     const std::string moitie =
         db.fetch_scalar("SELECT reglement_numero FROM affectations_reglements WHERE document_numero = ?", {grande}).texte();
