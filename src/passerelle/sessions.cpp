@@ -30,7 +30,9 @@ void exiger_compte(DatabaseWorker& db, const Row& utilisateur, bool distant, Rba
     if (utilisateur.vrai("est_bloque"))
         throw ErreurMetier(tr("Ce compte est bloqué. Contactez un administrateur."), "COMPTE_BLOQUE", 403);
     droits.login(db, utilisateur, distant ? Canal::DISTANT : Canal::LAN);
-    if (!droits.can(distant ? Ressource("mobile_distant") : Ressource("mobile_reseau_local"), "LIST"))
+    const Ressource entree = distant ? Ressource("mobile_distant") : Ressource("mobile_reseau_local");
+    if (!droits.can(entree, "LIST")) std::ignore = droits.revoir(db);  // throws when they couldn't be read: that is no refusal
+    if (!droits.can(entree, "LIST"))
         throw ErreurMetier::droit(
             distant ? tr("Votre compte n'a pas le droit de se connecter depuis un mobile à distance.")
                     : tr("Votre compte n'a pas le droit de se connecter depuis un mobile sur le réseau local."));
