@@ -12,7 +12,7 @@
 #include <cmath>
 
 static constexpr const char* NOM = "ui.assistant.hote_assistant";
-static constexpr int HAUTEUR = 460, PIED = 72;
+static constexpr int HAUTEUR = 460, PIED = 72, CADRE = 40;
 
 HoteAssistant::HoteAssistant(FenetrePrincipale& fenetre, wxSizer* corps, ui::Action change)
     : principale_(fenetre),
@@ -227,9 +227,16 @@ void HoteAssistant::degager(const wxWindow& fenetre) {
     fenetre_->SetSize(place);
 }
 
+/// Slow window managers tell of a place and a size that miss the frame or the title bar.
+static bool au_cadre_pres(const wxRect& a, const wxRect& b, int cadre) {
+    const auto proches = [=](int i, int j) { return std::abs(i - j) <= cadre; };
+    return proches(a.x, b.x) && proches(a.y, b.y) && proches(a.width, b.width) && proches(a.height, b.height);
+}
+
 /// Where the user had him, unless he moved him since.
 void HoteAssistant::revenir() {
-    if (fenetre_ && ecarte_ && fenetre_->GetRect() == ecarte_->place) fenetre_->SetSize(ecarte_->avant);
+    if (fenetre_ && ecarte_ && au_cadre_pres(fenetre_->GetRect(), ecarte_->place, ui::a_l_echelle(fenetre_, CADRE)))
+        fenetre_->SetSize(ecarte_->avant);
     ecarte_.reset();
 }
 
