@@ -74,6 +74,13 @@ int TabBar::sous(int x) const {
     return std::clamp(static_cast<int>(apres - bords_.begin()) - 1, 0, std::max(0, static_cast<int>(libelles_.size()) - 1));
 }
 
+int TabBar::milieu(int i) const {
+    const auto debut = static_cast<std::size_t>(i);
+    if (debut + 1 >= bords_.size()) return 0;
+    const int ou = static_cast<int>((bords_[debut] + bords_[debut + 1]) / 2);
+    return miroir_ ? GetClientSize().x - ou : ou;
+}
+
 /// Equal tabs, unless a text needs more than its share.
 void TabBar::repartir(vn_theme::Contexte& p) {
     std::vector<double> besoins;

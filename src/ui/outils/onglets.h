@@ -57,6 +57,8 @@ public:
     void set_libelle(int i, const std::string& libelle);
     /// Highlights a tab without calling anyone; the nearest one for an index outside.
     void set_active(int i);
+    /// The middle of a tab as it is drawn, from the left.
+    int milieu(int i) const;
 
 private:
     void peindre(vn_theme::Contexte& p);

@@ -33,10 +33,10 @@ protected:
         widget.ProcessWindowEvent(e);
         laisser_faire();
     }
-    /// Turns to the tab of this place in the bar, among `n`.
-    static void onglet(wxWindow& fenetre, int i, int n = 5) {
+    static void onglet(wxWindow& fenetre, int i) {
         auto* barre = premier<ui::TabBar>(fenetre);
-        clic(*barre, wxEVT_LEFT_UP, {barre->GetSize().x * (2 * i + 1) / (2 * n), 10});
+        attendre([&] { return barre->milieu(i) > 0; });  // it is drawn
+        clic(*barre, wxEVT_LEFT_UP, {barre->milieu(i), 10});
     }
     static void groupe(wxWindow& page, int i) {
         clic(*premier<ui::VerticalTabBar>(page), wxEVT_LEFT_DOWN, {60, page.FromDIP(30) * i + 15});
@@ -106,7 +106,7 @@ TEST_F(Acces, une_personne_recoit_un_compte_puis_un_role_et_entre) {
         presser(fiche, "✓  Enregistrer");
         EXPECT_THAT(textes(fiche), HasSubstr("Les mots de passe ne correspondent pas."));
         saisir(fiche, "Confirmation du mot de passe *", " clé ");
-        onglet(fiche, 1, 2);
+        onglet(fiche, 1);
         cocher(*premier<DepotDroitsGrid>(fiche), "Dépôt principal", "Vente");
         presser(fiche, "✓  Enregistrer");
     });
