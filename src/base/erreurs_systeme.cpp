@@ -9,11 +9,14 @@
 
 /// What comes by C's numbers has a number of Windows' own, which knows the words.
 static DWORD numero(const std::error_code& erreur) {
-    static constexpr std::pair<std::errc, DWORD> CONNUES[] = {
-        {std::errc::no_such_file_or_directory, ERROR_FILE_NOT_FOUND}, {std::errc::permission_denied, ERROR_ACCESS_DENIED},
-        {std::errc::read_only_file_system, ERROR_WRITE_PROTECT},      {std::errc::no_space_on_device, ERROR_DISK_FULL},
-        {std::errc::file_exists, ERROR_FILE_EXISTS},                  {std::errc::device_or_resource_busy, ERROR_BUSY},
-        {std::errc::io_error, ERROR_IO_DEVICE},                       {std::errc::filename_too_long, ERROR_FILENAME_EXCED_RANGE}};
+    static constexpr std::pair<std::errc, DWORD> CONNUES[] = {{std::errc::no_such_file_or_directory, ERROR_FILE_NOT_FOUND},
+                                                              {std::errc::permission_denied, ERROR_ACCESS_DENIED},
+                                                              {std::errc::read_only_file_system, ERROR_WRITE_PROTECT},
+                                                              {std::errc::no_space_on_device, ERROR_DISK_FULL},
+                                                              {std::errc::file_exists, ERROR_FILE_EXISTS},
+                                                              {std::errc::device_or_resource_busy, ERROR_BUSY},
+                                                              {std::errc::io_error, ERROR_IO_DEVICE},
+                                                              {std::errc::filename_too_long, ERROR_FILENAME_EXCED_RANGE}};
     if (erreur.category() == std::system_category()) return static_cast<DWORD>(erreur.value());
     for (const auto& [nom, numero] : CONNUES)
         if (erreur == nom) return numero;

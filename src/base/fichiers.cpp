@@ -53,7 +53,8 @@ bool vider_sur_disque(std::FILE* f) {
 void mettre_en_place(const fs::path& neuf, const fs::path& chemin) {
 #ifdef _WIN32
     // Nobody replaces a file that somebody reads, an antivirus for instance: it lets go a moment later.
-    for (int essais = 40; !MoveFileExW(neuf.c_str(), chemin.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH); --essais) {
+    for (int essais = 40; !MoveFileExW(neuf.c_str(), chemin.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
+         --essais) {
         const DWORD code = GetLastError();
         if (essais == 0 || (code != ERROR_SHARING_VIOLATION && code != ERROR_ACCESS_DENIED))
             throw fs::filesystem_error("rename", chemin, std::error_code(static_cast<int>(code), std::system_category()));

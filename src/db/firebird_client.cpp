@@ -65,7 +65,8 @@ fs::path chercher(const fs::path& racine, const std::vector<std::string>& noms) 
 std::vector<fs::path> racines_candidates() {
     std::vector<fs::path> candidates = {dossier_vendor(), resource_path("vendor/firebird") / ici().nom};
     // An installation elsewhere is named by Firebird's own variable.
-    if (const std::string racine = processus::variable("FIREBIRD"); !racine.empty()) candidates.push_back(fichiers::en_chemin(racine));
+    if (const std::string racine = processus::variable("FIREBIRD"); !racine.empty())
+        candidates.push_back(fichiers::en_chemin(racine));
     const auto installees = racines_installees();
     candidates.insert(candidates.end(), installees.begin(), installees.end());
     return candidates;

@@ -12,13 +12,12 @@ struct Alphabet {
     bool (*contient)(char32_t);
     std::array<const char*, 4> fichiers;  // in the order in which they are tried
 };
-constexpr Alphabet ALPHABETS[] = {
-    {[](char32_t c) { return (c >= 0x600 && c < 0x700) || (c >= 0xFE70 && c < 0xFEFF); },
-     {"/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", "C:/Windows/Fonts/arial.ttf", "C:/Windows/Fonts/tahoma.ttf",
-      "/usr/share/fonts/truetype/noto/NotoSansArabic-Regular.ttf"}},
-    {[](char32_t c) { return (c >= 0x2E80 && c < 0xA000) || (c >= 0xFF00 && c < 0xFFF0); },
-     {"/usr/share/fonts/truetype/wqy/wqy-microhei.ttc", "C:/Windows/Fonts/msyh.ttc", "C:/Windows/Fonts/simsun.ttc",
-      "/usr/share/fonts/truetype/wqy/wqy-zenhei.ttc"}}};
+constexpr Alphabet ALPHABETS[] = {{[](char32_t c) { return (c >= 0x600 && c < 0x700) || (c >= 0xFE70 && c < 0xFEFF); },
+                                   {"/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", "C:/Windows/Fonts/arial.ttf",
+                                    "C:/Windows/Fonts/tahoma.ttf", "/usr/share/fonts/truetype/noto/NotoSansArabic-Regular.ttf"}},
+                                  {[](char32_t c) { return (c >= 0x2E80 && c < 0xA000) || (c >= 0xFF00 && c < 0xFFF0); },
+                                   {"/usr/share/fonts/truetype/wqy/wqy-microhei.ttc", "C:/Windows/Fonts/msyh.ttc",
+                                    "C:/Windows/Fonts/simsun.ttc", "/usr/share/fonts/truetype/wqy/wqy-zenhei.ttc"}}};
 
 HPDF_Font charger(HPDF_Doc pdf, const Alphabet& alphabet) {
     for (const char* fichier : alphabet.fichiers) {
@@ -40,7 +39,8 @@ void garder(HPDF_TTFontDefAttr_Rec& fonte, std::size_t forme) {
     HPDF_UINT taille = table.offsets[forme + 1] - table.offsets[forme];
     std::vector<HPDF_BYTE> dessin(taille);
     if (taille == 0 ||
-        HPDF_Stream_Seek(fonte.stream, static_cast<HPDF_INT>(table.base_offset + table.offsets[forme]), HPDF_SEEK_SET) != HPDF_OK ||
+        HPDF_Stream_Seek(fonte.stream, static_cast<HPDF_INT>(table.base_offset + table.offsets[forme]), HPDF_SEEK_SET) !=
+            HPDF_OK ||
         HPDF_Stream_Read(fonte.stream, dessin.data(), &taille) != HPDF_OK || dessin[0] < 0x80)
         return;  // an outline of its own
     const auto nombre = [&](std::size_t i) { return dessin[i] << 8 | dessin[i + 1]; };
@@ -65,5 +65,6 @@ HPDF_Font AutresFontes::pour(char32_t lettre) {
 void AutresFontes::embarquer(HPDF_Font fonte, std::u32string_view texte) {
     HPDF_FontDef definition = static_cast<HPDF_FontAttr>(fonte->attr)->fontdef;
     for (const char32_t c : texte)
-        garder(*static_cast<HPDF_TTFontDefAttr>(definition->attr), HPDF_TTFontDef_GetGlyphid(definition, static_cast<HPDF_UINT16>(c)));
+        garder(*static_cast<HPDF_TTFontDefAttr>(definition->attr),
+               HPDF_TTFontDef_GetGlyphid(definition, static_cast<HPDF_UINT16>(c)));
 }

@@ -286,8 +286,7 @@ private:
     }
     bool est_entiere(const Catalogue& present, const std::string& table, const Colonne& c) const {
         const std::string nom = table + "." + c.nom;
-        return present.objets.contains("colonne " + nom) &&
-               (!remplit_apres_coup(c) || present.objets.contains("defaut " + nom));
+        return present.objets.contains("colonne " + nom) && (!remplit_apres_coup(c) || present.objets.contains("defaut " + nom));
     }
     bool manque_une_colonne(const Catalogue& present) const {
         return std::ranges::any_of(script_sql::decouper(tables_), [&](const auto& instruction) {
@@ -327,8 +326,8 @@ private:
         db_.execute("PRAGMA writable_schema = RESET");
     }
 
-    /// Those that stand beside the tables, but for what this engine has in a way of its own: in its `5index.sql`, or, on Firebird,
-    /// by itself for each reference.
+    /// Those that stand beside the tables, but for what this engine has in a way of its own: in its `5index.sql`, or, on
+    /// Firebird, by itself for each reference.
     std::vector<std::string> index_des_tables() const {
         std::set<std::string> propres, references;
         for (const auto& instruction : script_sql::decouper(index_)) propres.insert(lire_creation(instruction).nom);
@@ -502,7 +501,8 @@ private:
                  db_.est_firebird()
                      ? "SELECT TRIM(s.RDB$INDEX_NAME) AS nom, CASE WHEN s.RDB$FIELD_POSITION = 0 AND i.RDB$INDEX_TYPE = 1 THEN"
                        " 'descending ' ELSE '' END || TRIM(s.RDB$FIELD_NAME) AS colonne FROM RDB$INDEX_SEGMENTS s"
-                       " JOIN RDB$INDICES i ON i.RDB$INDEX_NAME = s.RDB$INDEX_NAME ORDER BY s.RDB$INDEX_NAME, s.RDB$FIELD_POSITION"
+                       " JOIN RDB$INDICES i ON i.RDB$INDEX_NAME = s.RDB$INDEX_NAME ORDER BY s.RDB$INDEX_NAME, "
+                       "s.RDB$FIELD_POSITION"
                      : "SELECT index_name AS nom, column_name AS colonne FROM information_schema.statistics"
                        " WHERE table_schema = DATABASE() ORDER BY table_name, index_name, seq_in_index")) {
             std::string& colonnes = index[minuscules(c.texte("nom"))];

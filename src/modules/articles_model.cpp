@@ -323,13 +323,20 @@ std::string colonne(std::string_view alias, const char* nom) {
 }  // namespace
 
 const std::vector<Piece> IMAGES = {
-    {"image_principale", a_traduire("Image principale")}, {"image1", a_traduire("Image 1")}, {"image2", a_traduire("Image 2")},
-    {"image3", a_traduire("Image 3")},                    {"image4", a_traduire("Image 4")}, {"image5", a_traduire("Image 5")},
+    {"image_principale", a_traduire("Image principale")},
+    {"image1", a_traduire("Image 1")},
+    {"image2", a_traduire("Image 2")},
+    {"image3", a_traduire("Image 3")},
+    {"image4", a_traduire("Image 4")},
+    {"image5", a_traduire("Image 5")},
 };
 const std::vector<Piece> DOCUMENTS = {
-    {"document_principal", a_traduire("Document principal")}, {"document1", a_traduire("Document 1")},
-    {"document2", a_traduire("Document 2")},                  {"document3", a_traduire("Document 3")},
-    {"document4", a_traduire("Document 4")},                  {"document5", a_traduire("Document 5")},
+    {"document_principal", a_traduire("Document principal")},
+    {"document1", a_traduire("Document 1")},
+    {"document2", a_traduire("Document 2")},
+    {"document3", a_traduire("Document 3")},
+    {"document4", a_traduire("Document 4")},
+    {"document5", a_traduire("Document 5")},
 };
 
 std::string expr_vente_negative(std::string_view alias) {

@@ -16,7 +16,8 @@ std::string Devise::arrondir_sql(std::string_view montant) const {
     if (decimales_ > 0) return "ROUND(" + m + ", " + std::to_string(decimales_) + ")";
     // Halves go to the even coin, as `arrondi` has them; engines take them up.
     const std::string pair = "2 * ROUND(" + m + " / 2, 0)";
-    return "(CASE WHEN " + m + " = ROUND(" + m + ", 0) THEN " + m + " WHEN ABS(" + m + " - " + pair + ") = 0.5 THEN " + pair + " ELSE ROUND(" + m + ", 0) END)";
+    return "(CASE WHEN " + m + " = ROUND(" + m + ", 0) THEN " + m + " WHEN ABS(" + m + " - " + pair + ") = 0.5 THEN " + pair +
+           " ELSE ROUND(" + m + ", 0) END)";
 }
 
 bool Devise::rien(double montant) const {

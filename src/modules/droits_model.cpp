@@ -40,7 +40,8 @@ static void verifier_utilisateur(BaseModel& utilisateur) {
     // Whoever knew the former password is out, on his phones too. What they held goes with their presence.
     const Params lui = {utilisateur.cle()};
     utilisateur.db().delete_from(
-        "postes_connectes", "session_id IN (SELECT presence_id FROM api_sessions WHERE utilisateur_id = ? AND est_active = 1)", lui);
+        "postes_connectes", "session_id IN (SELECT presence_id FROM api_sessions WHERE utilisateur_id = ? AND est_active = 1)",
+        lui);
     utilisateur.db().update("api_sessions", {{"est_active", 0}}, "utilisateur_id = ? AND est_active = 1", lui);
 }
 

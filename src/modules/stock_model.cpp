@@ -223,8 +223,9 @@ modeles::Recherche recherche(const FiltreArticles& filtre) {
 }
 
 std::string refus_lot_en_stock() {
-    return tr("Ce lot a encore du stock : supprimer sa fiche ferait perdre sa date de péremption sans faire disparaître les "
-              "quantités.\n\nPassez plutôt son statut à « Retiré ».");
+    return tr(
+        "Ce lot a encore du stock : supprimer sa fiche ferait perdre sa date de péremption sans faire disparaître les "
+        "quantités.\n\nPassez plutôt son statut à « Retiré ».");
 }
 
 double a_du_stock(DatabaseWorker& db, std::string_view article_code) {

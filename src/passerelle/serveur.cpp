@@ -96,8 +96,7 @@ private:
     /// The oldest of these. It stays in the list until its own function has ended.
     template <typename Condition>
     bool fermer(const Condition& condition) {
-        const auto choisie =
-            std::ranges::find_if(ouvertes_, [&](const Connexion& c) { return c.flux && condition(c); });
+        const auto choisie = std::ranges::find_if(ouvertes_, [&](const Connexion& c) { return c.flux && condition(c); });
         if (choisie == ouvertes_.end()) return false;
         std::exchange(choisie->flux, nullptr)->close();
         return true;
@@ -128,7 +127,8 @@ struct Serveur::Interne {
                                            ? tr("un autre programme de ce poste s'en sert déjà, ou Vernalis ouvert une "
                                                 "deuxième fois. Fermez-le, puis réessayez.")
                                            : en_mots(e.code());
-            throw ErreurMetier(tr("Le port {port} n'est pas disponible : {erreur}", {{"port", options.port}, {"erreur", raison}}));
+            throw ErreurMetier(
+                tr("Le port {port} n'est pas disponible : {erreur}", {{"port", options.port}, {"erreur", raison}}));
         }
         asio::co_spawn(contexte, accueillir(), asio::detached);
         fil = lancer_fil("passerelle", [this](std::stop_token) { contexte.run(); });
@@ -345,9 +345,9 @@ struct Serveur::Interne {
     asio::io_context contexte{1};
     tcp::acceptor accueil{contexte};
     asio::thread_pool travail{1}, long_travail{1}, lecture{1};  // `lecture`: what a phone sends may take long to read
-    std::stop_source fin;  // of what takes long
+    std::stop_source fin;                                       // of what takes long
     std::uint16_t port = 0;
-    bool arret = false;  // on the thread of the connections alone
+    bool arret = false;             // on the thread of the connections alone
     std::atomic<int> reponses = 0;  // being worked on, or not written yet
     std::jthread fil;
 };

@@ -126,12 +126,12 @@ Json ouvrir(DatabaseWorker& db, const Row& appareil, std::string_view login, std
     const Jetons jetons(maintenant);
     db.insert("api_sessions", Row(jetons.colonnes)
                                   .mettre({{"appareil_id", appareil["id"]},
-                                              {"utilisateur_id", utilisateur["id"]},
-                                              {"presence_id", presence_id},
-                                              {"distant", distant},
-                                              {"ouverte_le", maintenant},
-                                              {"adresse_ip", ip.substr(0, 45)},
-                                              {"est_active", 1}}));
+                                           {"utilisateur_id", utilisateur["id"]},
+                                           {"presence_id", presence_id},
+                                           {"distant", distant},
+                                           {"ouverte_le", maintenant},
+                                           {"adresse_ip", ip.substr(0, 45)},
+                                           {"est_active", 1}}));
     inscrire_presence(db, presence_id, appareil, utilisateur, ip);
     action("Passerelle : connexion depuis l'appareil %s%s", {appareil["id"], distant ? " (à distance)" : ""},
            {.utilisateur = utilisateur.texte("login")});

@@ -22,8 +22,8 @@
 #include <thread>
 
 #ifdef __WXGTK__
-#include <X11/Xlib.h>
 #include <gtk/gtk.h>
+#include <X11/Xlib.h>
 #endif
 
 namespace {

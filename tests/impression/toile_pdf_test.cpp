@@ -84,7 +84,8 @@ TEST_F(Toile, garde_les_accents_et_embarque_ses_polices) {
         toile.texte(300, 20, "page " + std::to_string(page) + " / " + std::to_string(total), {F, 8}, Alignement::CENTRE);
     });
     EXPECT_EQ(ouvrir().nb_pages(), 2);
-    EXPECT_THAT(lire("pdftotext"), AllOf(HasSubstr("Œuvre d’été — 12 € › ici"), HasSubstr("Reçu n° 4 ?"), HasSubstr("page 2 / 2")));
+    EXPECT_THAT(lire("pdftotext"),
+                AllOf(HasSubstr("Œuvre d’été — 12 € › ici"), HasSubstr("Reçu n° 4 ?"), HasSubstr("page 2 / 2")));
     EXPECT_THAT(processus::executer({"pdffonts", fichiers::en_texte(dossier / "t.pdf")}).sortie,
                 testing::ContainsRegex("\\+Lato-Medium +CID TrueType +Identity-H +yes yes"));
 }

@@ -56,7 +56,8 @@ TEST(IntegrationBureau, la_liste_des_programmes_suit_les_mises_a_jour) {
     constexpr const wchar_t* CLE = L"Software\\Microsoft\\Windows\\CurrentVersion\\Uninstall\\Vernalis";
     const DossierDeTest dossier;
     const auto poser = [&](const wchar_t* nom, const std::wstring& valeur) {
-        RegSetKeyValueW(HKEY_CURRENT_USER, CLE, nom, REG_SZ, valeur.c_str(), static_cast<DWORD>((valeur.size() + 1) * sizeof(wchar_t)));
+        RegSetKeyValueW(HKEY_CURRENT_USER, CLE, nom, REG_SZ, valeur.c_str(),
+                        static_cast<DWORD>((valeur.size() + 1) * sizeof(wchar_t)));
     };
     const auto version = [&] {
         wchar_t lue[32] = L"";

@@ -23,10 +23,10 @@ std::unordered_map<std::int64_t, Traitees> grouper(const std::vector<Row>& rows)
 void noter(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode, Row issue) {
     const std::string login = rbac().current_login();
     db.insert("echeances_abonnements", issue.mettre({{"abonnement_id", abonnement},
-                                                        {"periode_debut", periode.debut.texte()},
-                                                        {"periode_fin", periode.fin.texte()},
-                                                        {"createur_login", login.empty() ? Value() : Value(login)},
-                                                        {"date_creation", db.maintenant_serveur()}}));
+                                                     {"periode_debut", periode.debut.texte()},
+                                                     {"periode_fin", periode.fin.texte()},
+                                                     {"createur_login", login.empty() ? Value() : Value(login)},
+                                                     {"date_creation", db.maintenant_serveur()}}));
 }
 
 }  // namespace

@@ -133,8 +133,13 @@ struct Index {
         for (const Passage& p : passages()) sous_titres[p.rubrique->id].push_back(p.sous_titre);
         for (const Chapitre& chapitre : sommaire().chapitres)
             for (const Rubrique& r : chapitre.rubriques) {
-                entrees.push_back({&r, plat(r.titre), plat(joindre(r.mots_cles, " ")), plat(joindre(sous_titres[r.id], " ")),
-                                   plat(r.resume), plat(texte_brut(contenu(r.id))), {}});
+                entrees.push_back({&r,
+                                   plat(r.titre),
+                                   plat(joindre(r.mots_cles, " ")),
+                                   plat(joindre(sous_titres[r.id], " ")),
+                                   plat(r.resume),
+                                   plat(texte_brut(contenu(r.id))),
+                                   {}});
                 auto& expressions = entrees.back().expressions;
                 for (const std::string& mot_cle : r.mots_cles) expressions.push_back(mots_pleins(mot_cle));
                 std::erase_if(expressions, [](const francais::Mots& expression) { return expression.size() < 2; });
@@ -247,12 +252,11 @@ const std::vector<Passage>& passages() {
 
 bool est_vide(const std::string& mot) {
     static const std::set<std::string> MOTS = {
-        "comment", "pourquoi", "quoi",    "quel",     "quelle", "quels",    "quelles",  "quand", "combien", "ou",
-        "est",     "sont",     "etre",    "faire",    "fait",   "peut",     "peux",     "doit",  "dois",    "sais",
-        "savoir",  "aide",     "il",      "elle",     "on",     "je",       "nous",     "vous",  "pas",     "plus",
-        "arrive",  "utiliser", "utilise", "commerce", "deux",   "ensemble", "beaucoup", "tout",
-        "faux",    "fausse",   "assez",   "ne",       "dans",   "sur",      "vers",     "qui",   "ai",      "suis",
-        "veux",    "veut",     "deja",    "encore",   "a",      "e",       "y"};
+        "comment",  "pourquoi", "quoi",     "quel",     "quelle", "quels", "quelles", "quand",  "combien", "ou",       "est",
+        "sont",     "etre",     "faire",    "fait",     "peut",   "peux",  "doit",    "dois",   "sais",    "savoir",   "aide",
+        "il",       "elle",     "on",       "je",       "nous",   "vous",  "pas",     "plus",   "arrive",  "utiliser", "utilise",
+        "commerce", "deux",     "ensemble", "beaucoup", "tout",   "faux",  "fausse",  "assez",  "ne",      "dans",     "sur",
+        "vers",     "qui",      "ai",       "suis",     "veux",   "veut",  "deja",    "encore", "a",       "e",        "y"};
     return MOTS.contains(mot) || francais::est_vide(mot);
 }
 
@@ -280,8 +284,7 @@ std::vector<std::string> rechercher(std::string_view texte) {
         for (const Entree& entree : entrees) places.push_back(place(entree, cherche));
         const auto ou = static_cast<double>(std::ranges::count_if(places, [](double n) { return n > 0; }));
         if (!ou) continue;
-        rarete[cherche] =
-            std::log(1 + static_cast<double>(entrees.size()) / ou) * (index().verbes.contains(cherche) ? VERBE : 1);
+        rarete[cherche] = std::log(1 + static_cast<double>(entrees.size()) / ou) * (index().verbes.contains(cherche) ? VERBE : 1);
         for (std::size_t i = 0; i < notes.size(); ++i) notes[i] += places[i] * rarete[cherche];
     }
     for (std::size_t i = 0; i < notes.size(); ++i)

@@ -95,8 +95,8 @@ std::vector<Article> rechercher_articles(DatabaseWorker& db, const Filtre& filtr
     Params valeurs;
     const std::string texte(rogner(filtre.texte));
     if (!texte.empty())
-        conditions += " AND " + db.contient_expr("articles", {"code", "code_barre", "designation"},
-                                                 mots_cherches(texte), valeurs, "a");
+        conditions +=
+            " AND " + db.contient_expr("articles", {"code", "code_barre", "designation"}, mots_cherches(texte), valeurs, "a");
     if (!filtre.famille_code.empty()) {
         conditions += " AND a.famille_code = ?";
         valeurs.emplace_back(filtre.famille_code);

@@ -105,7 +105,8 @@ private:
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
         // « Et en retard », after what we owe: we are. Without « et », it may be the clients.
-        static const std::set<std::string> DE_PERSONNE = {"ECHU", "COMBIEN", "TOTAL", "DETAIL", "FACTURE", "ARGENT", "DEPUIS_QUAND"};
+        static const std::set<std::string> DE_PERSONNE = {"ECHU",    "COMBIEN", "TOTAL",       "DETAIL",
+                                                          "FACTURE", "ARGENT",  "DEPUIS_QUAND"};
         if (dit(lu, "ECHU") && de_ce_qu_on_doit() &&
             std::ranges::all_of(lu.termes, [&](const std::string& t) { return DE_PERSONNE.contains(t); })) {
             Lu nous = lu;
@@ -117,9 +118,9 @@ private:
         }
         if (auto seuls = catalogue.repondent(lu, jour_); !seuls.empty()) {
             // « Combien vendu », after an article: of that one, or of all? « Et les achats », after a client: his?
-            const bool d_un_seul =
-                contexte_.derniere && (suite ? !contexte_.derniere->noms.empty()
-                                             : contexte_.derniere->nom(Entite::ARTICLE) || contexte_.derniere->nom(Entite::FAMILLE));
+            const bool d_un_seul = contexte_.derniere &&
+                                   (suite ? !contexte_.derniere->noms.empty()
+                                          : contexte_.derniere->nom(Entite::ARTICLE) || contexte_.derniere->nom(Entite::FAMILLE));
             if (d_un_seul && lu.noms.empty() && std::ranges::none_of(TYPES, [&](const Type& t) { return dit(lu, t.concept_); }))
                 std::ranges::move(de_qui_on_parle(lu), std::back_inserter(seuls));
             if (suite && contexte_.derniere && !lu.passe)
@@ -131,9 +132,7 @@ private:
         return a_la_suite(lu);
     }
 
-    static bool dit(const Lu& lu, const char* concept_) {
-        return std::ranges::find(lu.termes, concept_) != lu.termes.end();
-    }
+    static bool dit(const Lu& lu, const char* concept_) { return std::ranges::find(lu.termes, concept_) != lu.termes.end(); }
     /// The answer before was about suppliers.
     bool de_ce_qu_on_doit() const {
         return contexte_.derniere &&
@@ -289,9 +288,10 @@ private:
     static Reponse dire_inconnu(const std::string& mot) {
         // What he may not list may well bear that name.
         if (!rbac().can("clients", "LIST") || !rbac().can("fournisseurs", "LIST") || !rbac().can("articles", "LIST"))
-            return demander_retour(tr("Je ne comprends pas « {mot} » : aucune des fiches que vous avez le droit de consulter ne porte ce nom.",
-                                      {{"mot", mot}}),
-                                   Statut::ABSENT);
+            return demander_retour(
+                tr("Je ne comprends pas « {mot} » : aucune des fiches que vous avez le droit de consulter ne porte ce nom.",
+                   {{"mot", mot}}),
+                Statut::ABSENT);
         return demander_retour(
             tr("Je ne comprends pas « {mot} » : aucun client, fournisseur, article, famille ou dépôt ne porte ce nom.",
                {{"mot", mot}}),

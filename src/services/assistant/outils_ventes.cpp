@@ -162,11 +162,9 @@ Reponse articles_invendus(const Appel& a) {
         return refuser(tr("Cette consultation du stock global n'est pas disponible avec des dépôts restreints."));
     const bool dits = a.demande.depuis_jours.has_value();  // else those of the report
     const int jours = a.demande.depuis_jours.value_or(indicateurs::JOURS_INVENDU);
-    const auto rows = indicateurs::articles_invendus(a.db, {.depuis_jours = jours,
-                                                            .jamais_vendus = !dits,
-                                                            .en_stock = a.demande.en_stock,
-                                                            .limite = 0,
-                                                            .jour = a.jour.texte()});
+    const auto rows = indicateurs::articles_invendus(
+        a.db,
+        {.depuis_jours = jours, .jamais_vendus = !dits, .en_stock = a.demande.en_stock, .limite = 0, .jour = a.jour.texte()});
     std::vector<std::string_view> colonnes{"code", "designation", "derniere_vente"};
     if (a.demande.en_stock) colonnes.push_back("stock_reel");
     Reponse r = en_tableau(a, a_traduire("Articles invendus"), colonnes, rows);

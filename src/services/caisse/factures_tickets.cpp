@@ -268,9 +268,8 @@ std::string facturer(DatabaseWorker& db, const std::vector<std::int64_t>& ticket
     if (!client_code.empty() && !client(db, client_code))
         throw ErreurMetier::introuvable(tr("Client {code} introuvable.", {{"code", client_code}}));
 
-    Preparee facture =
-        preparer(db, client_code.empty() ? commun(lus, "client_code").texte() : std::string(client_code), paye(db, ids),
-                 jour_des(db, lus));
+    Preparee facture = preparer(db, client_code.empty() ? commun(lus, "client_code").texte() : std::string(client_code),
+                                paye(db, ids), jour_des(db, lus));
     facture.tickets = ids;
     facture.objet = !objet.empty()    ? objet
                     : ids.size() == 1 ? tr("Ticket de caisse {numero}", {{"numero", lus.front()["numero"]}})

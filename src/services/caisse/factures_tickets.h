@@ -36,18 +36,18 @@ Row destinataire(DatabaseWorker& db, std::string_view client_code);
 /// Refuses what the rules of documents forbid on the invoice of a sale that is paid now: before a number is spent.
 void exiger(DatabaseWorker& db, std::string_view client_code, double total);
 /// Reserves the numbers, once nothing of this is refused: those of the year of `jour`, today when empty. Outside any block.
-Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts,
-                  const std::string& jour = {});
+Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts, const std::string& jour = {});
 /// Refuses tickets that were cancelled or invoiced meanwhile.
 void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord = {});
 
 // A session that closes, where the company invoices by day
 // -------------------------------------------------------------------------
 
-/// One invoice a client and a day, for what remains to be invoiced; nothing elsewhere. Outside any block, before the one that closes it.
+/// One invoice a client and a day, for what remains to be invoiced; nothing elsewhere. Outside any block, before the one that
+/// closes it.
 std::vector<Preparee> preparer_session(DatabaseWorker& db, std::int64_t session_id);
-/// Once the session is held: what was sold or cancelled there since joins them. False when that takes a number that they lack, for
-/// another client, day or payment mode.
+/// Once the session is held: what was sold or cancelled there since joins them. False when that takes a number that they lack,
+/// for another client, day or payment mode.
 bool completer(DatabaseWorker& db, std::int64_t session_id, std::vector<Preparee>& factures);
 
 }  // namespace factures_tickets

@@ -151,9 +151,10 @@ double corrections(DatabaseWorker& db, const Value& session_id) {
     };
     std::map<std::string, Deux> ensemble;
     std::map<std::int64_t, std::string> cles;
-    for (const Row& m : db.fetch_all("SELECT id, type_mouvement, montant, mouvement_corrige_id, reglement_numero FROM"
-                                     " mouvements_caisse WHERE session_caisse_id = ? AND COALESCE(categorie, '') <> ? ORDER BY id",
-                                     {session_id, poste_de_vente::CATEGORIE})) {
+    for (const Row& m :
+         db.fetch_all("SELECT id, type_mouvement, montant, mouvement_corrige_id, reglement_numero FROM"
+                      " mouvements_caisse WHERE session_caisse_id = ? AND COALESCE(categorie, '') <> ? ORDER BY id",
+                      {session_id, poste_de_vente::CATEGORIE})) {
         const auto corrige = cles.find(m.entier("mouvement_corrige_id"));
         const std::string cle = corrige != cles.end()            ? corrige->second
                                 : m.est_vide("reglement_numero") ? m.texte("id")
@@ -244,9 +245,8 @@ std::vector<std::string> avis(DatabaseWorker& db) {
     std::vector<std::string> messages;
     double total = 0;
     int n = 0;
-    for (const Row& s : db.table("sessions_caisse")
-                            .where("date_ouverture", ">=", Date::aujourdhui().plus_jours(-JOURS).texte())
-                            .get())
+    for (const Row& s :
+         db.table("sessions_caisse").where("date_ouverture", ">=", Date::aujourdhui().plus_jours(-JOURS).texte()).get())
         if (const double ecart = sessions_caisse::ecart(s); ecart != 0) total += ecart, ++n;
     if (n > 0)
         messages.push_back(tr("Écarts de caisse des {jours} derniers jours : {total} ({n} session(s)).",

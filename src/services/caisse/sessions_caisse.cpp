@@ -113,9 +113,10 @@ Row finir(BaseModel& session, const std::string& notes, const char* refus) {
 void clore_automatique(DatabaseWorker& db, const Value& caisse_id) {
     const auto active = tenir_active(db, caisse_id);
     if (active && est_automatique(*active))
-        db.update("sessions_caisse",
-                  {{"statut", CLOTUREE}, {"date_cloture", db.maintenant_serveur()}, {"cloture_par_login", rbac().current_login()}},
-                  "id = ?", {(*active)["id"]});
+        db.update(
+            "sessions_caisse",
+            {{"statut", CLOTUREE}, {"date_cloture", db.maintenant_serveur()}, {"cloture_par_login", rbac().current_login()}},
+            "id = ?", {(*active)["id"]});
 }
 
 }  // namespace
@@ -217,17 +218,17 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
         tenir_caisse(db, caisse_id);  // its float is what the very last session left
         if (!ouverture.automatique) clore_automatique(db, caisse_id);
         const double attendu = solde_reporte(db, caisse_id), fond = ouverture.fond ? arrondi(*ouverture.fond, 2) : attendu;
-        const Row session = sauver(
-            {db,
-             SESSIONS_CAISSE,
-             {{"numero", numero},
-              {"caisse_id", caisse_id},
-              {"caissier_login", ouverture.caissier_login.empty() ? rbac().current_login() : ouverture.caissier_login},
-              {"solde_attendu", attendu},
-              {"solde_ouverture", fond},
-              {"notes_ouverture", ouverture.notes},
-              {"ouverture_automatique", ouverture.automatique}}},
-            a_traduire("Ouverture de session impossible : {erreurs}"));
+        const Row session =
+            sauver({db,
+                    SESSIONS_CAISSE,
+                    {{"numero", numero},
+                     {"caisse_id", caisse_id},
+                     {"caissier_login", ouverture.caissier_login.empty() ? rbac().current_login() : ouverture.caissier_login},
+                     {"solde_attendu", attendu},
+                     {"solde_ouverture", fond},
+                     {"notes_ouverture", ouverture.notes},
+                     {"ouverture_automatique", ouverture.automatique}}},
+                   a_traduire("Ouverture de session impossible : {erreurs}"));
         if (fond < attendu) noter_ecart(db, session["id"], "OUVERTURE", attendu, fond);
         return session;
     });

@@ -211,8 +211,8 @@ Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
         } else {
             const auto caisse = modeles::par_cle(db, CAISSES, session["caisse_id"]);
             entete.mettre({{"session_numero", session["numero"]},
-                              {"session_statut", session["statut"]},
-                              {"caisse_libelle", caisse ? (*caisse)["libelle"] : Value()}});
+                           {"session_statut", session["statut"]},
+                           {"caisse_libelle", caisse ? (*caisse)["libelle"] : Value()}});
         }
         // Before it is sold: a sale that stands is never told as a failure.
         Ticket ecrit{.entete = std::move(entete), .lignes = {vente.lignes.begin(), vente.lignes.end()}};

@@ -111,8 +111,7 @@ private:
         }
         const std::string nouvelle = empreinte(piece->lignes);
         const bool identique = suivi && suivi->texte("empreinte") == nouvelle;
-        const EnPlace actuelle =
-            suivi ? en_place(db_, suivi->texte("exercice_code"), suivi->texte("numero_piece")) : EnPlace();
+        const EnPlace actuelle = suivi ? en_place(db_, suivi->texte("exercice_code"), suivi->texte("numero_piece")) : EnPlace();
         if (actuelle.lignes && !actuelle.fige.empty()) {
             if (!identique) throw RefusPiece(tr("la pièce a changé, mais {raison}", {{"raison", actuelle.fige}}));
             ++bilan.a_jour;
@@ -170,8 +169,9 @@ private:
 
     /// What its entry comes to, as it is in the journal.
     double debit(const Row& suivi) {
-        return db_.fetch_scalar("SELECT SUM(debit) FROM ecritures_comptables WHERE exercice_code = ? AND numero_piece = ?",
-                                {suivi["exercice_code"], suivi["numero_piece"]})
+        return db_
+            .fetch_scalar("SELECT SUM(debit) FROM ecritures_comptables WHERE exercice_code = ? AND numero_piece = ?",
+                          {suivi["exercice_code"], suivi["numero_piece"]})
             .reel();
     }
     /// The row that follows this source; null without any.
@@ -219,8 +219,9 @@ Bilan passer(DatabaseWorker& db, Demande demande, bool simulation) {
     if (demande.genres.contains(Genre::DOCUMENT)) {
         const auto laisser = [&](const std::vector<Row>& pieces, const char* qui) {
             for (const Row& p : pieces)
-                bilan.laissees.push_back({Genre::DOCUMENT, p.texte("numero"),
-                                          (p.est_vide(qui) ? "" : p.texte(qui) + " — ") + affichage::argent(p.reel("total_ttc"))});
+                bilan.laissees.push_back(
+                    {Genre::DOCUMENT, p.texte("numero"),
+                     (p.est_vide(qui) ? "" : p.texte(qui) + " — ") + affichage::argent(p.reel("total_ttc"))});
         };
         const auto a_valider = pieces_source::a_valider(db, demande.debut, demande.fin);
         bilan.a_valider = std::ssize(a_valider);

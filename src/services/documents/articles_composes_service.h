@@ -42,8 +42,8 @@ Question question_composants(std::string_view article_code);
 
 /// Throws a CompositionInvalide when the kit can't have this component.
 void valider_composant(DatabaseWorker& db, std::string_view article_code, std::string_view composant_code, double quantite);
-/// Replaces the whole composition, or throws and leaves it as it was: also once the kit was sold (`articles_model::motif_nature_figee`). Without an order of their own the components keep
-/// that of the list.
+/// Replaces the whole composition, or throws and leaves it as it was: also once the kit was sold
+/// (`articles_model::motif_nature_figee`). Without an order of their own the components keep that of the list.
 void enregistrer_composition(DatabaseWorker& db, const std::string& article_code, const std::vector<Composant>& composants);
 void supprimer_composition(DatabaseWorker& db, std::string_view article_code);
 

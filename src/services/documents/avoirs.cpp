@@ -101,8 +101,8 @@ Reste reste_a_rendre(DatabaseWorker& db, const Row& source) {
 /// What the credit note is to give back, or a refusal.
 std::vector<LigneDocument> exiger_reste(DatabaseWorker& db, const Row& source) {
     if (reste_a_payer::rend_l_argent(source.texte("type_document")))
-        throw RefusDocument(RefusDocument::REFUS_METIER,
-                            tr("{numero} rend déjà son montant : un avoir le rendrait deux fois.", {{"numero", source["numero"]}}));
+        throw RefusDocument(RefusDocument::REFUS_METIER, tr("{numero} rend déjà son montant : un avoir le rendrait deux fois.",
+                                                            {{"numero", source["numero"]}}));
     const Reste reste = reste_a_rendre(db, source);
     std::vector<LigneDocument> lignes;
     if (reste.montant > 0 && !Devise(db).rien(reste.montant))

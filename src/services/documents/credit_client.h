@@ -1,6 +1,6 @@
 #pragma once
-// Why a client should get nothing more on credit, ready to show: his account is blocked, or he would owe more than his limit. Rules
-// of `fin_document::exiger` ask it of each invoice and delivery note that comes to more.
+// Why a client should get nothing more on credit, ready to show: his account is blocked, or he would owe more than his limit.
+// Rules of `fin_document::exiger` ask it of each invoice and delivery note that comes to more.
 
 #include "db/database_worker.h"
 

@@ -211,7 +211,8 @@ std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::
     const auto source = db.table("entetes_documents").where("numero", "=", numero).first();
     if (!source)
         throw RefusDocument(RefusDocument::INTROUVABLE, tr("Document {source_numero} introuvable.", {{"source_numero", numero}}));
-    return copie_document::copier(db, *source, {.type = type_cible, .statut = copie.statut, .liee = copie.liee, .accord = copie.accord});
+    return copie_document::copier(db, *source,
+                                  {.type = type_cible, .statut = copie.statut, .liee = copie.liee, .accord = copie.accord});
 }
 
 std::vector<std::string> cibles_transformation(std::string_view type_document) {
@@ -261,11 +262,12 @@ std::string bon_probable(DatabaseWorker& db, const Row& commande) {
         return quantites;
     };
     const auto voulues = marchandises(commande["numero"]);
-    for (const Row& bon : db.fetch_all("SELECT numero FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND type_document"
-                                       " IN ('BON_LIVRAISON_CLI', 'BON_RECEPTION') AND date_document >= ? AND impact_stock = 1 AND"
-                                       " COALESCE(document_origine_numero, '') = '' AND statut NOT IN ('BROUILLON', 'ANNULE')"
-                                       " AND deleted = 0 ORDER BY id",
-                                       {commande["tiers_type"], commande["tiers_id"], commande["date_document"]}))
+    for (const Row& bon :
+         db.fetch_all("SELECT numero FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND type_document"
+                      " IN ('BON_LIVRAISON_CLI', 'BON_RECEPTION') AND date_document >= ? AND impact_stock = 1 AND"
+                      " COALESCE(document_origine_numero, '') = '' AND statut NOT IN ('BROUILLON', 'ANNULE')"
+                      " AND deleted = 0 ORDER BY id",
+                      {commande["tiers_type"], commande["tiers_id"], commande["date_document"]}))
         if (!voulues.empty() && marchandises(bon["numero"]) == voulues) return bon.texte("numero");
     return {};
 }
@@ -290,23 +292,24 @@ static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, c
 
 std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Suite& suite) {
     const Row source = exiger_transformable(db, numero, type_cible);
-    return copie_document::copier(db, source, {.type = type_cible,
-                                               .statut = suite.statut,
-                                               .sans_stock = !bougees_par(db, numero).empty(),
-                                               .accord = suite.accord,
-                                               .avant = [&] {
-                                                   if (!suite.garder_origine) marquer_transformee(db, numero, suite.session_id);
-                                               }});
+    return copie_document::copier(db, source,
+                                  {.type = type_cible,
+                                   .statut = suite.statut,
+                                   .sans_stock = !bougees_par(db, numero).empty(),
+                                   .accord = suite.accord,
+                                   .avant = [&] {
+                                       if (!suite.garder_origine) marquer_transformee(db, numero, suite.session_id);
+                                   }});
 }
 
 std::string transformer_et(DatabaseWorker& db, const std::string& numero, const std::string& type_cible,
                            const std::string& session_id, const std::function<void(const std::string&)>& ensuite) {
     const Row source = exiger_transformable(db, numero, type_cible);
-    return copie_document::copier(
-        db, source, {.type = type_cible,
-                     .sans_stock = !bougees_par(db, numero).empty(),
-                     .avant = [&] { marquer_transformee(db, numero, session_id); },
-                     .ensuite = ensuite});
+    return copie_document::copier(db, source,
+                                  {.type = type_cible,
+                                   .sans_stock = !bougees_par(db, numero).empty(),
+                                   .avant = [&] { marquer_transformee(db, numero, session_id); },
+                                   .ensuite = ensuite});
 }
 
 void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std::string& session_id) {
@@ -330,11 +333,10 @@ namespace {
 /// Its goods left with the tickets: they would be sold to nobody.
 void exiger_sans_tickets(DatabaseWorker& db, const std::string& numero) {
     if (db.table("tickets_pos").where("facture_numero", "=", numero).exists())
-        throw RefusDocument(
-            RefusDocument::REFUS_METIER,
-            tr("La facture {numero} porte des ventes au comptoir : elle se corrige par un avoir, ou par un « Retour client » si la "
-               "marchandise revient.",
-               {{"numero", numero}}));
+        throw RefusDocument(RefusDocument::REFUS_METIER, tr("La facture {numero} porte des ventes au comptoir : elle se corrige "
+                                                            "par un avoir, ou par un « Retour client » si la "
+                                                            "marchandise revient.",
+                                                            {{"numero", numero}}));
 }
 
 /// What they gave back would be owed for nothing, and the goods would come back twice.
@@ -348,9 +350,9 @@ void exiger_sans_remboursement(DatabaseWorker& db, const Row& entete) {
         db.fetch_one("SELECT r.numero FROM affectations_reglements a JOIN reglements r ON r.numero = a.reglement_numero"
                      " WHERE a.document_numero = ? AND r.type_reglement = 'REMBOURSEMENT_CLIENT'",
                      {entete["numero"]}))
-        throw RefusDocument(RefusDocument::PIECE_FIGEE,
-                            tr("La pièce {numero} a rendu de l'argent à son client : elle ne se supprime pas.",
-                               {{"numero", entete["numero"]}}));
+        throw RefusDocument(
+            RefusDocument::PIECE_FIGEE,
+            tr("La pièce {numero} a rendu de l'argent à son client : elle ne se supprime pas.", {{"numero", entete["numero"]}}));
 }
 
 void exiger_exercice_ouvert(DatabaseWorker& db, const Row& entete) {

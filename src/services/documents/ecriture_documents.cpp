@@ -286,8 +286,7 @@ void ecrire_totaux(DatabaseWorker& db, const Row& entete, const TotauxDocument& 
                   {"total_net_ht", t.total_net_ht},
                   {"total_taxes", t.total_taxes},
                   {"total_ttc", t.total_ttc}};
-    if (pied)
-        sommes.mettre({{"taux_remise_global", *pied}, {"montant_remise_global", *pied > 0 ? t.montant_remise_global : 0}});
+    if (pied) sommes.mettre({{"taux_remise_global", *pied}, {"montant_remise_global", *pied > 0 ? t.montant_remise_global : 0}});
     fin_document::suivre(db, entete, sommes, accord, sans_avoir);
 }
 

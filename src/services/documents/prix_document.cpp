@@ -119,8 +119,8 @@ LigneDocument PrixDocument::proposer(const recherche_articles::Article& article,
                        : usuel.empty()
                            ? Value()
                            : db_.fetch_scalar("SELECT id FROM conditionnements WHERE code = ? AND est_actif = 1", {usuel});
-    if (const auto colis = usage.est_null() ? std::nullopt
-                                            : conditionnements_service::lire(db_, article.code, usage.entier(), sens_)) {
+    if (const auto colis =
+            usage.est_null() ? std::nullopt : conditionnements_service::lire(db_, article.code, usage.entier(), sens_)) {
         ligne.conditionnement_id = colis->id;
         ligne.conditionnement = colis->libelle;
         ligne.coefficient_stock = colis->contenu;

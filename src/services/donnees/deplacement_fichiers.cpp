@@ -83,9 +83,10 @@ void refuser_conflits(const fs::path& source, const fs::path& destination, const
     if (conflits.empty()) return;
     const std::size_t n = conflits.size();
     if (n > 5) conflits.resize(5), conflits.emplace_back("…");
-    throw ErreurMetier(tr("Le nouvel emplacement contient déjà {n} fichier(s) du même nom, mais différents :\n{liste}\n\n"
-                          "Choisissez un autre emplacement, ou videz celui-ci.",
-                          {{"n", n}, {"liste", joindre(conflits, "\n")}}));
+    throw ErreurMetier(
+        tr("Le nouvel emplacement contient déjà {n} fichier(s) du même nom, mais différents :\n{liste}\n\n"
+           "Choisissez un autre emplacement, ou videz celui-ci.",
+           {{"n", n}, {"liste", joindre(conflits, "\n")}}));
 }
 
 /// The system calls a full disk by many names.
@@ -115,8 +116,8 @@ void copier(const fs::path& source, const fs::path& destination, const std::vect
         const std::string raison = expliquer(e, destination);
         std::error_code ignoree;
         for (const fs::path& copie : copies) fs::remove(copie, ignoree);
-        throw ErreurMetier(
-            tr("Les fichiers n'ont pas pu être copiés vers le nouvel emplacement — rien n'a changé :\n\n{exc}", {{"exc", raison}}));
+        throw ErreurMetier(tr("Les fichiers n'ont pas pu être copiés vers le nouvel emplacement — rien n'a changé :\n\n{exc}",
+                              {{"exc", raison}}));
     }
 }
 

@@ -12,7 +12,8 @@
 
 namespace fiches {
 
-/// Throws DroitRefuse, in words that suit the permission. Who may change a record sees it. `fiche` is the row as the base holds it.
+/// Throws DroitRefuse, in words that suit the permission. Who may change a record sees it. `fiche` is the row as the base holds
+/// it.
 void exiger(Ressource table, Permission permission, const Row& fiche = {});
 
 // Those that he may list: all of them, or his own -----------------------------------------------------------------

@@ -102,10 +102,10 @@ std::string RbacSession::revoir(DatabaseWorker& db) {
     const auto lui = db.fetch_one("SELECT * FROM utilisateurs WHERE id = ?", {etat->user["id"]});
     // The last administrator comes in although his account is closed (`identification.h`), and stays.
     const bool ferme = lui && (!lui->vrai("est_actif") || lui->vrai("est_bloque")) && droits_model::reste_un_administrateur(db);
-    const std::string dehors = !lui                       ? tr("Votre compte a été supprimé.")
-                               : !ferme                   ? ""
+    const std::string dehors = !lui                      ? tr("Votre compte a été supprimé.")
+                               : !ferme                  ? ""
                                : !lui->vrai("est_actif") ? tr("Ce compte est désactivé.")
-                                                          : tr("Ce compte est bloqué. Contactez un administrateur.");
+                                                         : tr("Ce compte est bloqué. Contactez un administrateur.");
     Etat nouveau;
     nouveau.user = lui ? *lui : etat->user;
     nouveau.login = nouveau.user.texte("login");

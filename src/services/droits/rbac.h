@@ -37,8 +37,8 @@ public:
     /// when they can't be read, the user has none.
     void login(DatabaseWorker& db, const Row& utilisateur, std::optional<Canal> canal = {});
     void clear();
-    /// Reads his account and his rights again: what was taken away at another station is gone here too. Gives the reason when he may
-    /// work no more, ready to show; he has no right left then. Throws when the base can't be read, and changes nothing.
+    /// Reads his account and his rights again: what was taken away at another station is gone here too. Gives the reason when he
+    /// may work no more, ready to show; he has no right left then. Throws when the base can't be read, and changes nothing.
     std::string revoir(DatabaseWorker& db);
     /// His login as the base has it now, from here on that of the session too: he or somebody else may have changed it.
     std::string suivre(DatabaseWorker& db);

@@ -65,10 +65,10 @@ Row decrire(DatabaseWorker& db, const Cle& cle, std::string_view libelle) {
         db.fetch_one("SELECT poste, utilisateur_login, utilisateur_nom FROM postes_connectes WHERE session_id = ?", {cle.session})
             .value_or(Row{{"poste", premiers_caracteres(reseau::nom_machine(), 100)}});
     return Row(porteur).mettre({{"type_piece", cle.type},
-                                  {"piece_cle", cle.cle},
-                                  {"libelle", premiers_caracteres(libelle, 150)},
-                                  {"session_id", cle.session},
-                                  {"date_verrou", db.maintenant_serveur()}});
+                                {"piece_cle", cle.cle},
+                                {"libelle", premiers_caracteres(libelle, 150)},
+                                {"session_id", cle.session},
+                                {"date_verrou", db.maintenant_serveur()}});
 }
 
 }  // namespace

@@ -79,7 +79,7 @@ struct Part {
     std::int64_t factures = 0;
 };
 struct DuTiers : Part {
-    std::int32_t echeance = 0;        // the oldest
+    std::int32_t echeance = 0;       // the oldest
     std::array<Part, 7> avant = {};  // of it, what is due before each of the days that were asked for
 };
 using Dus = std::map<std::int64_t, DuTiers>;  // by party
@@ -117,8 +117,8 @@ Dus demander_dus(DatabaseWorker& db, const Condition& c, const Echeances& voulue
                  });
     return dus;
 }
-/// What each party owes. From a server it comes as one sum a party; only where a credit pays some of it, invoice by invoice. A file
-/// gives its invoices in less time than it groups them.
+/// What each party owes. From a server it comes as one sum a party; only where a credit pays some of it, invoice by invoice. A
+/// file gives its invoices in less time than it groups them.
 Dus lire_dus(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre, const Echeances& voulues) {
     constexpr std::size_t PEU = 1000;  // Firebird takes no longer list than 1500
     const Credits credits = dettes::credits(db, type);
@@ -237,23 +237,22 @@ std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, c
     Condition c = ouvertes(type, filtre.tiers_id, filtre.perimetre);
     voulues.poser(c);
     std::vector<Row> rows;
-    db.parcourir(
-        "SELECT e.id, e.numero, e.date_document, " + ECHEANCE +
-            " AS echeance, e.tiers_id, e.tiers_nom, e.total_ttc, e.montant_regle, " + dettes::restant(db, "e") +
-            " AS montant_restant, 0 AS du, 0 AS jours_retard, '' AS tranche FROM entetes_documents e WHERE " +
-            c.sql + " ORDER BY " + ECHEANCE + ", e.numero",
-        c.valeurs, [&](const Row& lue) {
-            Row r = lue;
-            const auto due = dus.find(r.entier("id"));
-            if (due == dus.end()) return true;
-            const std::string echeance = r.texte("echeance");
-            const auto due_le = Date::lire(echeance);
-            r.mettre("du", due->second)
-                .mettre("jours_retard", due_le ? jour - *due_le : 0)
-                .mettre("tranche", TRANCHES[tranche(echeance, jour)]);
-            rows.push_back(std::move(r));
-            return filtre.limite <= 0 || std::ssize(rows) < filtre.limite;
-        });
+    db.parcourir("SELECT e.id, e.numero, e.date_document, " + ECHEANCE +
+                     " AS echeance, e.tiers_id, e.tiers_nom, e.total_ttc, e.montant_regle, " + dettes::restant(db, "e") +
+                     " AS montant_restant, 0 AS du, 0 AS jours_retard, '' AS tranche FROM entetes_documents e WHERE " + c.sql +
+                     " ORDER BY " + ECHEANCE + ", e.numero",
+                 c.valeurs, [&](const Row& lue) {
+                     Row r = lue;
+                     const auto due = dus.find(r.entier("id"));
+                     if (due == dus.end()) return true;
+                     const std::string echeance = r.texte("echeance");
+                     const auto due_le = Date::lire(echeance);
+                     r.mettre("du", due->second)
+                         .mettre("jours_retard", due_le ? jour - *due_le : 0)
+                         .mettre("tranche", TRANCHES[tranche(echeance, jour)]);
+                     rows.push_back(std::move(r));
+                     return filtre.limite <= 0 || std::ssize(rows) < filtre.limite;
+                 });
     return rows;
 }
 

@@ -57,16 +57,15 @@ Reponse ca(DatabaseWorker& db, const Demande& d) {
     const bool ventes = sens(d) == Sens::VENTE;
     auto rows = indicateurs::ca_par_mois(db, sens(d), d.periode, d.recherche);
     for (Row& r : rows) r.mettre("taux", en_taux(indicateurs::taux(r.reel("encaisse"), r.reel("ca_ttc"))));
-    Reponse r =
-        mettre_en_tableau(ventes ? tr("RAPPORT CHIFFRE D'AFFAIRES — VENTES") : tr("RAPPORT DES ACHATS"),
-                          {{"mois", a_traduire("Mois"), Donnee::TEXTE, 90},
-                           {"ca_ht", ventes ? a_traduire("CA HT") : a_traduire("Achats HT"), Donnee::MONTANT, 140},
-                           {"ca_ttc", ventes ? a_traduire("CA TTC") : a_traduire("Achats TTC"), Donnee::MONTANT, 140},
-                           {"nb", ventes ? a_traduire("Nb ventes") : a_traduire("Nb factures"), Donnee::ENTIER, 80},
-                           {"encaisse", ventes ? a_traduire("Réglé TTC") : a_traduire("Payé TTC"), Donnee::MONTANT, 140},
-                           {"restant", a_traduire("Restant TTC"), Donnee::MONTANT, 130},
-                           {"taux", a_traduire("Taux"), Donnee::TAUX, 70}},
-                          rows);
+    Reponse r = mettre_en_tableau(ventes ? tr("RAPPORT CHIFFRE D'AFFAIRES — VENTES") : tr("RAPPORT DES ACHATS"),
+                                  {{"mois", a_traduire("Mois"), Donnee::TEXTE, 90},
+                                   {"ca_ht", ventes ? a_traduire("CA HT") : a_traduire("Achats HT"), Donnee::MONTANT, 140},
+                                   {"ca_ttc", ventes ? a_traduire("CA TTC") : a_traduire("Achats TTC"), Donnee::MONTANT, 140},
+                                   {"nb", ventes ? a_traduire("Nb ventes") : a_traduire("Nb factures"), Donnee::ENTIER, 80},
+                                   {"encaisse", ventes ? a_traduire("Réglé TTC") : a_traduire("Payé TTC"), Donnee::MONTANT, 140},
+                                   {"restant", a_traduire("Restant TTC"), Donnee::MONTANT, 130},
+                                   {"taux", a_traduire("Taux"), Donnee::TAUX, 70}},
+                                  rows);
     totaliser(r.tableau, {"ca_ht", "ca_ttc", "nb", "encaisse", "restant"});
     ouvrir(r, rows, "", "mois");
     const double ttc = somme(rows, "ca_ttc");

@@ -197,9 +197,8 @@ std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, con
         std::vector<std::vector<Row>> lues(lectures.size());
         std::vector<std::function<void(DatabaseWorker&)>> parts;
         for (std::size_t i = 0; i < lectures.size(); ++i)
-            parts.emplace_back([&, i](DatabaseWorker& autre) {
-                lues[i] = chercher(autre, *lectures[i].first, lectures[i].second, limite);
-            });
+            parts.emplace_back(
+                [&, i](DatabaseWorker& autre) { lues[i] = chercher(autre, *lectures[i].first, lectures[i].second, limite); });
         // A number is found at once. For words a server reads whole tables, which then wait for none other.
         if (numerotees)
             for (const auto& lire : parts) lire(db);

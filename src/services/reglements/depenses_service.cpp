@@ -229,7 +229,8 @@ static Value jour_du_paiement(DatabaseWorker& db, const Row& depense) {
 /// That of the expense; without any, the one that the options give.
 static std::string portefeuille_de(DatabaseWorker& db, const Row& depense) {
     std::string mode = depense.texte("mode_paiement_code");
-    if (mode.empty() || mode == "AUCUN") mode = societe_model::mode_paiement(db, {.type = "DEPENSE", .repli_premier_actif = true});
+    if (mode.empty() || mode == "AUCUN")
+        mode = societe_model::mode_paiement(db, {.type = "DEPENSE", .repli_premier_actif = true});
     return mode.empty() ? "ESP" : mode;
 }
 
@@ -297,13 +298,14 @@ void payer(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
     const Acte acte = reglements_service::exiger_droit(RESSOURCE, "UPDATE");
     const auto exiger_a_payer = [&](const std::optional<Row>& depense) {
         if (!depense) throw ErreurMetier::introuvable(tr("Dépense introuvable."));
-        if (!est_a_payer(*depense)) throw ErreurMetier::conflit(tr("La dépense {numero} n'est plus à payer.", {{"numero", numero}}));
+        if (!est_a_payer(*depense))
+            throw ErreurMetier::conflit(tr("La dépense {numero} n'est plus à payer.", {{"numero", numero}}));
     };
     const auto lire = [&] { return db.table("depenses").where("numero", "=", numero).first(); };
     const auto lue = lire();
     exiger_a_payer(lue);
-    const std::string reglement =
-        reserver_paiement(db, "", Row(*lue).mettre("statut", "PAYE"), [] { return true; }, accord);
+    const std::string reglement = reserver_paiement(
+        db, "", Row(*lue).mettre("statut", "PAYE"), [] { return true; }, accord);
     db.bloc_repris([&] {
         db.tenir("depenses", "statut", "numero = ?", {numero});
         const auto depense = lire();

@@ -253,13 +253,14 @@ void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::strin
     const bool vente = entete.texte("sens") == nom_sens(Sens::VENTE);
     const Flux& flux = vente ? ENCAISSEMENT : DECAISSEMENT;
     const double montant = Devise(db).arrondir(entete.reel("montant_restant"));
-    const Row ecrit = ecrire(db, {{"numero", numero},
-                                  {"type_reglement", flux.type},
-                                  {"tiers_type", flux.tiers_type},
-                                  {"tiers_id", entete["tiers_id"]},
-                                  {"tiers_nom", entete["tiers_nom"]},
-                                  {"mode_paiement_code", mode_code},
-                                  {"montant", montant}},
+    const Row ecrit = ecrire(db,
+                             {{"numero", numero},
+                              {"type_reglement", flux.type},
+                              {"tiers_type", flux.tiers_type},
+                              {"tiers_id", entete["tiers_id"]},
+                              {"tiers_nom", entete["tiers_nom"]},
+                              {"mode_paiement_code", mode_code},
+                              {"montant", montant}},
                              {.accord = accord});
     affectation_service::appliquer(db, ecrit, {{{.numero = entete.texte("numero")}, montant}});
 }

@@ -70,13 +70,14 @@ std::map<std::string, double> soldes(DatabaseWorker& db, std::string_view code =
     // What drawers gained or lost without any payment: at openings and counts, and by hand. Sessions of older versions have no
     // balance to begin with, for their floats are payments.
     if (const std::string especes = code_especes(db); code.empty() || code == especes)
-        soldes[especes] +=
-            db.fetch_scalar("SELECT SUM(COALESCE(solde_ouverture - solde_attendu, 0) + COALESCE(solde_reporte -"
-                            " solde_theorique_fermeture, 0)) FROM sessions_caisse")
-                .reel() +
-            db.fetch_scalar("SELECT SUM(CASE type_mouvement WHEN 'ENTREE' THEN montant ELSE -montant END)"
-                            " FROM mouvements_caisse WHERE a_la_main = 1")
-                .reel();
+        soldes[especes] += db.fetch_scalar(
+                                 "SELECT SUM(COALESCE(solde_ouverture - solde_attendu, 0) + COALESCE(solde_reporte -"
+                                 " solde_theorique_fermeture, 0)) FROM sessions_caisse")
+                               .reel() +
+                           db.fetch_scalar(
+                                 "SELECT SUM(CASE type_mouvement WHEN 'ENTREE' THEN montant ELSE -montant END)"
+                                 " FROM mouvements_caisse WHERE a_la_main = 1")
+                               .reel();
     for (auto& [mode, solde] : soldes) solde = arrondi(solde, 4);
     return soldes;
 }
@@ -227,8 +228,7 @@ double hors_tiroirs(DatabaseWorker& db) {
 bool sort_d_ailleurs(DatabaseWorker& db, double montant) {
     caisse_service::tenir_tiroir(db);
     const auto caisse = caisse_service::tiroir(db);
-    return caisse && sessions_caisse::contenu(db, caisse->cle()) < montant - DEMI_CENTIME &&
-           hors_tiroirs(db) >= -DEMI_CENTIME;
+    return caisse && sessions_caisse::contenu(db, caisse->cle()) < montant - DEMI_CENTIME && hors_tiroirs(db) >= -DEMI_CENTIME;
 }
 
 bool est_mouvement(DatabaseWorker& db, std::string_view reglement_numero) {

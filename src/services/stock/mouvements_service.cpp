@@ -264,12 +264,12 @@ static Row preparer_entree(DatabaseWorker& db, const Entree& e, const Precisions
     if (!peremption.empty() && !Date::lire(peremption)) throw ErreurMetier::saisie(tr("Date de péremption invalide."));
     exiger_prix(e.prix_unitaire);
     return ligne.mettre({{"depot_destination_code", e.depot_code},
-                            {"sens", "ENTREE"},
-                            {"quantite", arrondi(e.quantite, 6)},
-                            {"unite_code", article["unite_vente_code"]},
-                            {"prix_unitaire_ht", article["prix_achat_ht"]},
-                            {"lot_numero", lot},
-                            {"date_expiration", peremption}});
+                         {"sens", "ENTREE"},
+                         {"quantite", arrondi(e.quantite, 6)},
+                         {"unite_code", article["unite_vente_code"]},
+                         {"prix_unitaire_ht", article["prix_achat_ht"]},
+                         {"lot_numero", lot},
+                         {"date_expiration", peremption}});
 }
 
 std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Entree>& entrees, const Precisions& precisions,
@@ -338,9 +338,9 @@ std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sor
         if (!s.projet_code.empty() && !db.table("projets").where("code", "=", s.projet_code).exists())
             throw ErreurMetier::introuvable(tr("Le projet « {code} » n'existe pas.", {{"code", s.projet_code}}));
         ligne.mettre({{"depot_source_code", s.depot_code},
-                         {"projet_code", s.projet_code},
-                         {"quantite", s.quantite},
-                         {"lot_numero", lots_service::numero_connu(db, s.article_code, s.lot_numero)}});
+                      {"projet_code", s.projet_code},
+                      {"quantite", s.quantite},
+                      {"lot_numero", lots_service::numero_connu(db, s.article_code, s.lot_numero)}});
         if (s.prix_unitaire.value_or(0) != 0) ligne.mettre("prix_unitaire_ht", *s.prix_unitaire);
         lignes.push_back(std::move(ligne));
     }
@@ -354,9 +354,9 @@ std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& t,
     exiger(db, Genre::TRANSFERT, t.article_code, t.depot_source, t.depot_destination);
     Row sortie = commencer(Genre::TRANSFERT, t.article_code, t.quantite, precisions);
     sortie.mettre({{"depot_source_code", t.depot_source},
-                      {"depot_destination_code", t.depot_destination},
-                      {"quantite", t.quantite},
-                      {"lot_numero", lots_service::numero_connu(db, t.article_code, t.lot_numero)}});
+                   {"depot_destination_code", t.depot_destination},
+                   {"quantite", t.quantite},
+                   {"lot_numero", lots_service::numero_connu(db, t.article_code, t.lot_numero)}});
     return sortir(db, {sortie});
 }
 
@@ -379,17 +379,17 @@ std::vector<Row> lignes_sortie(DatabaseWorker& db, const Row& sortie, const std:
     for (const PartDeLot& part : parts) {
         const double quantite = arrondi(part.quantite, 6), apres = arrondi(stock - quantite, 6);
         lignes.push_back(Row(sortie).mettre({{"numero", numero(lignes.size())},
-                                                {"sens", "SORTIE"},
-                                                {"quantite", quantite},
-                                                {"unite_code", unite},
-                                                {"prix_unitaire_ht", prix},
-                                                {"valeur_totale_ht", arrondi(quantite * prix, 2)},
-                                                {"prix_moyen_avant", moyen},
-                                                {"prix_moyen_apres", moyen},
-                                                {"stock_avant", stock},
-                                                {"stock_apres", apres},
-                                                {"lot_numero", part.lot_numero},
-                                                {"date_expiration", part.date_peremption}}));
+                                             {"sens", "SORTIE"},
+                                             {"quantite", quantite},
+                                             {"unite_code", unite},
+                                             {"prix_unitaire_ht", prix},
+                                             {"valeur_totale_ht", arrondi(quantite * prix, 2)},
+                                             {"prix_moyen_avant", moyen},
+                                             {"prix_moyen_apres", moyen},
+                                             {"stock_avant", stock},
+                                             {"stock_apres", apres},
+                                             {"lot_numero", part.lot_numero},
+                                             {"date_expiration", part.date_peremption}}));
         stock = apres;
     }
     return lignes;

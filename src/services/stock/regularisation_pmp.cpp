@@ -118,8 +118,7 @@ std::vector<LigneStock> analyser(DatabaseWorker& db, const Criteres& criteres, c
         " s.valeur_stock, a.designation, a.est_actif, a.prix_achat_ht, d.libelle FROM stocks s"
         " JOIN articles a ON a.code = s.article_code LEFT JOIN depots d ON d.code = s.depot_code"
         " WHERE a.type_article NOT IN ('SERVICE', 'COMPOSE') AND " +
-            articles_model::hors_abonnement("a") + tranche +
-            (criteres.depot_code.empty() ? "" : " AND s.depot_code = ?"),
+            articles_model::hors_abonnement("a") + tranche + (criteres.depot_code.empty() ? "" : " AND s.depot_code = ?"),
         valeurs, [&](const Row& s) {
             LigneStock l;
             l.depot_code = s.texte("depot_code");

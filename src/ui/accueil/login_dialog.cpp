@@ -52,7 +52,8 @@ void LoginDialog::connecter() {
         auto entree = identification::identifier(db_, login_->valeur(), mot_de_passe);
         user_ = std::move(entree.utilisateur);
         sans_echec("ui.accueil.login_dialog", [&] {
-            retenir_session(cle_de(db_), memoire_->GetValue() ? SessionRetenue{user_->texte("login"), mot_de_passe} : SessionRetenue{});
+            retenir_session(cle_de(db_),
+                            memoire_->GetValue() ? SessionRetenue{user_->texte("login"), mot_de_passe} : SessionRetenue{});
         });
         if (entree.secours)
             ui::messageBox(

@@ -151,8 +151,7 @@ wxMenu* MenuPrincipal::menu_langues() {
         std::string libelle = langues::libelle(langue.code);
         if (!ui::sait_ecrire(langue.nom_natif)) libelle = tr("{langue} — police à installer", {{"langue", tr(langue.nom)}});
         menu->ajouter(
-                libelle, [&fenetre = fenetre_, code = langue.code] { choisir_langue(fenetre, code); }, {},
-                wxITEM_RADIO)
+                libelle, [&fenetre = fenetre_, code = langue.code] { choisir_langue(fenetre, code); }, {}, wxITEM_RADIO)
             ->Check(langue.code == choisie);
     }
     return menu;

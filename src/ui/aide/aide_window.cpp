@@ -127,9 +127,8 @@ AideWindow* AideWindow::afficher(wxWindow* parent, const std::string& rubrique) 
 
 // A dialog without a window under it, as the login, would stay above.
 AideWindow::AideWindow(wxWindow* parent)
-    : Frame(parent, "Aide de Vernalis",
-            wxDEFAULT_FRAME_STYLE | (dynamic_cast<wxDialog*>(parent) ? wxFRAME_FLOAT_ON_PARENT : 0)) {
-    ui::repondre_toujours(this);  // it explains the dialog that is open
+    : Frame(parent, "Aide de Vernalis", wxDEFAULT_FRAME_STYLE | (dynamic_cast<wxDialog*>(parent) ? wxFRAME_FLOAT_ON_PARENT : 0)) {
+    ui::repondre_toujours(this);                            // it explains the dialog that is open
     SetExtraStyle(GetExtraStyle() | wxWS_EX_BLOCK_EVENTS);  // what is typed here is no key of the till under it
     SetMinSize(FromDIP(wxSize(820, 420)));
     SetSize(FromDIP(wxSize(1080, 720)));
@@ -248,9 +247,8 @@ wxWindow* AideWindow::construire_navigation(wxWindow* parent) {
     recherche_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {  // down into the list, where the best one is chosen
         e.GetKeyCode() == WXK_DOWN && !e.HasAnyModifiers() ? sommaire_->SetFocus() : e.Skip();
     });
-    sommaire_->Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
-        e.GetKeyCode() == WXK_RETURN ? aller_a(std::string(rubrique_)) : e.Skip();
-    });
+    sommaire_->Bind(wxEVT_KEY_DOWN,
+                    [this](wxKeyEvent& e) { e.GetKeyCode() == WXK_RETURN ? aller_a(std::string(rubrique_)) : e.Skip(); });
     sommaire_->on_change([this](int i) { CallAfter([this, id = listees_[static_cast<std::size_t>(i)]] { aller_a(id); }); });
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(tete, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));

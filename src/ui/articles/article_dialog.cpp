@@ -344,11 +344,10 @@ void ArticleDialog::fiche_changee() {
         prendre_taxes(famille());
         if (!reference_proposee_.empty()) CallAfter([this] { champ("designation").controle()->SetFocus(); });
     } else {
-        info_taxes_->SetLabelText(taxes_->nombre()
-                                      ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
-                                  : famille().empty()
-                                      ? tr("Sélectionnez une famille pour hériter ses taxes automatiquement.")
-                                      : tr("Aucune taxe propre à cet article : celles de sa famille, ou de la société, s'appliquent."));
+        info_taxes_->SetLabelText(
+            taxes_->nombre()    ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
+            : famille().empty() ? tr("Sélectionnez une famille pour hériter ses taxes automatiquement.")
+                                : tr("Aucune taxe propre à cet article : celles de sa famille, ou de la société, s'appliquent."));
     }
     figer("non_soumis_taxes", !taxes_libres);
     taxes_->Enable(!lecture_seule() && !champ("non_soumis_taxes").valeur().vrai());

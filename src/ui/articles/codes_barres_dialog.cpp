@@ -118,7 +118,8 @@ private:
     }
 
     void montrer(const codes_barres::Bilan& bilan, std::int64_t total) {
-        std::string texte = tr("{ok} code(s)-barres généré(s) sur {total}.", {{"ok", affichage::entier(bilan.attribues)}, {"total", affichage::entier(total)}});
+        std::string texte = tr("{ok} code(s)-barres généré(s) sur {total}.",
+                               {{"ok", affichage::entier(bilan.attribues)}, {"total", affichage::entier(total)}});
         if (const std::size_t k = bilan.echecs.size()) {
             auto montres = bilan.echecs;
             montres.resize(std::min<std::size_t>(10, k));

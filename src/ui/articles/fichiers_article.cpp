@@ -23,9 +23,11 @@ static bool est_image(const char* colonne) {
 bool choisir_fichier_article(wxWindow* parent, DatabaseWorker& db, const std::string& article, const char* colonne) {
     if (!refus::exiger_droit(parent, ARTICLES.table, "UPDATE")) return false;
     const bool image = est_image(colonne);
-    const std::string images = tr("Images (*.png;*.jpg;*.jpeg;*.gif;*.bmp;*.webp)") + "|" + motifs_fichiers({"png", "jpg", "jpeg", "gif", "bmp", "webp"}),
-                      documents = tr("Documents (*.pdf;*.doc;*.docx;*.xls;*.xlsx;*.csv;*.txt)") +
-                                  "|" + motifs_fichiers({"pdf", "doc", "docx", "xls", "xlsx", "csv", "txt"}) + "|" + tr("Tous les fichiers (*.*)") + "|*.*";
+    const std::string images = tr("Images (*.png;*.jpg;*.jpeg;*.gif;*.bmp;*.webp)") + "|" +
+                               motifs_fichiers({"png", "jpg", "jpeg", "gif", "bmp", "webp"}),
+                      documents = tr("Documents (*.pdf;*.doc;*.docx;*.xls;*.xlsx;*.csv;*.txt)") + "|" +
+                                  motifs_fichiers({"pdf", "doc", "docx", "xls", "xlsx", "csv", "txt"}) + "|" +
+                                  tr("Tous les fichiers (*.*)") + "|*.*";
     wxFileDialog choix(parent, en_wx(image ? tr("Choisir une image") : tr("Choisir un document")), wxString(), wxString(),
                        en_wx(image ? images : documents), wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (choix.ShowModal() != wxID_OK) return false;
@@ -47,8 +49,8 @@ bool choisir_fichier_article(wxWindow* parent, DatabaseWorker& db, const std::st
 
 bool retirer_fichier_article(wxWindow* parent, DatabaseWorker& db, const std::string& article, const char* colonne) {
     if (!refus::exiger_droit(parent, ARTICLES.table, "UPDATE")) return false;
-    if (ui::messageBox(est_image(colonne) ? "Retirer cette image de l'article ?" : "Retirer ce document de l'article ?", "Confirmer",
-                       wxYES_NO | wxICON_QUESTION, parent) != wxYES)
+    if (ui::messageBox(est_image(colonne) ? "Retirer cette image de l'article ?" : "Retirer ce document de l'article ?",
+                       "Confirmer", wxYES_NO | wxICON_QUESTION, parent) != wxYES)
         return false;
     try {
         fichiers_articles::retirer(db, article, colonne);

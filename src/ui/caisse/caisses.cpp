@@ -66,8 +66,8 @@ protected:
         page_->GetSizer()->Add(liste_, 1, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::MARGE));
         if (!liste_->GetCount()) {
             auto* comment = new ui::StaticText(
-                page_, "Aucun utilisateur ne porte le rôle Caissier. Attribuez ce rôle depuis Fichier ▸ Autorisations.", ui::font(9),
-                ui::C::TEXT2);
+                page_, "Aucun utilisateur ne porte le rôle Caissier. Attribuez ce rôle depuis Fichier ▸ Autorisations.",
+                ui::font(9), ui::C::TEXT2);
             comment->Wrap(FromDIP(500));
             page_->GetSizer()->Add(comment, 0, wxALL, FromDIP(ui::MARGE));
         }

@@ -67,8 +67,9 @@ const std::array<ActeCloture, 3> ACTES = {{
     {ActeCloture::PROVISOIRE,
      "Clôture provisoire",
      "Confirmer la clôture provisoire",
-     a_traduire("Clôturer provisoirement l'exercice « {libelle} » ?\n\nLes écritures ne seront plus modifiables tant que l'exercice "
-                "n'est pas rouvert."),
+     a_traduire(
+         "Clôturer provisoirement l'exercice « {libelle} » ?\n\nLes écritures ne seront plus modifiables tant que l'exercice "
+         "n'est pas rouvert."),
      ui::Habit::SECONDAIRE,
      {"OUVERT"}},
     {ActeCloture::DEFINITIVE,
@@ -160,9 +161,9 @@ private:
     std::string pieces_en_ecart(const std::string& code) {
         const auto pieces = compta_model::pieces_desequilibrees(db(), code);
         if (pieces.empty()) return {};
-        return tr("⚠ {n} pièce(s) déséquilibrée(s), la clôture sera refusée : {numeros}",
-                  {{"n", pieces.size()},
-                   {"numeros", premiers_numeros(pieces, [](const Row& p) { return p.texte("numero_piece"); })}});
+        return tr(
+            "⚠ {n} pièce(s) déséquilibrée(s), la clôture sera refusée : {numeros}",
+            {{"n", pieces.size()}, {"numeros", premiers_numeros(pieces, [](const Row& p) { return p.texte("numero_piece"); })}});
     }
     template <typename Numero>
     static std::string premiers_numeros(const auto& pieces, Numero numero) {
@@ -172,8 +173,8 @@ private:
         return joindre(numeros, ", ") + (pieces.size() > MONTREES ? "…" : "");
     }
 
-    /// What has no entry when the year closes never gets one, and an entry that its piece has left behind stays: asks whether to post
-    /// them first. False when it should not close now.
+    /// What has no entry when the year closes never gets one, and an entry that its piece has left behind stays: asks whether to
+    /// post them first. False when it should not close now.
     bool tout_est_comptabilise() {
         const std::string debut = fiche().texte("date_debut").substr(0, 10), fin = fiche().texte("date_fin").substr(0, 10);
         std::map<std::string, std::int64_t> mois;
@@ -195,13 +196,15 @@ private:
                 pieces += n;
                 liste += "\n  " + libelle_mois_court(m, true) + " : " + affichage::entier(double(n));
             }
-            constats.push_back(tr("{n} pièce(s) de l'exercice n'ont pas d'écriture, et n'en auront plus une fois qu'il est clôturé :",
-                                  {{"n", pieces}}) +
-                               "\n" + liste);
+            constats.push_back(
+                tr("{n} pièce(s) de l'exercice n'ont pas d'écriture, et n'en auront plus une fois qu'il est clôturé :",
+                   {{"n", pieces}}) +
+                "\n" + liste);
         }
         if (!changees.empty())
-            constats.push_back(tr("{n} pièce(s) ont changé depuis leur écriture, qui resterait telle quelle : {numeros}",
-                                  {{"n", changees.size()}, {"numeros", premiers_numeros(changees, &comptabilisation::Remarque::numero)}}));
+            constats.push_back(
+                tr("{n} pièce(s) ont changé depuis leur écriture, qui resterait telle quelle : {numeros}",
+                   {{"n", changees.size()}, {"numeros", premiers_numeros(changees, &comptabilisation::Remarque::numero)}}));
         constats.push_back(tr("Les comptabiliser d'abord ?"));
         const int reponse = ui::messageBox(joindre(constats, "\n\n"), mois.empty() ? "Pièces modifiées" : "Pièces sans écriture",
                                            wxYES_NO | wxCANCEL | wxICON_WARNING, this);
@@ -221,7 +224,7 @@ private:
             return;
         try {
             acte.acte == ActeCloture::REOUVRIR ? ecritures_service::reouvrir(db(), code)
-                                  : ecritures_service::cloturer(db(), code, acte.acte == ActeCloture::DEFINITIVE);
+                                               : ecritures_service::cloturer(db(), code, acte.acte == ActeCloture::DEFINITIVE);
             relire();
         } catch (const std::exception& e) {
             ui::messageBox(e.what(), "Clôture refusée", wxOK | wxICON_ERROR, this);

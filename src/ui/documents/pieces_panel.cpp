@@ -135,7 +135,8 @@ void PiecesPanel::compter_onglets() {
         },
         [this](const std::vector<std::int64_t>& nombres) {
             for (std::size_t i = 0; i < nombres.size(); ++i)
-                barre_->set_libelle(static_cast<int>(i), tr(onglets_[i].libelle) + " (" + affichage::entier(static_cast<double>(nombres[i])) + ")");
+                barre_->set_libelle(static_cast<int>(i),
+                                    tr(onglets_[i].libelle) + " (" + affichage::entier(static_cast<double>(nombres[i])) + ")");
         });
 }
 

@@ -15,11 +15,12 @@ public:
     TypesVisiblesPanel(wxWindow* parent, DatabaseWorker& db) : ui::Panel(parent), db_(db) {
         SetBackgroundColour(ui::C::SURFACE);
         auto* pile = new wxBoxSizer(wxVERTICAL);
-        settings_caption(this, pile,
-                         "Décochez un type de document pour le masquer globalement (menus, barre latérale, toolbar) pour tous les "
-                         "utilisateurs. Ce qui est vendu ou acheté garde ses lignes, son stock et ses montants ; les brouillons et les "
-                         "commandes en cours seront archivés et leur effet sur le stock sera annulé.",
-                         700);
+        settings_caption(
+            this, pile,
+            "Décochez un type de document pour le masquer globalement (menus, barre latérale, toolbar) pour tous les "
+            "utilisateurs. Ce qui est vendu ou acheté garde ses lignes, son stock et ses montants ; les brouillons et les "
+            "commandes en cours seront archivés et leur effet sur le stock sera annulé.",
+            700);
         settings_section(this, pile, "Visibilité des types de documents");
         pile->Add(liste_ = new wxBoxSizer(wxVERTICAL), 0, wxEXPAND);
         pile->Add(new ui::Divider(this), 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ui::ECART));
@@ -60,11 +61,13 @@ private:
                 if (const auto n = types_visibles::documents_en_attente(db_, type.code))
                     pieces.push_back("  • " + tr("{type} : {n} pièce(s)", {{"type", nom(type)}, {"n", n}}));
         return pieces.empty() ||
-               ui::messageBox(tr("Les types de documents suivants vont être masqués alors qu'ils ont des brouillons ou des commandes en cours :\n\n"
-                                 "{liste}\n\nCes pièces vont être ARCHIVÉES et leur effet sur le stock sera ANNULÉ. Cette action est "
-                                 "irréversible.\n\nContinuer ?",
-                                 {{"liste", joindre(pieces, "\n")}}),
-                              "Confirmation — archivage", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+               ui::messageBox(
+                   tr("Les types de documents suivants vont être masqués alors qu'ils ont des brouillons ou des commandes en "
+                      "cours :\n\n"
+                      "{liste}\n\nCes pièces vont être ARCHIVÉES et leur effet sur le stock sera ANNULÉ. Cette action est "
+                      "irréversible.\n\nContinuer ?",
+                      {{"liste", joindre(pieces, "\n")}}),
+                   "Confirmation — archivage", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
     }
 
     void enregistrer() {

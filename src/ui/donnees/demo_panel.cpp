@@ -86,10 +86,11 @@ void DemoPanel::actualiser() {
         std::string etat;
         try {
             const auto n = jeu_test::compter(db_, jeu->taille);
-            etat = n.articles
-                       ? tr("Présent : {articles} articles, {clients} clients, {factures} factures",
-                            {{"articles", affichage::entier(n.articles)}, {"clients", affichage::entier(n.clients)}, {"factures", affichage::entier(n.factures_vente + n.factures_achat)}})
-                       : tr("Absent de cette base");
+            etat = n.articles ? tr("Présent : {articles} articles, {clients} clients, {factures} factures",
+                                   {{"articles", affichage::entier(n.articles)},
+                                    {"clients", affichage::entier(n.clients)},
+                                    {"factures", affichage::entier(n.factures_vente + n.factures_achat)}})
+                              : tr("Absent de cette base");
         } catch (const std::exception& e) {
             etat = tr("Erreur : {exc}", {{"exc", e.what()}});
         }

@@ -79,10 +79,11 @@ void ConvertirPanel::convertir() {
 
 PhotosPanel::PhotosPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
     auto* regle = paragraphe("");
-    regle->SetLabelText(tr("Réduit à {cote} pixels et compresse sous {poids} Ko les photos enregistrées avant cette règle, "
-                           "proportions gardées. Les fichiers d'origine sont remplacés : sauvegardez le répertoire des fichiers "
-                           "avant.",
-                           {{"cote", photos::COTE_MAX}, {"poids", photos::POIDS_MAX / 1024}}));
+    regle->SetLabelText(
+        tr("Réduit à {cote} pixels et compresse sous {poids} Ko les photos enregistrées avant cette règle, "
+           "proportions gardées. Les fichiers d'origine sont remplacés : sauvegardez le répertoire des fichiers "
+           "avant.",
+           {{"cote", photos::COTE_MAX}, {"poids", photos::POIDS_MAX / 1024}}));
     regle->Wrap(FromDIP(PLI));
     ligne_etat();
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);

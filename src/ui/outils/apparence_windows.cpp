@@ -107,8 +107,8 @@ struct Teintes {
 static void tracer(wxGraphicsContext& gc, const wxRect2DDouble& place, double rayon, const Teintes& t) {
     const double trait = t.trait;
     vn_theme::rounded(gc, place.m_x, place.m_y, place.m_width, place.m_height, rayon, t.bord);
-    vn_theme::rounded(gc, place.m_x + trait, place.m_y + trait, place.m_width - 2 * trait, place.m_height - 2 * trait, rayon - trait,
-                      t.fond);
+    vn_theme::rounded(gc, place.m_x + trait, place.m_y + trait, place.m_width - 2 * trait, place.m_height - 2 * trait,
+                      rayon - trait, t.fond);
 }
 
 /// What a widget is drawn on before it shows. Texts are as large on it as in its window.
@@ -179,8 +179,8 @@ bool dessiner(wxAnyButton* bouton, void* demande) {
     const wxBitmap grise = bouton->GetBitmapDisabled(), icone = bouton->GetBitmap();
     dc.SetFont(bold(bouton->GetFont().GetFractionalPointSize()));
     dc.SetTextForeground(t.texte);
-    dc.DrawLabel(bouton->HasFlag(wxBU_NOTEXT) ? wxString() : bouton->GetLabelText(), !actif(bouton) && grise.IsOk() ? grise : icone,
-                 wxRect(taille), wxALIGN_CENTER);
+    dc.DrawLabel(bouton->HasFlag(wxBU_NOTEXT) ? wxString() : bouton->GetLabelText(),
+                 !actif(bouton) && grise.IsOk() ? grise : icone, wxRect(taille), wxALIGN_CENTER);
     BitBlt(item.hDC, 0, 0, taille.x, taille.y, dc.GetHDC(), 0, 0, SRCCOPY);
     return true;
 }
@@ -194,7 +194,8 @@ wxSize mesurer(const wxAnyButton* bouton) {
     dc.SetFont(bold(bouton->GetFont().GetFractionalPointSize()));
     const wxSize texte = dc.GetMultiLineTextExtent(bouton->GetLabelText());
     const int large = texte.x + 2 * bouton->FromDIP(marge);
-    return {bouton->HasFlag(wxBU_EXACTFIT) ? large : std::max(large, bouton->FromDIP(85)), std::max(cote, texte.y + bouton->FromDIP(14))};
+    return {bouton->HasFlag(wxBU_EXACTFIT) ? large : std::max(large, bouton->FromDIP(85)),
+            std::max(cote, texte.y + bouton->FromDIP(14))};
 }
 
 // Fields -----------------------------------------------------------------------------------------------------
@@ -301,7 +302,8 @@ static void peindre_le_choix(const wxWindow* choix, HDC ecran) {
         dc.SetTextForeground(t.texte);
         wchar_t texte[512] = L"";
         GetWindowTextW(choix->GetHWND(), texte, static_cast<int>(std::size(texte)));
-        dc.DrawLabel(wxControl::Ellipsize(texte, dc, wxELLIPSIZE_END, place.width), place, wxALIGN_LEFT | wxALIGN_CENTER_VERTICAL);
+        dc.DrawLabel(wxControl::Ellipsize(texte, dc, wxELLIPSIZE_END, place.width), place,
+                     wxALIGN_LEFT | wxALIGN_CENTER_VERTICAL);
     }
     BitBlt(ecran, 0, 0, taille.x, taille.y, dc.GetHDC(), 0, 0, SRCCOPY);
 }
@@ -424,7 +426,8 @@ static LRESULT CALLBACK titre(HWND natif, UINT message, WPARAM w, LPARAM l, UINT
 void aerer(wxListCtrl* table) {
     // It would draw over what stands in it.
     SetWindowLongPtrW(table->GetHWND(), GWL_STYLE, GetWindowLongPtrW(table->GetHWND(), GWL_STYLE) | WS_CLIPCHILDREN);
-    if (const HWND titres = ListView_GetHeader(static_cast<HWND>(table->GetHWND()))) SetWindowSubclass(titres, titre, 0, static_cast<DWORD_PTR>(table->FromDIP(HAUTEUR_TITRES)));
+    if (const HWND titres = ListView_GetHeader(static_cast<HWND>(table->GetHWND())))
+        SetWindowSubclass(titres, titre, 0, static_cast<DWORD_PTR>(table->FromDIP(HAUTEUR_TITRES)));
 }
 
 }  // namespace ui

@@ -1,6 +1,6 @@
 #pragma once
-// What a field does when the keyboard leaves it: it reads what was typed, and writes it as such things are written. Who only looks
-// into another window, as the help, comes back to a field as it was, with its half-typed word.
+// What a field does when the keyboard leaves it: it reads what was typed, and writes it as such things are written. Who only
+// looks into another window, as the help, comes back to a field as it was, with its half-typed word.
 
 #include <wx/window.h>
 #include <functional>

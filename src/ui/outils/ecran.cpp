@@ -73,8 +73,7 @@ wxRect zone_utile(const wxTopLevelWindow* fenetre) {
 
 wxRect place_de(const wxWindow* fenetre) {
     wxRect place = fenetre->GetScreenRect();
-    if (!fenetre->IsTopLevel())
-        place.x = std::min(place.x, fenetre->ClientToScreen(wxPoint(fenetre->GetClientSize().x, 0)).x);
+    if (!fenetre->IsTopLevel()) place.x = std::min(place.x, fenetre->ClientToScreen(wxPoint(fenetre->GetClientSize().x, 0)).x);
     return place;
 }
 

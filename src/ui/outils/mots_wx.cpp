@@ -24,7 +24,8 @@ constexpr std::pair<const char*, const char*> MOTS[] = {
 
 /// The toolkit reads catalogs as gettext writes them: two tables of lengths and places, then the texts.
 std::string catalogue() {
-    std::vector<std::pair<std::string, std::string>> textes = {{"", R"(Content-Type: text/plain; charset=UTF-8)" "\n"}};
+    std::vector<std::pair<std::string, std::string>> textes = {{"", R"(Content-Type: text/plain; charset=UTF-8)"
+                                                                    "\n"}};
     for (const auto& [anglais, francais] : MOTS) textes.emplace_back(anglais, tr(francais));
     const auto n = static_cast<std::uint32_t>(textes.size());
     constexpr std::uint32_t ENTETE = 28;

@@ -69,8 +69,8 @@ Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
     const vn_theme::Teinte teinte = vn_theme::tag(options.etat);
     const wxColour accent = vn_theme::colour(teinte.texte);
     SetBackgroundColour(C::TEXT3);  // shows as a frame of one pixel
-    // It belongs to its parent by now. As such a window hides, the toolkit would bring that one forward on Windows, and the dialog
-    // in front would no longer hear the keyboard.
+    // It belongs to its parent by now. As such a window hides, the toolkit would bring that one forward on Windows, and the
+    // dialog in front would no longer hear the keyboard.
     m_windowStyle &= ~wxFRAME_FLOAT_ON_PARENT;
 
     auto* bande = new Panel(this);

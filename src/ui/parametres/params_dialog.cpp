@@ -47,8 +47,8 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
               FromDIP(ui::MARGE));
     pied->Add(new ui::Button(this, "Fermer", {.action = [this] { Close(); }, .id = wxID_CANCEL}));
     pied->AddSpacer(FromDIP(ui::ECART));
-    pied->Add(enregistrer_ = new ui::Button(this, "✓  Enregistrer",
-                                            {.action = [this] { enregistrer(); }, .habit = ui::Habit::PRIMAIRE}));
+    pied->Add(enregistrer_ =
+                  new ui::Button(this, "✓  Enregistrer", {.action = [this] { enregistrer(); }, .habit = ui::Habit::PRIMAIRE}));
     enregistrer_->SetToolTip("Ctrl+S");
     enregistrer_->Hide();
     pile->Add(new ui::Divider(this), 0, wxEXPAND);

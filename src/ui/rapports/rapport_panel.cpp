@@ -125,8 +125,8 @@ void RapportPanel::garnir_barre(PageToolBar& barre) {
             case Filtre::PERIODE: ajouter_periode(barre, *filtre.nom); continue;
             case Filtre::PERIMETRE: {
                 ui::Entrees libelles;
-                for (auto& choix :
-                     sans_echec(NOM, std::vector<abonnements_reglages::Perimetre>(), [&] { return abonnements_reglages::perimetres(db_); })) {
+                for (auto& choix : sans_echec(NOM, std::vector<abonnements_reglages::Perimetre>(),
+                                              [&] { return abonnements_reglages::perimetres(db_); })) {
                     libelles.push_back(choix.libelle);
                     perimetres_.emplace_back(choix.perimetre, choix.libelle);
                 }

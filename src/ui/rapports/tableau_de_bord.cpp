@@ -383,7 +383,8 @@ private:
                           .detail = tr("Encaissé {encaisse} · décaissé {decaisse}",
                                        {{"encaisse", ui::compact(t.encaisse)}, {"decaisse", ui::compact(t.decaisse)}}),
                           .puce = C::VIOLET};
-        if (!autre.detail().empty()) argent.detail += " · " + tr("autres mouvements {montant}", {{"montant", ui::compact(autre.total())}});
+        if (!autre.detail().empty())
+            argent.detail += " · " + tr("autres mouvements {montant}", {{"montant", ui::compact(autre.total())}});
         cartes_[2]->mettre(argent);
     }
 
@@ -521,9 +522,8 @@ private:
                     db, {.periode = annee, .tri = indicateurs::Tri::TTC, .limite = 5, .montants_seuls = true});
             },
             [this](const std::vector<Row>& clients) {
-                ui::Graphe g{.titre = tr("Meilleurs clients"),
-                             .sous_titre = tr("12 derniers mois"),
-                             .series = {{tr("CA TTC"), {}}}};
+                ui::Graphe g{
+                    .titre = tr("Meilleurs clients"), .sous_titre = tr("12 derniers mois"), .series = {{tr("CA TTC"), {}}}};
                 for (const Row& c : clients) {
                     g.groupes.push_back(c.texte("nom", "—"));
                     g.series[0].valeurs.push_back(c.reel("ca_ttc"));

@@ -584,7 +584,8 @@ bool FichePaiement::confirmer_enregistrement(const Row& saisies) {
     const bool nouveau = fiche().est_nouveau();
     // A name that stands for nobody is a slip: the money would be on no account.
     boite_tiers_->clear_error();
-    if ((nouveau || tiers_change_ || tiers_choisi_->champ()->IsModified()) && tiers_choisi_->choisie() < 0 && !tiers_choisi_->valeur().empty()) {
+    if ((nouveau || tiers_change_ || tiers_choisi_->champ()->IsModified()) && tiers_choisi_->choisie() < 0 &&
+        !tiers_choisi_->valeur().empty()) {
         boite_tiers_->set_error(tr("Choisissez une valeur de la liste."));
         tiers_choisi_->champ()->SetFocus();
         return false;

@@ -208,8 +208,12 @@ void InventaireImpressionDialog::apercu() {
 static const commandes_fenetre::Lancement COMMANDES[] = {
     {{.id = "imprimer_inventaire",
       .lancer =
-          [](FenetrePrincipale& f) { return InventaireImpressionDialog(&f, *f.db(), ModeInventaire::VALORISE).ShowModal() == wxID_OK; }}},
+          [](FenetrePrincipale& f) {
+              return InventaireImpressionDialog(&f, *f.db(), ModeInventaire::VALORISE).ShowModal() == wxID_OK;
+          }}},
     {{.id = "imprimer_comptage",
       .lancer =
-          [](FenetrePrincipale& f) { return InventaireImpressionDialog(&f, *f.db(), ModeInventaire::COMPTAGE).ShowModal() == wxID_OK; }}},
+          [](FenetrePrincipale& f) {
+              return InventaireImpressionDialog(&f, *f.db(), ModeInventaire::COMPTAGE).ShowModal() == wxID_OK;
+          }}},
 };

@@ -13,9 +13,9 @@
 #include "ui/outils/searchable_combo_box.h"
 #include "utils/langues.h"
 
+#include <wx/wrapsizer.h>
 #include <algorithm>
 #include <set>
-#include <wx/wrapsizer.h>
 
 using namespace ui;
 using reapprovisionnement::Fournisseur, reapprovisionnement::Proposition;

@@ -309,9 +309,11 @@ void SaisieInventaireDialog::montrer_lignes() {
     std::vector<const LigneInventaire*> montrees;
     for (const LigneInventaire& l : lignes_)
         if (code.empty() || l.article.famille_code == code) montrees.push_back(&l);
-    compte_->SetLabelText(montrees.size() == lignes_.size()
-                              ? tr("{n} article(s) affiché(s)", {{"n", affichage::entier(double(lignes_.size()))}})
-                              : tr("{n} / {total} article(s) affiché(s)", {{"n", affichage::entier(double(montrees.size()))}, {"total", affichage::entier(double(lignes_.size()))}}));
+    compte_->SetLabelText(
+        montrees.size() == lignes_.size()
+            ? tr("{n} article(s) affiché(s)", {{"n", affichage::entier(double(lignes_.size()))}})
+            : tr("{n} / {total} article(s) affiché(s)",
+                 {{"n", affichage::entier(double(montrees.size()))}, {"total", affichage::entier(double(lignes_.size()))}}));
     remplit_ = true;
     liste_->montrer(std::move(montrees));
     remplit_ = false;
@@ -349,8 +351,8 @@ void SaisieInventaireDialog::chercher_reference() {
 void SaisieInventaireDialog::compter_colis(const Article::Colis& colis) {
     if (!en_cours_ || colis.contenu <= 0) return;
     designation_->mettre(colis.libelle + " — " + en_cours_->article.designation);
-    quantite_->mettre(affichage::quantite((en_cours_->est_modifiee() || en_cours_->en_colis ? en_cours_->quantite : 0) +
-                                          colis.contenu));
+    quantite_->mettre(
+        affichage::quantite((en_cours_->est_modifiee() || en_cours_->en_colis ? en_cours_->quantite : 0) + colis.contenu));
     colis_compte_ = true;
     totaliser();
     quantite_->SelectAll();
@@ -495,9 +497,9 @@ void SaisieInventaireDialog::sur_touche(wxKeyEvent& e) {
 /// An article that is scanned while a number has the keyboard is the next one to count, never a quantity. False for another text.
 bool SaisieInventaireDialog::suivre_scan(TextCtrl* champ, const std::string& code) {
     const bool article = !code.empty() && (places_.contains(code) || sans_echec(NOM, false, [&] {
-                             return inventaire_service::trouver(db_, depot_code_, code).has_value() ||
-                                    !inventaire_service::motif_non_inventoriable(db_, code).empty();
-                         }));
+                                               return inventaire_service::trouver(db_, depot_code_, code).has_value() ||
+                                                      !inventaire_service::motif_non_inventoriable(db_, code).empty();
+                                           }));
     if (!article) return false;
     scan_.effacer(*champ);
     if (quitter_ligne()) {

@@ -169,11 +169,9 @@ wxWindow* FicheTiers::creer_bandeau() {
 
 wxWindow* FicheTiers::creer_bouton() {
     if (fiche().est_nouveau()) return nullptr;
-    return new ui::Button(this, "Interroger",
-                          [this] {
-                              interroger_tiers(this, db(), type_, fiche().cle(),
-                                               fiche().texte("code") + " — " + fiche().texte("raison_sociale"));
-                          });
+    return new ui::Button(this, "Interroger", [this] {
+        interroger_tiers(this, db(), type_, fiche().cle(), fiche().texte("code") + " — " + fiche().texte("raison_sociale"));
+    });
 }
 
 wxWindow* FicheTiers::creer_page(std::string_view cle, wxWindow* parent) {

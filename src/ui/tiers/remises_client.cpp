@@ -114,10 +114,10 @@ void RemisesClient::filtrer() {
     }
     auto n = std::ssize(articles_.choix);
     if (n == ARTICLES_MAX) n = modeles::count_search(db_, ARTICLES, recherche);
-    nombre_->SetLabelText(n > ARTICLES_MAX
-                              ? tr("{max} premiers sur {n} — affinez la recherche", {{"max", ARTICLES_MAX}, {"n", affichage::entier(n)}})
-                          : n > 1 ? tr("{n} articles", {{"n", n}})
-                                  : tr("{n} article", {{"n", n}}));
+    nombre_->SetLabelText(n > ARTICLES_MAX ? tr("{max} premiers sur {n} — affinez la recherche",
+                                                {{"max", ARTICLES_MAX}, {"n", affichage::entier(n)}})
+                          : n > 1          ? tr("{n} articles", {{"n", n}})
+                                           : tr("{n} article", {{"n", n}}));
     articles_.champ->remplir(designations.empty() ? ui::Entrees{"(aucun article)"} : designations);
     articles_.champ->SetSelection(0);
     Layout();  // the number takes another width

@@ -105,8 +105,7 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
         {{"solde de Kombelo", "fiche_tiers:solde @KOMBELO"},
          {"combien je lui ai vendu de riz", "fiche_article:ventes @A2 @KOMBELO"},  // not to everybody
          {"le riz, il se vend combien", "fiche_article:prix @A2"}},
-        {{"recette de samedi", "resultat:encaisse 2024-05-11/2024-05-11"},
-         {"tout l'argent de la boutique ça fait combien", "?"}},
+        {{"recette de samedi", "resultat:encaisse 2024-05-11/2024-05-11"}, {"tout l'argent de la boutique ça fait combien", "?"}},
     };
     for (const auto& conversation : conversations) {
         Contexte contexte;
@@ -172,12 +171,13 @@ TEST_P(Comprehension, de_qui_on_parle_reste_celui_qui_fut_nomme) {
     };
     const std::tuple<const char*, const char*, const char*> cas[] = {
         {"combien Kombelo m'a payé", "son téléphone", "fiche_tiers:telephone @KOMBELO"},  // asked back
-        {"solde de Dupont", "son téléphone", "?"},                                       // not that of the screen
-        {"ventes de savon", "combien vendus ce mois", "?"},                              // of the soap, or of all?
+        {"solde de Dupont", "son téléphone", "?"},                                        // not that of the screen
+        {"ventes de savon", "combien vendus ce mois", "?"},                               // of the soap, or of all?
         {"stock de savon", "je l'achète à combien", "?"},
         {"solde de Traoré", "et hier", "?"},  // which one was asked back
     };
-    for (const auto& [avant, question, attendu] : cas) EXPECT_EQ(comprendre(question, apres(avant)), attendu) << avant << " / " << question;
+    for (const auto& [avant, question, attendu] : cas)
+        EXPECT_EQ(comprendre(question, apres(avant)), attendu) << avant << " / " << question;
 }
 
 TEST_P(Comprehension, ce_que_la_boutique_vend) {
@@ -200,18 +200,20 @@ TEST_P(Comprehension, ce_que_la_boutique_vend) {
 }
 
 TEST_P(Comprehension, des_noms_qui_sont_des_mots) {
-    for (const auto& [code, nom] : {std::pair{"P1", "Prince Janvier"}, {"P2", "Fidèle Koffi"}, {"P3", "Client comptoir"}, {"P4", "La Marge"}})
+    for (const auto& [code, nom] :
+         {std::pair{"P1", "Prince Janvier"}, {"P2", "Fidèle Koffi"}, {"P3", "Client comptoir"}, {"P4", "La Marge"}})
         creer(CLIENTS, {{"code", code}, {"raison_sociale", nom}});
     creer(ARTICLES, {{"code", "T3"}, {"designation", "Crédit téléphonique"}});
-    for (const auto& [question, attendu] : {std::pair{"ventes à Prince Janvier en janvier", "fiche_tiers:activite 2024-01-01/2024-01-31 @P1"},
-                                            {"Janvier me doit combien", "fiche_tiers:solde @P1"},
-                                            {"ventes de janvier", "ca_periode 2024-01-01/2024-01-31"},
-                                            {"combien doit Fidèle", "fiche_tiers:solde @P2"},
-                                            {"mes clients les plus fidèles", "top_clients"},
-                                            {"ventes au comptoir", "?"},
-                                            {"marge de La Marge", "?"},
-                                            {"stock de crédit", "fiche_article:stock @T3"},
-                                            {"ventes à crédit", "?"}})
+    for (const auto& [question, attendu] :
+         {std::pair{"ventes à Prince Janvier en janvier", "fiche_tiers:activite 2024-01-01/2024-01-31 @P1"},
+          {"Janvier me doit combien", "fiche_tiers:solde @P1"},
+          {"ventes de janvier", "ca_periode 2024-01-01/2024-01-31"},
+          {"combien doit Fidèle", "fiche_tiers:solde @P2"},
+          {"mes clients les plus fidèles", "top_clients"},
+          {"ventes au comptoir", "?"},
+          {"marge de La Marge", "?"},
+          {"stock de crédit", "fiche_article:stock @T3"},
+          {"ventes à crédit", "?"}})
         EXPECT_EQ(comprendre(question), attendu) << question;
 }
 

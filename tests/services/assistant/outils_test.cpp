@@ -38,7 +38,8 @@ TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) 
     option("pos_client_comptoir_code", "COMPTOIR");
     ouvrir(0);
     // What a notebook beside the till would hold: prices, costs, and who bought.
-    const std::map<std::string, std::pair<double, double>> PRIX = {{"RIZ", {1000, 500}}, {"LAIT", {200, 100}}, {"LIVRAISON", {2000, 300}}};
+    const std::map<std::string, std::pair<double, double>> PRIX = {
+        {"RIZ", {1000, 500}}, {"LAIT", {200, 100}}, {"LIVRAISON", {2000, 300}}};
     std::map<std::string, double> vendus, marges, clients;
     double total = 0;
     const auto noter = [&](const std::string& article, double quantite, const std::string& client) {
@@ -51,8 +52,10 @@ TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) 
     for (int i = 0; i < 20; ++i) {
         const std::string article = ARTICLES[i % 4], client = i % 3 ? "" : "MOUSSA";
         const Ticket ticket = vendre({{article, 1.0 + i % 5}}, client);
-        if (i == 7) tickets_service::annuler(db, ticket.entete.entier("id"), "Erreur de prix");
-        else noter(article, 1 + i % 5, client);
+        if (i == 7)
+            tickets_service::annuler(db, ticket.entete.entier("id"), "Erreur de prix");
+        else
+            noter(article, 1 + i % 5, client);
     }
     db.execute("UPDATE tickets_pos SET date_ticket = '2026-03-14 17:00:00'");
     db.execute("UPDATE articles SET date_creation = '2026-01-01 08:00:00'");
@@ -69,10 +72,11 @@ TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) 
         {{.intention = "top_articles", .n = 1}, "LIVRAISON — " + argent(vendus["LIVRAISON"])},
         {{.intention = "top_articles", .mesure = Tri::MARGE, .noms = {vivres}}, "RIZ — " + argent(marges["RIZ"])},
         {{.intention = "ca_par_famille", .noms = {vivres}}, argent(des_vivres) + " HT"},
-        {{.intention = "top_clients"}, "1. Client comptoir — " + argent(clients["Client comptoir"]) + "\n2. Moussa — " + argent(clients["Moussa"])},
+        {{.intention = "top_clients"},
+         "1. Client comptoir — " + argent(clients["Client comptoir"]) + "\n2. Moussa — " + argent(clients["Moussa"])},
         {{.intention = "fiche_article", .champ = "ventes", .noms = {riz}}, "pour " + argent(vendus["RIZ"]) + " HT"},
         {{.intention = "articles_invendus", .depuis_jours = 2}, "1 article n'a pas été vendu"},  // the kit
-        {{"articles_invendus"}, "1 article ne se vend pas"},                                     // as the report, though it is new
+        {{"articles_invendus"}, "1 article ne se vend pas"},  // as the report, though it is new
         {{"solde_caisse"}, argent(total)},
         {{.intention = "fiche_tiers", .champ = "dernier_achat", .noms = {nomme(Entite::CLIENT, "clients", "MOUSSA", "Moussa")}},
          "Moussa — dernier achat le 14/03/2026."},

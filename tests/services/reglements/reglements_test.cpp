@@ -230,7 +230,8 @@ TEST_P(Paiements, une_facture_payee_sur_deux_postes_ne_l_est_qu_une_fois) {
         const std::string f = facture(1180);
         const auto payer = [&](DatabaseWorker& poste) {
             if (nommee)
-                return regler(poste, ENCAISSEMENT, {.tiers_code = "BINTA", .montant = 1180, .mode_code = "CHQ", .facture_numero = f});
+                return regler(poste, ENCAISSEMENT,
+                              {.tiers_code = "BINTA", .montant = 1180, .mode_code = "CHQ", .facture_numero = f});
             const Row paiement{{"type_reglement", ENCAISSEMENT.type}, {"mode_paiement_code", "CHQ"}, {"montant", 1180}};
             return reglements_service::enregistrer(poste, paiement, {{{.numero = f}, 1180}});
         };
@@ -264,7 +265,8 @@ TEST_P(Paiements, ce_qui_est_corrige_corrige_le_tiroir) {
     const std::string libelle = " Correction du règlement " + numero;
     EXPECT_THAT(tiroir(), ElementsAre("-50" + libelle, "-450" + libelle, "+30" + libelle));
     EXPECT_EQ(etat(numero), "EN_ATTENTE 0/30");
-    EXPECT_THAT(refus([&] { std::ignore = modeles::par_code(db, REGLEMENTS, numero).value().delete_(); }), HasSubstr("annulez-le"));
+    EXPECT_THAT(refus([&] { std::ignore = modeles::par_code(db, REGLEMENTS, numero).value().delete_(); }),
+                HasSubstr("annulez-le"));
 }
 
 // The drawer of the default register --------------------------------------------------------------------------------------
@@ -324,7 +326,8 @@ TEST_P(Paiements, tiroir_portefeuille_et_paiements_s_accordent_quoi_qu_il_arrive
                     - (SELECT COALESCE(SUM(CASE m.type_mouvement WHEN 'ENTREE' THEN m.montant ELSE -m.montant END), 0)
                        FROM mouvements_caisse m WHERE m.reglement_numero = r.numero)) > 0.001)"),
                 IsEmpty());
-    EXPECT_EQ(db.table("sessions_caisse").order_by("id", "DESC").first()->reel("solde_reporte"), tresorerie_service::solde(db, "ESP"));
+    EXPECT_EQ(db.table("sessions_caisse").order_by("id", "DESC").first()->reel("solde_reporte"),
+              tresorerie_service::solde(db, "ESP"));
     verifier_la_base();
 }
 

@@ -19,7 +19,6 @@
 #include "ui/outils/tb_list_ctrl.h"
 #include "ui/recherche/recherche_dialog.h"
 
-
 using testing::HasSubstr;
 
 namespace {

@@ -55,7 +55,7 @@ TEST_F(EcransDeRapports, un_double_clic_ouvre_les_pieces_derriere_une_ligne) {
     facturer(1000, Date::aujourdhui());
     facturer(500, Date::aujourdhui());
     wxWindow& ventes = ouvrir("rapports_ventes");
-    EXPECT_EQ(premier<TbListCtrl>(ventes)->GetItemCount(), 2);  // a month and its total
+    EXPECT_EQ(premier<TbListCtrl>(ventes)->GetItemCount(), 2);                         // a month and its total
     premier<ui::DatePicker>(ventes)->mettre(Date::aujourdhui().plus_mois(1).texte());  // a period typed backwards
     dynamic_cast<Rechargeable&>(ventes).recharger();
     laisser_faire();
