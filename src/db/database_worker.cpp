@@ -563,7 +563,9 @@ void Ensemble::ensuite(DatabaseWorker& db, std::function<void()> acte) {
 
 DatabaseWorker::Bloc::Bloc(DatabaseWorker& db) : db_(db), verrou_(db.verrou_) {
     if (db.profondeur_ == 0) {
+        const bool surveille = std::exchange(db.surveille_, false);  // one that never begins leaves the next as it was
         db.commencer();
+        db.surveille_ = surveille;
     } else if (!db.in_transaction()) {  // a part of a whole; the next one's mark takes the place of its own
         if (auto* memoire = LecturesGroupees::de(db)) LecturesGroupees::oublier(*memoire, {});
         db.execute("SAVEPOINT partie");
