@@ -11,6 +11,7 @@ CREATE INDEX IF NOT EXISTS idx_lignes_tickets_ventes ON lignes_tickets_pos (tick
 CREATE INDEX IF NOT EXISTS idx_reglements_date ON reglements (date_reglement, numero, sens, statut, mode_paiement_code, montant);
 CREATE INDEX IF NOT EXISTS idx_affectations_reglement ON affectations_reglements (reglement_numero, montant_affecte);
 CREATE INDEX IF NOT EXISTS idx_articles_code_famille ON articles (code, famille_code);
+CREATE INDEX IF NOT EXISTS idx_articles_code_sans_casse ON articles (code COLLATE NOCASE);
 CREATE INDEX IF NOT EXISTS idx_stocks_article ON stocks (article_code, quantite_reelle, quantite_reservee, quantite_commandee, valeur_stock, prix_moyen_pondere);
 -- Purchases alone, for `services/stock/regularisation_pmp.cpp`, under its own condition.
 CREATE INDEX IF NOT EXISTS idx_mvt_achats ON mouvements_stock (article_code, date_mouvement, quantite, valeur_totale_ht, type_mouvement, sens, document_numero, stock_avant, stock_apres) WHERE type_mouvement IN ('MVT_ENTREE', 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION', 'AUTRE_ENTREE') AND sens = 'ENTREE' AND valeur_totale_ht > 0;

@@ -13,11 +13,14 @@ namespace {
 constexpr const char* REMISE = a_traduire("La remise doit être comprise entre 0 et 100 %.");
 
 void verifier_article(BaseModel& article) {
-    if (const std::string code = article.texte("code"); code != article.stocke().texte("code"))
-        if (const Value autre = article.db().fetch_scalar("SELECT code FROM articles WHERE UPPER(code) = UPPER(?) AND id <> ?",
-                                                          {code, article.cle().entier()});
-            !autre.est_null())
+    if (const std::string code = article.texte("code"); code != article.stocke().texte("code")) {
+        // An import asks this for each of its articles: a file has an index for it.
+        const std::string meme = article.db().est_sqlite() ? "code = ? COLLATE NOCASE" : "UPPER(code) = UPPER(?)";
+        const Value autre =
+            article.db().fetch_scalar("SELECT code FROM articles WHERE " + meme + " AND id <> ?", {code, article.cle().entier()});
+        if (!autre.est_null())
             article.refuser("code", tr("Le code « {code} » est déjà pris par un autre article.", {{"code", autre}}));
+    }
     const std::string code_barre = article.texte("code_barre");
     if (!code_barre.empty() && code_barre != article.stocke().texte("code_barre"))
         if (const auto autre = article.db().fetch_one("SELECT designation FROM articles WHERE code_barre = ? AND code <> ?",
