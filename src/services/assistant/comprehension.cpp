@@ -151,7 +151,7 @@ private:
             if (auto siens = Catalogue::actuel().repondent(du_document, jour_); !siens.empty()) return siens;
         }
         if (document) return {};
-        // « Je lui ai vendu combien de riz »: he isn't the rice.
+        // « Je lui ai vendu combien de riz »: he isn't the rice, nor what was spoken of before.
         const bool autre =
             std::ranges::find(question_.mots(), "lui") != question_.mots().end() && std::ranges::none_of(lu.noms, est_tiers);
         if (complet.termes != lu.termes && !autre)  // "Kombelo, il doit combien"
@@ -164,6 +164,7 @@ private:
         for (const Entite& e : presents()) {
             if (std::ranges::find(complet.noms, e.type, &Entite::type) != complet.noms.end()) continue;
             if (marchandise && e.type != Entite::ARTICLE && e.type != Entite::FAMILLE) continue;
+            if (autre && !est_tiers(e)) continue;
             Lu de_lui = complet;
             de_lui.noms.push_back(e);
             de_lui.termes.push_back(TYPES[e.type].marque);

@@ -104,6 +104,7 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"je lui dois", "fiche_tiers:solde @F3"}},
         {{"solde de Kombelo", "fiche_tiers:solde @KOMBELO"},
          {"combien je lui ai vendu de riz", "fiche_article:ventes @A2 @KOMBELO"},  // not to everybody
+         {"combien je lui ai vendu hier", "fiche_tiers:activite 2024-05-14/2024-05-14 @KOMBELO"},
          {"le riz, il se vend combien", "fiche_article:prix @A2"}},
         {{"recette de samedi", "resultat:encaisse 2024-05-11/2024-05-11"}, {"tout l'argent de la boutique ça fait combien", "?"}},
     };
