@@ -3,6 +3,7 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 namespace catalogue_navigation {
 
@@ -366,6 +367,12 @@ const Entree* trouver(std::string_view id) {
     const auto& toutes = entrees();
     const auto it = std::find_if(toutes.begin(), toutes.end(), [&](const Entree& e) { return e.id == id; });
     return it == toutes.end() ? nullptr : &*it;
+}
+
+void exiger_suite(bool des_ecrans, const std::function<bool(std::string_view)>& en_a_une) {
+    for (const Entree& e : entrees())
+        if ((e.nature == Nature::ECRAN) == des_ecrans && e.ouvre.empty() && !en_a_une(e.id))
+            throw std::logic_error("Nothing stands behind this row of catalogue_navigation: " + std::string(e.id));
 }
 
 const Groupe* groupe_de(const Entree& entree) {

@@ -9,6 +9,7 @@
 #include "config/modules.h"
 #include "config/permissions.h"
 
+#include <functional>
 #include <string>
 
 namespace catalogue_navigation {
@@ -65,6 +66,8 @@ struct Entree {
 const std::vector<Entree>& entrees();
 /// Null when no row bears this identifier.
 const Entree* trouver(std::string_view id);
+/// Throws when nothing stands behind the row of a screen, or else of a command: alone, it would promise one to customers.
+void exiger_suite(bool des_ecrans, const std::function<bool(std::string_view)>& en_a_une);
 
 struct Groupe {
     std::string cle;

@@ -501,8 +501,8 @@ private:
                  db_.est_firebird()
                      ? "SELECT TRIM(s.RDB$INDEX_NAME) AS nom, CASE WHEN s.RDB$FIELD_POSITION = 0 AND i.RDB$INDEX_TYPE = 1 THEN"
                        " 'descending ' ELSE '' END || TRIM(s.RDB$FIELD_NAME) AS colonne FROM RDB$INDEX_SEGMENTS s"
-                       " JOIN RDB$INDICES i ON i.RDB$INDEX_NAME = s.RDB$INDEX_NAME ORDER BY s.RDB$INDEX_NAME, "
-                       "s.RDB$FIELD_POSITION"
+                       " JOIN RDB$INDICES i ON i.RDB$INDEX_NAME = s.RDB$INDEX_NAME"
+                       " ORDER BY s.RDB$INDEX_NAME, s.RDB$FIELD_POSITION"
                      : "SELECT index_name AS nom, column_name AS colonne FROM information_schema.statistics"
                        " WHERE table_schema = DATABASE() ORDER BY table_name, index_name, seq_in_index")) {
             std::string& colonnes = index[minuscules(c.texte("nom"))];

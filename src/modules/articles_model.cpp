@@ -12,6 +12,10 @@ namespace {
 
 constexpr const char* REMISE = a_traduire("La remise doit être comprise entre 0 et 100 %.");
 
+bool compose(const Row& article) {
+    return majuscules(article.texte("type_article")) == articles_model::TYPE_COMPOSE;
+}
+
 void verifier_article(BaseModel& article) {
     if (const std::string code = article.texte("code"); code != article.stocke().texte("code")) {
         // An import asks this for each of its articles: a file has an index for it.
@@ -28,14 +32,13 @@ void verifier_article(BaseModel& article) {
             article.refuser("code_barre",
                             tr("Ce code-barres est déjà celui de « {article} ».", {{"article", (*autre)["designation"]}}));
     if (const auto famille = article.texte("famille_code"); articles_model::est_famille_abonnement(article.db(), famille)) {
-        if (majuscules(article.texte("type_article")) == "COMPOSE")
+        if (compose(article.valeurs()))
             article.refuser("type_article", tr("Un article d'abonnement ne peut pas être un article composé."));
         else if (auto motif = articles_model::motif_article_refuse(article.db(), article.texte("code"), famille); !motif.empty())
             article.refuser("famille_code", std::move(motif));
         else
             article.mettre({{"suivi_stock", 0}, {"gere_lots", 0}, {"gere_peremption", 0}});
     }
-    const auto compose = [](const Row& fiche) { return majuscules(fiche.texte("type_article")) == "COMPOSE"; };
     if (!article.est_nouveau() && compose(article.valeurs()) != compose(article.stocke()))
         if (auto motif = articles_model::motif_nature_figee(article.db(), article.stocke().texte("code")); !motif.empty())
             article.refuser("type_article", std::move(motif));
@@ -380,6 +383,19 @@ std::vector<std::string> branche(DatabaseWorker& db, const std::string& famille)
     return codes;
 }
 
+Question question_compose(DatabaseWorker& db, std::string_view article) {
+    return db.table("articles")
+        .select("1")
+        .where("code", "=", article)
+        .where("type_article", "=", TYPE_COMPOSE)
+        .limit(1)
+        .question();
+}
+
+bool est_compose(DatabaseWorker& db, std::string_view article) {
+    return db.fetch_one(question_compose(db, article)).has_value();
+}
+
 std::string motif_nature_figee(DatabaseWorker& db, std::string_view article) {
     // An article may have been sold a hundred thousand times.
     constexpr std::int64_t COMPTEES = 100;
@@ -394,8 +410,8 @@ std::string motif_nature_figee(DatabaseWorker& db, std::string_view article) {
             "(article simple ↔ composé), et sa composition éventuelle est figée.",
             {{"n", lignes > COMPTEES ? tr("plus de {n}", {{"n", COMPTEES}}) : std::to_string(lignes)}});
     // A kit that somebody counted, when one still could, has no stock of its own for all that.
-    const bool kit = db.table("articles").where("code", "=", article).where("type_article", "=", "COMPOSE").exists() ||
-                     db.table("articles_composes").where("article_compose_code", "=", article).exists();
+    const bool kit =
+        est_compose(db, article) || db.table("articles_composes").where("article_compose_code", "=", article).exists();
     const auto mouvements = db.table("mouvements_stock")
                                 .where("article_code", "=", article)
                                 .where("type_mouvement", "<>", kit ? "INVENTAIRE" : "")

@@ -1,6 +1,7 @@
 #pragma once
 // Which articles a list shows, and what a subscription family asks of its articles: they have no stock.
 
+#include "db/database_worker.h"
 #include "db/model_def.h"
 #include "utils/langues.h"
 
@@ -50,6 +51,9 @@ bool est_article_abonnement(DatabaseWorker& db, std::string_view article);
 /// The family, then those below it, however deep.
 std::vector<std::string> branche(DatabaseWorker& db, const std::string& famille);
 
+inline constexpr const char* TYPE_COMPOSE = "COMPOSE";  // of `articles.type_article`: a kit
+bool est_compose(DatabaseWorker& db, std::string_view article);
+Question question_compose(DatabaseWorker& db, std::string_view article);
 /// Why the article can no longer become a kit, cease to be one or change its composition; empty while it can.
 std::string motif_nature_figee(DatabaseWorker& db, std::string_view article);
 /// Why the article may not enter this family, ready to show; empty when it may.

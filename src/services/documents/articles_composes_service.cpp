@@ -54,19 +54,6 @@ void descendre(DatabaseWorker& db, const BesoinComposant& article, bool inclure_
 
 }  // namespace
 
-Question question_compose(DatabaseWorker& db, std::string_view article_code) {
-    return db.table("articles")
-        .select("1")
-        .where("code", "=", article_code)
-        .where("type_article", "=", TYPE_COMPOSE)
-        .limit(1)
-        .question();
-}
-
-bool est_compose(DatabaseWorker& db, std::string_view article_code) {
-    return db.fetch_one(question_compose(db, article_code)).has_value();
-}
-
 // The composition ---------------------------------------------------------------------------------------------
 
 Question question_composants(std::string_view article_code) {

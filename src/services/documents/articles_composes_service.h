@@ -5,11 +5,12 @@
 // one line a component, at price 0, moves the stock. On a document without effect on stock the kit is one line. It can't
 // stand on one that brings goods in.
 
+#include "modules/articles_model.h"
 #include "services/stock/lots_service.h"
 
 namespace articles_composes_service {
 
-inline constexpr const char* TYPE_COMPOSE = "COMPOSE";  // of `articles.type_article`
+using articles_model::est_compose, articles_model::question_compose, articles_model::TYPE_COMPOSE;
 /// Before the designation of a component's line.
 inline constexpr const char* PREFIXE_COMPOSANT = "  ↳ ";
 
@@ -18,9 +19,6 @@ class CompositionInvalide : public ErreurMetier {
 public:
     using ErreurMetier::ErreurMetier;
 };
-
-bool est_compose(DatabaseWorker& db, std::string_view article_code);
-Question question_compose(DatabaseWorker& db, std::string_view article_code);
 
 // The composition ---------------------------------------------------------------------------------------------
 

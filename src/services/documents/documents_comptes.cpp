@@ -65,9 +65,8 @@ namespace {
 
 const std::string FACTURE_VENTE = "CASE WHEN e.type_document = 'FACTURE_VENTE' THEN e.id END";
 const std::string CLIENT_DU_TICKET =
-    "CASE WHEN t.client_code IS NULL THEN (SELECT MAX(c.id) FROM clients c JOIN options_logiciel o ON o.pos_client_comptoir_code "
-    "="
-    " c.code) ELSE (SELECT c.id FROM clients c WHERE c.code = t.client_code) END";
+    "CASE WHEN t.client_code IS NULL THEN (SELECT MAX(c.id) FROM clients c JOIN options_logiciel o"
+    " ON o.pos_client_comptoir_code = c.code) ELSE (SELECT c.id FROM clients c WHERE c.code = t.client_code) END";
 
 }  // namespace
 

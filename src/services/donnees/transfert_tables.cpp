@@ -359,7 +359,7 @@ static void exiger_connue(DatabaseWorker& db, const std::string& table) {
 }
 
 static Acte exiger_importable(DatabaseWorker& db, const std::string& table) {
-    std::ignore = Acte("import_donnees", "LIST", tr("Vous n'avez pas le droit d'importer des données."));
+    rbac().exiger("import_donnees", "LIST", tr("Vous n'avez pas le droit d'importer des données."));
     exiger_connue(db, table);
     if (std::ranges::count(IMPORTABLES, table) == 0)
         throw ErreurMetier(

@@ -196,11 +196,10 @@ std::string taxe_declaree(Sens sens) {
     if (sens == Sens::VENTE) return montant("e.total_taxes");
     // Most companies have no such tax, and read no line.
     return montant(
-        "(e.total_taxes - CASE WHEN EXISTS (SELECT 1 FROM types_taxes y WHERE y.est_recuperable = 0) THEN COALESCE((SELECT"
-        " SUM(x.montant_taxe) FROM lignes_documents l JOIN taxes_lignes_documents x ON x.ligne_document_id = l.id JOIN "
-        "types_taxes"
-        " y ON y.code = x.taxe_code WHERE l.document_numero = e.numero AND l.deleted = 0 AND y.est_recuperable = 0), 0) ELSE 0"
-        " END)");
+        "(e.total_taxes - CASE WHEN EXISTS (SELECT 1 FROM types_taxes y WHERE y.est_recuperable = 0) THEN"
+        " COALESCE((SELECT SUM(x.montant_taxe) FROM lignes_documents l"
+        " JOIN taxes_lignes_documents x ON x.ligne_document_id = l.id JOIN types_taxes y ON y.code = x.taxe_code"
+        " WHERE l.document_numero = e.numero AND l.deleted = 0 AND y.est_recuperable = 0), 0) ELSE 0 END)");
 }
 
 std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode) {

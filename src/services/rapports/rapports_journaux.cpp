@@ -262,8 +262,7 @@ Reponse reglements_de_la_nature(DatabaseWorker& db, const Demande& d, const Valu
     return caisse(db, une);
 }
 
-// Entries
-// -------------------------------------------------------------------------------------------------------------------------
+// Entries --------------------------------------------------------------------------------------------------------------
 
 std::vector<Entree> journaux_utilises(DatabaseWorker& db) {
     return valeurs_utilisees(db, "ecritures_comptables", "journal_code", tel_quel);

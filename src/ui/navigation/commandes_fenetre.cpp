@@ -27,10 +27,8 @@ Lancement::Lancement(Commande commande) {
 }
 
 void executer(FenetrePrincipale& fenetre, const catalogue_navigation::Entree& entree) {
-    // A row alone would promise it to customers.
-    for (const auto& e : catalogue_navigation::entrees())
-        if (e.nature != Nature::ECRAN && e.ouvre.empty() && !commandes().contains(e.id))
-            throw std::logic_error("Nothing runs this row of catalogue_navigation: " + std::string(e.id));
+    [[maybe_unused]] static const bool complet =
+        (catalogue_navigation::exiger_suite(false, [](auto commande) { return commandes().contains(commande); }), true);
     const auto connue = commandes().find(entree.id);
     const Commande commande = connue == commandes().end() ? Commande{entree.id} : connue->second;
     const auto dire = [&](std::string_view message, std::string_view titre, long icone) {

@@ -51,10 +51,8 @@ std::map<std::string_view, Fabrique> toutes() {
 }
 
 wxWindow* creer(std::string_view id, const std::string& titre, wxWindow* parent, DatabaseWorker& db) {
-    // A row alone would promise a screen to customers.
-    for (const auto& entree : catalogue_navigation::entrees())
-        if (entree.nature == catalogue_navigation::Nature::ECRAN && entree.ouvre.empty() && !fabriques().contains(entree.id))
-            throw std::logic_error("No screen joins this row of catalogue_navigation: " + std::string(entree.id));
+    [[maybe_unused]] static const bool complet =
+        (catalogue_navigation::exiger_suite(true, [](auto ecran) { return fabriques().contains(ecran); }), true);
     const auto fabrique = fabriques().find(id);
     if (fabrique != fabriques().end()) return fabrique->second(parent, db);
     return new ui::PlaceholderPanel(parent, titre, "Cet écran arrive dans une prochaine version.");
