@@ -220,7 +220,7 @@ TEST_F(Nilo, une_fenetre_qui_se_ferme_n_attend_pas_sa_reponse) {
     AssistantPanel& panneau = *fenetre.assistant().panneau();
     panneau.demander("CA ce mois");
     panneau.demander("mes dépenses ce mois");
-    attendre([&] { return dit(fenetre).find("Dépenses du") != std::string::npos; });
+    attendre([&] { return dit(fenetre).find("Nilo : Dépenses") != std::string::npos; });
     // The first answer may have come before the second question; after it, it is no answer any more.
     EXPECT_THAT(dit(fenetre).substr(dit(fenetre).find("mes dépenses")), Not(HasSubstr("251 000")));
     panneau.demander("CA ce mois");
