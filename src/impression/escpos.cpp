@@ -20,7 +20,7 @@ constexpr std::string_view INITIALISER = "\x1B@", PAGE = "\x1Bt",
                            CADRAGE =
                                "\x1B"
                                "a";
-constexpr std::string_view TIROIR("\x1Bp\x00\x19\xFA", 5), COUPER("\x1DVB\x03", 4);
+constexpr std::string_view TIROIR("\x1Bp\x00\x19\xFA", 5), COUPER("\x1DVB\x03", 4), PHOTO = "\x1Dv0";
 constexpr char A_GAUCHE = 0, AU_CENTRE = 1;
 constexpr char NORMALE = 0x00, HAUTE = 0x01, DOUBLE = 0x11;
 constexpr double INTERLIGNE = 11.3;  // points of the height of one line
@@ -92,31 +92,42 @@ char coder(char32_t c, const PageCodes& page) {
     return i == std::u32string_view::npos ? '\0' : static_cast<char>(128 + i);
 }
 
+/// A letter that the page lacks without its accents, as "b" for "ɓ", else "?".
+std::string approcher(char32_t c, const PageCodes& page) {
+    const auto categorie = utf8proc_category(static_cast<utf8proc_int32_t>(c));
+    if (categorie == UTF8PROC_CATEGORY_MN) return {};
+    const std::string lettre = en_utf8(std::u32string_view(&c, 1));
+    std::string nu;
+    for (const char32_t d :
+         en_points(transformer(lettre, UTF8PROC_STABLE | UTF8PROC_DECOMPOSE | UTF8PROC_COMPAT | UTF8PROC_STRIPMARK))) {
+        const char code = coder(d, page);
+        nu += code ? code : '?';
+    }
+    if (const std::string simple = plier(lettre); nu == "?" && simple.size() == 1)
+        return categorie == UTF8PROC_CATEGORY_LU ? majuscules(simple) : simple;
+    return nu.empty() ? "?" : nu;
+}
+
 std::string encoder(std::u32string_view texte, const PageCodes& page) {
     std::string octets;
-    for (const char32_t c : texte) {
-        if (const char code = coder(c, page)) {
+    for (const char32_t c : texte)
+        if (const char code = coder(c, page))
             octets += code;
-            continue;
-        }
-        const auto categorie = utf8proc_category(static_cast<utf8proc_int32_t>(c));
-        if (categorie == UTF8PROC_CATEGORY_MN) continue;
-        std::string nu;
-        for (const char32_t d :
-             en_points(transformer(en_utf8(std::u32string_view(&c, 1)),
-                                   UTF8PROC_STABLE | UTF8PROC_DECOMPOSE | UTF8PROC_COMPAT | UTF8PROC_STRIPMARK))) {
-            const char code = coder(d, page);
-            nu += code ? code : '?';
-        }
-        // "ɓ" is printed as "b".
-        if (const std::string simple = plier(en_utf8(std::u32string_view(&c, 1))); nu == "?" && simple.size() == 1)
-            nu = categorie == UTF8PROC_CATEGORY_LU ? majuscules(simple) : simple;
-        octets += nu.empty() ? "?" : nu;
-    }
+        else
+            octets += approcher(c, page);
     return octets;
 }
 
-using Lignes = std::vector<std::u32string>;
+bool se_lira(std::u32string_view texte, const PageCodes& page) {
+    return std::ranges::none_of(texte,
+                                [&](char32_t c) { return !coder(c, page) && approcher(c, page).find('?') != std::string::npos; });
+}
+
+/// What ends at the last column stands apart.
+struct Ligne {
+    std::u32string gauche, droite = {};
+};
+using Lignes = std::vector<Ligne>;
 
 std::u32string_view sans_fin(std::u32string_view texte) {
     return texte.substr(0, texte.find_last_not_of(U' ') + 1);
@@ -124,21 +135,42 @@ std::u32string_view sans_fin(std::u32string_view texte) {
 std::size_t retrait(std::u32string_view texte) {
     return std::min(texte.find_first_not_of(U' '), texte.size());
 }
+std::u32string_view sans_bords(std::u32string_view texte) {
+    return sans_fin(texte).substr(retrait(sans_fin(texte)));
+}
+
+/// The columns that a letter takes: two for a Chinese one, none for an accent of its own.
+std::size_t place(char32_t c) {
+    return c < 0x300 ? 1 : static_cast<std::size_t>(utf8proc_charwidth(static_cast<utf8proc_int32_t>(c)));
+}
+std::size_t place(std::u32string_view texte) {
+    std::size_t colonnes = 0;
+    for (const char32_t c : texte) colonnes += place(c);
+    return colonnes;
+}
+/// The letters that fit into a width, one at least.
+std::size_t qui_tiennent(std::u32string_view texte, std::size_t largeur) {
+    std::size_t n = 0;
+    for (std::size_t colonnes = 0; n < texte.size() && (colonnes += place(texte[n])) <= largeur;) ++n;
+    return std::max<std::size_t>(n, 1);
+}
 
 /// Words in lines of this width; a longer word is broken.
 Lignes couper(std::u32string_view texte, std::size_t largeur) {
     largeur = std::max<std::size_t>(largeur, 1);
     Lignes lignes;
     std::u32string ligne;
-    const auto finir = [&] { lignes.push_back(std::exchange(ligne, {})); };
+    const auto finir = [&] { lignes.push_back({std::exchange(ligne, {})}); };
     while (!(texte = texte.substr(retrait(texte))).empty()) {
         std::u32string_view mot = texte.substr(0, texte.find(U' '));
         texte.remove_prefix(mot.size());
-        for (; mot.size() > largeur; mot.remove_prefix(largeur)) {
+        while (place(mot) > largeur && mot.size() > 1) {
             if (!ligne.empty()) finir();
-            lignes.emplace_back(mot.substr(0, largeur));
+            const std::size_t debut = qui_tiennent(mot, largeur);
+            lignes.push_back({std::u32string(mot.substr(0, debut))});
+            mot.remove_prefix(debut);
         }
-        if (!ligne.empty() && ligne.size() + 1 + mot.size() > largeur) finir();
+        if (!ligne.empty() && place(ligne) + 1 + place(mot) > largeur) finir();
         if (!ligne.empty()) ligne += U' ';
         ligne += mot;
     }
@@ -146,35 +178,55 @@ Lignes couper(std::u32string_view texte, std::size_t largeur) {
     return lignes;
 }
 
-std::u32string a_droite(std::u32string gauche, std::u32string_view droite, std::size_t largeur) {
-    gauche.resize(largeur - droite.size(), U' ');
-    return gauche.append(droite);
-}
-
 /// Each line keeps the indent of the text.
 Lignes avec_retrait(std::u32string_view texte, std::size_t largeur) {
     const std::u32string marge(std::min(retrait(texte), largeur - 1), U' ');
     Lignes lignes = couper(texte, largeur - marge.size());
-    for (auto& ligne : lignes) ligne = marge + ligne;
+    for (auto& ligne : lignes) ligne.gauche = marge + ligne.gauche;
     return lignes;
 }
 
 /// A label, wrapped when it is long, and a value that ends its last line at the last column.
 Lignes paire(std::u32string_view gauche, std::u32string_view droite, std::size_t largeur) {
     gauche = sans_fin(gauche);
-    droite = sans_fin(droite).substr(retrait(sans_fin(droite)));
+    droite = sans_bords(droite);
     if (droite.empty()) return couper(gauche, largeur);
-    if (gauche.size() + 1 + droite.size() <= largeur) return {a_droite(std::u32string(gauche), droite, largeur)};
+    while (place(droite) > largeur) droite.remove_prefix(1);
     constexpr std::size_t MINIMUM = 8;
-    if (droite.size() + 1 + MINIMUM > largeur) {
-        Lignes lignes = couper(gauche, largeur);
-        lignes.push_back(a_droite({}, droite.substr(droite.size() - std::min(droite.size(), largeur)), largeur));
-        return lignes;
+    Lignes lignes;
+    if (place(gauche) + 1 + place(droite) <= largeur) {
+        lignes = {{std::u32string(gauche)}};
+    } else if (place(droite) + 1 + MINIMUM > largeur) {
+        lignes = couper(gauche, largeur);
+        lignes.emplace_back();
+    } else {
+        lignes = avec_retrait(gauche, largeur - place(droite) - 1);
     }
-    const std::size_t place = largeur - droite.size() - 1;
-    Lignes lignes = avec_retrait(gauche, place);
-    lignes.back() = a_droite(lignes.back(), droite, largeur);
+    lignes.back().droite = droite;
     return lignes;
+}
+
+std::string ecrire(const Ligne& ligne, std::size_t largeur, const PageCodes& codes) {
+    std::string octets = encoder(ligne.gauche, codes);
+    if (!ligne.droite.empty()) octets.append(largeur - place(ligne.gauche) - place(ligne.droite), ' ');
+    return octets.append(encoder(ligne.droite, codes)) += '\n';
+}
+
+/// The printer widens and heightens the dots of a picture as it does those of its letters.
+std::string montrer(const Ligne& ligne, std::size_t largeur, bool centre, bool gras, char taille, const Dessinateur& dessiner) {
+    constexpr std::size_t COLONNE = 12, HAUTEUR = 30;  // the dots of its usual letters, from line to line
+    const std::size_t octets = (largeur * COLONNE + 7) / 8;
+    std::string image(PHOTO);
+    image += taille == DOUBLE ? 3 : taille == HAUTE ? 2 : 0;
+    for (const std::size_t n : {octets, HAUTEUR}) image.append({static_cast<char>(n % 256), static_cast<char>(n / 256)});
+    return image + dessiner({.gauche = en_utf8(sans_bords(ligne.gauche)),
+                             .droite = en_utf8(ligne.droite),
+                             .retrait = retrait(ligne.gauche) * COLONNE,
+                             .largeur = largeur * COLONNE,
+                             .hauteur = HAUTEUR,
+                             .octets = octets,
+                             .centre = centre,
+                             .gras = gras});
 }
 
 }  // namespace
@@ -190,7 +242,7 @@ std::string impulsion_tiroir() {
     return std::string(INITIALISER).append(TIROIR);
 }
 
-std::string rendre(const Rouleau& rouleau, const Papier& papier) {
+std::string rendre(const Rouleau& rouleau, const Papier& papier, const Dessinateur& dessiner) {
     const PageCodes& codes = page(papier.page_codes);
     const auto colonnes = static_cast<std::size_t>(papier.colonnes);
     std::string octets(INITIALISER);
@@ -212,17 +264,17 @@ std::string rendre(const Rouleau& rouleau, const Papier& papier) {
             continue;
         }
         const std::u32string texte = simplifier(ligne.texte);
-        const bool large = ligne.genre != LigneRouleau::PAIRE && ligne.corps >= 13 &&
-                           sans_fin(texte).substr(retrait(sans_fin(texte))).size() <= colonnes / 2;
-        regler(ligne.genre == LigneRouleau::CENTRE ? AU_CENTRE : A_GAUCHE, ligne.police != charte_impression::F,
-               large               ? DOUBLE
-               : ligne.corps >= 11 ? HAUTE
-                                   : NORMALE);
+        const bool centre = ligne.genre == LigneRouleau::CENTRE, gras = ligne.police != charte_impression::F;
+        const bool large = ligne.genre != LigneRouleau::PAIRE && ligne.corps >= 13 && place(sans_bords(texte)) <= colonnes / 2;
+        const char taille = large ? DOUBLE : ligne.corps >= 11 ? HAUTE : NORMALE;
         const std::size_t largeur = large ? colonnes / 2 : colonnes;
-        for (const auto& l : ligne.genre == LigneRouleau::PAIRE    ? paire(texte, simplifier(ligne.droite), largeur)
-                             : ligne.genre == LigneRouleau::CENTRE ? couper(texte, largeur)
-                                                                   : avec_retrait(texte, largeur))
-            octets.append(encoder(l, codes)) += '\n';
+        regler(centre ? AU_CENTRE : A_GAUCHE, gras, taille);
+        for (const Ligne& l : ligne.genre == LigneRouleau::PAIRE ? paire(texte, simplifier(ligne.droite), largeur)
+                              : centre                           ? couper(texte, largeur)
+                                                                 : avec_retrait(texte, largeur))
+            octets += dessiner && !(se_lira(l.gauche, codes) && se_lira(l.droite, codes))
+                          ? montrer(l, largeur, centre, gras, taille, dessiner)
+                          : ecrire(l, largeur, codes);
     }
     regler(A_GAUCHE, false, NORMALE);
     return papier.couper ? octets.append(COUPER) : octets.append("\n\n\n\n");

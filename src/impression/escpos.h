@@ -3,6 +3,8 @@
 
 #include "impression/rouleau.h"
 
+#include <functional>
+
 namespace escpos {
 
 struct PageCodes {
@@ -18,10 +20,20 @@ struct Papier {
     bool couper = true;  // at the end
 };
 
+/// A line with letters that the printer lacks: what stands at its left or in its middle, and what ends at its right. In dots.
+struct Dessin {
+    std::string gauche, droite;
+    std::size_t retrait, largeur, hauteur;
+    std::size_t octets;  // in a row, a bit a dot
+    bool centre, gras;
+};
+/// Gives the rows of the picture, from the top.
+using Dessinateur = std::function<std::string(const Dessin&)>;
+
 /// What the page lacks loses its accents, else becomes "?". Never fails.
 std::string encoder(std::string_view texte, std::string_view page_codes);
-/// The bytes that print a roll.
-std::string rendre(const Rouleau& rouleau, const Papier& papier);
+/// The bytes that print a roll. Without somebody to draw them, letters that the printer lacks become "?".
+std::string rendre(const Rouleau& rouleau, const Papier& papier, const Dessinateur& dessiner = {});
 /// The bytes that open the cash drawer wired to the printer.
 std::string impulsion_tiroir();
 

@@ -235,10 +235,6 @@ void envoyer(std::string_view octets, const Reglages& r, const std::string& titr
     }
 }
 
-void imprimer(const Rouleau& rouleau, const Reglages& reglages, const std::string& titre) {
-    envoyer(escpos::rendre(rouleau, reglages.papier), reglages, titre);
-}
-
 void ouvrir_tiroir(const Reglages& reglages) {
     envoyer(escpos::impulsion_tiroir(), reglages, tr("Tiroir"));
 }

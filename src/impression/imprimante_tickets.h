@@ -43,7 +43,6 @@ std::vector<std::string> installees();
 
 /// The title names the job in the system's queue.
 void envoyer(std::string_view octets, const Reglages& reglages, const std::string& titre);
-void imprimer(const Rouleau& rouleau, const Reglages& reglages, const std::string& titre);
 void ouvrir_tiroir(const Reglages& reglages);
 
 /// Shows width, accents, bold and cut.

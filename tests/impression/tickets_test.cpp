@@ -112,6 +112,24 @@ TEST(ImprimanteTickets, les_montants_restent_dans_leur_colonne) {
     EXPECT_THAT(octets, testing::EndsWith("\n\n\n\n"));
 }
 
+TEST(ImprimanteTickets, seules_les_lignes_que_la_page_ne_sait_pas_ecrire_sont_dessinees) {
+    std::vector<std::string> dessins;
+    const auto dessiner = [&](const escpos::Dessin& d) {
+        dessins.push_back(joindre({std::to_string(d.retrait), d.gauche, d.droite, std::to_string(d.largeur)}, "|"));
+        return std::string(d.octets * d.hauteur, 'x');
+    };
+    const std::string octets = escpos::rendre({{CENTRE, "متجر", "", FN, 13},
+                                               {GAUCHE, "Ƙarɓa “Ô”"},
+                                               {GAUCHE, "  茉莉花茶茉莉花茶茉莉花茶茉莉花茶"},
+                                               {PAIRE, "Total", "5 €"}},
+                                              {.colonnes = 32}, dessiner);
+    // A Chinese letter takes two columns.
+    EXPECT_THAT(dessins, ElementsAre("0|متجر||192", "24|茉莉花茶茉莉花茶茉莉花茶茉莉花||384", "24|茶||384", "0|Total|5 €|384"));
+    EXPECT_THAT(octets, HasSubstr("Karba \"\xE2\"\n"));
+    // As large as its letters would be: twice as wide and high.
+    EXPECT_THAT(octets, HasSubstr(std::string("\x1Dv0\x03\x18\0\x1E\0xx", 10)));
+}
+
 TEST(ImprimanteTickets, le_pdf_dit_la_meme_chose_sur_une_page_a_sa_taille) {
     const DossierDeTest dossier;
     rouleau_pdf::ecrire(dossier / "t.pdf",
@@ -152,7 +170,7 @@ TEST(ImprimanteTickets, envoie_tout_ou_dit_pourquoi) {
     {
         const std::jthread autre([&] { recu = imprimante.recu(); });
         const Rouleau long_ticket(20'000, {PAIRE, "Riz", "500"});
-        imprimer(long_ticket, r, "Ticket");
+        envoyer(escpos::rendre(long_ticket, r.papier), r, "Ticket");
     }
     EXPECT_EQ(recu.size(), escpos::rendre(Rouleau(20'000, {PAIRE, "Riz", "500"}), r.papier).size());
 

@@ -8,6 +8,7 @@
 #include "impression/societe_imprimee.h"
 #include "services/droits/rbac.h"
 #include "ui/caisse/point_de_vente.h"
+#include "ui/caisse/ticket_thermique.h"
 #include "ui/outils/apercu_pdf.h"
 #include "ui/outils/patienter.h"
 #include "ui/outils/toast.h"
@@ -101,6 +102,14 @@ void envoyer(const char* echec, const std::function<void()>& envoi) {
     });
 }
 
+/// Sends a roll, which is composed at once, from any thread.
+std::function<void()> vers_l_imprimante(const Rouleau& rouleau, const imprimante_tickets::Reglages& reglages,
+                                        const std::string& titre) {
+    return [=, octets = ticket_thermique::composer(rouleau, reglages.papier)] {
+        imprimante_tickets::envoyer(octets, reglages, titre);
+    };
+}
+
 /// With a ticket printer of the till's own, a roll is printed there from its preview too: the system may not know it.
 void apercu(wxWindow* parent, const std::string& titre, const std::string& nom, const Rouleau* rouleau,
             const std::function<void(const std::filesystem::path&)>& ecrire) {
@@ -111,8 +120,7 @@ void apercu(wxWindow* parent, const std::string& titre, const std::string& nom, 
     std::function<void()> imprimer;
     if (reglages.direct && rouleau)
         imprimer = [=, copie = *rouleau] {
-            envoyer(a_traduire("Le ticket n'a pas pu être imprimé :"),
-                    [=] { imprimante_tickets::imprimer(copie, reglages, titre); });
+            envoyer(a_traduire("Le ticket n'a pas pu être imprimé :"), vers_l_imprimante(copie, reglages, titre));
         };
     apercu_pdf(parent, pdf, titre, imprimer);
 }
@@ -146,8 +154,8 @@ void imprimer_controle(wxWindow* parent, DatabaseWorker& db, const Document& doc
         return;
     }
     const std::string titre = rouleaux_caisse::titre(document);
-    const Rouleau rouleau = rouleaux_caisse::composer(document, lire_societe(db));
-    ui::patienter(parent, titre, [&](const ui::Avancement&) { imprimante_tickets::imprimer(rouleau, reglages, titre); });
+    const auto envoi = vers_l_imprimante(rouleaux_caisse::composer(document, lire_societe(db)), reglages, titre);
+    ui::patienter(parent, titre, [&](const ui::Avancement&) { envoi(); });
 }
 
 std::string nom_fichier(const rapport_caisse::Rapport& r) {
@@ -172,9 +180,7 @@ void imprimer_ticket(wxWindow* fenetre, DatabaseWorker& db, const Ticket& ticket
         return;
     }
     envoyer(a_traduire("Le ticket n'a pas pu être imprimé :"),
-            [=, rouleau = rouleaux_caisse::composer(ticket, lire_societe(db)), titre = rouleaux_caisse::titre(ticket)] {
-                imprimante_tickets::imprimer(rouleau, reglages, titre);
-            });
+            vers_l_imprimante(rouleaux_caisse::composer(ticket, lire_societe(db)), reglages, rouleaux_caisse::titre(ticket)));
 }
 
 void imprimer_rapport(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id) {

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "ui/caisse/ticket_thermique.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/patienter.h"
 #include "utils/fils.h"
@@ -60,9 +61,12 @@ ImprimanteTicketsDialog::ImprimanteTicketsDialog(wxWindow* parent) : Dialog(pare
     note->Wrap(FromDIP(PLI));
     couper_ = new ui::CheckBox(corps, "Couper le papier après chaque ticket");
     tiroir_ = new ui::CheckBox(corps, "Ouvrir le tiroir-caisse à chaque encaissement en espèces");
-    essai_ = new ui::Button(corps, "Imprimer un essai",
-                            [this] { essayer(TITRE, [](const Reglages& r) { imprimer(page_essai(r), r, tr("Essai")); }); });
-    ouvrir_ = new ui::Button(corps, "Ouvrir le tiroir", [this] { essayer("Tiroir-caisse", ouvrir_tiroir); });
+    essai_ = new ui::Button(corps, "Imprimer un essai", [this] {
+        const Reglages r = saisis();
+        essayer(TITRE, [&, page = ticket_thermique::composer(page_essai(r), r.papier)] { envoyer(page, r, tr("Essai")); });
+    });
+    ouvrir_ =
+        new ui::Button(corps, "Ouvrir le tiroir", [this] { essayer("Tiroir-caisse", [r = saisis()] { ouvrir_tiroir(r); }); });
 
     auto* essais = new wxBoxSizer(wxHORIZONTAL);
     essais->Add(essai_);
@@ -139,9 +143,9 @@ void ImprimanteTicketsDialog::proposer_imprimantes() {
     }).detach();
 }
 
-void ImprimanteTicketsDialog::essayer(const char* titre, const std::function<void(const Reglages&)>& envoi) {
+void ImprimanteTicketsDialog::essayer(const char* titre, const std::function<void()>& envoi) {
     try {
-        ui::patienter(this, titre, [&, r = saisis()](const ui::Avancement&) { envoi(r); });
+        ui::patienter(this, titre, [&](const ui::Avancement&) { envoi(); });
     } catch (const Echec& e) {
         ui::messageBox(e.what(), titre, wxOK | wxICON_WARNING, this);
     }

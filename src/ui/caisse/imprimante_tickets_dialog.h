@@ -16,7 +16,7 @@ private:
     /// Only what the mode and the connection use can be typed.
     void activer();
     void proposer_imprimantes();
-    void essayer(const char* titre, const std::function<void(const imprimante_tickets::Reglages&)>& envoi);
+    void essayer(const char* titre, const std::function<void()>& envoi);
     void enregistrer();
 
     ui::Choice *mode_, *liaison_, *largeur_, *page_codes_;
