@@ -24,6 +24,7 @@ public:
         : db_(db),
           contexte_(contexte),
           jour_(jour),
+          texte_(question),
           question_(db, question) {}
 
     Comprise comprendre() {
@@ -44,6 +45,7 @@ public:
             if (!question_.mots().empty() && question_.mots().front() == "ajoute") return {Comprise::ORDRE};
             Comprise comprise = {.retour = dire_pourquoi(), .hors_sujet = hors_sujet()};
             comprise.retour.contexte.nommes = nommes();
+            if (sans_savoir_de_qui()) comprise.retour.contexte.a_completer = texte_;
             return comprise;
         } catch (const ErreurMetier& e) {  // a period that makes no sense
             return {.retour = demander_retour(e.what())};
@@ -312,7 +314,7 @@ private:
         if (!mots_de("CE_DOCUMENT").empty())
             return demander_retour(
                 tr("Ouvrez le document concerné, puis posez votre question, ou demandez par exemple « mes créances échues »."));
-        if (!mots_de("LUI").empty() && presents().empty())
+        if (sans_savoir_de_qui())
             return demander_retour(
                 tr("De quel client ou fournisseur parlez-vous ? Affichez sa fiche ou citez son nom, par exemple « solde du "
                    "client Kombelo »."));
@@ -331,6 +333,7 @@ private:
             retour.texte = tr("Je n'ai pas de chiffres qui répondent à « {mot} ».", {{"mot", autre}}) + "\n" + retour.texte;
         return retour;
     }
+    bool sans_savoir_de_qui() const { return !mots_de("LUI").empty() && presents().empty(); }
     std::string mots_de(const char* concept_) const { return question_.mots_de(concept_, jour_); }
 
     Reponse proposer_proches(const Lu& lu) const {
@@ -370,12 +373,21 @@ private:
     DatabaseWorker& db_;
     const Contexte& contexte_;
     const Date jour_;
+    const std::string texte_;
     Question question_;
 };
 
 }  // namespace
 
 Comprise comprendre(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour) {
+    if (!contexte.a_completer.empty()) {
+        Question nom(db, question);
+        nom.nommer();
+        if (nom.nomme_seulement()) {
+            auto entiere = Comprehension(db, contexte.a_completer + " " + std::string(question), contexte, jour).comprendre();
+            if (entiere.genre == Comprise::CHIFFRES || !entiere.retour.choix.empty()) return entiere;
+        }
+    }
     return Comprehension(db, question, contexte, jour).comprendre();
 }
 

@@ -133,7 +133,7 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
     return mention.candidats.empty() ? std::nullopt : std::optional(std::move(mention));
 }
 
-std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i) const {
+std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::size_t mots_min) const {
     constexpr std::size_t MOTS_MAX = 4, LETTRES_MIN = 5;
     constexpr double SEUIL = 0.82;
     const auto ressemble = [](std::string_view nom, std::string_view cherche) {
@@ -141,10 +141,10 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i) const
                    somme = static_cast<double>(nom.size() + cherche.size());
         return 2 * petit >= SEUIL * somme && francais::similarite(cherche, nom) >= SEUIL;
     };
-    if (mots[i].size() < LETTRES_MIN) return {};
+    if (mots_min == 1 && mots[i].size() < LETTRES_MIN) return {};
     const std::vector<Nom> noms = qui_ont(en_morceaux(mots[i]));
     // A whole name of several words, or any word of one.
-    for (std::size_t fin = std::min(mots.size(), i + MOTS_MAX); fin > i; --fin) {
+    for (std::size_t fin = std::min(mots.size(), i + MOTS_MAX); fin >= i + mots_min; --fin) {
         const std::string cherche = en_mots(
             joindre(Mots(mots.begin() + static_cast<std::ptrdiff_t>(i), mots.begin() + static_cast<std::ptrdiff_t>(fin)), " "));
         Mention mention{i, fin, Mention::PROCHE};

@@ -22,7 +22,7 @@ public:
     /// no name holds the word as it is written.
     std::optional<Mention> autour(const francais::Mots& mots, std::size_t i) const;
     /// Names that look like it, to be confirmed.
-    std::optional<Mention> proche(const francais::Mots& mots, std::size_t i) const;
+    std::optional<Mention> proche(const francais::Mots& mots, std::size_t i, std::size_t mots_min = 1) const;
 
 private:
     struct Nom {

@@ -5,6 +5,7 @@
 #include "services/rapports/mise_en_tableau.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/affichage.h"
+#include "utils/mois.h"
 
 namespace assistant::outils {
 
@@ -180,6 +181,22 @@ std::string refus(DatabaseWorker& db, std::string_view intention) {
     return {};
 }
 
+/// Who names no period means this month; early in it, or of somebody who comes rarely, it holds nothing yet. The last period that
+/// does is told too.
+static void remonter(DatabaseWorker& db, const Outil& outil, Demande demande, const Date& jour, Reponse& r) {
+    const Date ce_mois{jour.annee, jour.mois};
+    for (const auto& [debut, fin] : {std::pair{ce_mois.plus_mois(-1), ce_mois.plus_jours(-1)}, {jour.plus_mois(-12), jour}}) {
+        demande.periode = {debut.texte(), fin.texte()};
+        Reponse avant = outil.repondre({db, demande, jour, *demande.periode});
+        if (avant.statut != Statut::OK) return;
+        if (avant.rien) continue;
+        avant.texte = tr("{mois} : rien pour l'instant.", {{"mois", libelle_mois(jour.annee, jour.mois)}}) + "\n" + avant.texte;
+        r = std::move(avant);
+        return;
+    }
+    r.texte += "\n" + tr("Rien non plus depuis un an.");
+}
+
 Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
     const modules_optionnels::LectureGroupee options(db);
     const Outil* outil = trouver(demande.intention);
@@ -190,6 +207,7 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
         return refuser(tr(SANS_DROIT));
     Reponse r = outil->repondre(
         {db, demande, jour, demande.periode.value_or(indicateurs::Periode{Date{jour.annee, jour.mois}.texte(), jour.texte()})});
+    if (r.rien && !demande.periode) remonter(db, *outil, demande, jour, r);
     if (demande.cumul) {
         r.tableau.reset();
         r.graphique.reset();

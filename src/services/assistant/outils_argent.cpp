@@ -58,6 +58,7 @@ Reponse ca_periode(const Appel& a) {
     r.texte += "\n" + (modules_optionnels::module_ouvert(a.db, Module::POS)
                            ? tr("Factures et tickets de caisse, moins les retours et les avoirs.")
                            : tr("Factures, moins les retours et les avoirs."));
+    r.rien = ventes == 0;
     ajouter_mois(a, r, a_traduire("Ventes TTC par mois"), {"ventes"}, resultats);
     return r;
 }
@@ -71,6 +72,7 @@ Reponse resultat(const Appel& a) {
     if (champ == "achats") {
         Reponse r = chiffre(a, dire(a_traduire("Achats {periode} : {montant} TTC."), t.achats), a_traduire("Rapports — Achats"));
         r.texte += "\n" + tr("Factures des fournisseurs, moins les retours ; les dépenses sont à part.");
+        r.rien = t.achats == 0;
         ajouter_mois(a, r, a_traduire("Achats TTC par mois"), {"achats"}, resultats);
         return r;
     }
@@ -81,6 +83,7 @@ Reponse resultat(const Appel& a) {
                                   : dire(a_traduire("Décaissements {periode} : {montant}."), t.decaisse),
                             a_traduire("Rapports — Recettes"));
         r.texte += "\n" + tr("Sans les apports et retraits du propriétaire, ni les virements entre vos comptes.");
+        r.rien = (entre ? t.encaisse : t.decaisse) == 0;
         ajouter_mois(a, r, entre ? a_traduire("Encaissements par mois") : a_traduire("Décaissements par mois"),
                      {entre ? "encaisse" : "decaisse"}, recettes);
         return r;
@@ -92,6 +95,7 @@ Reponse resultat(const Appel& a) {
     r.texte += "\n" + tr("Ventes {ventes}, moins achats {achats} et dépenses {depenses}.",
                          {{"ventes", argent(t.ventes)}, {"achats", argent(t.achats)}, {"depenses", argent(t.depenses)}});
     r.texte += "\n" + tr("Les salaires n'y sont pas, et la marchandise achetée compte même si elle n'est pas encore vendue.");
+    r.rien = t.ventes == 0 && t.achats == 0 && t.depenses == 0;
     ajouter_mois(a, r, a_traduire("Ventes et résultat par mois"), {"ventes", "achats", "depenses", "resultat"}, resultats);
     if (r.graphique) r.graphique->series = {"ventes", "resultat"};
     return r;
@@ -105,6 +109,7 @@ Reponse depenses(const Appel& a) {
     for (const Row& row : rows) total += row.reel("total_ttc");
     Reponse r = en_tableau(a, a_traduire("Dépenses par catégorie"), {"categorie_libelle", "total_ht", "total_ttc"}, rows);
     r.source = tr("Rapports — Dépenses");
+    r.rien = rows.empty();
     r.texte = tr("Dépenses {periode} : {montant} TTC.", {{"periode", a.de_periode()}, {"montant", argent(total)}});
     if (rows.size() > 1) {
         r.texte += "\n" + tr("La plus lourde : {categorie}, {montant}.", {{"categorie", rows.front()["categorie_libelle"]},

@@ -14,6 +14,7 @@
 #include "services/droits/rbac.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
+#include "services/rapports/indicateurs_periodes.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/affichage.h"
 
@@ -41,6 +42,13 @@ std::string coordonnees(const BaseModel& fiche, const std::string& champ) {
     return joindre(lignes, "\n");
 }
 
+/// "Doit 12 000 FCFA depuis le 03/05/2026 (2 factures)."
+std::string reste_du(const Appel& a, const Entite& tiers) {
+    const auto type = tiers.type == Entite::CLIENT ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
+    const auto [phrase, detail] = dettes::en_clair(type, dettes::de(a.db, type, tiers.id));
+    return phrase + (detail.empty() ? "." : " (" + detail + ").");
+}
+
 Reponse activite(const Appel& a, const Entite& tiers) {
     const bool client = tiers.type == Entite::CLIENT;
     if (!rbac().can(client ? Ressource("rapports_clients") : Ressource("rapports_fournisseurs"), "LIST") ||
@@ -63,6 +71,22 @@ Reponse activite(const Appel& a, const Entite& tiers) {
         r.texte += "\n" + tr("Dont {montant} restant à payer.", {{"montant", argent(reste)}});
     r.source = tr("Rapports — factures du tiers");
     r.periode = a.bornes();
+    r.rien = rows.empty();
+    return r;
+}
+
+/// What he paid, and what is left.
+Reponse paiements(const Appel& a, const Entite& tiers) {
+    if (!rbac().can("reglements", "LIST")) return refuser();
+    const bool client = tiers.type == Entite::CLIENT;
+    const double paye = indicateurs::paye(a.db, client ? Sens::VENTE : Sens::ACHAT, tiers.id, a.periode);
+    const ChampsTr champs = {{"nom", tiers.libelle}, {"periode", a.de_periode()}, {"montant", argent(paye)}};
+    Reponse r = repondre((client ? tr("{nom} — paiements {periode} : {montant}.", champs)
+                                 : tr("{nom} — vos paiements {periode} : {montant}.", champs)) +
+                         "\n" + reste_du(a, tiers));
+    r.source = tr("Règlements");
+    r.periode = a.bornes();
+    r.rien = paye == 0;
     return r;
 }
 
@@ -112,10 +136,8 @@ Reponse dernier_achat(const Appel& a, const Entite& client) {
 }
 
 Reponse solde(const Appel& a, const Entite& tiers) {
-    const auto type = tiers.type == Entite::CLIENT ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
-    const auto [phrase, detail] = dettes::en_clair(type, dettes::de(a.db, type, tiers.id));
-    Reponse r = repondre(tiers.libelle + " — " + phrase + (detail.empty() ? "." : " (" + detail + ")."));
-    r.source = type == tiers_model::CLIENT ? tr("Fiche client") : tr("Fiche fournisseur");
+    Reponse r = repondre(tiers.libelle + " — " + reste_du(a, tiers));
+    r.source = tiers.type == Entite::CLIENT ? tr("Fiche client") : tr("Fiche fournisseur");
     r.periode = a.situation();
     return r;
 }
@@ -133,9 +155,10 @@ Reponse fiche_tiers(const Appel& a) {
 
     const std::string& champ = a.demande.champ;
     Reponse r;
-    if (champ == "solde" || champ == "derniere_piece" || champ == "dernier_achat") {
+    if (champ == "solde" || champ == "paiements" || champ == "derniere_piece" || champ == "dernier_achat") {
         if (!pieces_liees::lisible(a.db, {.genre = pieces_liees::CLIENT})) return refuser(tr(SOLDE_REFUSE));
         r = champ == "solde"                     ? solde(a, *tiers)
+            : champ == "paiements"               ? paiements(a, *tiers)
             : champ == "dernier_achat" && client ? dernier_achat(a, *tiers)
                                                  : derniere_piece(a, *tiers);
     } else if (champ == "activite") {
@@ -227,6 +250,7 @@ Reponse ventes(const Appel& a, const Entite& article) {
         vendu));
     r.source = tr("Rapports — Top articles");
     r.periode = a.bornes();
+    r.rien = vendu.empty();
     return r;
 }
 

@@ -88,6 +88,7 @@ Reponse top_articles(const Appel& a) {
     if (famille) r.perimetre = (client ? r.perimetre + " — " : "") + famille->libelle;
     const std::string quand = a.de_periode();
     if (rows.empty()) {
+        r.rien = true;
         r.texte =
             client ? tr("Aucun article vendu à ce client sur cette période.") : tr("Aucun article vendu sur cette période.");
         return r;
@@ -101,30 +102,44 @@ Reponse top_articles(const Appel& a) {
 }
 
 Reponse top_clients(const Appel& a) {
+    const Entite* article = a.demande.nom(Entite::ARTICLE);
+    if (article && !rbac().can("articles", "LIST")) return refuser();
     const Tri tri = a.demande.mesure;
     const bool marge =
+        article ||
         std::ranges::any_of(a.demande.colonnes, [](const auto& c) { return c == "qte" || c == "marge_ht" || c == "taux_marge"; });
-    const auto rows = indicateurs::ventes_par_client(a.db, {.periode = a.periode, .tri = tri, .limite = limite(a)}, marge);
-    Reponse r = en_tableau(a, a_traduire("Meilleurs clients"), mesure_d_abord(tri, {"code", "nom"}, {"ca_ht"}), rows);
+    const auto rows = indicateurs::ventes_par_client(
+        a.db, {.periode = a.periode, .article = article ? article->code : "", .tri = tri, .limite = limite(a)}, marge);
+    Reponse r = en_tableau(a, article ? a_traduire("Clients qui ont acheté l'article") : a_traduire("Meilleurs clients"),
+                           mesure_d_abord(tri, {"code", "nom"}, article ? std::vector<std::string_view>{"qte", "ca_ht"}
+                                                                        : std::vector<std::string_view>{"ca_ht"}),
+                           rows);
     r.source = tr("Rapports — Meilleurs clients");
+    if (article) r.perimetre = article->libelle;
     if (rows.empty()) {
+        r.rien = true;
         r.texte = tr("Aucun client n'a acheté sur cette période.");
         return r;
     }
     r.graphique = rapports::Graphique{a_traduire("Meilleurs clients"), "nom", {mesure(tri).colonne.data()}, 12};
-    classer(a, r, tr("Meilleurs clients {periode}", {{"periode", a.de_periode()}}), "nom", rows);
+    const ChampsTr champs = {{"article", r.perimetre}, {"periode", a.de_periode()}};
+    classer(a, r, article ? tr("{article} — acheteurs {periode}", champs) : tr("Meilleurs clients {periode}", champs), "nom", rows);
     if (const std::string sans = rapports::sans_client(a.db); !sans.empty()) r.texte += "\n" + sans;
     return r;
 }
 
 std::string dire_ventes(const Appel& a, const std::string& nom, const Row& vendu) {
+    const double quantite = vendu.reel("qte");
+    const bool a_l_unite = a.demande.nom(Entite::ARTICLE) && quantite > 0;
     const ChampsTr champs = {{"article", nom},
                              {"periode", a.de_periode()},
-                             {"quantite", affichage::quantite(vendu.reel("qte"))},
+                             {"quantite", affichage::quantite(quantite)},
                              {"marge", affichage::argent(vendu.reel("marge_ht"))},
+                             {"unite", affichage::argent(a_l_unite ? vendu.reel("marge_ht") / quantite : 0)},
                              {"ht", affichage::argent(vendu.reel("ca_ht"))}};
-    return a.demande.mesure == Tri::MARGE ? tr("{article} — marge {periode} : {marge} HT, sur {ht} de ventes.", champs)
-                                          : tr("{article} — ventes {periode} : {quantite}, pour {ht} HT.", champs);
+    if (a.demande.mesure != Tri::MARGE) return tr("{article} — ventes {periode} : {quantite}, pour {ht} HT.", champs);
+    return tr("{article} — marge {periode} : {marge} HT, sur {ht} de ventes.", champs) +
+           (a_l_unite ? "\n" + tr("Soit {unite} par unité vendue.", champs) : "");
 }
 
 Reponse ca_par_famille(const Appel& a) {
@@ -142,6 +157,7 @@ Reponse ca_par_famille(const Appel& a) {
         r.source = tr("Rapports — Ventes par famille");
         r.periode = a.bornes();
         r.perimetre = famille->libelle;
+        r.rien = rows.empty();
         return r;
     }
     std::ranges::stable_sort(rows, std::greater(), [&](const Row& r) { return r.reel(mesure(tri).colonne); });
@@ -149,6 +165,7 @@ Reponse ca_par_famille(const Appel& a) {
         en_tableau(a, a_traduire("Ventes par famille"), mesure_d_abord(tri, {"famille"}, {"qte", "ca_ht", "marge_ht"}), rows);
     r.source = tr("Rapports — Ventes par famille");
     if (rows.empty()) {
+        r.rien = true;
         r.texte = tr("Aucun article vendu sur cette période.");
         return r;
     }
@@ -160,17 +177,26 @@ Reponse ca_par_famille(const Appel& a) {
 Reponse articles_invendus(const Appel& a) {
     if (depots_autorises(a.db))
         return refuser(tr("Cette consultation du stock global n'est pas disponible avec des dépôts restreints."));
-    const bool dits = a.demande.depuis_jours.has_value();  // else those of the report
+    const bool jamais = a.demande.champ == "jamais", dits = a.demande.depuis_jours.has_value();  // else those of the report
     const int jours = a.demande.depuis_jours.value_or(indicateurs::JOURS_INVENDU);
-    const auto rows = indicateurs::articles_invendus(
+    auto rows = indicateurs::articles_invendus(
         a.db,
         {.depuis_jours = jours, .jamais_vendus = !dits, .en_stock = a.demande.en_stock, .limite = 0, .jour = a.jour.texte()});
-    std::vector<std::string_view> colonnes{"code", "designation", "derniere_vente"};
+    if (jamais) std::erase_if(rows, [](const Row& row) { return !row.est_vide("derniere_vente"); });
+    std::vector<std::string_view> colonnes{"code", "designation"};
+    if (!jamais) colonnes.push_back("derniere_vente");
     if (a.demande.en_stock) colonnes.push_back("stock_reel");
     Reponse r = en_tableau(a, a_traduire("Articles invendus"), colonnes, rows);
     r.source = tr("Rapports — Invendus");
     r.periode = a.situation();
     const ChampsTr champs = {{"n", affichage::entier(double(rows.size()))}, {"jours", jours}};
+    if (jamais) {
+        r.texte = rows.empty() ? tr("Tous vos articles ont déjà été vendus.")
+                               : tr(selon(std::ssize(rows), a_traduire("1 article n'a jamais été vendu."),
+                                          a_traduire("{n} articles n'ont jamais été vendus.")),
+                                    champs);
+        return r;
+    }
     // By what was asked: days or none, in stock or not.
     static constexpr std::pair<const char*, const char*> DITS[2][2] = {
         {{a_traduire("1 article ne se vend pas : jamais, ou plus depuis {jours} jours."),

@@ -59,8 +59,11 @@ struct Contexte {
     Date fin(const Date& derniere) const { return sens == ECHEANCES ? derniere : r; }
     int rang_du_mois(const std::string& nom) const { return static_cast<int>(std::ranges::find(mois, nom) - mois.begin()) + 1; }
     int annee_dite() const { return !t["annee"].empty() ? std::stoi(t["annee"]) : t["an_passe"].empty() ? 0 : r.annee - 1; }
-    /// Of a month without a year.
-    int annee(int m) const { return annee_dite() ? annee_dite() : r.annee - (sens == PASSE && m > r.mois); }
+    /// Of a month without a year: the last one, or ahead the nearest one.
+    int annee(int m) const {
+        if (annee_dite()) return annee_dite();
+        return sens == PASSE ? r.annee - (m > r.mois) : r.annee + (r.mois - m > 6);
+    }
 
     DateDite lire(const std::string& texte) const {
         auto mots = decouper(remplacer(texte, "/", " "), " ");
@@ -71,11 +74,12 @@ struct Contexte {
         if (mots.size() > 2) d.annee = std::stoi(mots[2]) + (mots[2].size() == 2 ? 2000 : 0);
         return d;
     }
-    /// Without a year, the last time that day came.
+    /// Without a year, the last time that day came, or ahead the nearest one.
     Date date(const DateDite& d) const {
         if (d.annee) return jour(d.annee, d.mois, d.jour);
         const Date cette_annee = jour(r.annee, d.mois, d.jour);
-        return sens == PASSE && cette_annee > r ? jour(r.annee - 1, d.mois, d.jour) : cette_annee;
+        if (sens == PASSE) return cette_annee > r ? jour(r.annee - 1, d.mois, d.jour) : cette_annee;
+        return cette_annee < r.plus_mois(-6) ? jour(r.annee + 1, d.mois, d.jour) : cette_annee;
     }
     Date lundi() const { return r.plus_jours(1 - r.jour_semaine()); }
     Jours de_ce_mois(int decalage) const {
@@ -88,7 +92,8 @@ struct Contexte {
             Date{r.annee, (r.mois - 1) / mois_par_partie * mois_par_partie + 1, 1}.plus_mois(decalage * mois_par_partie);
         return mois_entiers(d.annee, d.mois, mois_par_partie);
     }
-    Jours en_cours(Jours jours) const { return {jours.debut, fin(jours.fin)}; }
+    /// On its last day, only that one is ahead.
+    Jours en_cours(Jours jours) const { return {sens == ECHEANCES && jours.fin == r ? r : jours.debut, fin(jours.fin)}; }
     /// Whole, or so far.
     Jours jusqu_ici(Jours jours) const { return jours.debut <= r && r <= jours.fin ? en_cours(jours) : jours; }
     /// The first or second half of a year, the third quarter.
@@ -124,11 +129,13 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      [](const Contexte& c) {
          return Jours{jour(c.r.annee, c.r.mois, std::stoi(c.t["a"])), jour(c.r.annee, c.r.mois, std::stoi(c.t["b"]))};
      }},
-    {"jour_du_mois",  // the last one that came
+    {"jour_du_mois",  // the last one that came, or the next one
      [](const Contexte& c) {
-         const int n = std::stoi(c.t["a"]);
-         const Date mois = c.sens == PASSE && n > c.r.jour ? Date{c.r.annee, c.r.mois, 1}.plus_mois(-1) : c.r;
-         return seul(jour(mois.annee, mois.mois, n));
+         const int n = nombre(c.t["a"], 1, 31), pas = c.sens == PASSE ? -1 : 1;
+         Date mois{c.r.annee, c.r.mois, 1};
+         if (pas * (n - c.r.jour) < 0) mois = mois.plus_mois(pas);
+         while (n > jours_du_mois(mois.annee, mois.mois)) mois = mois.plus_mois(pas);
+         return seul({mois.annee, mois.mois, n});
      }},
     {"date", [](const Contexte& c) { return seul(c.date(c.lire(c.t["date"]))); }},
     {"jusqu_au",
@@ -188,17 +195,20 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"avant_hier", [](const Contexte& c) { return seul(c.r.plus_jours(-2)); }},
     {"il_y_a", [](const Contexte& c) { return seul(c.r.plus_jours(-nombre(c.t["n"], 1, 36600))); }},
     {"demain", [](const Contexte& c) { return seul(c.r.plus_jours(c.t["apres"].empty() ? 1 : 2)); }},
-    {"jour_semaine",  // the last one, today included
+    {"jour_semaine",  // the last one or the next one, today included
      [](const Contexte& c) {
          static constexpr std::string_view JOURS[] = {"lundi", "mardi", "mercredi", "jeudi", "vendredi", "samedi", "dimanche"};
          const int voulu = static_cast<int>(std::ranges::find(JOURS, c.t["jour"]) - JOURS) + 1;
          const int recul = (c.r.jour_semaine() - voulu + 7) % 7;
+         if (c.sens == ECHEANCES && c.t["dernier"].empty()) return seul(c.r.plus_jours((7 - recul) % 7));
          return seul(c.r.plus_jours(-(recul == 0 && !c.t["dernier"].empty() ? 7 : recul)));
      }},
-    {"week_end",  // the last one that began
+    {"week_end",  // the last one that began, or the next one
      [](const Contexte& c) {
          const Date samedi = c.r.plus_jours(-((c.r.jour_semaine() + 1) % 7));
          const bool en_cours = c.r <= samedi.plus_jours(1);
+         if (c.sens == ECHEANCES && !en_cours && c.t["dernier"].empty())
+             return Jours{samedi.plus_jours(7), samedi.plus_jours(8)};
          if (!en_cours || c.t["dernier"].empty()) return c.jusqu_ici({samedi, samedi.plus_jours(1)});
          return Jours{samedi.plus_jours(-7), samedi.plus_jours(-6)};
      }},

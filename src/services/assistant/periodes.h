@@ -18,8 +18,8 @@ struct Lue {
 };
 inline constexpr const char* COUPURE = "|";
 
-/// Whether a period looks back, to what was done, or ahead, to what falls due: "ce mois" then ends today or on its last day, and
-/// "mars" is the last one or that of this year.
+/// Whether a period looks back, to what was done, or ahead, to what falls due: "ce mois" then ends today or on its last day,
+/// "lundi" is the last one or the next one, and "janvier" asked in December the last one or the next one too.
 enum Sens { PASSE, ECHEANCES };
 /// Throws an ErreurMetier, ready to show, for a day that doesn't exist, or two periods at once.
 Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens = PASSE);

@@ -91,14 +91,23 @@ void Question::nommer(bool aussi_connus) {
         // « Vendre à crédit » says how, not what.
         const bool article = aussi_connus && peut_etre_un_article(mot) && !(i > 0 && mots_[i - 1] == "a");
         if (connu && !article && !un_nom_est_attendu(i)) continue;
-        if (auto mention = Noms(*db_).autour(mots_, i)) {
+        auto mention = Noms(*db_).autour(mots_, i);
+        const bool partie = mention && mention->accord == Noms::Mention::PARTIE;
+        // « Prix d'achat » names no client « Bon Prix ».
+        if (partie && connu && !un_nom_est_attendu(i))
+            std::erase_if(mention->candidats,
+                          [](const Entite& e) { return e.type == Entite::CLIENT || e.type == Entite::FOURNISSEUR; });
+        // « Mama Rose » is not Mama Afi, but Maman Rose misspelt.
+        if (partie && mention->fin < mots_.size() && !est_connu(mots_[mention->fin]) && !est_nombre(mots_[mention->fin]))
+            if (auto entier = Noms(*db_).proche(mots_, mention->debut, mention->fin + 1 - mention->debut)) mention = entier;
+        if (mention && !mention->candidats.empty()) {
             i = remplacer_par(std::move(*mention));
             continue;
         }
         // With digits, it is left to the periods: "1er", "20/03", "t1".
         if (connu || couper_le_nombre(i) || std::ranges::any_of(mot, est_chiffre) || corriger(i)) continue;
-        if (auto mention = Noms(*db_).proche(mots_, i))
-            i = remplacer_par(std::move(*mention));
+        if (auto voisin = Noms(*db_).proche(mots_, i))
+            i = remplacer_par(std::move(*voisin));
         else
             inconnus_.push_back(mot);
     }
@@ -215,6 +224,13 @@ Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool san
 bool Question::dit(const char* concept_) const {
     const auto termes = Lexique::actuel().lire(mots_);
     return std::ranges::find(termes, concept_, &Terme::concept_) != termes.end();
+}
+
+bool Question::nomme_seulement() const {
+    return !mentions_.empty() && inconnus_.empty() &&
+           std::ranges::all_of(Lexique::actuel().lire(mots_), [](const Terme& t) {
+               return t.concept_ == Lexique::NEUTRE || (t.concept_.empty() && t.mots[0].starts_with('@'));
+           });
 }
 
 bool Question::commence_par(const char* concept_) const {

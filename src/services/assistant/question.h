@@ -34,6 +34,8 @@ public:
 
     const francais::Mots& mots() const { return mots_; }
     bool dit(const char* concept_) const;
+    /// « À Kodjo »: whom, and nothing else.
+    bool nomme_seulement() const;
     /// It begins with it, but for words that say nothing.
     bool commence_par(const char* concept_) const;
     /// The words that say this, its period aside.

@@ -51,7 +51,8 @@ struct Contexte {
     std::optional<Demande> derniere = {};  // the last figures shown
     /// Whom a question named that was asked back: who comes after it is spoken of as him. Empty for a name that nobody bears.
     std::optional<std::vector<Entite>> nommes = {};
-    std::string qui = {};  // who asks, and in which base
+    std::string a_completer = {};  // a question that told not whom it is about: he was asked back
+    std::string qui = {};          // who asks, and in which base
     std::chrono::steady_clock::time_point instant = {};
 };
 
@@ -85,7 +86,8 @@ struct Reponse {
     std::string source = {}, periode = {}, perimetre = {};  // where its figures come from, of when, and of what
     std::vector<std::string> choix = {};                    // he answers with their number, from 1
     std::vector<Action> actions = {};
-    double score = 0;  // how well the manual answers
+    double score = 0;   // how well the manual answers
+    bool rien = false;  // nothing happened in the period that it tells of
 
     // The assistant adds these to what its tools answer.
     Contexte contexte = {};  // for the next question

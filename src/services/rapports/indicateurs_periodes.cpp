@@ -122,6 +122,19 @@ std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, s
     return derniers_d_abord(std::move(mois));
 }
 
+double paye(DatabaseWorker& db, Sens sens, std::int64_t tiers_id, const Periode& periode) {
+    const Condition c = reglements(db, periode).et("r.tiers_type = ? AND r.tiers_id = ?",
+                                                   {sens == Sens::VENTE ? "CLIENT" : "FOURNISSEUR", tiers_id});
+    const double recu =
+        db.fetch_scalar("SELECT SUM(CASE r.sens WHEN 'ENCAISSEMENT' THEN r.montant ELSE -r.montant END) FROM reglements r WHERE " +
+                            c.sql,
+                        c.valeurs)
+            .reel();
+    if (sens == Sens::ACHAT) return -recu;
+    const auto t = tickets(db, periode, PerimetreVentes::TOUT, tiers_id);
+    return recu + (t ? db.fetch_scalar("SELECT SUM(t.total_ttc) FROM tickets_pos t WHERE " + t->sql, t->valeurs).reel() : 0);
+}
+
 std::string AutreArgent::detail() const {
     std::vector<std::string> parts;
     for (const auto& [texte, montant] : {std::pair{a_traduire("saisi à la main dans les caisses {montant}"), a_la_main},

@@ -19,7 +19,9 @@ std::vector<Row> resultat_par_mois(DatabaseWorker& db, const Periode& periode);
 /// `encaisse`, `nb_enc`, `decaisse`, `nb_dec`, `solde`: money received and paid, tickets without invoice included. What the owner
 /// puts in or takes out, and what goes from one wallet to another, is neither. `tiers` is looked for in names.
 std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, std::string_view tiers = {});
-/// The payments `r` behind both.
+/// What a client paid, at the till too, or what a supplier was paid; less what was given back.
+double paye(DatabaseWorker& db, Sens sens, std::int64_t tiers_id, const Periode& periode);
+/// The payments `r` behind them.
 documents_comptes::Condition reglements(DatabaseWorker& db, const Periode& periode, std::string_view tiers = {});
 
 /// What else changed the money of the company in those days, without a sale or an expense: who compares the figures above with his

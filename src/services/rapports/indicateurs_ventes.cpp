@@ -32,7 +32,7 @@ const std::string HISTORIQUE =
     ") AS premiere_vente, MAX(" + JOUR_VENTE + ") AS derniere_vente";
 
 Vendu vendu(const FiltreVentes& filtre) {
-    return {.periode = filtre.periode, .perimetre = filtre.perimetre, .client = filtre.client_id};
+    return {.periode = filtre.periode, .perimetre = filtre.perimetre, .client = filtre.client_id, .article = filtre.article};
 }
 
 /// On the label of the family `f`.
@@ -459,12 +459,14 @@ std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVen
 
 std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtre, bool avec_marge) {
     avec_marge = avec_marge || filtre.tri == Tri::QTE || filtre.tri == Tri::MARGE;
-    Table pieces = filtre.montants_seuls && !filtre.client_id
+    const bool d_un_article = !filtre.article.empty(), montants_seuls = filtre.montants_seuls || d_un_article;
+    Table pieces = d_un_article ? lignes_vendues(db, vendu(filtre), {"client", "ht", "ttc"})
+                   : montants_seuls && !filtre.client_id
                        ? montants_des_clients(db, vendu(filtre))
                        : pieces_vendues(db, vendu(filtre), {"client", "ht", "ttc", "jour", "piece", "regle", "restant"});
     Condition gardes{.valeurs = std::move(pieces.valeurs)};
     std::string tables = "(SELECT v.client, " + somme("ht", "ca_ht") + ", " + somme("ttc", "ca_ttc") +
-                         (filtre.montants_seuls ? "" : HISTORIQUE) + " FROM " + pieces.sql +
+                         (montants_seuls ? "" : HISTORIQUE) + " FROM " + pieces.sql +
                          " GROUP BY v.client) v JOIN clients c ON c.id = v.client",
                 marge;
     if (avec_marge) {
@@ -489,8 +491,7 @@ std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtr
     };
     auto rows = db.fetch_all(
         std::string("SELECT v.client AS tiers_id, c.code, c.raison_sociale AS nom, v.ca_ht, v.ca_ttc") +
-            (filtre.montants_seuls ? ""
-                                   : ", v.nb_documents, v.montant_regle, v.montant_restant, v.premiere_vente, v.derniere_vente") +
+            (montants_seuls ? "" : ", v.nb_documents, v.montant_regle, v.montant_restant, v.premiere_vente, v.derniere_vente") +
             marge + " FROM " + tables + " WHERE " + gardes.sql + " ORDER BY " + tri() + (filtre.croissant ? " ASC" : " DESC") +
             ", c.code",
         gardes.valeurs, premiers(filtre.limite));

@@ -50,6 +50,12 @@ TEST_P(ConversationAssistant, une_conversation) {
     EXPECT_EQ(demander("son téléphone").contexte.derniere->noms.front().code, "C4");
     demander("nouvelle question");
     EXPECT_EQ(demander("son téléphone").statut, Statut::CLARIFICATION);
+
+    // Who is named then is the answer to what was asked back.
+    EXPECT_EQ(demander("celui de Kombelo").contexte.derniere->champ, "telephone");
+    demander("nouvelle question");
+    demander("combien je lui ai vendu");
+    EXPECT_EQ(demander("à Kombelo").contexte.derniere->champ, "activite");
 }
 
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {

@@ -132,6 +132,21 @@ TEST_P(Comprehension, en_janvier_les_periodes_sans_annee_sont_de_l_an_passe) {
         EXPECT_EQ(dire(assistant::comprendre(db, question, {}, samedi).demande), attendu) << question;
 }
 
+TEST_P(Comprehension, ce_qui_est_du_se_cherche_devant_soi) {
+    const std::tuple<Date, const char*, const char*> cas[] = {
+        {{2027, 1, 9}, "à payer lundi", "dettes_a_venir 2027-01-11/2027-01-11"},
+        {{2027, 1, 9}, "à payer ce week-end", "dettes_a_venir 2027-01-09/2027-01-10"},
+        {{2027, 1, 7}, "à payer ce week-end", "dettes_a_venir 2027-01-09/2027-01-10"},
+        {{2027, 2, 14}, "qui doit me payer cette semaine", "creances_a_venir 2027-02-14/2027-02-14"},  // a Sunday
+        {{2026, 12, 31}, "à payer ce mois", "dettes_a_venir 2026-12-31/2026-12-31"},
+        {{2026, 12, 20}, "à payer en janvier", "dettes_a_venir 2027-01-01/2027-01-31"},
+        {{2026, 12, 20}, "à payer le 5 janvier", "dettes_a_venir 2027-01-05/2027-01-05"},
+        {{2027, 3, 1}, "ventes du 30", "ca_periode 2027-01-30/2027-01-30"},
+    };
+    for (const auto& [jour, question, attendu] : cas)
+        EXPECT_EQ(dire(assistant::comprendre(db, question, {}, jour).demande), attendu) << jour.texte() << " " << question;
+}
+
 TEST_P(Comprehension, ce_que_l_ecran_montre) {
     db.execute("UPDATE entetes_documents SET tiers_id = (SELECT id FROM clients WHERE code = 'KOMBELO')");
     using assistant::Ecran;
@@ -154,6 +169,7 @@ TEST_P(Comprehension, ce_que_l_ecran_montre) {
         {"combien il me doit", apres_kombelo, "fiche_tiers:solde @KOMBELO"},
         {"reste à payer sur cette facture", facture, "piece #FAC-2024-0012"},
         {"quel est le solde", facture, "piece #FAC-2024-0012"},
+        {"c'est payé ?", facture, "piece #FAC-2024-0012"},
         {"combien il me doit", facture, "fiche_tiers:solde @KOMBELO"},
         {"reste à payer sur cette facture", soleil, "?"},
         {"son téléphone", {}, "?"},
@@ -201,8 +217,11 @@ TEST_P(Comprehension, ce_que_la_boutique_vend) {
 }
 
 TEST_P(Comprehension, des_noms_qui_sont_des_mots) {
-    for (const auto& [code, nom] :
-         {std::pair{"P1", "Prince Janvier"}, {"P2", "Fidèle Koffi"}, {"P3", "Client comptoir"}, {"P4", "La Marge"}})
+    for (const auto& [code, nom] : {std::pair{"P1", "Prince Janvier"},
+                                    {"P2", "Fidèle Koffi"},
+                                    {"P3", "Client comptoir"},
+                                    {"P4", "La Marge"},
+                                    {"P5", "Au Bon Prix"}})
         creer(CLIENTS, {{"code", code}, {"raison_sociale", nom}});
     creer(ARTICLES, {{"code", "T3"}, {"designation", "Crédit téléphonique"}});
     for (const auto& [question, attendu] :
@@ -214,13 +233,17 @@ TEST_P(Comprehension, des_noms_qui_sont_des_mots) {
           {"ventes au comptoir", "?"},
           {"marge de La Marge", "?"},
           {"stock de crédit", "fiche_article:stock @T3"},
+          {"prix d'achat du savon", "?"},
           {"ventes à crédit", "?"}})
         EXPECT_EQ(comprendre(question), attendu) << question;
 }
 
 TEST_P(Comprehension, un_nom_mal_ecrit_est_a_confirmer) {
+    for (const auto& [code, nom] : {std::pair{"M1", "Maman Rose"}, {"M2", "Mama Afi"}})
+        creer(CLIENTS, {{"code", code}, {"raison_sociale", nom}});
     for (const auto& [question, nom] : {std::pair{"solde de Kombello", "client : Kombelo SARL (KOMBELO)"},
-                                        {"solde boutik soleil", "client : Boutique Soleil (C2)"}}) {
+                                        {"solde boutik soleil", "client : Boutique Soleil (C2)"},
+                                        {"solde mama rose", "client : Maman Rose (M1)"}}) {
         const Comprise c = assistant::comprendre(db, question, {}, mercredi);
         EXPECT_THAT(c.retour.choix, testing::ElementsAre(nom)) << question;
         EXPECT_EQ(c.retour.contexte.choix.at(0).champ, "solde");

@@ -41,12 +41,14 @@ TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) 
     const std::map<std::string, std::pair<double, double>> PRIX = {
         {"RIZ", {1000, 500}}, {"LAIT", {200, 100}}, {"LIVRAISON", {2000, 300}}};
     std::map<std::string, double> vendus, marges, clients;
-    double total = 0;
+    double total = 0, riz_au_comptoir = 0;
+    const Entite moussa = nomme(Entite::CLIENT, "clients", "MOUSSA", "Moussa");
     const auto noter = [&](const std::string& article, double quantite, const std::string& client) {
         const auto [prix, cout] = PRIX.at(article);
         vendus[article] += prix * quantite, marges[article] += (prix - cout) * quantite;
         clients[client.empty() ? "Client comptoir" : "Moussa"] += prix * quantite;
         total += prix * quantite;
+        if (article == "RIZ" && client.empty()) riz_au_comptoir += prix * quantite;
     };
     const std::string ARTICLES[] = {"RIZ", "LAIT", "LIVRAISON", "LAIT"};
     for (int i = 0; i < 20; ++i) {
@@ -75,10 +77,14 @@ TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) 
         {{.intention = "top_clients"},
          "1. Client comptoir — " + argent(clients["Client comptoir"]) + "\n2. Moussa — " + argent(clients["Moussa"])},
         {{.intention = "fiche_article", .champ = "ventes", .noms = {riz}}, "pour " + argent(vendus["RIZ"]) + " HT"},
+        {{.intention = "fiche_article", .champ = "ventes", .mesure = Tri::MARGE, .noms = {riz}}, "Soit 500 FCFA par unité vendue."},
+        {{.intention = "top_clients", .noms = {riz}}, "1. Client comptoir — " + argent(riz_au_comptoir)},
+        {{.intention = "fiche_tiers", .champ = "paiements", .noms = {moussa}},
+         "Moussa — paiements de mars : " + argent(clients["Moussa"])},
         {{.intention = "articles_invendus", .depuis_jours = 2}, "1 article n'a pas été vendu"},  // the kit
         {{"articles_invendus"}, "1 article ne se vend pas"},  // as the report, though it is new
         {{"solde_caisse"}, argent(total)},
-        {{.intention = "fiche_tiers", .champ = "dernier_achat", .noms = {nomme(Entite::CLIENT, "clients", "MOUSSA", "Moussa")}},
+        {{.intention = "fiche_tiers", .champ = "dernier_achat", .noms = {moussa}},
          "Moussa — dernier achat le 14/03/2026."},
     };
     for (const auto& [demande, attendu] : CAS)
@@ -105,7 +111,8 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
     using indicateurs::Tri;
     const std::pair<Demande, const char*> CAS[] = {
         {{"ca_periode", "", fevrier}, "Ventes de février : 4 050 FCFA TTC.\nFactures et tickets de caisse"},
-        {{"ca_periode"}, "Ventes de mars : 0 FCFA TTC."},
+        {{"ca_periode"}, "Mars 2026 : rien pour l'instant.\nVentes de février : 4 050 FCFA TTC."},
+        {{"ca_periode", "", indicateurs::Periode{"2026-03-01", "2026-03-15"}}, "Ventes de mars : 0 FCFA TTC."},
         {{"resultat", "", fevrier}, "Résultat de février : 3 550 FCFA TTC.\nVentes 4 050 FCFA, moins achats 500 FCFA"},
         {{"resultat", "achats", fevrier}, "Achats de février : 500 FCFA TTC."},
         {{"resultat", "encaisse", fevrier}, "Encaissements de février : 400 FCFA."},
@@ -117,7 +124,8 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{.intention = "top_articles", .periode = annee, .n = 1}, "1. RIZ — 3 600 FCFA\nClassement"},
         {{.intention = "top_clients", .periode = annee, .cumul = true}, "CA HT de l'année 2026 : 11 050 FCFA."},
         {{.intention = "ca_par_famille", .periode = annee}, "1. Vivres — 6 400 FCFA\n2. Sans famille — 5 050 FCFA"},
-        {{.intention = "ca_par_famille", .noms = {vivres}}, "Vivres — ventes de mars : 0 FCFA HT, 0 FCFA TTC."},
+        {{.intention = "ca_par_famille", .periode = {{"2026-03-01", "2026-03-15"}}, .noms = {vivres}},
+         "Vivres — ventes de mars : 0 FCFA HT, 0 FCFA TTC."},
         {{.intention = "clients_inactifs", .depuis_jours = 40}, "1 client n'a rien acheté depuis plus de 40 jours : Binta."},
         {{.intention = "articles_invendus", .depuis_jours = 40}, "Aucun article n'est resté 40 jours sans vente."},
         {{"creances"},
@@ -131,6 +139,9 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{.intention = "dettes_a_venir", .periode = {{"2026-03-16", "2026-03-22"}}}, "À payer du 16/03/2026 au 22/03/2026 : 500"},
         {{.intention = "dettes_a_venir", .horizon_jours = 4}, "Aucune dette fournisseur à échoir dans ce délai."},
         {{"dettes", "", fevrier}, "L'échéancier montre la situation actuelle"},
+        {{.intention = "articles_invendus", .champ = "jamais"}, "Tous vos articles ont déjà été vendus."},
+        {{.intention = "top_articles", .noms = {binta}},
+         "Mars 2026 : rien pour l'instant.\nBinta — meilleurs achats du 15/03/2025 au 15/03/2026"},
         {{"alertes_stock"}, "1 article est à son stock minimum ou en dessous."},
         {{"solde_caisse"}, "Solde de la caisse Comptoir : 400 FCFA"},
         {{.intention = "fiche_tiers", .champ = "solde", .noms = {binta}},
