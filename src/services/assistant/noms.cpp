@@ -90,8 +90,8 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
                   [premier = entoure(mots[i])](const Nom& nom) { return nom.mots.find(premier) == std::string::npos; });
 
     Mention mention{i, i + 1, Mention::PARTIE};
-    // A neighbour belongs to the name when a name has both, whatever small words stand between. « Prince Janvier en janvier » says
-    // one of them again: that isn't his name any more.
+    // A neighbour belongs to the name when a name has both, whatever small words stand between. « Prince Janvier en janvier »
+    // says one of them again: that isn't his name any more.
     std::set<std::string> dits{entoure(mots[i])};
     const auto etendre = [&](std::size_t j) {
         std::vector<Nom> restants;

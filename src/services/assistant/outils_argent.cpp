@@ -211,7 +211,8 @@ Reponse echeances(const Appel& a) {
                   : clients ? tr("Aucune créance client à échoir dans ce délai.")
                             : tr("Aucune dette fournisseur à échoir dans ce délai.");
     if (!depuis.empty() && retard > 0)  // whoever pays tomorrow pays these first
-        r.texte = tr("{quoi}, déjà en retard : {montant}.", {{"quoi", clients ? tr("À encaisser") : tr("À payer")}, {"montant", argent(retard)}}) +
+        r.texte = tr("{quoi}, déjà en retard : {montant}.",
+                     {{"quoi", clients ? tr("À encaisser") : tr("À payer")}, {"montant", argent(retard)}}) +
                   "\n" + r.texte;
     else if (en_retard && total > montant)
         r.texte += "\n" + tr("Avec ce qui n'est pas encore échu : {montant}.", {{"montant", argent(total)}});

@@ -128,9 +128,11 @@ Reponse derniere_piece(const Appel& a, const Entite& tiers) {
 /// At the till too.
 Reponse dernier_achat(const Appel& a, const Entite& client) {
     const auto rows = indicateurs::ventes_par_client(a.db, {.client_id = client.id});
-    Reponse r = rows.empty() ? repondre(tr("{nom} — aucun achat.", {{"nom", client.libelle}}))
-                             : repondre(tr("{nom} — dernier achat le {date}.",
-                                           {{"nom", client.libelle}, {"date", fmt_date(rows.front().texte("derniere_vente").substr(0, 10))}}));
+    Reponse r =
+        rows.empty()
+            ? repondre(tr("{nom} — aucun achat.", {{"nom", client.libelle}}))
+            : repondre(tr("{nom} — dernier achat le {date}.",
+                          {{"nom", client.libelle}, {"date", fmt_date(rows.front().texte("derniere_vente").substr(0, 10))}}));
     r.source = tr("Rapports — factures du tiers");
     return r;
 }
@@ -224,11 +226,11 @@ Reponse prix(const Appel& a, const Entite& article) {
     const auto fiche = recherche_articles::lire(a.db, article.code);
     if (!fiche) return repondre(tr("Cette fiche n'est plus disponible."), Statut::ABSENT);
     const auto acheteur = client ? modeles::par_cle(a.db, CLIENTS, client->id) : std::nullopt;
-    PrixDocument prix(a.db, Sens::VENTE, {client ? client->code : "", acheteur && (*acheteur)["est_exonere"].vrai()}, a.jour.texte());
+    PrixDocument prix(a.db, Sens::VENTE, {client ? client->code : "", acheteur && (*acheteur)["est_exonere"].vrai()},
+                      a.jour.texte());
     const double ht = prix.prix_catalogue(*fiche, 1).pu_ht;
-    const ChampsTr champs = {{"client", client ? client->libelle : ""},
-                             {"ttc", argent(ht * prix.coefficient_ttc(article.code))},
-                             {"ht", argent(ht)}};
+    const ChampsTr champs = {
+        {"client", client ? client->libelle : ""}, {"ttc", argent(ht * prix.coefficient_ttc(article.code))}, {"ht", argent(ht)}};
     Reponse r = repondre(ht <= 0  ? tr("Aucun prix de vente.")
                          : client ? tr("Prix pour {client} : {ttc} TTC ({ht} HT).", champs)
                                   : tr("Prix de vente : {ttc} TTC ({ht} HT).", champs));

@@ -105,15 +105,16 @@ Reponse top_clients(const Appel& a) {
     const Entite* article = a.demande.nom(Entite::ARTICLE);
     if (article && !rbac().can("articles", "LIST")) return refuser();
     const Tri tri = a.demande.mesure;
-    const bool marge =
-        article ||
-        std::ranges::any_of(a.demande.colonnes, [](const auto& c) { return c == "qte" || c == "marge_ht" || c == "taux_marge"; });
+    const bool marge = article || std::ranges::any_of(a.demande.colonnes, [](const auto& c) {
+                           return c == "qte" || c == "marge_ht" || c == "taux_marge";
+                       });
     const auto rows = indicateurs::ventes_par_client(
         a.db, {.periode = a.periode, .article = article ? article->code : "", .tri = tri, .limite = limite(a)}, marge);
-    Reponse r = en_tableau(a, article ? a_traduire("Clients qui ont acheté l'article") : a_traduire("Meilleurs clients"),
-                           mesure_d_abord(tri, {"code", "nom"}, article ? std::vector<std::string_view>{"qte", "ca_ht"}
-                                                                        : std::vector<std::string_view>{"ca_ht"}),
-                           rows);
+    Reponse r = en_tableau(
+        a, article ? a_traduire("Clients qui ont acheté l'article") : a_traduire("Meilleurs clients"),
+        mesure_d_abord(tri, {"code", "nom"},
+                       article ? std::vector<std::string_view>{"qte", "ca_ht"} : std::vector<std::string_view>{"ca_ht"}),
+        rows);
     r.source = tr("Rapports — Meilleurs clients");
     if (article) r.perimetre = article->libelle;
     if (rows.empty()) {
@@ -123,7 +124,8 @@ Reponse top_clients(const Appel& a) {
     }
     r.graphique = rapports::Graphique{a_traduire("Meilleurs clients"), "nom", {mesure(tri).colonne.data()}, 12};
     const ChampsTr champs = {{"article", r.perimetre}, {"periode", a.de_periode()}};
-    classer(a, r, article ? tr("{article} — acheteurs {periode}", champs) : tr("Meilleurs clients {periode}", champs), "nom", rows);
+    classer(a, r, article ? tr("{article} — acheteurs {periode}", champs) : tr("Meilleurs clients {periode}", champs), "nom",
+            rows);
     if (const std::string sans = rapports::sans_client(a.db); !sans.empty()) r.texte += "\n" + sans;
     return r;
 }

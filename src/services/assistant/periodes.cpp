@@ -207,8 +207,7 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      [](const Contexte& c) {
          const Date samedi = c.r.plus_jours(-((c.r.jour_semaine() + 1) % 7));
          const bool en_cours = c.r <= samedi.plus_jours(1);
-         if (c.sens == ECHEANCES && !en_cours && c.t["dernier"].empty())
-             return Jours{samedi.plus_jours(7), samedi.plus_jours(8)};
+         if (c.sens == ECHEANCES && !en_cours && c.t["dernier"].empty()) return Jours{samedi.plus_jours(7), samedi.plus_jours(8)};
          if (!en_cours || c.t["dernier"].empty()) return c.jusqu_ici({samedi, samedi.plus_jours(1)});
          return Jours{samedi.plus_jours(-7), samedi.plus_jours(-6)};
      }},

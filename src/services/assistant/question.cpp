@@ -227,10 +227,9 @@ bool Question::dit(const char* concept_) const {
 }
 
 bool Question::nomme_seulement() const {
-    return !mentions_.empty() && inconnus_.empty() &&
-           std::ranges::all_of(Lexique::actuel().lire(mots_), [](const Terme& t) {
-               return t.concept_ == Lexique::NEUTRE || (t.concept_.empty() && t.mots[0].starts_with('@'));
-           });
+    return !mentions_.empty() && inconnus_.empty() && std::ranges::all_of(Lexique::actuel().lire(mots_), [](const Terme& t) {
+        return t.concept_ == Lexique::NEUTRE || (t.concept_.empty() && t.mots[0].starts_with('@'));
+    });
 }
 
 bool Question::commence_par(const char* concept_) const {

@@ -123,12 +123,13 @@ std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, s
 }
 
 double paye(DatabaseWorker& db, Sens sens, std::int64_t tiers_id, const Periode& periode) {
-    const Condition c = reglements(db, periode).et("r.tiers_type = ? AND r.tiers_id = ?",
-                                                   {sens == Sens::VENTE ? "CLIENT" : "FOURNISSEUR", tiers_id});
+    const Condition c =
+        reglements(db, periode)
+            .et("r.tiers_type = ? AND r.tiers_id = ?", {sens == Sens::VENTE ? "CLIENT" : "FOURNISSEUR", tiers_id});
     const double recu =
-        db.fetch_scalar("SELECT SUM(CASE r.sens WHEN 'ENCAISSEMENT' THEN r.montant ELSE -r.montant END) FROM reglements r WHERE " +
-                            c.sql,
-                        c.valeurs)
+        db.fetch_scalar(
+              "SELECT SUM(CASE r.sens WHEN 'ENCAISSEMENT' THEN r.montant ELSE -r.montant END) FROM reglements r WHERE " + c.sql,
+              c.valeurs)
             .reel();
     if (sens == Sens::ACHAT) return -recu;
     const auto t = tickets(db, periode, PerimetreVentes::TOUT, tiers_id);

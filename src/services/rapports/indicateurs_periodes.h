@@ -24,8 +24,8 @@ double paye(DatabaseWorker& db, Sens sens, std::int64_t tiers_id, const Periode&
 /// The payments `r` behind them.
 documents_comptes::Condition reglements(DatabaseWorker& db, const Periode& periode, std::string_view tiers = {});
 
-/// What else changed the money of the company in those days, without a sale or an expense: who compares the figures above with his
-/// wallets adds it to them.
+/// What else changed the money of the company in those days, without a sale or an expense: who compares the figures above with
+/// his wallets adds it to them.
 struct AutreArgent {
     double a_la_main = 0;     // put into drawers or taken out of them by hand
     double comptages = 0;     // found or missing when drawers were opened and counted
@@ -39,8 +39,8 @@ struct AutreArgent {
 };
 AutreArgent autre_argent(DatabaseWorker& db, const Periode& periode);
 
-/// `ca_ht`, `ca_ttc`, `taxes`, `nb` (invoices and tickets), `encaisse` (settled on them, for purchases too), `restant`. `tiers` is
-/// looked for in names.
+/// `ca_ht`, `ca_ttc`, `taxes`, `nb` (invoices and tickets), `encaisse` (settled on them, for purchases too), `restant`. `tiers`
+/// is looked for in names.
 std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& periode, std::string_view tiers = {});
 
 // Taxes to declare, as the books take them: on final documents, and on expenses. A tax that isn't given back is no deduction. The

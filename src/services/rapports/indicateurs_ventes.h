@@ -14,7 +14,7 @@ struct FiltreVentes {
     std::string recherche = {};  // in codes and names
     std::string famille = {};    // its label, or SANS_FAMILLE
     std::int64_t client_id = 0;
-    std::string article = {};    // its code: of who bought it, `montants_seuls`
+    std::string article = {};  // its code: of who bought it, `montants_seuls`
     Tri tri = Tri::CA;
     bool croissant = false;
     std::int64_t limite = 0;      // 0: all of them

@@ -62,7 +62,7 @@ TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
     for (const auto& [question, cible] : {std::pair{"combien de tva je dois payer ce mois", "rapports_finances#rapport_tva"},
                                           {"combien vaut mon stock", "rapports_achats#rapport_stock"},
                                           {"devis en attente", "devis"},
-                                          {"quoi acheter lundi", "proposition_commandes"}}) {
+                                          {"quoi acheter demain", "proposition_commandes"}}) {
         const Reponse reponse = demander(question);
         EXPECT_EQ(reponse.statut, Statut::INDISPONIBLE) << question;
         ASSERT_THAT(reponse.actions, SizeIs(1)) << question;

@@ -77,15 +77,15 @@ TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) 
         {{.intention = "top_clients"},
          "1. Client comptoir — " + argent(clients["Client comptoir"]) + "\n2. Moussa — " + argent(clients["Moussa"])},
         {{.intention = "fiche_article", .champ = "ventes", .noms = {riz}}, "pour " + argent(vendus["RIZ"]) + " HT"},
-        {{.intention = "fiche_article", .champ = "ventes", .mesure = Tri::MARGE, .noms = {riz}}, "Soit 500 FCFA par unité vendue."},
+        {{.intention = "fiche_article", .champ = "ventes", .mesure = Tri::MARGE, .noms = {riz}},
+         "Soit 500 FCFA par unité vendue."},
         {{.intention = "top_clients", .noms = {riz}}, "1. Client comptoir — " + argent(riz_au_comptoir)},
         {{.intention = "fiche_tiers", .champ = "paiements", .noms = {moussa}},
          "Moussa — paiements de mars : " + argent(clients["Moussa"])},
         {{.intention = "articles_invendus", .depuis_jours = 2}, "1 article n'a pas été vendu"},  // the kit
         {{"articles_invendus"}, "1 article ne se vend pas"},  // as the report, though it is new
         {{"solde_caisse"}, argent(total)},
-        {{.intention = "fiche_tiers", .champ = "dernier_achat", .noms = {moussa}},
-         "Moussa — dernier achat le 14/03/2026."},
+        {{.intention = "fiche_tiers", .champ = "dernier_achat", .noms = {moussa}}, "Moussa — dernier achat le 14/03/2026."},
     };
     for (const auto& [demande, attendu] : CAS)
         EXPECT_THAT(dit(demande), HasSubstr(attendu)) << demande.intention << " " << demande.champ;
