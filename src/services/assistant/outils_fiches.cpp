@@ -209,7 +209,7 @@ Reponse stock(const Appel& a, const Entite& article) {
                              {"quantite", affichage::quantite(reel)},
                              {"depot", depot ? depot->libelle : ""},
                              {"disponible", affichage::quantite(disponible)}};
-    r.texte = depot    ? tr("{article} — {quantite} en stock au dépôt {depot}.", champs)
+    r.texte = depot    ? tr("{article} — {quantite} en stock ({depot}).", champs)
               : permis ? tr("{article} — {quantite} en stock dans vos dépôts.", champs)
                        : tr("{article} — {quantite} en stock.", champs);
     if (disponible != reel)

@@ -31,6 +31,11 @@ int rang(const std::string& texte, int max) {
     if (n < 1 || n > max) throw Invalide();
     return n;
 }
+/// 1 for Monday.
+int jour_de_la_semaine(const std::string& nom) {
+    static constexpr std::string_view JOURS[] = {"lundi", "mardi", "mercredi", "jeudi", "vendredi", "samedi", "dimanche"};
+    return static_cast<int>(std::ranges::find(JOURS, nom) - JOURS) + 1;
+}
 Date jour(int annee, int mois, int jour) {
     if (mois < 1 || mois > 12 || jour < 1 || jour > jours_du_mois(annee, mois)) throw Invalide();
     return {annee, mois, jour};
@@ -111,6 +116,16 @@ struct Contexte {
     }
 };
 
+/// « Mardi 10 novembre » has to be one, the last or the next.
+Jours nomme(const Contexte& c, Date (*lire)(const Contexte&)) {
+    const std::string jour = c.t["jour"];
+    const auto convient = [&](const Date& d) { return jour.empty() || d.jour_semaine() == jour_de_la_semaine(jour); };
+    if (const Date date = lire(c); convient(date)) return seul(date);
+    if (const Date autre = lire({c.t, c.r, c.sens == PASSE ? ECHEANCES : PASSE, c.mois, c.regle}); convient(autre))
+        return seul(autre);
+    throw Invalide();
+}
+
 const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> TYPES = {
     {"intervalle",
      [](const Contexte& c) {
@@ -130,14 +145,17 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          return Jours{jour(c.r.annee, c.r.mois, std::stoi(c.t["a"])), jour(c.r.annee, c.r.mois, std::stoi(c.t["b"]))};
      }},
     {"jour_du_mois",  // the last one that came, or the next one
-     [](const Contexte& c) {
-         const int n = nombre(c.t["a"], 1, 31), pas = c.sens == PASSE ? -1 : 1;
-         Date mois{c.r.annee, c.r.mois, 1};
-         if (pas * (n - c.r.jour) < 0) mois = mois.plus_mois(pas);
-         while (n > jours_du_mois(mois.annee, mois.mois)) mois = mois.plus_mois(pas);
-         return seul({mois.annee, mois.mois, n});
+     [](const Contexte& question) {
+         return nomme(question, [](const Contexte& c) {
+             const int n = nombre(c.t["a"], 1, 31), pas = c.sens == PASSE ? -1 : 1;
+             Date mois{c.r.annee, c.r.mois, 1};
+             if (pas * (n - c.r.jour) < 0) mois = mois.plus_mois(pas);
+             while (n > jours_du_mois(mois.annee, mois.mois)) mois = mois.plus_mois(pas);
+             return Date{mois.annee, mois.mois, n};
+         });
      }},
-    {"date", [](const Contexte& c) { return seul(c.date(c.lire(c.t["date"]))); }},
+    {"date",
+     [](const Contexte& question) { return nomme(question, [](const Contexte& c) { return c.date(c.lire(c.t["date"])); }); }},
     {"jusqu_au",
      [](const Contexte& c) {
          const Date fin = c.date(c.lire(c.t["date"]));
@@ -197,9 +215,7 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"demain", [](const Contexte& c) { return seul(c.r.plus_jours(c.t["apres"].empty() ? 1 : 2)); }},
     {"jour_semaine",  // the last one or the next one, today included
      [](const Contexte& c) {
-         static constexpr std::string_view JOURS[] = {"lundi", "mardi", "mercredi", "jeudi", "vendredi", "samedi", "dimanche"};
-         const int voulu = static_cast<int>(std::ranges::find(JOURS, c.t["jour"]) - JOURS) + 1;
-         const int recul = (c.r.jour_semaine() - voulu + 7) % 7;
+         const int recul = (c.r.jour_semaine() - jour_de_la_semaine(c.t["jour"]) + 7) % 7;
          if (c.sens == ECHEANCES && c.t["dernier"].empty()) return seul(c.r.plus_jours((7 - recul) % 7));
          return seul(c.r.plus_jours(-(recul == 0 && !c.t["dernier"].empty() ? 7 : recul)));
      }},
