@@ -440,7 +440,7 @@ TEST_F(SaisieDePiece, un_lot_recu_se_revend_par_le_premier_perime) {
         saisir("LAIT", "10");
         dans_la_modale([lot](wxDialog& recu) {
             premier<ui::TextCtrl>(recu)->mettre(lot);
-            premier<ui::DatePicker>(recu)->mettre(*lot == 'A' ? "2027-06-30" : "2027-03-31");
+            premier<ui::DatePicker>(recu)->mettre(*lot == 'A' ? "2099-06-30" : "2099-03-31");
             presser(recu, "Valider");
         });
         taper(WXK_RETURN);
