@@ -105,6 +105,7 @@ private:
         const bool complement = debut == "a" || debut == "chez" || debut == "de" || debut == "du";
         if (fragment && (suite || complement))
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
+        if (fragment && (debut == "a" || debut == "chez")) return {};  // « à Kodjo » doesn't ask for his telephone
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
         // « Et en retard », after what we owe: we are. Without « et », it may be the clients.
         static const std::set<std::string> DE_PERSONNE = {"ECHU",    "COMBIEN", "TOTAL",       "DETAIL",
@@ -195,6 +196,12 @@ private:
         std::vector<Entite> seuls;
         for (const auto& mention : question_.mentions())
             if (mention.candidats.size() == 1 && mention.accord != Noms::Mention::PROCHE) seuls.push_back(mention.candidats[0]);
+        // Of two clients, nobody knows who « il » is.
+        const auto genre = [](const Entite& e) { return est_tiers(e) ? Entite::CLIENT : e.type; };
+        const std::vector<Entite> tous = seuls;
+        std::erase_if(seuls, [&](const Entite& e) {
+            return std::ranges::count_if(tous, [&](const Entite& autre) { return genre(autre) == genre(e); }) > 1;
+        });
         return seuls;
     }
 

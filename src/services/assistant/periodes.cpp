@@ -54,6 +54,9 @@ struct DateDite {
     int jour = 0, mois = 0, annee = 0;
 };
 
+/// What falls due is seldom so many months away: « janvier » in December is the next one, « décembre » in January the last one.
+constexpr int PLUS_LOIN_DERRIERE = 6, PLUS_LOIN_DEVANT = 9;
+
 struct Contexte {
     const Trouve& t;
     const Date r;  // today
@@ -67,7 +70,8 @@ struct Contexte {
     /// Of a month without a year: the last one, or ahead the nearest one.
     int annee(int m) const {
         if (annee_dite()) return annee_dite();
-        return sens == PASSE ? r.annee - (m > r.mois) : r.annee + (r.mois - m > 6);
+        return sens == PASSE ? r.annee - (m > r.mois)
+                             : r.annee + (r.mois - m > PLUS_LOIN_DERRIERE) - (m - r.mois > PLUS_LOIN_DEVANT);
     }
 
     DateDite lire(const std::string& texte) const {
@@ -84,7 +88,18 @@ struct Contexte {
         if (d.annee) return jour(d.annee, d.mois, d.jour);
         const Date cette_annee = jour(r.annee, d.mois, d.jour);
         if (sens == PASSE) return cette_annee > r ? jour(r.annee - 1, d.mois, d.jour) : cette_annee;
-        return cette_annee < r.plus_mois(-6) ? jour(r.annee + 1, d.mois, d.jour) : cette_annee;
+        const int annee =
+            r.annee + (cette_annee < r.plus_mois(-PLUS_LOIN_DERRIERE)) - (cette_annee > r.plus_mois(PLUS_LOIN_DEVANT));
+        return jour(annee, d.mois, d.jour);
+    }
+    /// The last one that came, or the next one.
+    Date jour_du_mois(const std::string& texte) const {
+        const int n = std::atoi(texte.c_str()), pas = sens == PASSE ? -1 : 1;
+        if (n < 1 || n > 31) throw Invalide();
+        Date mois{r.annee, r.mois, 1};
+        if (pas * (n - r.jour) < 0) mois = mois.plus_mois(pas);
+        while (n > jours_du_mois(mois.annee, mois.mois)) mois = mois.plus_mois(pas);
+        return {mois.annee, mois.mois, n};
     }
     Date lundi() const { return r.plus_jours(1 - r.jour_semaine()); }
     Jours de_ce_mois(int decalage) const {
@@ -142,24 +157,20 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      }},
     {"jours_mois",
      [](const Contexte& c) {
-         return Jours{jour(c.r.annee, c.r.mois, std::stoi(c.t["a"])), jour(c.r.annee, c.r.mois, std::stoi(c.t["b"]))};
+         // "Du 25 au 31", on the 6th: the last ones that began, or the next ones that aren't over.
+         const int a = std::stoi(c.t["a"]), b = std::stoi(c.t["b"]);
+         const Date premier = Date{c.r.annee, c.r.mois, 1}.plus_mois(c.sens == PASSE ? -(a > c.r.jour) : b < c.r.jour);
+         return Jours{jour(premier.annee, premier.mois, a), jour(premier.annee, premier.mois, b)};
      }},
-    {"jour_du_mois",  // the last one that came, or the next one
-     [](const Contexte& question) {
-         return nomme(question, [](const Contexte& c) {
-             const int n = nombre(c.t["a"], 1, 31), pas = c.sens == PASSE ? -1 : 1;
-             Date mois{c.r.annee, c.r.mois, 1};
-             if (pas * (n - c.r.jour) < 0) mois = mois.plus_mois(pas);
-             while (n > jours_du_mois(mois.annee, mois.mois)) mois = mois.plus_mois(pas);
-             return Date{mois.annee, mois.mois, n};
-         });
-     }},
+    {"jour_du_mois",
+     [](const Contexte& question) { return nomme(question, [](const Contexte& c) { return c.jour_du_mois(c.t["a"]); }); }},
     {"date",
      [](const Contexte& question) { return nomme(question, [](const Contexte& c) { return c.date(c.lire(c.t["date"])); }); }},
     {"jusqu_au",
      [](const Contexte& c) {
-         const Date fin = c.date(c.lire(c.t["date"]));
-         return Jours{c.sens == ECHEANCES ? std::min(c.r, fin) : Date{fin.annee, 1, 1}, fin};
+         const DateDite d = c.lire(c.t["date"]);
+         const Date fin = d.mois ? c.date(d) : c.jour_du_mois(c.t["date"]);
+         return Jours{c.sens == ECHEANCES ? std::min(c.r, fin) : Date{fin.annee, d.mois ? 1 : fin.mois, 1}, fin};
      }},
     {"derniers_jours",
      [](const Contexte& c) {
@@ -241,6 +252,8 @@ struct Regles {
 };
 /// Before any period: it then runs until today.
 const std::string DEPUIS = R"((?<depuis>\bdepuis (?:(?:le )?debut )?(?:d[eu] |le |la )?)?)";
+/// It then runs from today to its end.
+const std::string D_ICI = R"((?<ici>\bd ici (?:a |au |le |la |l )?)?)";
 
 const Regles& regles() {
     static const Regles REGLES = [] {
@@ -256,7 +269,7 @@ const Regles& regles() {
             motif = remplacer(motif, "{mois}", "(?:" + joindre(r.mois, "|") + ")");
             motif = remplacer(motif, "{rang}", "(?:1er|premier|2e|2eme|deuxieme|second|3e|3eme|troisieme|4e|4eme|quatrieme)");
             motif = remplacer(motif, "{n}", "(?:" + francais::MOTIF_NOMBRE + ")");
-            r.liste.push_back({TYPES.at(regle.at("type").get<std::string>()), Motif(DEPUIS + motif), regle});
+            r.liste.push_back({TYPES.at(regle.at("type").get<std::string>()), Motif(DEPUIS + D_ICI + motif), regle});
         }
         return r;
     }();
@@ -272,8 +285,10 @@ Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens) {
         for (const Trouve& t : regle.motif.tous(source)) {
             Jours jours;
             try {
-                const bool depuis = !t["depuis"].empty();  // what began is past, whatever the question is about
-                jours = regle.calcul({t, aujourdhui, depuis ? PASSE : sens, regles().mois, regle.json});
+                // What began is past, and what ends is ahead, whatever the question is about.
+                const bool depuis = !t["depuis"].empty(), d_ici = !t["ici"].empty();
+                jours = regle.calcul({t, aujourdhui, depuis ? PASSE : d_ici ? ECHEANCES : sens, regles().mois, regle.json});
+                if (d_ici) jours.debut = aujourdhui;
                 if (depuis) jours.fin = aujourdhui;
                 if (jours.fin < jours.debut) throw Invalide();
             } catch (const Invalide&) {

@@ -141,6 +141,10 @@ TEST_P(Comprehension, ce_qui_est_du_se_cherche_devant_soi) {
         {{2026, 12, 31}, "à payer ce mois", "dettes_a_venir 2026-12-31/2026-12-31"},
         {{2026, 12, 20}, "à payer en janvier", "dettes_a_venir 2027-01-01/2027-01-31"},
         {{2026, 12, 20}, "à payer le 5 janvier", "dettes_a_venir 2027-01-05/2027-01-05"},
+        {{2027, 1, 6}, "je dois payer quoi d'ici le 15", "dettes_a_venir 2027-01-06/2027-01-15"},
+        {{2027, 1, 6}, "à payer d'ici vendredi", "dettes_a_venir 2027-01-06/2027-01-08"},
+        {{2027, 1, 6}, "mes dettes de décembre", "dettes_a_venir 2026-12-01/2026-12-31"},
+        {{2027, 1, 6}, "ventes du 25 au 31", "ca_periode 2026-12-25/2026-12-31"},
         {{2027, 3, 1}, "ventes du 30", "ca_periode 2027-01-30/2027-01-30"},
     };
     for (const auto& [jour, question, attendu] : cas)
@@ -192,6 +196,9 @@ TEST_P(Comprehension, de_qui_on_parle_reste_celui_qui_fut_nomme) {
         {"ventes de savon", "combien vendus ce mois", "?"},                               // of the soap, or of all?
         {"stock de savon", "je l'achète à combien", "?"},
         {"solde de Traoré", "et hier", "?"},  // which one was asked back
+        {"Kombelo et Awa me doivent combien", "son téléphone", "?"},
+        {"ventes de savon", "à Kombelo", "fiche_article:ventes @KOMBELO @A1"},
+        {"stock de savon", "à Kombelo", "?"},  // not his telephone
     };
     for (const auto& [avant, question, attendu] : cas)
         EXPECT_EQ(comprendre(question, apres(avant)), attendu) << avant << " / " << question;
