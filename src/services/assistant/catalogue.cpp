@@ -106,6 +106,7 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
         i.champ = objet.value("champ", "");
         i.complete = objet.value("periode", "") == "complete";
         i.cumul = objet.value("cumul", false);
+        if (objet.contains("qui")) i.qui = objet["qui"] == "seulement" ? Intention::SEULEMENT : Intention::OUI;
         i.facultatifs = objet.value("facultatifs", Concepts());
         i.exclus = objet.value("exclut", Concepts());
         for (const auto& exemple : objet.at("exemples")) {
@@ -167,6 +168,7 @@ Concepts Catalogue::sujet(const Demande& demande) const {
 std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const {
     std::vector<Candidat> candidats;
     for (const Intention& intention : intentions_) {
+        if (lu.qui ? intention.qui == Intention::NON : intention.qui == Intention::SEULEMENT) continue;
         Candidat candidat{&intention,
                           {.intention = intention.outil, .champ = intention.champ, .noms = lu.noms, .numero = lu.numero}};
         Concepts concepts = lu.sujet();

@@ -19,6 +19,7 @@ struct Lu {
     std::vector<Entite> noms = {};
     std::string numero = {};              // of a document
     std::set<std::string> corriges = {};  // concepts that were misspelt: an answer needs them all
+    bool qui = false;                     // it asks for people: no amount answers it
 
     std::set<std::string> sujet() const { return {termes.begin(), termes.end()}; }
 };
@@ -37,6 +38,7 @@ struct Intention {
     std::vector<std::pair<std::string, std::string>> colonnes;  // of its table, and the concept that asks for it
     bool complete = false;                                      // it looks ahead
     bool cumul = false;
+    enum Qui { NON, OUI, SEULEMENT } qui = NON;  // whether it tells who
 
     bool prend(const char* parametre) const { return parametres.contains(parametre); }
 };

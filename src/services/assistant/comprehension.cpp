@@ -33,7 +33,7 @@ public:
         try {
             question_.nommer();
             // « C'est quoi un avoir » asks the manual, « c'est quoi les ventes d'hier » a figure.
-            if (question_.dit("DEFINITION") && !contexte_.chiffres && question_.mentions().empty() && !lire({}).passe)
+            if (question_.dit("DEFINITION") && !contexte_.chiffres && question_.mentions().empty() && !lire({}).passe && !a_lui())
                 return {Comprise::AIDE};
             if (auto comprise = essayer()) return *comprise;
             const Question telle_quelle = question_;
@@ -53,6 +53,11 @@ public:
     }
 
 private:
+    /// « C'est quoi mon bénéfice »
+    bool a_lui() const {
+        static const std::set<std::string> POSSESSIFS = {"mon", "ma", "mes", "notre", "nos"};
+        return std::ranges::any_of(question_.mots(), [](const std::string& mot) { return POSSESSIFS.contains(mot); });
+    }
     Lu lire(const std::vector<Entite>& choisis) const { return question_.lire(choisis, jour_, contexte_.chiffres); }
 
     /// Every way to take the names: « soleil » may be a client or an oil.
@@ -96,8 +101,11 @@ private:
     }
 
     /// By itself, then with who is spoken of, then as the end of the question before.
-    std::vector<Candidat> candidats(const Lu& lu) const {
+    std::vector<Candidat> candidats(Lu lu) const {
         const auto& catalogue = Catalogue::actuel();
+        // « Je leur dois combien »: to the one that was named, else to all.
+        if (std::ranges::find(question_.mots(), "eux") != question_.mots().end() && std::ranges::none_of(presents(), est_tiers))
+            std::erase(lu.termes, "LUI");
         const bool fragment =
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
         const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
@@ -340,7 +348,7 @@ private:
             retour.texte = tr("Je n'ai pas de chiffres qui répondent à « {mot} ».", {{"mot", autre}}) + "\n" + retour.texte;
         return retour;
     }
-    bool sans_savoir_de_qui() const { return !mots_de("LUI").empty() && presents().empty(); }
+    bool sans_savoir_de_qui() const { return !mots_de("LUI").empty() && question_.mentions().empty() && presents().empty(); }
     std::string mots_de(const char* concept_) const { return question_.mots_de(concept_, jour_); }
 
     Reponse proposer_proches(const Lu& lu) const {

@@ -134,14 +134,15 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
 }
 
 std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::size_t mots_min) const {
-    constexpr std::size_t MOTS_MAX = 4, LETTRES_MIN = 5;
+    constexpr std::size_t MOTS_MAX = 4, LETTRES_MIN = 5, TROP_COURT = 2;
     constexpr double SEUIL = 0.82;
     const auto ressemble = [](std::string_view nom, std::string_view cherche) {
         const auto petit = static_cast<double>(std::min(nom.size(), cherche.size())),
                    somme = static_cast<double>(nom.size() + cherche.size());
         return 2 * petit >= SEUIL * somme && francais::similarite(cherche, nom) >= SEUIL;
     };
-    if (mots_min == 1 && mots[i].size() < LETTRES_MIN) return {};
+    if (mots[i].size() <= TROP_COURT) return {};
+    if (mots[i].size() < LETTRES_MIN) mots_min = std::max<std::size_t>(mots_min, 2);  // alone, it is like too many
     const std::vector<Nom> noms = qui_ont(en_morceaux(mots[i]));
     // A whole name of several words, or any word of one.
     for (std::size_t fin = std::min(mots.size(), i + MOTS_MAX); fin >= i + mots_min; --fin) {

@@ -120,6 +120,7 @@ Reponse top_clients(const Appel& a) {
     if (rows.empty()) {
         r.rien = true;
         r.texte = tr("Aucun client n'a acheté sur cette période.");
+        if (const std::string sans = rapports::sans_client(a.db); !sans.empty()) r.texte += "\n" + sans;
         return r;
     }
     r.graphique = rapports::Graphique{a_traduire("Meilleurs clients"), "nom", {mesure(tri).colonne.data()}, 12};

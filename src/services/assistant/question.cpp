@@ -196,7 +196,8 @@ Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool san
           .echeances = periodes::lire(mots_, jour, periodes::ECHEANCES).jours,
           .noms = choisis,
           .numero = numero_,
-          .corriges = corriges_};
+          .corriges = corriges_,
+          .qui = demande_qui()};
     std::string introduit;  // the concept before a name: "client Kombelo" says no more than his name
     for (const Terme& terme : Lexique::actuel().lire(reste)) {
         const std::string& mot = terme.mots[0];
@@ -224,6 +225,18 @@ Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool san
 bool Question::dit(const char* concept_) const {
     const auto termes = Lexique::actuel().lire(mots_);
     return std::ranges::find(termes, concept_, &Terme::concept_) != termes.end();
+}
+
+/// « Qui est à la caisse », « j'ai vendu le ciment à qui », and not « l'article qui se vend ».
+bool Question::demande_qui() const {
+    static const std::set<std::string> AVANT = {"a", "chez", "pour"},
+                                       POLITESSES = {"c", "est", "et", "alors", "nilo", "bonjour", "dis", "moi"};
+    bool debut = true;
+    for (std::size_t i = 0; i < mots_.size(); ++i) {
+        if (mots_[i] == "qui" && (debut || i + 1 == mots_.size() || AVANT.contains(mots_[i - 1]))) return true;
+        debut = debut && POLITESSES.contains(mots_[i]);
+    }
+    return false;
 }
 
 bool Question::nomme_seulement() const {

@@ -43,6 +43,7 @@ public:
 
 private:
     void lire_documents(std::string_view texte);
+    bool demande_qui() const;
     bool est_un_prenom(std::size_t i) const;
     bool un_nom_est_attendu(std::size_t i) const;
     std::size_t remplacer_par(Noms::Mention mention);

@@ -196,6 +196,7 @@ TEST_P(Comprehension, de_qui_on_parle_reste_celui_qui_fut_nomme) {
         {"ventes de savon", "combien vendus ce mois", "?"},                               // of the soap, or of all?
         {"stock de savon", "je l'achète à combien", "?"},
         {"solde de Traoré", "et hier", "?"},  // which one was asked back
+        {"contact Djoliba", "je leur dois combien", "fiche_tiers:solde @F1"},
         {"Kombelo et Awa me doivent combien", "son téléphone", "?"},
         {"ventes de savon", "à Kombelo", "fiche_article:ventes @KOMBELO @A1"},
         {"stock de savon", "à Kombelo", "?"},  // not his telephone
