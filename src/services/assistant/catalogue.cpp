@@ -88,10 +88,11 @@ bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Dem
 
 std::optional<Tri> mesure_dite(const Lu& lu) {
     const auto avec = std::ranges::find(lu.termes, "AVEC");  // what follows is a column
+    const auto dit = [&](std::string_view nom) { return std::find(lu.termes.begin(), avec, nom) != avec; };
+    const bool gain = dit("RESULTAT");  // what an article earns, « quand je le vends »
     for (const auto& [nom, mesure] : MESURES)
-        if (std::find(lu.termes.begin(), avec, nom) != avec) return mesure;
-    if (std::find(lu.termes.begin(), avec, "RESULTAT") != avec) return Tri::MARGE;  // what an article earns
-    return {};
+        if (dit(nom) && !(gain && (nom == std::string_view("VENTE") || nom == std::string_view("CA")))) return mesure;
+    return gain ? std::optional(Tri::MARGE) : std::nullopt;
 }
 
 Catalogue::Catalogue(const nlohmann::json& fichier)

@@ -129,17 +129,23 @@ private:
         }
         if (auto seuls = catalogue.repondent(lu, jour_); !seuls.empty()) {
             // « Combien vendu », after an article: of that one, or of all? « Et les achats », after a client: his?
-            const bool d_un_seul = contexte_.derniere &&
-                                   (suite ? !contexte_.derniere->noms.empty()
-                                          : contexte_.derniere->nom(Entite::ARTICLE) || contexte_.derniere->nom(Entite::FAMILLE));
-            if (d_un_seul && lu.noms.empty() && std::ranges::none_of(TYPES, [&](const Type& t) { return dit(lu, t.concept_); }))
-                std::ranges::move(de_qui_on_parle(lu), std::back_inserter(seuls));
+            const auto marchandise = [](const Entite& e) { return e.type == Entite::ARTICLE || e.type == Entite::FAMILLE; };
+            if (lu.noms.empty() && std::ranges::none_of(TYPES, [&](const Type& t) { return dit(lu, t.concept_); })) {
+                const std::vector<Entite> avant = contexte_.nommes     ? *contexte_.nommes
+                                                  : contexte_.derniere ? contexte_.derniere->noms
+                                                                       : std::vector<Entite>();
+                if (suite ? !avant.empty() : std::ranges::any_of(avant, marchandise))
+                    std::ranges::move(de_qui_on_parle(lu, presents()), std::back_inserter(seuls));
+                for (const Demande& choix : contexte_.choix)  // one of these soaps, which he didn't choose yet
+                    if (std::ranges::any_of(choix.noms, marchandise))
+                        std::ranges::move(de_qui_on_parle(lu, choix.noms), std::back_inserter(seuls));
+            }
             if (suite && contexte_.derniere && !lu.passe)
                 for (Candidat& c : seuls)
                     if (c.intention->prend("debut") && !c.intention->complete) c.demande.periode = contexte_.derniere->periode;
             return seuls;
         }
-        if (auto siens = de_qui_on_parle(lu); !siens.empty()) return siens;
+        if (auto siens = de_qui_on_parle(lu, presents()); !siens.empty()) return siens;
         return a_la_suite(lu);
     }
 
@@ -150,7 +156,7 @@ private:
                (contexte_.derniere->intention.starts_with("dettes") || contexte_.derniere->nom(Entite::FOURNISSEUR));
     }
 
-    std::vector<Candidat> de_qui_on_parle(const Lu& lu) const {
+    std::vector<Candidat> de_qui_on_parle(const Lu& lu, const std::vector<Entite>& presents) const {
         Lu complet = lu;
         std::erase(complet.termes, "LUI");
         const bool marchandise = std::erase(complet.termes, "LE") > 0;  // « je l'achète »
@@ -172,7 +178,7 @@ private:
                 return t == "TOTAL" || t == "DETAIL" || std::ranges::find(TYPES, t, &Type::concept_) != TYPES.end();
             }))
             return {};
-        for (const Entite& e : presents()) {
+        for (const Entite& e : presents) {
             if (std::ranges::find(complet.noms, e.type, &Entite::type) != complet.noms.end()) continue;
             if (marchandise && e.type != Entite::ARTICLE && e.type != Entite::FAMILLE) continue;
             if (autre && !est_tiers(e)) continue;

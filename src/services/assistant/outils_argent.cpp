@@ -190,6 +190,8 @@ Reponse echeances(const Appel& a) {
                            {"numero", "tiers_nom", "echeance", "du"}, rows);
     r.source = tr("Échéancier — factures");
     r.periode = a.situation();
+    if (a_venir && d.periode)
+        r.periode = tr("À échoir du {debut} au {fin}", {{"debut", fmt_date(depuis)}, {"fin", fmt_date(jusqu_au)}});
     const bool en_retard = jusqu_au == hier;
     const std::string nombre =
         rows.size() == 1 ? tr("1 facture") : tr("{n} factures", {{"n", affichage::entier(double(rows.size()))}});
