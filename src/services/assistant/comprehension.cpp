@@ -219,9 +219,10 @@ private:
         return seuls;
     }
 
-    /// « et le mois dernier », « par marge », « les 10 premiers », « et Soleil ? »: what it doesn't say is what was said before.
+    /// « et le mois dernier », « par marge », « à qui », « les 10 premiers », « et Soleil ? »: what it doesn't say is what was
+    /// said before.
     std::vector<Candidat> a_la_suite(const Lu& lu) const {
-        if (!contexte_.derniere || (lu.termes.empty() && !lu.passe && !lu.n)) return {};
+        if (!contexte_.derniere || (lu.termes.empty() && !lu.passe && !lu.n && !lu.qui)) return {};
         // « Tout l'argent de la boutique ça fait combien » has a subject of its own.
         if (std::ranges::any_of(lu.termes, [](const std::string& t) { return t == "ARGENT" || t == "BOUTIQUE"; })) return {};
         if (contexte_.nommes && lu.noms.empty()) return {};  // another was spoken of since

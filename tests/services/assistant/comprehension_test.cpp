@@ -83,6 +83,8 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"Kombelo a combien chez moi", "fiche_tiers:solde @KOMBELO"}},  // his account, not his purchases
         {{"ventes de savon", "fiche_article:ventes @A1"},
          {"et de riz ?", "fiche_article:ventes @A2"},
+         {"à qui", "top_clients @A2"},
+         {"ventes de riz", "fiche_article:ventes @A2"},
          {"et en avril", "fiche_article:ventes 2024-04-01/2024-04-30 @A2"}},
         {{"stock de savon", "fiche_article:stock @A1"},
          {"combien vendu", "?"},  // of soap, or of all?
