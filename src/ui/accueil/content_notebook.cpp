@@ -139,8 +139,8 @@ void ContentNotebook::close_all_except_dashboard() {
     fermer([](const Onglet&) { return true; });
 }
 
-void ContentNotebook::fermer_panels(const std::set<std::string>& panel_ids) {
-    fermer([&](const Onglet& o) { return panel_ids.contains(o.id); });
+void ContentNotebook::fermer_panels(const std::function<bool(std::string_view panel_id)>& lesquels) {
+    fermer([&](const Onglet& o) { return lesquels(o.id); });
 }
 
 void ContentNotebook::refresh_panel(std::string_view panel_id) {

@@ -5,7 +5,7 @@
 #include "db/database_worker.h"
 #include "ui/outils/onglets_mobiles.h"
 
-#include <set>
+#include <functional>
 
 class ContentNotebook : public ui::Panel {
 public:
@@ -28,7 +28,7 @@ public:
     bool peut_fermer() const;
     void close_current();
     void close_all_except_dashboard();
-    void fermer_panels(const std::set<std::string>& panel_ids);
+    void fermer_panels(const std::function<bool(std::string_view panel_id)>& lesquels);
 
     /// Null and empty while no tab is open.
     wxWindow* get_current_panel() const { return courant_ < 0 ? nullptr : onglets_[courant_].ecran; }

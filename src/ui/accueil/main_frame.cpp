@@ -19,6 +19,8 @@
 #include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/lecture.h"
+#include "ui/outils/modale.h"
 #include "ui/outils/toast.h"
 #include "utils/journal.h"
 
@@ -86,6 +88,7 @@ struct MainFrame::Parties {
     NavPanel* nav = nullptr;
     ContentNotebook* notebook = nullptr;
     int largeur_nav = 0;
+    ui::Lecture relecture = {};  // of the offer
     std::unique_ptr<Veille> veille = {};
     std::unique_ptr<RechercheMaj> recherche_maj = {};
     std::unique_ptr<HoteAssistant> assistant = {};
@@ -270,7 +273,8 @@ void MainFrame::refresh_modules() {
     p.offre = Offre(p.db.get());
     std::set<std::string> fermes = p.offre.fermes();
     if (!p.offre.module(Module::FACTURATION)) fermes.insert("rapports_finances");
-    p.notebook->fermer_panels(fermes);
+    if (p.offre.lue())
+        p.notebook->fermer_panels([&](std::string_view id) { return fermes.contains(std::string(id)) || !p.offre.contient(id); });
 
     refaire_menus();
     ui::remesurer(this);
@@ -286,6 +290,17 @@ void MainFrame::refresh_modules() {
     p.assistant->servir(p.db.get());
     p.notebook->refresh_panel("dashboard");
     montrer_ecran();
+}
+
+void MainFrame::suivre_offre() {
+    Parties& p = *parties_;
+    p.relecture.demander(
+        *p.db, [](DatabaseWorker& db) { return Offre(&db); },
+        [this, &p](const Offre& offre) {
+            if (!offre.lue() || offre.contenu() == p.offre.contenu() || ui::une_modale()) return;
+            refresh_modules();
+            flash("Vos accès ont changé.");
+        });
 }
 
 void MainFrame::basculer_barre_laterale() {
@@ -318,6 +333,7 @@ void MainFrame::renommer_bascules() {
 
 /// The screens go before the base that they read, and the notices with them.
 void MainFrame::quitter_base() {
+    parties_->relecture.oublier();
     ui::close_all();
     parties_->assistant->servir(nullptr);
     parties_->notebook->changer_base(nullptr);

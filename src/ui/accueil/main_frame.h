@@ -34,6 +34,8 @@ public:
     void navigate_lots(std::string_view statut_peremption);
     void flash(std::string_view message, bool ok = true) override;
     void refresh_modules() override;
+    /// What an administrator opened or closed at another station is so here too, once no window waits for an answer.
+    void suivre_offre();
     void basculer_barre_laterale();
     /// Looks for a newer version in the background. Silently, only an update is worth a word.
     void rechercher_maj(bool silencieuse = false);

@@ -18,6 +18,7 @@
 #include "ui/donnees/sauvegarde_auto_dialog.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/messages.h"
+#include "ui/outils/modale.h"
 #include "ui/postes/arret_distance.h"
 #include "ui/postes/messagerie_panel.h"
 #include "utils/journal.h"
@@ -41,14 +42,6 @@ static std::string sur_une_ligne(std::string_view texte) {
         }
     }
     return ligne;
-}
-
-/// Whether a window waits for its answer.
-static bool une_modale() {
-    return std::ranges::any_of(wxTopLevelWindows, [](const wxWindow* fenetre) {
-        const auto* dialogue = dynamic_cast<const wxDialog*>(fenetre);
-        return dialogue && dialogue->IsModal();
-    });
 }
 
 /// The till has no screen for messages: they are read, and answered, in a window over it.
@@ -87,7 +80,7 @@ void Veille::battre() {
         return;
     }
     if (db->in_transaction()) return;  // a long work shows how far it is
-    if (releve_ && !une_modale()) {
+    if (releve_ && !ui::une_modale()) {
         releve_ = false;
         accueillir();
     }
@@ -235,6 +228,7 @@ void VeilleAccueil::a_lu() {
     accueil_.notebook().refresh_panel("messagerie");
     if (const wxWindow* postes = accueil_.notebook().get_panel("postes_connectes"); postes && postes->IsShownOnScreen())
         accueil_.notebook().refresh_panel("postes_connectes");
+    accueil_.suivre_offre();
 }
 
 void VeilleAccueil::accueillir() {

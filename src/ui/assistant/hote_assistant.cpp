@@ -6,6 +6,7 @@
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/modale.h"
 #include "utils/journal.h"
 
 #include <algorithm>
@@ -126,11 +127,7 @@ void HoteAssistant::creer() {
 }
 
 bool HoteAssistant::ouvrir(const std::string& cible) {
-    const bool occupee = std::ranges::any_of(wxTopLevelWindows, [](wxWindow* fenetre) {
-        const auto* dialogue = dynamic_cast<wxDialog*>(fenetre);
-        return dialogue && dialogue->IsModal();
-    });
-    if (occupee || suivie_) return false;
+    if (ui::une_modale() || suivie_) return false;
     const auto rapport = cible.find('#');
     principale_.navigate(cible.substr(0, rapport));
     if (auto* classeur = dynamic_cast<AvecRapports*>(principale_.ecran()); classeur && rapport != cible.npos)

@@ -21,6 +21,7 @@
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/application.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/modale.h"
 #include "ui/outils/refus.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -229,9 +230,7 @@ void PointDeVenteFrame::sur_touche(wxKeyEvent& e) {
 
 /// What was scanned while a window was open.
 void PointDeVenteFrame::au_repos() {
-    for (const wxWindow* fenetre : wxTopLevelWindows)
-        if (const auto* dialogue = dynamic_cast<const wxDialog*>(fenetre); dialogue && dialogue->IsModal())
-            return;  // it still is
+    if (ui::une_modale()) return;  // it still is
     while (!reprise_.IsRunning()) {
         const std::string code = douchette_.suivant();
         if (code.empty()) return;

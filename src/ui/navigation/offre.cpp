@@ -17,8 +17,12 @@ Offre::Offre(DatabaseWorker* db) : db_(db) {
         if (options.vrai("paie_simplifiee")) fermes_.insert("rubriques");
         abonnements_d_abord_ = module(Module::ABONNEMENTS) && options.vrai("abo_activite_principale");
         types_ = types_visibles::offerts(*db);
+        lue_ = true;
     });
     for (const auto& type : types_) listes_.insert(type.panel_id);
+    contenu_ = listes_;
+    for (const auto& entree : catalogue_navigation::entrees()) contenu_.emplace(entree.id);
+    std::erase_if(contenu_, [this](const std::string& id) { return !contient(id); });
 }
 
 bool Offre::contient(std::string_view id) const {

@@ -9,6 +9,8 @@ class Offre {
 public:
     /// Reads the modules and the types of documents, once; without a base, only a few commands remain.
     explicit Offre(DatabaseWorker* db);
+    /// False when the base didn't answer: much is missing then that is not closed.
+    bool lue() const { return lue_; }
 
     /// A screen, a command or a shortcut, by its identifier.
     bool contient(std::string_view id) const;
@@ -16,6 +18,8 @@ public:
     /// Groups of the sidebar, and the documents in them, go with the modules that they belong to.
     bool contient_groupe(std::string_view groupe) const;
     const std::vector<types_documents::TypeDocument>& types() const { return types_; }
+    /// All that it contained when it was read: other rights, modules or types of documents make another offer.
+    const std::set<std::string>& contenu() const { return contenu_; }
     /// The screens whose module is closed.
     const std::set<std::string>& fermes() const { return fermes_; }
     /// The group that comes first, for a company that lives on subscriptions; else empty.
@@ -25,6 +29,6 @@ private:
     DatabaseWorker* db_;
     std::set<Module> modules_;
     std::vector<types_documents::TypeDocument> types_;
-    std::set<std::string> fermes_, listes_;  // `listes_`: the screens of the types of documents
-    bool abonnements_d_abord_ = false;
+    std::set<std::string> fermes_, listes_, contenu_;  // `listes_`: the screens of the types of documents
+    bool lue_ = false, abonnements_d_abord_ = false;
 };

@@ -136,6 +136,28 @@ TEST_F(MenusEtOnglets, suit_les_modules_de_la_societe) {
     EXPECT_THAT(laterale(fenetre)[1], HasSubstr("ABONNEMENTS: "));
 }
 
+TEST_F(MenusEtOnglets, suit_ce_qu_un_administrateur_ouvre_ou_ferme_ailleurs) {
+    connecter("awa", {{"clients", {"LIST"}}, {"entetes_documents", {"LIST"}}});
+    MainFrame& fenetre = ouvrir();
+    fenetre.navigate("clients");
+    fenetre.navigate("factures_vente");
+    const wxMenuBar* menus = fenetre.GetMenuBar();
+    fenetre.suivre_offre();
+    EXPECT_EQ(fenetre.GetMenuBar(), menus) << "nothing changed";
+
+    connecter("awa", {{"entetes_documents", {"LIST"}}, {"articles", {"LIST"}}});
+    dans_la_modale([&](wxDialog& boite) {
+        fenetre.suivre_offre();
+        EXPECT_NE(fenetre.notebook().get_panel("clients"), nullptr) << "its user is asked something over it";
+        boite.EndModal(wxID_CANCEL);
+    });
+    fenetre.navigate("employes");
+    fenetre.suivre_offre();
+    EXPECT_EQ(fenetre.notebook().get_panel("clients"), nullptr);
+    EXPECT_NE(fenetre.notebook().get_panel("factures_vente"), nullptr);
+    EXPECT_THAT(boutons(fenetre), AllOf(Contains("Articles"), Not(Contains("Clients"))));
+}
+
 TEST_F(MenusEtOnglets, sans_base_propose_d_en_ouvrir_une) {
     rbac().clear();
     auto* fenetre = new MainFrame(nullptr, prefs);
