@@ -119,7 +119,8 @@ Reponse top_clients(const Appel& a) {
     if (article) r.perimetre = article->libelle;
     if (rows.empty()) {
         r.rien = true;
-        r.texte = tr("Aucun client n'a acheté sur cette période.");
+        r.texte = article ? tr("{article} — aucun acheteur sur cette période.", {{"article", article->libelle}})
+                          : tr("Aucun client n'a acheté sur cette période.");
         if (const std::string sans = rapports::sans_client(a.db); !sans.empty()) r.texte += "\n" + sans;
         return r;
     }
