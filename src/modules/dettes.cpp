@@ -88,6 +88,10 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
           .factures = sommes.entier("factures"),
           .echues = sommes.entier("echues"),
           .credit = arrondi(std::max(0.0, credit), 2)};
+    if (du.montant > 0 && !du.factures)  // he was given back more than that
+        du.depuis = db.fetch_scalar("SELECT MIN(d.date_reglement) FROM reglements d WHERE " + ouverts(qui) + " AND " + AVANCE + " < 0",
+                                    {tiers_model::nom(type), id})
+                        .texte();
     if (credit <= DEMI_CENTIME || !du.factures) return du;
     // The invoices that the credit covers, the oldest, are due no longer.
     du.depuis.clear();
@@ -152,7 +156,7 @@ std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t
     return rows;
 }
 
-std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers) {
+std::map<std::int64_t, double> sans_facture(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers) {
     const std::string lui = tiers ? " AND d.tiers_id = ?" : "";
     const Params cle = tiers ? Params{tiers} : Params();
     // COALESCE: by the index of what is unpaid, not by that of all their documents.
@@ -164,7 +168,13 @@ std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type typ
                       valeurs))
         credits[row.entier("tiers_id")] += row.reel("credit");
     for (const Row& row : avances(db, type, TOUS + lui, cle)) credits[row.entier("tiers_id")] += row.reel("avance");
-    std::erase_if(credits, [](const auto& credit) { return credit.second <= DEMI_CENTIME; });
+    std::erase_if(credits, [](const auto& credit) { return std::abs(credit.second) <= DEMI_CENTIME; });
+    return credits;
+}
+
+std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers) {
+    auto credits = sans_facture(db, type, tiers);
+    std::erase_if(credits, [](const auto& credit) { return credit.second < 0; });
     return credits;
 }
 
@@ -182,7 +192,7 @@ Phrase en_clair(tiers_model::Type type, const Du& du) {
                champs);
         if (du.factures == 1)
             p.detail = du.echues ? tr("1 facture échue") : tr("1 facture");
-        else
+        else if (du.factures)
             p.detail =
                 tr("{n} factures", {{"n", du.factures}}) + (du.echues == 0   ? ""
                                                             : du.echues == 1 ? ", " + tr("dont 1 échue")

@@ -11,7 +11,7 @@ namespace dettes {
 
 struct Du {
     double montant = 0;                     // negative: more was paid or given back than is due
-    std::string depuis = {};                // the day of the oldest invoice still due; empty for none
+    std::string depuis = {};                // the day of the oldest invoice still due, or of what was refunded in excess
     std::int64_t factures = 0, echues = 0;  // still due, and those whose day has passed
     double credit = 0;                      // what pays the oldest of them already
 };
@@ -34,7 +34,9 @@ std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type typ
 /// nothing yet. `type_document` (of a payment: none, but `type_reglement`, `id` and `notes`), `numero`, `jour`, `echeance`,
 /// `total`, `regle` and `du`, negative for what lowers it.
 std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers);
-/// The credit alone, of everybody who has one, or of one party.
+/// What stands on account beside the invoices, of everybody or of one party: a credit, or what was refunded beyond it, negative.
+std::map<std::int64_t, double> sans_facture(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers = 0);
+/// The credits alone.
 std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers = 0);
 
 /// What a document still owes, in SQL, in coins that exist: it is paid with them, and ledgers count them. `alias` names

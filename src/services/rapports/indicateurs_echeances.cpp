@@ -119,9 +119,9 @@ Dus demander_dus(DatabaseWorker& db, const Condition& c, const Echeances& voulue
 }
 /// What each party owes. From a server it comes as one sum a party; only where a credit pays some of it, invoice by invoice. A
 /// file gives its invoices in less time than it groups them.
-Dus lire_dus(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre, const Echeances& voulues) {
+Dus lire_factures(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre, const Echeances& voulues,
+                  const Credits& credits) {
     constexpr std::size_t PEU = 1000;  // Firebird takes no longer list than 1500
-    const Credits credits = dettes::credits(db, type);
     Condition c = ouvertes(type, 0, perimetre);
     Dus dus;
     Params tiers;
@@ -151,6 +151,22 @@ Dus lire_dus(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimet
             if (o.echeance < jours[i]) ajouter(d.avant[i]);
     }
     dus.insert(lus.begin(), lus.end());
+    return dus;
+}
+/// With what was refunded beyond a credit: it is due at once, on no invoice.
+Dus lire_dus(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre, const Echeances& voulues) {
+    Credits credits = dettes::sans_facture(db, type), rendus;
+    std::erase_if(credits, [&](const auto& credit) { return credit.second < 0 && rendus.insert(credit).second; });
+    Dus dus = lire_factures(db, type, perimetre, voulues, credits);
+    const std::string jour = aujourdhui();
+    if (perimetre != PerimetreVentes::TOUT || jour < voulues.de || (!voulues.avant.empty() && jour >= voulues.avant)) return dus;
+    for (const auto& [id, rendu] : rendus) {
+        DuTiers& d = dus[id];
+        if (!d.factures) d.echeance = en_jour(jour);
+        d.du -= rendu;
+        for (std::size_t i = 0; i < voulues.jours.size(); ++i)
+            if (jour < voulues.jours[i]) d.avant[i].du -= rendu;
+    }
     return dus;
 }
 

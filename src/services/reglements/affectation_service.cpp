@@ -3,7 +3,9 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/dettes.h"
 #include "modules/devise.h"
+#include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
@@ -48,6 +50,16 @@ Plan repartir_fifo(double montant, const std::vector<Facture>& factures) {
         reste = arrondi(reste - part, 2);
     }
     return plan;
+}
+
+double a_affecter(DatabaseWorker& db, const Row& reglement) {
+    const double reste = reglements_model::solde_disponible(reglement);
+    const std::string famille = reglement.texte("tiers_type");
+    if (reste <= DEMI_CENTIME || (famille != "CLIENT" && famille != "FOURNISSEUR")) return reste;
+    const std::int64_t tiers = reglement.entier("tiers_id");
+    const auto credits = dettes::credits(db, famille == "CLIENT" ? tiers_model::CLIENT : tiers_model::FOURNISSEUR, tiers);
+    const auto sien = credits.find(tiers);
+    return sien == credits.end() ? 0 : std::min(reste, arrondi(sien->second, 2));
 }
 
 const char* statut_pour(double montant, double applique) {

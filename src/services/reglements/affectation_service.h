@@ -29,6 +29,9 @@ using Plan = std::vector<Part>;
 /// Each invoice that may be paid, up to what remains due on it, in the order given. What is left belongs to nobody.
 Plan repartir_fifo(double montant, const std::vector<Facture>& factures);
 
+/// What a payment has left to settle: no more than its party still has on account, since what was given back settles nothing.
+double a_affecter(DatabaseWorker& db, const Row& reglement);
+
 /// In the block that is about to pay them: nobody else changes or pays these invoices until its end.
 void tenir(DatabaseWorker& db, const Plan& plan);
 /// Writes the plan and gives what it shared out; joins the block of the caller. An invoice takes no more than it still owes: the

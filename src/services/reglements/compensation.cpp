@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "db/query_builder.h"
+#include "modules/dettes.h"
 #include "modules/devise.h"
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
@@ -19,6 +20,13 @@ using namespace reglements_service;
 
 static constexpr const char* TYPE = "COMPENSATION";
 
+/// What such a document can pay: nothing of what was given back to its party meanwhile.
+static double a_deduire(DatabaseWorker& db, const Row& piece) {
+    const std::int64_t tiers = piece.entier("tiers_id");
+    const auto type = piece.texte("tiers_type") == "CLIENT" ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
+    return std::min(reste_a_payer::de(piece), dettes::credits(db, type, tiers)[tiers]);
+}
+
 /// The payment mode that moves no money, which a new company has not.
 static std::string mode_sans_argent(DatabaseWorker& db) {
     if (const auto mode = db.table("modes_paiement").where("type_paiement", "=", TYPE).order_by("est_actif DESC, id").first()) {
@@ -31,7 +39,7 @@ static std::string mode_sans_argent(DatabaseWorker& db) {
 
 std::vector<affectation_service::Facture> factures(DatabaseWorker& db, const Row& piece) {
     if (!reste_a_payer::rend_l_argent(piece.texte("type_document")) || !reste_a_payer::compte(piece) ||
-        reste_a_payer::de(piece) <= 0)
+        a_deduire(db, piece) <= 0)
         return {};
     return affectation_service::factures_non_soldees(db, piece.texte("tiers_type"), piece.entier("tiers_id"));
 }
@@ -52,7 +60,7 @@ double deduire(DatabaseWorker& db, const std::string& piece, const std::string& 
                                    reserver(db, reglements_model::sens_naturel(solde.type))};
     const double montant = db.bloc_repris([&] {
         const Row due = regles_documents::tenir(db, facture), avoir = regles_documents::tenir(db, piece);
-        const double part = Devise(db).arrondir(std::min(reste_a_payer::de(due), reste_a_payer::de(avoir)));
+        const double part = Devise(db).arrondir(std::min(reste_a_payer::de(due), a_deduire(db, avoir)));
         Demande demande = {.tiers_code = tiers,
                            .montant = part,
                            .mode_code = mode_sans_argent(db),

@@ -181,7 +181,13 @@ std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan, con
 
 double affecter(DatabaseWorker& db, std::string_view numero, Plan plan, std::string_view jour) {
     const Acte acte = exiger_droit(RESSOURCE, "UPDATE");
-    return affectation_service::appliquer(db, numero, std::move(plan), jour);
+    double voulu = 0;
+    for (const affectation_service::Part& part : plan) voulu += part.montant;
+    return db.bloc_repris([&] {
+        if (Devise(db).depasse(voulu, affectation_service::a_affecter(db, affectation_service::tenir(db, numero))))
+            throw ErreurMetier(tr("Le montant à affecter dépasse le solde disponible."));
+        return affectation_service::appliquer(db, numero, plan, jour);
+    });
 }
 
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux) {
@@ -228,6 +234,12 @@ std::string reserver(DatabaseWorker& db, std::string_view sens) {
     return numerotation::suivant(db, sequence(sens));
 }
 
+/// It settles nothing later.
+static void epuiser(DatabaseWorker& db, const Row& reglement) {
+    db.update("reglements", {{"montant_applique", reglement["montant"]}, {"montant_disponible", 0}, {"statut", "AFFECTE"}},
+              "numero = ?", {reglement["numero"]});
+}
+
 void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string& numero, const Demande& demande) {
     if (!demande.facture_numero.empty()) {  // before what it owes is read
         if (flux.garde_disponible) {
@@ -242,10 +254,7 @@ void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string
     affectation_service::tenir(db, reglement.plan);
     const Row ecrit = ecrire(db, reglement.valeurs.mettre("numero", numero));
     affectation_service::appliquer(db, ecrit, std::move(reglement.plan), reglement.valeurs.texte("date_reglement"));
-    if (!flux.garde_disponible)  // it settles nothing later
-        db.update("reglements",
-                  {{"montant_applique", reglement.valeurs["montant"]}, {"montant_disponible", 0}, {"statut", "AFFECTE"}},
-                  "numero = ?", {numero});
+    if (!flux.garde_disponible) epuiser(db, ecrit);
 }
 
 void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::string& numero, const std::string& mode_code,
@@ -337,6 +346,13 @@ void suivre_fiche(DatabaseWorker& db, const Value& id, const Row& avant) {
     db.update("reglements", {{"montant_disponible", disponible}}, "id = ?", {id});
     suivre_tiroir(db, avant, reglement,
                   {.libelle = avant.empty() ? "" : tr("Correction du règlement {numero}", {{"numero", reglement["numero"]}})});
+    // A refund gives back what credit notes and returns still owe, as one that names them does.
+    const std::string type = reglement.texte("type_reglement");
+    if (!avant.empty() || (type != REMBOURSEMENT.type && type != REMBOURSEMENT_FOU.type)) return;
+    const auto plan = affectation_service::repartir_fifo(
+        disponible,
+        affectation_service::factures_non_soldees(db, reglement.texte("tiers_type"), reglement.entier("tiers_id"), true));
+    if (affectation_service::appliquer(db, reglement, plan, reglement.texte("date_reglement")) > 0) epuiser(db, reglement);
 }
 
 }  // namespace reglements_service

@@ -17,7 +17,7 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
     : Dialog(parent, tr("Affecter le solde — {numero}", {{"numero", reglement["numero"]}})),
       db_(db),
       reglement_(reglement),
-      solde_(reglements_model::solde_disponible(reglement)) {
+      solde_(a_affecter(db, reglement)) {
     aide_ = "encaissements";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);

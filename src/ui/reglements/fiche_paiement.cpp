@@ -70,11 +70,12 @@ static const char* libelle_famille(std::string_view famille) {
 }
 
 /// A party gave it for what it owes, or was given it for what it is owed: not a refund.
-static bool peut_solder(const Row& reglement) {
+static bool peut_solder(DatabaseWorker& db, const Row& reglement) {
     const std::string famille = reglement.texte("tiers_type");
-    return compte(reglement) && !reglement.est_vide("tiers_id") && solde_disponible(reglement) > 0 &&
+    return compte(reglement) && !reglement.est_vide("tiers_id") &&
            ((famille == "CLIENT" && reglement.texte("sens") == SENS_ENTREE) ||
-            (famille == "FOURNISSEUR" && reglement.texte("sens") == SENS_SORTIE));
+            (famille == "FOURNISSEUR" && reglement.texte("sens") == SENS_SORTIE)) &&
+           affectation_service::a_affecter(db, reglement) > 0;
 }
 
 FichePaiement::FichePaiement(wxWindow* parent, DatabaseWorker& db, Nouveau nouveau)
@@ -98,7 +99,7 @@ IssueFiche FichePaiement::montrer() {
         const std::string numero = get_result()->texte("numero");
         // Who gives money for what he owes says which invoices it settles, or nobody knows that they are paid.
         const Row reglement = db().table("reglements").where("numero", "=", numero).first().value_or(Row());
-        if (peut_solder(reglement) && rbac().can(REGLEMENTS.table, "UPDATE") &&
+        if (peut_solder(db(), reglement) && rbac().can(REGLEMENTS.table, "UPDATE") &&
             !affectation_service::factures_non_soldees(db(), reglement.texte("tiers_type"), reglement.entier("tiers_id")).empty())
             AffecterSoldeDialog(GetParent(), db(), reglement).ShowModal();
     }
@@ -214,7 +215,7 @@ void FichePaiement::fiche_changee() {
     } else {
         const Row& reglement = fiche().valeurs();
         const auto etat = etat_affectation(reglement);
-        affecter_->Show(etat == Affectation::PARTIELLE || (etat == Affectation::AUCUNE && peut_solder(reglement)));
+        affecter_->Show(etat != Affectation::TOTALE && peut_solder(db(), reglement));
         annuler_->Show(compte(reglement) && rbac().can(REGLEMENTS.table, "UPDATE"));
         actions_->Layout();
     }

@@ -3,10 +3,12 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "db/query_builder.h"
+#include "modules/dettes.h"
 #include "modules/reglements_model.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/plusieurs_postes.h"
+#include "services/rapports/indicateurs_echeances.h"
 #include "services/reglements/depenses_service.h"
 #include "services/reglements/reglements_service.h"
 #include "services/reglements/tresorerie_service.h"
@@ -246,6 +248,51 @@ TEST_P(Paiements, une_facture_payee_sur_deux_postes_ne_l_est_qu_une_fois) {
         EXPECT_EQ(etat(f), "REGLE 1180/0");
     }
     EXPECT_EQ(db.table("reglements").sum("montant"), 2 * 1180);
+}
+
+TEST_P(Paiements, ce_qui_fut_rendu_au_client_ne_paie_plus_ses_factures) {
+    const auto rembourser = [&](double montant) {  // on its sheet
+        const std::string numero = reserver(db, reglements_model::SENS_SORTIE);
+        db.bloc([&] {
+            const Row binta = tiers(db, "CLIENT", "BINTA");
+            const auto fiche = creer(REGLEMENTS, {{"numero", numero},
+                                                  {"type_reglement", REMBOURSEMENT.type},
+                                                  {"sens", reglements_model::SENS_SORTIE},
+                                                  {"tiers_type", "CLIENT"},
+                                                  {"tiers_id", binta["id"]},
+                                                  {"tiers_nom", "Binta"},
+                                                  {"mode_paiement_code", "ESP"},
+                                                  {"montant", montant}});
+            suivre_fiche(db, fiche.cle(), {});
+        });
+        return numero;
+    };
+    const auto binta = [&] {
+        const auto du = dettes::de(db, tiers_model::CLIENT, tiers(db, "CLIENT", "BINTA")["id"]);
+        return nombre_en_texte(du.montant) + (du.depuis.empty() ? "" : " dû");
+    };
+    tresorerie_service::apport(db, "ESP", 1000);
+    const std::string avance = regler(db, AVANCE, {.tiers_code = "BINTA", .montant = 500, .mode_code = "ESP"});
+    rembourser(400);
+    const std::string f = facture(300);
+    const auto affecter_a = [&](double montant) { affecter(db, avance, {{{.numero = f}, montant}}, ""); };
+    EXPECT_THAT(refus([&] { affecter_a(300); }), HasSubstr("dépasse le solde disponible"));
+    affecter_a(100);
+    EXPECT_EQ(etat(f), "PARTIEL 100/200");
+    EXPECT_EQ(binta(), "200 dû");
+
+    const std::string retour = facture(250, "2026-03-02", "RETOUR_VENTE"), rendu = rembourser(250);
+    EXPECT_EQ(etat(retour) + ", " + etat(rendu), "REGLE 250/0, AFFECTE 250/0");
+    annuler(db, rendu, "Erreur");
+    EXPECT_EQ(etat(retour), "VALIDE 0/250");
+
+    // What he is given too much, he owes without any invoice.
+    regler(db, ENCAISSEMENT, {.tiers_code = "BINTA", .montant = 200, .mode_code = "CHQ", .facture_numero = f});
+    regler(db, REMBOURSEMENT, {.tiers_code = "BINTA", .montant = 250, .mode_code = "ESP", .facture_numero = retour});
+    EXPECT_EQ(binta(), "0");
+    rembourser(30);
+    EXPECT_EQ(binta(), "30 dû");
+    EXPECT_EQ(indicateurs::resume_echeances(db, tiers_model::CLIENT).total, 30);
 }
 
 TEST_P(Paiements, ce_qui_est_corrige_corrige_le_tiroir) {
