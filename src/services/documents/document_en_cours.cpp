@@ -1,5 +1,6 @@
 #include "services/documents/document_en_cours.h"
 
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/lectures_groupees.h"
@@ -77,9 +78,9 @@ DocumentEnCours::DocumentEnCours(DatabaseWorker& db, const std::string& type_doc
     : db_(db),
       type_(type_document),
       session_id_(std::move(session_id)),
-      prix_(
-          db, sens_de(type_document), client_de(db, type_document, entete["tiers_id"]),
-          entete.est_vide("date_document") ? db.maintenant_serveur().substr(0, 10) : entete.texte("date_document").substr(0, 10)),
+      jour_(entete.est_vide("date_document") ? db.maintenant_serveur().substr(0, 10) : ""),
+      prix_(db, sens_de(type_document), client_de(db, type_document, entete["tiers_id"]),
+            jour_.empty() ? entete.texte("date_document").substr(0, 10) : jour_),
       numero_(entete.texte("numero")) {
     etat_ = {.entete = entete, .client = prix_.client(), .pied = entete.reel("taux_remise_global")};
     if (prix_.sens() == Sens::ACHAT) etat_.pied = 0;
@@ -237,7 +238,17 @@ void DocumentEnCours::retirer(std::int64_t id) {
 
 // Saving -------------------------------------------------------------------------------------------------------
 
+std::string DocumentEnCours::contre_sa_date() const {
+    const std::string jour = changes_.texte("date_document").substr(0, 10);
+    if (jour.empty() || jour == jour_) return {};
+    const auto date = Date::lire(jour), present = Date::lire(jour_.empty() ? db_.maintenant_serveur() : jour_);
+    if (!date || !present || *date - *present <= 1) return {};
+    return tr("La date de la pièce est le {date}, et nous sommes le {jour}.",
+              {{"date", fmt_date(jour)}, {"jour", fmt_date(present->texte())}});
+}
+
 const std::string& DocumentEnCours::reserver(const Accord& accord, const std::string& instant) {
+    accord.opposer(RefusDocument::DATE_A_VENIR, contre_sa_date());
     if (!numero_.empty()) return numero_;
     if (!etat_.lignes.empty()) {
         const EffetStock effet = effet_stock::du_type(db_, type_);

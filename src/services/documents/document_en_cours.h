@@ -117,11 +117,13 @@ private:
     void chiffrer(LigneDocument& ligne, const LigneDocument* ancienne);
     const LigneDocument* stockee(std::int64_t id) const;
     bool lignes_changees() const;
+    /// A station or a phone whose clock is wrong offers its own day.
+    std::string contre_sa_date() const;
     void ecrire(const Accord& accord);
     void revenir();
 
     DatabaseWorker& db_;
-    const std::string type_, session_id_;
+    const std::string type_, session_id_, jour_;  // `jour_`: that of the server, when a new one was begun
     PrixDocument prix_;
     std::string numero_;
     bool essaye_ = false;  // the answer to its creation may have been lost

@@ -130,13 +130,8 @@ std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise
 }  // namespace
 
 void exiger(DatabaseWorker& db, const Changement& changement, const Accord& accord) {
-    for (const Regle& regle : REGLES) {
-        if (accord.malgre.contains(regle.genre)) continue;
-        const std::string objection = regle.objection(db, changement);
-        if (objection.empty()) continue;
-        if (!accord.constat) throw RefusDocument(regle.genre, objection);
-        if (!std::ranges::count(*accord.constat, objection)) accord.constat->push_back(objection);
-    }
+    for (const Regle& regle : REGLES)
+        if (!accord.malgre.contains(regle.genre)) accord.opposer(regle.genre, regle.objection(db, changement));
 }
 
 namespace {

@@ -1,5 +1,7 @@
 #include "services/documents/refus_document.h"
 
+#include <algorithm>
+
 namespace {
 
 struct Reponse {
@@ -31,3 +33,9 @@ Reponse reponse(RefusDocument::Genre genre) {
 RefusDocument::RefusDocument(Genre genre, const std::string& message, Champs champs)
     : ErreurMetier(message, reponse(genre).code, reponse(genre).statut, std::move(champs)),
       genre(genre) {}
+
+void Accord::opposer(RefusDocument::Genre genre, const std::string& objection) const {
+    if (objection.empty() || malgre.contains(genre)) return;
+    if (!constat) throw RefusDocument(genre, objection);
+    if (!std::ranges::count(*constat, objection)) constat->push_back(objection);
+}

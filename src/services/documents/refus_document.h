@@ -20,6 +20,7 @@ public:
         CREDIT_INTERDIT,
         EXERCICE_CLOS,
         // The caller may insist on these:
+        DATE_A_VENIR,
         ALERTE_STOCK,
         CLIENT_BLOQUE,
         PLAFOND_DEPASSE,
@@ -30,7 +31,7 @@ public:
     RefusDocument(Genre genre, const std::string& message, Champs champs = {});
 
     /// The desk asks its user, and writes again with his accord; a phone shows the reason.
-    bool peut_insister() const { return genre >= ALERTE_STOCK; }
+    bool peut_insister() const { return genre >= DATE_A_VENIR; }
 
     const Genre genre;
 };
@@ -41,4 +42,7 @@ struct Accord {
     /// For what only records what has happened, as the closing of a till: nothing stops it, and what stood against it is told
     /// here.
     std::vector<std::string>* constat = nullptr;
+
+    /// Refuses for this reason, ready to show, unless he insists on it, or only notes it.
+    void opposer(RefusDocument::Genre genre, const std::string& objection) const;
 };

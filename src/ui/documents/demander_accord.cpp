@@ -9,7 +9,8 @@ bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void(
             return true;
         } catch (const RefusDocument& e) {
             if (!e.peut_insister() || accord.malgre.contains(e.genre)) throw;
-            const char* titre = e.genre == RefusDocument::ALERTE_STOCK        ? "Avertissement de stock"
+            const char* titre = e.genre == RefusDocument::DATE_A_VENIR        ? "Date à venir"
+                                : e.genre == RefusDocument::ALERTE_STOCK      ? "Avertissement de stock"
                                 : e.genre == RefusDocument::RENDU_DE_TROP     ? "Plus que la facture"
                                 : e.genre == RefusDocument::SOLDE_INSUFFISANT ? "Solde insuffisant"
                                                                               : "Crédit du client";

@@ -464,16 +464,6 @@ bool PieceDialog::entete_modifie() const {
     return motif_.empty() && (pied_en_suspens || !(entete_->valeurs() == entete_enregistre_));
 }
 
-/// A station whose clock is wrong offers its own day.
-bool PieceDialog::date_confirmee(const std::string& jour) {
-    if (jour == entete_enregistre_.texte("date_document")) return true;
-    const auto date = Date::lire(jour), present = Date::lire(db_.maintenant_serveur());
-    if (!date || !present || *date - *present <= 1) return true;
-    return messageBox(tr("La date de la pièce est le {date}, et nous sommes le {jour}.\n\nEnregistrer quand même à cette date ?",
-                         {{"date", fmt_date(jour)}, {"jour", fmt_date(present->texte())}}),
-                      "Date à venir", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
-}
-
 bool PieceDialog::enregistrer_entete() {
     if (!modifiable()) return false;
     const Row valeurs = entete_->valeurs();
@@ -483,7 +473,6 @@ bool PieceDialog::enregistrer_entete() {
         entete_->demander_tiers();
         return false;
     }
-    if (!date_confirmee(valeurs.texte("date_document"))) return false;
     const bool nouvelle = piece_->est_nouveau();
     try {
         if (!demander_accord(this, accord_, [&] {

@@ -65,7 +65,6 @@ private:
     void montrer_refus(refus::Acte acte, std::string_view libelle = {});
     bool ligne_en_suspens();
     bool entete_modifie() const;
-    bool date_confirmee(const std::string& jour);
     bool enregistrer_entete();
     void brouillon();
     bool nommer_les_lots();

@@ -65,7 +65,7 @@ void PieceDialog::tiers_change() {
     const bool stockee = !piece_->est_nouveau();
     const Row entete = stockee ? entete_->valeurs() : Row{{"tiers_id", tiers->id}};
     // Lines and party never disagree in the base.
-    if (stockee && (!modifiable() || !date_confirmee(entete.texte("date_document"))))
+    if (stockee && !modifiable())
         return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
     dire("", C::TEXT2);
     if (!changer([&] { piece_->mettre(entete); })) return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));

@@ -2,6 +2,7 @@
 
 #include "services/documents/pieces_de_test.h"
 
+#include "base/dates.h"
 #include "services/documents/documents_service.h"
 #include "services/postes/presence.h"
 #include "services/postes/verrous.h"
@@ -156,6 +157,28 @@ TEST_P(DocumentsRecus, stock_qui_deviendrait_negatif) {
     piece.accord.malgre.insert(RefusDocument::ALERTE_STOCK);
     EXPECT_THAT(documents_recus::enregistrer(db, piece).document.entete.texte("numero"), testing::EndsWith("000001"));
     EXPECT_EQ(stock("RIZ"), -3);
+}
+
+/// From a phone, or a station, whose clock is wrong.
+TEST_P(DocumentsRecus, un_jour_a_venir_se_confirme) {
+    article("RIZ", 1000, 10);
+    const auto dans = [&](int jours) { return Date::lire(db.maintenant_serveur())->plus_jours(jours).texte(); };
+    const auto recevoir = [&](const std::string& jour, std::string numero = {}) {
+        auto piece = recu("FACTURE_VENTE", {{{"article_code", "RIZ"}}});
+        piece.numero = std::move(numero);
+        piece.entete.mettre("date_document", jour);
+        return piece;
+    };
+    const std::string facture =
+        documents_recus::enregistrer(db, recevoir(dans(1))).document.entete.texte("numero");  // theirs is ahead by an hour
+    for (const std::string& numero : {std::string(), facture}) {
+        auto piece = recevoir(dans(30), numero);
+        EXPECT_THAT(refus([&] { documents_recus::enregistrer(db, piece); }), HasSubstr("La date de la pièce est le "));
+        piece.accord.malgre.insert(RefusDocument::DATE_A_VENIR);
+        const auto ecrite = documents_recus::enregistrer(db, piece).document.entete;
+        EXPECT_EQ(ecrite.texte("date_document").substr(0, 10), dans(30));
+        if (numero.empty()) EXPECT_THAT(ecrite.texte("numero"), testing::EndsWith("000002")) << "a refusal spends no number";
+    }
 }
 
 TEST_P(DocumentsRecus, refus) {
