@@ -58,13 +58,13 @@ std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const
     for (std::size_t i = 0; i < cumuls.size(); ++i) {
         Cumuls& c = cumuls[i];
         const Periode periode{debuts[i], reference.texte()};
-        const Table ventes = lignes_vendues(db, {.periode = periode, .article = std::string(article)}, {"ht", "qte", "coutee"});
+        const Table ventes = lignes_vendues(db, {.periode = periode, .article = std::string(article)}, {"ht", "qte"});
         const Row v =
-            db.fetch_one("SELECT SUM(v.ht) AS total, SUM(v.qte) AS quantite, SUM(v.coutee) AS coutee FROM " + ventes.sql,
+            db.fetch_one("SELECT SUM(v.ht) AS total, SUM(v.qte) AS quantite FROM " + ventes.sql,
                          ventes.valeurs)
                 .value();
         c.ventes_ht = v.reel("total"), c.qte_vendue = v.reel("quantite");
-        c.marge_ht = c.ventes_ht - v.reel("coutee") * cout;
+        c.marge_ht = c.ventes_ht - c.qte_vendue * cout;
         const Condition achetees = documents(Sens::ACHAT, periode).et(LIGNE_COMPTE).et("l.article_code = ?", {article});
         const Row a = db.fetch_one("SELECT SUM(" + montant("l.total_ligne_ht") + ") AS total, SUM(" + QUANTITE +
                                        ") AS quantite FROM " + LIGNES + " WHERE " + achetees.sql,

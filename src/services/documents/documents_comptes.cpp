@@ -46,20 +46,13 @@ const std::string FACTURE = "CASE WHEN e.type_document IN ('FACTURE_VENTE', 'FAC
 const std::string JOUR_FACTURE = "CASE WHEN e.type_document IN ('FACTURE_VENTE', 'FACTURE_ACHAT') THEN e.date_document END";
 
 const std::string LIGNES = "entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero";
-const std::string LIGNE_COMPTE = "l.type_ligne IN ('ARTICLE', 'SERVICE') AND l.deleted = 0";
+const std::string LIGNE_COMPTE = "l.type_ligne IN ('ARTICLE', 'SERVICE') AND l.deleted = 0 AND l.ligne_parent_id IS NULL";
 
-static std::string quantite(const std::string& sauf) {
+const std::string QUANTITE = [] {
     const std::string base = "l.quantite_facturee * COALESCE(NULLIF(l.coefficient_stock, 0), 1)";
-    return "CASE WHEN e.type_document = 'AVOIR_FINANCIER'" + sauf +
-           " THEN 0 WHEN e.type_document IN ('RETOUR_VENTE', 'RETOUR_ACHAT') THEN -" + base + " ELSE " + base + " END";
-}
-
-const std::string QUANTITE = quantite("");
-// Few articles are kits: the others look for no components. These stand in the document of their kit, where few lines are read
-// whatever the engine believes of the index of parents, empty until the first kit is sold.
-const std::string QUANTITE_COUTEE = quantite(
-    " OR (l.article_code IN (SELECT k.code FROM articles k WHERE k.type_article = 'COMPOSE') AND EXISTS (SELECT 1 FROM"
-    " lignes_documents c WHERE c.document_numero = l.document_numero AND c.ligne_parent_id = l.id AND c.deleted = 0))");
+    return "CASE WHEN e.type_document = 'AVOIR_FINANCIER' THEN 0 WHEN e.type_document IN ('RETOUR_VENTE', 'RETOUR_ACHAT') THEN -" +
+           base + " ELSE " + base + " END";
+}();
 
 namespace {
 
@@ -129,7 +122,6 @@ Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<st
          {"texte", "CASE WHEN l.article_code IS NULL THEN (SELECT x.designation FROM lignes_documents x WHERE x.id = l.id) END",
           "NULL"},
          {"qte", QUANTITE, QUANTITE_TICKET},
-         {"coutee", QUANTITE_COUTEE, QUANTITE_TICKET},
          {"ht", montant("l.total_ligne_ht"), "k.total_ligne_ht"},
          {"ttc", montant("l.total_ligne_ttc"), "k.total_ligne_ttc"}});
     return reunir(db, quoi, colonnes, connues, LIGNES, documents(Sens::VENTE, quoi.periode, quoi.perimetre).et(LIGNE_COMPTE),

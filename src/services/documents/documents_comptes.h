@@ -43,12 +43,10 @@ extern const std::string JOUR_FACTURE;
 // Lines: `FROM` + LIGNES + " WHERE " + documents(…) + " AND " + LIGNE_COMPTE -------------------------------------------------
 
 extern const std::string LIGNES;
-/// Articles and services, not texts.
+/// Articles and services, not texts. Of a kit its own line alone, as on a ticket: it was sold, and costs what is in it.
 extern const std::string LIGNE_COMPTE;
 /// In base units, whatever package was sold. A return brings goods back; a credit note gives back money alone.
 extern const std::string QUANTITE;
-/// What costs something: a kit whose components stand below it costs what they do.
-extern const std::string QUANTITE_COUTEE;
 
 // The tickets of the till on `t`, with their lines on `k` -----------------------------------------------------------------------
 
@@ -73,7 +71,7 @@ struct Table {
     Params valeurs;
 };
 /// A row a line, with the columns that are asked for, since each costs its time at half a million lines: `article_code`, `texte`
-/// (of one without article), `qte`, `coutee` (as QUANTITE_COUTEE), `ht`, `ttc`; and of its document or ticket `client`, `jour`,
+/// (of one without article), `qte`, `ht`, `ttc`; and of its document or ticket `client`, `jour`,
 /// and `piece`, which tells them apart and is null for what lowers an invoice.
 Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes);
 /// A row a document or ticket, the same way: `client`, `jour`, `piece`, `ht`, `ttc`, `regle`, `restant`.

@@ -213,13 +213,13 @@ private:
 
 /// What was sold of one article, or of the lines without article under one text.
 struct Somme {
-    double qte = 0, coutee = 0, ht = 0, ttc = 0;
+    double qte = 0, ht = 0, ttc = 0;
     std::int32_t premiere = 0, derniere = 0;  // days, 20260131: there may be a hundred thousand of these
     bool vendu = false;                       // even if all of it came back
 
     void ajouter(const Somme& autre) {
         vendu |= autre.vendu;
-        qte += autre.qte, coutee += autre.coutee, ht += autre.ht, ttc += autre.ttc;
+        qte += autre.qte, ht += autre.ht, ttc += autre.ttc;
         if (autre.premiere && (!premiere || autre.premiere < premiere)) premiere = autre.premiere;
         derniere = std::max(derniere, autre.derniere);
     }
@@ -237,8 +237,8 @@ struct Sommes {
 /// `groupes` says by the rank of an article whose buyers are counted with its own: half a million lines then come to a few sets.
 Sommes lire_sommes(DatabaseWorker& db, const FiltreVentes& filtre, const Catalogue& catalogue,
                    const std::vector<std::size_t>& groupes) {
-    std::vector<std::string_view> colonnes = {"article_code", "texte", "qte", "coutee", "ht", "ttc"};
-    std::vector<Cumul> cumuls = {{"SUM", "v.qte"}, {"SUM", "v.coutee"}, {"SUM", "v.ht"}, {"SUM", "v.ttc"}};
+    std::vector<std::string_view> colonnes = {"article_code", "texte", "qte", "ht", "ttc"};
+    std::vector<Cumul> cumuls = {{"SUM", "v.qte"}, {"SUM", "v.ht"}, {"SUM", "v.ttc"}};
     const bool achats = !filtre.montants_seuls && db.est_sqlite();
     if (!filtre.montants_seuls) {
         colonnes.insert(colonnes.end(), {"jour", "piece", "client"});
@@ -258,13 +258,12 @@ Sommes lire_sommes(DatabaseWorker& db, const FiltreVentes& filtre, const Catalog
             return;
         Somme& somme = texte ? texte->somme : sommes.articles[*rang];
         somme.vendu = true;
-        somme.qte += r.valeur(2).reel(), somme.coutee += r.valeur(3).reel();
-        somme.ht += r.valeur(4).reel(), somme.ttc += r.valeur(5).reel();
-        if (r.size() < 8 || r.valeur(7).est_null()) return;
-        const std::int32_t premiere = en_jour(r.valeur(6).vue());
+        somme.qte += r.valeur(2).reel(), somme.ht += r.valeur(3).reel(), somme.ttc += r.valeur(4).reel();
+        if (r.size() < 7 || r.valeur(6).est_null()) return;
+        const std::int32_t premiere = en_jour(r.valeur(5).vue());
         if (!somme.premiere || premiere < somme.premiere) somme.premiere = premiere;
-        somme.derniere = std::max(somme.derniere, achats ? premiere : en_jour(r.valeur(7).vue()));
-        if (achats) (texte ? texte->achats : sommes.achats[groupes[*rang]]).noter(r.valeur(8), r.valeur(7));
+        somme.derniere = std::max(somme.derniere, achats ? premiere : en_jour(r.valeur(6).vue()));
+        if (achats) (texte ? texte->achats : sommes.achats[groupes[*rang]]).noter(r.valeur(7), r.valeur(6));
     });
     for (Achats& a : sommes.achats) a.ranger();
     for (auto& [_, t] : sommes.textes) t.achats.ranger();
@@ -335,7 +334,7 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
     std::vector<Row> rows;
     const auto ajouter = [&](const Somme& s, const Achats* achats, Row article) {
         const double qte = arrondi(s.qte, 6), ht = arrondi(s.ht, 6),
-                     marge = arrondi(s.ht - s.coutee * article.reel("cout_unit"), 6);
+                     marge = arrondi(s.ht - s.qte * article.reel("cout_unit"), 6);
         if (seulement_vendus && qte <= 0) return;
         if (article.est_null("famille")) article.mettre("famille", SANS_FAMILLE);
         article.mettre("qte", qte)
@@ -396,7 +395,7 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
         const Row& article = catalogue[i];
         Famille& f = familles.try_emplace(article.texte("famille_code"), Famille{article["famille"]}).first->second;
         f.somme.ajouter(s);
-        f.cout += s.coutee * article.reel("cout_unit");
+        f.cout += s.qte * article.reel("cout_unit");
         ++f.articles;
     }
     if (!sommes.achats.empty())
@@ -470,9 +469,9 @@ std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtr
                          " GROUP BY v.client) v JOIN clients c ON c.id = v.client",
                 marge;
     if (avec_marge) {
-        const Table lignes = lignes_vendues(db, vendu(filtre), {"article_code", "qte", "coutee", "ht", "client"});
+        const Table lignes = lignes_vendues(db, vendu(filtre), {"article_code", "qte", "ht", "client"});
         tables += " LEFT JOIN (SELECT v.client, " + somme("qte", "qte") + ", " + somme("ht", "lignes_ht") +
-                  ", SUM(v.ht) - SUM(v.coutee * " + COUT + ") AS marge_ht FROM " + lignes.sql +
+                  ", SUM(v.ht) - SUM(v.qte * " + COUT + ") AS marge_ht FROM " + lignes.sql +
                   " LEFT JOIN articles a ON a.code = v.article_code" + COUTS + " GROUP BY v.client) m ON m.client = v.client";
         marge =
             ", COALESCE(m.qte, 0) AS qte, COALESCE(m.marge_ht, 0) AS marge_ht, COALESCE(m.lignes_ht, 0) AS lignes_ht,"
@@ -572,6 +571,12 @@ std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes&
     return liste;
 }
 
+/// Its day; null when there was none.
+static Value derniere_vente(DatabaseWorker& db, const std::string& article) {
+    const Table lignes = lignes_vendues(db, {.article = article}, {"jour", "piece"});
+    return db.fetch_scalar("SELECT MAX(v.jour) FROM " + lignes.sql + " WHERE v.piece IS NOT NULL", lignes.valeurs);
+}
+
 std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& filtre) {
     const Date jour = date_reference(db, filtre.jour);
     Condition c{"a.est_actif = 1 AND a.est_vendu = 1 AND " + articles_model::hors_abonnement("a")};
@@ -607,15 +612,22 @@ std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& fil
         restent = std::ranges::count(dernieres, 0);
         fin = debut.plus_jours(-1);
     }
+    std::multimap<std::string, std::string> kits;  // by component
+    for (const Row& c : db.fetch_all("SELECT composant_code, article_compose_code FROM articles_composes WHERE est_optionnel = 0"))
+        kits.emplace(c.texte("composant_code"), c.texte("article_compose_code"));
     std::vector<std::pair<std::string, std::size_t>> ordre;  // by the day since which each waits
     for (std::size_t i = 0; i < catalogue.size(); ++i) {
         Row& r = catalogue[i];
         const std::string creation = r.texte("derniere_vente");
         Value derniere = en_date(dernieres[i]);
-        if (derniere.est_null()) {
-            const Table lignes = lignes_vendues(db, {.article = r.texte("code")}, {"jour", "piece"});
-            derniere = db.fetch_scalar("SELECT MAX(v.jour) FROM " + lignes.sql + " WHERE v.piece IS NOT NULL", lignes.valeurs);
-        }
+        if (derniere.est_null()) derniere = derniere_vente(db, r.texte("code"));
+        // What went out in a kit was sold too.
+        const auto attend = [&] {
+            const auto vendu = Date::lire(derniere.vue());
+            return !vendu || jour - *vendu >= filtre.depuis_jours;
+        };
+        for (auto [kit, fin_kits] = kits.equal_range(r.texte("code")); kit != fin_kits && attend(); ++kit)
+            if (Value vendu = derniere_vente(db, kit->second); vendu.vue() > derniere.vue()) derniere = std::move(vendu);
         const auto depuis = Date::lire(derniere.est_null() ? creation : derniere.texte());
         r.mettre("derniere_vente", std::move(derniere)).mettre("jours_sans_vente", depuis ? Value(jour - *depuis) : Value());
         if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);

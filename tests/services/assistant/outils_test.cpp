@@ -118,7 +118,7 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{"resultat", "encaisse", fevrier}, "Encaissements de février : 400 FCFA."},
         {{"depenses"}, "Dépenses de mars : 0 FCFA TTC."},
         {{.intention = "top_articles", .periode = annee, .mesure = Tri::QTE},
-         "Meilleures ventes de l'année 2026 :\n1. LAIT — 14\n2. RIZ — 6\n"},
+         "Meilleures ventes de l'année 2026 :\n1. LAIT — 14\n2. RIZ — 4\n"},
         {{.intention = "top_articles", .periode = annee, .noms = {binta, vivres}},
          "Binta — meilleurs achats de l'année 2026 :\n1. RIZ — 3 600 FCFA\n2. LAIT — 2 400 FCFA\nClassement"},
         {{.intention = "top_articles", .periode = annee, .n = 1}, "1. RIZ — 3 600 FCFA\nClassement"},
@@ -154,7 +154,7 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{.intention = "fiche_article", .champ = "prix", .noms = {riz}}, "Riz — Prix de vente : 1 000 FCFA TTC (1 000 FCFA HT)."},
         {{.intention = "fiche_article", .noms = {riz}}, "Riz — 95 en stock.\nPrix de vente : 1 000 FCFA TTC"},
         {{.intention = "fiche_article", .champ = "ventes", .periode = fevrier, .noms = {riz}},
-         "Riz — ventes de février : 1, pour -1 400 FCFA HT."},
+         "Riz — ventes de février : -1, pour -1 400 FCFA HT."},
         {{.intention = "piece", .numero = facture}, "reste à payer"},
         {{"inconnu"}, "Cette demande n'est pas encore disponible."},
     };

@@ -23,33 +23,33 @@ SUR_CHAQUE_MOTEUR(Indicateurs);
 
 TEST_P(Indicateurs, les_ventes_par_article_famille_et_client_s_accordent) {
     vendre_de_tout();
-    // 5 sold, 1 back, 2 in the kit; 5000 less 1000 and 400. The kit costs what is in it, the carton twelve pieces.
+    // 5 sold, 1 back; 5000 less 1000 and 400. The kit was sold, not the rice in it, and costs as much; the carton, twelve pieces.
     EXPECT_THAT(
         lus(ventes_par_article(db, {.periode = annee}), {"code", "famille", "qte", "ca_ht", "marge_ht", "nb_documents"}),
-        ElementsAre("RIZ | Vivres | 6 | 3600 | 600 | 2", "COFFRET | — | 1 | 3000 | 3000 | 1",
+        ElementsAre("RIZ | Vivres | 4 | 3600 | 1600 | 1", "COFFRET | — | 1 | 3000 | 2000 | 1",
                     "LAIT | Vivres | 12 | 2400 | 1200 | 1", "LIVRAISON | — | 1 | 2000 | 1700 | 1", " | — | 1 | 50 | 50 | 1"));
     EXPECT_THAT(lus(ventes_par_article(db, {.periode = annee, .montants_seuls = true}), {"code", "qte", "ca_ht", "marge_ht"}),
-                ElementsAre("RIZ | 6 | 3600 | 600", "COFFRET | 1 | 3000 | 3000", "LAIT | 12 | 2400 | 1200",
+                ElementsAre("RIZ | 4 | 3600 | 1600", "COFFRET | 1 | 3000 | 2000", "LAIT | 12 | 2400 | 1200",
                             "LIVRAISON | 1 | 2000 | 1700", " | 1 | 50 | 50"));
     EXPECT_THAT(lus(ventes_par_famille(db, {.periode = annee}), {"famille", "ca_ht", "marge_ht", "nb_clients"}),
-                ElementsAre("Vivres | 6000 | 1800 | 2", "— | 5050 | 4750 | 1"));
+                ElementsAre("Vivres | 6000 | 2800 | 1", "— | 5050 | 3750 | 1"));
     EXPECT_THAT(lus(ventes_par_client(db, {.periode = annee}, true), {"nom", "nb_documents", "ca_ht", "marge_ht", "taux_marge"}),
                 ElementsAre("Binta | 2 | 6000 | 2800 | 46.67", "Moussa | 1 | 5050 | 3750 | 74.26"));
 
     const FiltreVentes par_marge{.periode = annee, .famille = "Vivres", .tri = Tri::MARGE, .limite = 1};
-    EXPECT_THAT(lus(ventes_par_article(db, par_marge), {"code"}), ElementsAre("LAIT"));
+    EXPECT_THAT(lus(ventes_par_article(db, par_marge), {"code"}), ElementsAre("RIZ"));
     EXPECT_THAT(lus(ventes_par_client(db, {.recherche = std::string(60, 'x')}), {"nom"}), IsEmpty());
     EXPECT_THAT(lus(ventes_par_client(db, {.periode = {"2026-01-31", "2026-01-31"}, .recherche = "bint"}), {"ca_ht"}),
                 ElementsAre("2400"));
 
     // Binta only brought rice back in February.
     EXPECT_THAT(lus(ventes_par_article(db, {.periode = {"2026-02-01", "2026-02-28"}, .recherche = "riz"}), {"qte", "nb_clients"}),
-                ElementsAre("1 | 1"));
+                ElementsAre("-1 | 0"));
 
     const auto mois = ventes_articles_par_mois(db, {.periode = {"2026-12-31", "2026-01-01"}, .recherche = "riz"});
     ASSERT_EQ(mois.size(), 1u);
     EXPECT_EQ(mois[0].mois.at("2026-01").montant, 5000);
-    EXPECT_EQ(mois[0].mois.at("2026-02").nombre, 1);
+    EXPECT_EQ(mois[0].mois.at("2026-02").nombre, -1);
     EXPECT_EQ(mois[0].total.montant, 3600);
     piece("FACTURE_VENTE", "MOUSSA", "2026-02-12", {{{"designation", "Transport"}, {"prix_unitaire_ht", 7}}});
     EXPECT_EQ(ventes_articles_par_mois(db, {.periode = annee, .recherche = "divers"}).at(0).total.montant, 50);
@@ -58,7 +58,7 @@ TEST_P(Indicateurs, les_ventes_par_article_famille_et_client_s_accordent) {
     EXPECT_THAT(lus(variation_ventes(db, Axe::CLIENT, {"2026-02-01", "2026-02-28"}, {"2026-01-01", "2026-01-31"}),
                     {"libelle", "ca", "ca_reference", "ecart", "evolution"}),
                 ElementsAre("Binta | -1400 | 7400 | -8800 | -118.92", "Moussa | 5057 | 0 | 5057 | ∅"));
-    EXPECT_EQ(documents_article::cumuls(db, "RIZ", "2026-02-28")[0].marge_ht, 600);
+    EXPECT_EQ(documents_article::cumuls(db, "RIZ", "2026-02-28")[0].marge_ht, 1600);
 
     // Lines without article are looked for one by one.
     piece("FACTURE_VENTE", "MOUSSA", "2026-02-12", {{{"designation", "Transport"}, {"prix_unitaire_ht", 70}}});

@@ -108,7 +108,7 @@ TEST_P(Rapports, un_tableur_recoit_un_nombre_par_cellule) {
     demande.tableur = true;
     const Tableau tableur = mois.lire(db, demande).tableau;
     EXPECT_EQ(tableur.colonnes.at(2).titre, "Jan 2026 Qté");
-    EXPECT_THAT(tableur.lignes.at(0).valeurs, ElementsAre("RIZ", "RIZ", 5, 5000, 1, -1400, 6, 3600));
+    EXPECT_THAT(tableur.lignes.at(0).valeurs, ElementsAre("RIZ", "RIZ", 5, 5000, -1, -1400, 4, 3600));
     demande.periode.debut.clear();
     EXPECT_TRUE(mois.lire(db, demande).tableau.colonnes.empty());
 }
