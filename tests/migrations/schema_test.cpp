@@ -226,7 +226,7 @@ TEST_P(Schema, un_index_etroit_d_une_ancienne_base_s_elargit) {
                           {index})
             .entier();
     };
-    EXPECT_EQ(colonnes("idx_lignes_document"), db.est_firebird() ? 2 : 9);
+    EXPECT_EQ(colonnes("idx_lignes_document"), db.est_firebird() ? 2 : 10);
     EXPECT_EQ(colonnes("idx_entetes_liste"), db.est_firebird() ? 3 : 12);
 }
 
