@@ -65,7 +65,16 @@ std::string ordonner_de_droite(std::string_view texte) {
 }
 
 std::string ordonner(std::string_view texte) {
-    return langues::est_rtl() && texte.find("\u200E") == texte.npos ? ordonner_de_droite(texte) : std::string(texte);
+    if (!langues::est_rtl() || texte.find("\u200E") != texte.npos) return std::string(texte);
+#ifdef _WIN32
+    // What is drawn there goes from left to right, unless the text says otherwise.
+    if (std::ranges::any_of(en_points(texte), est_de_droite)) {
+        std::vector<std::string> lignes = decouper(ordonner_de_droite(texte), "\n");
+        for (std::string& ligne : lignes) ligne = "\u202B" + ligne + "\u202C";
+        return joindre(lignes, "\n");
+    }
+#endif
+    return ordonner_de_droite(texte);
 }
 
 Sens sens(char32_t lettre) {

@@ -75,7 +75,7 @@ public:
           prefs_(prefs),
           ouvrir_(std::move(ouvrir)),
           miroir_(parent->GetLayoutDirection() == wxLayout_RightToLeft) {
-        SetLayoutDirection(wxLayout_LeftToRight);
+        ui::lire_de_gauche(this);
         SetBackgroundColour(C::SIDEBAR_BG);
         ui::assombrir(this);
         SetScrollRate(0, PAS);

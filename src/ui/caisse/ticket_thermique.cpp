@@ -1,16 +1,43 @@
 #include "ui/caisse/ticket_thermique.h"
 
+#include "base/textes.h"
 #include "ui/outils/textes_wx.h"
 #include "utils/sens_lecture.h"
 
 #include <wx/dcmemory.h>
+#include <wx/fontenum.h>
 #include <wx/image.h>
 
 namespace {
 
-/// What begins in Arabic is read from right to left, with the codes and numbers that it holds.
-wxString a_ecrire(const std::string& texte) {
-    return en_wx(sens_lecture::sens(texte) == sens_lecture::DE_DROITE ? sens_lecture::ordonner_de_droite(texte) : texte);
+constexpr int COLONNE = 12;  // the dots of a letter
+
+/// What stands one after the other from left to right. A text that begins in Arabic is read from its right, but for the codes and
+/// amounts in it; systems differ in how they order these.
+std::vector<wxString> ordonner(const std::string& texte) {
+    if (sens_lecture::sens(texte) != sens_lecture::DE_DROITE) return {en_wx(texte)};
+    const std::u32string lu = en_points(texte);
+    std::vector<wxString> morceaux;
+    for (std::size_t i = 0, fin; i < lu.size(); i = fin) {
+        fin = sens_lecture::fin_de_gauche(lu, i);
+        if (fin == i) fin = lu[i] == ' ' ? i + 1 : std::min(lu.find(U' ', i), lu.size());
+        morceaux.insert(morceaux.begin(), en_wx(en_utf8(std::u32string_view(lu).substr(i, fin - i))));
+    }
+    return morceaux;
+}
+
+/// As wide as the letters of the printer, so that amounts stand under one another.
+wxFont lettres(wxDC& dc, [[maybe_unused]] const std::string& texte, bool gras) {
+    wxFontInfo info(wxSize(0, 2 * COLONNE));
+    info.Family(wxFONTFAMILY_TELETYPE).Bold(gras);
+#ifdef __WXMSW__
+    // Windows looks up Chinese letters nowhere else.
+    static const wxString CHINOISE = wxFontEnumerator::IsValidFacename(L"Microsoft YaHei") ? L"Microsoft YaHei" : L"SimSun";
+    if (std::ranges::any_of(en_points(texte), [](char32_t c) { return c >= 0x2E80 && c < 0xFE00; })) info.FaceName(CHINOISE);
+#endif
+    const wxFont police(info);
+    dc.SetFont(police);
+    return police.Scaled(static_cast<float>(10 * COLONNE) / static_cast<float>(dc.GetTextExtent(L"0000000000").x));
 }
 
 std::string dessiner(const escpos::Dessin& dessin) {
@@ -20,27 +47,30 @@ std::string dessiner(const escpos::Dessin& dessin) {
     dc.SetBackground(*wxWHITE_BRUSH);
     dc.Clear();
     dc.SetTextForeground(*wxBLACK);
-    // As wide as the letters of the printer, so that amounts stand under one another.
-    const wxFont lettres(wxFontInfo(wxSize(0, 24)).Family(wxFONTFAMILY_TELETYPE).Bold(dessin.gras));
-    const auto ecrire = [&](const std::string& texte, int debut, int fin, auto place) {
-        const wxString mots = a_ecrire(texte);
-        dc.SetFont(lettres);
-        if (const int prise = dc.GetTextExtent(mots).x; prise > fin - debut)
-            dc.SetFont(lettres.Scaled(static_cast<float>(fin - debut) / static_cast<float>(prise)));
-        const wxSize taille = dc.GetTextExtent(mots);
-        dc.DrawText(mots, place(debut, fin - taille.x), (hauteur - taille.y) / 2);
-        return taille.x;
+    const wxFont police = lettres(dc, dessin.gauche + dessin.droite, dessin.gras);
+    /// Gives how wide the text is; what is too wide is written smaller.
+    const auto ecrire = [&](const std::string& texte, int debut, int place, double part) {
+        const auto morceaux = ordonner(texte);
+        const auto mesurer = [&] {
+            int prise = 0;
+            for (const wxString& m : morceaux) prise += dc.GetTextExtent(m).x;
+            return prise;
+        };
+        dc.SetFont(police);
+        if (const int prise = mesurer(); prise > place)
+            dc.SetFont(police.Scaled(static_cast<float>(place) / static_cast<float>(prise)));
+        const int prise = mesurer();
+        int x = debut + static_cast<int>((place - prise) * part);
+        for (const wxString& m : morceaux) {
+            const wxSize taille = dc.GetTextExtent(m);
+            dc.DrawText(m, x, (hauteur - taille.y) / 2);
+            x += taille.x;
+        }
+        return prise;
     };
-    const auto a_gauche = [](int debut, int) { return debut; };
-    const auto a_droite = [](int, int fin) { return fin; };
-    const auto au_milieu = [](int debut, int fin) { return (debut + fin) / 2; };
     const int retrait = static_cast<int>(dessin.retrait);
-    if (dessin.centre) {
-        ecrire(dessin.gauche, 0, largeur, au_milieu);
-    } else {
-        const int valeur = dessin.droite.empty() ? 0 : ecrire(dessin.droite, 0, largeur, a_droite);
-        ecrire(dessin.gauche, retrait, largeur - valeur, a_gauche);
-    }
+    const int valeur = dessin.droite.empty() ? 0 : ecrire(dessin.droite, 0, largeur, 1) + COLONNE;
+    ecrire(dessin.gauche, retrait, largeur - valeur - retrait, dessin.centre ? 0.5 : 0);
     dc.SelectObject(wxNullBitmap);
 
     constexpr int ENCRE = 160;  // thin strokes stay whole

@@ -117,6 +117,11 @@ static wxBitmap feuille(const wxWindow* widget, const wxSize& taille) {
     image.SetScaleFactor(widget->GetDPIScaleFactor());
     return image;
 }
+static void poser(const wxMemoryDC& image, const wxSize& taille, HDC ecran) {
+    const DWORD sens = SetLayout(ecran, 0);  // where one reads from right to left, it would come out as in a mirror
+    BitBlt(ecran, 0, 0, taille.x, taille.y, image.GetHDC(), 0, 0, SRCCOPY);
+    SetLayout(ecran, sens);
+}
 
 // Buttons ----------------------------------------------------------------------------------------------------
 
@@ -181,7 +186,7 @@ bool dessiner(wxAnyButton* bouton, void* demande) {
     dc.SetTextForeground(t.texte);
     dc.DrawLabel(bouton->HasFlag(wxBU_NOTEXT) ? wxString() : bouton->GetLabelText(),
                  !actif(bouton) && grise.IsOk() ? grise : icone, wxRect(taille), wxALIGN_CENTER);
-    BitBlt(item.hDC, 0, 0, taille.x, taille.y, dc.GetHDC(), 0, 0, SRCCOPY);
+    poser(dc, taille, item.hDC);
     return true;
 }
 
@@ -280,9 +285,10 @@ static void peindre_le_choix(const wxWindow* choix, HDC ecran) {
     dc.SetBackground(wxBrush(autour(choix)));
     dc.Clear();
     const int fleche = choix->FromDIP(FLECHE);
+    const bool de_droite = choix->GetLayoutDirection() == wxLayout_RightToLeft;
     if (std::unique_ptr<wxGraphicsContext> gc{wxGraphicsContext::Create(dc)}) {
         tracer(*gc, {0, 0, 1.0 * taille.x, 1.0 * taille.y}, choix->FromDIP(RAYON), t);
-        const double x = taille.x - fleche / 2.0, y = taille.y / 2.0, d = choix->FromDIP(4);
+        const double x = de_droite ? fleche / 2.0 : taille.x - fleche / 2.0, y = taille.y / 2.0, d = choix->FromDIP(4);
         wxGraphicsPath chevron = gc->CreatePath();
         chevron.MoveToPoint(x - d, y - d / 2);
         chevron.AddLineToPoint(x, y + d / 2);
@@ -297,15 +303,15 @@ static void peindre_le_choix(const wxWindow* choix, HDC ecran) {
         ExcludeClipRect(ecran, parts.rcItem.left, parts.rcItem.top, parts.rcItem.right, parts.rcItem.bottom);
     } else {
         const int marge = choix->FromDIP(MARGE_CHOIX);
-        const wxRect place(marge, 0, taille.x - fleche - marge, taille.y);
+        const wxRect place(de_droite ? fleche : marge, 0, taille.x - fleche - marge, taille.y);
         dc.SetFont(choix->GetFont());
         dc.SetTextForeground(t.texte);
         wchar_t texte[512] = L"";
         GetWindowTextW(choix->GetHWND(), texte, static_cast<int>(std::size(texte)));
         dc.DrawLabel(wxControl::Ellipsize(texte, dc, wxELLIPSIZE_END, place.width), place,
-                     wxALIGN_LEFT | wxALIGN_CENTER_VERTICAL);
+                     (de_droite ? wxALIGN_RIGHT : wxALIGN_LEFT) | wxALIGN_CENTER_VERTICAL);
     }
-    BitBlt(ecran, 0, 0, taille.x, taille.y, dc.GetHDC(), 0, 0, SRCCOPY);
+    poser(dc, taille, ecran);
 }
 
 static LRESULT CALLBACK choisit(HWND natif, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR qui) {
@@ -391,6 +397,12 @@ void accoler(wxWindow*, wxWindow*) {}
 void retrait(wxWindow*, int) {}
 void un_seul_arret(wxComboBox*) {}
 void orienter(wxWindow*) {}
+void lire_de_gauche(wxWindow* fenetre) {
+    fenetre->SetLayoutDirection(wxLayout_LeftToRight);
+    // Else its scroll bar has its room on one side, and is drawn on the other.
+    SetWindowPos(fenetre->GetHWND(), nullptr, 0, 0, 0, 0,
+                 SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+}
 void garder_clavier(wxWindow*, wxWindow*) {}
 void ecouter_deja(wxTopLevelWindow*) {}
 void repondre_toujours(wxTopLevelWindow*) {}

@@ -163,7 +163,8 @@ void OngletsMobiles::peindre(vn_theme::Contexte& p) {
         const wxFont police = active ? bold(10) : font(10);
         const bool fermable = onglets_[i].fermable;
         const double place = l - 2 * FromDIP(MARGE_TEXTE - 2) - (fermable ? croix : 0);
-        const std::string texte = vn_theme::abreger(gc, tr_libelle(onglets_[i].libelle), police, place);
+        const std::string libelle = tr_libelle(onglets_[i].libelle);
+        const std::string texte = abrege ? vn_theme::abreger(gc, libelle, police, place) : libelle;
         const vn_theme::Taille t = vn_theme::mesurer(gc, texte, police, active ? C::TEXT : C::TEXT2);
         gc.DrawText(a_lire(texte), p.x(debut + FromDIP(MARGE_TEXTE), t.l), (p.hauteur - t.h) / 2);
         if (!fermable || (!active && !survolee)) continue;

@@ -5,6 +5,7 @@
 #include "config/chemins.h"
 #include "ui/outils/i18n_wx.h"
 #include "utils/journal.h"
+#include "utils/langues.h"
 
 #include <wx/fontenum.h>
 #include <wx/log.h>
@@ -44,8 +45,17 @@ bool load_fonts() {
     return enregistree;
 }
 
+#ifdef __WXMSW__
+/// It has other alphabets in faces of its own.
+static const char* face_de_l_alphabet() {
+    const std::string langue = langues::langue();
+    return langue == "ar" ? "Segoe UI" : langue == "zh" ? "Microsoft YaHei UI" : nullptr;
+}
+#endif
+
 static wxFont police(wxFontInfo info, Poids poids) {
 #ifdef __WXMSW__
+    if (const char* face = face_de_l_alphabet()) return info.FaceName(en_wx(face)).Weight(static_cast<int>(poids));
     // Windows knows two weights of a face, and the others as faces of their own.
     if (face_retenue == en_wx(FACE_COMPLETE) && poids != Poids::BOLD) {
         const char* nom = poids == Poids::BLACK ? " black" : poids == Poids::SEMIBOLD ? " semibold" : " medium";

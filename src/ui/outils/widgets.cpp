@@ -554,6 +554,22 @@ Grid::Grid(wxWindow* parent, int lignes, const Entrees& colonnes) : Traduit(pare
     SetSelectionForeground(C::TEXT);
     SetCellHighlightColour(C::BORDER_FOCUS);
     SetDefaultEditor(new SaisieCase);
+#ifdef __WXMSW__
+    // From right to left, the cells that the toolkit draws apart come out as in a mirror.
+    if (GetLayoutDirection() == wxLayout_RightToLeft)
+        GetGridWindow()->Bind(wxEVT_PAINT, [this](wxPaintEvent&) {
+            wxPaintDC dc(GetGridWindow());
+            dc.SetBackground(C::SURFACE);
+            dc.Clear();
+            PrepareDCFor(dc, m_gridWin);
+            const wxRegion region = GetGridWindow()->GetUpdateRegion();
+            const auto cases = CalcCellsExposed(region, m_gridWin);
+            DrawGridCellArea(dc, cases);
+            DrawGridSpace(dc, m_gridWin);
+            DrawAllGridWindowLines(dc, region, m_gridWin);
+            DrawHighlight(dc, cases);
+        });
+#endif
     // Without rows of its own to turn, the wheel turns the page that the grid stands on.
     Bind(wxEVT_MOUSEWHEEL, [this](wxMouseEvent& e) {
         if (GetScrollThumb(wxVERTICAL) < GetScrollRange(wxVERTICAL)) return e.Skip();
