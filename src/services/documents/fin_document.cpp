@@ -212,7 +212,7 @@ void payer(DatabaseWorker& db, std::string_view numero, double montant) {
     const Row regle = {{"montant_regle", arrondi(std::max(0.0, avant.reel("montant_regle") + montant), 4)}};
     if (reste_a_payer::rend_l_argent(avant.texte("type_document"))) {
         db.update("entetes_documents", regle, "id = ?", {avant["id"]});
-        suivre(db, numero);
+        mettre_a_jour(db, lire_entete(db, numero), false);  // its money moves today, whatever its own year
     } else {
         Row payee = Row(avant).mettre(regle);
         accorder(db, payee, Devise(db), regle);

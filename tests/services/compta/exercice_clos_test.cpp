@@ -27,8 +27,8 @@ protected:
         db.insert("exercices_comptables",
                   {{"code", "2025"}, {"libelle", "2025"}, {"date_debut", "2025-01-01"}, {"date_fin", AVANT}, {"statut", statut}});
     }
-    std::string facture(const char* jour, bool valider = false) {
-        auto piece = recu("FACTURE_VENTE", {{{"designation", "Divers"}, {"prix_unitaire_ht", 100}}});
+    std::string facture(const char* jour, bool valider = false, const char* type = "FACTURE_VENTE") {
+        auto piece = recu(type, {{{"designation", "Divers"}, {"prix_unitaire_ht", 100}}});
         piece.entete.mettre("date_document", jour);
         piece.valider = valider;
         return documents_recus::enregistrer(db, piece).document.entete.texte("numero");
@@ -71,7 +71,7 @@ TEST_P(ExerciceClos, rien_n_y_entre_n_y_change_ni_n_en_sort) {
     const std::string paiement = payer(AVANT), finale = facture(AVANT, true), saisie = facture(AVANT),
                       actuelle = facture(DEPUIS, true), depense = depenser(AVANT, "VALIDE"),
                       brouillon = depenser(AVANT, "BROUILLON"), paie = bulletin(AVANT, "VALIDE"),
-                      recente = depenser(DEPUIS, "VALIDE");
+                      recente = depenser(DEPUIS, "VALIDE"), retour = facture(AVANT, true, "RETOUR_VENTE");
     exercice("CLOTURE_PROVISOIRE");
     const auto photo = [&] {
         std::vector<Row> tout;
@@ -122,6 +122,14 @@ TEST_P(ExerciceClos, rien_n_y_entre_n_y_change_ni_n_en_sort) {
     EXPECT_EQ(entete(saisie).reel("montant_regle"), 0);
     db.bloc([&] { affectation_service::appliquer(db, paiement, {{{.numero = actuelle}, 10}}); });
     EXPECT_EQ(entete(actuelle).reel("montant_regle"), 10);
+    using namespace reglements_service;
+    const auto rendre = [&] {
+        return regler(db, REMBOURSEMENT,
+                      {.tiers_code = "BINTA", .montant = 10, .mode_code = "CHQ", .facture_numero = retour, .jour = DEPUIS});
+    };
+    reglements_service::annuler(db, rendre(), "Erreur");
+    rendre();
+    EXPECT_EQ(entete(retour).reel("montant_regle"), 10);
     depenses_service::annuler(db, recente, "Erreur");
     bulletin(AVANT, "BROUILLON");
     ecriture_documents::modifier_entete(db, entete(saisie).entier("id"), {{"date_document", DEPUIS}});
