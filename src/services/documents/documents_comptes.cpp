@@ -46,7 +46,8 @@ const std::string FACTURE = "CASE WHEN e.type_document IN ('FACTURE_VENTE', 'FAC
 const std::string JOUR_FACTURE = "CASE WHEN e.type_document IN ('FACTURE_VENTE', 'FACTURE_ACHAT') THEN e.date_document END";
 
 const std::string LIGNES = "entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero";
-const std::string LIGNE_COMPTE = "l.type_ligne IN ('ARTICLE', 'SERVICE') AND l.deleted = 0 AND l.ligne_parent_id IS NULL";
+// "+": lines are found by their document, not by having no parent, as nearly all.
+const std::string LIGNE_COMPTE = "l.type_ligne IN ('ARTICLE', 'SERVICE') AND l.deleted = 0 AND +l.ligne_parent_id IS NULL";
 
 const std::string QUANTITE = [] {
     const std::string base = "l.quantite_facturee * COALESCE(NULLIF(l.coefficient_stock, 0), 1)";
