@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "config/chemins.h"
 #include "ui/outils/echelle.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/theme.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -80,18 +81,22 @@ static void chercher_les_tailles(GtkWidget* widget, void*) {
     }
     g_list_free(colonnes);
 }
-static void corriger_les_tailles() {
-    if (tr("1,5")[1] != ',') return;
+/// GTK gives the window that chooses files the size it likes: on a small screen its buttons would lie below the edge.
+static void corriger_les_fichiers() {
     static const auto montrer = GTK_WIDGET_CLASS(g_type_class_ref(GTK_TYPE_FILE_CHOOSER_DIALOG))->realize;
     GTK_WIDGET_CLASS(g_type_class_ref(GTK_TYPE_FILE_CHOOSER_DIALOG))->realize = [](GtkWidget* boite) {
+        constexpr int CADRE = 40;  // the title bar that the desktop adds
+        const wxSize place = ecran::zone_pour().GetSize();
+        GdkGeometry bornes{.max_width = place.x - CADRE / 2, .max_height = place.y - CADRE};
+        gtk_window_set_geometry_hints(GTK_WINDOW(boite), nullptr, &bornes, GDK_HINT_MAX_SIZE);
         montrer(boite);
-        chercher_les_tailles(boite, nullptr);
+        if (tr("1,5")[1] == ',') chercher_les_tailles(boite, nullptr);
     };
 }
 
 void installer_apparence() {
     traduire_gtk();
-    corriger_les_tailles();
+    corriger_les_fichiers();
     // What the program sets wins over the desktop's settings, except over this variable.
     g_unsetenv("GTK_THEME");
     g_setenv("GTK_OVERLAY_SCROLLING", "0", FALSE);  // bars beside their content, not over it
