@@ -306,11 +306,8 @@ void EcritureSaisieDialog::rafraichir(long choisie) {
     Layout();
 }
 
-std::string EcritureSaisieDialog::resume() const {
-    std::string resume;
-    for (const std::string& partie : {journal_->valeur(), numero_->valeur(), fmt_date(date_->valeur()), libelle_->valeur()})
-        if (!partie.empty()) resume += (resume.empty() ? "" : "   ·   ") + partie;
-    return resume;
+std::vector<std::string> EcritureSaisieDialog::resume() const {
+    return {journal_->valeur(), numero_->valeur(), fmt_date(date_->valeur()), libelle_->valeur()};
 }
 
 void EcritureSaisieDialog::saisir_ligne(bool nouvelle) {

@@ -28,7 +28,7 @@ private:
     void suivre_la_date();
     void suivre_le_libelle();
     void rafraichir(long choisie = -1);
-    std::string resume() const;
+    std::vector<std::string> resume() const;
 
     void saisir_ligne(bool nouvelle);
     void retirer();

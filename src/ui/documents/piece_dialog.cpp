@@ -86,7 +86,8 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
     repliable_->appliquer(numero.empty());
     if (!numero.empty()) {
         degager_les_lignes();
-        motif_.empty() ? bande_->demander() : liste_->SetFocus();  // the head took the keyboard as it folded
+        // The head took the keyboard as it folded.
+        motif_.empty() ? bande_->demander() : suite_->IsEnabled() ? suite_->SetFocus() : liste_->SetFocus();
     }
 }
 

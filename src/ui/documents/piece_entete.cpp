@@ -291,18 +291,17 @@ void PieceEntete::montrer_pied(double taux) {
     pied_->mark_error(false);
 }
 
-std::string PieceEntete::resume() const {
-    std::string texte;
+std::vector<std::string> PieceEntete::resume() const {
+    std::vector<std::string> parties;
     const auto ajouter = [&](const char* libelle, const std::string& valeur) {
-        if (valeur.empty()) return;
-        texte += (texte.empty() ? "" : "   ·   ") + tr("{nom} : {valeur}", {{"nom", tr(libelle)}, {"valeur", valeur}});
+        if (!valeur.empty()) parties.push_back(tr("{nom} : {valeur}", {{"nom", tr(libelle)}, {"valeur", valeur}}));
     };
     ajouter(sens_ == Sens::VENTE ? a_traduire("Client") : a_traduire("Fournisseur"), tiers_->valeur());
     ajouter(a_traduire("Date"), fmt_date(date_->valeur()));
     ajouter(a_traduire("Statut"), tr(statut_.choix->valeur()));
     ajouter(a_traduire("Référence"), reference_->valeur());
     ajouter(a_traduire("Objet"), objet_->valeur());
-    return texte;
+    return parties;
 }
 
 void PieceEntete::choisir_tiers(std::int64_t id) {

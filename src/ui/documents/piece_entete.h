@@ -43,7 +43,7 @@ public:
     void montrer_pied(double taux);
 
     /// The folded head in one line.
-    std::string resume() const;
+    std::vector<std::string> resume() const;
     /// Puts the keyboard on the party.
     void demander_tiers();
     /// Nothing can be changed any more.

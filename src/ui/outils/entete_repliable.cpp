@@ -1,5 +1,6 @@
 #include "ui/outils/entete_repliable.h"
 
+#include "base/textes.h"
 #include "config/user_prefs.h"
 #include "ui/outils/widgets.h"
 #include "utils/journal.h"
@@ -9,7 +10,7 @@
 
 namespace ui {
 
-static constexpr const char* NOM = "ui.outils.entete_repliable";
+static constexpr const char *NOM = "ui.outils.entete_repliable", *SEPARATEUR = "   ·   ";
 
 EnteteRepliable::EnteteRepliable(wxWindow* parent, wxSizer* bloc, Options options)
     : parent_(parent),
@@ -22,6 +23,10 @@ EnteteRepliable::EnteteRepliable(wxWindow* parent, wxSizer* bloc, Options option
     bouton_->SetToolTip("Replier ou déplier l'en-tête (Ctrl+Maj+E)");
     resume_ = new StaticText(barre_, "", font(9), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
     resume_->Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) { deplier(); });
+    resume_->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+        ecrire_resume();
+        e.Skip();
+    });
     auto* sizer = new wxBoxSizer(wxHORIZONTAL);
     sizer->Add(bouton_, 0, wxALIGN_CENTER_VERTICAL);
     sizer->Add(resume_, 1, wxALIGN_CENTER_VERTICAL | wxLEFT, ui::a_l_echelle(barre_, ECART));
@@ -53,8 +58,9 @@ void EnteteRepliable::maj_resume() {
     bouton_->SetLabel((replie_ ? "▸ " : "▾ ") + options_.libelle);
     resume_->Show(replie_);
     if (replie_) {
-        const std::string texte = options_.resume ? sans_echec(NOM, std::string(), options_.resume) : std::string();
-        resume_->SetLabelText(texte);
+        parties_ = sans_echec(NOM, std::vector<std::string>(), options_.resume);
+        std::erase(parties_, "");
+        const std::string texte = joindre(parties_, SEPARATEUR);
         resume_->wxWindow::SetToolTip(en_wx(texte));
         if (options_.largeur_resume) {
             wxSize besoin = resume_->GetTextExtent(en_wx(texte));
@@ -65,6 +71,16 @@ void EnteteRepliable::maj_resume() {
         }
     }
     barre_->Layout();
+    ecrire_resume();
+}
+
+/// As many parts as there is room for, and whole ones: half a date says nothing. The first is cut where it must be.
+void EnteteRepliable::ecrire_resume() {
+    std::vector<std::string> parties = parties_;
+    while (parties.size() > 1 && resume_->GetTextExtent(en_wx(joindre(parties, SEPARATEUR))).x > resume_->GetSize().x)
+        parties.pop_back();
+    if (const std::string texte = joindre(parties, SEPARATEUR); en_utf8(resume_->GetLabelText()) != texte)
+        resume_->SetLabelText(texte);
 }
 
 static void parcourir(wxSizer* sizer, const std::function<void(wxWindow*)>& fonction) {

@@ -7,6 +7,7 @@
 #include <functional>
 #include <set>
 #include <string>
+#include <vector>
 
 class wxSizer;
 
@@ -20,7 +21,7 @@ class EnteteRepliable : private wxEvtHandler {
 public:
     struct Options {
         std::string cle;  // the kind of window, in the station's preferences
-        std::function<std::string()> resume = {};
+        std::function<std::vector<std::string>()> resume;  // its parts, the first matters most
         std::string libelle = "En-tête";
         wxWindow* parent_barre = nullptr;  // the title band that holds the bar, when it is not the parent
         int largeur_resume = 0;            // the most that the summary takes there
@@ -45,6 +46,7 @@ public:
 private:
     void mettre(bool replie, bool retenir);
     void sur_touche(wxKeyEvent& e);
+    void ecrire_resume();
 
     wxWindow* parent_;
     wxSizer* bloc_;
@@ -52,6 +54,7 @@ private:
     wxWindow* barre_;
     Button* bouton_;
     StaticText* resume_;
+    std::vector<std::string> parties_;
     bool replie_ = false;
     std::set<wxWindow*> cachees_;  // by the window itself, before the folding
 };

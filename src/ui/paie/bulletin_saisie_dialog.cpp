@@ -344,14 +344,14 @@ void BulletinSaisieDialog::remplir(const std::string& employe_code) {
     periode_->sur_changement([this] { rafraichir(liste_ ? liste_->selection() : -1); });
 }
 
-std::string BulletinSaisieDialog::resume() const {
+std::vector<std::string> BulletinSaisieDialog::resume() const {
     std::vector<std::string> morceaux;
     if (const auto nom = db_.fetch_one("SELECT nom, prenom FROM employes WHERE code = ?", {employe()}))
         morceaux.emplace_back(rogner(nom->texte("nom") + " " + nom->texte("prenom")));
     if (!periode().vide()) morceaux.push_back(controle_versement::nom_du_mois(periode()));
     for (const EntreeDef& statut : *BULLETINS_PAIE.colonne("statut")->entrees())
         if (statut.valeur == statut_->valeur()) morceaux.push_back(tr(statut.libelle));
-    return joindre(morceaux, "   ·   ");
+    return morceaux;
 }
 
 // What it shows ----------------------------------------------------------------------------------------------------------

@@ -37,7 +37,7 @@ private:
     wxSizer* construire_lignes(wxWindow* parent);
     wxSizer* construire_totaux(wxWindow* parent);
     void remplir(const std::string& employe_code);
-    std::string resume() const;
+    std::vector<std::string> resume() const;
 
     // What it shows
     std::string employe() const;

@@ -11,7 +11,9 @@ public:
         bloc->Add(client = new ui::TextCtrl(this));
         bloc->Add(echeance = new ui::TextCtrl(this));
         echeance->Hide();  // as on a quote
-        entete.emplace(this, bloc, ui::EnteteRepliable::Options{.cle = "essai", .resume = [this] { return client->valeur(); }});
+        entete.emplace(this, bloc, ui::EnteteRepliable::Options{.cle = "essai", .resume = [this] {
+                                                                     return std::vector{client->valeur(), echeance->valeur()};
+                                                                 }});
         auto* sizer = new wxBoxSizer(wxVERTICAL);
         sizer->Add(entete->barre(), 0, wxEXPAND);
         sizer->Add(bloc);
@@ -37,8 +39,17 @@ TEST_F(EnTete, se_replie_au_clavier_et_laisse_un_resume) {
     taper('E', wxMOD_CONTROL | wxMOD_SHIFT);
     EXPECT_TRUE(piece->entete->replie());
     EXPECT_FALSE(piece->client->IsShown());
-    EXPECT_EQ(en_utf8(premier<ui::StaticText>(*piece->entete->barre())->GetLabelText()), "Kouassi");
+    const auto resume = [&] { return en_utf8(premier<ui::StaticText>(*piece->entete->barre())->GetLabelText()); };
+    EXPECT_EQ(resume(), "Kouassi");
     EXPECT_TRUE(piece->entete->barre()->IsDescendant(wxWindow::FindFocus()));
+
+    // Whole parts alone: half a date says nothing.
+    piece->echeance->mettre("01/02/2027");
+    piece->entete->maj_resume();
+    EXPECT_EQ(resume(), "Kouassi   ·   01/02/2027");
+    const auto* texte = premier<ui::StaticText>(*piece->entete->barre());
+    piece->SetSize(piece->GetSize() - wxSize(texte->GetSize().x - texte->GetTextExtent(texte->GetLabelText()).x + 20, 0));
+    attendre([&] { return resume() == "Kouassi"; });
 
     piece->entete->deplier();
     EXPECT_TRUE(piece->client->IsShown());
