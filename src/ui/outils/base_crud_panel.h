@@ -36,7 +36,7 @@ struct ListeDef {
     const char* nouveau = "Nouveau";                // or "Nouvelle"
     const char* premier = "";                       // on the button of an empty list: "Nouveau client"
     const char* help_id = "";                       // the topic of F1
-    const char* titre_impression = "";              // by default from the name of the file
+    const char* titre_impression = "";              // the screen's own by default, in capitals
     std::string fichier = {};                       // of an export, without extension; the table's name by default
     std::string list_id = {};                       // under which the user's columns are kept; idem
     std::vector<std::string> masquees_defaut = {};  // columns hidden until he shows them
@@ -67,8 +67,10 @@ public:
     const char* help_id() const override { return def_.help_id; }
     EnVue fiche_en_vue() const override { return {fiches().table, choisie() ? choisie()->texte(fiches().code) : ""}; }
 
-    /// Whoever opens the screen may type at once what he looks for.
-    void SetFocus() override { search_->SetFocus(); }
+    /// Whoever opens the screen may type at once what he looks for; where there is nothing yet, Enter makes the first.
+    void SetFocus() override {
+        if (!liste_->proposer()) search_->SetFocus();
+    }
 
     void proposer_creation() override {
         if (btn_new_ && btn_new_->IsEnabled()) btn_new_->SetFocus();

@@ -1,6 +1,7 @@
 #include "ui/outils/defilement.h"
 
 #include "ui/outils/ecran.h"
+#include "ui/outils/liste_colonnes.h"
 #include "ui/outils/widgets.h"
 
 #include <wx/bookctrl.h>
@@ -459,15 +460,22 @@ void ajuster_colonnes(wxWindow* fenetre) {
         const Tableau t = tableau(f);
         const int total = t.total(), place = std::max(0, t.visible - 2);
         if (!place || total <= place) continue;
-        // Dates, quantities and states have nothing to spare: wide columns give way alone, as long as half of them is left.
         const int etroite = ui::a_l_echelle(f, 100), trop = total - place;
-        int larges = 0;
-        for (const int colonne : t.colonnes) larges += colonne > etroite ? colonne : 0;
-        const bool seules = 2 * trop <= larges;
-        for (std::size_t i = 0; i < t.colonnes.size(); ++i)
-            if (!seules || t.colonnes[i] > etroite)
+        std::vector<int> parts = t.colonnes;  // what each gives way by, in proportion
+        const auto* liste = dynamic_cast<const ListeColonnes*>(f);
+        if (liste && liste->au_moins(0)) {
+            for (int i = 0; i < std::ssize(parts); ++i) parts[i] = std::max(0, parts[i] - liste->au_moins(i));
+        } else {
+            // Dates, quantities and states have nothing to spare: wide columns give way alone, as long as half of them is left.
+            std::vector<int> larges = parts;
+            for (int& colonne : larges) colonne = colonne > etroite ? colonne : 0;
+            if (2 * trop <= std::accumulate(larges.begin(), larges.end(), 0)) parts = larges;
+        }
+        const int somme = std::accumulate(parts.begin(), parts.end(), 0);
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            if (parts[i])
                 t.changer(static_cast<int>(i),
-                          t.colonnes[i] - static_cast<int>(std::int64_t{t.colonnes[i]} * trop / (seules ? larges : total)));
+                          t.colonnes[i] - static_cast<int>(std::int64_t{parts[i]} * std::min(trop, somme) / somme));
         f->Refresh();
     }
 }

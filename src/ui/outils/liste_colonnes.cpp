@@ -10,6 +10,7 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
+#include <wx/renderer.h>
 #include <wx/wupdlock.h>
 #include <algorithm>
 
@@ -324,6 +325,8 @@ int ListeColonnes::largeur_entiere(int affichee, const std::string& texte, bool 
     const wxFont police = gras ? GetFont().Bold() : GetFont();
     int largeur = 0;
     GetTextExtent(marge(affichee) + MARGE_CELLULE + en_wx(texte) + MARGE_CELLULE, &largeur, nullptr, nullptr, nullptr, &police);
+    if (affichee == 0 && HasCheckBoxes())
+        largeur += wxRendererNative::Get().GetCheckBoxSize(const_cast<ListeColonnes*>(this)).x + MARGE_OUTILS;
     return largeur + MARGE_OUTILS;
 }
 
@@ -338,6 +341,12 @@ void ListeColonnes::set_texte_vide(const std::string& texte, std::string_view bo
         commencer_ = new ui::Button(this, bouton, {.action = [this] { action_vide_(); }, .habit = ui::Habit::PRIMAIRE});
     if (commencer_) commencer_->Show(GetItemCount() == 0 && action_vide_);
     placer_texte_vide();
+}
+
+bool ListeColonnes::proposer() {
+    if (!commencer_ || !commencer_->IsShown()) return false;
+    commencer_->SetFocus();
+    return true;
 }
 
 /// A third of the way down: the eye looks there first.

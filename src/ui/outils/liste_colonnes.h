@@ -46,6 +46,9 @@ public:
     /// the band where the columns begin, one a column; the last one ends with `fin`.
     void aligner_colonnes_sur_bande(const std::vector<wxWindow*>& ancres, wxWindow* fin, int marge = 8);
 
+    /// The least that the column at this place on screen can do with; 0 when nobody knows.
+    virtual int au_moins(int /*affichee*/) const { return 0; }
+
     /// The first selected row on screen after this one; -1 when there is none.
     long selection(long apres = -1) const { return GetNextItem(apres, wxLIST_NEXT_ALL, wxLIST_STATE_SELECTED); }
     /// Selects a row and brings it into sight.
@@ -57,6 +60,8 @@ public:
     /// What an empty list says instead of nothing, translated by the caller, and the button under it that begins it: in French,
     /// none without a label.
     void set_texte_vide(const std::string& texte, std::string_view bouton = {}, ui::Action action = {});
+    /// Gives the keyboard to this button; false when there is none on screen.
+    bool proposer();
 
     void retraduire() override;
 

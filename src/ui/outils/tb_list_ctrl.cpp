@@ -152,7 +152,7 @@ void TbListCtrl::elargir_aux_valeurs() {
             autres + std::max({largeur_entiere(i, tr(definition.titre)), largeur_entiere(i, texte, texte_gras), besoin_valeur});
         // Words may be shortened.
         besoins_.push_back({valeurs || code ? entier : std::min(entier, FromDIP(LARGEUR_PHRASE)), entier});
-        SetColumnWidth(i, std::max(GetColumnWidth(i), code ? std::min(entier, FromDIP(LARGEUR_LISIBLE)) : besoin_valeur));
+        SetColumnWidth(i, std::max(GetColumnWidth(i), code ? std::min(entier, FromDIP(LARGEUR_LISIBLE)) : valeurs ? entier : 0));
     }
 }
 
@@ -264,6 +264,14 @@ void TbListCtrl::set_stretch_columns(std::vector<int> colonnes) {
     CallAfter([this] { ajuster_largeurs(); });
 }
 
+int TbListCtrl::au_moins(int affichee) const {
+    if (std::ssize(besoins_) != GetColumnCount() || lignes_.empty()) return 0;
+    const auto& [moins, entier] = besoins_[static_cast<std::size_t>(affichee)];
+    // Without columns that stretch, the first names the row: it is as wide as the caller asked, or as its names are.
+    const bool nom = affichee == 0 && extensibles_.empty();
+    return nom ? std::clamp(FromDIP(colonnes()[display_to_logical_col(0)].largeur), moins, entier) : moins;
+}
+
 void TbListCtrl::ajuster_largeurs() {
     if (GetSize().y < FromDIP(HAUTEUR_MIN) || GetColumnCount() == 0) return;
     std::vector<int> extensibles;  // places on screen
@@ -274,8 +282,8 @@ void TbListCtrl::ajuster_largeurs() {
     int min = FromDIP(une_seule ? LARGEUR_PHRASE : LARGEUR_MIN);
     if (extensibles.empty()) {
         extensibles = {0};
-        // Never narrower than the caller asked: the list then scrolls sideways.
-        min = FromDIP(colonnes()[display_to_logical_col(0)].largeur);
+        // Never narrower than that: the list then scrolls sideways.
+        min = au_moins(0) ? au_moins(0) : FromDIP(colonnes()[display_to_logical_col(0)].largeur);
     }
     int libre = largeur_utile();
     for (int i = 0; i < GetColumnCount(); ++i)

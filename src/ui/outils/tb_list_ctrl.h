@@ -42,6 +42,8 @@ public:
     void color_column_by_status(int colonne);
     void color_column(int colonne, std::function<wxColour(const std::string& texte)> couleur);
 
+    int au_moins(int affichee) const override;
+
     /// The positions of the selected rows among those given, whatever the sort; the first one, or -1.
     std::vector<int> get_selected_rows() const;
     int get_selected_row() const;

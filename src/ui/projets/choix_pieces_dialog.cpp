@@ -32,9 +32,7 @@ public:
             compter();
         });
         liste_ = new ListeACocher(corps, [this](int) { compter(); });
-        auto colonnes = colonnes_pieces(categorie, false);
-        colonnes.front().largeur += 30;  // its box
-        liste_->populate(std::move(colonnes), {});
+        liste_->populate(colonnes_pieces(categorie, false), {});
         liste_->set_texte_vide(tr("Aucune pièce libre."));
         nombre_ = new ui::StaticText(corps, "", ui::font(10), ui::C::TEXT2);
 
