@@ -81,17 +81,22 @@ private:
         Fit();
     }
 
-    std::vector<Row> cibles() {
-        std::string code;
+    /// Of the article or the family; none when it is still to be chosen.
+    std::optional<std::string> code() {
         if (portee() == Portee::ARTICLE) {
             const auto article = recherche_articles::chercher_article(db_, article_->valeur());
-            if (!article) return {};
-            code = article->code;
-        } else if (portee() == Portee::FAMILLE) {
-            if (famille_->choisie() < 0) return {};
-            code = familles_[static_cast<std::size_t>(famille_->choisie())];
+            return article ? std::optional(article->code) : std::nullopt;
         }
-        return codes_barres::cibles(db_, portee(), code);
+        if (portee() != Portee::FAMILLE) return "";
+        return famille_->choisie() < 0 ? std::nullopt : std::optional(familles_[static_cast<std::size_t>(famille_->choisie())]);
+    }
+
+    std::vector<Row> cibles() {
+        std::vector<Row> articles;
+        if (const auto de = code())  // there may be a hundred thousand
+            ui::patienter(this, "Génération des codes-barres",
+                          [&, portee = portee()](const ui::Avancement&) { articles = codes_barres::cibles(db_, portee, *de); });
+        return articles;
     }
 
     void executer() {
