@@ -408,7 +408,7 @@ std::string BaseCrudPanel::print_subtitle(const std::string& resume) const {
 Tableau BaseCrudPanel::tableau_vide(const std::vector<int>& colonnes) {
     const langues::PourImpression en_langue_d_impression;
     Tableau tableau;
-    tableau.titre = *def_.titre_impression ? tr(def_.titre_impression) : majuscules(remplacer(fichier(), "_", " "));
+    tableau.titre = *def_.titre_impression ? tr(def_.titre_impression) : majuscules(tr(def_.titre));
     const std::string filtres = filters_summary();
     tableau.sous_titre = print_subtitle(filtres);
     if (tableau.sous_titre.find(filtres) == std::string::npos) tableau.filtres = filtres;  // said once

@@ -276,7 +276,6 @@ static const ListeDef LISTE_EMPLOYES = {
                  {"Téléphone", "mobile", 140, TELEPHONE}},
     .premier = "Nouvel employé",
     .help_id = "employes",
-    .titre_impression = "EMPLOYES",
 };
 
 static const ecrans::Ecran ECRAN("employes", fabrique<LISTE_EMPLOYES>, LISTE_EMPLOYES.fiche);
