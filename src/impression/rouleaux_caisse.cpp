@@ -50,8 +50,11 @@ std::string jour_ou_periode(const journal_pos::Journal& j, const char* modele) {
     return tr_impression(modele, {{"v1", fmt_date(j.debut)}, {"v2", fmt_date(j.fin)}});
 }
 
-std::string taux(const std::string& code, double taux) {
-    return code + " " + quantite(taux) + " %";
+/// "TVA 18 %", for the code TVA18 too.
+std::string taux(std::string code, double taux) {
+    const std::string ecrit = quantite(taux);
+    if (code.size() > ecrit.size() && code.ends_with(ecrit)) code.resize(code.size() - ecrit.size());
+    return std::string(rogner(code)) + " " + ecrit + " %";
 }
 
 }  // namespace

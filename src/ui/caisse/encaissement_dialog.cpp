@@ -86,9 +86,9 @@ wxSizer* EncaissementDialog::creer_recu() {
     recu_ = new ListeTactile(corps(), {{a_traduire("Mode")}, {a_traduire("Montant"), Alignement::DROITE, 100}}, {}, 44);
     recu_->SetMinSize(FromDIP(wxSize(300, 120)));
     colonne->Add(recu_, 1, wxEXPAND);
-    colonne->Add(new Bouton(corps(), "Retirer la ligne", [this] { retirer(); },
-                            {.genre = Genre::DANGER, .taille = {-1, 44}, .police = ui::bold(11), .fond_blanc = true}),
-                 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(8));
+    retirer_ = new Bouton(corps(), "Retirer la ligne", [this] { retirer(); },
+                          {.genre = Genre::DANGER, .taille = {-1, 44}, .police = ui::bold(11), .fond_blanc = true});
+    colonne->Add(retirer_, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(8));
     solde_libelle_ = texte(colonne, "", 11, C::TEXT2);
     solde_ = new ui::StaticText(corps(), "", ui::black(22), C::TEXT, wxST_NO_AUTORESIZE);
     colonne->Add(solde_, 0, wxEXPAND);
@@ -141,6 +141,7 @@ void EncaissementDialog::montrer() {
         rangees.push_back({{tr_libelle(mode->libelle), montants_(p.montant)}});
     }
     recu_->remplir(std::move(rangees));
+    retirer_->Enable(!paiements_.empty());
     const double du = reste();
     solde_libelle_->SetLabel(du > DEMI_CENTIME ? "Reste à payer" : "À rendre");
     solde_->SetForegroundColour(du > DEMI_CENTIME ? C::DANGER_TEXT : C::SUCCESS_TEXT);

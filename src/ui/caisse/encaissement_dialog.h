@@ -40,6 +40,7 @@ private:
     std::vector<double> montants_rapides_;
     ui::TextCtrl* reference_;
     ListeTactile* recu_;
+    tactile::Bouton* retirer_;
     ui::StaticText *solde_libelle_, *solde_;
 };
 

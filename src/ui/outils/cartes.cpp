@@ -151,11 +151,13 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     const double x = FromDIP(basse ? 4 : OMBRE_COTE + 14), place = p.largeur - 2 * x;
     double y = FromDIP(basse ? 4 : OMBRE_HAUT + 12);
 
-    // Words are shortened on a narrow card, never a number.
+    // Words are written smaller on a narrow card, then shortened; a number never is.
     double decalage = indicateur_.puce ? FromDIP(14) : 0;
-    const std::string libelle = vn_theme::abreger(gc, tr_libelle(indicateur_.libelle), font(9), place - decalage);
-    coupee_ = libelle != tr_libelle(indicateur_.libelle);
-    const Taille l = mesurer(gc, libelle, font(9), C::TEXT2);
+    const std::string entier = tr_libelle(indicateur_.libelle);
+    const wxFont police = font(mesurer(gc, entier, font(9), C::TEXT2).l > place - decalage ? 8 : 9);
+    const std::string libelle = vn_theme::abreger(gc, entier, police, place - decalage);
+    coupee_ = libelle != entier;
+    const Taille l = mesurer(gc, libelle, police, C::TEXT2);
     if (indicateur_.puce) {
         const double d = FromDIP(8);
         vn_theme::rounded(gc, p.x(x, d), y + (l.h - d) / 2, d, d, d / 2, *indicateur_.puce);
