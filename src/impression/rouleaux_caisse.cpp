@@ -88,7 +88,8 @@ static void composer_totaux(Composition& c, const Ticket& ticket) {
     for (const auto& [libelle, montant] : taxes) c.paire(libelle, c.montants(montant));
     c.paire(tr_impression("TOTAL TTC"), c.montants.avec_devise(t.reel("total_ttc")), FN, 12);
     c.trait();
-    for (const auto& p : ticket.paiements) c.paire(p.libelle.empty() ? p.mode_code : p.libelle, c.montants(p.montant));
+    for (const auto& p : ticket.paiements)
+        c.paire(p.libelle.empty() ? p.mode_code : tr_libelle_impression(p.libelle), c.montants(p.montant));
     if (!c.montants.est_nul(t.reel("montant_rendu"))) {
         c.paire(tr_impression("Reçu"), c.montants(t.reel("montant_recu")));
         c.paire(tr_impression("Rendu"), c.montants(t.reel("montant_rendu")), FB, 9);
@@ -176,7 +177,7 @@ static void composer_ventes(Composition& c, const rapport_caisse::Rapport& r) {
 
 static void composer_tiroir(Composition& c, const rapport_caisse::Rapport& r) {
     c.titre(a_traduire("ENCAISSEMENTS"));
-    for (const auto& mode : r.par_mode) c.paire(mode.libelle, c.montants(mode.montant));
+    for (const auto& mode : r.par_mode) c.paire(tr_libelle_impression(mode.libelle), c.montants(mode.montant));
     if (r.par_mode.empty()) c.paire(tr_impression("Aucun encaissement"), "");
     c.titre(a_traduire("TIROIR (ESPÈCES)"));
     c.paire(tr_impression("Fond de caisse"), c.montants(r.fond_de_caisse));
@@ -261,7 +262,7 @@ Rouleau composer(const journal_pos::Journal& j, const Row& societe) {
         c.paire(tr_impression("Annulations ({annules})", {{"annules", j.annules}}), "-" + c.montants(j.total_annule));
     c.paire(tr_impression("NET TTC"), c.montants.avec_devise(j.net), FN, 11);
     if (!j.par_mode.empty()) c.titre(a_traduire("ENCAISSEMENTS (TICKETS VALIDES)"));
-    for (const auto& mode : j.par_mode) c.paire(mode.libelle, c.montants(mode.montant));
+    for (const auto& mode : j.par_mode) c.paire(tr_libelle_impression(mode.libelle), c.montants(mode.montant));
     if (j.par_caissier.size() > 1) {
         c.titre(a_traduire("PAR CAISSIER (TICKETS VALIDES)"));
         for (const auto& p : j.par_caissier) c.paire(p.login + "  x " + std::to_string(p.nombre), c.montants(p.montant));

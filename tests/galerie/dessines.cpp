@@ -157,9 +157,10 @@ public:
             colonne->Add(new TextCtrl(this), 0, wxEXPAND);
             bloc->Add(colonne, 1, wxRIGHT, ECART);
         }
-        entete_.emplace(this, bloc, EnteteRepliable::Options{.cle = "galerie", .resume = [] {
-                                                                 return "Kouassi & Fils · 31/12/2026 · Magasin";
-                                                             }});
+        entete_.emplace(this, bloc,
+                        EnteteRepliable::Options{.cle = "galerie", .resume = [] {
+                                                     return std::vector<std::string>{"Kouassi & Fils", "31/12/2026", "Magasin"};
+                                                 }});
         auto* sizer = new wxBoxSizer(wxVERTICAL);
         sizer->Add(filet_document(this), 0, wxEXPAND);
         sizer->Add(entete_->barre(), 0, wxEXPAND | wxALL, ECART);

@@ -12,8 +12,8 @@ public:
         bloc->Add(echeance = new ui::TextCtrl(this));
         echeance->Hide();  // as on a quote
         entete.emplace(this, bloc, ui::EnteteRepliable::Options{.cle = "essai", .resume = [this] {
-                                                                     return std::vector{client->valeur(), echeance->valeur()};
-                                                                 }});
+                                                                    return std::vector{client->valeur(), echeance->valeur()};
+                                                                }});
         auto* sizer = new wxBoxSizer(wxVERTICAL);
         sizer->Add(entete->barre(), 0, wxEXPAND);
         sizer->Add(bloc);
