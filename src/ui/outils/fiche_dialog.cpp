@@ -489,7 +489,8 @@ void FicheDialog::relire() {
     presenter();
 }
 
-/// Marks the fields and goes to the first of them; a box tells what no field can show.
+/// Marks the fields and goes to the first of them. What no field can show is told by a box once these are right: it may come of
+/// them, as the full name of an employee.
 void FicheDialog::montrer_erreurs(const Erreurs& erreurs) {
     const Champ* premier = nullptr;
     std::string liste;
@@ -505,7 +506,7 @@ void FicheDialog::montrer_erreurs(const Erreurs& erreurs) {
         if (!champ.saisie->set_error(erreur.mapped()) || def_.resume_erreurs)
             ajouter(tr_libelle(champ.def.libelle), erreur.mapped());
     }
-    for (const auto& [colonne, message] : reste) {
+    for (const auto& [colonne, message] : premier ? Erreurs() : reste) {
         // A column without a field is named as well as it can be; the key stands for the whole record.
         std::string nom = colonne == def_.modele.pk ? "" : remplacer(colonne, "_", " ");
         if (!nom.empty()) nom[0] = static_cast<char>(std::toupper(nom[0]));
