@@ -415,7 +415,7 @@ bool PieceDialog::relire_apres_coupure() {
             entete_enregistre_.mettre({{"tiers_id", entete["tiers_id"]}, {"tiers_nom", entete["tiers_nom"]}});
         }
         if (autre_statut) {
-            entete_->montrer_statut(entete.texte("statut"));
+            entete_->montrer_statut(entete);
             entete_enregistre_.mettre("statut", entete["statut"]);
             suivre_etat(entete);
         }
@@ -433,7 +433,7 @@ bool PieceDialog::relire_apres_coupure() {
 /// What others made of it: its state, its lines, its totals.
 void PieceDialog::montrer_stockee() {
     piece_->relire();
-    entete_->montrer_statut(piece_->entete().texte("statut"));
+    entete_->montrer_statut(piece_->entete());
     suivre_etat(piece_->entete());
     rafraichir();
 }
@@ -569,7 +569,7 @@ void PieceDialog::valider() {
         if (!demander_accord(this, accord_,
                              [&] { entete = documents_service::valider(db_, numero_, entete_->mode_paiement(), accord_); }))
             return;
-        entete_->montrer_statut(entete.texte("statut"));
+        entete_->montrer_statut(entete);
         entete_enregistre_ = entete_->valeurs();
         suivre_etat(entete);
         dire(tr("✓ Document enregistré — {numero}", {{"numero", numero_}}), C::SUCCESS_TEXT);
@@ -592,7 +592,7 @@ void PieceDialog::payer() {
     const std::string reglement = regler_facture(this, db_, numero_);
     if (reglement.empty()) return;
     const Row entete = regles_documents::lire_entete(db_, numero_);
-    entete_->montrer_statut(entete.texte("statut"));
+    entete_->montrer_statut(entete);
     entete_enregistre_ = entete_->valeurs();
     suivre_etat(entete);
     const double reste = reste_a_payer::de(entete);

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
+#include "modules/reste_a_payer.h"
 #include "services/documents/articles_composes_service.h"
 #include "services/documents/document_saisie_service.h"
 #include "services/documents/reprises.h"
@@ -285,7 +286,9 @@ void PieceDialog::rafraichir() {
     remplit_ = false;
     const TotauxDocument sommes = piece_->totaux();
     totaux_->montrer(sommes, piece_->prix().pied());
-    if (payer_ && motif_.empty()) payer_->Enable(!piece_->est_nouveau() && sommes.total_ttc > 0);
+    const Row& entete = piece_->entete();
+    const bool soldee = reste_a_payer::est_final(entete.texte("statut")) && reste_a_payer::de(entete) <= 0;
+    if (payer_ && motif_.empty()) payer_->Enable(!piece_->est_nouveau() && sommes.total_ttc > 0 && !soldee);
     Layout();
 }
 

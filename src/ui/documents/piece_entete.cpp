@@ -224,7 +224,7 @@ void PieceEntete::montrer(const Row& entete) {
 
     date_->mettre(entete.texte("date_document"));
     jour_ = date_->valeur();
-    echeance_->mettre(entete.texte("date_echeance"));
+    echeance_->mettre(entete.texte("date_echeance", entete.texte("date_document")));
     reference_->mettre(entete.texte("reference_externe"));
     objet_->mettre(entete.texte("objet"));
     const auto libelle = [&](const ModelDef& def, const char* colonne) {
@@ -233,7 +233,7 @@ void PieceEntete::montrer(const Row& entete) {
             return fiche ? fiche->display_label() : entete.texte(colonne);
         };
     };
-    montrer_statut(entete.texte("statut", "BROUILLON"));
+    montrer_statut(entete);
     mode_.mettre(entete.texte("mode_paiement_code"), libelle(MODES_PAIEMENT, "mode_paiement_code"));
     condition_.mettre(entete.texte("condition_reglement_code"), libelle(CONDITIONS_REGLEMENT, "condition_reglement_code"));
     depot_.mettre(entete.texte("depot_code"), libelle(DEPOTS, "depot_code"));
@@ -253,9 +253,9 @@ void PieceEntete::montrer_projet(const std::string& code) {
     });
 }
 
-void PieceEntete::montrer_statut(const std::string& statut) {
-    const std::string code = majuscules(statut);
-    statut_.mettre(code, [&] { return cellule::statut_piece.texte({{"statut", code}, {"type_document", type_}}, "statut"); });
+void PieceEntete::montrer_statut(const Row& entete) {
+    const std::string code = majuscules(entete.texte("statut", "BROUILLON"));
+    statut_.mettre(code, [&] { return cellule::statut_piece.texte(Row(entete).mettre("statut", code), "statut"); });
 }
 
 Row PieceEntete::valeurs() const {

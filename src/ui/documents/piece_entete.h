@@ -22,7 +22,7 @@ public:
 
     /// Shows a stored document, whose party and depot stay.
     void montrer(const Row& entete);
-    void montrer_statut(const std::string& statut);
+    void montrer_statut(const Row& entete);
     /// From now on the document is stored.
     void enregistree() { enregistree_ = true; }
     /// What is to be saved; `tiers_id` is null without a party.
