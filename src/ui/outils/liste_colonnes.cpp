@@ -110,15 +110,18 @@ ListeColonnes::ListeColonnes(wxWindow* parent, long style) : ui::ListCtrl(parent
             this, e.GetPoint(), [this] { open_customizer(); }, [this] { retablir(); });
     });
     const auto ajuster_apres = [this](auto& e) {
-        CallAfter([this] {
-            repartir_largeurs();
-            placer_texte_vide();
-        });
+        repartir_bientot();
         e.Skip();
     };
     Bind(wxEVT_SIZE, [=](wxSizeEvent& e) { ajuster_apres(e); });
     // A scroll bar that comes or goes changes the room of the rows alone.
-    if (zone_des_lignes() != this) zone_des_lignes()->Bind(wxEVT_SIZE, [=](wxSizeEvent& e) { ajuster_apres(e); });
+    if (zone_des_lignes() != this)
+        zone_des_lignes()->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+            e.Skip();
+            repartir_largeurs();
+            placer_texte_vide();
+            OnInternalIdle();  // the rows find their place before they are painted, or they would be painted twice
+        });
     Bind(wxEVT_LIST_COL_END_DRAG, [=](wxListEvent& e) { ajuster_apres(e); });
 }
 
@@ -144,7 +147,7 @@ void ListeColonnes::reconstruire() {
         AppendColumn(colonne.titre, FromDIP(colonne.largeur), format);
     }
     ecrire_entetes();
-    CallAfter([this] { repartir_largeurs(); });
+    repartir_bientot();
 }
 
 void ListeColonnes::apply_column_prefs() {
@@ -282,7 +285,7 @@ void ListeColonnes::suivre_bande() {
     bords.front() = 0;
     for (int i = 0; i < GetColumnCount(); ++i) {
         const int largeur = std::max(FromDIP(LARGEUR_MIN_BANDE), bords[i + 1] - bords[i]);
-        if (GetColumnWidth(i) != largeur) SetColumnWidth(i, largeur);
+        SetColumnWidth(i, largeur);
     }
 }
 
@@ -291,6 +294,15 @@ void ListeColonnes::repartir_largeurs() {
         ajuster_largeurs();
     else
         suivre_bande();
+}
+
+void ListeColonnes::repartir_bientot() {
+    if (std::exchange(a_repartir_, true)) return;
+    CallAfter([this] {
+        a_repartir_ = false;
+        repartir_largeurs();
+        placer_texte_vide();
+    });
 }
 
 /// A text that begins where a number ends keeps away from it.

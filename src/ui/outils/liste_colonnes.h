@@ -64,6 +64,10 @@ public:
     bool proposer();
 
     void retraduire() override;
+    /// The width that it has already would paint the whole list anew.
+    bool SetColumnWidth(int affichee, int largeur) override {
+        return GetColumnWidth(affichee) == largeur || ui::ListCtrl::SetColumnWidth(affichee, largeur);
+    }
 
 protected:
     ListeColonnes(wxWindow* parent, long style);
@@ -85,6 +89,8 @@ protected:
     /// Shares the width of the control among the columns on screen.
     virtual void ajuster_largeurs() = 0;
     void repartir_largeurs();
+    /// Once the events at hand are done, however many ask for it.
+    void repartir_bientot();
 
     /// The width that columns may fill without a horizontal scroll bar.
     int largeur_utile() const;
@@ -114,6 +120,7 @@ private:
     bool bande_a_suivre_ = false;  // once it is laid out again
     std::vector<std::function<void()>> rappels_;
     ui::StaticText* vide_ = nullptr;
+    bool a_repartir_ = false;
     std::string texte_vide_;
     ui::Button* commencer_ = nullptr;
     ui::Action action_vide_;

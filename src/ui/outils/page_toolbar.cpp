@@ -38,13 +38,21 @@ PageToolBar::PageToolBar(wxWindow* parent) : ui::Panel(parent), rangees_(new wxW
     // The sizer above does not ask how high a second line makes the strip.
     Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
         e.Skip();
-        const int bord = FromDIP(BORD);
-        rangees_->InformFirstDirection(wxHORIZONTAL, GetClientSize().x - 2 * bord, -1);
-        const int hauteur = std::max(FromDIP(HAUTEUR), rangees_->CalcMin().y + 2 * bord);
-        if (hauteur == GetMinSize().y) return;
-        SetMinSize({-1, hauteur});
-        CallAfter([this] { GetParent()->Layout(); });
+        const int largeur = GetClientSize().x - 2 * FromDIP(BORD);
+        if (largeur <= 0) return;  // the page has no size yet
+        rangees_->InformFirstDirection(wxHORIZONTAL, largeur, -1);
+        if (!mesurer_hauteur()) return;
+        CallAfter([this] {
+            if (GetSize().y != GetMinSize().y) GetParent()->Layout();
+        });
     });
+}
+
+bool PageToolBar::mesurer_hauteur() {
+    const int hauteur = std::max(FromDIP(HAUTEUR), rangees_->CalcMin().y + 2 * FromDIP(BORD));
+    if (hauteur == GetMinSize().y) return false;
+    SetMinSize({-1, hauteur});
+    return true;
 }
 
 template <typename T>
@@ -177,5 +185,6 @@ void PageToolBar::add_spacer(int largeur) {
 
 void PageToolBar::done() {
     poser_libelle();
+    mesurer_hauteur();  // of one line: the page is laid out once where that is enough
     Layout();
 }

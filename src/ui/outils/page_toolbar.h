@@ -46,6 +46,8 @@ private:
     T* memoriser(T* champ);
     /// A label that no field follows stands by itself.
     void poser_libelle();
+    /// As many lines as its width takes. True when that changes how high it must be.
+    bool mesurer_hauteur();
 
     wxSizer* const rangees_;
     wxWindow* libelle_ = nullptr;      // waits for its field

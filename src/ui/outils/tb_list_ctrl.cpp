@@ -261,7 +261,7 @@ std::optional<std::string> TbListCtrl::get_selected_text(int affichee) const {
 
 void TbListCtrl::set_stretch_columns(std::vector<int> colonnes) {
     extensibles_ = std::move(colonnes);
-    CallAfter([this] { ajuster_largeurs(); });
+    repartir_bientot();
 }
 
 int TbListCtrl::au_moins(int affichee) const {
