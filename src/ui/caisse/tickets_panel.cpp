@@ -151,7 +151,9 @@ void TicketsPanel::set_sel(const Row* choisie) {
     voir_->Enable(tickets.size() == 1);
     rapport_->Enable(session_du_rapport(tickets) != 0);
     facturer_->Enable(!tickets.empty() && std::ranges::all_of(tickets, a_facturer));
-    annuler_->Enable(tickets.size() == 1 && tickets_service::motif_non_annulable(db_, tickets.front()).empty());
+    const std::string motif = tickets.size() == 1 ? tickets_service::motif_non_annulable(db_, tickets.front()) : "";
+    annuler_->Enable(tickets.size() == 1 && motif.empty());
+    annuler_->SetToolTip(en_wx(motif));  // what corrects it instead
 }
 
 void TicketsPanel::recharger() {
