@@ -543,4 +543,9 @@ TEST_P(Operations, ce_qui_revient_retrouve_son_lot_et_son_kit) {
     EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L1"), 24);
     EXPECT_EQ(du(facture), 0);
     refuser({{"commandes.retourner", commande, "422 REFUS_METIER"}});
+
+    // What is invoiced again leaves the stock alone, and comes back all the same.
+    documents_service::transformer(db, commande["numero"], "FACTURE_VENTE", {.statut = "SAISI"});
+    faire("commandes.retourner", {{"numero", commande["numero"]}, {"lignes", {{"PANIER", 1}}}});
+    EXPECT_EQ(stock("SEL"), 12);
 }

@@ -203,7 +203,9 @@ private:
             if (effet_ != Effet::AUCUN) {  // its components move the stock
                 v.deploye = nouvelle || std::ranges::none_of(
                                             d_.voulues, [&](const LigneDocument& l) { return l.ligne_parent_id == ligne.id; });
-                if (v.deploye) v.composants = effet_ == Effet::SORTIE ? composants(ligne) : *std::exchange(ligne.composants, {});
+                if (v.deploye && effet_ == Effet::ENTREE) v.composants = *std::exchange(ligne.composants, {});
+                // Those of a kit that comes back on an invoice alone had left with its delivery note, or at the till.
+                if (v.deploye && v.composants.empty()) v.composants = composants(ligne);
                 ligne.depot_code = ligne.lot_numero = ligne.date_expiration = "";
             }
         }
