@@ -269,7 +269,10 @@ std::optional<Piece> composer_bulletin(const Lecture& l, const Row& b) {
     if (std::abs(des_lignes - net) > TOLERANCE)
         ecriture.avertir(difference(
             a_traduire("le net calculé depuis les lignes ({lignes}) diffère du net du bulletin ({entete})"), des_lignes, net));
-    ecriture.porter(comptes.compte(Comptes::PERSONNEL), des_lignes, CREDIT);
+    // What no coin pays was left out of the net.
+    const double du = Devise(db).egal(des_lignes, net) ? net : des_lignes;
+    ecriture.ajuster(du - des_lignes, DEBIT);
+    ecriture.porter(comptes.compte(Comptes::PERSONNEL), du, CREDIT);
     return ecriture.finir();
 }
 

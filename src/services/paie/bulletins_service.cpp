@@ -68,9 +68,10 @@ void exiger_sans_paiement(DatabaseWorker& db, const Row& bulletin) {
                {{"numero", bulletin["numero"]}, {"paiement", payes.front().numero}}));
 }
 
-void solder(BaseModel& bulletin) {
-    bulletin.mettre({{"statut", "PAYE"}, {"est_paye", 1}});
-    if (!bulletin.save_columns({"statut", "est_paye"})) refuser(bulletin.errors());
+/// `jour`: when it was, which may not be the day that was planned.
+void solder(BaseModel& bulletin, const std::string& jour) {
+    bulletin.mettre({{"statut", "PAYE"}, {"est_paye", 1}, {"date_paiement", jour}});
+    if (!bulletin.save_columns({"statut", "est_paye", "date_paiement"})) refuser(bulletin.errors());
 }
 
 std::string numero_paiement(DatabaseWorker& db, int essai) {
@@ -183,7 +184,7 @@ Du lire_du(DatabaseWorker& db, const Row& bulletin) {
           .mode = mode_de(db, bulletin),
           .jour = bulletin.est_vide("date_paiement") ? aujourdhui()
                                                      : std::min(bulletin.texte("date_paiement").substr(0, 10), aujourdhui()),
-          .net = arrondi(bulletin.reel("salaire_net"), 2),
+          .net = Devise(db).arrondir(bulletin.reel("salaire_net")),
           .deja_verse = versements_service::montant_deja_verse(db, employe, periode(bulletin), numero),
           .avances = versements_service::avances_du_bulletin(db, employe, periode(bulletin),
                                                              paie_service::lignes_du_bulletin(db, numero))};
@@ -226,7 +227,7 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant,
                                             {"notes", versements_service::marqueur_bulletin(numero)}},
                                            {.accord = accord});
                 versements_service::imputer_avances(db, employe, periode(bulletin.valeurs()), numero);
-                solder(bulletin);
+                solder(bulletin, du.jour);
             });
         } catch (const ErreurBase& e) {  // another writer took the number
             if (e.genre != ErreurBase::DOUBLON || essai + 1 == ESSAIS) throw;
@@ -244,22 +245,28 @@ int solder_par_avances(DatabaseWorker& db, const std::string& numero) {
         const std::string employe = bulletin.texte("employe_code");
         const Periode mois = periode(bulletin.valeurs());
         versements_service::imputer_avances(db, employe, mois, numero);
-        if (bulletin.texte("statut") != "PAYE") solder(bulletin);
+        if (bulletin.texte("statut") != "PAYE") solder(bulletin, lire_du(db, bulletin.valeurs()).jour);
         return static_cast<int>(versements_service::avances(db, employe, mois).size());
     });
 }
 
-void reouvrir(DatabaseWorker& db, const Row& reglement) {
+void suivre(DatabaseWorker& db, const Row& reglement) {
     if (reglement.texte("type_reglement") != "PAIEMENT_SALAIRE") return;
     const std::string notes = reglement.texte("notes"), avance = versements_service::bulletin_imputation(notes);
-    for (const Row& paye : db.fetch_all("SELECT b.* FROM bulletins_paie b JOIN employes e ON e.code = b.employe_code"
-                                        " WHERE e.id = ? AND b.statut = 'PAYE'",
-                                        {reglement["tiers_id"]})) {
-        const std::string numero = paye.texte("numero");
+    for (const Row& row : db.fetch_all("SELECT b.* FROM bulletins_paie b JOIN employes e ON e.code = b.employe_code"
+                                       " WHERE e.id = ? AND b.statut <> 'ANNULE'",
+                                       {reglement["tiers_id"]})) {
+        const std::string numero = row.texte("numero"), employe = row.texte("employe_code");
         if (avance != numero && !versements_service::regle_bulletin(notes, numero)) continue;
-        if (lire_du(db, paye).a_payer() > DEMI_CENTIME)
-            db.update("bulletins_paie", {{"statut", "VALIDE"}, {"est_paye", 0}, {"date_modification", db.maintenant_serveur()}},
-                      "id = ?", {paye["id"]});
+        const bool du = lire_du(db, row).a_payer() > DEMI_CENTIME;
+        if (du != (row.texte("statut") == "PAYE")) continue;
+        BaseModel bulletin(db, BULLETINS_PAIE, row);
+        if (!du) {
+            versements_service::imputer_avances(db, employe, periode(row), numero);
+            solder(bulletin, reglement.texte("date_reglement").substr(0, 10));
+        } else if (!bulletin.mettre({{"statut", "VALIDE"}, {"est_paye", 0}}).save_columns({"statut", "est_paye"})) {
+            refuser(bulletin.errors());
+        }
     }
 }
 

@@ -64,8 +64,9 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant,
 /// The advances of its month cover it: notes it on them, marks it as paid, and says how many they are.
 int solder_par_avances(DatabaseWorker& db, const std::string& numero);
 
-/// In the block that cancelled a payment, its employee held: the payslip that it had settled is due again.
-void reouvrir(DatabaseWorker& db, const Row& reglement);
+/// In the block that wrote, corrected or cancelled a payment, its employee held: the payslip that it names is paid once nothing
+/// is due on it, and due again otherwise.
+void suivre(DatabaseWorker& db, const Row& reglement);
 
 /// With its lines and the payments made for it; cash goes back to the drawer that gave it. Advances stay. `connus` are the
 /// payments that the user was told of: refuses when there are others.

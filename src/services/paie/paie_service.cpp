@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
 #include "utils/affichage.h"
@@ -315,6 +316,7 @@ Totaux calculer_totaux(DatabaseWorker& db, const std::vector<Ligne>& lignes, dou
     t.net = t.gains - t.retenues;
     for (double* total : {&t.salaire_base, &t.gains, &t.cotisations, &t.retenues, &t.patronales, &t.impot, &t.net})
         *total = arrondi(*total, 2);
+    t.net = Devise(db).arrondir(t.net);  // what can be paid
     return t;
 }
 

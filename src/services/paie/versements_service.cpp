@@ -75,9 +75,10 @@ double verse(const std::vector<Versement>& versements, const Periode& periode, s
 
 /// What counts against the net of a payslip: not the advances that a line of it has taken off already.
 double regle(DatabaseWorker& db, const std::vector<Versement>& versements, const Periode& periode, std::string_view bulletin) {
-    const double total = verse(versements, periode, bulletin), avances = verse(versements, periode, {});
-    if (bulletin.empty() || avances <= 0) return total;
-    return arrondi(total - std::min(avances, ligne_avance(paie_service::lignes_du_bulletin(db, bulletin))), 2);
+    double total = verse(versements, periode, bulletin);
+    const double avances = verse(versements, periode, {});
+    if (!bulletin.empty() && avances > 0) total -= std::min(avances, ligne_avance(paie_service::lignes_du_bulletin(db, bulletin)));
+    return Devise(db).arrondir(total);
 }
 
 }  // namespace
@@ -133,7 +134,7 @@ double Situation::reste() const {
 
 double montant_deja_verse(DatabaseWorker& db, std::string_view employe_code, const Periode& periode,
                           std::string_view bulletin_numero, std::string_view exclure_reglement) {
-    return verse(versements(db, employe_code, exclure_reglement), periode, bulletin_numero);
+    return Devise(db).arrondir(verse(versements(db, employe_code, exclure_reglement), periode, bulletin_numero));
 }
 
 std::vector<Versement> reglements_du_bulletin(DatabaseWorker& db, std::string_view employe_code,
@@ -223,6 +224,7 @@ std::vector<Bulletin> bulletins_non_soldes(DatabaseWorker& db, std::string_view 
                                            std::string_view exclure_reglement) {
     std::vector<Bulletin> dus;
     const auto payes = versements(db, employe_code, exclure_reglement);
+    const Devise devise(db);
     for (const Row& row : db.table("bulletins_paie")
                               .where("employe_code", "=", employe_code)
                               .where("statut", "<>", "ANNULE")
@@ -230,7 +232,7 @@ std::vector<Bulletin> bulletins_non_soldes(DatabaseWorker& db, std::string_view 
                               .get()) {
         Bulletin b{.numero = row.texte("numero"),
                    .periode = {row.texte("periode_debut").substr(0, 10), row.texte("periode_fin").substr(0, 10)},
-                   .net = row.reel("salaire_net")};
+                   .net = devise.arrondir(row.reel("salaire_net"))};
         b.deja_verse = regle(db, payes, b.periode, b.numero);
         if (b.solde() > DEMI_CENTIME) dus.push_back(std::move(b));
     }
@@ -242,7 +244,8 @@ Situation situation(DatabaseWorker& db, std::string_view employe_code, const Per
     Situation s{.periode = periode, .bulletin = bulletin_couvrant(db, employe_code, periode)};
     s.net = s.bulletin.empty()
                 ? net_previsionnel(db, employe_code)
-                : arrondi(db.fetch_scalar("SELECT salaire_net FROM bulletins_paie WHERE numero = ?", {s.bulletin}).reel(), 2);
+                : db.fetch_scalar("SELECT salaire_net FROM bulletins_paie WHERE numero = ?", {s.bulletin}).reel();
+    s.net = Devise(db).arrondir(s.net);
     s.deja_verse = regle(db, versements(db, employe_code, exclure_reglement), periode, s.bulletin);
     return s;
 }

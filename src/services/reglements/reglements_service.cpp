@@ -221,7 +221,7 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
                            {{"instant", db.maintenant_serveur()}, {"login", rbac().current_login()}, {"motif", raison}});
             db.update("reglements", {{"notes", notes.empty() ? ligne : notes + "\n" + ligne}}, "id = ?", {reglement["id"]});
         }
-        bulletins_service::reouvrir(db, *connu);
+        bulletins_service::suivre(db, *connu);
     });
     action("Règlement %s annulé : %s", {cherche, raison});
 }
@@ -346,6 +346,8 @@ void suivre_fiche(DatabaseWorker& db, const Value& id, const Row& avant) {
     db.update("reglements", {{"montant_disponible", disponible}}, "id = ?", {id});
     suivre_tiroir(db, avant, reglement,
                   {.libelle = avant.empty() ? "" : tr("Correction du règlement {numero}", {{"numero", reglement["numero"]}})});
+    if (!avant.empty()) bulletins_service::suivre(db, avant);
+    bulletins_service::suivre(db, reglement);
     // A refund gives back what credit notes and returns still owe, as one that names them does.
     const std::string type = reglement.texte("type_reglement");
     if (!avant.empty() || (type != REMBOURSEMENT.type && type != REMBOURSEMENT_FOU.type)) return;

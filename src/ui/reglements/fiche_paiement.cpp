@@ -614,6 +614,7 @@ bool FichePaiement::confirmer_enregistrement(const Row& saisies) {
 }
 
 void FichePaiement::ecrire_parts(BaseModel& reglement) {
+    if (est_salaire()) versements_service::tenir_employe(db(), employe());
     if (est_salaire() && fiche().est_nouveau()) versements_service::exiger_du(db(), employe(), reglement.valeurs());
     reglements_service::suivre_fiche(db(), reglement.cle(), fiche().est_nouveau() ? Row() : reglement.stocke());
     if (report_.empty()) return;

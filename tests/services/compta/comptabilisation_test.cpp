@@ -127,6 +127,26 @@ TEST_P(Comptabilisation, chaque_piece_a_ses_comptes_et_un_second_passage_n_ecrit
     EXPECT_EQ(seconde.ecrites(), 0);
 }
 
+TEST_P(Comptabilisation, le_personnel_est_du_ce_qu_une_piece_peut_payer) {
+    creer(EMPLOYES, {{"code", "E1"}, {"nom", "Traoré"}, {"prenom", "Awa"}});
+    db.insert("bulletins_paie", {{"numero", "B1"},
+                                 {"employe_code", "E1"},
+                                 {"periode_debut", "2026-05-01"},
+                                 {"periode_fin", "2026-05-31"},
+                                 {"salaire_brut", 1000},
+                                 {"salaire_net", 937},
+                                 {"statut", "VALIDE"}});
+    for (const auto& [type, montant] : {std::pair("GAIN", 1000.0), std::pair("RETENUE", 62.74)})
+        db.insert("lignes_bulletin_paie",
+                  {{"bulletin_numero", "B1"},
+                   {"rubrique_code", type},
+                   {"libelle", type},
+                   {"montant", montant},
+                   {"type_rubrique", type}});
+    generer();
+    EXPECT_THAT(ecriture("B1"), ElementsAre("661100 999.74 0", "422000 0 937", "447200 0 62.74"));
+}
+
 TEST_P(Comptabilisation, l_ecriture_suit_sa_piece_tant_qu_elle_n_est_pas_figee) {
     article("RIZ", 1000, 10);
     const std::string facture = piece("FACTURE_VENTE", 1000), autre = piece("FACTURE_VENTE", 2000);

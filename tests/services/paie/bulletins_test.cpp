@@ -107,6 +107,42 @@ TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
     EXPECT_EQ(lire_du(db, relu(numero)).a_payer(), 150000);
 }
 
+TEST_P(BulletinsPaie, un_paiement_saisi_a_la_main_solde_le_bulletin) {
+    const std::string numero = enregistrer(db, saisie()).texte("numero");
+    const auto payer_a_la_main = [&](const char* reglement, double montant) {
+        db.bloc([&] {
+            const BaseModel fiche = creer(REGLEMENTS, {{"numero", reglement},
+                                                       {"type_reglement", "PAIEMENT_SALAIRE"},
+                                                       {"sens", "DECAISSEMENT"},
+                                                       {"date_reglement", "2026-10-03"},
+                                                       {"tiers_type", "EMPLOYE"},
+                                                       {"tiers_id", marie},
+                                                       {"mode_paiement_code", "VIR"},
+                                                       {"montant", montant},
+                                                       {"statut", "EN_ATTENTE"},
+                                                       {"notes", versements_service::marqueur_bulletin(numero)}});
+            reglements_service::suivre_fiche(db, fiche.cle(), {});
+        });
+        return relu(numero).texte("statut") + " " + relu(numero).texte("date_paiement").substr(0, 10);
+    };
+    EXPECT_EQ(payer_a_la_main("RGF-1", 100000), "VALIDE 2026-09-30");
+    EXPECT_EQ(payer_a_la_main("RGF-2", 50000), "PAYE 2026-10-03");
+    reglements_service::annuler(db, "RGF-1", "Virement rejeté");
+    EXPECT_EQ(relu(numero).texte("statut"), "VALIDE");
+}
+
+TEST_P(BulletinsPaie, un_salaire_se_paie_en_pieces_entieres) {
+    db.execute("UPDATE parametres_societe SET nb_decimales_montant = 0");
+    Saisie s = saisie(137345);
+    s.lignes.push_back({.rubrique = "CNSS_SAL", .libelle = "CNSS", .montant = 8652.74, .type = "COTISATION", .ordre = 110});
+    const Row b = enregistrer(db, s).valeurs();
+    EXPECT_EQ(b.reel("salaire_net"), 128692);
+    db.execute("UPDATE bulletins_paie SET salaire_net = 128692.26");  // as older versions left it
+    EXPECT_EQ(lire_du(db, relu(b.texte("numero"))).a_payer(), 128692);
+    payer(db, b.texte("numero"), 128692, insiste);
+    EXPECT_THAT(versements_service::bulletins_non_soldes(db, "E1"), testing::IsEmpty());
+}
+
 TEST_P(BulletinsPaie, un_numero_qui_contient_un_blanc_se_paie_une_fois) {
     db.execute("UPDATE parametres_numerotation SET prefixe = 'PAIE LBV-' WHERE code_type = 'BULLETIN_PAIE'");
     avance(50000);
