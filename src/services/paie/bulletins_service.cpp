@@ -69,9 +69,14 @@ void exiger_sans_paiement(DatabaseWorker& db, const Row& bulletin) {
 }
 
 /// `jour`: when it was, which may not be the day that was planned.
-void solder(BaseModel& bulletin, const std::string& jour) {
+void marquer_paye(BaseModel& bulletin, const std::string& jour) {
     bulletin.mettre({{"statut", "PAYE"}, {"est_paye", 1}, {"date_paiement", jour}});
     if (!bulletin.save_columns({"statut", "est_paye", "date_paiement"})) refuser(bulletin.errors());
+}
+
+void attendre_paiement(BaseModel& bulletin) {
+    bulletin.mettre({{"statut", "VALIDE"}, {"est_paye", 0}});
+    if (!bulletin.save_columns({"statut", "est_paye"})) refuser(bulletin.errors());
 }
 
 std::string numero_paiement(DatabaseWorker& db, int essai) {
@@ -144,8 +149,13 @@ BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
                 tr("Le bulletin {numero} vient d'être validé, payé ou rouvert sur un autre poste. Rien n'a été enregistré : "
                    "fermez-le, puis rouvrez-le.",
                    {{"numero", numero}}));
-        if (!nouveau && saisie.statut == "ANNULE" && bulletin.texte("statut") != "ANNULE")
+        // A draft counts no more than one that was cancelled.
+        if (!nouveau && saisie.statut != bulletin.texte("statut") && (saisie.statut == "ANNULE" || saisie.statut == "BROUILLON"))
             exiger_sans_paiement(db, bulletin.valeurs());
+        const auto ecrit = [&] {
+            if (saisie.statut == "PAYE" && lire_du(db, bulletin.valeurs()).a_payer() > DEMI_CENTIME) attendre_paiement(bulletin);
+            return bulletin;
+        };
         const bool reprend = !nouveau && bulletin.texte("statut") == "ANNULE" && saisie.statut != "ANNULE";
         if (!nouveau && est_verrouille(db, bulletin.valeurs())) {
             if (reprend) exiger_periode_libre(db, saisie);
@@ -153,14 +163,14 @@ BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
             std::vector<std::string> colonnes;
             for (const auto& [colonne, valeur] : suivi) colonnes.push_back(colonne);
             if (!bulletin.save_columns(colonnes)) refuser(bulletin.errors());
-            return bulletin;
+            return ecrit();
         }
         tenir_employe(db, saisie.employe_code);
         exiger_periode_libre(db, saisie);
         remplir(bulletin);
         if (!bulletin.save()) refuser(bulletin.errors());
         paie_service::remplacer_lignes(db, numero, saisie.lignes);
-        return bulletin;
+        return ecrit();
     });
 }
 
@@ -192,12 +202,12 @@ Du lire_du(DatabaseWorker& db, const Row& bulletin) {
     return du;
 }
 
-bool paiement_automatique(DatabaseWorker& db, const Row& bulletin) {
+bool paiement_automatique(DatabaseWorker& db, const Row& bulletin, bool dit_paye) {
     const std::string statut = bulletin.texte("statut");
     if (statut != "VALIDE" && statut != "PAYE") return false;
     // Said to be paid, without a payment: its money would stay in the till.
     return societe_model::options(db)["generation_auto_paiement_salaire"].vrai() ||
-           (statut == "PAYE" && lire_du(db, bulletin).a_payer() > DEMI_CENTIME);
+           (dit_paye && lire_du(db, bulletin).a_payer() > DEMI_CENTIME);
 }
 
 std::string payer(DatabaseWorker& db, const std::string& numero, double montant, const Accord& accord) {
@@ -227,7 +237,7 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant,
                                             {"notes", versements_service::marqueur_bulletin(numero)}},
                                            {.accord = accord});
                 versements_service::imputer_avances(db, employe, periode(bulletin.valeurs()), numero);
-                solder(bulletin, du.jour);
+                marquer_paye(bulletin, du.jour);
             });
         } catch (const ErreurBase& e) {  // another writer took the number
             if (e.genre != ErreurBase::DOUBLON || essai + 1 == ESSAIS) throw;
@@ -238,14 +248,14 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant,
     }
 }
 
-int solder_par_avances(DatabaseWorker& db, const std::string& numero) {
+int solder(DatabaseWorker& db, const std::string& numero) {
     const Acte acte = exiger_paiement();
     return db.bloc_repris([&] {
         BaseModel bulletin = tenir(db, numero);
         const std::string employe = bulletin.texte("employe_code");
         const Periode mois = periode(bulletin.valeurs());
         versements_service::imputer_avances(db, employe, mois, numero);
-        if (bulletin.texte("statut") != "PAYE") solder(bulletin, lire_du(db, bulletin.valeurs()).jour);
+        if (bulletin.texte("statut") != "PAYE") marquer_paye(bulletin, lire_du(db, bulletin.valeurs()).jour);
         return static_cast<int>(versements_service::avances(db, employe, mois).size());
     });
 }
@@ -263,9 +273,9 @@ void suivre(DatabaseWorker& db, const Row& reglement) {
         BaseModel bulletin(db, BULLETINS_PAIE, row);
         if (!du) {
             versements_service::imputer_avances(db, employe, periode(row), numero);
-            solder(bulletin, reglement.texte("date_reglement").substr(0, 10));
-        } else if (!bulletin.mettre({{"statut", "VALIDE"}, {"est_paye", 0}}).save_columns({"statut", "est_paye"})) {
-            refuser(bulletin.errors());
+            marquer_paye(bulletin, reglement.texte("date_reglement").substr(0, 10));
+        } else {
+            attendre_paiement(bulletin);
         }
     }
 }

@@ -35,7 +35,8 @@ struct Saisie {
 /// Its lines, employee and month no longer change: it left the state of a draft, or was paid. An advance on its month locks
 /// nothing.
 bool est_verrouille(DatabaseWorker& db, const Row& bulletin);
-/// Of a locked payslip, only its status, payment date, mode and notes are written.
+/// Of a locked payslip, only its status, payment date, mode and notes are written. One that is said to be paid while some of it
+/// is due is validated: its payment makes it paid.
 BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie);
 
 /// Which payslip stands in the way of a new one.
@@ -55,14 +56,15 @@ struct Du {
     double a_payer() const;
 };
 Du lire_du(DatabaseWorker& db, const Row& bulletin);
-/// Validated, and the options ask for the payment of salaries; or said to be paid while some of it is due.
-bool paiement_automatique(DatabaseWorker& db, const Row& bulletin);
+/// Whether its payment is asked for once it is saved: the options want it for those that are validated, and who says that one is
+/// paid while some of it is due.
+bool paiement_automatique(DatabaseWorker& db, const Row& bulletin, bool dit_paye = false);
 
 /// Pays what the user has agreed to, notes the payslip on the advances of its month, and marks it as paid: all or nothing.
 /// Refuses when another amount is due meanwhile. Gives the number of the payment.
 std::string payer(DatabaseWorker& db, const std::string& numero, double montant, const Accord& accord = {});
-/// The advances of its month cover it: notes it on them, marks it as paid, and says how many they are.
-int solder_par_avances(DatabaseWorker& db, const std::string& numero);
+/// Nothing is due on it any more: notes it on the advances of its month, marks it as paid, and says how many they are.
+int solder(DatabaseWorker& db, const std::string& numero);
 
 /// In the block that wrote, corrected or cancelled a payment, its employee held: the payslip that it names is paid once nothing
 /// is due on it, and due again otherwise.

@@ -61,7 +61,7 @@ bool confirmer(wxWindow* parent, DatabaseWorker& db, const std::string& numero, 
 }
 
 void solder_par_avances(wxWindow* parent, DatabaseWorker& db, const std::string& numero, const Du& du) {
-    const int imputees = bulletins_service::solder_par_avances(db, numero);
+    const int imputees = bulletins_service::solder(db, numero);
     std::string detail = tr("Salaire net {net} — avances perçues sur la période {percues}.",
                             {{"net", francs(du.net)}, {"percues", francs(du.avances.percues)}});
     if (const double exces = -du.a_payer(); exces > DEMI_CENTIME)
@@ -76,17 +76,18 @@ void solder_par_avances(wxWindow* parent, DatabaseWorker& db, const std::string&
 
 }  // namespace
 
-/// `automatique`: the payslip was just saved, and the options ask for its payment.
-static std::string payer(wxWindow* parent, DatabaseWorker& db, const Row& bulletin, bool automatique) {
+/// `automatique`: the payslip was just saved.
+static std::string payer(wxWindow* parent, DatabaseWorker& db, const Row& bulletin, bool automatique, bool dit_paye = false) {
     const std::string numero = bulletin.texte("numero");
     try {
-        if (automatique && !bulletins_service::paiement_automatique(db, bulletin)) return {};
+        if (automatique && !bulletins_service::paiement_automatique(db, bulletin, dit_paye)) return {};
         const Du du = bulletins_service::lire_du(db, bulletin);
         if (du.avances.couvrent(du.net)) {
             solder_par_avances(parent, db, numero, du);
             return {};
         }
         if (du.a_payer() <= DEMI_CENTIME) {
+            if (du.deja_verse > DEMI_CENTIME) bulletins_service::solder(db, numero);
             ui::messageBox(
                 tr("Aucun paiement à générer pour {numero}.", {{"numero", numero}}) + "\n\n" +
                     (du.deja_verse > DEMI_CENTIME ? tr("Salaire net {net} — déjà versé sur la période {verse}.",
@@ -119,8 +120,8 @@ static std::string payer(wxWindow* parent, DatabaseWorker& db, const Row& bullet
     }
 }
 
-std::string proposer_paiement(wxWindow* parent, DatabaseWorker& db, const Row& bulletin) {
-    return payer(parent, db, bulletin, true);
+std::string proposer_paiement(wxWindow* parent, DatabaseWorker& db, const Row& bulletin, bool dit_paye) {
+    return payer(parent, db, bulletin, true, dit_paye);
 }
 
 std::string payer_bulletin(wxWindow* parent, DatabaseWorker& db, const Row& bulletin) {

@@ -7,9 +7,9 @@
 class DatabaseWorker;
 class wxWindow;
 
-/// After a payslip was saved: pays what is still due on it, where the options ask for it and the user agrees. Gives the number
-/// of the payment, empty without one.
-std::string proposer_paiement(wxWindow* parent, DatabaseWorker& db, const Row& bulletin);
+/// After a payslip was saved: pays what is still due on it, where the options ask for it or its user says that it is paid, and he
+/// agrees. Gives the number of the payment, empty without one.
+std::string proposer_paiement(wxWindow* parent, DatabaseWorker& db, const Row& bulletin, bool dit_paye);
 /// The same at any time, for a payslip of the list.
 std::string payer_bulletin(wxWindow* parent, DatabaseWorker& db, const Row& bulletin);
 

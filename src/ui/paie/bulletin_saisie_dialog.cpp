@@ -152,8 +152,10 @@ wxWindow* BulletinSaisieDialog::construire_titre() {
     rangee->AddStretchSpacer();
     if (verrouille_) {
         rangee->Add(new wxStaticBitmap(bande, wxID_ANY, ui::get_icon("lock", 16, C::WARNING_TEXT)), 0, wxALIGN_CENTER_VERTICAL);
-        auto* verrou =
-            new ui::StaticText(bande, "Bulletin verrouillé — repasser en brouillon pour modifier", ui::font(9), C::WARNING_TEXT);
+        auto* verrou = new ui::StaticText(bande,
+                                          regle_ > 0 ? "Bulletin réglé — annuler son paiement pour modifier"
+                                                     : "Bulletin verrouillé — repasser en brouillon pour modifier",
+                                          ui::font(9), C::WARNING_TEXT);
         verrou->SetToolTip("Un bulletin sur lequel de l'argent a été versé reste verrouillé tant que ce versement existe.");
         rangee->Add(verrou, 0, wxALIGN_CENTER_VERTICAL | wxLEFT | wxRIGHT, FromDIP(ui::ECART));
     }
@@ -588,7 +590,7 @@ bool BulletinSaisieDialog::enregistrer() {
         refus::montrer(this, refus::ENREGISTREMENT);
         return false;
     }
-    paiement_ = proposer_paiement(this, db_, bulletin_);
+    paiement_ = proposer_paiement(this, db_, bulletin_, statut_->valeur() == Value("PAYE"));
     return true;
 }
 

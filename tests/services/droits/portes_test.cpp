@@ -258,7 +258,7 @@ protected:
             // Pay
             {"paie créer", {{"bulletins_paie", {"CREATE"}}}, [&] { bulletins_service::enregistrer(db, {.employe_code = "E1"}); }},
             {"paie payer", {{"bulletins_paie", {"UPDATE"}}}, [&] { bulletins_service::payer(db, "B1", 1); }},
-            {"paie solder", {{"bulletins_paie", {"UPDATE"}}}, [&] { bulletins_service::solder_par_avances(db, "B1"); }},
+            {"paie solder", {{"bulletins_paie", {"UPDATE"}}}, [&] { bulletins_service::solder(db, "B1"); }},
             {"paie supprimer",
              {{"bulletins_paie", {"DELETE"}}},
              [&] {

@@ -79,7 +79,7 @@ TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
     EXPECT_EQ(lire_du(db, b.valeurs()).a_payer(), 150000);
     db.execute("UPDATE options_logiciel SET generation_auto_paiement_salaire = 0");
     EXPECT_FALSE(paiement_automatique(db, b.valeurs()));
-    EXPECT_TRUE(paiement_automatique(db, Row(b.valeurs()).mettre("statut", "PAYE"))) << "its money is asked for all the same";
+    EXPECT_TRUE(paiement_automatique(db, b.valeurs(), true)) << "its money is asked for all the same";
     const std::string paiement = payer(db, numero, 150000, insiste);
     EXPECT_FALSE(paiement_automatique(db, relu(numero)));
     db.execute("UPDATE options_logiciel SET generation_auto_paiement_salaire = 1");
@@ -102,9 +102,21 @@ TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
     annule.statut = "ANNULE";
     EXPECT_THAT(refus([&] { enregistrer(db, annule); }), HasSubstr(paiement));
 
+    annule.statut = "BROUILLON";  // nor leave the books while its payment stays there
+    EXPECT_THAT(refus([&] { enregistrer(db, annule); }), HasSubstr(paiement));
+
     reglements_service::annuler(db, paiement, "Virement rejeté");  // it is due again
     EXPECT_EQ(relu(numero).texte("statut") + relu(numero).texte("est_paye"), "VALIDE0");
     EXPECT_EQ(lire_du(db, relu(numero)).a_payer(), 150000);
+}
+
+TEST_P(BulletinsPaie, un_bulletin_dit_paye_attend_son_paiement) {
+    Saisie s = saisie();
+    s.statut = "PAYE";
+    s.numero = enregistrer(db, s).texte("numero");
+    EXPECT_EQ(relu(s.numero).texte("statut") + relu(s.numero).texte("est_paye"), "VALIDE0");
+    payer(db, s.numero, 150000, insiste);
+    EXPECT_EQ(enregistrer(db, s).texte("statut"), "PAYE");
 }
 
 TEST_P(BulletinsPaie, un_paiement_saisi_a_la_main_solde_le_bulletin) {
@@ -229,7 +241,7 @@ TEST_P(BulletinsPaie, les_avances_se_deduisent_et_se_notent) {
     const Du trop = lire_du(db, relu(suivant));
     EXPECT_TRUE(trop.avances.couvrent(trop.net));
     EXPECT_EQ(trop.a_payer(), -20000);
-    EXPECT_EQ(solder_par_avances(db, suivant), 1);
+    EXPECT_EQ(solder(db, suivant), 1);
     EXPECT_EQ(relu(suivant).texte("statut"), "PAYE");
     EXPECT_EQ(paiements(), 1);
 }
