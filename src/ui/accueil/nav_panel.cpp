@@ -2,6 +2,7 @@
 
 #include "config/produit.h"
 #include "ui/outils/cartes.h"
+#include "ui/outils/modale.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -200,7 +201,7 @@ private:
         p.gc->DrawText(ui::a_lire(texte), p.x(FromDIP(12), t.l), r.haut + r.hauteur - t.h - FromDIP(4));
     }
     void peindre_entree(vn_theme::Contexte& p, const Rangee& r, bool designee) const {
-        const bool active = r.id == active_ && IsEnabled();
+        const bool active = r.id == active_ && ui::parait_actif(this);
         const double marge = FromDIP(MARGE), l = p.largeur - 2 * marge, rayon = FromDIP(vn_theme::RADIUS_ITEM);
         if (active || designee)
             vn_theme::rounded(*p.gc, marge, r.haut + 1, l, r.hauteur - 2, rayon, active ? C::SIDEBAR_ACT : C::SIDEBAR_BTN);
@@ -211,9 +212,9 @@ private:
         const double x = debut + marque + marge;
         const std::string texte = vn_theme::abreger(*p.gc, tr_libelle(r.libelle), police, place_du_texte());
         const auto t = vn_theme::mesurer(*p.gc, texte, police,
-                                         !IsEnabled()         ? C::SIDEBAR_ICON
-                                         : active || designee ? C::SIDEBAR_ATXT
-                                                              : C::SIDEBAR_TEXT);
+                                         !ui::parait_actif(this) ? C::SIDEBAR_ICON
+                                         : active || designee    ? C::SIDEBAR_ATXT
+                                                                 : C::SIDEBAR_TEXT);
         p.gc->DrawText(ui::a_lire(texte), p.x(x, t.l), r.haut + (r.hauteur - t.h) / 2);
     }
 

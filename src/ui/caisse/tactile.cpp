@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "ui/outils/application.h"
+#include "ui/outils/modale.h"
 #include "utils/langues.h"
 
 #include <chrono>
@@ -156,7 +157,7 @@ void Bouton::dire(std::string_view texte) {
 void Bouton::dessiner(vn_theme::Contexte& p) {
     const bool presse = enfonce();
     wxColour fond = options_.fond_blanc ? C::BG : C::SURFACE, texte = C::TEXT;
-    if (!IsEnabled()) {
+    if (!ui::parait_actif(this)) {
         fond = options_.genre == Genre::SOMBRE ? C::SIDEBAR_BG : C::BORDER;
         texte = options_.genre == Genre::SOMBRE ? C::SIDEBAR_ICON : C::ICON_MUTED;
     } else if (choisi_ || options_.genre == Genre::PRINCIPAL) {

@@ -37,7 +37,10 @@ bool PieceDialog::ecrire(const std::function<void()>& acte, refus::Acte quoi, st
     try {
         const bool accorde = demander_accord(this, accord_, acte);
         accord_.malgre.erase(RefusDocument::ALERTE_STOCK);  // another article is another question
-        if (!accorde) return false;
+        if (!accorde) {
+            article_change(bande_->article());  // another station took it
+            return false;
+        }
     } catch (const std::exception&) {
         montrer_refus(quoi, libelle);
         return false;
@@ -66,8 +69,7 @@ void PieceDialog::tiers_change() {
     const bool stockee = !piece_->est_nouveau();
     const Row entete = stockee ? entete_->valeurs() : Row{{"tiers_id", tiers->id}};
     // Lines and party never disagree in the base.
-    if (stockee && !modifiable())
-        return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
+    if (stockee && !modifiable()) return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
     dire("", C::TEXT2);
     if (!changer([&] { piece_->mettre(entete); })) return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
     entete_->montrer_pied(piece_->prix().pied());

@@ -4,6 +4,7 @@
 
 #include "ui/outils/apparence.h"
 
+#include "ui/outils/modale.h"
 #include "ui/outils/theme.h"
 
 #include <wx/anybutton.h>
@@ -92,13 +93,6 @@ static wxColour autour(const wxWindow* widget) {
     return C::SURFACE;
 }
 
-/// As its window has it: while a dialog is open, what lies behind it keeps its look.
-static bool actif(const wxWindow* widget) {
-    for (const wxWindow* w = widget; w && !w->IsTopLevel(); w = w->GetParent())
-        if (!w->IsThisEnabled()) return false;
-    return true;
-}
-
 struct Teintes {
     wxColour fond, texte, bord;
     int trait = 1;
@@ -169,7 +163,7 @@ bool dessiner(wxAnyButton* bouton, void* demande) {
     const bool survole = bouton->IsEnabled() && bouton->GetScreenRect().Contains(wxGetMousePosition());
     const bool clavier = bouton->HasFocus();
     const wxColour dehors = autour(bouton);
-    const Teintes t = teintes(habit, actif(bouton), survole, enfonce, clavier, dehors);
+    const Teintes t = teintes(habit, parait_actif(bouton), survole, enfonce, clavier, dehors);
 
     const wxSize taille = bouton->GetSize();
     wxBitmap image = feuille(bouton, taille);
@@ -185,7 +179,7 @@ bool dessiner(wxAnyButton* bouton, void* demande) {
     dc.SetFont(bold(bouton->GetFont().GetFractionalPointSize()));
     dc.SetTextForeground(t.texte);
     dc.DrawLabel(bouton->HasFlag(wxBU_NOTEXT) ? wxString() : bouton->GetLabelText(),
-                 !actif(bouton) && grise.IsOk() ? grise : icone, wxRect(taille), wxALIGN_CENTER);
+                 !parait_actif(bouton) && grise.IsOk() ? grise : icone, wxRect(taille), wxALIGN_CENTER);
     poser(dc, taille, item.hDC);
     return true;
 }
@@ -212,8 +206,8 @@ static bool a_le_clavier(const wxWindow* champ) {
 
 static Teintes teintes(const wxWindow* champ) {
     // Windows paints what is behind a text that is turned off.
-    const wxColour fond = actif(champ) ? champ->GetBackgroundColour() : wxSystemSettings::GetColour(wxSYS_COLOUR_BTNFACE);
-    if (!actif(champ)) return {fond, C::TEXT2, C::BORDER};
+    const wxColour fond = parait_actif(champ) ? champ->GetBackgroundColour() : wxSystemSettings::GetColour(wxSYS_COLOUR_BTNFACE);
+    if (!parait_actif(champ)) return {fond, C::TEXT2, C::BORDER};
     const bool clavier = a_le_clavier(champ), faux = fond == C::DANGER_LIGHT;
     return {fond, C::TEXT, faux ? C::DANGER : clavier ? C::BORDER_FOCUS : C::TEXT3, clavier ? 2 : 1};
 }

@@ -9,3 +9,9 @@ bool ui::une_modale() {
         return dialogue && dialogue->IsModal();
     });
 }
+
+bool ui::parait_actif(const wxWindow* widget) {
+    for (const wxWindow* w = widget; w && !w->IsTopLevel(); w = w->GetParent())
+        if (!w->IsThisEnabled()) return false;
+    return true;
+}

@@ -1,5 +1,6 @@
 #include "ui/outils/widgets.h"
 #include "aide_ui/interface.h"
+#include "ui/outils/modale.h"
 
 using Champs = TestInterface;
 
@@ -46,4 +47,16 @@ TEST_F(Champs, un_long_nom_se_lit_du_debut_et_se_remplace) {
     attendre([&] { return nom->GetInsertionPoint() == 0 && nom->GetStringSelection() == nom->GetValue(); });
     taper('a');
     EXPECT_EQ(nom->valeur(), "a");
+}
+
+TEST_F(Champs, un_widget_garde_son_air_derriere_un_dialogue) {
+    auto* fenetre = new ui::Frame(nullptr, "Champs");
+    auto* panneau = new ui::Panel(fenetre);
+    auto* bouton = new ui::Button(panneau, "Encaisser");
+    fenetre->Disable();  // as Windows does while a dialog is open
+    EXPECT_FALSE(bouton->IsEnabled());
+    EXPECT_TRUE(ui::parait_actif(bouton));
+    panneau->Disable();
+    EXPECT_FALSE(ui::parait_actif(bouton));
+    fenetre->Destroy();
 }
