@@ -330,13 +330,8 @@ void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std:
 
 namespace {
 
-/// Its goods left with the tickets: they would be sold to nobody.
-void exiger_sans_tickets(DatabaseWorker& db, const std::string& numero) {
-    if (db.table("tickets_pos").where("facture_numero", "=", numero).exists())
-        throw RefusDocument(RefusDocument::REFUS_METIER, tr("La facture {numero} porte des ventes au comptoir : elle se corrige "
-                                                            "par un avoir, ou par un « Retour client » si la "
-                                                            "marchandise revient.",
-                                                            {{"numero", numero}}));
+void exiger_sans_tickets(DatabaseWorker& db, const Row& entete) {
+    if (const auto motif = motif_tickets(db, entete); !motif.empty()) throw RefusDocument(RefusDocument::REFUS_METIER, motif);
 }
 
 /// What they gave back would be owed for nothing, and the goods would come back twice.
@@ -395,7 +390,7 @@ static Row annuler(DatabaseWorker& db, const std::string& numero, std::string_vi
         throw RefusDocument(RefusDocument::SAISIE, tr("Indiquez le motif de l'annulation."), {{"motif", "requis"}});
     const Row lue = lire_piece(db, numero);
     const Acte acte = exiger_droit("UPDATE", tr("Vous n'avez pas le droit d'annuler cette pièce."), lue);
-    exiger_sans_tickets(db, numero);
+    exiger_sans_tickets(db, lue);
     exiger_annulable(db, lue);
 
     const auto verrou = verrouiller(db, lue, session_id);
@@ -434,7 +429,7 @@ void annuler_et(DatabaseWorker& db, const std::string& numero, std::string_view 
 
 void supprimer(DatabaseWorker& db, const std::string& numero) {
     const Row lue = lire_piece(db, numero);
-    exiger_sans_tickets(db, numero);
+    exiger_sans_tickets(db, lue);
     const Acte acte = exiger_droit("DELETE", tr("Vous n'avez pas les droits nécessaires pour supprimer ce document."), lue);
     const auto verrou = verrouiller(db, lue);
     db.bloc_repris([&] {

@@ -97,6 +97,14 @@ std::string motif_corrigee(DatabaseWorker& db, std::string_view numero) {
               {{"numero", numero}, {"avoir", (*avoir)["numero"]}});
 }
 
+std::string motif_tickets(DatabaseWorker& db, const Row& entete) {
+    if (!db.table("tickets_pos").where("facture_numero", "=", entete["numero"]).exists()) return {};
+    return tr(
+        "La facture {numero} porte des ventes au comptoir : elle se corrige par un avoir, ou par un « Retour client » si la "
+        "marchandise revient.",
+        {{"numero", entete["numero"]}});
+}
+
 static std::string exercice_clos(DatabaseWorker& db, const Row& entete) {
     if (!std::ranges::count(compta_model::TYPES_COMPTABILISES, entete.texte("type_document"))) return {};
     return compta_model::exercice_clos(db, entete["date_document"].vue());
@@ -136,6 +144,9 @@ std::string motif_fige(DatabaseWorker& db, const Row& entete) {
     if (auto motif = motif_termine(entete); !motif.empty()) return motif;
     if (a_un_reglement(db, entete)) return tr("Pièce réglée (même en partie) : elle ne se modifie plus.");
     if (auto motif = motif_corrigee(db, entete["numero"].vue()); !motif.empty()) return motif;
+    // A draft is still being made of its tickets; few other documents move no goods.
+    if (!entete.vrai("impact_stock") && entete.texte("statut") != "BROUILLON")
+        if (auto motif = motif_tickets(db, entete); !motif.empty()) return motif;
     return motif_exercice_clos(db, entete);
 }
 

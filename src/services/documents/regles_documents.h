@@ -27,6 +27,8 @@ Acte exiger_ecriture(const std::string& refus, const Row& entete);
 bool a_un_reglement(DatabaseWorker& db, const Row& entete);
 /// The credit note or the return that corrects it, ready to show; empty without any.
 std::string motif_corrigee(DatabaseWorker& db, std::string_view numero);
+/// It carries sales of the till, whose goods and money went their own way: what corrects it, ready to show; empty for others.
+std::string motif_tickets(DatabaseWorker& db, const Row& entete);
 /// Its day is in a year whose books are closed: it can't become final there. Ready to show; empty where it can.
 std::string motif_date_close(DatabaseWorker& db, const Row& entete);
 /// The books of its year are closed: what corrects it instead, ready to show; empty while it may change.

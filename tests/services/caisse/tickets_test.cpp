@@ -9,6 +9,7 @@
 #include "services/documents/documents_service.h"
 #include "services/documents/plusieurs_postes.h"
 #include "services/droits/ressources.h"
+#include "services/reglements/reglements_service.h"
 
 #include <barrier>
 
@@ -283,6 +284,17 @@ TEST_P(Tickets, une_facture_vaut_ses_tickets_au_dernier_centime) {
     EXPECT_EQ(tiroir(), un.entete.reel("total_ttc") + deux.entete.reel("total_ttc") - 100);
     EXPECT_EQ(especes(), tiroir());
     EXPECT_TRUE(entete(documents_service::dupliquer(db, autre, "FACTURE_VENTE", {.liee = false})).est_vide("objet"));
+
+    // It stays what was sold, even once its payment is cancelled.
+    for (const Row& paye : db.table("affectations_reglements").where("document_numero", "=", facture).get())
+        reglements_service::annuler(db, paye.texte("reglement_numero"), "Faux billet");
+    DocumentEnCours piece(db, entete(facture));
+    piece.poser(piece.ligne("A0"));
+    EXPECT_THAT(refus([&] { piece.enregistrer(); }), HasSubstr("elle se corrige par un avoir"));
+    reglements_service::regler(
+        db, reglements_service::ENCAISSEMENT,
+        {.tiers_code = "BINTA", .montant = un.entete.reel("total_ttc"), .mode_code = "ESP", .facture_numero = facture});
+    EXPECT_EQ(entete(facture).texte("statut"), "REGLE");
     verifier_la_caisse();
 }
 
