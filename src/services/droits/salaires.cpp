@@ -13,20 +13,24 @@ namespace {
 
 constexpr const char* EMPLOYE = "EMPLOYE";
 /// What tells them apart, or names somebody.
-constexpr std::string_view PERSONNELLES[] = {"tiers_id",  "tiers_nom",        "reference_paiement",  "banque_nom",
-                                             "notes",     "beneficiaire",     "createur_code",       "projet_code",
-                                             "categorie", "reglement_numero", "mouvement_corrige_id"};
-constexpr std::string_view SOMMES[] = {"montant", "montant_applique", "montant_disponible", "entree", "sortie"};
+constexpr std::string_view PERSONNELLES[] = {
+    "tiers_id",    "tiers_nom", "reference_paiement", "banque_nom",           "notes",        "beneficiaire", "createur_code",
+    "projet_code", "categorie", "reglement_numero",   "mouvement_corrige_id", "numero_piece", "tiers"};
+constexpr std::string_view SOMMES[] = {"montant", "montant_applique", "montant_disponible", "entree", "sortie", "debit",
+                                       "credit"};
 
-/// The payments to employees that these movements of a drawer made.
-std::set<std::string> payes(DatabaseWorker& db, const std::vector<Row>& mouvements) {
+/// The payments to employees, and the payslips, that these rows name in a column.
+std::set<std::string> des_employes(DatabaseWorker& db, const std::vector<Row>& lignes, std::string_view colonne) {
     std::set<std::string> numeros;
-    for (const Row& m : mouvements)
-        if (!m.est_vide("reglement_numero")) numeros.insert(m.texte("reglement_numero"));
-    std::set<std::string> payes;
-    for (const Row& r : db.find_in("reglements", "numero", Params(numeros.begin(), numeros.end())))
-        if (r.texte("tiers_type") == EMPLOYE) payes.insert(r.texte("numero"));
-    return payes;
+    for (const Row& ligne : lignes)
+        if (!ligne.est_vide(colonne)) numeros.insert(ligne.texte(colonne));
+    const Params cherches(numeros.begin(), numeros.end());
+    std::set<std::string> trouves;
+    for (const Row& r : db.find_in("reglements", "numero", cherches))
+        if (r.texte("tiers_type") == EMPLOYE) trouves.insert(r.texte("numero"));
+    if (colonne == "numero_piece")
+        for (const Row& b : db.find_in("bulletins_paie", "numero", cherches)) trouves.insert(b.texte("numero"));
+    return trouves;
 }
 
 }  // namespace
@@ -41,20 +45,23 @@ bool est_lisible(std::string_view table, const Row& fiche) {
 
 std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes, bool coupees) {
     if (sont_visibles() || lignes.empty()) return lignes;
-    const bool mouvements = !lignes.front().contient("tiers_type");
-    const auto des_employes = mouvements ? payes(db, lignes) : std::set<std::string>();
-    const char* date = mouvements ? "date_mouvement" : "date_reglement";
+    const bool paiements = lignes.front().contient("tiers_type"), ecritures = lignes.front().contient("numero_piece");
+    const char *piece = ecritures ? "numero_piece" : "reglement_numero", *date = ecritures   ? "date_ecriture"
+                                                                                 : paiements ? "date_reglement"
+                                                                                             : "date_mouvement";
+    const auto salaires = paiements ? std::set<std::string>() : des_employes(db, lignes, piece);
     const std::string dernier = coupees ? lignes.back().texte(date).substr(0, 10) : "";
     std::map<std::string, std::size_t> jours;  // the line of each day, way and wallet
     std::vector<Row> lues;
     for (Row& ligne : lignes) {
-        if (mouvements ? !des_employes.contains(ligne.texte("reglement_numero")) : ligne.texte("tiers_type") != EMPLOYE) {
+        if (paiements ? ligne.texte("tiers_type") != EMPLOYE : !salaires.contains(ligne.texte(piece))) {
             lues.push_back(std::move(ligne));
             continue;
         }
         std::string jour = ligne.texte(date).substr(0, 10);
         if (coupees && jour == dernier) continue;
-        for (const char* colonne : {"sens", "type_mouvement", "mode", "mode_paiement", "mode_paiement_code", "statut"})
+        for (const char* colonne :
+             {"sens", "type_mouvement", "mode", "mode_paiement", "mode_paiement_code", "statut", "journal_code", "compte_numero"})
             jour += "/" + ligne.texte(colonne);
         const auto [place, premiere] = jours.emplace(jour, lues.size());
         if (!premiere) {
@@ -76,6 +83,13 @@ std::string lisibles(std::string_view alias) {
     if (sont_visibles()) return "1 = 1";
     const std::string type = (alias.empty() ? "" : std::string(alias) + ".") + "tiers_type";
     return "(" + type + " IS NULL OR " + type + " <> '" + EMPLOYE + "')";
+}
+
+std::string ecritures_lisibles(std::string_view alias) {
+    if (sont_visibles()) return "1 = 1";
+    const std::string numero = (alias.empty() ? "" : std::string(alias) + ".") + "numero_piece";
+    return "(" + numero + " NOT IN (SELECT b.numero FROM bulletins_paie b) AND " + numero +
+           " NOT IN (SELECT r.numero FROM reglements r WHERE r.tiers_type = '" + EMPLOYE + "'))";
 }
 
 }  // namespace salaires

@@ -11,10 +11,13 @@ namespace salaires {
 bool sont_visibles();
 /// Whether he may open this record: who can't read payslips opens no payment to an employee.
 bool est_lisible(std::string_view table, const Row& fiche);
-/// Payments, or movements of a drawer, as the user at work may read them. A payment has its `tiers_type` with it. Rows that are
+/// Payments, movements of a drawer or lines of accounting pieces, as the user at work may read them. A payment has its
+/// `tiers_type` with it. Rows that are
 /// `coupees` may end within a day, whose salaries are left out: asked for one by one, they would tell what each was paid.
 std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes, bool coupees = false);
 /// In SQL, the payments that he may look for by a name or a word, one by one. `alias` names the table in the query.
 std::string lisibles(std::string_view alias = {});
+/// The same for lines of accounting pieces.
+std::string ecritures_lisibles(std::string_view alias = {});
 
 }  // namespace salaires

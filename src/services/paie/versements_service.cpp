@@ -77,7 +77,8 @@ double verse(const std::vector<Versement>& versements, const Periode& periode, s
 double regle(DatabaseWorker& db, const std::vector<Versement>& versements, const Periode& periode, std::string_view bulletin) {
     double total = verse(versements, periode, bulletin);
     const double avances = verse(versements, periode, {});
-    if (!bulletin.empty() && avances > 0) total -= std::min(avances, ligne_avance(paie_service::lignes_du_bulletin(db, bulletin)));
+    if (!bulletin.empty() && avances > 0)
+        total -= std::min(avances, ligne_avance(paie_service::lignes_du_bulletin(db, bulletin)));
     return Devise(db).arrondir(total);
 }
 
@@ -242,9 +243,8 @@ std::vector<Bulletin> bulletins_non_soldes(DatabaseWorker& db, std::string_view 
 Situation situation(DatabaseWorker& db, std::string_view employe_code, const Periode& periode,
                     std::string_view exclure_reglement) {
     Situation s{.periode = periode, .bulletin = bulletin_couvrant(db, employe_code, periode)};
-    s.net = s.bulletin.empty()
-                ? net_previsionnel(db, employe_code)
-                : db.fetch_scalar("SELECT salaire_net FROM bulletins_paie WHERE numero = ?", {s.bulletin}).reel();
+    s.net = s.bulletin.empty() ? net_previsionnel(db, employe_code)
+                               : db.fetch_scalar("SELECT salaire_net FROM bulletins_paie WHERE numero = ?", {s.bulletin}).reel();
     s.net = Devise(db).arrondir(s.net);
     s.deja_verse = regle(db, versements(db, employe_code, exclure_reglement), periode, s.bulletin);
     return s;

@@ -273,6 +273,7 @@ Reponse ecritures(DatabaseWorker& db, const Demande& d) {
     if (const auto journal = d.choisi("journal"); !journal.empty()) c.et("x.journal_code = ?", {journal});
     if (const auto validees = d.choisi("validees"); !validees.empty()) c.et("x.est_validee = ?", {validees == "1" ? 1 : 0});
     c.dans("x.date_ecriture", d.periode).cherche(db, d.recherche, {"x.compte_numero", "x.libelle"});
+    if (!d.recherche.empty()) c.et(salaires::ecritures_lisibles("x"));
     Premieres lues;
     lues.lire(
         db, d,
@@ -283,6 +284,9 @@ Reponse ecritures(DatabaseWorker& db, const Demande& d) {
         " ON x.tiers_type = 'FOURNISSEUR' AND f.id = x.tiers_id WHERE " +
             c.sql,
         c.valeurs, "x.date_ecriture DESC, x.numero_piece, x.id");
+    const auto lues_une_a_une = std::ssize(lues.rows);
+    lues.rows = salaires::taire(db, std::move(lues.rows));
+    lues.nombre -= lues_une_a_une - std::ssize(lues.rows);
     for (Row& x : lues.rows) x.mettre("libelle", compta_model::libelle_sans_numero(x));
     Reponse r = mettre_en_tableau(tr("JOURNAL DES ÉCRITURES COMPTABLES"),
                                   {{"date_ecriture", a_traduire("Date"), Donnee::DATE, 90},

@@ -137,12 +137,11 @@ TEST_P(Comptabilisation, le_personnel_est_du_ce_qu_une_piece_peut_payer) {
                                  {"salaire_net", 937},
                                  {"statut", "VALIDE"}});
     for (const auto& [type, montant] : {std::pair("GAIN", 1000.0), std::pair("RETENUE", 62.74)})
-        db.insert("lignes_bulletin_paie",
-                  {{"bulletin_numero", "B1"},
-                   {"rubrique_code", type},
-                   {"libelle", type},
-                   {"montant", montant},
-                   {"type_rubrique", type}});
+        db.insert("lignes_bulletin_paie", {{"bulletin_numero", "B1"},
+                                           {"rubrique_code", type},
+                                           {"libelle", type},
+                                           {"montant", montant},
+                                           {"type_rubrique", type}});
     generer();
     EXPECT_THAT(ecriture("B1"), ElementsAre("661100 999.74 0", "422000 0 937", "447200 0 62.74"));
 }

@@ -90,6 +90,30 @@ TEST_P(Secrets, un_salaire_ne_se_lit_que_sur_les_bulletins) {
     EXPECT_NO_THROW(ouvrir("C1"));
 }
 
+TEST_P(Secrets, les_livres_ne_disent_pas_qui_gagne_quoi) {
+    creer(EXERCICES_COMPTABLES,
+          {{"code", "EX"}, {"libelle", "2026"}, {"date_debut", "2026-01-01"}, {"date_fin", "2026-12-31"}, {"statut", "OUVERT"}});
+    db.insert("bulletins_paie",
+              {{"numero", "B1"}, {"employe_code", "ALI"}, {"periode_debut", "2026-01-01"}, {"periode_fin", "2026-01-31"}});
+    for (const auto& [numero, libelle, montant] : {std::tuple{"B1", "Bulletin de paie B1 — Ali Sow", 100'000},
+                                                   {"S2", "Règlement S2 — Rose Diop", 150'000},
+                                                   {"C1", "Boutique", 7'000}})
+        db.insert("ecritures_comptables", {{"exercice_code", "EX"},
+                                           {"numero_piece", numero},
+                                           {"journal_code", "OD"},
+                                           {"date_ecriture", "2026-01-31"},
+                                           {"compte_numero", "422000"},
+                                           {"libelle", libelle},
+                                           {"debit", montant}});
+    EXPECT_THAT(lire(rapports::JOURNAL_ECRITURES), HasSubstr("Ali Sow"));
+    role("LIVRES", {{"ecritures_comptables", {"LIST"}}});
+    connecter("fanta", {"LIVRES"});
+    EXPECT_THAT(lire(rapports::JOURNAL_ECRITURES), AllOf(Not(HasSubstr("Sow")), Not(HasSubstr("100000")), HasSubstr("Salaires"),
+                                                         HasSubstr("250000"), HasSubstr("257000")));
+    EXPECT_THAT(lire(rapports::JOURNAL_ECRITURES, "sow"), Not(HasSubstr("100000")));
+    EXPECT_EQ(modeles::search(db, ECRITURES_COMPTABLES, limiter_aux_permis("ecritures_comptables")).size(), 1u);
+}
+
 TEST_P(Secrets, les_couts_sont_a_qui_tient_les_articles) {
     article("RIZ", 1000, 10);
     vendre({{"RIZ", 2}});

@@ -90,7 +90,8 @@ TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
     EXPECT_TRUE(relu(numero).vrai("est_paye"));
 
     EXPECT_EQ(lire_du(db, relu(numero)).a_payer(), 0);
-    EXPECT_THAT(refus([&] { payer(db, numero, 150000, insiste); }), HasSubstr("il reste 0 à payer"));  // another station still showed it
+    EXPECT_THAT(refus([&] { payer(db, numero, 150000, insiste); }),
+                HasSubstr("il reste 0 à payer"));  // another station still showed it
     EXPECT_EQ(paiements(), 1);
 
     const Row a_la_main = {{"numero", "RGF-X"}, {"montant", 1}, {"notes", versements_service::marqueur_bulletin(numero)}};
