@@ -69,6 +69,15 @@ std::string copier(DatabaseWorker& db, const Row& source, const Demande& demande
     copie.mettre(entete(db, source, demande));
     for (LigneDocument ligne : copiee.lignes()) {
         if (ligne.est_composant() || (ligne.est_titre() && !sections_documents::acceptees(demande.type))) continue;
+        if (!demande.quantites.empty() && !ligne.est_titre()) {
+            const auto part = demande.quantites.find(ligne.id);
+            if (part == demande.quantites.end()) continue;
+            if (part->second != ligne.quantite) {
+                ligne.quantite = part->second;
+                ligne.ecart = 0;
+                ligne.retaxer();
+            }
+        }
         ligne.id = 0;
         copie.poser(std::move(ligne));
     }

@@ -6,6 +6,7 @@
 #include "services/documents/refus_document.h"
 
 #include <functional>
+#include <map>
 
 namespace copie_document {
 
@@ -14,6 +15,7 @@ struct Demande {
     std::string statut = "BROUILLON";                           // and its status
     bool liee = true;                                           // it names its source, and takes the goods that this one reserved
     bool sans_stock = false;                                    // the goods have moved already
+    std::map<std::int64_t, double> quantites = {};              // of these lines alone, by the id of the source's; all when empty
     Accord accord = {.malgre = {RefusDocument::ALERTE_STOCK}};  // the user was asked about what goes below zero
     // In the same block.
     std::function<void()> avant = [] {};                                          // once the source is held: an order ends here

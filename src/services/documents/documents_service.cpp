@@ -13,6 +13,7 @@
 #include "modules/types_documents.h"
 #include "services/caisse/mouvement_especes.h"
 #include "services/documents/articles_composes_service.h"
+#include "services/documents/avoirs.h"
 #include "services/documents/copie_document.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
@@ -290,12 +291,31 @@ static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, c
     return source;
 }
 
+std::map<std::int64_t, double> reste_a_transformer(DatabaseWorker& db, const Row& entete, std::string_view type_cible) {
+    // Goods that a delivery note has moved are not delivered again, however they are invoiced.
+    const std::string premiere = bougees_par(db, entete["numero"].vue());
+    if (premiere.empty() || lire_entete(db, premiere).texte("type_document") != type_cible) return {};
+    std::map<std::int64_t, double> reste;
+    bool entamee = false;
+    for (const avoirs::Portion& p : avoirs::restantes(db, entete["numero"].vue(), "'" + std::string(type_cible) + "'")) {
+        reste[p.ligne.entier("id")] = p.quantite;
+        entamee |= p.quantite != p.ligne.reel("quantite_commandee");
+    }
+    const std::int64_t toutes = db.fetch_scalar("SELECT COUNT(*) FROM lignes_documents WHERE document_numero = ? AND ligne_parent_id"
+                                                " IS NULL AND niveau_section = 0 AND fin_section = 0",
+                                                {entete["numero"]})
+                                    .entier();
+    return entamee || std::ssize(reste) < toutes ? reste : std::map<std::int64_t, double>();
+}
+
 std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Suite& suite) {
     const Row source = exiger_transformable(db, numero, type_cible);
+    const auto reste = reste_a_transformer(db, source, type_cible);
     return copie_document::copier(db, source,
                                   {.type = type_cible,
                                    .statut = suite.statut,
-                                   .sans_stock = !bougees_par(db, numero).empty(),
+                                   .sans_stock = reste.empty() && !bougees_par(db, numero).empty(),
+                                   .quantites = reste,
                                    .accord = suite.accord,
                                    .avant = [&] {
                                        if (!suite.garder_origine) marquer_transformee(db, numero, suite.session_id);

@@ -76,6 +76,9 @@ std::vector<std::string> cibles_offertes(DatabaseWorker& db, std::string_view ty
 bool deja_transformee(DatabaseWorker& db, const Row& entete, std::string_view type_cible = {});
 /// The document made of it that has moved its goods already; empty without any. What it turns into next leaves the stock alone.
 std::string bougees_par(DatabaseWorker& db, std::string_view numero);
+/// What a document that turned into this type already has left to give, by the id of its lines: less was delivered and invoiced than
+/// it holds. The next one has the rest. Empty when that is all of it, or nothing.
+std::map<std::int64_t, double> reste_a_transformer(DatabaseWorker& db, const Row& entete, std::string_view type_cible);
 /// A delivery or a receipt note that was written by itself, for the same party and the very same goods: it has probably delivered
 /// this order. Empty without any.
 std::string bon_probable(DatabaseWorker& db, const Row& commande);

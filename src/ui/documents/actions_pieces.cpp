@@ -98,6 +98,11 @@ private:
                     "Transformation", wxYES_NO | wxCANCEL | wxICON_QUESTION, this);
                 if (reponse == wxCANCEL) return;
                 if (reponse == wxYES) documents_service::rattacher_bon(db_, bon, numero);
+            } else if (!documents_service::reste_a_transformer(db_, source_, cible()).empty()) {
+                if (!demander(tr("{par} a déjà pris une partie de {numero} : la nouvelle pièce porte le reste.\n\nContinuer ?",
+                                 {{"numero", numero}, {"par", documents_service::bougees_par(db_, numero)}}),
+                              wxICON_QUESTION))
+                    return;
             } else if (const std::string par = documents_service::bougees_par(db_, numero); !par.empty()) {
                 if (!demander(
                         tr("Les marchandises de {numero} sont déjà passées par {par} : la nouvelle pièce ne touchera pas au "

@@ -159,6 +159,17 @@ TEST_P(VieDesDocuments, les_marchandises_bougent_une_fois) {
         EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 4);
         EXPECT_EQ(entete(client).texte("statut"), "SAISI");
     }
+
+    // One bag first: the next invoice has the others, and a third moves nothing.
+    DocumentEnCours premiere(db, entete(transformer(db, client, "FACTURE_VENTE")));
+    LigneDocument ligne = premiere.lignes().front();
+    ligne.quantite = 1;
+    premiere.poser(ligne);
+    premiere.enregistrer();
+    EXPECT_THAT(lignes(transformer(db, client, "FACTURE_VENTE")), testing::ElementsAre("RIZ × 3"));
+    EXPECT_EQ(stock("RIZ"), 14);
+    EXPECT_THAT(lignes(transformer(db, client, "FACTURE_VENTE")), testing::ElementsAre("RIZ × 4"));
+    EXPECT_EQ(stock("RIZ"), 14);
     verifier_la_base();
 }
 
