@@ -234,6 +234,11 @@ wxWindow* ArticleDialog::creer_widget(const ChampDef& def, wxWindow* parent) {
     return creer_page_taxes(parent);
 }
 
+bool ArticleDialog::attend_sa_page(const ChampDef& def) const {
+    const std::string_view nom = def.colonne;
+    return !fiche().est_nouveau() && (nom == "tarifs" || nom == "taxes");
+}
+
 wxWindow* ArticleDialog::creer_bande_composee(wxWindow* parent) {
     auto* bande = new ui::Panel(parent);
     bande->SetBackgroundColour(ui::C::SURFACE);
@@ -318,6 +323,7 @@ void ArticleDialog::page_garnie(std::string_view titre) {
         suivre_stock();
         suivre_lots();
     } else if (titre == PRIX) {
+        if (!fiche().est_nouveau()) montrer_tarifs();
         for (const char* prix : PRIX_DE_VENTE)
             champ(prix).sur_changement([this, prix] {
                 champ(prix).clear_error();
@@ -328,6 +334,7 @@ void ArticleDialog::page_garnie(std::string_view titre) {
             e.Skip();
         });
     } else if (titre == TAXES) {
+        if (!fiche().est_nouveau()) montrer_taxes();
         champ("non_soumis_taxes").sur_changement([this] { taxes_->Enable(!champ("non_soumis_taxes").valeur().vrai()); });
     }
 }
@@ -337,22 +344,10 @@ void ArticleDialog::page_garnie(std::string_view titre) {
 void ArticleDialog::fiche_changee() {
     const bool nouveau = fiche().est_nouveau();
     composition_ = Composition::lire(db(), code());
-    tarifs_->montrer(code());
-    taxes_->montrer(code());
-    const bool taxes_libres = taxes_service::motif_taxes_grisees(db()).empty();
-    if (nouveau) {
-        prendre_taxes(famille());
-        if (!reference_proposee_.empty()) CallAfter([this] { champ("designation").controle()->SetFocus(); });
-    } else {
-        info_taxes_->SetLabelText(
-            taxes_->nombre()    ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
-            : famille().empty() ? tr("Sélectionnez une famille pour hériter ses taxes automatiquement.")
-                                : tr("Aucune taxe propre à cet article : celles de sa famille, ou de la société, s'appliquent."));
-    }
-    figer("non_soumis_taxes", !taxes_libres);
-    taxes_->Enable(!lecture_seule() && !champ("non_soumis_taxes").valeur().vrai());
-    tarifs_->Enable(!lecture_seule());
-    griser_page(TAXES, !taxes_libres);
+    if (tarifs_) montrer_tarifs();
+    if (taxes_) montrer_taxes();
+    if (nouveau && !reference_proposee_.empty()) CallAfter([this] { champ("designation").controle()->SetFocus(); });
+    griser_page(TAXES, !taxes_service::motif_taxes_grisees(db()).empty());
     const bool facturation = modules_optionnels::facturation_ouverte(db()), stock = modules_optionnels::stock_ouvert(db());
     griser_page(COMPTE, !facturation);
     griser_page(DOCUMENTS, !facturation && !stock);
@@ -375,6 +370,24 @@ void ArticleDialog::fiche_changee() {
         page->a_jour = page->page->IsShownOnScreen();
         if (page->a_jour) page->lire();
     }
+}
+
+void ArticleDialog::montrer_tarifs() {
+    tarifs_->montrer(code());
+    tarifs_->Enable(!lecture_seule());
+}
+
+void ArticleDialog::montrer_taxes() {
+    taxes_->montrer(code());
+    if (fiche().est_nouveau())
+        prendre_taxes(famille());
+    else
+        info_taxes_->SetLabelText(
+            taxes_->nombre()    ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
+            : famille().empty() ? tr("Sélectionnez une famille pour hériter ses taxes automatiquement.")
+                                : tr("Aucune taxe propre à cet article : celles de sa famille, ou de la société, s'appliquent."));
+    figer("non_soumis_taxes", !taxes_service::motif_taxes_grisees(db()).empty());
+    taxes_->Enable(!lecture_seule() && !champ("non_soumis_taxes").valeur().vrai());
 }
 
 void ArticleDialog::montrer_photo() {
@@ -411,6 +424,7 @@ void ArticleDialog::suivre_famille() {
 }
 
 void ArticleDialog::prendre_taxes(const std::string& famille) {
+    champ("non_soumis_taxes");  // their page is there from now on
     taxes_->proposer(famille.empty() ? std::vector<Row>() : modeles::for_parent(db(), TAXES_FAMILLES, "famille_code", famille));
     info_taxes_->SetLabelText(famille.empty()
                                   ? tr("Aucune famille — taxes à saisir manuellement.")
@@ -541,7 +555,7 @@ void ArticleDialog::montrer_composition() {
 // Saving ---------------------------------------------------------------------------------------------------------
 
 bool ArticleDialog::parts_modifiees() const {
-    return tarifs_->modifiee() || taxes_->modifiee() || composition_.modifiee ||
+    return (tarifs_ && tarifs_->modifiee()) || (taxes_ && taxes_->modifiee()) || composition_.modifiee ||
            (page_composition_ && page_composition_->afficher() != fiche()["afficher_composants"]);
 }
 
@@ -599,7 +613,7 @@ bool ArticleDialog::confirmer_enregistrement(const Row&) {
     };
     if (fiche().est_nouveau() && champ("stock_initial").valeur().reel() > 0)
         if (const std::string refus = refus_stock_initial(); !refus.empty()) return retenir(STOCK, "stock_initial", refus);
-    const bool tarifs = tarifs_->valider(), taxes = taxes_->valider();
+    const bool tarifs = !tarifs_ || tarifs_->valider(), taxes = !taxes_ || taxes_->valider();
     if (tarifs && taxes) {
         const bool sans_prix = fiche().est_nouveau() && champ("est_vendu").valeur().vrai() &&
                                champ("prix_vente_ht").valeur().reel() <= 0 && !tarifs_->a_un_prix();
@@ -624,8 +638,8 @@ Row ArticleDialog::corrections() const {
 void ArticleDialog::ecrire_parts(BaseModel& article) {
     using namespace articles_composes_service;
     const std::string code = article.texte("code");
-    tarifs_->enregistrer(code);
-    taxes_->enregistrer(code);
+    if (tarifs_) tarifs_->enregistrer(code);
+    if (taxes_) taxes_->enregistrer(code);
 
     const bool compose = article.texte("type_article") == TYPE_COMPOSE;
     const bool etait_compose = !fiche().est_nouveau() && fiche().texte("type_article") == TYPE_COMPOSE;

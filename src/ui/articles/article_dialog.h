@@ -21,6 +21,8 @@ protected:
     void initialiser(Row& valeurs) override;
     std::vector<modeles::Choix> choix(const ChampDef& def) const override;
     wxWindow* creer_widget(const ChampDef& def, wxWindow* parent) override;
+    /// Of a stored article, the grids of prices and taxes are made when they are looked at.
+    bool attend_sa_page(const ChampDef& def) const override;
     wxWindow* creer_page(std::string_view cle, wxWindow* parent) override;
     wxWindow* creer_bouton() override;
     void page_garnie(std::string_view titre) override;
@@ -46,6 +48,8 @@ private:
     std::string refus_stock_initial();
     /// True for what can't be sold without a stock, in a company that has none of anything yet.
     bool attend_son_stock();
+    void montrer_tarifs();
+    void montrer_taxes();
     /// Under each price before tax, what the client pays.
     void dire_les_prix();
     void suivre_famille();

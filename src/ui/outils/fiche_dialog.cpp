@@ -81,7 +81,7 @@ bool FicheDialog::preparer() {
     construire();
     if (fiche_.est_nouveau()) commencer();
     for (const auto& champ : champs_)
-        if (champ.def.genre == ChampDef::PROPRE) garnir(champ.page);
+        if (champ.def.genre == ChampDef::PROPRE && !attend_sa_page(champ.def)) garnir(champ.page);
     choisir_page(0);
     dimensionner();
     presenter();

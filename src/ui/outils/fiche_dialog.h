@@ -71,6 +71,8 @@ protected:
     virtual wxWindow* creer_page(std::string_view cle, wxWindow* parent);
     /// The widget of a field declared `propre`, made before the sheet opens.
     virtual wxWindow* creer_widget(const ChampDef& def, wxWindow* parent);
+    /// Such a widget is made with its page instead, when that is first shown: the sheet does without it until then.
+    virtual bool attend_sa_page(const ChampDef& /*def*/) const { return false; }
     /// The fields of a page were made, when it was first needed: for what ties them to one another.
     virtual void page_garnie(std::string_view /*titre*/) {}
     /// What stands above the pages, whichever is shown: the one thing that one opens this record to know.
