@@ -27,6 +27,7 @@ CREATE INDEX idx_entetes_tiers_nom ON entetes_documents (tiers_nom, numero);
 CREATE INDEX idx_lignes_document ON lignes_documents (document_numero, numero_ligne);
 CREATE INDEX idx_familles_libelle ON familles_articles (libelle);
 CREATE INDEX idx_articles_designation ON articles (designation, code);
+CREATE INDEX idx_articles_code_sans_casse ON articles COMPUTED BY (UPPER(code));
 CREATE INDEX idx_clients_raison_sociale ON clients (raison_sociale);
 CREATE INDEX idx_fournisseurs_raison_sociale ON fournisseurs (raison_sociale);
 CREATE INDEX idx_reglements_tiers_nom ON reglements (tiers_nom);

@@ -39,6 +39,11 @@ CREATE INDEX idx_tickets_client_nom ON tickets_pos (client_nom);
 CREATE INDEX idx_employes_nom ON employes (nom);
 CREATE INDEX idx_livraisons_livreur ON livraisons (livreur);
 
+-- Whether a code differs from another by its capitals alone: an import asks it for each article.
+ALTER TABLE articles
+    ADD COLUMN code_humain VARCHAR(50) COLLATE utf8mb4_unicode_ci GENERATED ALWAYS AS (code) VIRTUAL INVISIBLE,
+    ADD INDEX idx_articles_code_humain (code_humain);
+
 -- Two stations can't open one register twice.
 ALTER TABLE sessions_caisse
     ADD COLUMN caisse_active BIGINT GENERATED ALWAYS AS (CASE WHEN statut <> 'CLOTUREE' THEN caisse_id END) VIRTUAL INVISIBLE,

@@ -18,10 +18,13 @@ bool compose(const Row& article) {
 
 void verifier_article(BaseModel& article) {
     if (const std::string code = article.texte("code"); code != article.stocke().texte("code")) {
-        // An import asks this for each of its articles: a file has an index for it.
-        const std::string meme = article.db().est_sqlite() ? "code = ? COLLATE NOCASE" : "UPPER(code) = UPPER(?)";
-        const Value autre =
-            article.db().fetch_scalar("SELECT code FROM articles WHERE " + meme + " AND id <> ?", {code, article.cle().entier()});
+        // An import asks this for each of its articles: every engine has an index for it.
+        std::string meme = article.db().est_sqlite() ? "code = ? COLLATE NOCASE" : "UPPER(code) = UPPER(?)";
+        Params valeurs = {code, article.cle().entier()};
+        // That of MySQL is on a column of its own, which an old base may still lack, and takes accents for nothing.
+        if (article.db().est_mysql() && article.db().ordre_expr("articles", "code_humain") == "code_humain")
+            meme = "code_humain = ? AND " + meme, valeurs.insert(valeurs.begin(), code);
+        const Value autre = article.db().fetch_scalar("SELECT code FROM articles WHERE " + meme + " AND id <> ?", valeurs);
         if (!autre.est_null())
             article.refuser("code", tr("Le code « {code} » est déjà pris par un autre article.", {{"code", autre}}));
     }

@@ -112,6 +112,12 @@ TEST_P(Fiches, refusent_en_francais) {
         EXPECT_EQ(refus(def, Row(valeurs).mettre(changees)), attendu) << def.table;
 }
 
+TEST_P(Fiches, un_code_ne_differe_pas_d_un_autre_par_ses_seules_capitales) {
+    creer(ARTICLES, {{"code", "Cafe-1"}, {"designation", "Café"}});
+    for (const auto& [code, libre] : {std::pair{"CAFE-1", false}, {"cafe-1", false}, {"CAFÉ-1", true}, {"CAFE-10", true}})
+        EXPECT_EQ(BaseModel(db, ARTICLES, {{"code", code}, {"designation", "Autre"}}).save(), libre) << code;
+}
+
 TEST_P(Fiches, un_seul_depot_est_celui_par_defaut) {
     const auto nord = creer(DEPOTS, {{"code", "NORD"}, {"libelle", "Nord"}, {"est_par_defaut", 1}});
     EXPECT_EQ(modeles::par_defaut(db, DEPOTS)->texte("code"), "NORD");
