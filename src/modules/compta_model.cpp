@@ -221,6 +221,11 @@ std::string exercice_clos(DatabaseWorker& db, std::string_view jour) {
     return clos;
 }
 
+std::string jour_de_paiement(DatabaseWorker& db, std::string_view prevu) {
+    const std::string jour(prevu.substr(0, 10)), aujourdhui = db.maintenant_serveur().substr(0, 10);
+    return jour.empty() || jour > aujourdhui || !exercice_clos(db, jour).empty() ? aujourdhui : jour;
+}
+
 namespace {
 
 /// What is posted besides commercial documents: in which state, under which day, and the columns that its entry is made of.

@@ -31,6 +31,8 @@ std::vector<Row> pieces_desequilibrees(DatabaseWorker& db, std::string_view exer
 void tenir_exercice(DatabaseWorker& db, std::string_view exercice_code);
 /// The closed year that this day is in; empty when it may still get entries, or is in no year.
 std::string exercice_clos(DatabaseWorker& db, std::string_view jour);
+/// When money moves that was planned for this day: then, or today where that day is still to come or in a closed year.
+std::string jour_de_paiement(DatabaseWorker& db, std::string_view prevu);
 
 // A closed year stays as it was signed: what the books take up neither comes into it, nor changes there, nor leaves it.
 // Commercial documents say it in words of their own: `services/documents/regles_documents.h`.

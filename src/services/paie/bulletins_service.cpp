@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/compta_model.h"
 #include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
@@ -192,8 +193,7 @@ Du lire_du(DatabaseWorker& db, const Row& bulletin) {
             tr("Salarié {code} introuvable : le paiement automatique n'a pas pu être généré.", {{"code", employe}}));
     Du du{.employe = std::string(rogner(nom->texte("nom") + " " + nom->texte("prenom"))),
           .mode = mode_de(db, bulletin),
-          .jour = bulletin.est_vide("date_paiement") ? aujourdhui()
-                                                     : std::min(bulletin.texte("date_paiement").substr(0, 10), aujourdhui()),
+          .jour = compta_model::jour_de_paiement(db, bulletin["date_paiement"].vue()),
           .net = Devise(db).arrondir(bulletin.reel("salaire_net")),
           .deja_verse = versements_service::montant_deja_verse(db, employe, periode(bulletin), numero),
           .avances = versements_service::avances_du_bulletin(db, employe, periode(bulletin),
@@ -210,7 +210,7 @@ bool paiement_automatique(DatabaseWorker& db, const Row& bulletin, bool dit_paye
            (dit_paye && lire_du(db, bulletin).a_payer() > DEMI_CENTIME);
 }
 
-std::string payer(DatabaseWorker& db, const std::string& numero, double montant, const Accord& accord) {
+std::string payer(DatabaseWorker& db, const std::string& numero, double montant, const Accord& accord, std::string_view jour) {
     const Acte acte = exiger_paiement();
     for (int essai = 0;; ++essai) {
         const std::string paiement = numero_paiement(db, essai);
@@ -218,7 +218,8 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant,
             db.bloc_repris([&] {
                 BaseModel bulletin = tenir(db, numero);
                 const std::string employe = bulletin.texte("employe_code");
-                const Du du = lire_du(db, bulletin.valeurs());
+                Du du = lire_du(db, bulletin.valeurs());
+                if (!jour.empty()) du.jour = jour;
                 if (bulletin.texte("statut") == "ANNULE" || std::abs(du.a_payer() - montant) > DEMI_CENTIME)
                     throw ErreurMetier::conflit(
                         tr("Le bulletin {numero} vient de changer sur un autre poste : il reste {reste} à payer. Rien n'a "

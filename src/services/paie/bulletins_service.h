@@ -48,7 +48,7 @@ public:
 /// What remains to be paid on a payslip, and why.
 struct Du {
     std::string employe;     // his name
-    std::string mode, jour;  // the wallet that pays, by its code, and when: today, where the payslip says a day to come
+    std::string mode, jour;  // the wallet that pays, by its code, and when
     double net = 0, deja_verse = 0;
     versements_service::Avances avances;
 
@@ -61,8 +61,10 @@ Du lire_du(DatabaseWorker& db, const Row& bulletin);
 bool paiement_automatique(DatabaseWorker& db, const Row& bulletin, bool dit_paye = false);
 
 /// Pays what the user has agreed to, notes the payslip on the advances of its month, and marks it as paid: all or nothing.
-/// Refuses when another amount is due meanwhile. Gives the number of the payment.
-std::string payer(DatabaseWorker& db, const std::string& numero, double montant, const Accord& accord = {});
+/// Refuses when another amount is due meanwhile. `jour` is when: the day that the payslip says unless told. Gives the number of the
+/// payment.
+std::string payer(DatabaseWorker& db, const std::string& numero, double montant, const Accord& accord = {},
+                  std::string_view jour = {});
 /// Nothing is due on it any more: notes it on the advances of its month, marks it as paid, and says how many they are.
 int solder(DatabaseWorker& db, const std::string& numero);
 

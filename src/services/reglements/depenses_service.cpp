@@ -220,12 +220,6 @@ static bool est_due(const Row& depense) {
     return statut == "VALIDE" || statut == "PAYE";
 }
 
-/// That of the expense; today for one of a closed year, which is paid in this one.
-static Value jour_du_paiement(DatabaseWorker& db, const Row& depense) {
-    const Value& jour = depense["date_depense"];
-    return compta_model::exercice_clos(db, jour.vue()).empty() ? jour : Value(db.maintenant_serveur().substr(0, 10));
-}
-
 /// That of the expense; without any, the one that the options give.
 static std::string portefeuille_de(DatabaseWorker& db, const Row& depense) {
     std::string mode = depense.texte("mode_paiement_code");
@@ -261,7 +255,8 @@ std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const 
     return reglements_service::reserver(db, reglements_model::SENS_SORTIE);
 }
 
-void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement, const Accord& accord) {
+void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement, const Accord& accord,
+                  std::string_view jour) {
     const std::string numero = depense.texte("numero");
     const std::vector<Row> payes = tenir_paiements(db, numero);
     if (!est_due(depense))
@@ -275,18 +270,19 @@ void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& num
     if (numero_reglement.empty() || !payes.empty()) return;
     reglements_service::Tiroir paye_par = tiroir(depense);
     paye_par.accord = accord;
-    reglements_service::ecrire(db,
-                               {{"numero", numero_reglement},
-                                {"type_reglement", "AUTRE"},
-                                {"sens", reglements_model::SENS_SORTIE},
-                                {"date_reglement", jour_du_paiement(db, depense)},
-                                {"tiers_id", depense["tiers_id"]},
-                                {"tiers_nom", depense["beneficiaire"]},
-                                {"mode_paiement_code", portefeuille_de(db, depense)},
-                                {"montant", depense["montant_ttc"]},
-                                {"montant_applique", depense["montant_ttc"]},
-                                {"notes", note_reglement(numero)}},
-                               paye_par);
+    reglements_service::ecrire(
+        db,
+        {{"numero", numero_reglement},
+         {"type_reglement", "AUTRE"},
+         {"sens", reglements_model::SENS_SORTIE},
+         {"date_reglement", compta_model::jour_de_paiement(db, jour.empty() ? depense["date_depense"].vue() : jour)},
+         {"tiers_id", depense["tiers_id"]},
+         {"tiers_nom", depense["beneficiaire"]},
+         {"mode_paiement_code", portefeuille_de(db, depense)},
+         {"montant", depense["montant_ttc"]},
+         {"montant_applique", depense["montant_ttc"]},
+         {"notes", note_reglement(numero)}},
+        paye_par);
 }
 
 bool est_a_payer(const Row& depense) {
@@ -313,7 +309,7 @@ void payer(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
         BaseModel fiche(db, DEPENSES, *depense);
         fiche.mettre("statut", "PAYE");
         if (!fiche.save()) throw fiche.erreur();
-        suivre_fiche(db, fiche.valeurs(), reglement, accord);
+        suivre_fiche(db, fiche.valeurs(), reglement, accord, db.maintenant_serveur());
     });
     action("Dépense %s payée : %s", {numero, nombre_en_texte(lue->reel("montant_ttc"))});
 }

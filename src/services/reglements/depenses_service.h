@@ -27,7 +27,7 @@ struct Depense {
 };
 /// Gives its number.
 std::string enregistrer(DatabaseWorker& db, const Depense& depense);
-/// Pays one that is still a draft, or was validated without payment.
+/// Pays one that is still a draft, or was validated without payment, today.
 void payer(DatabaseWorker& db, std::string_view numero, const Accord& accord = {});
 /// Whether it can be.
 bool est_a_payer(const Row& depense);
@@ -65,8 +65,9 @@ void reouvrir(DatabaseWorker& db, const Row& reglement);
 std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense,
                               const std::function<bool()>& demander = {}, const Accord& accord = {});
 /// In the block that saves it: its payment follows. It is written under that number, if there is one; an expense that was corrected
-/// corrects it, and one that is no longer due takes it back.
-void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement, const Accord& accord = {});
+/// corrects it, and one that is no longer due takes it back. `jour` is when it is paid: that of the expense unless told.
+void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement, const Accord& accord = {},
+                  std::string_view jour = {});
 /// Copies a receipt among the company's files, under the number of the expense, and gives its path there.
 std::string ranger_justificatif(DatabaseWorker& db, const std::string& numero, const std::filesystem::path& fichier);
 

@@ -81,7 +81,8 @@ static std::string payer(wxWindow* parent, DatabaseWorker& db, const Row& bullet
     const std::string numero = bulletin.texte("numero");
     try {
         if (automatique && !bulletins_service::paiement_automatique(db, bulletin, dit_paye)) return {};
-        const Du du = bulletins_service::lire_du(db, bulletin);
+        Du du = bulletins_service::lire_du(db, bulletin);
+        if (!automatique) du.jour = aujourdhui();  // whatever day was planned
         if (du.avances.couvrent(du.net)) {
             solder_par_avances(parent, db, numero, du);
             return {};
@@ -108,7 +109,7 @@ static std::string payer(wxWindow* parent, DatabaseWorker& db, const Row& bullet
         std::string paiement;
         demander_accord(parent, accord, [&] {
             tresorerie_service::exiger_fonds(db, du.mode, du.a_payer(), accord);  // before a number is spent
-            paiement = bulletins_service::payer(db, numero, du.a_payer(), accord);
+            paiement = bulletins_service::payer(db, numero, du.a_payer(), accord, du.jour);
         });
         return paiement;
     } catch (const std::exception& e) {

@@ -114,6 +114,7 @@ TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
 TEST_P(BulletinsPaie, un_bulletin_dit_paye_attend_son_paiement) {
     Saisie s = saisie();
     s.statut = "PAYE";
+    s.date_paiement = "2020-01-31";
     s.numero = enregistrer(db, s).texte("numero");
     EXPECT_EQ(relu(s.numero).texte("statut") + relu(s.numero).texte("est_paye"), "VALIDE0");
     payer(db, s.numero, 150000, insiste);

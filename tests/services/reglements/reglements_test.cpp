@@ -499,6 +499,13 @@ TEST_P(Depenses, payee_puis_annulee_l_argent_revient_une_fois) {
     d::annuler(db, "D1", "Offert");
     EXPECT_THAT(tiroir(), IsEmpty());
 
+    // One that was planned is paid when its money goes.
+    creer(DEPENSES, {{"numero", "D2"}, {"date_depense", "2999-01-31"}, {"libelle", "Loyer"}, {"montant_ttc", 50}});
+    d::payer(db, "D2");
+    EXPECT_LT(db.fetch_scalar("SELECT date_reglement FROM reglements ORDER BY id DESC").texte(), "2999");
+    d::annuler(db, "D2", "Offert");
+    tiroir();
+
     // The payment cancelled alone, the expense is due again.
     const std::string due = d::enregistrer(db, {"LOYER", 10, "ESP"});
     const std::string paiement = d::reglements(db, due).front();
