@@ -84,14 +84,13 @@ BulletinImprime charger_bulletin(DatabaseWorker& db, const std::string& numero) 
     if (!bulletin.societe.est_vide("devise_symbole")) bulletin.devise = bulletin.societe.texte("devise_symbole");
     bulletin.lettres = lettres::montant(bulletin.net, bulletin.devise);
 
-    double deja_deduites = 0;  // advances that a line of the payslip takes off already
     for (const Row& ligne : db.fetch_all(
              "SELECT l.*, r.part_patronale FROM lignes_bulletin_paie l LEFT JOIN rubriques_paie r ON r.code = l.rubrique_code"
              " WHERE l.bulletin_numero = ? ORDER BY l.ordre, l.id",
              {numero})) {
         const std::string type = ligne.texte("type_rubrique");
         const bool retenue = type == "RETENUE" || type == "COTISATION";
-        if (retenue && ligne.texte("rubrique_code") == "AVANCE") deja_deduites += ligne.reel("montant");
+        if (retenue && ligne.texte("rubrique_code") == "AVANCE") bulletin.deja_deduites += ligne.reel("montant");
         if (bulletin.simplifiee && type == "COTISATION") continue;
         using enum BulletinImprime::Ligne::Sens;
         bulletin.lignes.push_back({ligne.texte("libelle"), ligne.reel("base"), ligne.reel("taux"), ligne.reel("montant"),
@@ -101,6 +100,7 @@ BulletinImprime charger_bulletin(DatabaseWorker& db, const std::string& numero) 
                                                                                           : SANS_MONTANT});
     }
     bulletin.avances = versements_service::montant_deja_verse(db, employe, {debut.substr(0, 10), fin.substr(0, 10)});
-    bulletin.net_a_verser = arrondi(bulletin.net - std::max(0.0, bulletin.avances - deja_deduites), 2);
+    bulletin.deja_deduites = std::min(bulletin.avances, bulletin.deja_deduites);
+    bulletin.net_a_verser = arrondi(bulletin.net - bulletin.avances + bulletin.deja_deduites, 2);
     return bulletin;
 }

@@ -27,7 +27,7 @@ struct BulletinImprime {
 
     double brut = 0, cotisations = 0, retenues = 0, net = 0;  // `retenues` includes the employee's contributions
     double patronales = 0;
-    double avances = 0, net_a_verser = 0;
+    double avances = 0, deja_deduites = 0, net_a_verser = 0;  // `deja_deduites`: of the advances, by a line
     std::string devise = "FCFA", lettres = {};
     bool simplifiee = false;  // contributions are not shown
 };

@@ -92,7 +92,7 @@ double BulletinPaiePDFGenerator::dessiner_lignes(double y) {
     };
     bool grisee = false;
     for (const auto& ligne : b_.lignes) {
-        if (y - RANG < BAS_LIGNES) {
+        if (y - RANG < BAS_LIGNES + (b_.deja_deduites != 0 ? RANG : 0)) {
             toile_.nouvelle_page();
             toile_.texte(GAUCHE, HAUT - 5 * MM, tr_impression("Bulletin de paie {numero} — suite", {{"numero", b_.numero}}),
                          {FB, 10});
@@ -114,7 +114,7 @@ double BulletinPaiePDFGenerator::dessiner_lignes(double y) {
 
 double BulletinPaiePDFGenerator::dessiner_totaux(double y) {
     const bool patronales = b_.patronales != 0 && !b_.simplifiee;
-    const double hauteur = (b_.simplifiee ? 37.5 : 43) * MM;
+    const double hauteur = (b_.simplifiee ? 37.5 : 43) * MM + (b_.deja_deduites != 0 ? RANG : 0);
     toile_.boite(GAUCHE, y - hauteur, CORPS, hauteur, {.fond = FOND, .rayon = 2 * MM});
     const double bas = y - hauteur;
     y -= 6 * MM;
@@ -132,6 +132,8 @@ double BulletinPaiePDFGenerator::dessiner_totaux(double y) {
     dessiner_montant(toile_, y, tr_impression("NET À PAYER"), montant(b_.net) + " " + b_.devise, {FB, 12}, {FB, 12});
     y -= 6 * MM;
     rang(a_traduire("Avances perçues sur la période"), retire(b_.avances), b_.avances == 0 ? ATTENUE : ROUGE);
+    if (b_.deja_deduites != 0)
+        rang(a_traduire("dont déjà déduites du net"), montant(b_.deja_deduites) + " " + b_.devise, ATTENUE);
     y -= 1 * MM;
     dessiner_montant(toile_, y, tr_impression("NET À VERSER"), montant(b_.net_a_verser) + " " + b_.devise, {FB, 13}, {FB, 13});
     if (patronales)

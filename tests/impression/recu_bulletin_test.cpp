@@ -127,7 +127,8 @@ TEST_P(Paiements, un_bulletin_deduit_une_avance_une_seule_fois) {
     EXPECT_EQ(charger_bulletin(db, "BUL-1").net_a_verser, 200'000);
     const auto pages = imprimer(PiecePdf::BULLETIN, "BUL-1");
     ASSERT_THAT(pages, SizeIs(2));
-    EXPECT_THAT(pages[0], AllOf(HasSubstr("Ligne 8."), Not(HasSubstr("NET À PAYER"))));
+    EXPECT_THAT(pages[0], AllOf(HasSubstr("Ligne 7."), Not(HasSubstr("NET À PAYER"))));
+    EXPECT_THAT(pages[1], ContainsRegex("dont déjà déduites du net +50 000 FCFA"));
     EXPECT_THAT(pages[1], AllOf(HasSubstr("BUL-1 — suite"), HasSubstr("Ligne 9."), ContainsRegex("NET À VERSER +200 000 FCFA"),
                                 HasSubstr("DEUX CENT MILLE FRANCS CFA")));
 
