@@ -302,6 +302,22 @@ void garder_exercice(BaseModel& ligne) {
     exiger_exercice_ouvert(ligne.db(), ligne.def().table, ligne.stocke(), {});
 }
 
+Row exercice_propose(int mois, std::string_view le) {
+    const Date jour = Date::lire(le).value_or(Date::aujourdhui());
+    const Date debut{jour.annee - (jour.mois < mois ? 1 : 0), mois, 1};
+    const std::string an = std::to_string(debut.annee), suivant = std::to_string(debut.annee + 1);
+    return {{"code", "EX" + an},
+            {"libelle", tr("Exercice {annee}", {{"annee", mois == 1 ? an : an + "/" + suivant}})},
+            {"date_debut", debut.texte()},
+            {"date_fin", debut.plus_mois(12).plus_jours(-1).texte()}};
+}
+
+Row exercice_suivant(DatabaseWorker& db) {
+    const auto fin = Date::lire(db.fetch_scalar("SELECT MAX(date_fin) FROM exercices_comptables").texte());
+    const Date debut = fin ? fin->plus_jours(1) : Date{Date::aujourdhui().annee};
+    return exercice_propose(debut.mois, debut.texte());
+}
+
 bool est_utilise(DatabaseWorker& db, std::string_view exercice_code) {
     return !db.fetch_all("SELECT id FROM ecritures_comptables WHERE exercice_code = ?", {exercice_code}, {1, {}}).empty();
 }

@@ -47,6 +47,11 @@ void exiger_exercice_ouvert(DatabaseWorker& db, std::string_view table, const Ro
 void verifier_exercice(BaseModel& ligne);
 void garder_exercice(BaseModel& ligne);
 
+/// A year of twelve months that begins with this month and holds this day: `code`, `libelle`, `date_debut`, `date_fin`.
+Row exercice_propose(int mois, std::string_view le);
+/// The one that follows the last.
+Row exercice_suivant(DatabaseWorker& db);
+
 /// Entries name this year.
 bool est_utilise(DatabaseWorker& db, std::string_view exercice_code);
 /// `niveau` is "CLOTURE_PROVISOIRE" or "CLOTURE".

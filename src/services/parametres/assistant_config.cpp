@@ -84,18 +84,6 @@ bool doit_proposer(DatabaseWorker& db) {
     });
 }
 
-// The fiscal year ------------------------------------------------------------------------------------------------
-
-Row exercice_propose(int mois, std::string_view aujourdhui) {
-    const Date jour = Date::lire(aujourdhui).value_or(Date::aujourdhui());
-    const Date debut{jour.annee - (jour.mois < mois ? 1 : 0), mois, 1};
-    const std::string an = std::to_string(debut.annee), suivant = std::to_string(debut.annee + 1);
-    return {{"code", "EX" + an},
-            {"libelle", tr("Exercice {annee}", {{"annee", mois == 1 ? an : an + "/" + suivant}})},
-            {"date_debut", debut.texte()},
-            {"date_fin", debut.plus_mois(12).plus_jours(-1).texte()}};
-}
-
 // The end of the wizard --------------------------------------------------------------------------------------------
 
 namespace {

@@ -28,9 +28,6 @@ bool doit_proposer(DatabaseWorker& db);
 /// False when it could not be noted.
 bool ne_plus_proposer(DatabaseWorker& db);
 
-/// A year of twelve months that begins with this month and holds this day: `code`, `libelle`, `date_debut`, `date_fin`.
-Row exercice_propose(int mois, std::string_view aujourdhui);
-
 /// False when a value is missing or does not go with another: the `erreurs` of its record say why.
 bool verifier(DatabaseWorker& db, std::vector<reglages_service::Ecriture>& ecritures);
 /// Writes the settings, and the depot, the fiscal year and the sequences among them, or nothing: false, as above.

@@ -96,6 +96,7 @@ protected:
     std::string details() const override {
         return fiche().est_nouveau() ? "" : FicheDialog::details() + "  ·  " + tr(etat_de(fiche().texte("statut")).libelle);
     }
+    void initialiser(Row& valeurs) override { valeurs.mettre(compta_model::exercice_suivant(db())); }
     bool supprimable() const override { return !compta_model::est_utilise(db(), fiche().texte("code")); }
 
     void fiche_changee() override {

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/firebird_client.h"
 #include "db/query_builder.h"
+#include "modules/compta_model.h"
 #include "modules/modeles.h"
 #include "services/donnees/firebird_dossier_bases.h"
 #include "services/parametres/assistant_config.h"
@@ -367,7 +368,7 @@ void AssistantDialog::exercice(MiseEnPage& page) {
         db_.fetch_one("SELECT * FROM exercices_comptables WHERE statut = 'OUVERT' ORDER BY est_courant DESC, date_debut DESC");
     const int mois = static_cast<int>(saisies_.valeur("exercice_debut_mois").entier(1));
     exercice_.fiche = &saisies_.ajouter(
-        BaseModel(db_, EXERCICES_COMPTABLES, actuel ? *actuel : assistant_config::exercice_propose(mois, aujourdhui())));
+        BaseModel(db_, EXERCICES_COMPTABLES, actuel ? *actuel : compta_model::exercice_propose(mois, aujourdhui())));
     page.section("Exercice comptable courant");
     page.legende(
         "Période sur laquelle les écritures sont imputées. Les dates proposées découlent du mois de début d'exercice choisi à "
@@ -389,7 +390,7 @@ void AssistantDialog::exercice(MiseEnPage& page) {
 
 void AssistantDialog::proposer_dates() {
     const int mois = static_cast<int>(saisies_.valeur("exercice_debut_mois").entier(1));
-    for (const auto& [colonne, valeur] : assistant_config::exercice_propose(mois, aujourdhui()))
+    for (const auto& [colonne, valeur] : compta_model::exercice_propose(mois, aujourdhui()))
         if (exercice_.fiche->est_nouveau() || colonne.starts_with("date")) exercice_.champs.at(colonne)->mettre(valeur);
 }
 

@@ -133,4 +133,7 @@ TEST_P(Livres, une_piece_saisie_prend_un_numero_libre_et_garde_ce_que_la_fenetre
     BaseModel annee(db, EXERCICES_COMPTABLES, *db.fetch_one("SELECT * FROM exercices_comptables WHERE code = 'EX26'"));
     EXPECT_FALSE(annee.mettre({{"date_fin", "2027-01-31"}}).save()) << "a closed year keeps its period";
     EXPECT_THAT(refus([&] { (void)annee.delete_(); }), HasSubstr("des écritures existent"));
+    const Row suivante = compta_model::exercice_suivant(db);
+    EXPECT_EQ(suivante.texte("code") + " " + suivante.texte("date_debut") + " " + suivante.texte("date_fin"),
+              "EX2027 2027-01-01 2027-12-31");
 }

@@ -1,5 +1,6 @@
 #include "services/parametres/assistant_config.h"
 
+#include "modules/compta_model.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
 #include "services/droits/droits_de_test.h"
@@ -15,7 +16,7 @@ protected:
     BaseModel ligne(const ModelDef& table, std::string_view code) { return modeles::par_code(db, table, code).value(); }
     std::int64_t nombre(const char* table) { return db.fetch_scalar("SELECT COUNT(*) FROM " + std::string(table)).entier(); }
 
-    BaseModel societe{db, PARAMETRES_SOCIETE}, exercice{db, EXERCICES_COMPTABLES, exercice_propose(1, "2026-03-15")};
+    BaseModel societe{db, PARAMETRES_SOCIETE}, exercice{db, EXERCICES_COMPTABLES, compta_model::exercice_propose(1, "2026-03-15")};
 };
 
 }  // namespace
@@ -29,7 +30,7 @@ TEST(ExercicePropose, tient_le_jour_dans_douze_mois) {
                {7, "2026-06-30", "EX2025", "2025-07-01", "2026-06-30"},
                {3, "2024-03-01", "EX2024", "2024-03-01", "2025-02-28"}};
     for (const auto& c : cas) {
-        const Row annee = exercice_propose(c.mois, c.jour);
+        const Row annee = compta_model::exercice_propose(c.mois, c.jour);
         EXPECT_EQ(annee.texte("code"), c.code);
         EXPECT_EQ(annee.texte("date_debut") + annee.texte("date_fin"), std::string(c.debut) + c.fin);
     }
@@ -78,7 +79,7 @@ TEST_P(Assistant, refuse_un_prefixe_pris_et_des_annees_qui_se_chevauchent) {
     saisie = {{&exercice, {{"date_fin", "2026-10-31"}}}};
     EXPECT_FALSE(enregistrer(db, saisie));
     EXPECT_EQ(saisie[0].erreurs.count("date_fin"), 1u);
-    BaseModel suivant(db, EXERCICES_COMPTABLES, exercice_propose(4, "2026-05-01"));
+    BaseModel suivant(db, EXERCICES_COMPTABLES, compta_model::exercice_propose(4, "2026-05-01"));
     suivant.mettre("code", "EX2026B");
     saisie = {{&suivant, {{"est_courant", 1}, {"date_debut", "2026-04-01"}}}};
     EXPECT_FALSE(enregistrer(db, saisie));
