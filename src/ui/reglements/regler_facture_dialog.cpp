@@ -8,6 +8,7 @@
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
 #include "services/documents/regles_documents.h"
+#include "services/reglements/compensation.h"
 #include "services/reglements/reglements_service.h"
 #include "ui/documents/demander_accord.h"
 #include "ui/documents/montants_affiches.h"
@@ -58,6 +59,18 @@ double credit_du_tiers(DatabaseWorker& db, const Row& facture) {
     return sien == credits.end() ? 0 : Devise(db).arrondir(sien->second);
 }
 
+/// What somebody should know before money moves; empty when there is nothing to say.
+std::string avis(DatabaseWorker& db, const Row& facture) {
+    if (const double credit = credit_du_tiers(db, facture); credit > 0)
+        return tr("Avances et avoirs pas encore utilisés : {montant}. F1 dit comment s'en servir.",
+                  {{"montant", affichage::argent(credit)}});
+    double dues = 0;  // by who is about to be given money back
+    for (const auto& due : compensation::factures(db, facture)) dues += due.montant_restant;
+    return dues > 0 ? tr("Factures encore dues : {montant}. « Déduire d'une facture… », dans la liste, les paie sans argent.",
+                         {{"montant", affichage::argent(dues)}})
+                    : "";
+}
+
 }  // namespace
 
 ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, const Row& facture)
@@ -78,12 +91,8 @@ ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, c
     etat_ = new ui::StaticText(corps, "", ui::font(10), C::RED);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(bande_de_cartes(corps, figures(facture), &cartes_), 0, wxEXPAND);
-    if (const double credit = credit_du_tiers(db, facture); credit > 0)
-        pile->Add(new ui::StaticText(corps,
-                                     tr("Avances et avoirs pas encore utilisés : {montant}. F1 dit comment s'en servir.",
-                                        {{"montant", affichage::argent(credit)}}),
-                                     ui::bold(10), C::WARNING_TEXT),
-                  0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
+    if (const std::string texte = avis(db, facture); !texte.empty())
+        pile->Add(new ui::StaticText(corps, texte, ui::bold(10), C::WARNING_TEXT), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(etat_, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));  // above the amount: a small screen hides what follows
     pile->Add(saisie_, 1, wxEXPAND);
     corps->SetSizer(pile);
