@@ -30,6 +30,9 @@ private:
     DatabaseWorker* base() const override { return &db_; }
     std::string ecran() const override { return a_traduire("Point de vente (Caldor)"); }
     void ouvrir_messages(const std::string& login) override { ouvrir_messagerie(&fenetre_, db_, login); }
+    void a_lu() override {
+        if (auto* gestion = dynamic_cast<GestionMagasin*>(&fenetre_)) gestion->suivre_droits();
+    }
 
     ui::Frame& fenetre_;
     DatabaseWorker& db_;

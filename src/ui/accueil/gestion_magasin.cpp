@@ -11,6 +11,7 @@
 #include "ui/droits/auth_dialog.h"
 #include "ui/outils/application.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/modale.h"
 #include "ui/outils/onglets.h"
 #include "ui/parametres/assistant_dialog.h"
 #include "ui/parametres/params_dialog.h"
@@ -121,6 +122,10 @@ wxWindow* GestionMagasin::creer_colonne() {
 bool GestionMagasin::propose(std::string_view panel_id) const {
     const auto* entree = catalogue_navigation::trouver(panel_id);
     return panel_id == "pos" || panel_id == "parametres" || (entree && entree->nature == catalogue_navigation::Nature::ECRAN);
+}
+
+void GestionMagasin::suivre_droits() {
+    if (!ui::une_modale()) contenu_->fermer_panels([](std::string_view id) { return !peut_naviguer(id); });
 }
 
 /// The column shows the screen in front.

@@ -28,6 +28,8 @@ public:
     void navigate(std::string_view panel_id) override;
     bool propose(std::string_view panel_id) const override;
     void ouvrir_caisse();
+    /// Closes the screens that the user may no longer see, once no window waits for an answer.
+    void suivre_droits();
     /// That of the screen in view.
     const char* help_id() const override;
 
