@@ -29,6 +29,7 @@ Bilan attribuer(DatabaseWorker& db, const std::vector<Row>& cibles,
         const std::string code = cibles[i].texte("code");
         if (avancer) avancer(i, code);
         try {
+            const ActeLibre chacun;
             db.update("articles",
                       {{"code_barre", generateur_codes::generer_code_barre(db, cibles[i].texte("famille_code"))},
                        {"date_modification", db.maintenant_serveur()}},

@@ -5,6 +5,8 @@
 #include "aide/societe_de_test.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
+#include "services/articles/codes_barres.h"
+#include "services/droits/rbac.h"
 
 #include <gmock/gmock.h>
 
@@ -69,6 +71,17 @@ TEST_P(GenerateurCodes, codes_barres_128) {
     EXPECT_EQ(generer_code_barre(db), "00000002000000000016");
     EXPECT_EQ(generer_code_barre(db, famille({{"racine_code_barres", "PRD"}})), "PRD00000000000000001");
     EXPECT_EQ(generer_code_barre(db, famille({{"racine_code_barres", "ÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉ"}})), "ÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉ0001");
+}
+
+TEST_P(GenerateurCodes, chaque_article_recoit_le_sien) {
+    for (const char* code : {"A", "B", "C"}) article(code);
+    RbacSession patron;
+    patron.login(db, *db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'"));
+    const SousSession au_bureau(patron);
+    const auto bilan = codes_barres::attribuer(db, codes_barres::cibles(db, codes_barres::Portee::SANS_CODE));
+    EXPECT_EQ(bilan.attribues, 3);
+    EXPECT_THAT(bilan.echecs, testing::IsEmpty());
+    EXPECT_TRUE(codes_barres::cibles(db, codes_barres::Portee::SANS_CODE).empty());
 }
 
 TEST_P(GenerateurCodes, codes_de_tiers) {
