@@ -74,7 +74,7 @@ void Traduisible::retraduire() {
 }
 
 wxString Registre::montrer(const wxString& source) {
-    if (!langues::est_traduite()) return source;
+    if (!langues::est_traduite() && !source.Contains(wxS("¦"))) return source;
     const wxString traduction = en_wx(tr_libelle(en_utf8(source)));
     return sources_.emplace(traduction, source).first->second == source ? traduction : source;
 }

@@ -72,6 +72,11 @@ TEST_F(TextesDesWidgets, les_choix_repondent_en_francais) {
     EXPECT_EQ(choix->valeur(), "Impayées");
     EXPECT_EQ(en_utf8(combo->wxComboBox::GetValue()), "Impayées");
     EXPECT_EQ(libre->valeur(), "Kouassi");
+
+    // Which sense a word has is told to translators alone.
+    choix->ajouter("Solde¦promotion");
+    EXPECT_TRUE(choix->mettre("Solde¦promotion"));
+    EXPECT_EQ(montrees().back() + " : " + choix->valeur(), "Solde : Solde¦promotion");
 }
 
 TEST_F(TextesDesWidgets, les_tables_et_les_pages_aussi) {
