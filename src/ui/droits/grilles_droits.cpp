@@ -83,9 +83,9 @@ void GrilleCoches::remplir(const std::vector<std::string>& lignes, const std::fu
     lues_ = cases_;
     if (!cases_.empty()) AppendRows(tete() + static_cast<int>(lignes.size()));
     if (tete()) SetRowLabelValue(0, en_wx(tr("Tout")));
-    for (int i = 0; i < std::ssize(lignes); ++i) SetRowLabelValue(tete() + i, en_wx(lignes[i]));
-    EndBatch();
+    libelles_ = lignes;
     ajuster_colonnes();
+    EndBatch();
 }
 
 bool GrilleCoches::ligne_modifiee(int ligne) const {
@@ -123,7 +123,8 @@ void GrilleCoches::basculer(int rangee, int colonne) {
     GetGridWindow()->Refresh();
 }
 
-/// Columns share the width; in narrow ones the titles stand on several lines.
+/// Columns share the width, without those that no row has a box in. Titles too wide for them stand on several lines, and so do
+/// the names of the rows.
 void GrilleCoches::ajuster_colonnes() {
     const wxFont police = GetLabelFont();
     const auto largeur = [&](const std::string& texte) {
@@ -131,13 +132,20 @@ void GrilleCoches::ajuster_colonnes() {
         GetTextExtent(en_wx(texte), &l, &h, nullptr, nullptr, &police);
         return l + FromDIP(MARGE_TITRE);
     };
-    std::vector<int> mots;  // the longest of each title
-    for (const auto& colonne : colonnes_) {
+    const auto sert = [this](int j) {
+        bool une = cases_.empty();
+        for (int i = 0; i < lignes(); ++i) une |= en(i, j).existe;
+        return une;
+    };
+    std::vector<int> mots;  // the longest of each title; 0 hides the column
+    for (int j = 0; j < colonnes(); ++j) {
         mots.push_back(0);
-        for (const auto& mot : decouper(colonne.titre, " ")) mots.back() = std::max(mots.back(), largeur(mot));
+        if (!sert(j)) continue;
+        for (const auto& mot : decouper(colonnes_[j].titre, " ")) mots.back() = std::max(mots.back(), largeur(mot));
     }
     const auto total = [&](int commune) {
-        return std::accumulate(mots.begin(), mots.end(), 0, [&](int n, int mot) { return n + std::max(mot, commune); });
+        return std::accumulate(mots.begin(), mots.end(), 0,
+                               [&](int n, int mot) { return n + (mot ? std::max(mot, commune) : 0); });
     };
     const int place = GetSize().x - FromDIP(TOUT) - wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this);
     int commune = FromDIP(forme_.largeur_colonne);
@@ -147,13 +155,23 @@ void GrilleCoches::ajuster_colonnes() {
     int lignes = 1;
     for (int j = 0; j < colonnes(); ++j) {
         const std::string& titre = colonnes_[j].titre;
-        SetColSize(j + 1, std::max(commune, mots[j]));
+        SetColSize(j + 1, mots[j] ? std::max(commune, mots[j]) : 0);
+        if (!mots[j]) continue;
         const bool plie = largeur(titre) > GetColSize(j + 1);
         SetColLabelValue(j + 1, en_wx(plie ? remplacer(titre, " ", "\n") : titre));
         if (plie) lignes = std::max(lignes, static_cast<int>(decouper(titre, " ").size()));
     }
     if (!colonnes_.front().groupe.empty()) ++lignes;
     SetColLabelSize(FromDIP(14 + LIGNE_TITRE * lignes));
+
+    wxClientDC dc(this);
+    const std::unique_ptr<wxGraphicsContext> gc(wxGraphicsContext::Create(dc));
+    for (int i = 0; i < std::ssize(libelles_); ++i) {
+        const auto pliees =
+            vn_theme::en_lignes(*gc, libelles_[i], GetDefaultCellFont(), GetRowLabelSize() - FromDIP(MARGE_TITRE + 10));
+        SetRowLabelValue(tete() + i, en_wx(joindre(pliees, "\n")));
+        SetRowSize(tete() + i, FromDIP(HAUTEUR) + (static_cast<int>(pliees.size()) - 1) * GetCharHeight());
+    }
 }
 
 /// Each column draws its part of the title of the group.

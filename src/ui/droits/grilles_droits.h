@@ -59,6 +59,7 @@ private:
     const std::vector<Colonne> colonnes_;
     const Forme forme_;
     std::vector<Case> cases_, lues_;  // row by row
+    std::vector<std::string> libelles_;
 };
 
 /// What a role may do with the resources of a group.
