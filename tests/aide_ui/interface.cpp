@@ -23,6 +23,7 @@
 
 #ifdef __WXGTK__
 #include <gtk/gtk.h>
+#include <poll.h>
 #include <X11/Xlib.h>
 #endif
 
@@ -46,10 +47,18 @@ void rejoindre_l_ecran() {
     question.xclient.message_type = XInternAtom(ecran, "_NET_REQUEST_FRAME_EXTENTS", False);
     question.xclient.format = 32;
     XSelectInput(ecran, temoin, PropertyChangeMask);
-    XSendEvent(ecran, racine, False, SubstructureNotifyMask | SubstructureRedirectMask, &question);
-    XEvent reponse;
-    do XWindowEvent(ecran, temoin, PropertyChangeMask, &reponse);
-    while (reponse.xproperty.atom != bords);
+    const auto repondu = [] {
+        XEvent reponse;
+        while (XCheckWindowEvent(ecran, temoin, PropertyChangeMask, &reponse))
+            if (reponse.xproperty.atom == bords) return true;
+        return false;
+    };
+    // One that is still starting has not heard it: it is asked again.
+    pollfd attendue{ConnectionNumber(ecran), POLLIN, 0};
+    for (int venu = 0; !repondu(); venu = poll(&attendue, 1, 1000)) {
+        if (venu == 0) XSendEvent(ecran, racine, False, SubstructureNotifyMask | SubstructureRedirectMask, &question);
+        XFlush(ecran);
+    }
     gdk_display_sync(gdk_display_get_default());
 }
 
