@@ -83,7 +83,7 @@ public:
         });
     }
     void montrer(const std::string& page) {
-        SetPage(en_wx(page));
+        SetPage(ui::joindre_les_signes(en_wx(page)));
         Interligne::mettre(*GetInternalRepresentation());
         borner();
         CreateLayout();

@@ -151,11 +151,12 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     const double x = FromDIP(basse ? 4 : OMBRE_COTE + 14), place = p.largeur - 2 * x;
     double y = FromDIP(basse ? 4 : OMBRE_HAUT + 12);
 
-    // Words are written smaller on a narrow card, then shortened; a number never is.
-    double decalage = indicateur_.puce ? FromDIP(14) : 0;
+    // On a narrow card words are written smaller, nearer to its edge, then shortened; a number never is.
+    const double decalage = indicateur_.puce ? FromDIP(14) : 0;
     const std::string entier = tr_libelle(indicateur_.libelle);
-    const wxFont police = font(mesurer(gc, entier, font(9), C::TEXT2).l > place - decalage ? 8 : 9);
-    const std::string libelle = vn_theme::abreger(gc, entier, police, place - decalage);
+    const bool large = mesurer(gc, entier, font(9), C::TEXT2).l <= place - decalage;
+    const wxFont police = font(large ? 9 : 8);
+    const std::string libelle = vn_theme::abreger(gc, entier, police, place - decalage + FromDIP(large || basse ? 0 : 9));
     coupee_ = libelle != entier;
     const Taille l = mesurer(gc, libelle, police, C::TEXT2);
     if (indicateur_.puce) {

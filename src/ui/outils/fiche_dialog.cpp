@@ -190,8 +190,12 @@ wxWindow* FicheDialog::construire_entete() {
     auto* entete = new ui::Panel(this);
     ui::entete_charte(entete);
     titre_ = new ui::StaticText(entete, "", ui::black(), C::TEXT, wxST_ELLIPSIZE_END);
-    details_ = new ui::StaticText(entete, "", ui::font(10), C::TEXT2, wxST_ELLIPSIZE_END);
-    details_->SetMinSize(FromDIP(wxSize(80, -1)));  // a long name gives way
+    details_ = new ui::StaticText(entete, "", ui::font(10), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
+    details_->SetMinSize(FromDIP(wxSize(80, 20)));  // a long name gives way
+    details_->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+        ecrire_details();
+        e.Skip();
+    });
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     rangee->Add(titre_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::MARGE));
     rangee->Add(details_, 1, wxALIGN_CENTER_VERTICAL | wxLEFT | wxRIGHT, FromDIP(12));
@@ -359,13 +363,21 @@ void FicheDialog::montrer(const Champ& champ) const {
     champ.saisie->lecture_seule(verrouille(champ.def));
 }
 
+/// What kind of sheet it is is told whole or not at all; what is said of this record is cut where it must be.
+void FicheDialog::ecrire_details() {
+    std::string texte = details();
+    const bool tient = details_->GetTextExtent(en_wx(texte)).x <= details_->GetSize().x;
+    if (!tient && texte == FicheDialog::details()) texte.clear();
+    details_->SetLabelText(texte);
+}
+
 void FicheDialog::presenter() {
     const std::string nom = fiche_.est_nouveau() ? titre() : this->nom();
     SetLabelText(nom);
     titre_->SetLabelText(nom);
     // A long name leaves room for the rest.
     titre_->SetMinSize({std::min(titre_->GetTextExtent(en_wx(nom)).x + FromDIP(4), GetClientSize().x * 6 / 10), -1});
-    details_->SetLabelText(details());
+    ecrire_details();
     if (position_) {
         const auto i = parcours_.position, n = parcours_.fiches.size();
         position_->SetLabelText(affichage::entier(i + 1) + " / " + affichage::entier(n));

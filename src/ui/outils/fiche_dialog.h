@@ -96,6 +96,7 @@ protected:
     virtual bool reste_ouverte() const { return false; }
     /// Writes title and details again, after a choice that changes them.
     void presenter();
+    void ecrire_details();
     /// Another act than its own has changed the record: what the user typed meanwhile stays.
     void relire();
     virtual bool confirmer_suppression();

@@ -69,19 +69,21 @@ static wxString couper_les_longs(const wxWindow& texte, const wxString& lignes, 
     return coupees.RemoveLast();
 }
 
+wxString joindre_les_signes(wxString texte, wxUniChar blanc) {
+    texte.Replace(L"« ", wxString(L"«") + blanc);
+    for (const wchar_t signe : {L'»', L':', L';', L'!', L'?', L'%'})
+        texte.Replace(wxString(L" ") + signe, wxString(blanc) + signe);
+    return texte;
+}
+
 wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) {
     struct Lignes : wxTextWrapper {
         wxString toutes;
         void OnOutputLine(const wxString& ligne) override { toutes += ligne; }
         void OnNewLine() override { toutes += '\n'; }
     } pliees;
-    // The toolkit breaks at any blank, and nowhere else: those of French quotes and signs are others meanwhile.
-    const wxString insecable = L"\u2007";
-    wxString texte_joint = texte;
-    texte_joint.Replace(L"« ", L"«" + insecable);
-    for (const wchar_t signe : {L'»', L':', L';', L'!', L'?', L'%'})
-        texte_joint.Replace(wxString(L" ") + signe, insecable + signe);
-    pliees.Wrap(const_cast<wxWindow*>(&fenetre), texte_joint, largeur > 0 ? largeur : -1);
+    const wxUniChar insecable = L'\u2007';  // the toolkit breaks at the usual one
+    pliees.Wrap(const_cast<wxWindow*>(&fenetre), joindre_les_signes(texte, insecable), largeur > 0 ? largeur : -1);
     pliees.toutes.Replace(insecable, L" ");
     // A line goes the way of its text, not of its own first word: this mark stands in texts that are read both ways.
     const wxString vers_la_gauche = L"\u200F";

@@ -62,6 +62,8 @@ private:
 
 // Texts ------------------------------------------------------------------------------------------------------
 
+/// French quotes and signs, with `blanc` between them and their word, so that no line breaks there.
+wxString joindre_les_signes(wxString texte, wxUniChar blanc = L'\u00A0');
 /// `texte` in lines no wider than `largeur`, in the font of `fenetre`.
 wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur);
 
