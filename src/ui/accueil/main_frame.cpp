@@ -66,7 +66,8 @@ private:
 #endif
     void ecrire(wxDC& dc, const wxRect& champ, int i) const {
         const int marge = FromDIP(ui::ECART);
-        const wxString texte = wxControl::Ellipsize(GetStatusText(i).Trim(false), dc, wxELLIPSIZE_END, champ.width - marge);
+        const wxString texte =
+            wxControl::Ellipsize(GetStatusText(i).Trim(false), dc, wxELLIPSIZE_END, champ.width - marge, wxELLIPSIZE_FLAGS_NONE);
         const auto base = [&](const wxString& t) {
             int l = 0, h = 0, sous = 0;
             dc.GetTextExtent(t, &l, &h, &sous);

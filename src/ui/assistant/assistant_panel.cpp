@@ -248,7 +248,8 @@ void AssistantPanel::proposer(const std::string& question, const Reponse& repons
         // A button would cut a long one at both ends.
         wxClientDC dc(b);
         dc.SetFont(ui::bold(10));
-        b->SetLabelText(en_utf8(wxControl::Ellipsize(en_wx(libelle), dc, wxELLIPSIZE_END, GetClientSize().x - FromDIP(60))));
+        b->SetLabelText(en_utf8(
+            wxControl::Ellipsize(en_wx(libelle), dc, wxELLIPSIZE_END, GetClientSize().x - FromDIP(60), wxELLIPSIZE_FLAGS_NONE)));
         choix_->GetSizer()->Add(b, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART / 2));
         return b;
     };

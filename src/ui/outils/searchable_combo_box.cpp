@@ -70,7 +70,8 @@ private:
             dc.SetFont(GetFont());
             const wxRect dedans = wxRect(ou).Deflate(FromDIP(10), 0);
             const wxString texte = en_wx(popup_.entrees_[static_cast<std::size_t>(popup_.trouvees_[i])]);
-            dc.DrawLabel(wxControl::Ellipsize(texte, dc, wxELLIPSIZE_END, dedans.width), dedans, wxALIGN_CENTER_VERTICAL);
+            dc.DrawLabel(wxControl::Ellipsize(texte, dc, wxELLIPSIZE_END, dedans.width, wxELLIPSIZE_FLAGS_NONE), dedans,
+                         wxALIGN_CENTER_VERTICAL);
         }
         PopupPropositions& popup_;
     };

@@ -182,7 +182,7 @@ void VirtualListCtrl::mesurer() {
 void VirtualListCtrl::ajuster_largeurs() {
     struct Place {
         int largeur, vide, nom, besoin;
-        bool texte, tiree;
+        bool texte, tiree, nomme;  // the last one names the record: it gives way after the others
     };
     const int longue = std::max(FromDIP(LONGUE), LETTRES * GetCharWidth());
     std::vector<Place> places;
@@ -199,8 +199,9 @@ void VirtualListCtrl::ajuster_largeurs() {
         const int vide = besoins_.empty() ? 0 : std::max(0, largeur - besoin);
         const int nom = std::max(0, besoin - FromDIP(130));  // dates and states have no use for more
         const bool code = def_.modele && def_.colonnes[logique].colonne == def_.modele->code;
-        places.push_back(
-            {largeur, vide, nom, besoin, colonne.alignement == Alignement::GAUCHE && !entiere && !code, tiree != tirees_.end()});
+        const bool nomme = def_.modele && def_.colonnes[logique].colonne == def_.modele->libelle;
+        places.push_back({largeur, vide, nom, besoin, colonne.alignement == Alignement::GAUCHE && !entiere && !code,
+                          tiree != tirees_.end(), nomme});
         libre -= largeur;
     }
     const auto partager = [&](const auto& part_de) {
@@ -232,6 +233,6 @@ void VirtualListCtrl::ajuster_largeurs() {
     if (libre >= 0)
         partager([noms](const Place& p) { return !p.texte ? 0 : noms ? p.nom : p.largeur; });
     else if (libre + retraits >= 0)
-        partager(retrait);
+        for (const bool nomme : {false, true}) partager([&](const Place& p) { return p.nomme == nomme ? retrait(p) : 0; });
     for (int i = 0; i < std::ssize(places); ++i) SetColumnWidth(i, places[i].largeur);
 }

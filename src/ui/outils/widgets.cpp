@@ -491,8 +491,8 @@ class EntetesPlats : public wxGridCellAttrProvider {
             const wxRect dedans = place.Deflate(MARGE_CASE, 0);
             dc.SetFont(grille.GetDefaultCellFont());
             dc.SetTextForeground(grille.GetDefaultCellTextColour());
-            grille.DrawTextRectangle(dc, wxControl::Ellipsize(texte, dc, wxELLIPSIZE_END, dedans.width), dedans, wxALIGN_LEFT,
-                                     wxALIGN_CENTRE);
+            grille.DrawTextRectangle(dc, wxControl::Ellipsize(texte, dc, wxELLIPSIZE_END, dedans.width, wxELLIPSIZE_FLAGS_NONE),
+                                     dedans, wxALIGN_LEFT, wxALIGN_CENTRE);
         }
     } libelle_;
     const wxGridRowHeaderRenderer& GetRowHeaderRenderer(int) override { return libelle_; }

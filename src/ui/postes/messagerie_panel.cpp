@@ -62,7 +62,8 @@ private:
             ecrire(nombre, fin + FromDIP(7), C::WHITE);
         }
         dc.SetFont(entree.non_lus ? ui::bold(11) : ui::font(11));
-        ecrire(wxControl::Ellipsize(en_wx(entree.nom), dc, wxELLIPSIZE_END, fin - FromDIP(8) - debut), debut, C::TEXT);
+        ecrire(wxControl::Ellipsize(en_wx(entree.nom), dc, wxELLIPSIZE_END, fin - FromDIP(8) - debut, wxELLIPSIZE_FLAGS_NONE),
+               debut, C::TEXT);
     }
 
     const std::vector<Entree>& entrees_;
