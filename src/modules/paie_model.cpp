@@ -4,6 +4,7 @@
 #include "db/query_builder.h"
 #include "modules/compta_model.h"
 #include "modules/modeles.h"
+#include "modules/projets_model.h"
 #include "modules/tiers_model.h"
 #include "utils/langues.h"
 
@@ -224,6 +225,13 @@ const ModelDef EMPLOYES_RUBRIQUES_PAIE = {
     },
 };
 
+/// Its cost would leave the projects that share it, closed ones too.
+static void garder_bulletin(BaseModel& bulletin) {
+    compta_model::garder_exercice(bulletin);
+    for (const Row& part : modeles::for_parent(bulletin.db(), PROJETS_BULLETINS_PAIE, "bulletin_id", bulletin.cle()))
+        projets_model::tenir_ouvert(bulletin.db(), part.texte("projet_code"));
+}
+
 const ModelDef BULLETINS_PAIE = {
     .table = "bulletins_paie",
     .code = "numero",
@@ -261,7 +269,7 @@ const ModelDef BULLETINS_PAIE = {
         {"notes", "Notes", texte_long},
     },
     .verifier = compta_model::verifier_exercice,
-    .avant_suppression = compta_model::garder_exercice,
+    .avant_suppression = garder_bulletin,
 };
 
 const ModelDef LIGNES_BULLETIN_PAIE = {

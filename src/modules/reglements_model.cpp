@@ -6,6 +6,7 @@
 #include "modules/compta_model.h"
 #include "modules/devise.h"
 #include "modules/modeles.h"
+#include "modules/projets_model.h"
 #include "utils/langues.h"
 
 using namespace modele;
@@ -20,9 +21,11 @@ static void garder_s_il_compte(BaseModel& reglement) {
         throw ErreurMetier(tr("Ce paiement compte : annulez-le, avec son motif. L'argent revient alors d'où il venait."));
 }
 
-/// Its payment would stand without it.
+/// Its payment would stand without it, and a closed project would have cost less.
 static void garder_si_payee(BaseModel& depense) {
     compta_model::garder_exercice(depense);
+    if (const std::string projet = depense.stocke().texte("projet_code"); !projet.empty())
+        projets_model::tenir_ouvert(depense.db(), projet);
     if (depense.db().fetch_one(
             "SELECT numero FROM reglements WHERE type_reglement = 'AUTRE' AND notes = ? AND statut NOT IN ('ANNULE', 'REFUSE')",
             {"Dépense : " + depense.stocke().texte("numero")}))

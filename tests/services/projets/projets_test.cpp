@@ -144,6 +144,9 @@ TEST_P(Projets, clos_rien_n_y_change) {
     const auto piece = document("FACTURE_VENTE", 10, 10);
     const std::string numero = entete("FACTURE_VENTE1").texte("numero");
     rattacher(db, Categorie::FACTURES, {piece}, "P1");
+    const auto frais = depense(10), paye = bulletin(100, 0);
+    rattacher(db, Categorie::DEPENSES, {frais}, "P1");
+    parts_bulletins::rattacher(db, "P1", {paye});
     cloturer(db, "P1");
     const Row clos = modeles::par_code(db, PROJETS, "P1")->valeurs();
     EXPECT_EQ(clos.texte("cloture_par"), "awa");
@@ -155,6 +158,8 @@ TEST_P(Projets, clos_rien_n_y_change) {
         [&] { parts_bulletins::rattacher(db, "P1", {bulletin(1, 1)}); },
         [&] { sortir_du_stock(db, "P1", {}); },
         [&] { std::ignore = modeles::par_code(db, PROJETS, "P1")->delete_(); },
+        [&] { std::ignore = modeles::par_cle(db, DEPENSES, frais)->delete_(); },
+        [&] { std::ignore = modeles::par_cle(db, BULLETINS_PAIE, paye)->delete_(); },
     };
     for (const auto& acte : refusees) EXPECT_THAT(refus(acte), HasSubstr("Le projet P1 est clôturé"));
     rouvrir(db, "P1");
