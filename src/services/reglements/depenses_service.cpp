@@ -256,12 +256,18 @@ std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const 
 }
 
 void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement, const Accord& accord,
-                  std::string_view jour) {
+                  std::string_view jour, std::string_view jour_avant) {
     const std::string numero = depense.texte("numero");
     const std::vector<Row> payes = tenir_paiements(db, numero);
     if (!est_due(depense))
         for (const Row& paye : payes) reprendre(db, paye, numero);
-    if (const Row changes = correction(depense, payes); !changes.empty())
+    Row changes = correction(depense, payes);
+    const std::string prevu = depense.texte("date_depense").substr(0, 10);
+    if (payes.size() == 1 && est_due(depense) && prevu != jour_avant &&
+        payes.front().texte("date_reglement").substr(0, 10) == jour_avant)
+        for (const char* date : {"date_reglement", "date_valeur"})
+            changes.mettre(date, compta_model::jour_de_paiement(db, prevu));
+    if (!changes.empty())
         reglements_service::corriger(db, payes.front(), changes,
                                      {.libelle = tr("Correction de la dépense {numero}", {{"numero", numero}}),
                                       .categorie = depense.texte("categorie_code"),

@@ -66,8 +66,9 @@ std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const 
                               const std::function<bool()>& demander = {}, const Accord& accord = {});
 /// In the block that saves it: its payment follows. It is written under that number, if there is one; an expense that was corrected
 /// corrects it, and one that is no longer due takes it back. `jour` is when it is paid: that of the expense unless told.
+/// `jour_avant` is the day that the expense had: its payment of that day moves with it.
 void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement, const Accord& accord = {},
-                  std::string_view jour = {});
+                  std::string_view jour = {}, std::string_view jour_avant = {});
 /// Copies a receipt among the company's files, under the number of the expense, and gives its path there.
 std::string ranger_justificatif(DatabaseWorker& db, const std::string& numero, const std::filesystem::path& fichier);
 

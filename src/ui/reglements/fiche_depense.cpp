@@ -123,8 +123,9 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
 void FicheDepense::ecrire_parts(BaseModel& depense) {
     for (const std::string& projet : projets_)
         if (!projet.empty()) projets_model::tenir_ouvert(db(), projet);
+    const std::string jour_avant = fiche().est_nouveau() ? "" : depense.stocke().texte("date_depense").substr(0, 10);
     depenses_service::suivre_fiche(db(), db().table("depenses").where("id", "=", depense.cle()).first().value(), reglement_,
-                                   accord_);
+                                   accord_, {}, jour_avant);
 }
 
 // The receipt ----------------------------------------------------------------------------------------------------------

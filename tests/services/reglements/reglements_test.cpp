@@ -549,6 +549,14 @@ TEST_P(Depenses, le_paiement_suit_la_fiche) {
         });
         EXPECT_EQ(tiroir(), attendu) << saisie.texte("statut") << saisie.texte("montant_ttc");
     }
+    db.bloc([&] {  // typed under another day, it was paid on that one
+        BaseModel fiche = modeles::par_code(db, DEPENSES, "D1").value();
+        const std::string avant = fiche.texte("date_depense").substr(0, 10);
+        EXPECT_TRUE(fiche.mettre("date_depense", "2024-02-01").save());
+        d::suivre_fiche(db, fiche.valeurs(), "", {}, {}, avant);
+    });
+    EXPECT_EQ(db.fetch_scalar("SELECT date_reglement FROM reglements ORDER BY id DESC").texte(), "2024-02-01");
+    EXPECT_THAT(tiroir(), IsEmpty());
     const Row payee = modeles::par_code(db, DEPENSES, "D1")->valeurs();
     EXPECT_EQ(refus([&] { d::reserver_paiement(db, "VALIDE", Row(payee).mettre("montant_ttc", 100)); }), "") << "30 are left";
     EXPECT_THAT(refus([&] { d::reserver_paiement(db, "VALIDE", Row(payee).mettre("montant_ttc", 101)); }),
