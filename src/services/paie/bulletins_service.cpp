@@ -75,9 +75,19 @@ void marquer_paye(BaseModel& bulletin, const std::string& jour) {
     if (!bulletin.save_columns({"statut", "est_paye", "date_paiement"})) refuser(bulletin.errors());
 }
 
-void attendre_paiement(BaseModel& bulletin) {
-    bulletin.mettre({{"statut", "VALIDE"}, {"est_paye", 0}});
-    if (!bulletin.save_columns({"statut", "est_paye"})) refuser(bulletin.errors());
+/// A payslip is paid once its payments leave nothing due, on the `jour` of the last one; until then it waits for its money.
+void accorder(BaseModel& bulletin, const std::string& jour) {
+    DatabaseWorker& db = bulletin.db();
+    const Du du = lire_du(db, bulletin.valeurs());
+    const bool reste = du.a_payer() > DEMI_CENTIME, paye = bulletin.texte("statut") == "PAYE";
+    if (reste && paye) {
+        bulletin.mettre({{"statut", "VALIDE"}, {"est_paye", 0}});
+        if (!bulletin.save_columns({"statut", "est_paye"})) refuser(bulletin.errors());
+    } else if (!reste && !paye && du.autres_versements() > DEMI_CENTIME) {
+        versements_service::imputer_avances(db, bulletin.texte("employe_code"), periode(bulletin.valeurs()),
+                                            bulletin.texte("numero"));
+        marquer_paye(bulletin, jour);
+    }
 }
 
 std::string numero_paiement(DatabaseWorker& db, int essai) {
@@ -154,7 +164,7 @@ BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
         if (!nouveau && saisie.statut != bulletin.texte("statut") && (saisie.statut == "ANNULE" || saisie.statut == "BROUILLON"))
             exiger_sans_paiement(db, bulletin.valeurs());
         const auto ecrit = [&] {
-            if (saisie.statut == "PAYE" && lire_du(db, bulletin.valeurs()).a_payer() > DEMI_CENTIME) attendre_paiement(bulletin);
+            if (saisie.statut == "PAYE" || saisie.statut == "VALIDE") accorder(bulletin, saisie.date_paiement);
             return bulletin;
         };
         const bool reprend = !nouveau && bulletin.texte("statut") == "ANNULE" && saisie.statut != "ANNULE";
@@ -267,17 +277,10 @@ void suivre(DatabaseWorker& db, const Row& reglement) {
     for (const Row& row : db.fetch_all("SELECT b.* FROM bulletins_paie b JOIN employes e ON e.code = b.employe_code"
                                        " WHERE e.id = ? AND b.statut <> 'ANNULE'",
                                        {reglement["tiers_id"]})) {
-        const std::string numero = row.texte("numero"), employe = row.texte("employe_code");
+        const std::string numero = row.texte("numero");
         if (avance != numero && !versements_service::regle_bulletin(notes, numero)) continue;
-        const bool du = lire_du(db, row).a_payer() > DEMI_CENTIME;
-        if (du != (row.texte("statut") == "PAYE")) continue;
         BaseModel bulletin(db, BULLETINS_PAIE, row);
-        if (!du) {
-            versements_service::imputer_avances(db, employe, periode(row), numero);
-            marquer_paye(bulletin, reglement.texte("date_reglement").substr(0, 10));
-        } else {
-            attendre_paiement(bulletin);
-        }
+        accorder(bulletin, reglement.texte("date_reglement").substr(0, 10));
     }
 }
 
