@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "db/query_builder.h"
 #include "modules/societe_model.h"
 #include "utils/langues.h"
@@ -122,6 +123,16 @@ std::string generer_code_barre(DatabaseWorker& db, std::string_view famille_code
     if (type == "EAN8") return composer_ean(db, racine, 7);
     const auto debut = premiers_caracteres(racine, LONGUEUR_MAX - 4);
     return composer(db, "articles", "code_barre", debut, LONGUEUR_MAX - nb_caracteres(debut));
+}
+
+void proposer_les_codes(DatabaseWorker& db) {
+    const ActeLibre acte;
+    BaseModel options = societe_model::options(db);
+    options.mettre({{"generation_auto_ref_article", 1},
+                    {"generation_auto_code_client", 1},
+                    {"generation_auto_code_fournisseur", 1},
+                    {"generation_auto_code_employe", 1}});
+    if (!options.save()) throw options.erreur();
 }
 
 bool generation_auto_active(DatabaseWorker& db, Entite entite) {

@@ -11,6 +11,9 @@ std::string generer_reference_article(DatabaseWorker& db, std::string_view famil
 /// "EAN13", "EAN8" or "CODE128", as the options say unless told. Throws an ErreurMetier when the root leaves no number.
 std::string generer_code_barre(DatabaseWorker& db, std::string_view famille_code = {}, std::string_view type_code = {});
 
+/// Who begins has no codes of his own yet: all of them are proposed from now on, barcodes apart.
+void proposer_les_codes(DatabaseWorker& db);
+
 enum class Entite { CLIENT, FOURNISSEUR, EMPLOYE };
 /// The options ask for a proposal.
 bool generation_auto_active(DatabaseWorker& db, Entite entite);

@@ -8,6 +8,7 @@
 #include "config/produit.h"
 #include "db/firebird_client.h"
 #include "migrations/bases.h"
+#include "services/articles/generateur_codes.h"
 #include "services/donnees/acces_base.h"
 #include "services/donnees/copie_base.h"
 #include "services/donnees/diagnostic_firebird.h"
@@ -165,6 +166,7 @@ std::unique_ptr<DatabaseWorker> creer_societe(const Connexion& connexion) {
     try {
         const wxBusyCursor occupe;
         auto db = creer_base(connexion);
+        generateur_codes::proposer_les_codes(*db);
         action("Base créée : %s", {connexion.params["database"]});
         return db;
     } catch (const std::exception& e) {

@@ -304,11 +304,6 @@ void AssistantDialog::articles(MiseEnPage& page) {
     page.rangee({{"generation_auto_code_client", nullptr, 2}, "racine_code_client", "longueur_code_client"});
     page.rangee({{"generation_auto_code_fournisseur", nullptr, 2}, "racine_code_fournisseur", "longueur_code_fournisseur"});
     page.rangee({{"generation_auto_code_employe", nullptr, 2}, "racine_code_employe", "longueur_code_employe"});
-    // Who begins has no codes of his own yet.
-    if (db_.fetch_all("SELECT id FROM articles", {}, {.limit = 1}).empty())
-        for (const char* colonne : {"generation_auto_ref_article", "generation_auto_code_client",
-                                    "generation_auto_code_fournisseur", "generation_auto_code_employe"})
-            saisies_.champ(colonne).mettre(1);
 }
 
 void AssistantDialog::numerotation(MiseEnPage& page) {

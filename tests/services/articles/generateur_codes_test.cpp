@@ -86,6 +86,10 @@ TEST_P(GenerateurCodes, chaque_article_recoit_le_sien) {
 
 TEST_P(GenerateurCodes, codes_de_tiers) {
     EXPECT_FALSE(generation_auto_active(db, Entite::CLIENT));
+    proposer_les_codes(db);
+    for (const Entite entite : {Entite::CLIENT, Entite::FOURNISSEUR, Entite::EMPLOYE})
+        EXPECT_TRUE(generation_auto_active(db, entite));
+    options({{"generation_auto_code_client", 0}});
     options({{"generation_auto_code_client", 1}, {"longueur_code_employe", 0}, {"racine_code_fournisseur", "F"}});
     EXPECT_TRUE(generation_auto_active(db, Entite::CLIENT));
     EXPECT_EQ(generer_code_tiers(db, Entite::CLIENT), "CLI-000001");
