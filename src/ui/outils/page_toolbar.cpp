@@ -94,7 +94,11 @@ ui::SearchCtrl* PageToolBar::add_search(ui::Action action, std::string_view indi
     auto* champ = poser(new ui::SearchCtrl(this, indice), 8, largeur);
     champ->Bind(wxEVT_TEXT, [action](wxCommandEvent&) { action(); });
     champ->Bind(wxEVT_SEARCH, [action](wxCommandEvent&) { action(); });
-    // It gives way before it falls onto a line of its own.
+    retrecir_d_abord(champ);
+    return memoriser(champ);
+}
+
+void PageToolBar::retrecir_d_abord(wxWindow* champ) {
     Bind(wxEVT_SIZE, [this, champ, pleine = champ->GetMinSize().x](wxSizeEvent& e) {
         e.Skip();
         int en_trop = 2 * FromDIP(BORD) - GetClientSize().x;
@@ -104,13 +108,13 @@ ui::SearchCtrl* PageToolBar::add_search(ui::Action action, std::string_view indi
         const int reste = pleine - std::max(0, en_trop);
         champ->SetMinSize({reste < FromDIP(RECHERCHE_MIN) ? pleine : reste, -1});
     });
-    return memoriser(champ);
 }
 
 SearchableComboBox* PageToolBar::add_searchable_combo(const ui::Entrees& entrees, ui::Action action, std::string_view indice,
                                                       int largeur) {
     auto* champ = poser(new SearchableComboBox(this, indice, std::move(action)), 8, largeur);
     champ->set_items(entrees);
+    retrecir_d_abord(champ);
     return memoriser(champ);
 }
 

@@ -44,6 +44,8 @@ private:
 
     template <typename T>
     T* memoriser(T* champ);
+    /// This field gives way before anything falls onto a line of its own.
+    void retrecir_d_abord(wxWindow* champ);
     /// A label that no field follows stands by itself.
     void poser_libelle();
     /// As many lines as its width takes. True when that changes how high it must be.
