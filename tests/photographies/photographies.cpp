@@ -9,6 +9,7 @@
 #include "config/catalogue_navigation.h"
 #include "db/acte_libre.h"
 #include "impression/document_pdf.h"
+#include "impression/document_pdf_generator.h"
 #include "services/abonnements/abonnements_service.h"
 #include "services/caisse/caisse_defaut.h"
 #include "services/caisse/caissiers.h"
@@ -432,7 +433,12 @@ TEST_F(Photographies, de_tous_les_jours) {
         ouvrir();
     };
     voir("facture", [&] { PieceDialog(accueil_, db, "FACTURE_VENTE", due).ShowModal(); });
+    place_ = {"facture"};
+    const auto pdf = dossier / "facture.pdf";
+    DocumentPDFGenerator(pdf, charger_document(db, due)).generate();
+    photographier_papier(pdf);
     voir("paiement", [&] { regler_facture(accueil_, db, due); });
+    voir("paramètres", [&] { accueil_->navigate("parametres"); });
     accueil_->navigate("clients");
     dans_la_modale([&](wxDialog& fiche) {
         presser(fiche, "✓  Enregistrer");
