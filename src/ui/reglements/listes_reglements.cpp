@@ -125,7 +125,7 @@ private:
         if (ui::messageBox(tr("Payer « {libelle} » : {montant}, depuis « {mode} » ?",
                               {{"libelle", depense["libelle"]},
                                {"montant", affichage::argent(depense.reel("montant_ttc"))},
-                               {"mode", mode}}),
+                               {"mode", tr(mode)}}),
                            "Payer une dépense", wxYES_NO | wxICON_QUESTION, this) != wxYES)
             return;
         try {
