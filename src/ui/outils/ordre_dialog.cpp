@@ -11,7 +11,7 @@ using ui::C, ui::ECART, ui::MARGE;
 
 namespace {
 
-constexpr std::size_t RANGEES_VISIBLES = 20;
+constexpr std::size_t RANGEES_VISIBLES = 13;
 
 template <typename T>
 void deplacer(std::vector<T*>& suite, T* element, int pas) {
@@ -121,7 +121,7 @@ OrdreDialog::OrdreDialog(wxWindow* parent, std::string_view titre, const Ordre& 
 
     zone_ = new ecran::ZoneDefilante(corps);
     zone_->SetBackgroundColour(C::SURFACE);
-    // The window shows its first rows at once, and makes those below them while it is looked at.
+    // The window shows its first rows at once, and makes those below them while it is looked at, a group at a time.
     std::size_t rangees = 0;
     auto suivant = ordre.begin();
     for (; suivant != ordre.end() && rangees < RANGEES_VISIBLES; ++suivant) {
@@ -130,7 +130,11 @@ OrdreDialog::OrdreDialog(wxWindow* parent, std::string_view titre, const Ordre& 
     }
     restent_.assign(suivant, ordre.end());
     empiler(zone_, groupes_);
-    if (!restent_.empty()) CallAfter([this] { completer(); });
+    Bind(wxEVT_IDLE, [this](wxIdleEvent& e) {
+        completer(1);
+        e.RequestMore(!restent_.empty());
+        e.Skip();
+    });
 
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(commandes, 0, wxBOTTOM, FromDIP(ECART));
@@ -160,9 +164,11 @@ void OrdreDialog::ajouter(const GroupeOrdre& groupe) {
     }));
 }
 
-void OrdreDialog::completer() {
+void OrdreDialog::completer(std::size_t groupes) {
     if (restent_.empty()) return;
-    for (const auto& groupe : std::exchange(restent_, {})) ajouter(groupe);
+    const auto fin = restent_.begin() + static_cast<std::ptrdiff_t>(std::min(groupes, restent_.size()));
+    std::for_each(restent_.begin(), fin, [this](const GroupeOrdre& groupe) { ajouter(groupe); });
+    restent_.erase(restent_.begin(), fin);
     empiler(zone_, groupes_);
     zone_->FitInside();
     zone_->Layout();

@@ -4,6 +4,8 @@
 
 #include "ui/outils/widgets.h"
 
+#include <cstdint>
+
 struct EntreeOrdre {
     std::string id;
     std::string libelle;
@@ -31,8 +33,8 @@ private:
     class Groupe;
 
     void ajouter(const GroupeOrdre& groupe);
-    /// Makes the groups that are still to come.
-    void completer();
+    /// Makes the groups that are still to come, or so many of them.
+    void completer(std::size_t groupes = SIZE_MAX);
     void disposer(const Ordre& ordre);
     void cocher_tout(bool cochees);
 

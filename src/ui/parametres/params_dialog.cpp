@@ -31,11 +31,6 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
         corps->Add(pages_ = new ui::Simplebook(this, wxID_ANY), 1, wxEXPAND);
         pile->Add(corps, 1, wxEXPAND);
         zones_.resize(onglets_.size());
-        // As soon as the window stands, one at a time: what is made in it after it ran another one does not take the keyboard.
-        Bind(wxEVT_IDLE, [this, i = 0](wxIdleEvent& e) mutable {
-            if (i < std::ssize(onglets_)) garnir(i++), e.RequestMore();
-            e.Skip();
-        });
         barre_->on_change([this](int i) {
             montrer(i);
             sans_echec(NOM, [&] { save_parametres_prefs({.dernier_onglet = onglets_[i]->titre}); });
@@ -90,7 +85,18 @@ void ParamsDialog::retablir() {
     const int i = dernier == onglets_.end() ? 0 : static_cast<int>(dernier - onglets_.begin());
     barre_->set_active(i);
     barre_->rendre_visible(i);
-    montrer(i);
+    // As soon as the window stands, one at a time, that of its tab first: what is made in it after it ran another one does not take
+    // the keyboard.
+    Bind(wxEVT_IDLE, [this, ouverte = i, suivante = 0](wxIdleEvent& e) mutable {
+        e.Skip();
+        if (!pages_->GetPageCount())
+            montrer(ouverte);
+        else if (suivante < std::ssize(onglets_))
+            garnir(suivante++);
+        else
+            return;
+        e.RequestMore();
+    });
 }
 
 void ParamsDialog::garnir(int i) {
