@@ -8,6 +8,7 @@
 #include "mesure.h"
 #include "modules/dettes.h"
 #include "modules/modeles.h"
+#include "services/documents/filtres_documents.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
@@ -58,8 +59,28 @@ void mesurer(Moteur moteur, int documents) {
     const Row facture =
         db.fetch_all("SELECT numero FROM entetes_documents WHERE type_document = 'FACTURE_VENTE' ORDER BY id DESC", {}, {1, 1000})
             .front();
-    noter("recherche_numero", [&] { return recherche_service::rechercher(db, facture.texte("numero")); });
-    noter("recherche_mot", [&] { return recherche_service::rechercher(db, "moussavou"); });
+    const auto rechercher = [&](const std::string& texte) { return recherche_service::rechercher(db, texte); };
+    const auto lister = [&](const std::string& texte) {
+        modeles::Recherche recherche = filtres_documents::perimetre("FACTURE_VENTE");
+        recherche.texte = texte;
+        return modeles::search(db, ENTETES_DOCUMENTS, recherche, {50, {}});
+    };
+    const std::string client = db.fetch_scalar("SELECT raison_sociale FROM clients WHERE id = 5000").texte(),
+                      article = db.fetch_scalar("SELECT designation FROM articles WHERE id = 5000").texte();
+    noter("recherche_numero", [&] { return rechercher(facture.texte("numero")); });
+    noter("recherche_mot", [&] { return rechercher("moussavou"); });
+    noter("recherche_client", [&] { return rechercher(client); });
+    noter("recherche_article", [&] { return rechercher(article); });
+    noter("recherche_vaine", [&] { return rechercher("zzqx"); });
+    noter("liste_factures", [&] { return lister(""); });
+    noter("liste_factures_numero", [&] { return lister(facture.texte("numero")); });
+    noter("liste_factures_mot", [&] { return lister("moussavou"); });
+    noter("liste_factures_vaine", [&] { return lister("zzqx"); });
+    int n = 0;
+    noter("nouvel_article", [&] {
+        BaseModel nouveau(db, ARTICLES, {{"id", 1'000'000 + ++n}, {"code", "Neuf-" + std::to_string(n)}, {"designation", "Neuf"}});
+        return nouveau.save();
+    });
     noter("clients_et_leur_du", [&] { return dettes::de_tous(db, tiers_model::CLIENT); });
 
     using namespace indicateurs;

@@ -4,12 +4,15 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/acte_libre.h"
+#include "db/lecteurs.h"
 #include "db/lecture_entiere.h"
+#include "db/query_builder.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <cmath>
 #include <nlohmann/json.hpp>
+#include <numeric>
 #include <set>
 #include <unordered_map>
 
@@ -639,8 +642,41 @@ std::optional<std::int64_t> place(DatabaseWorker& db, const ModelDef& def, const
     return rang.est_null() ? std::nullopt : std::optional(rang.entier() - 1);
 }
 
+/// All rows of a large list, each of which has its day, cut by these: where an index has them behind what the rows share.
+static std::vector<Recherche> en_tranches(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
+    constexpr int PARTS = 6;
+    constexpr std::int64_t LONGUE = 50'000;
+    std::vector<Recherche> tranches = {recherche};
+    Recherche par_jour = recherche;
+    par_jour.tri = decouper(def.tri, " ").front();
+    const std::string& jour = par_jour.tri;
+    if (!db.est_sqlite() || !def.grande || !jour.starts_with("date_") || !recherche.condition.empty() ||
+        !Termes(recherche).mots.empty() || db.table(def.table).count() < LONGUE || !se_lit_dans_l_ordre(db, def, par_jour))
+        return tranches;
+    const auto borne = [&](const std::string& laquelle) {
+        return Date::lire(calculer(db, def, recherche, laquelle + "(" + jour + ") AS jour").front().texte("jour"));
+    };
+    const auto debut = borne("MIN"), fin = borne("MAX");
+    if (!debut || !fin) return tranches;
+    for (int i = 1; i < PARTS; ++i) {
+        const std::string limite = debut->plus_jours((*fin - *debut) * i / PARTS).texte();
+        tranches.back().et(jour + " < ?", {limite});
+        tranches.push_back(recherche);
+        tranches.back().et(jour + " >= ?", {limite});
+    }
+    return tranches;
+}
+
 std::int64_t count_search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
-    return calculer(db, def, recherche, "COUNT(*) AS nombre").front().entier("nombre");
+    const auto tranches = en_tranches(db, def, recherche);
+    std::vector<std::int64_t> nombres(tranches.size());
+    std::vector<std::function<void(DatabaseWorker&)>> parts;
+    for (std::size_t i = 0; i < tranches.size(); ++i)
+        parts.emplace_back([&, i](DatabaseWorker& autre) {
+            nombres[i] = calculer(autre, def, tranches[i], "COUNT(*) AS nombre").front().entier("nombre");
+        });
+    lecteurs::repartir(db, parts);
+    return std::accumulate(nombres.begin(), nombres.end(), std::int64_t{0});
 }
 
 void parcourir(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche,

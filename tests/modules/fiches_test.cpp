@@ -62,6 +62,17 @@ TEST(FichesNombreuses, un_mot_que_toutes_portent_donne_la_premiere_page) {
     }
 }
 
+TEST(FichesNombreuses, se_comptent_par_tranches_sans_en_perdre) {
+    const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
+    base->execute("PRAGMA foreign_keys = OFF");
+    base->execute(
+        "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 50000)"
+        " INSERT INTO ecritures_comptables (exercice_code, numero_piece, date_ecriture, journal_code, compte_numero, libelle)"
+        " SELECT 'EX', 'P' || i, date('2020-02-28', '+' || (i % 900) || ' days') || CASE i % 2 WHEN 0 THEN '' ELSE ' 23:59:59' END, 'VTE',"
+        " '411', 'Vente' FROM n");
+    EXPECT_EQ(modeles::count_search(*base, ECRITURES_COMPTABLES, {}), 50'001);
+}
+
 TEST_P(Fiches, refusent_en_francais) {
     const Row article{{"code", "A"}, {"designation", "Riz"}}, tiers{{"code", "A"}, {"raison_sociale", "Awa"}};
     const Row promotion{{"code", "P"}, {"libelle", "Soldes"}, {"date_debut", "2026-02-01"}, {"date_fin", "2026-02-01"}};

@@ -125,9 +125,11 @@ void PiecesPanel::compter_onglets() {
     const int active = onglet_;
     for (onglet_ = 0; onglet_ < std::ssize(onglets_); ++onglet_) recherches.push_back(recherche());
     onglet_ = active;
+    modeles::Recherche perimetre = filtres_documents::perimetre(type_);
+    perimetre.tri = "statut";  // as an index has them: nothing is sorted
     comptes_.demander(
         db_,
-        [recherches = std::move(recherches), perimetre = filtres_documents::perimetre(type_)](DatabaseWorker& db) {
+        [recherches = std::move(recherches), perimetre = std::move(perimetre)](DatabaseWorker& db) {
             std::vector<std::int64_t> nombres;
             if (modeles::search(db, ENTETES_DOCUMENTS, perimetre, {1, COMPTES_AU_PLUS}).empty())  // there are no more
                 for (const auto& une : recherches) nombres.push_back(modeles::count_search(db, ENTETES_DOCUMENTS, une));
