@@ -71,15 +71,17 @@ void mesurer(Moteur moteur, int documents) {
     noter("recherche_mot", [&] { return rechercher("moussavou"); });
     noter("recherche_client", [&] { return rechercher(client); });
     noter("recherche_article", [&] { return rechercher(article); });
+    noter("recherche_fiches", [&] {  // what the window shows until the rest comes
+        return recherche_service::rechercher(db, client,
+                                             recherche_service::promptes({"CLIENT", "FOURNISSEUR", "ARTICLE", "EMPLOYE", "PROJET"}));
+    });
     noter("recherche_vaine", [&] { return rechercher("zzqx"); });
     noter("liste_factures", [&] { return lister(""); });
     noter("liste_factures_numero", [&] { return lister(facture.texte("numero")); });
     noter("liste_factures_mot", [&] { return lister("moussavou"); });
     noter("liste_factures_vaine", [&] { return lister("zzqx"); });
-    int n = 0;
     noter("nouvel_article", [&] {
-        BaseModel nouveau(db, ARTICLES, {{"id", 1'000'000 + ++n}, {"code", "Neuf-" + std::to_string(n)}, {"designation", "Neuf"}});
-        return nouveau.save();
+        return BaseModel(db, ARTICLES, {{"code", "Neuf-1"}, {"designation", "Article neuf"}}).validate();
     });
     noter("clients_et_leur_du", [&] { return dettes::de_tous(db, tiers_model::CLIENT); });
 

@@ -6,7 +6,7 @@ CREATE DESCENDING INDEX idx_entetes_liste ON entetes_documents (type_document, d
 CREATE DESCENDING INDEX idx_entetes_type_date ON entetes_documents (type_document, archive, date_document, statut);
 CREATE DESCENDING INDEX idx_entetes_statut_date ON entetes_documents (type_document, statut, archive, date_document);
 CREATE DESCENDING INDEX idx_entetes_tiers_date ON entetes_documents (tiers_type, tiers_id, date_document, sens, type_document, statut, deleted, total_ttc, montant_restant);
-CREATE DESCENDING INDEX idx_entetes_date_document ON entetes_documents (date_document);
+CREATE DESCENDING INDEX idx_entetes_date_document ON entetes_documents (date_document, id);
 CREATE DESCENDING INDEX idx_mvt_stock_date ON mouvements_stock (date_mouvement, id);
 CREATE DESCENDING INDEX idx_mvt_stock_article_date ON mouvements_stock (article_code, date_mouvement);
 CREATE DESCENDING INDEX idx_mvt_stock_type_date ON mouvements_stock (type_mouvement, date_mouvement);
@@ -19,7 +19,7 @@ CREATE DESCENDING INDEX idx_depenses_date_depense ON depenses (date_depense);
 CREATE DESCENDING INDEX idx_sess_caisse_caisse_ouverture ON sessions_caisse (caisse_id, date_ouverture);
 CREATE DESCENDING INDEX idx_sess_caisse_caisse_cloture ON sessions_caisse (caisse_id, statut, date_cloture);
 CREATE DESCENDING INDEX idx_sess_caisse_ouverture ON sessions_caisse (date_ouverture);
-CREATE DESCENDING INDEX idx_tickets_date ON tickets_pos (date_ticket);
+CREATE DESCENDING INDEX idx_tickets_date ON tickets_pos (date_ticket, id);
 
 -- Names, and what lists and totals ask for.
 CREATE INDEX idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted);

@@ -486,11 +486,31 @@ std::string contient(DatabaseWorker& db, const ModelDef& def, const Termes& term
     return joindre(et, " AND ");
 }
 
+Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, bool par_index = true);
+
+/// The document whose whole number is looked for, if the search has it, or what is numbered likewise. A server would read every
+/// other to find who else bears that number somewhere.
+std::optional<Requete> par_numero(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const Termes& termes) {
+    constexpr std::size_t ENTIER = 6;  // shorter ones begin others
+    if (db.est_sqlite() || def.code != "numero" || termes.mots.size() != 1 || termes.mots.front().size() < ENTIER ||
+        !std::ranges::count(def.cherche, def.code))
+        return {};
+    Recherche numero = recherche;
+    numero.texte.clear();
+    numero.mots.clear();
+    numero.et("numero IN (?, ?)", {termes.mots.front(), majuscules(termes.mots.front())});
+    auto choisies = selection(db, def, numero);
+    if (!db.fetch_one("SELECT 1 FROM " + def.table + choisies.sql, choisies.params)) return {};
+    return choisies;
+}
+
 /// " WHERE …", empty when every row is chosen.
-Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, bool par_index = true) {
+Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, bool par_index) {
     std::vector<std::string> conditions;
     Params params;
-    if (const Termes termes(recherche); !termes.mots.empty() && !def.cherche.empty())
+    const Termes termes(recherche);
+    if (auto choisie = par_numero(db, def, recherche, termes)) return *choisie;
+    if (!termes.mots.empty() && !def.cherche.empty())
         conditions.push_back(contient(db, def, termes, params, par_index));
     for (auto [nom, valeur] : recherche.criteres) {
         const auto& colonne = nom == def.pk ? def.pk : declaree(def, nom).nom;

@@ -49,6 +49,27 @@ TEST_P(Fiches, se_trouvent_sous_leur_nom_du_jour) {
     EXPECT_THAT(trouves("laiton"), ElementsAre());
 }
 
+TEST_P(Fiches, un_numero_entier_trouve_sa_piece_ou_celles_qui_le_citent) {
+    const auto piece = [&](const char* numero, const char* type, const char* reference) {
+        db.insert("entetes_documents", {{"numero", numero},
+                                        {"type_document", type},
+                                        {"sens", "VENTE"},
+                                        {"tiers_type", "CLIENT"},
+                                        {"tiers_id", 1},
+                                        {"tiers_nom", "Awa"},
+                                        {"reference_externe", reference}});
+    };
+    piece("FAV-2026-000012", "FACTURE_VENTE", "");
+    piece("AVF-2026-000001", "AVOIR_FINANCIER", "FAV-2026-000012");
+    for (const auto& [type, trouvee] : {std::pair{"FACTURE_VENTE", "FAV-2026-000012"}, {"AVOIR_FINANCIER", "AVF-2026-000001"}}) {
+        const modeles::Recherche recherche{.texte = "fav-2026-000012", .criteres = {{"type_document", type}}};
+        const auto pieces = modeles::search(db, ENTETES_DOCUMENTS, recherche);
+        ASSERT_EQ(pieces.size(), 1u) << type;
+        EXPECT_EQ(pieces.front().texte("numero"), trouvee);
+        EXPECT_EQ(modeles::count_search(db, ENTETES_DOCUMENTS, recherche), 1);
+    }
+}
+
 TEST(FichesNombreuses, un_mot_que_toutes_portent_donne_la_premiere_page) {
     const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
     std::vector<Params> articles;

@@ -50,7 +50,7 @@ const std::vector<Fiche> FICHES = {
         {"code", "nom", "prenom", "telephone1", "mobile", "email"}, "nom",
         "code", {{"nom"}, {"prenom"}}, CONTACT},
     {"REGLEMENT", "encaissements", a_traduire("Règlements"), a_traduire("Règlement"), &REGLEMENTS,
-        {"numero", "tiers_nom", "reference_paiement"}, "date_reglement DESC",
+        {"numero", "tiers_nom", "reference_paiement"}, "date_reglement DESC, numero DESC",
         "numero", {{"tiers_nom"}}, {{"statut"}, {"reference_paiement"}}, "date_reglement", "montant"},
     {"DEPENSE", "depenses", a_traduire("Dépenses"), a_traduire("Dépense"), &DEPENSES,
         {"numero", "libelle", "beneficiaire", "reference_paiement"}, "date_depense DESC",
@@ -174,6 +174,13 @@ std::vector<Groupe> groupes(DatabaseWorker& db) {
 
 std::vector<std::string> mots(std::string_view texte) {
     return nb_caracteres(rogner(texte)) < LONGUEUR_MINI ? std::vector<std::string>() : mots_cherches(texte);
+}
+
+std::set<std::string> promptes(const std::set<std::string>& categories) {
+    std::set<std::string> codes;
+    for (const Fiche& f : FICHES)
+        if (f.reference != NUMERO && categories.contains(f.code)) codes.insert(f.code);
+    return codes;
 }
 
 std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, const std::set<std::string>& categories,

@@ -36,6 +36,8 @@ struct Resultat {
 };
 /// The screen that lists the records of a kind; empty for documents.
 std::string_view ecran(std::string_view categorie);
+/// Those of `categories` that a company has few of: a server finds them at once, and takes seconds for the papers of years.
+std::set<std::string> promptes(const std::set<std::string>& categories);
 /// At most `limite` documents, the latest first, then as many records of each kind. Without `categories`, in all.
 std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, const std::set<std::string>& categories = {},
                                  std::int64_t limite = LIMITE_DEFAUT);

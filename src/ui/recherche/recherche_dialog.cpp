@@ -62,7 +62,7 @@ RechercheDialog::RechercheDialog(wxWindow* parent, DatabaseWorker& db, std::stri
     Bind(
         wxEVT_TIMER, [this](wxTimerEvent&) { lancer(); }, attente_.GetId());
     Bind(
-        wxEVT_TIMER, [this](wxTimerEvent&) { information_->SetLabelText("Recherche en cours…"); }, patience_.GetId());
+        wxEVT_TIMER, [this](wxTimerEvent&) { faire_patienter(); }, patience_.GetId());
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { ouvrir(); });
     afficher({});
     texte_->SetFocus();
@@ -150,6 +150,7 @@ std::set<std::string> RechercheDialog::categories_cochees() const {
 
 void RechercheDialog::lancer(int choisi) {
     attente_.Stop();
+    premiers_.oublier();
     auto categories = categories_cochees();
     if (categories.empty() || recherche_service::mots(texte_->valeur()).empty()) {
         recherche_.oublier();
@@ -161,11 +162,31 @@ void RechercheDialog::lancer(int choisi) {
         [texte = texte_->valeur(), categories = std::move(categories)](DatabaseWorker& db) {
             return recherche_service::rechercher(db, texte, categories);
         },
-        [=, this](std::vector<Resultat> trouves) { afficher(std::move(trouves), choisi); },
+        [=, this](std::vector<Resultat> trouves) {
+            premiers_.oublier();
+            afficher(std::move(trouves), choisi);
+        },
         [this](const std::string& echec) {
             afficher({});
             messageBox(tr("Recherche impossible :\n{exc}", {{"exc", echec}}), "Rechercher", wxOK | wxICON_ERROR, this);
         });
+}
+
+void RechercheDialog::faire_patienter() {
+    information_->SetLabelText("Recherche en cours…");
+    const auto categories = recherche_service::promptes(categories_cochees());
+    if (categories.empty()) return;
+    premiers_.demander(
+        db_,
+        [texte = texte_->valeur(), categories](DatabaseWorker& db) {
+            return recherche_service::rechercher(db, texte, categories);
+        },
+        [this](std::vector<Resultat> trouves) {
+            if (trouves.empty() || !recherche_.en_cours()) return;
+            afficher(std::move(trouves));
+            information_->SetLabelText("Recherche en cours…");
+        },
+        [](const std::string&) {});  // the whole search tells what went wrong
 }
 
 void RechercheDialog::afficher(std::vector<Resultat> resultats, int choisi) {

@@ -31,6 +31,8 @@ private:
 
     /// Looks again; `choisi` is the row to select among what is found.
     void lancer(int choisi = 0);
+    /// What comes at once, while a server still looks through its documents.
+    void faire_patienter();
     void afficher(std::vector<Resultat> resultats, int choisi = 0);
     std::string information() const;
     void ouvrir();
@@ -38,7 +40,7 @@ private:
     DatabaseWorker& db_;
     const std::vector<recherche_service::Groupe> groupes_;
     std::vector<Resultat> resultats_;
-    ui::Lecture recherche_;
+    ui::Lecture recherche_, premiers_;
     wxTimer attente_, patience_;
     bool ouvre_ = false;
 
