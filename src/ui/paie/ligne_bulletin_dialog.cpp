@@ -1,5 +1,6 @@
 #include "ui/paie/ligne_bulletin_dialog.h"
 
+#include "base/nombres.h"
 #include "ui/outils/formulaire.h"
 #include "utils/langues.h"
 
@@ -56,6 +57,12 @@ LigneBulletinDialog::LigneBulletinDialog(wxWindow* parent, DatabaseWorker& db, s
         choisir();
         choix_->controle()->SetFocus();
     }
+    // Half a month is half the rate: the amount follows, and may still be typed.
+    for (ChampFiche* champ : {base_.get(), taux_.get()})
+        champ->sur_changement([this] {
+            const double base = base_->valeur().reel(), taux = taux_->valeur().reel();
+            if (base != 0 && taux != 0) montant_->mettre(arrondi(base * taux / 100, 2));
+        });
 }
 
 const Rubrique* LigneBulletinDialog::rubrique() const {

@@ -155,4 +155,12 @@ TEST_F(FenetresDePaie, une_ligne_se_recalcule_avec_les_autres) {
         EXPECT_EQ(saisie.ShowModal(), wxID_OK);
         EXPECT_EQ(saisie.ligne().montant, std::string_view(formule) == "ABSENTE" ? 7 : 20000);
     }
+
+    LigneBulletinDialog demi_mois(nullptr, db, "E1", autres.front(), {});
+    dans_la_modale([&](wxDialog&) {
+        premier<ui::TextCtrl>(*nommes(demi_mois, "Taux %").at(0)->GetParent())->SetValue(en_wx("50"));
+        presser(demi_mois, "✓  Valider");
+    });
+    EXPECT_EQ(demi_mois.ShowModal(), wxID_OK);
+    EXPECT_EQ(demi_mois.ligne().montant, autres.front().base / 2);
 }
