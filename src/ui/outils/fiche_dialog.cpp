@@ -334,8 +334,9 @@ void FicheDialog::dimensionner() {
     };
     const wxSize ecran = ecran::zone_utile(this).GetSize();
     int largeur = FromDIP(def_.largeur);
-    // A sheet too tall for the screen opens with two columns where these fit.
-    const int double_largeur = a_gauche + GrilleFiche::largeur_double(*this);
+    // A sheet too tall for the screen opens with two columns where these fit, beside a scroll bar if it still takes one.
+    const int double_largeur =
+        a_gauche + GrilleFiche::largeur_double(*this) + wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this);
     if (hauteur_pour(largeur) > ecran.y && double_largeur <= ecran.x) largeur = std::max(largeur, double_largeur);
     const int hauteur = std::max(FromDIP(def_.hauteur), hauteur_pour(largeur));
     ecran::dimensionner(this, ClientToWindowSize({largeur, hauteur}), {420, 320});
