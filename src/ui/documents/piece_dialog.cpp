@@ -337,8 +337,10 @@ void PieceDialog::suivre_etat(const Row& entete) {
     std::string motif = regles_documents::motif_fige(db_, entete);
     if (const double reste = reste_a_payer::de(entete); !motif.empty() && reste > 0)
         motif += " " + tr("Reste à payer : {reste}.", {{"reste", affichage::argent(reste)}});
-    if (!motif.empty() && type_.code == "FACTURE_VENTE" && regles_documents::a_un_reglement(db_, entete))
+    if (!motif.empty() && type_.code == "FACTURE_VENTE" && regles_documents::a_un_reglement(db_, entete)) {
         motif += " " + tr("F1 dit comment la corriger.");
+        aide_ = "avoir";
+    }
     if (motif.empty()) try {
             std::ignore = regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
         } catch (const RefusDocument& e) {

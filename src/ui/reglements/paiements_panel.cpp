@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
+#include "services/donnees/jeu_test.h"
 #include "services/droits/rbac.h"
 #include "ui/impression/apercu_pieces.h"
 #include "ui/navigation/ecrans.h"
@@ -22,6 +23,12 @@ using namespace reglements_model;
 namespace {
 
 const Cellule NATURE = {[](const Row& reglement, std::string_view) { return tr(libelle(reglement)); }};
+/// Between which wallets money moved, what an expense was; the mark of made-up payments says nothing to people.
+const Cellule NOTES = {[](const Row& reglement, std::string_view colonne) {
+    const std::string notes = reglement.texte(colonne);
+    return notes == jeu_test::REDUIT.marque || notes == jeu_test::GRAND.marque ? cellule::VIDE
+                                                                               : cellule::texte.texte(reglement, colonne);
+}};
 const Cellule STATUT = {[](const Row& reglement, std::string_view) { return tr(libelle_statut(reglement)); }};
 
 ListeDef decrire(const char* sens, const char* titre, const char* help_id, const char* fichier, const char* impression) {
@@ -35,7 +42,7 @@ ListeDef decrire(const char* sens, const char* titre, const char* help_id, const
                          {"date_valeur", 135, cellule::date},
                          {"Tiers type", "tiers_type", 100},
                          {"Tiers", "tiers_nom", 180},
-                         {"notes", 260},  // between which wallets money moved, what an expense was
+                         {"notes", 260, NOTES},
                          {"montant", 120, cellule::montant},
                          {"statut", 130, STATUT}},
             .premier = "Nouveau paiement",
