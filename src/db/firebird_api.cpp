@@ -66,7 +66,8 @@ static ErreurBase::Genre classer(ISC_STATUS code) {
         case isc_network_error:
         case isc_net_connect_err:
         case isc_net_read_err:
-        case isc_net_write_err: return ErreurBase::CONNEXION;
+        case isc_net_write_err:
+        case isc_req_sync: return ErreurBase::CONNEXION;  // half an answer: the server died as it gave it
         default: return ErreurBase::AUTRE;
     }
 }
