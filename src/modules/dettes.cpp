@@ -87,7 +87,8 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
           .depuis = sommes.texte("depuis"),
           .factures = sommes.entier("factures"),
           .echues = sommes.entier("echues"),
-          .credit = arrondi(std::max(0.0, credit), 2)};
+          .credit = arrondi(std::max(0.0, credit), 2),
+          .rendu = arrondi(std::max(0.0, -credit), 2)};
     if (du.montant > 0 && !du.factures)  // he was given back more than that
         du.depuis = db.fetch_scalar("SELECT MIN(d.date_reglement) FROM reglements d WHERE " + ouverts(qui) + " AND " + AVANCE + " < 0",
                                     {tiers_model::nom(type), id})
@@ -199,6 +200,9 @@ Phrase en_clair(tiers_model::Type type, const Du& du) {
                                                                              : ", " + tr("dont {n} échues", {{"n", du.echues}}));
         if (du.credit > DEMI_CENTIME)
             p.detail += " · " + deja_deduits(du);
+        if (du.rendu > DEMI_CENTIME)
+            p.detail += (p.detail.empty() ? "" : " · ") +
+                        tr("dont {montant} remboursés en trop", {{"montant", affichage::argent(du.rendu)}});
     } else if (du.montant < 0) {
         p.phrase = tr(client ? a_traduire("Ne doit rien : il lui reste un crédit de {montant}")
                              : a_traduire("Rien à lui payer : il nous reste un crédit de {montant}"),

@@ -14,6 +14,7 @@ struct Du {
     std::string depuis = {};                // the day of the oldest invoice still due, or of what was refunded in excess
     std::int64_t factures = 0, echues = 0;  // still due, and those whose day has passed
     double credit = 0;                      // what pays the oldest of them already
+    double rendu = 0;                       // what was refunded beyond a credit, and is in the amount too
 };
 /// One party. His credit settles his oldest invoices first: what he paid in advance, and what credit notes and returns that name
 /// no invoice have to give back.

@@ -293,6 +293,8 @@ TEST_P(Paiements, ce_qui_fut_rendu_au_client_ne_paie_plus_ses_factures) {
     rembourser(30);
     EXPECT_EQ(binta(), "30 dû");
     EXPECT_EQ(indicateurs::resume_echeances(db, tiers_model::CLIENT).total, 30);
+    EXPECT_THAT(dettes::en_clair(tiers_model::CLIENT, dettes::de(db, tiers_model::CLIENT, tiers(db, "CLIENT", "BINTA")["id"])).detail,
+                HasSubstr("remboursés en trop"));
 }
 
 TEST_P(Paiements, ce_qui_est_corrige_corrige_le_tiroir) {
