@@ -40,7 +40,7 @@ std::optional<double> evolution(double valeur, double reference) {
 }
 
 Value taux(double part, double total) {
-    return std::abs(total) <= DEMI_CENTIME ? Value() : Value(part / total * 100);
+    return total <= DEMI_CENTIME ? Value() : Value(part / total * 100);
 }
 
 Tranche tranche(std::string_view echeance, const Date& jour) {

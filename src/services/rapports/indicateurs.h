@@ -37,7 +37,7 @@ std::int32_t en_jour(std::string_view date);
 Value en_date(std::int32_t jour);
 /// In %; nothing where `reference` is 0. A loss that shrinks is progress.
 std::optional<double> evolution(double valeur, double reference);
-/// `part` of `total` in %, null where that is 0.
+/// `part` of `total` in %; null where there is none, or where more came back than was sold.
 Value taux(double part, double total);
 
 /// By how many days a due date has passed.
