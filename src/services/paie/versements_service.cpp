@@ -74,12 +74,13 @@ double verse(const std::vector<Versement>& versements, const Periode& periode, s
 }
 
 /// What counts against the net of a payslip: not the advances that a line of it has taken off already.
-double regle(DatabaseWorker& db, const std::vector<Versement>& versements, const Periode& periode, std::string_view bulletin) {
+double regle(DatabaseWorker& db, const Devise& devise, const std::vector<Versement>& versements, const Periode& periode,
+             std::string_view bulletin) {
     double total = verse(versements, periode, bulletin);
     const double avances = verse(versements, periode, {});
     if (!bulletin.empty() && avances > 0)
         total -= std::min(avances, ligne_avance(paie_service::lignes_du_bulletin(db, bulletin)));
-    return Devise(db).arrondir(total);
+    return devise.arrondir(total);
 }
 
 }  // namespace
@@ -234,7 +235,7 @@ std::vector<Bulletin> bulletins_non_soldes(DatabaseWorker& db, std::string_view 
         Bulletin b{.numero = row.texte("numero"),
                    .periode = {row.texte("periode_debut").substr(0, 10), row.texte("periode_fin").substr(0, 10)},
                    .net = devise.arrondir(row.reel("salaire_net"))};
-        b.deja_verse = regle(db, payes, b.periode, b.numero);
+        b.deja_verse = regle(db, devise, payes, b.periode, b.numero);
         if (b.solde() > DEMI_CENTIME) dus.push_back(std::move(b));
     }
     return dus;
@@ -245,8 +246,9 @@ Situation situation(DatabaseWorker& db, std::string_view employe_code, const Per
     Situation s{.periode = periode, .bulletin = bulletin_couvrant(db, employe_code, periode)};
     s.net = s.bulletin.empty() ? net_previsionnel(db, employe_code)
                                : db.fetch_scalar("SELECT salaire_net FROM bulletins_paie WHERE numero = ?", {s.bulletin}).reel();
-    s.net = Devise(db).arrondir(s.net);
-    s.deja_verse = regle(db, versements(db, employe_code, exclure_reglement), periode, s.bulletin);
+    const Devise devise(db);
+    s.net = devise.arrondir(s.net);
+    s.deja_verse = regle(db, devise, versements(db, employe_code, exclure_reglement), periode, s.bulletin);
     return s;
 }
 
