@@ -225,7 +225,7 @@ std::string owner_login_of(std::string_view table, const Row& fiche) {
 
 modeles::Recherche limiter_aux_permis(Ressource table, modeles::Recherche recherche) {
     if (table == "reglements") recherche.et(salaires::lisibles());
-    if (table == "ecritures_comptables") recherche.et(salaires::ecritures_lisibles());
+    if (table == "ecritures_comptables" && !salaires::sont_visibles()) recherche.et(salaires::ecritures_lisibles());
     if (table == "mouvements_caisse" && !salaires::sont_visibles())
         recherche.et("COALESCE(reglement_numero, '') NOT IN (SELECT r.numero FROM reglements r WHERE r.tiers_type = 'EMPLOYE')");
     if (rbac().can(table, "LIST")) return recherche;
