@@ -71,9 +71,8 @@ void mesurer(Moteur moteur, int documents) {
     noter("recherche_mot", [&] { return rechercher("moussavou"); });
     noter("recherche_client", [&] { return rechercher(client); });
     noter("recherche_article", [&] { return rechercher(article); });
-    noter("recherche_fiches", [&] {  // what the window shows until the rest comes
-        return recherche_service::rechercher(db, client,
-                                             recherche_service::promptes({"CLIENT", "FOURNISSEUR", "ARTICLE", "EMPLOYE", "PROJET"}));
+    noter("recherche_premiers", [&] {  // what the window shows until the rest comes
+        return recherche_service::premiers(db, client, {"CLIENT", "FOURNISSEUR", "ARTICLE", "DOC:FACTURE_VENTE"});
     });
     noter("recherche_vaine", [&] { return rechercher("zzqx"); });
     noter("liste_factures", [&] { return lister(""); });

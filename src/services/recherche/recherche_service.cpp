@@ -176,13 +176,6 @@ std::vector<std::string> mots(std::string_view texte) {
     return nb_caracteres(rogner(texte)) < LONGUEUR_MINI ? std::vector<std::string>() : mots_cherches(texte);
 }
 
-std::set<std::string> promptes(const std::set<std::string>& categories) {
-    std::set<std::string> codes;
-    for (const Fiche& f : FICHES)
-        if (f.reference != NUMERO && categories.contains(f.code)) codes.insert(f.code);
-    return codes;
-}
-
 std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, const std::set<std::string>& categories,
                                  std::int64_t limite) {
     std::vector<Resultat> resultats;
@@ -220,6 +213,29 @@ std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, con
         partout({.condition = "numero IN (?, ?)", .valeurs = {cherches.front(), majuscules(cherches.front())}}, true);
     if (resultats.empty()) partout({.mots = cherches}, false);
     return resultats;
+}
+
+std::vector<Resultat> premiers(DatabaseWorker& db, std::string_view texte, const std::set<std::string>& categories) {
+    std::set<std::string> rares;
+    for (const Fiche& f : FICHES)
+        if (f.reference != NUMERO && categories.contains(f.code)) rares.insert(f.code);
+    if (rares.empty()) return {};
+    auto trouves = rechercher(db, texte, rares);
+
+    auto types = types_ouverts(db);
+    std::erase_if(types, [&](const Categorie& type) { return !categories.contains(type.code); });
+    std::vector<Resultat> pieces;
+    for (const char* tiers : {"CLIENT", "FOURNISSEUR"}) {
+        Params valeurs = {tiers};
+        for (const Resultat& r : trouves)
+            if (r.categorie == tiers) valeurs.push_back(r.cle);
+        if (types.empty() || valeurs.size() == 1) continue;
+        const std::string cles = joindre(std::vector<std::string>(valeurs.size() - 1, "?"), ", ");
+        const modeles::Recherche siennes{.condition = "tiers_type = ? AND tiers_id IN (" + cles + ")", .valeurs = valeurs};
+        for (const Row& row : chercher(db, DOCUMENTS, parmi(types, siennes), LIMITE_DEFAUT)) pieces.push_back(document(types, row));
+    }
+    trouves.insert(trouves.begin(), pieces.begin(), pieces.end());
+    return trouves;
 }
 
 std::string_view ecran(std::string_view categorie) {

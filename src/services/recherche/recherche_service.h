@@ -36,10 +36,11 @@ struct Resultat {
 };
 /// The screen that lists the records of a kind; empty for documents.
 std::string_view ecran(std::string_view categorie);
-/// Those of `categories` that a company has few of: a server finds them at once, and takes seconds for the papers of years.
-std::set<std::string> promptes(const std::set<std::string>& categories);
 /// At most `limite` documents, the latest first, then as many records of each kind. Without `categories`, in all.
 std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, const std::set<std::string>& categories = {},
                                  std::int64_t limite = LIMITE_DEFAUT);
+/// What a server finds at once, while it still looks through the papers of years: records that a company has few of, and the
+/// documents of the parties among them.
+std::vector<Resultat> premiers(DatabaseWorker& db, std::string_view texte, const std::set<std::string>& categories);
 
 }  // namespace recherche_service

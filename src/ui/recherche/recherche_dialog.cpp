@@ -151,12 +151,25 @@ std::set<std::string> RechercheDialog::categories_cochees() const {
 void RechercheDialog::lancer(int choisi) {
     attente_.Stop();
     premiers_.oublier();
+    en_attendant_.clear();
+    en_avance_ = false;
     auto categories = categories_cochees();
     if (categories.empty() || recherche_service::mots(texte_->valeur()).empty()) {
         recherche_.oublier();
         return afficher({});
     }
     patience_.StartOnce(PATIENCE_MS);
+    if (!db_.est_sqlite())  // before the search, which keeps every reader busy
+        premiers_.demander(
+            db_,
+            [texte = texte_->valeur(), categories](DatabaseWorker& db) {
+                return recherche_service::premiers(db, texte, categories);
+            },
+            [this](std::vector<Resultat> trouves) {
+                en_attendant_ = std::move(trouves);
+                if (!patience_.IsRunning()) faire_patienter();
+            },
+            [](const std::string&) {});  // the search itself tells what went wrong
     recherche_.demander(
         db_,
         [texte = texte_->valeur(), categories = std::move(categories)](DatabaseWorker& db) {
@@ -164,29 +177,25 @@ void RechercheDialog::lancer(int choisi) {
         },
         [=, this](std::vector<Resultat> trouves) {
             premiers_.oublier();
-            afficher(std::move(trouves), choisi);
+            // Who has begun to read the first ones stays where he is.
+            const int lu = en_avance_ ? liste_->get_selected_row() : 0;
+            const auto meme = lu <= 0 ? trouves.end() : std::ranges::find_if(trouves, [&](const Resultat& r) {
+                const Resultat& lue = resultats_[static_cast<std::size_t>(lu)];
+                return r.categorie == lue.categorie && r.cle == lue.cle;
+            });
+            const int place = meme == trouves.end() ? choisi : static_cast<int>(meme - trouves.begin());
+            afficher(std::move(trouves), place);
         },
         [this](const std::string& echec) {
+            premiers_.oublier();
             afficher({});
             messageBox(tr("Recherche impossible :\n{exc}", {{"exc", echec}}), "Rechercher", wxOK | wxICON_ERROR, this);
         });
 }
 
 void RechercheDialog::faire_patienter() {
+    if (!en_attendant_.empty()) en_avance_ = true, afficher(std::exchange(en_attendant_, {}));
     information_->SetLabelText("Recherche en cours…");
-    const auto categories = recherche_service::promptes(categories_cochees());
-    if (categories.empty()) return;
-    premiers_.demander(
-        db_,
-        [texte = texte_->valeur(), categories](DatabaseWorker& db) {
-            return recherche_service::rechercher(db, texte, categories);
-        },
-        [this](std::vector<Resultat> trouves) {
-            if (trouves.empty() || !recherche_.en_cours()) return;
-            afficher(std::move(trouves));
-            information_->SetLabelText("Recherche en cours…");
-        },
-        [](const std::string&) {});  // the whole search tells what went wrong
 }
 
 void RechercheDialog::afficher(std::vector<Resultat> resultats, int choisi) {

@@ -31,7 +31,7 @@ private:
 
     /// Looks again; `choisi` is the row to select among what is found.
     void lancer(int choisi = 0);
-    /// What comes at once, while a server still looks through its documents.
+    /// Shows what came at once, while a server still looks through its documents.
     void faire_patienter();
     void afficher(std::vector<Resultat> resultats, int choisi = 0);
     std::string information() const;
@@ -39,10 +39,11 @@ private:
 
     DatabaseWorker& db_;
     const std::vector<recherche_service::Groupe> groupes_;
-    std::vector<Resultat> resultats_;
+    std::vector<Resultat> resultats_, en_attendant_;
     ui::Lecture recherche_, premiers_;
     wxTimer attente_, patience_;
     bool ouvre_ = false;
+    bool en_avance_ = false;  // the list shows the first results, and others will come
 
     ui::SearchCtrl* texte_ = nullptr;
     ui::CheckBox* tout_ = nullptr;

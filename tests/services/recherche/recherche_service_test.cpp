@@ -76,6 +76,19 @@ TEST_P(Recherche, chaque_mot_se_trouve_quelque_part_a_la_lettre) {
     EXPECT_EQ(tiers.montant, std::nullopt);
 }
 
+TEST_P(Recherche, les_pieces_des_clients_trouves_viennent_les_premieres) {
+    db.update("entetes_documents", {{"tiers_id", db.fetch_scalar("SELECT id FROM clients WHERE code = 'GAR'")}}, "numero <> ?",
+              {"FV-2025-9"});
+    const auto trouver = [&](const std::set<std::string>& categories) {
+        std::vector<std::string> references;
+        for (const auto& r : premiers(db, "garage", categories)) references.push_back(r.reference);
+        return references;
+    };
+    EXPECT_THAT(trouver({"CLIENT", "PROJET", "REGLEMENT", "DOC:FACTURE_VENTE"}), ElementsAre("FV-2026-1", "GAR", "P1"));
+    EXPECT_THAT(trouver({"CLIENT", "DOC:DEVIS_PROFORMA"}), ElementsAre("GAR"));
+    EXPECT_THAT(trouver({"DOC:FACTURE_VENTE"}), IsEmpty());
+}
+
 TEST_P(Recherche, ne_montre_que_ce_que_l_utilisateur_peut_lister) {
     role("VENDEUR", {{"clients", {"LIST"}}, {"projets", {"LIST_OWN"}}});
     connecter("binta", {"VENDEUR"});
