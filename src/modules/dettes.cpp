@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/par_index.h"
 #include "modules/devise.h"
 #include "modules/documents_model.h"
 #include "modules/reglements_model.h"
@@ -54,8 +55,11 @@ std::vector<Row> avances(DatabaseWorker& db, tiers_model::Type type, const std::
         ceux_ci += " AND CASE WHEN d.statut <> 'AFFECTE' OR d.sens <> " + SENS + " THEN d.tiers_type END = ?";
         valeurs.emplace_back(tiers_model::nom(type));
     }
-    return db.fetch_all(
-        "SELECT d.tiers_id, SUM(" + AVANCE + ") AS avance FROM reglements d WHERE " + ceux_ci + " GROUP BY d.tiers_id", valeurs);
+    // MySQL would rather read all payments by their party, row by row. The others find that index by themselves.
+    const std::string reglements = db.est_mysql() ? par_index(db, "reglements d", "idx_reglements_ouverts") : "reglements d";
+    return db.fetch_all("SELECT d.tiers_id, SUM(" + AVANCE + ") AS avance FROM " + reglements + " WHERE " + ceux_ci +
+                            " GROUP BY d.tiers_id",
+                        valeurs);
 }
 
 constexpr const char* ECHEANCE = "COALESCE(d.date_echeance, d.date_document)";
@@ -121,9 +125,11 @@ std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type typ
     const Params cles(tiers.begin(), tiers.end());
     const auto [condition, valeurs] = dues(type, qui, cles);
     // Firebird reads the rows behind an index: those of all parties are found by what is unpaid, type by type.
+    // An index holds all of this: MySQL, untold, would fetch each document that is unpaid.
     const std::string pieces = db.est_firebird() && tiers.empty()
                                    ? "types_documents t JOIN entetes_documents d ON d.type_document = t.code"
-                                   : "entetes_documents d";
+                               : db.est_mysql() ? par_index(db, "entetes_documents d", "idx_entetes_tiers_date")
+                                                : "entetes_documents d";
     std::map<std::int64_t, double> dus;
     for (const Row& row : db.fetch_all("SELECT d.tiers_id, SUM(" + reste_a_payer::signe(restant(db, "d"), "d.type_document") +
                                            ") AS du FROM " + pieces + " WHERE " + condition + " GROUP BY d.tiers_id",
