@@ -215,6 +215,7 @@ void FichePaiement::fiche_changee() {
     } else {
         const Row& reglement = fiche().valeurs();
         const auto etat = etat_affectation(reglement);
+        if (compte(reglement)) champ("montant_disponible").remplir(affectation_service::a_affecter(db(), reglement));
         affecter_->Show(etat != Affectation::TOTALE && peut_solder(db(), reglement));
         annuler_->Show(compte(reglement) && rbac().can(REGLEMENTS.table, "UPDATE"));
         actions_->Layout();
