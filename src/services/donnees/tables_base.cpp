@@ -34,7 +34,8 @@ std::vector<Colonne> colonnes(DatabaseWorker& db, std::string_view table) {
                             " WHERE r.RDB$RELATION_NAME = ? ORDER BY r.RDB$FIELD_POSITION"
                           : "SELECT column_name AS nom, is_nullable = 'NO' AS obligatoire,"
                             " numeric_precision IS NOT NULL AS nombre FROM information_schema.columns"
-                            " WHERE table_schema = DATABASE() AND table_name = ? ORDER BY ordinal_position";
+                            " WHERE table_schema = DATABASE() AND table_name = ? AND COALESCE(generation_expression, '') = ''"
+                            " ORDER BY ordinal_position";  // nobody writes what the server works out
     std::vector<Colonne> trouvees;
     for (const Row& ligne : db.fetch_all(sql, {db.est_firebird() ? majuscules(table) : std::string(table)}))
         trouvees.push_back({minuscules(ligne.texte("nom")), ligne.vrai("obligatoire"), ligne.vrai("nombre")});
