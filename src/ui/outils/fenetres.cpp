@@ -124,6 +124,9 @@ bool Dialog::Show(bool montrer) {
         // The desktop would choose by the places that widgets had before the bounding.
         wxWindow* choisi = IsDescendant(FindFocus()) ? FindFocus() : premier_au_clavier(this);
         if (choisi) choisi->SetFocus();
+        // What the keyboard comes to is selected whole; Windows does so for Tab alone.
+        if (auto* champ = dynamic_cast<wxTextCtrl*>(choisi); champ && !champ->IsMultiLine() && champ->GetInsertionPoint() == 0)
+            champ->SelectAll();
     }
 #ifdef __WXGTK__
     m_deferShow = false;  // waiting for its decorations, the first dialog would lose its place and its size
