@@ -80,7 +80,9 @@ BulletinImprime charger_bulletin(DatabaseWorker& db, const std::string& numero) 
                              .retenues = b->reel("total_retenues"),
                              .net = b->reel("salaire_net"),
                              .patronales = b->reel("cotisations_patronales"),
-                             .simplifiee = db.fetch_scalar("SELECT paie_simplifiee FROM options_logiciel ORDER BY id").vrai()};
+                             // One that has contributions shows them all the same: its sum would not add up.
+                             .simplifiee = b->reel("cotisations_salariales") == 0 &&
+                                           db.fetch_scalar("SELECT paie_simplifiee FROM options_logiciel ORDER BY id").vrai()};
     if (!bulletin.societe.est_vide("devise_symbole")) bulletin.devise = bulletin.societe.texte("devise_symbole");
     bulletin.lettres = lettres::montant(bulletin.net, bulletin.devise);
 

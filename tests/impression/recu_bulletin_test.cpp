@@ -135,6 +135,8 @@ TEST_P(Paiements, un_bulletin_deduit_une_avance_une_seule_fois) {
     db.execute("DELETE FROM options_logiciel");
     db.insert("options_logiciel", {{"paie_simplifiee", 1}});
     EXPECT_THAT(charger_bulletin(db, "BUL-1").lignes, SizeIs(8));
+    db.execute("UPDATE bulletins_paie SET cotisations_salariales = 50000");  // from before payroll was simplified
+    EXPECT_THAT(charger_bulletin(db, "BUL-1").lignes, SizeIs(9));
 }
 
 TEST_P(BulletinIllisible, ne_s_imprime_pas) {

@@ -49,6 +49,10 @@ BulletinSaisieDialog::BulletinSaisieDialog(wxWindow* parent, DatabaseWorker& db,
         for (const auto& paye : versements_service::reglements_du_bulletin(db, bulletin_.texte("employe_code"), numero))
             regle_ += paye.montant;
         lignes_ = lignes_du_bulletin(db, numero);
+        // Made before payroll was simplified, it keeps its other lines.
+        simplifiee_ = simplifiee_ && std::ranges::all_of(lignes_, [](const Ligne& l) {
+                          return l.rubrique == SALAIRE_DE_BASE || l.rubrique == AVANCE;
+                      });
     }
     construire();
     remplir(employe_code);

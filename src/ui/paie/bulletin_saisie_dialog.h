@@ -61,7 +61,7 @@ private:
 
     DatabaseWorker& db_;
     Row bulletin_;  // as it is stored; empty for a new one
-    const bool simplifiee_;
+    bool simplifiee_;
     bool disparu_ = false, verrouille_ = false, lignes_touchees_ = false;
     double regle_ = 0;  // paid for this very payslip
     std::vector<Ligne> lignes_;

@@ -5,6 +5,7 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
+#include "services/paie/bulletins_service.h"
 #include "services/paie/paie_service.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/virtual_list_ctrl.h"
@@ -137,6 +138,22 @@ TEST_F(FenetresDePaie, un_bulletin_se_genere_se_valide_et_se_paie_une_fois) {
     EXPECT_EQ(relu.montrer(), IssueFiche::MODIFIEE);
     EXPECT_EQ(db.table("reglements").count(), 1);
     EXPECT_THAT(titres, ElementsAre("Rubriques non calculées", "Paiement automatique du salaire", "Paiement automatique"));
+}
+
+TEST_F(FenetresDePaie, un_bulletin_d_avant_la_paie_simplifiee_garde_ses_lignes) {
+    const Row brouillon = bulletins_service::enregistrer(db, {.employe_code = "E1",
+                                                              .periode = {"2026-03-01", "2026-03-31"},
+                                                              .date_paiement = "2026-03-31",
+                                                              .statut = "BROUILLON",
+                                                              .lignes = paie_service::generer_lignes(db, "E1").lignes})
+                              .valeurs();
+    db.execute("UPDATE options_logiciel SET paie_simplifiee = 1");
+    const auto avant = db.table("lignes_bulletin_paie").count();
+    BulletinSaisieDialog saisie(nullptr, db, brouillon["id"]);
+    dans_la_modale([&](wxDialog&) { taper('S', wxMOD_CONTROL); });
+    EXPECT_EQ(saisie.montrer(), IssueFiche::MODIFIEE);
+    EXPECT_GT(avant, 1);
+    EXPECT_EQ(db.table("lignes_bulletin_paie").count(), avant);
 }
 
 TEST_F(FenetresDePaie, une_ligne_se_recalcule_avec_les_autres) {
