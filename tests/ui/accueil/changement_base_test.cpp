@@ -178,11 +178,11 @@ TEST_F(Poste, le_poste_quitte_la_base_quand_la_fenetre_ne_s_ouvre_pas) {
 
 TEST_F(Poste, qui_est_mis_dehors_laisse_a_un_autre_ce_qu_il_tapait) {
     MainFrame& fenetre = ouvrir("awa");
-    base->execute("UPDATE utilisateurs SET est_bloque = 1 WHERE login = 'awa'");
-    veilleur().commencer(*fenetre.db());  // reads it now, and not in ten seconds
     ui::Dialog saisie(&fenetre, "Saisie");
     std::string motif;
     dans_la_modale([&](wxDialog& ouverte) {
+        base->execute("UPDATE utilisateurs SET est_bloque = 1 WHERE login = 'awa'");
+        veilleur().commencer(*fenetre.db());  // reads it now, and not in ten seconds
         dans_la_modale([&](wxDialog& refus) {
             motif = textes(refus);
             EXPECT_FALSE(rbac().can("clients", "LIST"));
