@@ -76,7 +76,9 @@ public:
           prefs_(prefs),
           ouvrir_(std::move(ouvrir)),
           miroir_(parent->GetLayoutDirection() == wxLayout_RightToLeft) {
-        ui::lire_de_gauche(this);
+#ifndef __WXMSW__  // where its scroll bar would be drawn on one side, and have its room on the other
+        SetLayoutDirection(wxLayout_LeftToRight);
+#endif
         SetBackgroundColour(C::SIDEBAR_BG);
         ui::assombrir(this);
         SetScrollRate(0, PAS);

@@ -168,10 +168,6 @@ void orienter(wxWindow* widget) {
     diriger(static_cast<GtkWidget*>(widget->GetHandle()), &sens);
 }
 
-void lire_de_gauche(wxWindow* fenetre) {
-    fenetre->SetLayoutDirection(wxLayout_LeftToRight);
-}
-
 void un_seul_arret(wxComboBox* champ) {
     fermer_au_clavier(static_cast<GtkWidget*>(champ->GetHandle()), nullptr);
 }
@@ -273,9 +269,6 @@ void accoler(wxWindow*, wxWindow*) {}
 void retrait(wxWindow*, int) {}
 void un_seul_arret(wxComboBox*) {}
 void orienter(wxWindow*) {}
-void lire_de_gauche(wxWindow* fenetre) {
-    fenetre->SetLayoutDirection(wxLayout_LeftToRight);
-}
 void garder_clavier(wxWindow*, wxWindow*) {}
 void ecouter_deja(wxTopLevelWindow*) {}
 void repondre_toujours(wxTopLevelWindow*) {}

@@ -65,9 +65,6 @@ void un_seul_arret(wxComboBox* champ);
 /// Turns the inside of a widget made of several native ones, a bar of menus too; the toolkit turns its outside alone.
 void orienter(wxWindow* widget);
 
-/// Lays a window out from left to right in every language, with its scroll bars.
-void lire_de_gauche(wxWindow* fenetre);
-
 /// While a popup is open under a field, what is typed goes on to the field.
 void garder_clavier(wxWindow* popup, wxWindow* champ);
 

@@ -5,7 +5,9 @@
 #include "ui/outils/apparence.h"
 
 #include "ui/outils/modale.h"
+#include "ui/outils/textes_wx.h"
 #include "ui/outils/theme.h"
+#include "utils/sens_lecture.h"
 
 #include <wx/anybutton.h>
 #include <wx/checklst.h>
@@ -239,6 +241,23 @@ static void peindre_le_cadre(HWND natif, const wxWindow* champ) {
     ReleaseDC(natif, dc);
 }
 
+/// In an Arabic window, amounts, dates and names in our letters keep their order: "1 250 000" would become "000 250 1".
+static void lire_comme_son_texte(HWND champ) {
+    static constexpr const wchar_t* SENS = L"vernalis.sens";
+    static constexpr LONG_PTR DE_DROITE = WS_EX_LAYOUTRTL | WS_EX_RTLREADING;
+    const LONG_PTR style = GetWindowLongPtrW(champ, GWL_EXSTYLE);
+    if (style & DE_DROITE) SetPropW(champ, SENS, reinterpret_cast<HANDLE>(style & DE_DROITE));
+    const auto d_origine = reinterpret_cast<LONG_PTR>(GetPropW(champ, SENS));
+    if (!d_origine) return;
+    wchar_t texte[256] = L"";
+    GetWindowTextW(champ, texte, static_cast<int>(std::size(texte)));
+    const bool de_gauche = *texte && sens_lecture::sens(en_utf8(wxString(texte))) != sens_lecture::DE_DROITE;
+    const LONG_PTR voulu = (style & ~DE_DROITE) | (de_gauche ? 0 : d_origine);
+    if (voulu == style) return;
+    SetWindowLongPtrW(champ, GWL_EXSTYLE, voulu);
+    InvalidateRect(champ, nullptr, TRUE);
+}
+
 static LRESULT CALLBACK encadre(HWND natif, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR qui) {
     auto* champ = reinterpret_cast<wxWindow*>(qui);
     const LRESULT reponse = DefSubclassProc(natif, message, w, l);
@@ -255,6 +274,10 @@ static LRESULT CALLBACK encadre(HWND natif, UINT message, WPARAM w, LPARAM l, UI
             return w ? WVR_REDRAW : 0;  // else it keeps what its new place shows of the old one
         }
         case WM_NCPAINT: peindre_le_cadre(natif, champ); break;
+        case WM_SETTEXT:
+        case WM_CHAR:
+        case WM_KEYUP:
+        case WM_PASTE: lire_comme_son_texte(natif); break;
         case WM_SETFOCUS:
         case WM_KILLFOCUS:
         case WM_ENABLE: redessiner(natif); break;
@@ -391,12 +414,6 @@ void accoler(wxWindow*, wxWindow*) {}
 void retrait(wxWindow*, int) {}
 void un_seul_arret(wxComboBox*) {}
 void orienter(wxWindow*) {}
-void lire_de_gauche(wxWindow* fenetre) {
-    fenetre->SetLayoutDirection(wxLayout_LeftToRight);
-    // Else its scroll bar has its room on one side, and is drawn on the other.
-    SetWindowPos(fenetre->GetHWND(), nullptr, 0, 0, 0, 0,
-                 SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
-}
 void garder_clavier(wxWindow*, wxWindow*) {}
 void ecouter_deja(wxTopLevelWindow*) {}
 void repondre_toujours(wxTopLevelWindow*) {}

@@ -1,6 +1,5 @@
 #include "ui/outils/vue_pages.h"
 
-#include "ui/outils/apparence.h"
 #include "ui/outils/textes_wx.h"
 #include "ui/outils/theme.h"
 #include "utils/journal.h"
@@ -19,7 +18,7 @@ VuePages::VuePages(wxWindow* parent, const DocumentPdf& document, std::function<
     : wxScrolledCanvas(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL | wxHSCROLL | wxFULL_REPAINT_ON_RESIZE),
       document_(document),
       sur_changement_(std::move(sur_changement)) {
-    ui::lire_de_gauche(this);  // a page reads alike in every interface
+    SetLayoutDirection(wxLayout_LeftToRight);  // a page reads alike in every interface
     SetBackgroundStyle(wxBG_STYLE_PAINT);
     SetScrollRate(FromDIP(PAS_DEFILEMENT), FromDIP(PAS_DEFILEMENT));
     Bind(wxEVT_PAINT, &VuePages::peindre, this);
