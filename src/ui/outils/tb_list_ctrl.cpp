@@ -61,6 +61,35 @@ std::optional<double> lire_montant(std::string_view texte) {
     return nombre && negatif ? std::optional(-*nombre) : nombre;
 }
 
+bool en_gras(const TbListCtrl::Contenu& contenu, int ligne) {
+    return ligne < std::ssize(contenu.rangs) && contenu.rangs[static_cast<std::size_t>(ligne)] != LigneTableau::DETAIL;
+}
+
+std::string texte(const TbListCtrl::Contenu& contenu, const std::vector<ColonneTableau>& colonnes, int ligne, int colonne) {
+    const auto& cellules = contenu.lignes.at(static_cast<std::size_t>(ligne));
+    const auto& c = colonnes.at(static_cast<std::size_t>(colonne));
+    if (colonne >= std::ssize(cellules)) return "";
+    const Value& v = cellules[static_cast<std::size_t>(colonne)];
+    return v.est_null() && en_gras(contenu, ligne) ? "" : affichage::valeur(v, c.donnee, c.vide);  // a total lacks nothing
+}
+
+std::vector<TbListCtrl::PlusLongues> chercher_longues(const TbListCtrl::Contenu& contenu,
+                                                      const std::vector<ColonneTableau>& colonnes) {
+    std::vector<TbListCtrl::PlusLongues> longues(colonnes.size());
+    for (int colonne = 0; colonne < std::ssize(colonnes); ++colonne) {
+        auto& l = longues[static_cast<std::size_t>(colonne)];
+        const bool nombres = colonnes[static_cast<std::size_t>(colonne)].alignement == Alignement::DROITE;
+        for (int ligne = 0; ligne < std::ssize(contenu.lignes); ++ligne) {
+            const std::string ici = texte(contenu, colonnes, ligne, colonne);
+            if (ici.size() > l.texte.size()) l.texte = ici, l.texte_gras = en_gras(contenu, ligne);
+            // A total is as long as its largest part, and wider.
+            if (ici.size() >= l.valeur.size() && (nombres || ici.find_first_of("0123456789(+-") == 0))
+                l.valeur = ici, l.valeur_grasse = en_gras(contenu, ligne);
+        }
+    }
+    return longues;
+}
+
 }  // namespace
 
 CleDeTri::CleDeTri(const Value& valeur) {
@@ -82,21 +111,23 @@ bool operator<(const CleDeTri& a, const CleDeTri& b) {
 
 TbListCtrl::TbListCtrl(wxWindow* parent, long style) : ListeColonnes(parent, style) {}
 
-void TbListCtrl::montrer(const Tableau& tableau, OptionsListe options) {
-    std::vector<Ligne> lignes;
-    std::vector<LigneTableau::Rang> rangs;
+TbListCtrl::Contenu::Contenu(const Tableau& tableau) {
     for (const auto& ligne : tableau.lignes) lignes.push_back(ligne.valeurs), rangs.push_back(ligne.rang);
-    const bool rangee = std::ranges::any_of(rangs, [](auto rang) { return rang != LigneTableau::DETAIL; });
+    rangee = std::ranges::any_of(rangs, [](auto rang) { return rang != LigneTableau::DETAIL; });
     if (!tableau.totaux.empty()) {
         lignes.push_back(tableau.totaux), rangs.push_back(LigneTableau::TOTAL);
-        options.pin_last = 1;
+        pin_last = 1;
     }
-    const int pin_last = options.pin_last;
+    longues = chercher_longues(*this, tableau.colonnes);
+}
+
+void TbListCtrl::montrer(const std::vector<Colonne>& colonnes, Contenu contenu, OptionsListe options) {
+    contenu.pin_last = std::max(contenu.pin_last, options.pin_last);
     const auto memes = [](const Colonne& a, const Colonne& b) { return a.nom == b.nom && a.titre == b.titre; };
     // The user's sort stays with the columns.
-    if (!std::ranges::equal(tableau.colonnes, colonnes(), memes) || options.list_id != get_list_id() || rangee)
-        installer(tableau.colonnes, std::move(options));
-    poser(std::move(lignes), pin_last, std::move(rangs), rangee);
+    if (!std::ranges::equal(colonnes, this->colonnes(), memes) || options.list_id != get_list_id() || contenu.rangee)
+        installer(colonnes, std::move(options));
+    poser(std::move(contenu));
     Refresh();
 }
 
@@ -107,7 +138,10 @@ void TbListCtrl::populate(std::vector<Colonne> colonnes, std::vector<Ligne> lign
 }
 
 void TbListCtrl::repopulate_rows(std::vector<Ligne> lignes, int pin_last) {
-    poser(std::move(lignes), pin_last, {}, false);
+    Contenu contenu;
+    contenu.lignes = std::move(lignes);
+    contenu.pin_last = pin_last;
+    poser(std::move(contenu));
 }
 
 void TbListCtrl::installer(std::vector<Colonne> colonnes, OptionsListe options) {
@@ -117,11 +151,8 @@ void TbListCtrl::installer(std::vector<Colonne> colonnes, OptionsListe options) 
                        {std::move(options.list_id), std::move(options.titre), std::move(options.masquees_defaut)});
 }
 
-void TbListCtrl::poser(std::vector<Ligne> lignes, int pin_last, std::vector<LigneTableau::Rang> rangs, bool rangee) {
-    lignes_ = std::move(lignes);
-    rangs_ = std::move(rangs);
-    rangee_ = rangee;
-    pin_last_ = pin_last;
+void TbListCtrl::poser(Contenu contenu) {
+    contenu_ = std::move(contenu);
     deselectionner();
     elargir_aux_valeurs();
     ranger();
@@ -131,19 +162,12 @@ void TbListCtrl::poser(std::vector<Ligne> lignes, int pin_last, std::vector<Lign
 void TbListCtrl::elargir_aux_valeurs() {
     besoins_.clear();
     largeur_partagee_ = 0;
+    if (contenu_.longues.empty()) contenu_.longues = chercher_longues(contenu_, colonnes());
     for (int i = 0; i < GetColumnCount(); ++i) {
         const int colonne = display_to_logical_col(i);
         const auto& definition = colonnes().at(static_cast<std::size_t>(colonne));
         const bool nombres = definition.alignement == Alignement::DROITE;
-        std::string valeur, texte;  // the longest
-        bool valeur_grasse = false, texte_gras = false;
-        for (int j = 0; j < std::ssize(lignes_); ++j) {
-            const std::string ici = this->texte(j, colonne);
-            if (ici.size() > texte.size()) texte = ici, texte_gras = en_gras(j);
-            // A total is as long as its largest part, and wider.
-            if (ici.size() >= valeur.size() && (nombres || ici.find_first_of("0123456789(+-") == 0))
-                valeur = ici, valeur_grasse = en_gras(j);
-        }
+        const auto& [texte, valeur, texte_gras, valeur_grasse] = contenu_.longues.at(static_cast<std::size_t>(colonne));
         const bool valeurs = nombres || CleDeTri(valeur).groupe == 1 || est_periode(valeur);
         const int besoin_valeur = valeurs ? largeur_entiere(i, valeur, valeur_grasse) : 0;
         const bool code = !valeurs && texte.find(' ') == std::string::npos;
@@ -160,12 +184,12 @@ void TbListCtrl::elargir_aux_valeurs() {
 void TbListCtrl::ranger() {
     const auto choisies = get_selected_rows();
     deselectionner();
-    ordre_.resize(lignes_.size());
+    ordre_.resize(contenu_.lignes.size());
     std::iota(ordre_.begin(), ordre_.end(), 0);
     if (tri() >= 0) {
-        const auto fin = ordre_.end() - std::min<std::ptrdiff_t>(pin_last_, std::ssize(ordre_));
+        const auto fin = ordre_.end() - std::min<std::ptrdiff_t>(contenu_.pin_last, std::ssize(ordre_));
         std::vector<CleDeTri> cles;
-        for (const auto& ligne : lignes_) cles.emplace_back(tri() < std::ssize(ligne) ? ligne[tri()] : Value());
+        for (const auto& ligne : contenu_.lignes) cles.emplace_back(tri() < std::ssize(ligne) ? ligne[tri()] : Value());
         std::stable_sort(ordre_.begin(), fin,
                          [&](int a, int b) { return decroissant() ? cles[b] < cles[a] : cles[a] < cles[b]; });
     }
@@ -174,41 +198,36 @@ void TbListCtrl::ranger() {
 }
 
 long TbListCtrl::InsertItem(long, std::string_view texte) {
-    lignes_.push_back({Value(texte)});
-    ordre_.push_back(static_cast<int>(lignes_.size()) - 1);
+    contenu_.lignes.push_back({Value(texte)});
+    contenu_.longues.clear();
+    ordre_.push_back(static_cast<int>(contenu_.lignes.size()) - 1);
     afficher(static_cast<long>(ordre_.size()));
     return static_cast<long>(ordre_.size()) - 1;
 }
 
 void TbListCtrl::SetItem(long ligne, int colonne, std::string_view texte) {
-    auto& cellules = lignes_.at(ordre_.at(ligne));
+    auto& cellules = contenu_.lignes.at(ordre_.at(ligne));
     if (colonne >= std::ssize(cellules)) cellules.resize(colonne + 1);
     cellules[colonne] = texte;
+    contenu_.longues.clear();
     RefreshItem(ligne);
 }
 
-std::string TbListCtrl::texte(int ligne, int colonne) const {
-    const auto& cellules = lignes_.at(static_cast<std::size_t>(ligne));
-    const auto& c = colonnes().at(static_cast<std::size_t>(colonne));
-    if (colonne >= std::ssize(cellules)) return "";
-    const Value& v = cellules[colonne];
-    return v.est_null() && en_gras(ligne) ? "" : affichage::valeur(v, c.donnee, c.vide);  // a total lacks nothing
+void TbListCtrl::remplacer_ligne(int ligne, Ligne cellules) {
+    contenu_.lignes.at(static_cast<std::size_t>(ligne)) = std::move(cellules);
+    contenu_.longues.clear();
 }
 
 std::string TbListCtrl::col_text(long ligne, int colonne) const {
-    return texte(ordre_.at(static_cast<std::size_t>(ligne)), colonne);
-}
-
-bool TbListCtrl::en_gras(int ligne) const {
-    return ligne < std::ssize(rangs_) && rangs_[static_cast<std::size_t>(ligne)] != LigneTableau::DETAIL;
+    return texte(contenu_, colonnes(), ligne_a(ligne), colonne);
 }
 
 bool TbListCtrl::ligne_en_gras(long ligne) const {
-    return en_gras(ordre_.at(static_cast<std::size_t>(ligne)));
+    return en_gras(contenu_, ligne_a(ligne));
 }
 
 void TbListCtrl::on_col_click(int colonne) {
-    if (rangee_) return;
+    if (contenu_.rangee) return;
     marquer_tri(colonne, tri() == colonne && !decroissant());
     ranger();
     if (apres_tri_) apres_tri_();
@@ -265,7 +284,7 @@ void TbListCtrl::set_stretch_columns(std::vector<int> colonnes) {
 }
 
 int TbListCtrl::au_moins(int affichee) const {
-    if (std::ssize(besoins_) != GetColumnCount() || lignes_.empty()) return 0;
+    if (std::ssize(besoins_) != GetColumnCount() || contenu_.lignes.empty()) return 0;
     const auto& [moins, entier] = besoins_[static_cast<std::size_t>(affichee)];
     // Without columns that stretch, the first names the row: it is as wide as the caller asked, or as its names are.
     const bool nom = affichee == 0 && extensibles_.empty();

@@ -21,10 +21,30 @@ class TbListCtrl : public ListeColonnes {
 public:
     using Ligne = std::vector<Value>;  // one value a column; missing ones are empty cells
 
+    /// The longest cells of a column: of all, and of those that are never cut.
+    struct PlusLongues {
+        std::string texte, valeur;
+        bool texte_gras = false, valeur_grasse = false;
+    };
+    /// The rows of a table, ready to be shown. It is made beside the window where they may be thousands.
+    struct Contenu {
+        Contenu() = default;
+        explicit Contenu(const Tableau& tableau);
+
+        std::vector<Ligne> lignes = {};
+        std::vector<LigneTableau::Rang> rangs = {};  // of a table; else empty
+        bool rangee = false;                         // titles or totals among its rows hold them in their order
+        int pin_last = 0;
+        std::vector<PlusLongues> longues = {};  // column by column; measured when needed where it is empty
+    };
+
     explicit TbListCtrl(wxWindow* parent, long style = wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE);
 
     /// A whole table: its totals stay below, titles and totals among its rows stand out.
-    void montrer(const Tableau& tableau, OptionsListe options = {});
+    void montrer(const Tableau& tableau, OptionsListe options = {}) {
+        montrer(tableau.colonnes, Contenu(tableau), std::move(options));
+    }
+    void montrer(const std::vector<Colonne>& colonnes, Contenu contenu, OptionsListe options);
     void populate(std::vector<Colonne> colonnes, std::vector<Ligne> lignes, OptionsListe options = {});
     /// New rows; the columns and the sort stay.
     void repopulate_rows(std::vector<Ligne> lignes, int pin_last = 0);
@@ -54,7 +74,7 @@ public:
 protected:
     /// The row, as it was given, that stands at this place.
     int ligne_a(long place) const { return ordre_.at(static_cast<std::size_t>(place)); }
-    void remplacer_ligne(int ligne, Ligne cellules) { lignes_.at(static_cast<std::size_t>(ligne)) = std::move(cellules); }
+    void remplacer_ligne(int ligne, Ligne cellules);
 
     std::string col_text(long ligne, int colonne) const override;
     wxColour couleur_ligne(long ligne) const override;
@@ -64,18 +84,13 @@ protected:
     void ajuster_largeurs() override;
 
 private:
-    std::string texte(int ligne, int colonne) const;
     void installer(std::vector<Colonne> colonnes, OptionsListe options);
-    void poser(std::vector<Ligne> lignes, int pin_last, std::vector<LigneTableau::Rang> rangs, bool rangee);
+    void poser(Contenu contenu);
     void ranger();
-    bool en_gras(int ligne) const;
     void elargir_aux_valeurs();
 
-    std::vector<Ligne> lignes_;
-    std::vector<LigneTableau::Rang> rangs_;  // of a table; else empty
-    bool rangee_ = false;                    // titles or totals among its rows hold them in their order
-    std::vector<int> ordre_;                 // the row shown at each place
-    int pin_last_ = 0;
+    Contenu contenu_;
+    std::vector<int> ordre_;  // the row shown at each place
     std::vector<int> extensibles_;
     struct Besoin {
         int moins, entier;  // the least that it can do with, and what shows it whole

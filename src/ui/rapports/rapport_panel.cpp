@@ -52,6 +52,14 @@ wxColour couleur_d_etat(const std::string& etat) {
 
 }  // namespace
 
+/// What was read, and its rows as the list takes them.
+struct RapportLu {
+    explicit RapportLu(Reponse lue) : reponse(std::move(lue)), contenu(reponse.tableau) {}
+
+    Reponse reponse;
+    TbListCtrl::Contenu contenu;
+};
+
 std::vector<int> colonnes_larges(const Tableau& t) {
     int nom = -1;
     for (int i = 0; i < std::ssize(t.colonnes); ++i) {
@@ -305,12 +313,12 @@ void RapportPanel::lire(const Demande& d, bool premiere_page) {
     Demande premiere = d;
     if (premiere_page) premiere.premieres = PREMIERE_PAGE;
     lecture_.demander(
-        db_, [&rapport = rapport_, premiere](DatabaseWorker& db) { return rapport.lire(db, premiere); },
-        [this, d, premiere_page](Reponse reponse) {
-            if (!premiere_page) return montrer(std::move(reponse));
+        db_, [&rapport = rapport_, premiere](DatabaseWorker& db) { return RapportLu(rapport.lire(db, premiere)); },
+        [this, d, premiere_page](RapportLu lu) {
+            if (!premiere_page) return montrer(std::move(lu));
             // It is not whole: `reponse_`, which is printed and exported, waits.
-            if (!reponse.tableau.colonnes.empty())
-                liste_->montrer(reponse.tableau, {.list_id = rapport_.id, .titre = rapport_.onglet});
+            if (const auto& colonnes = lu.reponse.tableau.colonnes; !colonnes.empty())
+                liste_->montrer(colonnes, std::move(lu.contenu), {.list_id = rapport_.id, .titre = rapport_.onglet});
             lire(d, false);
         },
         [this](const std::string& message) {
@@ -321,15 +329,15 @@ void RapportPanel::lire(const Demande& d, bool premiere_page) {
         });
 }
 
-void RapportPanel::montrer(Reponse reponse) {
-    if (reponse.tableau.colonnes.empty()) return;
-    reponse_ = std::move(reponse);
+void RapportPanel::montrer(RapportLu lu) {
+    if (lu.reponse.tableau.colonnes.empty()) return;
+    reponse_ = std::move(lu.reponse);
     const Tableau& t = reponse_.tableau;
     for (std::size_t i = 0; i < cartes_.size() && i < t.figures.size(); ++i)
         cartes_[i]->mettre({.libelle = t.figures[i].libelle,
                             .valeur = affichage::figure(t.figures[i]),
                             .puce = vn_theme::colour(rapport_.puces[i])});
-    liste_->montrer(t, {.list_id = rapport_.id, .titre = rapport_.onglet});
+    liste_->montrer(t.colonnes, std::move(lu.contenu), {.list_id = rapport_.id, .titre = rapport_.onglet});
     liste_->set_stretch_columns(colonnes_larges(t));
     liste_->set_texte_vide(tr("Rien à montrer avec ces critères."));
     const auto etat = std::ranges::find(t.colonnes, rapport_.etat, &ColonneTableau::nom);
@@ -489,12 +497,12 @@ void PiecesDialog::imprimer() {
 void PiecesDialog::recharger() {
     liste_->set_texte_vide(tr("Lecture…"));
     lecture_.demander(
-        db_, [lire = lire_](DatabaseWorker& db) { return lire(db); },
-        [this](Reponse reponse) {
-            reponse_ = std::move(reponse);
+        db_, [lire = lire_](DatabaseWorker& db) { return RapportLu(lire(db)); },
+        [this](RapportLu lu) {
+            reponse_ = std::move(lu.reponse);
             reponse_.tableau.sous_titre = en_utf8(GetTitle());  // on paper
             liste_->set_texte_vide(tr("Aucune pièce."));
-            liste_->montrer(reponse_.tableau, {.list_id = "pieces_rapport", .titre = "Pièces"});
+            liste_->montrer(reponse_.tableau.colonnes, std::move(lu.contenu), {.list_id = "pieces_rapport", .titre = "Pièces"});
             remarque_->SetLabelText(reponse_.tableau.remarque);
             Layout();
         },

@@ -16,6 +16,8 @@ struct Graphe;
 class KpiCard;
 }  // namespace ui
 
+struct RapportLu;
+
 class RapportPanel : public ui::Panel,
                      public Rechargeable,
                      public Imprimable,
@@ -49,7 +51,7 @@ private:
     void montrer_entrees(Champ& champ, std::vector<rapports::Entree> lues);
     void charger();
     void lire(const rapports::Demande& demande, bool premiere_page);
-    void montrer(rapports::Reponse reponse);
+    void montrer(RapportLu lu);
     void imprimer();
     bool relire(const rapports::Demande& d, const char* titre, Tableau& tableau);
     void ouvrir();
