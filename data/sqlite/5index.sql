@@ -44,7 +44,7 @@ CREATE INDEX IF NOT EXISTS idx_livraisons_livreur ON livraisons (livreur COLLATE
 CREATE UNIQUE INDEX IF NOT EXISTS uq_sess_caisse_active ON sessions_caisse (CASE WHEN statut <> 'CLOTUREE' THEN caisse_id END);
 
 -- Indexes of texts, by groups of three letters without case or accents: a part of a word is found among millions of rows. Triggers that the
--- program adds keep them. Each is named after its table.
+-- program adds keep them, and whoever brings a base up to date joins their pieces. Each is named after its table.
 CREATE VIRTUAL TABLE texte_articles USING fts5 (code, code_barre, designation, designation_courte, description, reference_fournisseur, famille_code, content='articles', content_rowid='id', tokenize='trigramme', prefix='1 2', columnsize=0);
 CREATE VIRTUAL TABLE texte_entetes_documents USING fts5 (numero, tiers_nom, reference_externe, objet, content='entetes_documents', content_rowid='id', tokenize='trigramme', prefix='1 2', columnsize=0);
 CREATE VIRTUAL TABLE texte_mouvements_stock USING fts5 (numero, lot_numero, motif, content='mouvements_stock', content_rowid='id', tokenize='trigramme', prefix='1 2', columnsize=0);

@@ -472,9 +472,11 @@ private:
         for (auto& instruction : script_sql::decouper(index_)) instructions.push_back(std::move(instruction));
         for (const auto& instruction : instructions) {
             const Creation creation = lire_creation(instruction);
-            if (creation.genre == Creation::TEXTE)
+            if (creation.genre == Creation::TEXTE) {
                 creer_index_de_textes(creation, instruction);
-            else if (!catalogue.contient(creation))
+                // In one piece: each search reads all pieces, and each document saved would go on joining them.
+                tenter("INSERT INTO " + creation.nom + " (" + creation.nom + ") VALUES ('optimize')");
+            } else if (!catalogue.contient(creation))
                 tenter(instruction);
             else if (creation.genre == Creation::INDEX && db_.est_sqlite())
                 refaire_index_change(creation.nom, instruction);

@@ -201,6 +201,18 @@ TEST(SchemaSqlite, un_index_qui_change_est_refait_et_connu_du_moteur) {
     EXPECT_EQ(base->fetch_scalar("SELECT stat FROM sqlite_stat1 WHERE idx = 'idx_articles_code_famille'"), Value("50000 1 1"));
 }
 
+TEST(SchemaSqlite, une_mise_a_niveau_reunit_les_morceaux_des_index_de_textes) {
+    const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
+    DatabaseWorker& db = *base;
+    for (const char* code : {"RIZ", "HUILE", "SUCRE"}) db.insert("articles", {{"code", code}, {"designation", code}});
+    const auto morceaux = [&] { return db.fetch_scalar("SELECT COUNT(DISTINCT segid) FROM texte_articles_idx").entier(); };
+    ASSERT_GT(morceaux(), 1);
+    db.update("schema_version", {{"empreinte", nullptr}}, "id = 1");
+    appliquer_schema(db);
+    EXPECT_EQ(morceaux(), 1);
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM texte_articles WHERE texte_articles MATCH 'huile'").entier(), 1);
+}
+
 TEST_P(Schema, un_index_etroit_d_une_ancienne_base_s_elargit) {
     appliquer_schema(db);
     // The one that a reference needs too.
