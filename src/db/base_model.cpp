@@ -550,11 +550,16 @@ bool se_lit_dans_l_ordre(DatabaseWorker& db, const ModelDef& def, const Recherch
                 .est_null();
 }
 
-/// "[3,17]", for `json_each`.
-std::string en_liste(const std::vector<Row>& cles) {
-    std::string liste;
-    for (const Row& row : cles) liste.append(liste.empty() ? "[" : ",").append(row.valeur(0).texte());
-    return liste.empty() ? "[]" : liste + "]";
+struct Cles {
+    std::int64_t nombre = 0;
+    std::string liste;  // "[3,17]", for `json_each`
+};
+/// The first keys that a SELECT of `cle` gives. The engine writes them down: a row each would cost as much as finding them.
+Cles lire_cles(DatabaseWorker& db, const std::string& cle, const std::string& depuis, const Params& params, std::int64_t limite) {
+    const auto lues = db.fetch_one("SELECT COUNT(*) AS nombre, json_group_array(cle) AS liste FROM (SELECT " + cle +
+                                       " AS cle FROM " + depuis + " LIMIT " + std::to_string(limite) + ")",
+                                   params);
+    return {lues->entier("nombre"), lues->texte("liste")};
 }
 
 /// The same for one page. Few rows are sorted once an index of texts has found them; many are met soon in the order of
@@ -562,25 +567,25 @@ std::string en_liste(const std::vector<Row>& cles) {
 Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
     auto choisies = selection(db, def, recherche);
     if (def.pk != "id" || choisies.sql.find(" MATCH ") == choisies.sql.npos) return choisies;
-    const std::string index = "texte_" + def.table, des_cles = "SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?",
-                      debut = " WHERE id IN (";
+    const std::string index = "texte_" + def.table, trouvees_par = index + " WHERE " + index + " MATCH ?",
+                      des_cles = "SELECT rowid FROM " + trouvees_par, debut = " WHERE id IN (";
     bool courant = false;
     // Where that index alone decides, it is asked once.
     const bool seul = choisies.sql.starts_with(debut + des_cles + ")");
     if (seul) {
-        const auto trouvees = db.fetch_all(des_cles, {choisies.params.front()}, {5 * db.BEAUCOUP, {}});
-        courant = std::ssize(trouvees) == 5 * db.BEAUCOUP;
+        auto trouvees = lire_cles(db, "rowid", trouvees_par, {choisies.params.front()}, 5 * db.BEAUCOUP);
+        courant = trouvees.nombre == 5 * db.BEAUCOUP;
         if (!courant) {
             choisies.sql.replace(debut.size(), des_cles.size(), "SELECT value FROM json_each(?)");
-            choisies.params.front() = en_liste(trouvees);
+            choisies.params.front() = std::move(trouvees.liste);
         }
     } else if (const auto propres = cherchees(def).front(); !propres.first) {
         const Termes termes(recherche);
         courant = db.est_courant(def.table, propres.second, termes.mots, termes.jokers);
     }
     if (!courant) {
-        const auto trouvees = db.fetch_all("SELECT id FROM " + def.table + choisies.sql, choisies.params, {db.BEAUCOUP, {}});
-        if (std::ssize(trouvees) < db.BEAUCOUP) return {debut + "SELECT value FROM json_each(?))", {en_liste(trouvees)}};
+        auto trouvees = lire_cles(db, "id", def.table + choisies.sql, choisies.params, db.BEAUCOUP);
+        if (trouvees.nombre < db.BEAUCOUP) return {debut + "SELECT value FROM json_each(?))", {std::move(trouvees.liste)}};
     }
     if (!recherche.tri.empty() && !se_lit_dans_l_ordre(db, def, recherche)) return choisies;
     if (courant || !seul) return selection(db, def, recherche, false);

@@ -30,7 +30,10 @@ std::string DatabaseWorker::cherche_par_index(std::string_view table, const std:
         cherches.push_back('"' + remplacer(mot, "\"", "\"\"") + (lettres < 3 ? "\"*" : "\""));
         return true;
     });
-    return cherches.empty() ? "" : "{" + joindre(colonnes, " ") + "} : (" + joindre(cherches, " AND ") + ")";
+    if (cherches.empty()) return {};
+    // To name them all costs it a fifth more.
+    const std::string ou = colonnes.size() == indexees.size() ? "" : "{" + joindre(colonnes, " ") + "} : ";
+    return ou + "(" + joindre(cherches, " AND ") + ")";
 }
 
 std::string DatabaseWorker::contient_expr(std::string_view table, const std::vector<std::string>& colonnes,
