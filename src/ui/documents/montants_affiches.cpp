@@ -9,9 +9,13 @@
 void ecrire_montant(ui::StaticText* texte, double montant) {
     const std::string chiffres = affichage::montant(montant);
     double points = 11;
+    wxFont police;
+    int largeur = 0, hauteur = 0;
     do {
-        texte->SetFont(ui::bold(--points));
-    } while (points > 7 && texte->GetTextExtent(en_wx(chiffres)).x > texte->GetMinSize().x);
+        police = ui::bold(--points);
+        texte->GetTextExtent(en_wx(chiffres), &largeur, &hauteur, nullptr, nullptr, &police);
+    } while (points > 7 && largeur > texte->GetMinSize().x);
+    if (texte->GetFont() != police) texte->SetFont(police);
     texte->SetLabelText(chiffres);
 }
 

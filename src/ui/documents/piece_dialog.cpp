@@ -123,7 +123,6 @@ void PieceDialog::construire() {
                         .article_change = [this](const std::string& code) { article_change(code); },
                         .depot = [this] { return entete_->depot(); }});
     liste_ = new PieceLignes(this, bande_->colonnes());
-    liste_->set_texte_vide(tr("Remplissez l'en-tête, puis Entrée : les articles viennent ensuite."));
     etat_ = new StaticText(this, "", font(10), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
 
     const int marge = FromDIP(MARGE), ecart = FromDIP(ECART);
@@ -215,9 +214,15 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
 
 wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    // The same for all: asked once, since the style sheet has to be looked up.
+    wxFont police;
+    int haut = 0;
     const auto bouton = [&](const char* libelle, Action action) {
         auto* b = new Button(parent, libelle, {.action = std::move(action), .habit = Habit::DISCRET});
-        b->SetMinSize({b->GetTextExtent(b->wxButton::GetLabel()).x + FromDIP(18), -1});  // the toolkit's own minimum is wider
+        if (!police.IsOk()) police = b->GetFont(), haut = b->GetBestSize().y;
+        int largeur = 0, hauteur = 0;
+        b->GetTextExtent(b->wxButton::GetLabel(), &largeur, &hauteur, nullptr, nullptr, &police);
+        b->SetMinSize({largeur + FromDIP(18), haut});  // the toolkit's own minimum is wider
         rangee->Add(b, 0, wxALIGN_CENTER_VERTICAL);
         modifient_.push_back(b);
         return b;
@@ -323,8 +328,6 @@ void PieceDialog::charger() {
 /// Shows what became of the document: its number, and whether it still changes.
 void PieceDialog::suivre_etat(const Row& entete) {
     numero_ = entete.texte("numero");
-    liste_->set_texte_vide(
-        tr("Tapez la référence d'un article, puis Entrée : la quantité, Entrée encore, et la ligne est écrite."));
     SetTitle(en_wx(tr("Modification {libelle} — {numero}", {{"libelle", type_.libelle}, {"numero", numero_}})));
     titre_->SetLabelText(type_.libelle);
     numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", numero_}}));
@@ -350,7 +353,7 @@ void PieceDialog::suivre_etat(const Row& entete) {
         motif = notes.substr(notes.rfind('\n') + 1);  // why, when and by whom
     if (motif.empty() && est_mouvement() && entete.texte("statut") == "VALIDE")
         motif = tr("Mouvement de stock validé : il ne se modifie plus.");
-    if (!motif.empty()) figer(motif);
+    motif.empty() ? expliquer_le_vide() : figer(motif);
     if (!motif.empty() && !reste_a_payer::est_final(entete.texte("statut")) &&
         rbac().can("entetes_documents", "UPDATE", entete.texte("createur_login")))
         valider_->Enable(!est_mouvement() && regles_documents::motif_non_validable(db_, entete).empty());
@@ -373,13 +376,23 @@ void PieceDialog::degager_les_lignes() {
     if (liste_->GetSize().y < FromDIP(HAUTEUR_CONFORTABLE)) repliable_->replier();
 }
 
+/// In the place of the lines, while there are none.
+void PieceDialog::expliquer_le_vide() {
+    if (!piece_->lignes_a_montrer().empty()) return;
+    liste_->set_texte_vide(
+        !motif_.empty() ? tr("Cette pièce n'a pas de ligne.")
+        : piece_->est_nouveau()
+            ? tr("Remplissez l'en-tête, puis Entrée : les articles viennent ensuite.")
+            : tr("Tapez la référence d'un article, puis Entrée : la quantité, Entrée encore, et la ligne est écrite."));
+}
+
 void PieceDialog::figer(const std::string& motif) {
     motif_ = motif;
     entete_->figer();
     bande_->vider();
     bande_->activer(false);
     for (wxWindow* bouton : modifient_) bouton->Disable();
-    liste_->set_texte_vide(tr("Cette pièce n'a pas de ligne."));
+    expliquer_le_vide();
     liste_->SetFocus();
     SetTitle(en_wx(type_.libelle + " — " + numero_));
     dire(motif, C::WARNING_TEXT);

@@ -53,6 +53,7 @@ private:
     void suivre_etat(const Row& entete);
     void montrer_la_suite(const Row& entete);
     void degager_les_lignes();
+    void expliquer_le_vide();
     void figer(const std::string& motif);
     void dire(const std::string& texte, const wxColour& couleur);
     void sur_touche(wxKeyEvent& e);

@@ -286,6 +286,7 @@ void PieceDialog::rafraichir() {
     remplit_ = true;
     liste_->montrer(piece_->lignes_a_montrer(), masquees);
     remplit_ = false;
+    expliquer_le_vide();
     const TotauxDocument sommes = piece_->totaux();
     totaux_->montrer(sommes, piece_->prix().pied());
     const Row& entete = piece_->entete();

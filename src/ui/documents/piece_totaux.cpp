@@ -10,12 +10,13 @@ using namespace ui;
 
 PieceTotaux::PieceTotaux(wxWindow* parent) : Panel(parent) {
     auto* sizer = new wxBoxSizer(wxHORIZONTAL);
-    const bool large = ecran::zone_pour(this).width >= FromDIP(1200);
+    const int largeur = ecran::zone_pour(this).width;
+    const bool large = largeur >= FromDIP(1200);
     std::vector<wxSizerItem*> colonnes;
     const auto total = [&](const char* libelle) {
         auto* colonne = new wxBoxSizer(wxVERTICAL);
         colonne->Add(new StaticText(this, libelle, font(9), C::TEXT2), 0, wxALIGN_RIGHT);
-        auto* montant = new StaticText(this, "", bold(11), C::TEXT, wxALIGN_RIGHT | wxST_NO_AUTORESIZE);
+        auto* montant = new StaticText(this, "", bold(10), C::TEXT, wxALIGN_RIGHT | wxST_NO_AUTORESIZE);
         montant->SetMinSize(FromDIP(wxSize(large ? 112 : 80, -1)));
         colonne->Add(montant, 0, wxALIGN_RIGHT | wxTOP, FromDIP(2));
         colonnes.push_back(sizer->Add(colonne, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART)));
@@ -29,7 +30,7 @@ PieceTotaux::PieceTotaux(wxWindow* parent) : Panel(parent) {
     ttc_->SetMinSize(FromDIP(wxSize(large ? 240 : 180, 44)));
     sizer->Add(ttc_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(MARGE));
     // The buttons beside them take the rest. Large letters on a small screen leave no room for what follows from the others.
-    const int place = ecran::zone_pour(this).width * 11 / 20;
+    const int place = largeur * 11 / 20;
     for (const std::size_t net_puis_remise : {2, 1})
         if (sizer->CalcMin().x > place) colonnes[net_puis_remise]->Show(false);
     SetSizer(sizer);

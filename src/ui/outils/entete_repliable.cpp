@@ -55,7 +55,8 @@ void EnteteRepliable::deplier() {
 }
 
 void EnteteRepliable::maj_resume() {
-    bouton_->SetLabel((replie_ ? "▸ " : "▾ ") + options_.libelle);
+    if (const std::string libelle = (replie_ ? "▸ " : "▾ ") + options_.libelle; source(bouton_) != libelle)
+        bouton_->SetLabel(libelle);
     resume_->Show(replie_);
     if (replie_) {
         parties_ = sans_echec(NOM, std::vector<std::string>(), options_.resume);

@@ -119,8 +119,14 @@ static void garder_nos_mots(GtkButton* natif, GParamSpec*, void* bouton) {
 #endif
 
 Button::Button(wxWindow* parent, std::string_view libelle, Options options) {
+#ifdef __WXGTK__
+    // Without text at first: GTK would make a label, only to make another.
+    Create(parent, options.id, wxString(), wxDefaultPosition, SANS_MESURE, wxBU_NOTEXT | wxBU_EXACTFIT);
+    if (options.icone.empty()) SetWindowStyleFlag(GetWindowStyleFlag() & ~(wxBU_NOTEXT | wxBU_EXACTFIT));
+#else
     Create(parent, options.id, wxString(options.icone.empty() ? L" " : L""), wxDefaultPosition, SANS_MESURE,
            options.icone.empty() ? 0 : wxBU_NOTEXT | wxBU_EXACTFIT);
+#endif
     SetMinSize(wxDefaultSize);
     habiller(this, options.habit);
 #ifdef __WXGTK__
