@@ -14,7 +14,7 @@
 using namespace fiche;
 using ui::C;
 
-static constexpr const char *IDENTITE = "① Identification", *CONTRAT = "③ Poste & Contrat";
+static constexpr const char *IDENTITE = "① Identification", *CONTRAT = "③ Poste & Contrat", *PAIE = "④ Banque & Paie";
 
 static const FicheDef FICHE_EMPLOYE = {
     .modele = EMPLOYES,
@@ -79,7 +79,7 @@ static const FicheDef FICHE_EMPLOYE = {
             section("Compte utilisateur lié"),
             {"utilisateur_login", sur(6), aucun("(aucun)"), aide("Laisser vide si pas de compte applicatif")},
 
-            onglet("④ Banque & Paie"),
+            onglet(PAIE),
             {"mode_paiement_code", sur(6), aucun("(aucun)")},
             {"rib", sur(6), indice("Code banque – Code guichet – N° compte – Clé RIB")},
             {"banque_nom", sur(6)},
@@ -215,6 +215,8 @@ void FicheEmploye::page_garnie(std::string_view titre) {
         contrat_ = true;
         reconnaitre("type_contrat");
         champ("salaire_base").sur_changement([this] { montrer_salaire(); });
+    } else if (titre == PAIE) {
+        montrer_rubriques();
     }
 }
 
@@ -222,9 +224,8 @@ void FicheEmploye::fiche_changee() {
     if (identite_)
         for (const char* colonne : {"civilite", "situation_familiale"}) reconnaitre(colonne);
     if (contrat_) reconnaitre("type_contrat");
-    if (rubriques_) rubriques_->montrer(fiche().texte("code"));
+    montrer_rubriques();
     if (profils_) profils_->montrer(fiche().texte("code"));
-    montrer_salaire();
 }
 
 /// Other programs store "CELIBATAIRE" for "Célibataire" and "cdd" for "CDD": the entry shows, and the value stays.
@@ -240,6 +241,11 @@ void FicheEmploye::reconnaitre(const char* colonne) {
         const std::string connu = nu(entree.valeur);
         if (connu == stocke || (stocke.size() > 3 && connu.starts_with(stocke))) return champ(colonne).remplir(entree.valeur);
     }
+}
+
+void FicheEmploye::montrer_rubriques() {
+    if (rubriques_) rubriques_->montrer(fiche().texte("code"));
+    montrer_salaire();
 }
 
 void FicheEmploye::montrer_salaire() {

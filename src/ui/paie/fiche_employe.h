@@ -14,6 +14,8 @@ protected:
     std::string nom() const override;
     void initialiser(Row& valeurs) override;
     wxWindow* creer_widget(const ChampDef& def, wxWindow* parent) override;
+    /// His pay items are read when one looks at them.
+    bool attend_sa_page(const ChampDef& /*def*/) const override { return true; }
     wxWindow* creer_page(std::string_view cle, wxWindow* parent) override;
     void page_garnie(std::string_view titre) override;
     void fiche_changee() override;
@@ -22,6 +24,7 @@ protected:
 
 private:
     void reconnaitre(const char* colonne);
+    void montrer_rubriques();
     void montrer_salaire();
 
     bool identite_ = false, contrat_ = false;  // their pages are made
