@@ -325,21 +325,22 @@ void FicheDialog::dimensionner() {
     const int a_gauche = def_.onglets_a_gauche ? livre_->GetContainingSizer()->CalcMin().x - livre_->GetMinSize().x : 0;
     std::vector<std::vector<GrilleFiche::Place>> a_faire(pages_.size());
     for (const auto& champ : champs_) a_faire[static_cast<std::size_t>(champ.page)].push_back(place(champ.def));
+    const int autour = GetSizer()->CalcMin().y - livre_->GetMinSize().y;
     const auto hauteur_pour = [&](int largeur) {
         int fiche = 0;
         for (std::size_t i = 0; i < pages_.size(); ++i)
             fiche = std::max(fiche, pages_[i].grille ? pages_[i].grille->hauteur_pour(largeur - a_gauche)
                                                      : GrilleFiche::hauteur_pour(a_faire[i], largeur - a_gauche, *this));
-        return GetSizer()->CalcMin().y - livre_->GetMinSize().y + fiche;
+        return autour + fiche;
     };
     const wxSize ecran = ecran::zone_utile(this).GetSize();
-    int largeur = FromDIP(def_.largeur);
+    int largeur = FromDIP(def_.largeur), voulue = hauteur_pour(largeur);
     // A sheet too tall for the screen opens with two columns where these fit, beside a scroll bar if it still takes one.
     const int double_largeur =
         a_gauche + GrilleFiche::largeur_double(*this) + wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this);
-    if (hauteur_pour(largeur) > ecran.y && double_largeur <= ecran.x) largeur = std::max(largeur, double_largeur);
-    const int hauteur = std::max(FromDIP(def_.hauteur), hauteur_pour(largeur));
-    ecran::dimensionner(this, ClientToWindowSize({largeur, hauteur}), {420, 320});
+    if (voulue > ecran.y && double_largeur <= ecran.x && double_largeur > largeur)
+        voulue = hauteur_pour(largeur = double_largeur);
+    ecran::dimensionner(this, ClientToWindowSize({largeur, std::max(FromDIP(def_.hauteur), voulue)}), {420, 320});
 }
 
 // Records -----------------------------------------------------------------------------------------------------

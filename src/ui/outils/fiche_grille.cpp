@@ -131,12 +131,11 @@ std::vector<Place> GrilleFiche::places() const {
     auto place = places_.begin();
     for (wxSizerItem* item : GetChildren()) {
         if (item->IsShown()) {
-            visibles.push_back(*place);
-            wxSize& taille = visibles.back().taille;
-            if (const wxSize voulue = item->CalcMin(); !place->taille.y)
-                taille = voulue;
+            wxSize& taille = visibles.emplace_back(*place).taille;
+            if (!taille.y)
+                taille = item->CalcMin();
             else if (!place->champ)
-                taille.y = std::max(taille.y, voulue.y);
+                taille.y = std::max(taille.y, item->CalcMin().y);
         }
         ++place;
     }
