@@ -11,11 +11,17 @@ OngletReglages::OngletReglages(wxWindow* parent, DatabaseWorker& db, Ressource r
       db_(db),
       modifiable_(rbac().can(ressource, "UPDATE")),
       saisies_(db),
-      ressource_(ressource),
-      zone_(new ecran::ZoneDefilante(this)),
-      contenu_(new wxBoxSizer(wxVERTICAL)) {
+      ressource_(ressource) {
     SetBackgroundColour(C::SURFACE);
-    zone_->SetBackgroundColour(C::SURFACE);
+}
+
+ecran::ZoneDefilante* OngletReglages::zone() {
+    if (!zone_) {
+        zone_ = new ecran::ZoneDefilante(this);
+        zone_->SetBackgroundColour(C::SURFACE);
+        contenu_ = new wxBoxSizer(wxVERTICAL);
+    }
+    return zone_;
 }
 
 void OngletReglages::finir() {

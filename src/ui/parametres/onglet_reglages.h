@@ -24,8 +24,8 @@ protected:
     OngletReglages(wxWindow* parent, DatabaseWorker& db, Ressource ressource);
 
     /// Where the fields go; `finir` is called once they all stand.
-    ecran::ZoneDefilante* zone() const { return zone_; }
-    MiseEnPage page() { return {zone_, contenu_, saisies_}; }
+    ecran::ZoneDefilante* zone();
+    MiseEnPage page() { return {zone(), contenu_, saisies_}; }
     void finir();
     /// Instead of one page of fields.
     void finir(wxWindow* pages);
@@ -43,6 +43,6 @@ protected:
 
 private:
     const Ressource ressource_;
-    ecran::ZoneDefilante* zone_ = nullptr;
+    ecran::ZoneDefilante* zone_ = nullptr;  // null where the tab has pages of its own
     wxSizer* contenu_ = nullptr;
 };

@@ -119,11 +119,12 @@ void ParamsDialog::garnir(int i) {
 }
 
 void ParamsDialog::montrer(int i) {
+    const bool deja_lue = zones_[static_cast<std::size_t>(i)];
     garnir(i);
     const auto reglages = reglages_.find(i);
     ouvert_ = reglages == reglages_.end() ? nullptr : reglages->second;
     aide_ = onglets_[static_cast<std::size_t>(i)]->aide;
-    if (ouvert_) ouvert_->a_l_affichage();
+    if (ouvert_ && deja_lue) ouvert_->a_l_affichage();
     enregistrer_->Show(ouvert_);
     enregistrer_->Enable(ouvert_ && ouvert_->modifiable());
     dire("");

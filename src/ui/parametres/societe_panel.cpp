@@ -13,9 +13,12 @@ public:
         auto* corps = new ui::Panel(this);
         barre_ = new ui::TabBar(corps, {"Identité & coordonnées", "Devise & Documents"});
         livre_ = new ui::Simplebook(corps, wxID_ANY);
-        barre_->on_change([this](int i) { livre_->ChangeSelection(i); });
+        barre_->on_change([this](int i) {
+            completer();
+            livre_->ChangeSelection(i);
+        });
         garnir([this](MiseEnPage& page) { identite(page); });
-        garnir([this](MiseEnPage& page) { devise(page); });
+        CallAfter([this] { completer(); });
         auto* pile = new wxBoxSizer(wxVERTICAL);
         pile->Add(barre_, 0, wxEXPAND);
         pile->Add(livre_, 1, wxEXPAND);
@@ -27,13 +30,18 @@ private:
     template <typename Remplir>
     void garnir(Remplir remplir) {
         auto* zone = ecran::page_defilante(livre_);
+        livre_->AddPage(zone, wxString());
         auto *marge = new wxBoxSizer(wxVERTICAL), *pile = new wxBoxSizer(wxVERTICAL);
         MiseEnPage page(zone, pile, saisies_);
         remplir(page);
         marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(12));
         zone->SetSizer(marge);
         zone->FitInside();
-        livre_->AddPage(zone, wxString());
+    }
+
+    /// The page behind the first one, which does not wait for it.
+    void completer() {
+        if (livre_->GetPageCount() == 1) garnir([this](MiseEnPage& page) { devise(page); });
     }
 
     void identite(MiseEnPage& page) {
@@ -65,7 +73,10 @@ private:
         poser_dossier_fichiers(page, saisies_);
     }
 
-    bool confirmer() override { return suivre_dossier_fichiers(this, db_, saisies_); }
+    bool confirmer() override {
+        completer();
+        return suivre_dossier_fichiers(this, db_, saisies_);
+    }
 
     void montrer(wxWindow* champ) override {
         for (std::size_t i = 0; i < livre_->GetPageCount(); ++i)
