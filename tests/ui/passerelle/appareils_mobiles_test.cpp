@@ -20,8 +20,8 @@ class AppareilsMobiles : public TestInterface {
 protected:
     AppareilsMobiles() {
         connecter("admin");
-        // One of its own: a gateway may be at work on this machine.
-        const int port = 20000 + std::random_device()() % 20000;
+        // One of its own: a gateway may be at work on this machine. From 32768 on the system gives them to connections.
+        const int port = 20000 + std::random_device()() % 12000;
         FichierIni::modifier(user_data_path("config/user.ini"),
                              [&](FichierIni& ini) { ini.mettre("passerelle", "port", std::to_string(port)); });
     }
