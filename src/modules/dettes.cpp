@@ -185,6 +185,10 @@ std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type typ
     return credits;
 }
 
+double credit(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers) {
+    return credits(db, type, tiers)[tiers];
+}
+
 std::string deja_deduits(const Du& du) {
     return tr("avances et avoirs de {montant} déjà déduits", {{"montant", affichage::argent(du.credit)}});
 }

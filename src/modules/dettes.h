@@ -39,6 +39,8 @@ std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t
 std::map<std::int64_t, double> sans_facture(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers = 0);
 /// The credits alone.
 std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers = 0);
+/// That of one party; 0 without any.
+double credit(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers);
 
 /// What a document still owes, in SQL, in coins that exist: it is paid with them, and ledgers count them. `alias` names
 /// `entetes_documents` in the query.

@@ -56,10 +56,8 @@ double a_affecter(DatabaseWorker& db, const Row& reglement) {
     const double reste = reglements_model::solde_disponible(reglement);
     const std::string famille = reglement.texte("tiers_type");
     if (reste <= DEMI_CENTIME || (famille != "CLIENT" && famille != "FOURNISSEUR")) return reste;
-    const std::int64_t tiers = reglement.entier("tiers_id");
-    const auto credits = dettes::credits(db, famille == "CLIENT" ? tiers_model::CLIENT : tiers_model::FOURNISSEUR, tiers);
-    const auto sien = credits.find(tiers);
-    return sien == credits.end() ? 0 : std::min(reste, arrondi(sien->second, 2));
+    const auto type = famille == "CLIENT" ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
+    return std::min(reste, arrondi(dettes::credit(db, type, reglement.entier("tiers_id")), 2));
 }
 
 const char* statut_pour(double montant, double applique) {

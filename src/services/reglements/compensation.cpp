@@ -22,9 +22,8 @@ static constexpr const char* TYPE = "COMPENSATION";
 
 /// What such a document can pay: nothing of what was given back to its party meanwhile.
 static double a_deduire(DatabaseWorker& db, const Row& piece) {
-    const std::int64_t tiers = piece.entier("tiers_id");
     const auto type = piece.texte("tiers_type") == "CLIENT" ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
-    return std::min(reste_a_payer::de(piece), dettes::credits(db, type, tiers)[tiers]);
+    return std::min(reste_a_payer::de(piece), dettes::credit(db, type, piece.entier("tiers_id")));
 }
 
 /// The payment mode that moves no money, which a new company has not.

@@ -54,9 +54,7 @@ std::vector<ui::Indicateur> figures(const Row& facture) {
 double credit_du_tiers(DatabaseWorker& db, const Row& facture) {
     const std::int64_t tiers = facture.entier("tiers_id");
     if (tiers == 0 || reste_a_payer::rend_l_argent(facture.texte("type_document"))) return 0;
-    const auto credits = dettes::credits(db, est_vente(facture) ? tiers_model::CLIENT : tiers_model::FOURNISSEUR, tiers);
-    const auto sien = credits.find(tiers);
-    return sien == credits.end() ? 0 : Devise(db).arrondir(sien->second);
+    return Devise(db).arrondir(dettes::credit(db, est_vente(facture) ? tiers_model::CLIENT : tiers_model::FOURNISSEUR, tiers));
 }
 
 /// What somebody should know before money moves; empty when there is nothing to say.
