@@ -4,6 +4,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "modules/modeles.h"
 #include "modules/pos_model.h"
 #include "modules/societe_model.h"
 #include "passerelle/arguments.h"
@@ -129,20 +130,19 @@ Row valeurs_taxe(const Json& args) {
 Json enregistrer_taxe(DatabaseWorker& db, const Contexte&, const Json& args) {
     const std::string code = majuscules(texte(args, "code", {.requis = true, .max = 20}));
     const bool existant = arguments::booleen(args, "existant");
-    const bool connue = db.fetch_one("SELECT id FROM types_taxes WHERE code = ?", {code}).has_value();
+    auto connue = modeles::par_code(db, TYPES_TAXES, code);
     if (existant && !connue) throw ErreurMetier::saisie(tr("Cette taxe n'existe pas."), "code", "inconnu");
     if (!existant && connue) throw ErreurMetier::saisie(tr("Le code {code} existe déjà.", {{"code", code}}), "code", "déjà pris");
     if (!(existant ? rbac().can("types_taxes", "UPDATE") : rbac().can("types_taxes", "CREATE")))
         throw ErreurMetier::droit(tr("Vous n'avez pas le droit de faire cela."));
-    Row valeurs = valeurs_taxe(args);
+    const Row valeurs = valeurs_taxe(args);
     if (existant ? valeurs.contient("libelle") && valeurs.est_vide("libelle") : valeurs.est_vide("libelle"))
         throw ErreurMetier::saisie(tr("Donnez un nom à la taxe."), "libelle", "requis");
-    const std::string instant = db.maintenant_serveur();
-    valeurs.mettre("date_modification", instant);
-    if (existant)
-        db.update("types_taxes", valeurs, "code = ?", {code});
-    else
-        db.insert("types_taxes", valeurs.mettre({{"code", code}, {"date_creation", instant}}));
+    BaseModel taxe = connue ? std::move(*connue) : BaseModel(db, TYPES_TAXES, {{"code", code}});
+    std::vector<std::string> colonnes;
+    for (const auto& [colonne, valeur] : valeurs) colonnes.emplace_back(colonne);
+    taxe.mettre(valeurs);
+    if (!(existant ? taxe.save_columns(colonnes) : taxe.save())) throw taxe.erreur();
     Json sortie = en_copie("taxes", *db.fetch_one("SELECT * FROM types_taxes WHERE code = ?", {code}));
     sortie["code"] = code;
     return sortie;

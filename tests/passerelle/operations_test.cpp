@@ -271,6 +271,7 @@ TEST_P(Operations, les_reglages_reviennent_dans_la_copie) {
     refuser({{"taxes.type", taxe, "400 SAISIE"},
              {"taxes.type", {{"code", "CSS"}, {"existant", true}, {"base_assiette", 101}}, "400 SAISIE"},
              {"taxes.type", {{"code", "CSS"}, {"existant", true}, {"type_calcul", "pourcentage"}}, "400 SAISIE"},
+             {"taxes.type", {{"code", "CSS"}, {"existant", true}, {"taux_defaut", 180}}, "400 SAISIE"},  // 18,0 without its comma
              {"taxes.type", {{"code", "NEUVE"}}, "400 SAISIE"},
              {"taxes.reglage", {{"regime", "EXONERE"}, {"defaut_vente", "NULLE"}}, "400 SAISIE"},
              {"taxes.reglage", {{"regime", "AUTRE"}}, "422 REFUS_METIER"}});
