@@ -3,10 +3,10 @@
 #include "base/nombres.h"
 #include "modules/reste_a_payer.h"
 #include "passerelle/arguments.h"
-#include "passerelle/commandes_livrees.h"
 #include "passerelle/operations.h"
 #include "passerelle/tranche.h"
 #include "passerelle/ventes.h"
+#include "services/documents/commandes_livrees.h"
 #include "services/documents/documents_comptes.h"
 #include "utils/langues.h"
 

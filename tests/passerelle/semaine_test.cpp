@@ -1,14 +1,14 @@
-// A week in a shop, with a paper ledger beside the program. Each evening the drawer, the wallets, the Z, the journal of the till and
-// the figures of the manager say what the paper does.
+// A week in a shop, with a paper ledger beside the program. Each evening the drawer, the wallets, the Z, the journal of the till
+// and the figures of the manager say what the paper does.
 //
 // All of it happens on one day, unless libfaketime moves the clock: it then reads the day from the file that
 // FAKETIME_TIMESTAMP_FILE names. VERNALIS_SEMAINE prints the evenings.
 
 #include "base/dates.h"
 #include "modules/dettes.h"
-#include "passerelle/commandes_livrees.h"
 #include "passerelle/telephone_de_test.h"
 #include "services/documents/avoirs.h"
+#include "services/documents/commandes_livrees.h"
 #include "services/paie/bulletins_service.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/reglements/depenses_service.h"
@@ -45,8 +45,8 @@ protected:
         const indicateurs::Periode semaine{"2026-11-01", jour};
         const auto t = indicateurs::totaux_periode(db, semaine);
         const auto autre = indicateurs::autre_argent(db, semaine);
-        const double journal = journal_caisse::lire(db, caisse, jour, jour).solde_cloture, tenu = sessions_caisse::contenu(db, caisse),
-                     tableau = t.encaisse - t.decaisse + autre.total();
+        const double journal = journal_caisse::lire(db, caisse, jour, jour).solde_cloture,
+                     tenu = sessions_caisse::contenu(db, caisse), tableau = t.encaisse - t.decaisse + autre.total();
         if (std::getenv("VERNALIS_SEMAINE"))
             std::cout << jour << " | " << evenements << " | " << papier << " | " << tenu << " | " << especes() << " | "
                       << z.especes_comptees.value_or(-1) << " | " << journal << " | " << t.encaisse - t.decaisse << " + "
@@ -91,7 +91,8 @@ TEST_P(Semaine, caisse_portefeuille_z_journal_et_tableau_disent_ce_que_dit_le_pa
 
     matin();
     vendre_en_especes(30);
-    db.insert("employes", {{"code", "E1"}, {"raison_sociale", "Ama"}, {"nom", "Ama"}, {"prenom", "Afi"}, {"salaire_base", 60000}});
+    db.insert("employes",
+              {{"code", "E1"}, {"raison_sociale", "Ama"}, {"nom", "Ama"}, {"prenom", "Afi"}, {"salaire_base", 60000}});
     const auto bulletin = bulletins_service::enregistrer(
         db, {.employe_code = "E1",
              .periode = {"2026-10-01", "2026-10-31"},

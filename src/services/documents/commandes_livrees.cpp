@@ -1,4 +1,4 @@
-#include "passerelle/commandes_livrees.h"
+#include "services/documents/commandes_livrees.h"
 
 #include "base/dates.h"
 #include "base/nombres.h"
