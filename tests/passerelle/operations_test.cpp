@@ -469,6 +469,25 @@ TEST_P(Operations, une_commande_part_avec_ses_avances) {
     EXPECT_EQ(dus(), avant_l_avance);
 }
 
+TEST_P(Operations, une_avance_paie_la_facture_de_sa_commande_par_toutes_les_portes) {
+    const auto reste = [&](const std::function<std::string(const std::string&)>& facturer) {
+        const std::string numero = commandes_livrees::enregistrer(db, {.client_code = "BINTA", .lignes = {{"RIZ"}}});
+        commandes_livrees::recevoir_avance(db, numero, 700, "ESP");
+        return du(facturer(numero));
+    };
+    const auto au_bureau = [&](const std::string& numero) {
+        const std::string facture = documents_service::transformer(db, numero, "FACTURE_VENTE");
+        documents_service::valider(db, facture, "ESP");
+        return facture;
+    };
+    EXPECT_EQ(reste([&](const std::string& numero) { return commandes_livrees::expedier(db, numero, {}); }), 300);
+    EXPECT_EQ(reste(au_bureau), 300);
+    db.update("options_logiciel", {{"generation_auto_paiement_vente", 1}}, "1 = 1");
+    const double avant = especes();
+    EXPECT_EQ(reste(au_bureau), 0);
+    EXPECT_EQ(especes(), avant + 1000) << "he paid 700 on the order, and the rest";
+}
+
 TEST_P(Operations, une_commande_ne_revient_que_par_qui_change_celles_de_tous) {
     const auto commander = [&] { return commandes_livrees::enregistrer(db, {.client_code = "BINTA", .lignes = {{"RIZ"}}}); };
     const std::string en_attente = commander(), partie = commander();

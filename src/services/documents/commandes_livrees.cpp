@@ -25,6 +25,8 @@ namespace commandes_livrees {
 
 namespace {
 
+using affectation_service::avances;
+
 constexpr double INFIME = 1e-9;
 /// Gives an advance back, and settles nothing else.
 constexpr reglements_service::Flux REMBOURSEMENT_AVANCE{"REMBOURSEMENT_CLIENT", "CLIENT", false, false};
@@ -48,12 +50,6 @@ std::string client(DatabaseWorker& db, const Commande& c) {
     return db.fetch_scalar("SELECT code FROM clients WHERE id = ?", {c.entete["tiers_id"]}).texte();
 }
 
-std::vector<Row> avances(DatabaseWorker& db, const std::string& numero) {
-    return db.fetch_all(
-        "SELECT * FROM reglements WHERE tiers_type = 'CLIENT' AND type_reglement = 'AVANCE_CLIENT'"
-        " AND reference_paiement = ? AND statut NOT IN ('ANNULE', 'REFUSE') ORDER BY date_reglement, numero",
-        {numero});
-}
 double total(const std::vector<Row>& reglements, const char* colonne) {
     double somme = 0;
     for (const Row& r : reglements) somme += r.reel(colonne);
@@ -204,12 +200,7 @@ std::string expedier(DatabaseWorker& db, const std::string& numero, const std::s
     exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée."), c);
     const std::string facture =
         documents_service::transformer_et(db, numero, "FACTURE_VENTE", session_id, [&](const std::string& nouvelle) {
-            for (const Row& avance : avances(db, numero)) {
-                const double part =
-                    std::min(avance.reel("montant_disponible"), reste_a_payer::de(regles_documents::lire_entete(db, nouvelle)));
-                affectation_service::appliquer(db, avance["numero"].vue(), {{{.numero = nouvelle}, part}});
-            }
-            fin_document::finir(db, nouvelle);
+            documents_service::valider_dans_le_bloc(db, nouvelle);
             if (auto livraison = db.fetch_one("SELECT * FROM livraisons WHERE document_numero = ?", {numero})) {
                 livraison->retirer("id");
                 db.insert("livraisons", livraison->mettre("document_numero", nouvelle));

@@ -175,8 +175,9 @@ std::string reserver_reglement(DatabaseWorker& db, std::string_view type_documen
 
 void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std::string& numero_reglement,
                           const std::string& mode_paiement_code, const Accord& accord) {
-    const Row entete = tenir(db, numero);
+    Row entete = tenir(db, numero);
     exiger_validable(db, entete);
+    if (affectation_service::appliquer_avances(db, entete) > 0) entete = lire_entete(db, numero);
     if (!numero_reglement.empty() && reste_a_payer::de(entete) > 0)
         if (const std::string mode = choisir_mode(db, entete, mode_paiement_code); !mode.empty())
             reglements_service::solder_dans_le_bloc(db, entete, numero_reglement, mode, accord);

@@ -187,6 +187,22 @@ void liberer(DatabaseWorker& db, std::string_view document_numero) {
     db.delete_from("affectations_reglements", "document_numero = ?", {document_numero});
 }
 
+std::vector<Row> avances(DatabaseWorker& db, std::string_view commande) {
+    return db.fetch_all(
+        "SELECT * FROM reglements WHERE tiers_type = 'CLIENT' AND type_reglement = 'AVANCE_CLIENT'"
+        " AND reference_paiement = ? AND statut NOT IN ('ANNULE', 'REFUSE') ORDER BY date_reglement, numero",
+        {commande});
+}
+
+double appliquer_avances(DatabaseWorker& db, const Row& facture) {
+    const std::string commande = facture.texte("document_origine_numero");
+    if (commande.empty() || facture.texte("type_document") != "FACTURE_VENTE") return 0;
+    double total = 0;
+    for (const Row& avance : avances(db, commande))
+        total += appliquer(db, avance["numero"].vue(), {{{.numero = facture.texte("numero")}, a_affecter(db, avance)}});
+    return total;
+}
+
 double rembourse(DatabaseWorker& db, const Row& avance) {
     return arrondi(avance.reel("montant_applique") -
                        db.table("affectations_reglements").where("reglement_numero", "=", avance["numero"]).sum("montant_affecte"),
@@ -194,9 +210,7 @@ double rembourse(DatabaseWorker& db, const Row& avance) {
 }
 
 void reprendre_avances(DatabaseWorker& db, std::string_view commande, double montant) {
-    for (const Row& a : db.fetch_all("SELECT * FROM reglements WHERE type_reglement = 'AVANCE_CLIENT' AND reference_paiement = ?"
-                                     " AND statut NOT IN ('ANNULE', 'REFUSE') ORDER BY numero",
-                                     {commande})) {
+    for (const Row& a : avances(db, commande)) {
         const double part = std::min(montant, rembourse(db, a));
         if (part <= DEMI_CENTIME) continue;
         rendre_disponible(db, a["numero"].vue(), part);

@@ -52,6 +52,11 @@ struct Rendu {
 /// So much of what was paid on an invoice, which stays, is available again, from the last payment back. In the caller's block.
 std::vector<Rendu> rendre(DatabaseWorker& db, std::string_view facture_numero, double montant);
 
+/// What clients paid on an order before its invoice, the oldest first.
+std::vector<Row> avances(DatabaseWorker& db, std::string_view commande);
+/// So much of them settles the invoice that the order became, before anything else is paid on it. In the block that makes it
+/// final.
+double appliquer_avances(DatabaseWorker& db, const Row& facture);
 /// How much of an advance was given back to its client.
 double rembourse(DatabaseWorker& db, const Row& avance);
 /// That money was not given back after all: so much of the advances of this order is available again. In the caller's block.
