@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/compta_model.h"
+#include "modules/formule_paie.h"
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
 #include "modules/tiers_model.h"
@@ -33,6 +34,17 @@ void garder_profil_systeme(BaseModel& profil) {
 void ranger_rubrique(BaseModel& rubrique) {
     rubrique.mettre("code", majuscules(rubrique.texte("code")));
     if (rubrique.texte("type_rubrique") != "COTISATION") rubrique.mettre("part_patronale", 0);
+}
+
+void verifier_formule(BaseModel& rubrique) {
+    if (rubrique.texte("mode_calcul") != "FORMULE") return;
+    const std::string formule(rogner(rubrique.texte("formule")));
+    if (formule.empty()) return rubrique.refuser("formule", tr("Une formule est obligatoire en mode Formule."));
+    try {
+        formule_paie::valider(formule);
+    } catch (const FormuleInvalide& e) {
+        rubrique.refuser("formule", e.what());
+    }
 }
 
 /// Payslips, employees and formulas know it by its code.
@@ -209,7 +221,11 @@ const ModelDef RUBRIQUES_PAIE = {
         {"est_actif", "Rubrique active", drapeau, defaut(1)},
     },
     .preparer = ranger_rubrique,
-    .verifier = garder_code_utilise,
+    .verifier =
+        [](BaseModel& rubrique) {
+            verifier_formule(rubrique);
+            garder_code_utilise(rubrique);
+        },
     .avant_suppression = garder_rubrique_utilisee,
 };
 

@@ -8,7 +8,7 @@
 //     appliquer(db, jeu, {"CNSS_SAL"});
 
 #include "db/database_worker.h"
-#include "services/paie/formule_paie.h"
+#include "modules/formule_paie.h"
 
 #include <filesystem>
 

@@ -9,7 +9,7 @@
 // back, so that a pay item can only count on those computed before it.
 
 #include "db/database_worker.h"
-#include "services/paie/formule_paie.h"
+#include "modules/formule_paie.h"
 
 namespace paie_service {
 

@@ -3,8 +3,8 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/formule_paie.h"
 #include "modules/modeles.h"
-#include "services/paie/formule_paie.h"
 #include "ui/navigation/ecrans.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/fiche_dialog.h"
@@ -62,27 +62,22 @@ protected:
     }
     void fiche_changee() override { suivre(); }
 
+    /// The table refuses a formula that can't be computed; here its names are known too. In a file, an item may name one that
+    /// follows it.
     bool confirmer_enregistrement(const Row& saisies) override {
         const Row rubrique = Row(fiche().valeurs()).mettre(saisies);
-        if (rubrique.texte("mode_calcul") != "FORMULE") return true;
-        const std::string formule(rogner(rubrique.texte("formule")));
-        std::string refus;
-        if (formule.empty()) {
-            refus = tr("Une formule est obligatoire en mode Formule.");
-        } else {
-            formule_paie::Noms autres;
-            for (const Row& r : db().table("rubriques_paie").get())
-                if (majuscules(r.texte("code")) != majuscules(rubrique.texte("code"))) autres.insert(r.texte("code"));
-            try {
-                formule_paie::valider(formule, autres);
-            } catch (const FormuleInvalide& e) {
-                refus = e.what();
-            }
+        if (rubrique.texte("mode_calcul") != "FORMULE" || rogner(rubrique.texte("formule")).empty()) return true;
+        formule_paie::Noms autres;
+        for (const Row& r : db().table("rubriques_paie").get())
+            if (majuscules(r.texte("code")) != majuscules(rubrique.texte("code"))) autres.insert(r.texte("code"));
+        try {
+            formule_paie::valider(rubrique.texte("formule"), autres);
+            return true;
+        } catch (const FormuleInvalide& e) {
+            champ("formule").set_error(e.what());
+            champ("formule").controle()->SetFocus();
+            return false;
         }
-        if (refus.empty()) return true;
-        champ("formule").set_error(refus);
-        champ("formule").controle()->SetFocus();
-        return false;
     }
 
 private:

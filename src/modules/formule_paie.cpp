@@ -1,4 +1,4 @@
-#include "services/paie/formule_paie.h"
+#include "modules/formule_paie.h"
 
 #include "base/nombres.h"
 #include "base/textes.h"
