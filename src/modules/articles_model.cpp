@@ -103,7 +103,8 @@ void verifier_famille(BaseModel& famille) {
         !articles_model::est_famille_abonnement(famille.db(), famille.texte("famille_parente_code")))
         return;
     if (auto motif = articles_model::motif_refus(famille.db(), famille.texte("code"), true); !motif.empty())
-        famille.refuser("famille_parente_code", std::move(motif));
+        return famille.refuser("famille_parente_code", std::move(motif));
+    famille.mettre({{"est_abonnement", 1}, {"suivi_stock", 0}});
 }
 
 }  // namespace

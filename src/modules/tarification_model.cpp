@@ -20,6 +20,11 @@ void verifier_promotion(BaseModel& promotion) {
         promotion.refuser("valeur", tr("Un pourcentage ne peut pas dépasser 100."));
 }
 
+/// One that is out of use prices nothing: it can't be the default one.
+void retirer_defaut(BaseModel& tarif) {
+    if (!tarif["actif"].vrai()) tarif.mettre("est_defaut", 0);
+}
+
 /// Clients whose own category it was have none any more.
 void rendre_clients(BaseModel& tarif) {
     DatabaseWorker& db = tarif.db();
@@ -43,6 +48,7 @@ const ModelDef TYPES_TARIFS = {
         {"actif", "Tarif actif", drapeau, defaut(1)},
         {"est_defaut", "Par défaut", drapeau, seul},
     },
+    .preparer = retirer_defaut,
     .avant_suppression = rendre_clients,
 };
 

@@ -36,21 +36,25 @@ Row debut_article(DatabaseWorker& db, const Row& connue) {
     return debut.mettre("type_article", "BIEN");
 }
 
-Row debut(DatabaseWorker& db, std::string_view table, const Row& connue) {
-    if (table == "articles") return debut_article(db, connue);
-    const auto tiers = std::ranges::find(TIERS, table, [](const auto& t) { return t.table; });
-    if (tiers == std::end(TIERS) || !connue.est_vide("code")) return {};
-    if (!generateur_codes::generation_auto_active(db, tiers->entite))
-        throw ErreurMetier::saisie(tr(tiers->sans_code), "code", "requis");
-    return {{"code", generateur_codes::generer_code_tiers(db, tiers->entite)}};
-}
-
 }  // namespace
 
+Row debut(DatabaseWorker& db, std::string_view table, const Row& connue) {
+    const auto tiers = std::ranges::find(TIERS, table, [](const auto& t) { return t.table; });
+    Row debut;
+    if (tiers == std::end(TIERS)) return debut;
+    if (connue.est_vide("code") && generateur_codes::generation_auto_active(db, tiers->entite))
+        debut.mettre("code", generateur_codes::generer_code_tiers(db, tiers->entite));
+    if (tiers->entite != Entite::EMPLOYE && connue.est_vide("delai_paiement"))
+        debut.mettre("delai_paiement", societe_model::options(db)["nb_jours_echeance_factures"]);
+    return debut;
+}
+
 Row completer(DatabaseWorker& db, std::string_view table, const Row& connue) {
-    Row fiche = debut(db, table, connue);
+    Row fiche = table == "articles" ? debut_article(db, connue) : debut(db, table, connue);
     for (const auto& [colonne, valeur] : connue)
         if (!valeur.est_null()) fiche.mettre(colonne, valeur);
+    for (const auto& tiers : TIERS)
+        if (tiers.table == table && fiche.est_vide("code")) throw ErreurMetier::saisie(tr(tiers.sans_code), "code", "requis");
     return fiche;
 }
 

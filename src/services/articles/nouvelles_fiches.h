@@ -1,12 +1,16 @@
 #pragma once
-// What a new record starts with where no sheet proposes it: one that a phone sends, or a file brings in.
+// What a new record starts with, whether a sheet shows it first, a phone sends it or a file brings it in.
 
 #include "db/database_worker.h"
 
 namespace nouvelles_fiches {
 
-/// What is known of an article, a client, a supplier or an employee, with what the company's options and the article's family
-/// give it: its code, its barcode, its units, its accounts. Other tables add nothing. Throws when a code must be typed.
+/// What the company's options give a new client, supplier or employee: a code when they propose one, the days he has to pay.
+/// Other tables have nothing.
+Row debut(DatabaseWorker& db, std::string_view table, const Row& connue = {});
+
+/// What is known of a record with what it starts with where no sheet asks for the rest: an article also has what its family
+/// gives it, its barcode, its units, its accounts. Throws when a code must be typed.
 Row completer(DatabaseWorker& db, std::string_view table, const Row& connue);
 
 }  // namespace nouvelles_fiches

@@ -13,6 +13,7 @@
 #include "services/stock/depots.h"
 #include "services/stock/flux_stock.h"
 #include "services/stock/mouvements_groupes.h"
+#include "services/tarification/tarifs_service.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -276,7 +277,7 @@ Row creer(DatabaseWorker& db, const ModelDef& def, const Row& row) {
 }
 
 /// Under its own key, with what it had in the base that it comes from.
-void reprendre(DatabaseWorker& db, const ModelDef& def, Row row) {
+Row reprendre(DatabaseWorker& db, const ModelDef& def, Row row) {
     Row nouvelle = row;
     nouvelle.retirer(def.pk);
     BaseModel fiche(db, def, nouvelle);
@@ -284,6 +285,7 @@ void reprendre(DatabaseWorker& db, const ModelDef& def, Row row) {
     for (const auto& colonne : def.colonnes)
         if (row.est_vide(colonne.nom) && !fiche[colonne.nom].est_vide()) row.mettre(colonne.nom, fiche[colonne.nom]);
     db.insert(def.table, row);
+    return row;
 }
 
 /// Without the words of the engine, where there are others.
@@ -459,11 +461,11 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
             std::string refus;
             try {
                 const Row row = lire_ligne(a, ligne);
-                if (!row.est_vide("id")) {
-                    reprendre(db, def, row);
-                } else if (Row creee = creer(db, def, row); a.table == "articles" && creee.reel("stock_initial") > 0) {
+                Row creee = row.est_vide("id") ? creer(db, def, row) : reprendre(db, def, row);
+                if (&def == &CLIENTS && !creee.est_vide("code_type_tarif"))
+                    tarifs_service::ranger_client(db, creee["code"].vue());
+                if (&def == &ARTICLES && row.est_vide("id") && creee.reel("stock_initial") > 0)
                     stocks.push_back(std::move(creee));
-                }
                 ++bilan.inserees;
                 continue;
             } catch (const ErreurBase& e) {

@@ -3,7 +3,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "modules/modeles.h"
-#include "services/articles/generateur_codes.h"
+#include "services/articles/nouvelles_fiches.h"
 #include "ui/navigation/ecrans.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/formulaire.h"
@@ -178,12 +178,8 @@ std::string FicheEmploye::nom() const {
 }
 
 void FicheEmploye::initialiser(Row& valeurs) {
-    using generateur_codes::Entite;
     valeurs.mettre("date_embauche", aujourdhui());
-    sans_echec("ui.paie.fiche_employe", [&] {
-        if (generateur_codes::generation_auto_active(db(), Entite::EMPLOYE))
-            valeurs.mettre("code", generateur_codes::generer_code_tiers(db(), Entite::EMPLOYE));
-    });
+    sans_echec("ui.paie.fiche_employe", [&] { valeurs.mettre(nouvelles_fiches::debut(db(), EMPLOYES.table)); });
 }
 
 wxWindow* FicheEmploye::creer_widget(const ChampDef&, wxWindow* parent) {

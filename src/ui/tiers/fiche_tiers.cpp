@@ -1,9 +1,8 @@
 #include "ui/tiers/fiche_tiers.h"
 
 #include "modules/modeles.h"
-#include "modules/societe_model.h"
 #include "modules/tiers_model.h"
-#include "services/articles/generateur_codes.h"
+#include "services/articles/nouvelles_fiches.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
@@ -19,7 +18,6 @@
 using namespace fiche;
 
 static const Journal LOG("ui.tiers.fiche_tiers");
-using generateur_codes::Entite;
 using Champs = std::vector<ChampDef>;
 
 namespace {
@@ -156,10 +154,7 @@ FicheTiers::FicheTiers(wxWindow* parent, DatabaseWorker& db, const FicheDef& def
       type_(type) {}
 
 void FicheTiers::initialiser(Row& valeurs) {
-    valeurs.mettre("delai_paiement", societe_model::options(db())["nb_jours_echeance_factures"]);
-    const auto entite = type_ == tiers_model::CLIENT ? Entite::CLIENT : Entite::FOURNISSEUR;
-    if (generateur_codes::generation_auto_active(db(), entite))
-        valeurs.mettre("code", generateur_codes::generer_code_tiers(db(), entite));
+    valeurs.mettre(nouvelles_fiches::debut(db(), fiche().def().table));
 }
 
 wxWindow* FicheTiers::creer_bandeau() {

@@ -121,7 +121,9 @@ TEST_P(Transfert, une_ligne_refusee_arrete_tout_ou_est_sautee) {
 
 TEST_P(Transfert, complete_ce_qu_une_fiche_complete) {
     creer(FAMILLES_ARTICLES, {{"code", "CIM"}, {"libelle", "Ciments"}, {"compte_vente", "7011"}, {"vendre_en_negatif", 0}});
-    creer(OPTIONS_LOGICIEL, {{"generation_auto_ref_article", 1}});
+    creer(FAMILLES_ARTICLES, {{"code", "ABO"}, {"libelle", "Abonnements"}, {"est_abonnement", 1}});
+    creer(TYPES_TARIFS, {{"code", "GROS"}, {"libelle", "Gros"}});
+    creer(OPTIONS_LOGICIEL, {{"generation_auto_ref_article", 1}, {"nb_jours_echeance_factures", 15}});
     db.insert("depots", {{"code", "ANCIEN"}, {"libelle", "Ancien"}, {"est_par_defaut", 1}});
     importer(db, analyser(db, ecrire("employes\ncode\tnom\tprenom\nE7\tNze\tMarie\n")), false);
     importer(db, analyser(db, ecrire("articles\ndesignation\tfamille_code\nCiment gris\tCIM\nCiment blanc\tCIM\n")), false);
@@ -130,6 +132,13 @@ TEST_P(Transfert, complete_ce_qu_une_fiche_complete) {
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(DISTINCT code) FROM articles WHERE compte_vente = '7011' AND vendre_en_negatif = 0"),
               Value(2));
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM depots WHERE est_par_defaut = 1"), Value(1));
+
+    importer(db, analyser(db, ecrire("clients\ncode\traison_sociale\tcode_type_tarif\nC1\tBinta\tGROS\n")), false);
+    EXPECT_EQ(db.fetch_scalar("SELECT delai_paiement FROM clients WHERE code = 'C1'"), Value(15));
+    EXPECT_EQ(db.fetch_scalar("SELECT code_client FROM tarifs_clients WHERE code_tarif = 'GROS'"), Value("C1"));
+    importer(db, analyser(db, ecrire("familles_articles\ncode\tlibelle\tfamille_parente_code\nNET\tInternet\tABO\n")), false);
+    EXPECT_EQ(db.fetch_one("SELECT est_abonnement, suivi_stock FROM familles_articles WHERE code = 'NET'"),
+              (Row{{"est_abonnement", 1}, {"suivi_stock", 0}}));
 }
 
 TEST_P(Transfert, demande_une_fois_ce_que_valent_les_points) {
