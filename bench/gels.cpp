@@ -97,11 +97,11 @@ Widget* premier(wxWindow* fenetre) {
 class Robot {
 public:
     explicit Robot(MainFrame& fenetre) : fenetre_(fenetre) {
-        // Whatever opens closes once it has been drawn and has read what it shows.
+        // Whatever opens is closed as its user would, once it has been drawn and has read what it shows.
         ecran::a_chaque_modale([](wxDialog* dialogue) {
             auto* minuterie = new wxTimer;
             minuterie->Bind(wxEVT_TIMER, [=](wxTimerEvent&) {
-                if (dialogue->IsModal()) dialogue->EndModal(wxID_CANCEL);
+                dialogue->Close();
                 delete minuterie;
             });
             minuterie->StartOnce(250);

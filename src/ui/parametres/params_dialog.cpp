@@ -32,6 +32,7 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
         pile->Add(corps, 1, wxEXPAND);
         zones_.resize(onglets_.size());
         barre_->on_change([this](int i) {
+            if (partie_) return;
             montrer(i);
             sans_echec(NOM, [&] { save_parametres_prefs({.dernier_onglet = onglets_[i]->titre}); });
         });
@@ -55,9 +56,11 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
         else
             e.Skip();
     });
-    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) {
-        if (quitter()) EndModal(wxID_CANCEL);
+    Bind(wxEVT_IDLE, [this](wxIdleEvent& e) {
+        e.Skip();
+        if (avancer()) e.RequestMore();
     });
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { partie_ = partie_ || quitter(); });
     SetSizer(pile);
     ecran::dimensionner(this, FromDIP(wxSize(1100, 740)));
     CentreOnScreen();
@@ -85,18 +88,26 @@ void ParamsDialog::retablir() {
     const int i = dernier == onglets_.end() ? 0 : static_cast<int>(dernier - onglets_.begin());
     barre_->set_active(i);
     barre_->rendre_visible(i);
-    // As soon as the window stands, one at a time, that of its tab first: what is made in it after it ran another one does not take
-    // the keyboard.
-    Bind(wxEVT_IDLE, [this, ouverte = i, suivante = 0](wxIdleEvent& e) mutable {
-        e.Skip();
-        if (!pages_->GetPageCount())
-            montrer(ouverte);
-        else if (suivante < std::ssize(onglets_))
-            garnir(suivante++);
+    a_montrer_ = i;
+}
+
+/// As soon as the window stands, that of its tab first: what is made in it after it ran another one does not take the keyboard.
+bool ParamsDialog::avancer() {
+    if (partie_) {
+        if (!IsModal()) return false;
+        if (pages_ && pages_->GetPageCount() > 1)
+            pages_->DeletePage(pages_->GetSelection() == 0 ? 1 : 0);
         else
-            return;
-        e.RequestMore();
-    });
+            EndModal(wxID_CANCEL);
+        return true;
+    }
+    if (a_montrer_ >= 0)
+        montrer(a_montrer_);
+    else if (const auto vide = std::ranges::find(zones_, nullptr); vide != zones_.end())
+        garnir(static_cast<int>(vide - zones_.begin()));
+    else
+        return false;
+    return true;
 }
 
 void ParamsDialog::garnir(int i) {
@@ -119,6 +130,7 @@ void ParamsDialog::garnir(int i) {
 }
 
 void ParamsDialog::montrer(int i) {
+    a_montrer_ = -1;
     const bool deja_lue = zones_[static_cast<std::size_t>(i)];
     garnir(i);
     const auto reglages = reglages_.find(i);

@@ -23,6 +23,9 @@ private:
     void garnir(int i);
     void montrer(int i);
     void retablir();
+    /// Makes the next page, or undoes one when the window is about to close: all of them at once would hold the interface. False when
+    /// nothing is left to do.
+    bool avancer();
     /// The settings of the open tab.
     void enregistrer();
     void dire(const std::string& texte);
@@ -39,4 +42,6 @@ private:
     ui::Button* enregistrer_ = nullptr;
     ui::StaticText* etat_ = nullptr;
     wxTimer effacement_;
+    int a_montrer_ = -1;   // the tab that the station left open, until it is shown
+    bool partie_ = false;  // it closes once its pages are undone
 };
