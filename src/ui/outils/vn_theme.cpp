@@ -11,6 +11,7 @@
 #include <wx/log.h>
 #include <wx/window.h>
 #include <cmath>
+#include <map>
 
 namespace vn_theme {
 
@@ -81,10 +82,39 @@ void rounded(wxGraphicsContext& gc, double x, double y, double w, double h, doub
     gc.DrawRoundedRectangle(x, y, w, h, std::clamp(rayon, 0.0, std::min(w, h) / 2));
 }
 
-void shadow(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, double force) {
-    // Thin layers, from the shape outwards: fewer would show as steps.
+/// Thin layers, from the shape outwards: fewer would show as steps.
+static void ombrer(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, double force) {
     for (double s = 18; s > 0; s -= 1.5)
         rounded(gc, x - s / 2, y + s / 12, w + s, h + s, rayon + s / 2, colour(NAVY, 0.009 * force));
+}
+
+void shadow(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, double force) {
+    // So many layers as large as a card keep the screen's server busy. A small one is drawn once: each has its corners, and between them
+    // its sides made longer.
+    constexpr int DEBORD = 20;
+    const int coin = DEBORD + static_cast<int>(std::ceil(rayon)), cote = 2 * coin + 1;
+    const int largeur = static_cast<int>(w) + 2 * (DEBORD - coin), hauteur = static_cast<int>(h) + 2 * (DEBORD - coin);
+    if (largeur <= 0 || hauteur <= 0) return ombrer(gc, x, y, w, h, rayon, force);
+
+    static std::map<std::pair<double, double>, wxImage> petites;
+    wxImage& petite = petites[{rayon, force}];
+    if (!petite.IsOk()) {
+        petite.Create(cote, cote);
+        petite.InitAlpha();
+        std::fill_n(petite.GetAlpha(), cote * cote, 0);
+        const std::unique_ptr<wxGraphicsContext> dessin(wxGraphicsContext::Create(petite));
+        ombrer(*dessin, DEBORD, DEBORD, cote - 2 * DEBORD, cote - 2 * DEBORD, rayon, force);
+        dessin->Flush();
+    }
+    const int de[] = {0, coin, coin + 1}, combien[] = {coin, 1, coin};
+    const int colonnes[] = {0, coin, coin + largeur}, larges[] = {coin, largeur, coin};
+    const int rangees[] = {0, coin, coin + hauteur}, hautes[] = {coin, hauteur, coin};
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j) {
+            if (i == 1 && j == 1) continue;  // below the shape itself
+            const wxImage morceau = petite.GetSubImage({de[i], de[j], combien[i], combien[j]}).Scale(larges[i], hautes[j]);
+            gc.DrawBitmap(gc.CreateBitmapFromImage(morceau), x - DEBORD + colonnes[i], y - DEBORD + rangees[j], larges[i], hautes[j]);
+        }
 }
 
 void card(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, const wxColour& fond) {
