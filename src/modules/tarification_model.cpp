@@ -10,9 +10,22 @@ using namespace modele;
 
 namespace {
 
+constexpr const char* NEGATIF = a_traduire("Le taux ne peut pas être négatif.");
+
+void verifier_taux(BaseModel& fiche, const char* colonne, const std::string& type_calcul) {
+    if (!egal_sans_casse(type_calcul, "MONTANT_FIXE") && fiche[colonne].reel() > 100)
+        fiche.refuser(colonne, tr("Un pourcentage ne peut pas dépasser 100."));
+}
+
 void verifier_taxe(BaseModel& taxe) {
-    if (!egal_sans_casse(taxe.texte("type_calcul"), "MONTANT_FIXE") && taxe["taux_defaut"].reel() > 100)
-        taxe.refuser("taux_defaut", tr("Un pourcentage ne peut pas dépasser 100."));
+    verifier_taux(taxe, "taux_defaut", taxe.texte("type_calcul"));
+}
+
+/// The rate that an article or a family has of its own.
+void verifier_taux_propre(BaseModel& lien) {
+    if (lien["taux_personnalise"].reel() > 100)
+        verifier_taux(lien, "taux_personnalise",
+                      lien.db().fetch_scalar("SELECT type_calcul FROM types_taxes WHERE code = ?", {lien["taxe_code"]}).texte());
 }
 
 void verifier_promotion(BaseModel& promotion) {
@@ -110,7 +123,7 @@ const ModelDef TYPES_TAXES = {
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},
         {"description", "Description", texte(255)},
-        {"taux_defaut", "Taux par défaut", nombre, min_valeur(0, a_traduire("Le taux ne peut pas être négatif."))},
+        {"taux_defaut", "Taux par défaut", nombre, min_valeur(0, NEGATIF)},
         {"type_calcul", "Type de calcul", texte(20), propose("POURCENTAGE"),
          suggere({{"POURCENTAGE", a_traduire("Pourcentage")}, {"MONTANT_FIXE", a_traduire("Montant fixe")}})},
         {"base_calcul", "Base de calcul", texte(20), propose("HT"), suggere({"HT", "TTC", {"AUTRE", a_traduire("Autre")}})},
@@ -134,11 +147,12 @@ const ModelDef TAXES_ARTICLES = {
     .colonnes{
         {"article_code", "Article", reference(ARTICLES), obligatoire},
         {"taxe_code", "Type de taxe", texte(20), obligatoire},
-        {"taux_personnalise", "Taux particulier", nombre, nul},
+        {"taux_personnalise", "Taux particulier", nombre, nul, min_valeur(0, NEGATIF)},
         {"s_applique_vente", "S'applique à la vente", drapeau, defaut(1)},
         {"s_applique_achat", "S'applique à l'achat", drapeau, defaut(1)},
         {"est_actif", "Actif", drapeau, defaut(1)},
     },
+    .verifier = verifier_taux_propre,
 };
 
 // It reaches the family's own articles, not those of its sub-families.
@@ -149,11 +163,12 @@ const ModelDef TAXES_FAMILLES = {
     .colonnes{
         {"famille_code", "Famille d'articles", reference(FAMILLES_ARTICLES), obligatoire},
         {"taxe_code", "Type de taxe", texte(20), obligatoire},
-        {"taux_personnalise", "Taux particulier", nombre, nul},
+        {"taux_personnalise", "Taux particulier", nombre, nul, min_valeur(0, NEGATIF)},
         {"s_applique_vente", "S'applique à la vente", drapeau, defaut(1)},
         {"s_applique_achat", "S'applique à l'achat", drapeau, defaut(1)},
         {"est_actif", "Actif", drapeau, defaut(1)},
     },
+    .verifier = verifier_taux_propre,
 };
 
 const ModelDef PROMOTIONS = {

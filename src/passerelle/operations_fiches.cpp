@@ -60,31 +60,26 @@ std::optional<Taxes> lire_taxes(DatabaseWorker& db, const Json& args) {
 }
 
 /// These alone apply to its sales from here on; those of its purchases stay. Gives all its rows.
-Json remplacer_taxes(DatabaseWorker& db, const std::string& table, const std::string& colonne, const std::string& code,
-                     Taxes taxes) {
-    const std::string les_siennes = "SELECT * FROM " + table + " WHERE " + colonne + " = ? ORDER BY id";
+Json remplacer_taxes(DatabaseWorker& db, const ModelDef& liens, const char* colonne, const std::string& code, Taxes taxes) {
     return db.bloc([&] {
-        for (const Row& ligne : db.fetch_all(les_siennes, {code})) {
-            const Params elle = {ligne["id"]};
-            if (const auto voulue = taxes.find(ligne.texte("taxe_code")); voulue != taxes.end()) {
-                db.update(table, {{"s_applique_vente", 1}, {"est_actif", 1}, {"taux_personnalise", voulue->second}}, "id = ?",
-                          elle);
+        const auto ecrire = [&](const Row& lien, const Row& change) {
+            BaseModel fiche(db, liens, Row(lien).mettre(change));
+            if (!fiche.save()) throw fiche.erreur();
+        };
+        for (const Row& lien : modeles::for_parent(db, liens, colonne, code)) {
+            if (const auto voulue = taxes.find(lien.texte("taxe_code")); voulue != taxes.end()) {
+                ecrire(lien, {{"s_applique_vente", 1}, {"est_actif", 1}, {"taux_personnalise", voulue->second}});
                 taxes.erase(voulue);
-            } else if (ligne.vrai("s_applique_achat")) {
-                db.update(table, {{"s_applique_vente", 0}}, "id = ?", elle);
+            } else if (lien.vrai("s_applique_achat")) {
+                ecrire(lien, {{"s_applique_vente", 0}});
             } else {
-                db.delete_from(table, "id = ?", elle);
+                db.delete_from(liens.table, "id = ?", {lien["id"]});
             }
         }
         for (const auto& [taxe, taux] : taxes)
-            db.insert(table, {{colonne, code},
-                              {"taxe_code", taxe},
-                              {"taux_personnalise", taux},
-                              {"s_applique_vente", 1},
-                              {"s_applique_achat", 0},
-                              {"est_actif", 1}});
+            ecrire({{colonne, code}}, {{"taxe_code", taxe}, {"taux_personnalise", taux}, {"s_applique_achat", 0}});
         Json lignes = Json::array();
-        for (const Row& ligne : db.fetch_all(les_siennes, {code})) lignes.push_back(json::ligne(ligne));
+        for (const Row& lien : modeles::for_parent(db, liens, colonne, code)) lignes.push_back(json::ligne(lien));
         return lignes;
     });
 }
@@ -100,7 +95,7 @@ Json enregistrer(DatabaseWorker& db, const Contexte&, const Json& args) {
     const Row fiche = fiches_mobiles::enregistrer(db, table, champs, texte(args, "code"));
     Json sortie = reponse(table, fiche);
     if (taxes)
-        sortie["copie"]["taxes_articles"] = remplacer_taxes(db, "taxes_articles", "article_code", fiche.texte("code"), *taxes);
+        sortie["copie"]["taxes_articles"] = remplacer_taxes(db, TAXES_ARTICLES, "article_code", fiche.texte("code"), *taxes);
     return sortie;
 }
 
@@ -208,13 +203,12 @@ Json miniatures(DatabaseWorker& db, const Contexte&, const Json& args) {
     return {{"miniatures", images}};
 }
 
-// Families
-// -----------------------------------------------------------------------------------------------------------------------
+// Families -------------------------------------------------------------------------------------------------------------------
 
 Json avec_taxes(DatabaseWorker& db, const Row& famille, const std::optional<Taxes>& taxes) {
     Json sortie = reponse(FAMILLES, famille);
     if (taxes)
-        sortie["copie"]["taxes_familles"] = remplacer_taxes(db, "taxes_familles", "famille_code", famille.texte("code"), *taxes);
+        sortie["copie"]["taxes_familles"] = remplacer_taxes(db, TAXES_FAMILLES, "famille_code", famille.texte("code"), *taxes);
     return sortie;
 }
 

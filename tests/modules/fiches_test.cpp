@@ -98,6 +98,7 @@ TEST_P(Fiches, refusent_en_francais) {
     const Row article{{"code", "A"}, {"designation", "Riz"}}, tiers{{"code", "A"}, {"raison_sociale", "Awa"}};
     const Row promotion{{"code", "P"}, {"libelle", "Soldes"}, {"date_debut", "2026-02-01"}, {"date_fin", "2026-02-01"}};
     const Row taxe{{"code", "T"}, {"libelle", "Taxe"}};
+    const Row taxe_propre{{"article_code", "A"}, {"taxe_code", "TVA"}};
     const Row formule{{"code", "R"}, {"libelle", "Prime"}, {"type_rubrique", "GAIN"}, {"mode_calcul", "FORMULE"}};
     const Row contrat{{"numero", "C1"}, {"libelle", "Eau"}, {"tiers_id", 1}, {"date_debut", "2026-01-01"}};
     const std::tuple<const ModelDef&, Row, Row, const char*> cas[] = {
@@ -124,9 +125,18 @@ TEST_P(Fiches, refusent_en_francais) {
         {TYPES_TAXES, taxe, {{"taux_defaut", 100.5}}, "Taux par défaut : Un pourcentage ne peut pas dépasser 100."},
         {TYPES_TAXES, taxe, {{"taux_defaut", 250}, {"type_calcul", "MONTANT_FIXE"}}, ""},
         {TYPES_TAXES, taxe, {{"taux_defaut", -1}}, "Taux par défaut : Le taux ne peut pas être négatif."},
+        {TAXES_ARTICLES,
+         taxe_propre,
+         {{"taux_personnalise", 180}},
+         "Taux particulier : Un pourcentage ne peut pas dépasser 100."},
+        {TAXES_ARTICLES, taxe_propre, {{"taux_personnalise", -18}}, "Taux particulier : Le taux ne peut pas être négatif."},
+        {TAXES_ARTICLES, taxe_propre, {{"taux_personnalise", nullptr}}, ""},
         {EMPLOYES, {{"code", "E1"}, {"nom", "NZE"}}, {}, "Prénom : Ce champ est obligatoire."},
         {RUBRIQUES_PAIE, formule, {}, "Formule : Une formule est obligatoire en mode Formule."},
-        {RUBRIQUES_PAIE, formule, {{"formule", "SALAIRE_BASE * (1 +"}}, "Formule : Syntaxe incorrecte : « fin de la formule » inattendu"},
+        {RUBRIQUES_PAIE,
+         formule,
+         {{"formule", "SALAIRE_BASE * (1 +"}},
+         "Formule : Syntaxe incorrecte : « fin de la formule » inattendu"},
         {RUBRIQUES_PAIE, formule, {{"formule", "PRIME_A_VENIR * 0.1"}}, ""},
         {EXERCICES_COMPTABLES,
          {{"code", "X"}, {"libelle", "X"}, {"date_debut", "2024-01-01"}, {"date_fin", "2024-01-01"}},
