@@ -369,6 +369,59 @@ std::vector<Portion> choisir(DatabaseWorker& db, const std::string& facture,
     return choisies;
 }
 
+/// The document that brings goods of an invoice back.
+Row entete_du_retour(DatabaseWorker& db, const Row& facture, const std::string& motif) {
+    const std::string instant = db.maintenant_serveur();
+    Row entete = {{"statut", "SAISI"},
+                  {"date_document", instant.substr(0, 10)},
+                  {"document_origine_numero", facture["numero"]},
+                  {"objet", tr("Retour {facture}", {{"facture", facture["numero"]}})}};
+    for (const char* colonne : {"tiers_id", "tiers_nom", "adresse_livraison", "depot_code", "taux_remise_global"})
+        entete.mettre(colonne, facture[colonne]);
+    if (!motif.empty())
+        entete.mettre("notes_internes",
+                      tr("Retourné le {instant} par {login} : {motif}",
+                         {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}, {"motif", motif}}));
+    return entete;
+}
+
+/// What he had paid of it stays his: his payments may settle something else.
+void garder_l_avoir(DatabaseWorker& db, const Retour& retour) {
+    const std::string instant = db.maintenant_serveur();
+    for (const auto& [reglement, rendu] : affectation_service::rendre(db, retour.facture, retour.avoir))
+        db.update(
+            "reglements",
+            noter(affectation_service::tenir(db, reglement),
+                  tr("Avoir gardé du retour {retour} : {montant} rendu disponible le {instant}",
+                     {{"retour", retour.numero}, {"montant", affichage::montant(rendu)}, {"instant", fmt_date(instant, true)}})),
+            "numero = ?", {reglement});
+}
+
+/// The wallet that the last payment of an invoice went into.
+std::string portefeuille_de(DatabaseWorker& db, const std::string& facture) {
+    return db
+        .fetch_scalar(
+            "SELECT r.mode_paiement_code FROM affectations_reglements a JOIN reglements r ON r.numero ="
+            " a.reglement_numero WHERE a.document_numero = ? AND r.statut <> 'ANNULE'"
+            " ORDER BY r.date_reglement DESC, r.id DESC",
+            {facture})
+        .texte();
+}
+
+void rembourser_l_avoir(DatabaseWorker& db, const Commande& c, const Retour& retour, const std::string& mode_code,
+                        const std::string& reglement) {
+    const std::string mode = mode_code.empty() ? portefeuille_de(db, retour.facture) : mode_code;
+    exiger_portefeuille(db, mode);
+    reglements_service::regler_dans_le_bloc(
+        db, reglements_service::REMBOURSEMENT, reglement,
+        {.tiers_code = client(db, c),
+         .montant = retour.avoir,
+         .mode_code = mode,
+         .facture_numero = retour.numero,
+         .note = tr("Remboursement du retour de la commande {numero}", {{"numero", c.numero()}}),
+         .reference_paiement = c.numero()});
+}
+
 }  // namespace
 
 Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vector<std::pair<std::string, double>>& articles,
@@ -381,7 +434,12 @@ Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vecto
     exiger(c.etat != A_PREPARER, a_traduire("La commande {numero} n'est pas encore expédiée : il n'y a rien à retourner."), c);
     exiger(c.facture.texte("statut") != "ANNULE", a_traduire("La facture {facture} est annulée : il n'y a rien à retourner."), c);
     const std::string facture = c.facture.texte("numero");
-    if (choisir(db, facture, articles).empty()) throw ErreurMetier(tr("Aucune ligne à retourner."));
+    const auto rendues = [&] {
+        auto portions = choisir(db, facture, articles);
+        if (portions.empty()) throw ErreurMetier(tr("Aucune ligne à retourner."));
+        return portions;
+    };
+    rendues();  // before a number is spent
 
     DocumentEnCours document(db, "RETOUR_VENTE");
     document.convenir_des_prix();
@@ -391,24 +449,8 @@ Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vecto
     document.bloc([&] {
         if (!reglement.empty()) caisse_service::tenir_tiroir(db);
         regles_documents::tenir(db, facture);
-        const auto portions = choisir(db, facture, articles);
-        if (portions.empty()) throw ErreurMetier(tr("Aucune ligne à retourner."));
-        const std::string instant = db.maintenant_serveur();
-        document.mettre(
-            {{"statut", "SAISI"},
-             {"date_document", instant.substr(0, 10)},
-             {"tiers_id", c.facture["tiers_id"]},
-             {"tiers_nom", c.facture["tiers_nom"]},
-             {"adresse_livraison", c.facture["adresse_livraison"]},
-             {"depot_code", c.facture["depot_code"]},
-             {"taux_remise_global", c.facture["taux_remise_global"]},
-             {"document_origine_numero", facture},
-             {"objet", tr("Retour {facture}", {{"facture", facture}})},
-             {"notes_internes",
-              motif.empty()
-                  ? Value()
-                  : Value(tr("Retourné le {instant} par {login} : {motif}",
-                             {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}, {"motif", motif}}))}});
+        const auto portions = rendues();
+        document.mettre(entete_du_retour(db, c.facture, motif));
         for (LigneDocument& ligne : avoirs::lignes(db, c.facture, portions)) document.poser(std::move(ligne));
         document.enregistrer();
         fin_document::finir(db, retour.numero);
@@ -417,40 +459,15 @@ Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vecto
         retour.total_ttc = ecrit.reel("total_ttc");
         retour.avoir = reste_a_payer::de(ecrit);
         if (Devise(db).rien(retour.avoir)) return;
-        if (!rembourse(
+        if (rembourse(
                 rendu,
                 tr("La facture {facture} est déjà payée en partie : le retour laisse un avoir de {avoir} : remboursez-le ou "
                    "gardez-le.",
                    {{"facture", facture}, {"avoir", affichage::montant(retour.avoir)}}),
-                "avoir")) {
-            for (const auto& [reglement, rendu] : affectation_service::rendre(db, facture, retour.avoir))
-                db.update("reglements",
-                          noter(affectation_service::tenir(db, reglement),
-                                tr("Avoir gardé du retour {retour} : {montant} rendu disponible le {instant}",
-                                   {{"retour", retour.numero},
-                                    {"montant", affichage::montant(rendu)},
-                                    {"instant", fmt_date(instant, true)}})),
-                          "numero = ?", {reglement});
-            return;
-        }
-        const std::string mode =
-            !rendu.mode_code.empty()
-                ? rendu.mode_code
-                : db.fetch_scalar(
-                        "SELECT r.mode_paiement_code FROM affectations_reglements a JOIN reglements r ON r.numero ="
-                        " a.reglement_numero WHERE a.document_numero = ? AND r.statut <> 'ANNULE'"
-                        " ORDER BY r.date_reglement DESC, r.id DESC",
-                        {facture})
-                      .texte();
-        exiger_portefeuille(db, mode);
-        reglements_service::regler_dans_le_bloc(
-            db, reglements_service::REMBOURSEMENT, reglement,
-            {.tiers_code = client(db, c),
-             .montant = retour.avoir,
-             .mode_code = mode,
-             .facture_numero = retour.numero,
-             .note = tr("Remboursement du retour de la commande {numero}", {{"numero", numero}}),
-             .reference_paiement = numero});
+                "avoir"))
+            rembourser_l_avoir(db, c, retour, rendu.mode_code, reglement);
+        else
+            garder_l_avoir(db, retour);
     });
     action("Retour %s de la commande %s (%s)", {retour.numero, numero, nombre_en_texte(retour.total_ttc)});
     return retour;
