@@ -43,48 +43,44 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
         for (const auto& caisse : caissiers::caisses(db)) caisses_[caisse.id] = caisse.libelle;
     });
     auto* corps = new ui::Panel(this);
-    auto* pile = new wxBoxSizer(wxVERTICAL);
-    auto* onglets = new ui::TabBar(
-        corps, {"Téléphones", "Comptages d'inventaire reçus, à traiter", "Fiches créées sur un téléphone, à importer"});
-    auto* pages = new ui::Simplebook(corps, wxID_ANY);
-    onglets->on_change([pages](int i) { pages->ChangeSelection(static_cast<std::size_t>(i)); });
-    // A list, and what can be done with its rows.
-    const auto page = [&](TbListCtrl*& liste_, const std::vector<TbListCtrl::Colonne>& colonnes, long style = wxLC_SINGLE_SEL) {
-        auto* panneau = new ui::Panel(pages);
-        auto* boutons = new wxBoxSizer(wxHORIZONTAL);
-        auto* dans = new wxBoxSizer(wxVERTICAL);
-        dans->Add(liste_ = liste(panneau, colonnes, style), 1, wxEXPAND);
-        dans->Add(boutons, 0, wxEXPAND | wxTOP, FromDIP(ui::ECART));
-        panneau->SetSizer(dans);
-        pages->AddPage(panneau, wxString());
-        return std::pair<wxWindow*, wxSizer*>(panneau, boutons);
-    };
-
     auto* explication = new ui::StaticText(
         corps,
         "La passerelle laisse les téléphones Vernalis Mobile travailler sur cette base, sur le réseau local du magasin ou à "
-        "distance. "
-        "Chaque téléphone s'appaire une fois en scannant un QR code, puis chaque utilisateur s'y connecte avec son compte "
-        "Vernalis : ses "
-        "droits sont ceux du bureau, plus « Mobile — connexion sur le réseau local » ou « à distance » (Autorisations).",
+        "distance. Chaque téléphone s'appaire une fois en scannant un QR code, puis chaque utilisateur s'y connecte avec son "
+        "compte Vernalis : ses droits sont ceux du bureau, plus « Mobile — connexion sur le réseau local » ou « à distance » "
+        "(Autorisations).",
         ui::font(10), C::TEXT2);
     explication->Wrap(FromDIP(920));
+    auto* onglets = new ui::TabBar(
+        corps, {"Téléphones", "Comptages d'inventaire reçus, à traiter", "Fiches créées sur un téléphone, à importer"});
+    pages_ = new ui::Simplebook(corps, wxID_ANY);
+    onglets->on_change([this](int i) { pages_->ChangeSelection(static_cast<std::size_t>(i)); });
+    page_telephones();
+    page_comptages();
+    page_fiches();
+
+    auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(a_traiter_ = new ui::StaticText(corps, "", ui::bold(10.5), C::WARNING_TEXT), 0, wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(explication);
     pile->Add(rangee_passerelle(corps), 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ui::MARGE));
-
     pile->Add(onglets, 0, wxEXPAND);
-    pile->Add(pages, 1, wxEXPAND);
+    pile->Add(pages_, 1, wxEXPAND);
+    corps->SetSizer(pile);
+    composer(new ui::Entete(this, TITRE), corps, {new ui::Button(this, "Fermer", {.id = wxID_CANCEL})});
+    SetSize(FromDIP(wxSize(980, 620)));
+    charger();
+}
 
-    auto [telephones, boutons] = page(liste_telephones_, {{"Téléphone", 170},
-                                                          {"Statut", 150},
-                                                          {"Utilisateur", 110},
-                                                          {"Mode", 95},
-                                                          {"Dernier contact", 125},
-                                                          {"Adresse IP", 115},
-                                                          {"Caisse", 110}});
+void AppareilsMobilesDialog::page_telephones() {
+    const Page page = this->page(liste_telephones_, {{"Téléphone", 170},
+                                                     {"Statut", 150},
+                                                     {"Utilisateur", 110},
+                                                     {"Mode", 95},
+                                                     {"Dernier contact", 125},
+                                                     {"Adresse IP", 115},
+                                                     {"Caisse", 110}});
     bouton(
-        telephones, boutons, "Ajouter un téléphone...",
+        page, "Ajouter un téléphone...",
         [this] {
             agir("Passerelle mobile", [this] {
                 const wxBusyCursor attente;
@@ -94,9 +90,9 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
             charger();
         },
         ui::Habit::PRIMAIRE);
-    caisse_ = bouton(telephones, boutons, "Caisse de vente...", [this] { fixer_caisse(); });
+    caisse_ = bouton(page, "Caisse de vente...", [this] { fixer_caisse(); });
     revoquer_ = bouton(
-        telephones, boutons, "Révoquer",
+        page, "Révoquer",
         [this] {
             const Row* t = choisi(liste_telephones_, telephones_);
             if (t && ui::messageBox(tr("Révoquer « {nom} » ? Le téléphone sera déconnecté et effacera sa copie des fiches.",
@@ -105,45 +101,45 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
                 agir(TITRE, [&] { appareils::revoquer(db_, t->entier("id")); });
         },
         ui::Habit::DANGER);
-    supprimer_ = bouton(telephones, boutons, "Supprimer", [this] {
+    supprimer_ = bouton(page, "Supprimer", [this] {
         if (const Row* t = choisi(liste_telephones_, telephones_))
             agir(TITRE, [&] { appareils::supprimer(db_, t->entier("id")); });
     });
-    boutons->AddStretchSpacer();
-    bouton(telephones, boutons, "Actualiser", [this] { charger(); });
+    page.boutons->AddStretchSpacer();
+    bouton(page, "Actualiser", [this] { charger(); });
+}
 
-    const auto [comptages, gestes] = page(
+void AppareilsMobilesDialog::page_comptages() {
+    const Page page = this->page(
         liste_comptages_,
         {{"Dépôt", 110}, {"Reçu le", 125}, {"Utilisateur", 110}, {"Téléphone", 150}, {"Articles", 70, Alignement::DROITE}}, 0);
     liste_comptages_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { valider_comptages(); });
-    valider_ = bouton(comptages, gestes, "Valider...", [this] { valider_comptages(); });
-    rejeter_comptage_ = bouton(comptages, gestes, "Rejeter...", [this] {
+    valider_ = bouton(page, "Valider...", [this] { valider_comptages(); });
+    rejeter_comptage_ = bouton(page, "Rejeter...", [this] {
         const Row* c = choisi(liste_comptages_, comptages_);
         const std::string motif =
             c ? demander_texte(this, "Rejeter le comptage", "Motif du rejet :", demande_d_annulation("Rejeter")) : "";
         if (!motif.empty()) agir(TITRE, [&] { comptages::rejeter(db_, c->entier("id"), motif); });
     });
+}
 
+void AppareilsMobilesDialog::page_fiches() {
     const auto DROITE = Alignement::DROITE;
-    const auto [fiches, choix] = page(liste_lots_, {{"Reçu le", 125},
-                                                    {"Utilisateur", 110},
-                                                    {"Téléphone", 150},
-                                                    {"Familles", 75, DROITE},
-                                                    {"Articles", 75, DROITE},
-                                                    {"Clients", 75, DROITE},
-                                                    {"Fournisseurs", 95, DROITE}});
+    const Page page = this->page(liste_lots_, {{"Reçu le", 125},
+                                               {"Utilisateur", 110},
+                                               {"Téléphone", 150},
+                                               {"Familles", 75, DROITE},
+                                               {"Articles", 75, DROITE},
+                                               {"Clients", 75, DROITE},
+                                               {"Fournisseurs", 95, DROITE}});
     liste_lots_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { importer(); });
-    importer_ = bouton(fiches, choix, "Voir et importer...", [this] { importer(); });
-    rejeter_lot_ = bouton(fiches, choix, "Rejeter...", [this] {
+    importer_ = bouton(page, "Voir et importer...", [this] { importer(); });
+    rejeter_lot_ = bouton(page, "Rejeter...", [this] {
         const Row* lot = choisi(liste_lots_, lots_);
         const std::string motif =
             lot ? demander_texte(this, "Rejeter les fiches", "Motif du rejet :", demande_d_annulation("Rejeter")) : "";
         if (!motif.empty()) agir("Fiches du téléphone", [&] { imports::rejeter(db_, lot->entier("id"), motif); });
     });
-    corps->SetSizer(pile);
-    composer(new ui::Entete(this, TITRE), corps, {new ui::Button(this, "Fermer", {.id = wxID_CANCEL})});
-    SetSize(FromDIP(wxSize(980, 620)));
-    charger();
 }
 
 wxSizer* AppareilsMobilesDialog::rangee_passerelle(wxWindow* corps) {
@@ -162,8 +158,10 @@ wxSizer* AppareilsMobilesDialog::rangee_passerelle(wxWindow* corps) {
     return pile;
 }
 
-TbListCtrl* AppareilsMobilesDialog::liste(wxWindow* corps, const std::vector<TbListCtrl::Colonne>& colonnes, long style) {
-    auto* liste = new TbListCtrl(corps, wxLC_HRULES | wxBORDER_NONE | style);
+AppareilsMobilesDialog::Page AppareilsMobilesDialog::page(TbListCtrl*& liste, const std::vector<TbListCtrl::Colonne>& colonnes,
+                                                          long style) {
+    auto* panneau = new ui::Panel(pages_);
+    liste = new TbListCtrl(panneau, wxLC_HRULES | wxBORDER_NONE | style);
     liste->populate(colonnes, {});
     liste->SetMinSize(FromDIP(wxSize(-1, 110)));
     for (const auto& evenement : {wxEVT_LIST_ITEM_SELECTED, wxEVT_LIST_ITEM_DESELECTED})
@@ -171,13 +169,18 @@ TbListCtrl* AppareilsMobilesDialog::liste(wxWindow* corps, const std::vector<TbL
             e.Skip();
             suivre();
         });
-    return liste;
+    auto* boutons = new wxBoxSizer(wxHORIZONTAL);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(liste, 1, wxEXPAND);
+    pile->Add(boutons, 0, wxEXPAND | wxTOP, FromDIP(ui::ECART));
+    panneau->SetSizer(pile);
+    pages_->AddPage(panneau, wxString());
+    return {panneau, boutons};
 }
 
-ui::Button* AppareilsMobilesDialog::bouton(wxWindow* corps, wxSizer* rangee, const char* libelle, ui::Action action,
-                                           ui::Habit habit) {
-    auto* bouton = new ui::Button(corps, libelle, {.action = std::move(action), .habit = habit});
-    rangee->Add(bouton, 0, wxRIGHT, FromDIP(ui::ECART));
+ui::Button* AppareilsMobilesDialog::bouton(const Page& page, const char* libelle, ui::Action action, ui::Habit habit) {
+    auto* bouton = new ui::Button(page.panneau, libelle, {.action = std::move(action), .habit = habit});
+    page.boutons->Add(bouton, 0, wxRIGHT, FromDIP(ui::ECART));
     return bouton;
 }
 

@@ -12,10 +12,17 @@ public:
     AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker& db);
 
 private:
+    /// A list, and below it what can be done with its rows.
+    struct Page {
+        wxWindow* panneau;
+        wxSizer* boutons;
+    };
+    Page page(TbListCtrl*& liste, const std::vector<TbListCtrl::Colonne>& colonnes, long style = wxLC_SINGLE_SEL);
+    ui::Button* bouton(const Page& page, const char* libelle, ui::Action action, ui::Habit habit = ui::Habit::SECONDAIRE);
     wxSizer* rangee_passerelle(wxWindow* corps);
-    TbListCtrl* liste(wxWindow* corps, const std::vector<TbListCtrl::Colonne>& colonnes, long style = wxLC_SINGLE_SEL);
-    ui::Button* bouton(wxWindow* corps, wxSizer* rangee, const char* libelle, ui::Action action,
-                       ui::Habit habit = ui::Habit::SECONDAIRE);
+    void page_telephones();
+    void page_comptages();
+    void page_fiches();
 
     void charger();
     void suivre();
@@ -31,6 +38,7 @@ private:
     DatabaseWorker& db_;
     std::map<std::int64_t, std::string> caisses_;  // those in use
     std::vector<Row> telephones_, comptages_, lots_;
+    ui::Simplebook* pages_;
     ui::StaticText *a_traiter_, *etat_, *empreinte_;
     ui::Button* bascule_;
     TbListCtrl *liste_telephones_, *liste_comptages_, *liste_lots_;
