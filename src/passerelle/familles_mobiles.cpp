@@ -4,7 +4,7 @@
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
 #include "passerelle/arguments.h"
-#include "services/articles/generateur_codes.h"
+#include "services/societe/generateur_codes.h"
 #include "utils/crypto.h"
 #include "utils/langues.h"
 

@@ -7,9 +7,9 @@
 #include "passerelle/familles_mobiles.h"
 #include "passerelle/fiches_mobiles.h"
 #include "services/articles/fichiers_articles.h"
-#include "services/articles/generateur_codes.h"
 #include "services/droits/acte.h"
 #include "services/societe/fichiers_societe.h"
+#include "services/societe/generateur_codes.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

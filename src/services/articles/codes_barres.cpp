@@ -2,8 +2,8 @@
 
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
-#include "services/articles/generateur_codes.h"
 #include "services/droits/acte.h"
+#include "services/societe/generateur_codes.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

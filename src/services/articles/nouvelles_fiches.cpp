@@ -2,7 +2,7 @@
 
 #include "modules/societe_model.h"
 #include "services/articles/familles_service.h"
-#include "services/articles/generateur_codes.h"
+#include "services/societe/generateur_codes.h"
 #include "utils/langues.h"
 
 #include <algorithm>

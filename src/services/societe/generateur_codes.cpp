@@ -1,4 +1,4 @@
-#include "services/articles/generateur_codes.h"
+#include "services/societe/generateur_codes.h"
 
 #include "base/nombres.h"
 #include "base/textes.h"

@@ -1,6 +1,6 @@
 // The codes proposed for new records.
 
-#include "services/articles/generateur_codes.h"
+#include "services/societe/generateur_codes.h"
 
 #include "aide/societe_de_test.h"
 #include "modules/modeles.h"
