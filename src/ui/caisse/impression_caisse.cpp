@@ -202,9 +202,4 @@ void apercu_rapport(wxWindow* parent, DatabaseWorker& db, std::int64_t session_i
     apercu_controle(parent, db, rapport, nom_fichier(rapport));
 }
 
-void apercu_journal(wxWindow* parent, DatabaseWorker& db, const journal_pos::Periode& periode) {
-    const auto journal = journal_pos::lire(db, periode);
-    apercu_controle(parent, db, journal, nom_fichier(journal));
-}
-
 }  // namespace impression_caisse

@@ -21,6 +21,5 @@ void imprimer_journal(wxWindow* parent, DatabaseWorker& db, const journal_pos::P
 // On screen, whatever the station prints on. They return once the user has closed the preview, and throw what went wrong.
 void apercu_ticket(wxWindow* parent, DatabaseWorker& db, std::int64_t ticket_id);
 void apercu_rapport(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id);
-void apercu_journal(wxWindow* parent, DatabaseWorker& db, const journal_pos::Periode& periode);
 
 }  // namespace impression_caisse

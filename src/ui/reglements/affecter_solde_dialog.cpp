@@ -85,8 +85,8 @@ void AffecterSoldeDialog::montrer_plan() {
 
 void AffecterSoldeDialog::affecter() {
     try {
-        affecte_ = reglements_service::affecter(db_, reglement_.texte("numero"), repartir_fifo(solde_, factures_->cochees()),
-                                                reglement_.texte("date_reglement").substr(0, 10));
+        reglements_service::affecter(db_, reglement_.texte("numero"), repartir_fifo(solde_, factures_->cochees()),
+                                     reglement_.texte("date_reglement").substr(0, 10));
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
         resume_->SetForegroundColour(C::RED);

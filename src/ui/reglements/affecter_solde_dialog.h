@@ -11,9 +11,6 @@ class AffecterSoldeDialog : public ui::Dialog {
 public:
     AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, const Row& reglement);
 
-    /// What was shared out; 0 when nothing was.
-    double get_montant_affecte() const { return affecte_; }
-
 private:
     void montrer_plan();
     void affecter();
@@ -24,5 +21,4 @@ private:
     ListeFactures* factures_;
     ui::StaticText* resume_;
     ui::Button* affecter_;
-    double affecte_ = 0;
 };

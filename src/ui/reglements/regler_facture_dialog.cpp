@@ -111,10 +111,6 @@ ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, c
     montrer_solde();
 }
 
-double ReglerFactureDialog::get_nouveau_restant() const {
-    return arrondi(std::max(0.0, restant_ - saisie_->montant()), 4);
-}
-
 void ReglerFactureDialog::montrer_solde() {
     const double solde = arrondi(restant_ - saisie_->montant(), 2);
     solde_->mettre(affichage::argent(solde));

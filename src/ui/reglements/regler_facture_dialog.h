@@ -18,7 +18,6 @@ public:
 
     /// The number of the payment, empty until it is written.
     const std::string& get_result_numero() const { return numero_; }
-    double get_nouveau_restant() const;
 
 private:
     void montrer_solde();
