@@ -7,6 +7,7 @@
 #include "passerelle/operations.h"
 #include "passerelle/operations_stock.h"
 #include "passerelle/tranche.h"
+#include "services/articles/conditionnements_service.h"
 #include "services/caisse/mouvement_especes.h"
 #include "services/documents/documents_comptes.h"
 #include "services/documents/pieces_composees.h"
@@ -72,7 +73,9 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
         const auto prix = ligne.is_object() ? arguments::nombre(ligne, "prix_achat_ht") : std::nullopt;
         if (prix.value_or(0) <= 0)
             throw arguments::refus_ligne(recu.lignes->size(), "prix", tr("Indiquez le prix d'achat : il fait le coût du stock."));
+        // Phones count and price in the unit of the stock, as for an entry without a supplier.
         recu.lignes->push_back({{"article_code", texte(ligne, "article_code")},
+                                {"conditionnement_id", conditionnements_service::UNITE_DE_BASE},
                                 {"quantite", arguments::nombre(ligne, "quantite").value_or(0)},
                                 {"prix_unitaire_ht", *prix}});
     }

@@ -105,6 +105,7 @@ TEST_P(Operations, l_argent_va_ou_le_telephone_dit) {
 }
 
 TEST_P(Operations, un_achat_paye_en_partie_est_une_dette) {
+    db.update("articles", {{"coefficient_conversion", 24}}, "code = 'RIZ'");  // the desk buys it by the carton
     const Permissions achats = {"LIST", "CREATE"};
     connecter_mobile("ines", {{"entetes_documents", achats}, {"mouvements_stock", achats}, {"fournisseurs", {"LIST"}}});
     const Json paye = {{"fournisseur_code", "GROS"},
