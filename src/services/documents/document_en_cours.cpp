@@ -125,6 +125,19 @@ void DocumentEnCours::mettre(const Row& colonnes) {
     if (!colonnes.est_null("taux_remise_global")) changer_pied(colonnes.reel("taux_remise_global"));
 }
 
+void DocumentEnCours::changer_depot(const std::string& code) {
+    mettre({{"depot_code", code}});
+    lignes();  // with their keys
+    const bool sort = lots_service::document_sort_du_stock(db_, type_, effet_stock::piece_suit_le_stock(db_, numero_));
+    std::set<std::int64_t> kits;
+    for (const LigneDocument& l : etat_.lignes)
+        if (l.est_composant() && !l.depot_code.empty()) kits.insert(l.ligne_parent_id);
+    // What a kit takes is found anew there; what one brings back is what had left.
+    if (sort) std::erase_if(etat_.lignes, [&](const LigneDocument& l) { return l.est_composant(); });
+    for (LigneDocument& l : etat_.lignes)
+        if (!l.depot_code.empty() || (sort && kits.contains(l.id))) l.depot_code = code;
+}
+
 void DocumentEnCours::changer_pied(double taux) {
     if (prix_.sens() == Sens::ACHAT) return;
     taux = std::clamp(taux, 0.0, 100.0);

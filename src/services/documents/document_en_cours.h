@@ -64,6 +64,8 @@ public:
     /// Columns of `entetes_documents`. Another party changes taxes and discounts of the lines, and another day what new ones
     /// cost.
     void mettre(const Row& colonnes);
+    /// Another depot for all of it: `mettre` leaves the lines where they are, and only new ones follow the header.
+    void changer_depot(const std::string& code);
     /// The footer discount, in the place of those of the lines.
     void changer_pied(double taux);
     /// Taxes every line again, as the settings now say.

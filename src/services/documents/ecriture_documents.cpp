@@ -194,12 +194,14 @@ std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocu
             colonnes.retirer("quantite_facturee");
         }
         db.update("lignes_documents", colonnes, "id = ?", {id});
-        // A line keeps its place in the journal: under another article, what this one did since is valued again too.
+        // A line keeps its place in the journal: under another article or in another depot, what happened there since is valued
+        // again too.
         db.execute(
             "INSERT INTO stocks_a_revoir (mouvement_id, article_code, depot_code)"
             " SELECT m.id, m.article_code, COALESCE(m.depot_source_code, m.depot_destination_code) FROM mouvements_stock m"
-            " WHERE m.numero = ? AND EXISTS (SELECT 1 FROM stocks_a_revoir r WHERE r.mouvement_id = m.id"
-            " AND r.article_code <> m.article_code)",
+            " WHERE m.numero = ? AND EXISTS (SELECT 1 FROM stocks_a_revoir r WHERE r.mouvement_id = m.id)"
+            " AND NOT EXISTS (SELECT 1 FROM stocks_a_revoir r WHERE r.mouvement_id = m.id AND r.article_code = m.article_code"
+            " AND r.depot_code = COALESCE(m.depot_source_code, m.depot_destination_code))",
             {entete.texte("numero") + "/L" + std::to_string(id)});
     }
     taxes_service::persister_taxes_ligne(db, id, ligne.taxes);

@@ -1,6 +1,7 @@
 #include "services/documents/ecriture_lignes.h"
 
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "modules/types_documents.h"
@@ -60,14 +61,26 @@ bool identiques(const LigneDocument& a, const LigneDocument& b) {
 
 namespace {
 
-/// What a depot can sell of an article that may not go below zero there.
+/// What a depot can sell of an article, and whether it may go below zero there.
 Question question_depot(std::string_view article_code, std::string_view depot_code) {
     return {
         "SELECT (SELECT v.stock_reel - v.quantite_reservee FROM view_stock_par_depot v WHERE v.code_article = a.code AND"
-        " v.code_depot = d.code) AS disponible, d.libelle FROM articles a JOIN depots d ON d.code = ? WHERE a.code = ? "
-        "AND " +
-            lots_service::a_un_stock("a") + " AND " + articles_model::expr_vente_negative("a") + " = 0",
+        " v.code_depot = d.code) AS disponible, d.libelle, a.designation, " +
+            articles_model::expr_vente_negative("a") +
+            " AS autorise FROM articles a JOIN depots d ON d.code = ? WHERE a.code = ? AND " + lots_service::a_un_stock("a"),
         {depot_code, article_code}};
+}
+
+/// Where else the user finds the article, as the end of a message; empty when nowhere.
+std::string ailleurs(DatabaseWorker& db, const std::string& article_code, const std::string& depot_code) {
+    std::vector<std::string> depots;
+    for (const Row& d : db.fetch_all("SELECT v.code_depot, v.depot_libelle, v.stock_disponible FROM view_stock_par_depot v"
+                                     " JOIN depots d ON d.code = v.code_depot WHERE v.code_article = ? AND v.code_depot <> ?"
+                                     " AND d.est_actif = 1 AND v.stock_disponible > 0 ORDER BY v.stock_disponible DESC",
+                                     {article_code, depot_code}))
+        if (peut_utiliser_depot(db, d["code_depot"].vue()))
+            depots.push_back(d.texte("depot_libelle") + " (" + nombre_en_texte(d.reel("stock_disponible")) + ")");
+    return depots.empty() ? "" : "\n\n" + tr("Disponible ailleurs : {depots}", {{"depots", joindre(depots, ", ")}});
 }
 
 /// Of lines that are new.
@@ -273,18 +286,26 @@ private:
 
     /// A depot sells what it holds itself.
     void exiger_depots(const Mouvements& mouvements) const {
+        std::vector<std::string> manques;  // of articles that may go below zero
         for (const auto& [ou, quantite] : mouvements) {
             if (arrondi(quantite, 6) <= 0) continue;
             const auto depot = db_.fetch_one(question_depot(ou.first, ou.second));
             const double manque = depot ? arrondi(quantite - depot->reel("disponible"), 3) : 0;
             if (manque <= 0) continue;
-            throw RefusDocument(RefusDocument::REFUS_METIER, tr("Stock insuffisant pour l'article {article} dans le dépôt "
-                                                                "{depot} : il en manque {manque}.\n\nLe stock négatif "
-                                                                "n'est pas autorisé pour cet article.",
-                                                                {{"article", lots_service::libelle_article(ou.first)},
-                                                                 {"depot", (*depot)["libelle"]},
-                                                                 {"manque", nombre_en_texte(manque)}}));
+            const ChampsTr champs = {
+                {"article", lots_service::libelle_article(ou.first, (*depot)["designation"].vue())},
+                {"depot", (*depot)["libelle"]},
+                {"manque", nombre_en_texte(manque)}};
+            if (!depot->vrai("autorise"))
+                throw RefusDocument(RefusDocument::REFUS_METIER,
+                                    tr("Stock insuffisant pour l'article {article} dans le dépôt {depot} : il en manque "
+                                       "{manque}.\n\nLe stock négatif n'est pas autorisé pour cet article.",
+                                       champs) +
+                                        ailleurs(db_, ou.first, ou.second));
+            manques.push_back(tr("Le dépôt {depot} n'a pas assez de {article} : il en manque {manque}.", champs) +
+                              ailleurs(db_, ou.first, ou.second));
         }
+        d_.accord.opposer(RefusDocument::ALERTE_STOCK, joindre(manques, "\n\n"));
     }
 
     void exiger_depots_ouverts(const Mouvements& mouvements) const {

@@ -14,6 +14,7 @@
 #include "services/droits/acte.h"
 #include "services/projets/projets_service.h"
 #include "services/societe/numerotation.h"
+#include "services/stock/depots.h"
 #include "services/stock/effet_stock.h"
 #include "ui/documents/demander_accord.h"
 #include "ui/documents/montants_affiches.h"
@@ -545,8 +546,21 @@ void PieceDialog::changer_projet() {
 
 void PieceDialog::depot_change() {
     article_change(bande_->article());
-    if (!piece_->lignes().empty())
-        dire(tr("Les lignes déjà écrites gardent leur dépôt : les prochaines prendront celui-ci."), C::WARNING_TEXT);
+    const std::string avant = piece_->entete().texte("depot_code"), nouveau = entete_->depot();
+    const auto reste_ailleurs = [&](const LigneDocument& l) { return !l.depot_code.empty() && l.depot_code != nouveau; };
+    if (std::ranges::none_of(piece_->lignes(), reste_ailleurs)) return;
+    // Nothing on the screen tells later where they went.
+    if (messageBox(tr("Les lignes déjà écrites ne sont pas dans « {depot} ».\n\nLes y passer aussi ? Sinon, seules les prochaines "
+                      "prendront ce dépôt.",
+                      {{"depot", depots::nom(db_, nouveau)}}),
+                   "Dépôt", wxYES_NO | wxICON_QUESTION, this) != wxYES)
+        return dire(tr("Les lignes déjà écrites gardent leur dépôt : les prochaines prendront celui-ci."), C::WARNING_TEXT);
+    if (!modifiable() || !changer([&] { piece_->changer_depot(nouveau); })) {
+        entete_->choisir_depot(avant);
+        return article_change(bande_->article());
+    }
+    entete_enregistre_.mettre("depot_code", nouveau);
+    dire(tr("✓ Toutes les lignes sont dans « {depot} »", {{"depot", depots::nom(db_, nouveau)}}), C::GREEN);
 }
 
 void PieceDialog::annuler() {

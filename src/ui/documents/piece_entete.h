@@ -34,6 +34,7 @@ public:
     void choisir_tiers(std::int64_t id);
     std::string date() const { return date_->valeur(); }
     std::string depot() const { return depot_.code(); }
+    void choisir_depot(const std::string& code) { depot_.mettre(code); }
     std::string mode_paiement() const { return mode_.code(); }
     std::string projet() const { return projet_.code(); }
     void montrer_projet(const std::string& code);

@@ -12,7 +12,9 @@
 
 using lots_service::PartDeLot;
 using sections_documents::Vers;
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
@@ -214,6 +216,67 @@ TEST_P(Saisie, on_ne_vend_que_ce_que_le_depot_contient) {
     EXPECT_THAT(refus([&] { confirmer(riz); }), StartsWith("SAISIE 400 : La désignation est trop longue"));
     EXPECT_THAT(lignes(numero), IsEmpty());
     EXPECT_EQ(stock("RIZ"), 10);
+
+    // One that may go below zero is asked about: the goods are next door.
+    article("SEL", 1000, 10, {{"vendre_en_negatif", 1}});
+    LigneDocument sel = ligne("SEL", 2, 1000);
+    sel.depot_code = "BOUTIQUE";
+    EXPECT_THAT(refus([&] { confirmer(sel); }), AllOf(StartsWith("ALERTE_STOCK 422 : Le dépôt Boutique n'a pas assez de"),
+                                                      EndsWith("Disponible ailleurs : Dépôt principal (10)")));
+    piece->poser(sel);
+    piece->enregistrer({.malgre = {RefusDocument::ALERTE_STOCK}});
+    EXPECT_EQ(stock("SEL"), 8);
+}
+
+TEST_P(Saisie, une_piece_change_de_depot_avec_ses_lignes) {
+    creer(DEPOTS, {{"code", "BOUTIQUE"}, {"libelle", "Boutique"}});
+    const auto stocks = [&] {
+        std::string texte;
+        for (const Row& s : db.fetch_all("SELECT article_code, depot_code, quantite_reelle, quantite_commandee FROM stocks"
+                                         " WHERE quantite_reelle <> 0 OR quantite_commandee <> 0 ORDER BY 1, 2"))
+            texte += s.texte("article_code") + "@" + s.texte("depot_code").substr(0, 1) + " " + s.texte("quantite_reelle") + "+" +
+                     s.texte("quantite_commandee") + " ";
+        return texte;
+    };
+    const auto passer = [&](const char* depot) {
+        piece->changer_depot(depot);
+        piece->enregistrer();
+        EXPECT_EQ(entete(numero).texte("depot_code"), depot);
+        verifier_la_base();
+    };
+    article("RIZ", 1000);
+    article("LAIT", 1000, 0, {{"gere_lots", 1}});
+    kit("PANIER", 5000, {{.code = "RIZ", .quantite = 2}, {.code = "LAIT"}});
+
+    ouvrir("BON_COMMANDE_FOU");
+    confirmer(ligne("RIZ", 50, 600));
+    passer("BOUTIQUE");
+    EXPECT_EQ(stocks(), "RIZ@B 0+50 ");
+    documents_service::supprimer(db, numero);
+
+    ouvrir("FACTURE_ACHAT");
+    confirmer(ligne("RIZ", 50, 600));
+    confirmer(ligne("LAIT", 20, 500), {{"L1", "", 20}});
+    mouvements_service::creer_entree(db, {.article_code = "RIZ", .depot_code = "BOUTIQUE", .quantite = 50, .prix_unitaire = 1000});
+    mouvements_service::creer_sortie(db, {.article_code = "RIZ", .depot_code = "BOUTIQUE", .quantite = 50});
+    passer("BOUTIQUE");
+    EXPECT_EQ(stocks(), "LAIT@B 20+0 RIZ@B 50+0 ");
+    EXPECT_EQ(mouvements_service::etat_stock(db, "RIZ", "BOUTIQUE").prix_moyen, 800);  // as if it had come there at once
+
+    // What is sold is sold from the other one, or the document stays as it was.
+    lot("LAIT", "L2", 20, "");
+    mouvements_service::creer_entree(db, {.article_code = "RIZ", .depot_code = DEPOT, .quantite = 5, .prix_unitaire = 600});
+    ouvrir("FACTURE_VENTE");
+    confirmer(ligne("LAIT", 3, 1000));
+    confirmer(ligne("PANIER", 2, 5000));
+    EXPECT_EQ(stocks(), "LAIT@B 20+0 LAIT@D 15+0 RIZ@B 50+0 RIZ@D 1+0 ");
+    passer("BOUTIQUE");
+    EXPECT_EQ(stocks(), "LAIT@B 15+0 LAIT@D 20+0 RIZ@B 46+0 RIZ@D 5+0 ");
+    confirmer(ligne("RIZ", 10, 1000));
+    EXPECT_THAT(refus([&] { passer(DEPOT); }), HasSubstr("dans le dépôt Dépôt principal"));
+    EXPECT_EQ(entete(numero).texte("depot_code"), "BOUTIQUE");
+    EXPECT_EQ(stocks(), "LAIT@B 15+0 LAIT@D 20+0 RIZ@B 36+0 RIZ@D 5+0 ");
+    EXPECT_THAT(lignes(numero), ElementsAre("LAIT × 3 (L1)", "PANIER × 2", "RIZ × 4", "LAIT × 2 (L1)", "RIZ × 10"));
 }
 
 TEST_P(Saisie, un_achat_nomme_l_unite_dans_laquelle_il_compte) {

@@ -485,6 +485,38 @@ TEST_F(SaisieDePiece, les_lots_d_une_commande_livree_se_demandent_avant_de_valid
     EXPECT_EQ(db.fetch_scalar("SELECT quantite FROM stocks_lots WHERE lot_numero = 'A1'"), Value(10.0));
 }
 
+TEST_F(SaisieDePiece, le_depot_choisi_apres_coup_emmene_les_lignes) {
+    creer(DEPOTS, {{"code", "BOUTIQUE"}, {"libelle", "Boutique"}});
+    mouvements_service::creer_entree(db, {.article_code = "RIZ", .depot_code = "BOUTIQUE", .quantite = 5, .prix_unitaire = 9000});
+    auto& facture = ouvrir();
+    ecrire("KOUA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    saisir("RIZ", "4");
+    taper(WXK_RETURN);
+    ui::Choice* depots = nullptr;
+    const std::function<void(wxWindow&)> trouver = [&](wxWindow& fenetre) {
+        for (wxWindow* enfant : fenetre.GetChildren()) {
+            auto* choix = dynamic_cast<ui::Choice*>(enfant);
+            if (choix && choix->FindString(en_wx("Boutique")) != wxNOT_FOUND) depots = choix;
+            trouver(*enfant);
+        }
+    };
+    trouver(facture);
+    const auto choisir = [&](const char* reponse) {
+        repondre(reponse);
+        depots->SetStringSelection(en_wx("Boutique"));
+        wxCommandEvent e(wxEVT_CHOICE, depots->GetId());
+        e.SetEventObject(depots);
+        depots->ProcessWindowEvent(e);
+    };
+    const auto la_ligne = [&] { return db.fetch_scalar("SELECT depot_code FROM lignes_documents").texte(); };
+    choisir("Non");
+    EXPECT_EQ(la_ligne(), DEPOT);
+    choisir("Oui");
+    EXPECT_EQ(la_ligne(), "BOUTIQUE");
+}
+
 TEST_F(SaisieDePiece, un_transfert_se_relit_et_ne_change_plus_une_fois_valide) {
     creer(DEPOTS, {{"code", "BOUTIQUE"}, {"libelle", "Boutique"}});
     db.insert("entetes_documents", {{"numero", "TR-1"},
