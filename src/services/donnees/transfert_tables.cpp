@@ -4,6 +4,7 @@
 #include "base/fichiers.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/ensemble.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
 #include "services/articles/nouvelles_fiches.h"
@@ -117,6 +118,58 @@ std::string depuis_windows(std::string_view octets) {
     return en_utf8(points);
 }
 
+/// "Unicode text", as spreadsheets call it: two octets a sign, the mark of their order before them.
+std::optional<std::string> depuis_utf16(std::string_view octets) {
+    const bool petit = octets.starts_with("\xFF\xFE");
+    if (!petit && !octets.starts_with("\xFE\xFF")) return {};
+    std::u32string points;
+    for (std::size_t i = 2; i + 1 < octets.size(); i += 2) {
+        const auto un = static_cast<unsigned char>(octets[i]), autre = static_cast<unsigned char>(octets[i + 1]);
+        const char32_t unite = petit ? un + 256u * autre : 256u * un + autre;
+        if (unite >= 0xDC00 && unite < 0xE000 && !points.empty() && points.back() >= 0xD800 && points.back() < 0xDC00)
+            points.back() = 0x10000 + ((points.back() - 0xD800) << 10) + (unite - 0xDC00);
+        else
+            points += unite;
+    }
+    return en_utf8(points);
+}
+
+std::string decoder(std::string octets) {
+    if (octets.starts_with("PK\x03\x04") || octets.starts_with("\xD0\xCF\x11\xE0"))
+        throw ErreurMetier(
+            tr("Ce fichier est un classeur. Dans votre tableur, enregistrez-le sous forme de texte (séparateur : tabulation) ou "
+               "de CSV, puis importez le fichier obtenu."));
+    if (auto texte = depuis_utf16(octets)) return *texte;
+    if (octets.starts_with("\xEF\xBB\xBF")) octets.erase(0, 3);
+    return est_utf8(octets) ? octets : depuis_windows(octets);
+}
+
+/// Where a text that begins with a quote ends, after the quote that closes it. One that closes nothing stands for itself.
+std::size_t fin_de_citation(std::string_view texte, std::size_t debut, std::string_view apres) {
+    std::size_t fin = debut + 1;
+    while ((fin = texte.find('"', fin)) != texte.npos && texte.substr(fin, 2) == "\"\"") fin += 2;
+    if (fin == texte.npos) return debut;
+    ++fin;
+    return fin == texte.size() || apres.find(texte[fin]) != apres.npos ? fin : debut;
+}
+
+/// A CSV has semicolons or commas between its columns, as the names on its second line tell: tabs take their place.
+std::string en_tabulations(std::string texte) {
+    const std::size_t noms = texte.find_first_not_of("\r\n", texte.find_first_of("\r\n"));
+    if (noms == texte.npos) return texte;
+    const std::string_view ligne = std::string_view(texte).substr(noms, texte.find_first_of("\r\n", noms) - noms);
+    const char separateur = ligne.find(';') != ligne.npos ? ';' : ',';
+    if (ligne.find('\t') != ligne.npos || ligne.find(separateur) == ligne.npos) return texte;
+    const std::string apres_un_texte = {separateur, '\r', '\n'};
+    std::ranges::replace(texte, '\t', ' ');
+    for (std::size_t i = 0; i < texte.size(); ++i) {
+        if (texte[i] == '"') i = fin_de_citation(texte, i, apres_un_texte);
+        i = std::min(texte.find_first_of(apres_un_texte, i), texte.size());
+        if (i < texte.size() && texte[i] == separateur) texte[i] = '\t';
+    }
+    return texte;
+}
+
 struct LigneLue {
     std::string texte;
     std::size_t place;  // in the file, from 1
@@ -148,8 +201,7 @@ std::vector<LigneLue> lire_lignes(const std::filesystem::path& fichier) {
     } catch (const std::exception& e) {
         throw ErreurMetier(tr("Impossible de lire le fichier : {e}", {{"e", e.what()}}));
     }
-    if (texte.starts_with("\xEF\xBB\xBF")) texte.erase(0, 3);
-    if (!est_utf8(texte)) texte = depuis_windows(texte);
+    texte = en_tabulations(decoder(std::move(texte)));
     std::vector<LigneLue> lignes;
     for (std::size_t i = 0, place = 1; i < texte.size();) {
         const std::size_t fin = fin_de_ligne(texte, i);
@@ -160,7 +212,9 @@ std::vector<LigneLue> lire_lignes(const std::filesystem::path& fichier) {
     return lignes;
 }
 
-void lire_table(Analyse& a, const std::string& ligne) {
+/// Spreadsheets fill it up with empty columns.
+void lire_table(Analyse& a, std::string ligne) {
+    ligne.resize(std::min(ligne.find('\t'), ligne.size()));
     const auto barre = ligne.find('|');
     a.table = minuscules(rogner(ligne.substr(0, barre)));
     if (barre == ligne.npos) return;
@@ -296,14 +350,44 @@ std::string motif(const ErreurBase& e) {
     return e.what();
 }
 
-/// What the next record typed would get as its key, on an engine that doesn't look at the rows.
-void avancer_cle(DatabaseWorker& db, const std::string& table) {
-    const std::int64_t suivante = db.fetch_scalar("SELECT MAX(id) FROM " + table).entier() + 1;
-    db.execute("ALTER TABLE " + table + " ALTER COLUMN id RESTART WITH " + std::to_string(suivante));
+/// Whether this row alone was refused: a full disk, or another station that was quicker, ends the block.
+bool laisse_les_autres(DatabaseWorker& db, const ErreurBase& e) {
+    if (e.genre == ErreurBase::CONNEXION || e.genre == ErreurBase::INCERTAINE || e.genre == ErreurBase::OCCUPEE) return false;
+    try {
+        db.exiger_bloc();
+        return true;
+    } catch (const ErreurBase&) {
+        return false;
+    }
+}
+
+/// What the next record typed gets as its key, on an engine that doesn't look at the rows. Before they come in: whoever is cut
+/// leaves a gap, not a key that is taken.
+void avancer_cle(DatabaseWorker& db, const Analyse& a) {
+    std::int64_t derniere = db.fetch_scalar("SELECT MAX(id) FROM " + a.table).entier();
+    for (const auto& ligne : a.lignes) derniere = std::max(derniere, lire_entier(ligne[*a.colonne_id]).value_or(0));
+    db.execute("ALTER TABLE " + a.table + " ALTER COLUMN id RESTART WITH " + std::to_string(derniere + 1));
 }
 
 void entrer_stocks(DatabaseWorker& db, const std::vector<Row>& articles, Bilan& bilan) {
+    constexpr std::size_t ENSEMBLE = 250;
+    const mouvements_service::Precisions precisions = {.motif = tr("Stock initial"),
+                                                       .operateur_code = rbac().user().texte("employe_code")};
     std::vector<mouvements_service::Entree> entrees;
+    const auto entrer = [&] {
+        try {
+            if (!entrees.empty()) mouvements_service::creer_entrees(db, entrees, precisions);
+            bilan.stocks += entrees.size();
+        } catch (const ErreurMetier&) {  // one of them: the others come in all the same
+            for (const auto& entree : entrees) try {
+                    mouvements_service::creer_entree(db, entree, precisions);
+                    ++bilan.stocks;
+                } catch (const ErreurMetier& e) {
+                    bilan.sans_stock.push_back(entree.article_code + " : " + e.what());
+                }
+        }
+        entrees.clear();
+    };
     const std::string habituel = articles.empty() ? "" : depots::habituel(db);
     for (const Row& article : articles) {
         const std::string code = article.texte("code");
@@ -315,20 +399,49 @@ void entrer_stocks(DatabaseWorker& db, const std::vector<Row>& articles, Bilan& 
             entrees.push_back({.article_code = code,
                                .depot_code = article.texte("depot_defaut_code", habituel),
                                .quantite = article.reel("stock_initial")});
+        if (entrees.size() == ENSEMBLE) entrer();
     }
-    const mouvements_service::Precisions precisions = {.motif = tr("Stock initial"),
-                                                       .operateur_code = rbac().user().texte("employe_code")};
-    try {
-        if (!entrees.empty()) mouvements_service::creer_entrees(db, entrees, precisions);
-        bilan.stocks = entrees.size();
-    } catch (const ErreurMetier&) {  // one of them: the others come in all the same
-        for (const auto& entree : entrees) try {
-                mouvements_service::creer_entree(db, entree, precisions);
-                ++bilan.stocks;
-            } catch (const ErreurMetier& e) {
-                bilan.sans_stock.push_back(entree.article_code + " : " + e.what());
+    entrer();
+}
+
+/// Its rows, in one part: all of them, or those that follow the rules. Gives the articles whose first stock is to come in.
+std::vector<Row> ecrire_lignes(DatabaseWorker& db, const Analyse& a, bool ignorer, Bilan& bilan) {
+    const ModelDef& def = modele(a);
+    std::vector<Row> stocks;
+    db.bloc([&] {
+        for (std::size_t i = 0; i < a.lignes.size(); ++i) {
+            const auto& ligne = a.lignes[i];
+            if (a.est_connue(ligne)) {
+                ++bilan.connues;
+                continue;
             }
-    }
+            std::string refus;
+            try {
+                const Row row = lire_ligne(a, ligne);
+                Row creee = row.est_vide("id") ? creer(db, def, row) : reprendre(db, def, row);
+                if (&def == &CLIENTS && !creee.est_vide("code_type_tarif"))
+                    tarifs_service::ranger_client(db, creee["code"].vue());
+                if (&def == &ARTICLES && row.est_vide("id") && creee.reel("stock_initial") > 0)
+                    stocks.push_back(std::move(creee));
+                ++bilan.inserees;
+                continue;
+            } catch (const ErreurBase& e) {
+                if (!laisse_les_autres(db, e)) throw;
+                refus = motif(e);
+            } catch (const ErreurMetier& e) {
+                refus = e.what();
+            }
+            if (!ignorer)
+                throw ErreurMetier(
+                    tr("Erreur à la ligne {i} :\n{row_err}\n\nActivez « Ignorer les lignes en erreur » pour "
+                       "continuer malgré les erreurs.",
+                       {{"i", a.places[i]}, {"row_err", refus}}));
+            const std::string& ref = ligne[a.colonne_id.value_or(0)];
+            bilan.erreurs.push_back(tr("Ligne {i} (ref={ref}) : {erreur}",
+                                       {{"i", a.places[i]}, {"ref", ref.empty() ? "—" : ref}, {"erreur", refus}}));
+        }
+    });
+    return stocks;
 }
 
 }  // namespace
@@ -448,44 +561,13 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
     const Acte acte = exiger_importable(db, a.table);
     if (!a.nombre_ambigu.empty() && !a.points_de_milliers)
         throw ErreurMetier(tr("Dites d'abord ce que « {nombre} » veut dire dans ce fichier.", {{"nombre", a.nombre_ambigu}}));
-    const ModelDef& def = modele(a);
-    Bilan bilan;
-    std::vector<Row> stocks;
-    db.bloc([&] {
-        for (std::size_t i = 0; i < a.lignes.size(); ++i) {
-            const auto& ligne = a.lignes[i];
-            if (a.est_connue(ligne)) {
-                ++bilan.connues;
-                continue;
-            }
-            std::string refus;
-            try {
-                const Row row = lire_ligne(a, ligne);
-                Row creee = row.est_vide("id") ? creer(db, def, row) : reprendre(db, def, row);
-                if (&def == &CLIENTS && !creee.est_vide("code_type_tarif"))
-                    tarifs_service::ranger_client(db, creee["code"].vue());
-                if (&def == &ARTICLES && row.est_vide("id") && creee.reel("stock_initial") > 0)
-                    stocks.push_back(std::move(creee));
-                ++bilan.inserees;
-                continue;
-            } catch (const ErreurBase& e) {
-                if (e.genre == ErreurBase::CONNEXION || e.genre == ErreurBase::INCERTAINE) throw;
-                refus = motif(e);
-            } catch (const ErreurMetier& e) {
-                refus = e.what();
-            }
-            if (!ignorer)
-                throw ErreurMetier(
-                    tr("Erreur à la ligne {i} :\n{row_err}\n\nActivez « Ignorer les lignes en erreur » pour "
-                       "continuer malgré les erreurs.",
-                       {{"i", a.places[i]}, {"row_err", refus}}));
-            const std::string& ref = ligne[a.colonne_id.value_or(0)];
-            bilan.erreurs.push_back(tr("Ligne {i} (ref={ref}) : {erreur}",
-                                       {{"i", a.places[i]}, {"ref", ref.empty() ? "—" : ref}, {"erreur", refus}}));
-        }
+    if (a.colonne_id && db.est_firebird()) avancer_cle(db, a);
+    // Whoever is cut finds no article that waits for its stock.
+    const Bilan bilan = Ensemble::ecrire(db, [&] {
+        Bilan fait;
+        entrer_stocks(db, ecrire_lignes(db, a, ignorer, fait), fait);
+        return fait;
     });
-    if (a.colonne_id && bilan.inserees > 0 && db.est_firebird()) avancer_cle(db, a.table);
-    entrer_stocks(db, stocks, bilan);
     action("Import dans la table %s : %s ligne(s) insérée(s), %s en erreur", {a.table, bilan.inserees, bilan.erreurs.size()});
     return bilan;
 }

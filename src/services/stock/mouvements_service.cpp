@@ -287,24 +287,31 @@ std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Ent
     for (Row& ligne : lignes) ligne.mettre("numero", numerotation::suivant(db, code(Genre::ENTREE)));
     db.bloc_repris([&] {
         lots_service::retenir(db, articles);
+        std::map<std::pair<std::string, std::string>, Etat> etats;  // all of them are read before anything is written
         for (std::size_t i = 0; i < entrees.size(); ++i) {
             const Entree& e = entrees[i];
-            const auto [avant, moyen] = etat_stock(db, e.article_code, e.depot_code);
+            const auto [connu, nouveau] = etats.try_emplace({e.article_code, e.depot_code});
+            if (nouveau) connu->second = etat_stock(db, e.article_code, e.depot_code);
+            const auto [avant, moyen] = connu->second;
             const double prix = e.prix_unitaire ? *e.prix_unitaire : moyen != 0 ? moyen : lignes[i].reel("prix_unitaire_ht");
             const double present = std::max(avant, 0.0), quantite = lignes[i].reel("quantite");
-            lignes[i].mettre(
-                {{"prix_unitaire_ht", prix},
-                 {"valeur_totale_ht", arrondi(quantite * prix, 2)},
-                 {"prix_moyen_avant", moyen},
-                 {"prix_moyen_apres",
-                  avant + quantite > 0 ? arrondi((present * moyen + quantite * prix) / (present + quantite), 4) : moyen},
-                 {"stock_avant", avant},
-                 {"stock_apres", arrondi(avant + quantite, 6)}});
-            inserer(db, {lignes[i]});
+            const Etat apres = {.quantite = arrondi(avant + quantite, 6),
+                                .prix_moyen = avant + quantite > 0
+                                                  ? arrondi((present * moyen + quantite * prix) / (present + quantite), 4)
+                                                  : moyen};
+            lignes[i].mettre({{"prix_unitaire_ht", prix},
+                              {"valeur_totale_ht", arrondi(quantite * prix, 2)},
+                              {"prix_moyen_avant", moyen},
+                              {"prix_moyen_apres", apres.prix_moyen},
+                              {"stock_avant", avant},
+                              {"stock_apres", apres.quantite}});
+            connu->second = apres;
+        }
+        inserer(db, lignes);
+        for (const Entree& e : entrees)
             if (prix_des_fiches && e.prix_unitaire.value_or(0) > 0)
                 db.update("articles", {{"prix_achat_ht", *e.prix_unitaire}, {"date_modification", db.maintenant_serveur()}},
                           "code = ?", {e.article_code});
-        }
     });
     return noter(lignes);
 }

@@ -19,8 +19,8 @@ static std::string filtre_texte() {
 // In -----------------------------------------------------------------------------------------------------------
 
 ImporterPanel::ImporterPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
-    fichier_ =
-        choix_fichier("Fichier :", "Choisir le fichier à importer", filtre_texte() + "|" + tr("Tous les fichiers") + " (*.*)|*");
+    fichier_ = choix_fichier("Fichier :", "Choisir le fichier à importer",
+                             tr("Fichiers texte") + " (*.txt, *.csv)|*.txt;*.csv|" + tr("Tous les fichiers") + " (*.*)|*");
     ignorer_ = new ui::CheckBox(this, "Ignorer les lignes en erreur (importer les lignes correctes, sauter les autres)");
     ajouter(ignorer_, 10);
     // What follows is long: the two steps stay together.

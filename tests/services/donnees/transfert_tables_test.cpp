@@ -71,6 +71,47 @@ TEST_P(Transfert, lit_ce_qu_un_tableur_a_enregistre) {
     EXPECT_THROW(importer(db, analyser(db, ecrire(entete + "U\tU\tcher\t\n")), false), ErreurMetier);
 }
 
+TEST_P(Transfert, lit_les_formes_de_texte_des_tableurs) {
+    const auto utf16 = [](std::u16string_view texte, bool petit) {
+        std::string octets = petit ? "\xFF\xFE" : "\xFE\xFF";
+        for (const char16_t c : texte) {
+            const char bas = static_cast<char>(c & 0xFF), haut = static_cast<char>(c >> 8);
+            octets.append(1, petit ? bas : haut).append(1, petit ? haut : bas);
+        }
+        return octets;
+    };
+    constexpr std::u16string_view TEXTE =
+        u"articles|famille_code=ÉPI\t\t\r\ncode\tdesignation\tprix_vente_ht\r\nR\tÉté 😀\t1 500,5\r\n";
+    const struct {
+        std::string texte, designation;
+    } cas[] = {
+        {utf16(TEXTE, true), "Été 😀"},
+        {utf16(TEXTE, false), "Été 😀"},
+        {"articles|famille_code=\xC9PI;;\r\ncode;designation;prix_vente_ht\r\nR;\"Riz; \"\"bon\"\"\r\n25 kg\";1 500,5\r\n",
+         "Riz; \"bon\"\r\n25 kg"},
+        {"\xEF\xBB\xBF"
+         "articles|famille_code=ÉPI,,\ncode,designation,prix_vente_ht\nR,Tube 2\",\"1 500,5\"\n",
+         "Tube 2\""},
+        {"articles|famille_code=ÉPI;;\ncode;designation;prix_vente_ht\nR;\"Promo;1 500,5", "\"Promo"},
+    };
+    for (const auto& c : cas) {
+        const auto a = analyser(db, ecrire(c.texte));
+        ASSERT_EQ(a.lignes.size(), 1u) << c.designation;
+        EXPECT_EQ(a.lignes[0], (std::vector<std::string>{"R", c.designation, "1 500,5", "ÉPI"}));
+    }
+    EXPECT_THAT(refus("PK\x03\x04…"), HasSubstr("classeur"));
+}
+
+TEST_P(Transfert, des_articles_n_entrent_pas_sans_leur_stock) {
+    if (!db.est_sqlite()) GTEST_SKIP() << "a fault that any engine may have";
+    db.execute("CREATE TRIGGER panne BEFORE INSERT ON mouvements_stock BEGIN SELECT RAISE(ABORT, 'disque'); END");
+    const auto a = analyser(db, ecrire("articles\ncode\tdesignation\tstock_initial\nCLOU\tClous\t5\n"));
+    EXPECT_THROW(importer(db, a, true), ErreurBase);
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM articles"), Value(0));
+    db.execute("DROP TRIGGER panne");
+    EXPECT_EQ(importer(db, a, true).stocks, 1u);
+}
+
 TEST_P(Transfert, le_stock_de_depart_d_articles_tapes_entre_en_stock) {
     const auto bilan = importer(db,
                                 analyser(db, ecrire("articles\nid\tcode\tdesignation\tprix_achat_ht\tstock_initial\tgere_lots\n"
