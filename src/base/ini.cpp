@@ -1,5 +1,6 @@
 #include "base/ini.h"
 
+#include "base/encodage.h"
 #include "base/fichiers.h"
 #include "base/nombres.h"
 #include "base/textes.h"
@@ -8,7 +9,6 @@
 
 FichierIni FichierIni::analyser(std::string_view texte) {
     FichierIni ini;
-    if (texte.starts_with("\xEF\xBB\xBF")) texte.remove_prefix(3);
     Section* section = nullptr;
     int numero = 0;
     for (const auto& ligne_brute : decouper(texte, "\n")) {
@@ -33,7 +33,7 @@ FichierIni FichierIni::analyser(std::string_view texte) {
 }
 
 FichierIni FichierIni::lire(const std::filesystem::path& chemin) {
-    return analyser(fichiers::lire(chemin).value_or(""));
+    return analyser(encodage::en_utf8(fichiers::lire(chemin).value_or("")));
 }
 
 void FichierIni::modifier(const std::filesystem::path& chemin, const std::function<void(FichierIni&)>& changement) {

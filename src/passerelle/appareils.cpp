@@ -170,7 +170,11 @@ void purger(DatabaseWorker& db) {
     const ActeLibre acte;
     const std::string maintenant = db.maintenant_serveur();
     db.delete_from("api_appareils", "statut = ? AND code_expire_le < ?", {EN_ATTENTE, maintenant});
-    db.delete_from("api_requetes", "recu_le < ?", {sessions::decaler(maintenant, -sessions::CONSERVATION_REQUETES)});
+    // The last ones stay whatever they are dated: a clock that was years behind has just been put right, and a phone that got no
+    // answer sends its sale again.
+    db.delete_from("api_requetes", "recu_le < ? AND id <= ?",
+                   {sessions::decaler(maintenant, -sessions::CONSERVATION_REQUETES),
+                    db.fetch_scalar("SELECT MAX(id) FROM api_requetes").entier() - sessions::REQUETES_GARDEES});
     // An older version left these where a request was cut; whoever sent one has looked at the desk since.
     db.delete_from("api_requetes", "statut <> 'FAIT' AND recu_le < ?", {sessions::decaler(maintenant, -std::chrono::days(1))});
     db.delete_from("api_sessions", "rafraich_expire_le < ?", {maintenant});

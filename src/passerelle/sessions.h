@@ -25,6 +25,7 @@ namespace sessions {
 inline constexpr std::chrono::hours DUREE{1};  // of a session token
 inline constexpr std::chrono::days DUREE_RAFRAICHISSEMENT{30};
 inline constexpr std::chrono::days CONSERVATION_REQUETES{30};
+inline constexpr std::int64_t REQUETES_GARDEES = 1000;
 inline constexpr std::chrono::seconds RYTHME_CONTACTS{30};
 
 // Tokens are random and kept as digests.

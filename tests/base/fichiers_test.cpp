@@ -49,6 +49,14 @@ TEST(Ini, garde_ce_que_les_autres_ont_ecrit) {
               "[Courriel]\nmodele = 50%% de remise = oui\n\n[toolbar]\norder = Marge %%,c\n\n[neuf]\ncle = deux lignes\n\n");
 }
 
+TEST(Ini, lit_ce_que_le_bloc_notes_a_ecrit) {
+    const DossierDeTest dossier;
+    using namespace std::string_literals;
+    for (const std::string& texte : {"[d]\nbase = C:\\\xC9t\xE9\\b.vnl\n"s, "\xEF\xBB\xBF[d]\r\nbase = C:\\Été\\b.vnl\r\n"s,
+                                     "\xFF\xFE[\0d\0]\0\n\0b\0a\0s\0e\0=\0C\0:\0\\\0\xC9\0t\0\xE9\0\\\0b\0.\0v\0n\0l\0"s})
+        EXPECT_EQ(FichierIni::lire(dossier.poser("u.ini", texte)).texte("d", "base"), "C:\\Été\\b.vnl");
+}
+
 TEST(Ini, un_fichier_illisible_est_mis_de_cote_avant_d_ecrire) {
     const DossierDeTest dossier;
     for (const char* casse : {"[a]\nx = 1\n[a]\n", "[a]\nx=1\nX=2\n", "[a]\nsans rien\n", "x = 1\n"}) {

@@ -151,6 +151,19 @@ TEST_P(Telephone, une_vente_envoyee_deux_fois_est_faite_une_fois) {
     verifier_la_caisse();
 }
 
+TEST_P(Telephone, une_vente_se_reconnait_meme_quand_l_horloge_vient_d_etre_remise_a_l_heure) {
+    article("RIZ", 1000, 10, {{"non_soumis_taxes", 1}});
+    appairer();
+    connecter_mobile("koffi", VENDEUR);
+    for (const char* id : {"vente-0001", "vente-0002"}) EXPECT_EQ(poster("ventes", panier("RIZ", 1, 1000), id).statut, 201);
+    db.execute("UPDATE api_requetes SET recu_le = '2015-01-01 08:00:00'");
+    db.execute("UPDATE api_requetes SET id = -2000 WHERE id_requete = 'vente-0001'");  // long ago
+    appareils::purger(db);
+    EXPECT_EQ(db.fetch_scalar("SELECT id_requete FROM api_requetes"), Value("vente-0002"));
+    EXPECT_EQ(poster("ventes", panier("RIZ", 1, 1000), "vente-0002").statut, 201);
+    EXPECT_EQ(stock("RIZ"), 8);
+}
+
 TEST_P(Telephone, une_vente_coupee_se_renvoie) {
     article("RIZ", 1000, 10, {{"non_soumis_taxes", 1}});
     appairer();

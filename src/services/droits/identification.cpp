@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "config/version.h"
 #include "db/acte_libre.h"
 #include "modules/droits_model.h"
 #include "services/droits/mots_de_passe.h"
@@ -108,10 +109,22 @@ void confirmer(DatabaseWorker& db, std::string_view login, std::string_view mot_
     db.update("utilisateurs", {{"tentatives_echec", 0}, {"est_bloque", 0}}, "id = ?", {utilisateur["id"]});
 }
 
+/// Whoever came in while it was ahead is told once; a day before this program existed, each time.
+static std::string douter_de_l_horloge(std::string_view derniere_connexion) {
+    const Date jour = Date::aujourdhui();
+    const auto derniere = Date::lire(derniere_connexion);
+    const bool recule = derniere && *derniere - jour > 1;
+    if (!recule && jour.texte() >= PREMIER_JOUR) return {};
+    return tr("Cet ordinateur indique le {jour}.", {{"jour", fmt_date(jour.texte())}}) +
+           (recule ? " " + tr("Vous vous êtes déjà connecté le {jour}.", {{"jour", fmt_date(derniere->texte())}}) : "") + "\n\n" +
+           tr("Vérifiez sa date avant de continuer : vos ventes seraient rangées au mauvais jour.");
+}
+
 Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe) {
     const ActeLibre acte;
     Entree entree = reconnaitre(db, login, mot_de_passe);
     Row& utilisateur = entree.utilisateur;
+    entree.horloge = douter_de_l_horloge(utilisateur.texte("date_derniere_connexion"));
     Row entre = {{"tentatives_echec", 0}, {"est_bloque", 0}, {"date_derniere_connexion", maintenant()}};
     if (password_needs_rehash(utilisateur.texte("mot_de_passe_hash")))
         entre.mettre("mot_de_passe_hash", hash_password(mot_de_passe));

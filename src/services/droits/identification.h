@@ -23,6 +23,8 @@ struct Entree {
     Row utilisateur;  // of `utilisateurs`
     /// His account is closed, and he came in because no other administrator could open it again.
     bool secours = false;
+    /// Why the clock of this computer may be wrong, ready to show: sales would be filed under its day.
+    std::string horloge = {};
 };
 /// Throws Refus. The password counts as typed, blanks included.
 Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe);

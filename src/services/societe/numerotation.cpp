@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "config/version.h"
 #include "db/acte_libre.h"
 #include "db/avec_la_suite.h"
 #include "db/query_builder.h"
@@ -68,9 +69,6 @@ std::string periode(const Row& sequence, std::string_view instant) {
     if (sequence.vrai("reinitialiser_mois")) return annee + std::string(instant.substr(5, 2)) + "-";
     return sequence.vrai("reinitialiser_annee") ? annee + "-" : "";
 }
-
-/// No clock that is right shows a day before this program existed: one that does lost its battery.
-constexpr std::string_view PREMIER_JOUR = "2026-06-01";
 
 /// Whether a clock that was wrong left this moment behind: it lies more than a day after the present one.
 bool est_futur(const std::string& instant, const std::string& horloge) {

@@ -60,6 +60,7 @@ void LoginDialog::connecter() {
                 "Votre compte est désactivé, mais vous avez été connecté en secours car aucun autre compte administrateur actif "
                 "n'existe.\n\nPensez à réactiver votre compte (ou un autre admin) dans Paramètres → Utilisateurs.",
                 "Connexion de secours", wxOK | wxICON_WARNING, this);
+        if (!entree.horloge.empty()) ui::messageBox(entree.horloge, "Date de l'ordinateur", wxOK | wxICON_WARNING, this);
         EndModal(wxID_OK);
     } catch (const Refus& refus) {
         dire(refus.what());

@@ -43,6 +43,15 @@ TEST_P(Identification, le_login_est_rogne_et_le_mot_de_passe_tel_que_tape) {
     EXPECT_FALSE(lire("awa", "date_derniere_connexion").est_vide());
 }
 
+TEST_P(Identification, une_horloge_qui_recule_se_dit) {
+    compte("awa", "sésame");
+    EXPECT_EQ(identification::identifier(db, "awa", "sésame").horloge, "");
+    EXPECT_EQ(identification::identifier(db, "awa", "sésame").horloge, "") << "the same day";
+    modifier("awa", {{"date_derniere_connexion", "2099-03-05 08:00:00"}});
+    EXPECT_THAT(identification::identifier(db, "awa", "sésame").horloge, testing::HasSubstr("05/03/2099"));
+    EXPECT_EQ(identification::identifier(db, "awa", "sésame").horloge, "") << "told once";
+}
+
 TEST_P(Identification, cinq_mots_de_passe_faux_bloquent_le_compte) {
     compte("awa", "sésame");
     for (int i = 0; i < 5; ++i) EXPECT_EQ(refus("awa", "faux"), "Login ou mot de passe incorrect.");
