@@ -10,7 +10,6 @@
 #include "services/articles/conditionnements_service.h"
 #include "services/caisse/mouvement_especes.h"
 #include "services/documents/documents_comptes.h"
-#include "services/documents/pieces_composees.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/societe/modules_optionnels.h"
@@ -130,9 +129,10 @@ Json facturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     if (!source.modifiable()) throw RefusDocument(RefusDocument::PIECE_FIGEE, source.motif);
     reconnaitre_bon(db, numero);
     const std::string reglement = documents_service::reserver_reglement(db, *cible);
-    const std::string facture = documents_service::transformer_et(
-        db, numero, *cible, contexte.presence_id(),
-        [&](const std::string& nouvelle) { documents_service::valider_dans_le_bloc(db, nouvelle, reglement); });
+    const std::string facture = documents_service::transformer(
+        db, numero, *cible, {.session_id = contexte.presence_id(), .ensuite = [&](const auto& nouvelle) {
+                                 documents_service::valider_dans_le_bloc(db, nouvelle, reglement);
+                             }});
     return documents::tranche(db, facture, {{"numero", facture}});
 }
 

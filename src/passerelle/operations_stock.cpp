@@ -7,7 +7,7 @@
 #include "passerelle/operations.h"
 #include "passerelle/tranche.h"
 #include "services/documents/documents_comptes.h"
-#include "services/stock/mouvements_groupes.h"
+#include "services/stock/mouvements_service.h"
 #include "utils/langues.h"
 
 namespace {

@@ -13,7 +13,6 @@
 #include "services/documents/document_en_cours.h"
 #include "services/documents/documents_recus.h"
 #include "services/documents/fin_document.h"
-#include "services/documents/pieces_composees.h"
 #include "services/documents/regles_documents.h"
 #include "services/droits/acte.h"
 #include "services/reglements/reglements_service.h"
@@ -198,14 +197,15 @@ std::string expedier(DatabaseWorker& db, const std::string& numero, const std::s
     const Commande c = lire(db, numero);
     exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne s'expédie plus."), c);
     exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée."), c);
+    const auto conclure = [&](const std::string& nouvelle) {
+        documents_service::valider_dans_le_bloc(db, nouvelle);
+        if (auto livraison = db.fetch_one("SELECT * FROM livraisons WHERE document_numero = ?", {numero})) {
+            livraison->retirer("id");
+            db.insert("livraisons", livraison->mettre("document_numero", nouvelle));
+        }
+    };
     const std::string facture =
-        documents_service::transformer_et(db, numero, "FACTURE_VENTE", session_id, [&](const std::string& nouvelle) {
-            documents_service::valider_dans_le_bloc(db, nouvelle);
-            if (auto livraison = db.fetch_one("SELECT * FROM livraisons WHERE document_numero = ?", {numero})) {
-                livraison->retirer("id");
-                db.insert("livraisons", livraison->mettre("document_numero", nouvelle));
-            }
-        });
+        documents_service::transformer(db, numero, "FACTURE_VENTE", {.session_id = session_id, .ensuite = conclure});
     action("Commande %s expédiée : facture %s", {numero, facture});
     return facture;
 }
@@ -252,7 +252,7 @@ void annuler(DatabaseWorker& db, const std::string& numero, const std::string& m
     for (std::size_t i = 0; i < a_rendre.size(); ++i)
         numeros.push_back(reglements_service::reserver(db, reglements_model::SENS_SORTIE));
     if (!a_rendre.empty()) db.bloc([&] { caisse_service::tenir_tiroir(db); });  // before the order
-    documents_service::annuler_et(db, numero, motif, session_id, [&] {
+    documents_service::annuler(db, numero, motif, session_id, [&] {
         auto suivant = numeros.begin();
         const std::string instant = db.maintenant_serveur();
         for (const auto& [mode, montant] : a_rendre) {

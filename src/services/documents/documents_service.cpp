@@ -17,7 +17,6 @@
 #include "services/documents/copie_document.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
-#include "services/documents/pieces_composees.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/reprises.h"
@@ -318,19 +317,11 @@ std::string transformer(DatabaseWorker& db, const std::string& numero, const std
                                    .sans_stock = reste.empty() && !bougees_par(db, numero).empty(),
                                    .quantites = reste,
                                    .accord = suite.accord,
-                                   .avant = [&] {
-                                       if (!suite.garder_origine) marquer_transformee(db, numero, suite.session_id);
-                                   }});
-}
-
-std::string transformer_et(DatabaseWorker& db, const std::string& numero, const std::string& type_cible,
-                           const std::string& session_id, const std::function<void(const std::string&)>& ensuite) {
-    const Row source = exiger_transformable(db, numero, type_cible);
-    return copie_document::copier(db, source,
-                                  {.type = type_cible,
-                                   .sans_stock = !bougees_par(db, numero).empty(),
-                                   .avant = [&] { marquer_transformee(db, numero, session_id); },
-                                   .ensuite = ensuite});
+                                   .avant =
+                                       [&] {
+                                           if (!suite.garder_origine) marquer_transformee(db, numero, suite.session_id);
+                                       },
+                                   .ensuite = suite.ensuite});
 }
 
 void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std::string& session_id) {
@@ -404,8 +395,8 @@ void rouvrir_commande(DatabaseWorker& db, const Row& entete) {
 
 }  // namespace
 
-static Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id,
-                   const std::function<void()>& ensuite) {
+Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id,
+            const std::function<void()>& ensuite) {
     const std::string raison(premiers_caracteres(rogner(motif), 200));
     if (raison.empty())
         throw RefusDocument(RefusDocument::SAISIE, tr("Indiquez le motif de l'annulation."), {{"motif", "requis"}});
@@ -437,15 +428,6 @@ static Row annuler(DatabaseWorker& db, const std::string& numero, std::string_vi
     });
     action("Pièce %s annulée : %s", {numero, raison});
     return annulee;
-}
-
-Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id) {
-    return annuler(db, numero, motif, session_id, [] {});
-}
-
-void annuler_et(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id,
-                const std::function<void()>& ensuite) {
-    annuler(db, numero, motif, session_id, ensuite);
 }
 
 void supprimer(DatabaseWorker& db, const std::string& numero) {

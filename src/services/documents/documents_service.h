@@ -7,6 +7,8 @@
 #include "db/database_worker.h"
 #include "services/documents/refus_document.h"
 
+#include <functional>
+
 namespace documents_service {
 
 // Reading ------------------------------------------------------------------------------------------------------
@@ -89,6 +91,7 @@ struct Suite {
     std::string statut = "BROUILLON";  // of the new document
     std::string session_id = {};       // of who has the origin open; this program's own when empty
     Accord accord = {.malgre = {RefusDocument::ALERTE_STOCK}};
+    std::function<void(const std::string& nouveau)> ensuite = [](const auto&) {};  // in the same block
 };
 /// Makes the next document of it, and gives its number.
 std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Suite& suite = {});
@@ -101,8 +104,11 @@ void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std:
 // user confirms `reprises::alerte` first.
 
 /// Gives back what it took or reserved, and gives its header; its lines stay, to be read. An order that it was made of reserves
-/// again. Refuses a document that was paid, even in part. `session_id` is the presence that asks, this program's own when empty.
-Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id = {});
+/// again. Refuses a document that was paid, even in part. `session_id` is the presence that asks, this program's own when empty;
+/// `ensuite` belongs to the same block.
+Row annuler(
+    DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id = {},
+    const std::function<void()>& ensuite = [] {});
 /// Takes it away for good: its goods come back, and what was paid on it is available again on its payments.
 void supprimer(DatabaseWorker& db, const std::string& numero);
 

@@ -14,7 +14,7 @@
 #include "services/droits/fiches.h"
 #include "services/stock/depots.h"
 #include "services/stock/flux_stock.h"
-#include "services/stock/mouvements_groupes.h"
+#include "services/stock/mouvements_service.h"
 #include "services/tarification/tarifs_service.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"

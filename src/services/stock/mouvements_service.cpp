@@ -12,7 +12,6 @@
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/depots.h"
-#include "services/stock/mouvements_groupes.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"

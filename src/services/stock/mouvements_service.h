@@ -44,6 +44,11 @@ struct Precisions {
 std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& entree, const Precisions& precisions = {});
 std::vector<std::string> creer_sortie(DatabaseWorker& db, const Sortie& sortie, const Precisions& precisions = {});
 std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& transfert, const Precisions& precisions = {});
+// Several articles together: all of them, or none. `prix_des_fiches`: the price that is given becomes the purchase price of the
+// article's record.
+std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Entree>& entrees, const Precisions& precisions = {},
+                                       bool prix_des_fiches = false);
+std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sortie>& sorties, const Precisions& precisions = {});
 
 /// What these movements took of which lots; none for an article without lots.
 std::vector<lots_service::PartDeLot> lots_sortis(DatabaseWorker& db, const std::vector<std::string>& numeros);
