@@ -100,6 +100,9 @@ Reste reste_a_rendre(DatabaseWorker& db, const Row& source) {
 
 /// What the credit note is to give back, or a refusal.
 std::vector<LigneDocument> exiger_reste(DatabaseWorker& db, const Row& source) {
+    if (source.texte("statut") == "ANNULE")
+        throw RefusDocument(RefusDocument::REFUS_METIER,
+                            tr("La pièce {numero} est annulée : elle n'a rien à rendre.", {{"numero", source["numero"]}}));
     if (reste_a_payer::rend_l_argent(source.texte("type_document")))
         throw RefusDocument(RefusDocument::REFUS_METIER, tr("{numero} rend déjà son montant : un avoir le rendrait deux fois.",
                                                             {{"numero", source["numero"]}}));

@@ -54,6 +54,10 @@ TEST_P(Avoirs, proposent_ce_qui_n_est_pas_encore_rendu) {
 
     const std::string retour = enregistrer("RETOUR_VENTE", {{{"article_code", "RIZ"}, {"quantite", 1}}}, true);
     EXPECT_THAT(refus([&] { avoirs::creer(db, retour); }), HasSubstr("le rendrait deux fois"));
+
+    const std::string annulee = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}}}, true);
+    documents_service::annuler(db, annulee, "Erreur");
+    EXPECT_THAT(refus([&] { avoirs::creer(db, annulee); }), HasSubstr("est annulée"));
 }
 
 TEST_P(Avoirs, ne_rendent_plus_que_la_facture_que_si_on_insiste) {
