@@ -39,8 +39,9 @@ bool est_a_credit(DatabaseWorker& db, const Row& entete) {
            societe_model::options(db)["vente_credit_interdite"].vrai();
 }
 
+/// What counts changes the figures of its year, before the books take it up.
 std::string contre_la_date(DatabaseWorker& db, const Changement& c) {
-    return c.final ? regles_documents::motif_date_close(db, c.entete) : "";
+    return c.final || reste_a_payer::compte(c.entete) ? regles_documents::motif_date_close(db, c.entete) : "";
 }
 
 std::string contre_le_credit(DatabaseWorker& db, const Changement& c) {

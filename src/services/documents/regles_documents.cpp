@@ -113,6 +113,9 @@ static std::string exercice_clos(DatabaseWorker& db, const Row& entete) {
 std::string motif_date_close(DatabaseWorker& db, const Row& entete) {
     const std::string exercice = exercice_clos(db, entete);
     if (exercice.empty()) return {};
+    if (entete.est_vide("numero"))
+        return tr("Le {date} est dans l'exercice clôturé {exercice} : choisissez une autre date.",
+                  {{"date", fmt_date(entete["date_document"].vue())}, {"exercice", exercice}});
     return tr("La pièce {numero} est datée du {date}, dans l'exercice clôturé {exercice} : changez sa date.",
               {{"numero", entete["numero"]}, {"date", fmt_date(entete["date_document"].vue())}, {"exercice", exercice}});
 }

@@ -82,6 +82,7 @@ TEST_P(ExerciceClos, rien_n_y_entre_n_y_change_ni_n_en_sort) {
     const auto avant = photo();
     const std::pair<const char*, std::function<void()>> refuses[] = {
         {"a new invoice", [&] { facture(AVANT, true); }},
+        {"one that waits to be validated, and counts already", [&] { facture(AVANT); }},
         {"an invoice that becomes final", [&] { documents_service::valider(db, saisie); }},
         {"a payment that makes it so", [&] { payer(DEPUIS, saisie); }},
         {"a final invoice that is dated back",
