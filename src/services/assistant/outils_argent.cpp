@@ -168,8 +168,11 @@ Reponse echeances(const Appel& a) {
     }
     if (a_venir) depuis = std::max(depuis, jour);
 
-    auto rows = indicateurs::factures_ouvertes(a.db, clients ? indicateurs::CLIENT : indicateurs::FOURNISSEUR,
-                                               {.jour = jour, .tiers_id = tiers ? tiers->id : 0});
+    const auto type = clients ? indicateurs::CLIENT : indicateurs::FOURNISSEUR;
+    const std::int64_t tiers_id = tiers ? tiers->id : 0;
+    auto rows = indicateurs::factures_ouvertes(a.db, type, {.jour = jour, .tiers_id = tiers_id});
+    for (Row& rendu : indicateurs::rendus_en_trop(a.db, type, a.jour, tiers_id))
+        rows.push_back(std::move(rendu.mettre("numero", tr("Remboursé en trop"))));
     const auto somme = [&](const std::string& apres, const std::string& avant) {
         double total = 0;
         for (const Row& f : rows)
@@ -193,8 +196,12 @@ Reponse echeances(const Appel& a) {
     if (a_venir && d.periode)
         r.periode = tr("À échoir du {debut} au {fin}", {{"debut", fmt_date(depuis)}, {"fin", fmt_date(jusqu_au)}});
     const bool en_retard = jusqu_au == hier;
-    const std::string nombre =
-        rows.size() == 1 ? tr("1 facture") : tr("{n} factures", {{"n", affichage::entier(double(rows.size()))}});
+    const auto factures = std::ranges::count_if(rows, [](const Row& f) { return !f.est_vide("id"); });
+    double rendus = 0;  // on no invoice
+    for (const Row& f : rows) rendus += f.est_vide("id") ? f.reel("du") : 0;
+    const std::string nombre = factures == 0   ? tr("aucune facture")
+                               : factures == 1 ? tr("1 facture")
+                                               : tr("{n} factures", {{"n", affichage::entier(double(factures))}});
     const ChampsTr champs = {{"quoi", clients ? tr("À encaisser") : tr("À payer")},
                              {"montant", argent(montant)},
                              {"factures", nombre},
@@ -220,6 +227,7 @@ Reponse echeances(const Appel& a) {
         r.texte += "\n" + tr("Avec ce qui n'est pas encore échu : {montant}.", {{"montant", argent(total)}});
     else if (!en_retard && retard > 0)
         r.texte += "\n" + tr("Dont {montant} en retard.", {{"montant", argent(retard)}});
+    if (rendus > 0) r.texte += "\n" + tr("Dont {montant} remboursés en trop.", {{"montant", argent(rendus)}});
     if (tiers) {
         r.perimetre = tiers->libelle;
         r.texte = tiers->libelle + " — " + r.texte;

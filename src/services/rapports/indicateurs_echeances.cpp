@@ -272,6 +272,28 @@ std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, c
     return rows;
 }
 
+std::vector<Row> rendus_en_trop(DatabaseWorker& db, tiers_model::Type type, const Date& jour, std::int64_t tiers_id) {
+    auto rendus = dettes::sans_facture(db, type, tiers_id);
+    std::erase_if(rendus, [](const auto& rendu) { return rendu.second > 0; });
+    Params cles;
+    for (const auto& [id, _] : rendus) cles.emplace_back(id);
+    std::vector<Row> rows;
+    for (const Row& t : db.find_in(table(type), "id", cles)) {
+        const double du = -rendus[t.entier("id")];
+        rows.push_back({{"date_document", jour.texte()},
+                        {"echeance", jour.texte()},
+                        {"tiers_id", t["id"]},
+                        {"tiers_nom", t["raison_sociale"]},
+                        {"total_ttc", du},
+                        {"montant_regle", 0},
+                        {"montant_restant", du},
+                        {"du", du},
+                        {"jours_retard", 0},
+                        {"tranche", TRANCHES[0]}});
+    }
+    return rows;
+}
+
 std::vector<Row> balance(DatabaseWorker& db, tiers_model::Type type, const FiltreBalance& filtre) {
     const Date date = date_reference(db, filtre.jour);
     const std::string jour = date.texte();

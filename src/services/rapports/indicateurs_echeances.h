@@ -42,6 +42,10 @@ Echeancier echeancier(DatabaseWorker& db, tiers_model::Type type, const Date& jo
 /// its day) and `tranche`, one of TRANCHES.
 std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre = {});
 
+/// What was refunded beyond a credit, as a cheque that came back: due from that day on, on no invoice. Rows of the same columns,
+/// one a party, without `id` nor `numero`. With the invoices they make the total of `resume_echeances`.
+std::vector<Row> rendus_en_trop(DatabaseWorker& db, tiers_model::Type type, const Date& jour, std::int64_t tiers_id = 0);
+
 struct FiltreBalance {
     Periode periode = {};
     PerimetreVentes perimetre = PerimetreVentes::TOUT;  // of clients alone

@@ -235,7 +235,11 @@ Reponse recettes(DatabaseWorker& db, const Periode& periode, const std::string& 
 
 Reponse dues(DatabaseWorker& db, bool clients, std::int64_t tiers_id, PerimetreVentes perimetre) {
     const auto type = clients ? indicateurs::CLIENT : indicateurs::FOURNISSEUR;
-    const auto rows = indicateurs::factures_ouvertes(db, type, {.perimetre = perimetre, .tiers_id = tiers_id});
+    auto rows = indicateurs::factures_ouvertes(db, type, {.perimetre = perimetre, .tiers_id = tiers_id});
+    const std::size_t factures = rows.size();
+    if (perimetre == PerimetreVentes::TOUT)
+        for (Row& rendu : indicateurs::rendus_en_trop(db, type, Date::aujourdhui(), tiers_id))
+            rows.push_back(std::move(rendu.mettre("numero", tr("Remboursé en trop"))));
     Reponse r = mettre_en_tableau(tr("Factures à régler"),
                                   {{"date_document", a_traduire("Date"), Donnee::DATE, 90},
                                    {"numero", a_traduire("N°"), Donnee::TEXTE, 140},
@@ -246,6 +250,8 @@ Reponse dues(DatabaseWorker& db, bool clients, std::int64_t tiers_id, PerimetreV
                                    {"du", a_traduire("Reste dû"), Donnee::MONTANT, 110}},
                                   rows);
     ouvrir(r, rows, clients ? "FACTURE_VENTE" : "FACTURE_ACHAT", "numero");
+    for (std::size_t i = factures; i < rows.size(); ++i)
+        r.cibles[i] = {clients ? "clients" : "fournisseurs", rows[i]["tiers_id"]};
     totaliser(r.tableau, {"du"});
     r.tableau.remarque = tr("Ce que le tiers a payé d'avance, et ses avoirs, règlent d'abord ce qui est échu depuis le plus longtemps.");
     return r;

@@ -5,10 +5,12 @@
 #include "db/query_builder.h"
 #include "modules/dettes.h"
 #include "modules/reglements_model.h"
+#include "services/assistant/assistant.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/plusieurs_postes.h"
 #include "services/rapports/indicateurs_echeances.h"
+#include "services/rapports/pieces_rapports.h"
 #include "services/reglements/depenses_service.h"
 #include "services/reglements/reglements_service.h"
 #include "services/reglements/tresorerie_service.h"
@@ -293,8 +295,11 @@ TEST_P(Paiements, ce_qui_fut_rendu_au_client_ne_paie_plus_ses_factures) {
     rembourser(30);
     EXPECT_EQ(binta(), "30 dû");
     EXPECT_EQ(indicateurs::resume_echeances(db, tiers_model::CLIENT).total, 30);
-    EXPECT_THAT(dettes::en_clair(tiers_model::CLIENT, dettes::de(db, tiers_model::CLIENT, tiers(db, "CLIENT", "BINTA")["id"])).detail,
-                HasSubstr("remboursés en trop"));
+    EXPECT_EQ(rapports::dues(db, true).tableau.totaux.back().reel(), 30) << "who opens that figure finds it";
+    EXPECT_THAT(assistant::demander(db, "qui me doit de l'argent ?").texte, HasSubstr("sur aucune facture"));
+    EXPECT_THAT(
+        dettes::en_clair(tiers_model::CLIENT, dettes::de(db, tiers_model::CLIENT, tiers(db, "CLIENT", "BINTA")["id"])).detail,
+        HasSubstr("remboursés en trop"));
 }
 
 TEST_P(Paiements, ce_qui_est_corrige_corrige_le_tiroir) {
