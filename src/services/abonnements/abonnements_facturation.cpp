@@ -191,6 +191,15 @@ std::vector<Echeance> echeances_a_facturer(DatabaseWorker& db, const Filtre& fil
             dues.push_back(std::move(e));
         }
     }
+    const auto celui_ci = filtre.abonnement ? std::optional(Params{filtre.abonnement}) : std::nullopt;
+    for (const Row& p : abonnements_periodes::sans_facture(db, jusqu_au, celui_ci)) {
+        const Row a = abonnements_periodes::lire(db, p.entier("abonnement_id"));
+        const auto debut = Date::lire(p.texte("periode_debut")), fin = Date::lire(p.texte("periode_fin"));
+        if (!debut || !fin || (filtre.sens && abonnements_service::sens(a) != *filtre.sens)) continue;
+        dues.push_back(decrire(a, {*debut, *fin}));
+        dues.back().motif_refus =
+            tr("facture {numero} annulée : période à libérer dans la fiche", {{"numero", p["document_numero"]}});
+    }
     std::ranges::stable_sort(dues, {}, [](const Echeance& e) { return std::tuple(e.facturation, e.numero, e.debut); });
     return dues;
 }
@@ -201,7 +210,7 @@ std::int64_t nombre_a_facturer(DatabaseWorker& db, const Date& jusqu_au) {
     std::int64_t nombre = 0;
     for (const Row& a : db.fetch_all(question_contrats(db, {})))
         nombre += std::ssize(Calendrier(a).dues(traitees[a.entier("id")], jusqu_au));
-    return nombre;
+    return nombre + std::ssize(abonnements_periodes::sans_facture(db, jusqu_au));
 }
 
 Bilan facturer(DatabaseWorker& db, std::vector<Demande> demandes, const Date& aujourdhui,
@@ -246,7 +255,12 @@ int ignorer(DatabaseWorker& db, const std::vector<Demande>& demandes, std::strin
             if (!connu) continue;
             const Row abonnement = abonnements_periodes::tenir(db, demande.abonnement);
             const auto periode = Calendrier(abonnement).qui_commence(demande.debut);
-            if (!periode || abonnements_periodes::traitees(db, demande.abonnement).contains(demande.debut)) continue;
+            if (!periode) continue;
+            // One whose invoice is gone is marked in its place.
+            for (const Row& p : abonnements_periodes::sans_facture(db, demande.debut, Params{demande.abonnement}))
+                if (p["periode_debut"].vue() == demande.debut.texte())
+                    db.delete_from("echeances_abonnements", "id = ?", {p["id"]});
+            if (abonnements_periodes::traitees(db, demande.abonnement).contains(demande.debut)) continue;
             abonnements_periodes::ignorer(db, demande.abonnement, *periode, motif);
             abonnements_periodes::suivre_terme(db, demande.abonnement);
             ++n;
@@ -255,6 +269,15 @@ int ignorer(DatabaseWorker& db, const std::vector<Demande>& demandes, std::strin
     });
     if (marquees) action("Abonnements : %s période(s) marquée(s) non facturée(s)", {marquees});
     return marquees;
+}
+
+std::string annonce_annulation(DatabaseWorker& db, std::string_view facture) {
+    const auto periode = db.table("echeances_abonnements").where("document_numero", "=", facture).first();
+    if (!periode) return {};
+    return tr(
+        "Elle facture l'abonnement {numero}. Sa période ne sera facturée de nouveau qu'une fois libérée, dans la fiche de "
+        "l'abonnement.",
+        {{"numero", abonnements_periodes::lire(db, periode->entier("abonnement_id"))["numero"]}});
 }
 
 void liberer(DatabaseWorker& db, std::int64_t echeance) {

@@ -34,7 +34,7 @@ struct Filtre {
     std::optional<Sens> sens = {};
     std::int64_t abonnement = 0;
 };
-/// What is due, by billing day, then by contract.
+/// What is due, by billing day, then by contract; and what was billed by an invoice that is gone, refused until it is freed.
 std::vector<Echeance> echeances_a_facturer(DatabaseWorker& db, const Filtre& filtre = {});
 /// Their number alone, refused ones included.
 std::int64_t nombre_a_facturer(DatabaseWorker& db, const Date& jusqu_au);
@@ -54,8 +54,10 @@ struct Bilan {
 Bilan facturer(DatabaseWorker& db, std::vector<Demande> demandes, const Date& aujourdhui = Date::aujourdhui(),
                const std::function<void(std::size_t)>& avancer = {});
 
-/// Marks periods that are not to be billed, and gives their number.
+/// Marks periods that are not to be billed, or no more once their invoice is gone, and gives their number.
 int ignorer(DatabaseWorker& db, const std::vector<Demande>& demandes, std::string_view motif);
+/// What its user is told before he cancels or deletes an invoice of a subscription; empty for any other.
+std::string annonce_annulation(DatabaseWorker& db, std::string_view facture);
 /// Makes a treated period billable again: one that was not billed, or whose invoice was deleted or cancelled since.
 void liberer(DatabaseWorker& db, std::int64_t echeance);
 

@@ -81,6 +81,10 @@ void chiffrer(DatabaseWorker& db, std::vector<Row>& abonnements, const Date& auj
         dus[id] = std::move(r);
     }
 
+    std::unordered_map<std::int64_t, std::size_t> a_liberer;
+    for (const Row& p : abonnements_periodes::sans_facture(db, aujourdhui, presque_tous ? std::nullopt : std::optional(ids)))
+        ++a_liberer[p.entier("abonnement_id")];
+
     for (Row& a : abonnements) {
         const auto id = a.entier("id");
         const Calendrier calendrier(a);
@@ -90,7 +94,7 @@ void chiffrer(DatabaseWorker& db, std::vector<Row>& abonnements, const Date& auj
         a.mettre({{"montant_ht", montant},
                      {"mensuel_ht", arrondi(montant / calendrier.mois_par_periode(), 2)},
                      {"prochaine", prochaine ? Value(calendrier.facturation(*prochaine).texte()) : Value()},
-                     {"a_facturer", calendrier.dues(deja, aujourdhui).size()},
+                     {"a_facturer", calendrier.dues(deja, aujourdhui).size() + a_liberer[id]},
                      {"fin_engagement", calendrier.fin_engagement() ? Value(calendrier.fin_engagement()->texte()) : Value()},
                      {"restant_ttc", arrondi(dus[id].reel("restant"), 2)},
                      {"retard_ttc", arrondi(dus[id].reel("retard"), 2)}});
@@ -130,7 +134,8 @@ Synthese synthese(DatabaseWorker& db, std::int64_t abonnement, const std::vector
     if (const auto row = db.table("abonnements").where("id", "=", abonnement).first()) {
         const Calendrier calendrier(*row);
         const auto traitees = abonnements_periodes::traitees(db, abonnement);
-        s.a_facturer = std::ssize(calendrier.dues(traitees, aujourdhui));
+        s.a_facturer = std::ssize(calendrier.dues(traitees, aujourdhui)) +
+                       std::ssize(abonnements_periodes::sans_facture(db, aujourdhui, Params{abonnement}));
         if (const auto prochaine = calendrier.prochaine(traitees)) s.prochaine = calendrier.facturation(*prochaine);
     }
     return s;

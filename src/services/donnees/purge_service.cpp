@@ -62,6 +62,10 @@ Bilan purger(DatabaseWorker& db, bool factures) {
             b.commandes = supprimer_documents(db, COMMANDES).first;
             if (factures) {
                 std::tie(b.factures, b.affectations) = supprimer_documents(db, FACTURES);
+                // Their periods don't wait for other invoices.
+                db.execute(
+                    "UPDATE echeances_abonnements SET statut = 'IGNOREE', motif = 'Purge des factures' WHERE statut = "
+                    "'FACTUREE'");
                 for (const char* tiers : {"clients", "fournisseurs"})
                     db.execute("UPDATE " + std::string(tiers) + " SET encours_actuel = 0 WHERE encours_actuel <> 0");
             }

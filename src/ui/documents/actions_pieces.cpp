@@ -1,8 +1,10 @@
 #include "ui/documents/actions_pieces.h"
 
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
+#include "services/abonnements/abonnements_facturation.h"
 #include "services/documents/avoirs.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/regles_documents.h"
@@ -237,10 +239,17 @@ bool deduire_piece(wxWindow* parent, DatabaseWorker& db, const std::string& nume
     }
 }
 
+/// What becomes of its goods, and of the subscription that it bills.
+static std::string suites_du_retrait(DatabaseWorker& db, const std::string& numero) {
+    std::vector<std::string> phrases = {reprises::annonce(db, numero), abonnements_facturation::annonce_annulation(db, numero)};
+    std::erase(phrases, "");
+    return joindre(phrases, "\n");
+}
+
 bool annuler_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
     try {
         const std::string motif = demander_texte(parent, "Annuler la pièce", "Motif de l'annulation",
-                                                 demande_d_annulation("Annuler la pièce", reprises::annonce(db, numero)));
+                                                 demande_d_annulation("Annuler la pièce", suites_du_retrait(db, numero)));
         if (motif.empty()) return false;
         if (!accepter_reprise(parent, db, numero)) return false;
         documents_service::annuler(db, numero, motif);
@@ -256,9 +265,9 @@ bool supprimer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& nu
         const Row entete = regles_documents::lire_entete(db, numero);
         if (!refus::exiger_droit(parent, regles_documents::RESSOURCE, "DELETE", entete)) return false;
         const double regle = entete.reel("montant_regle");
-        const std::string marchandises = reprises::annonce(db, numero);
+        const std::string suites = suites_du_retrait(db, numero);
         std::string question = tr("Supprimer la pièce {num} ?", {{"num", numero}}) + "\n\n" +
-                               (marchandises.empty() ? "" : marchandises + "\n") + tr("C'est définitif.");
+                               (suites.empty() ? "" : suites + "\n") + tr("C'est définitif.");
         if (regle > 0)
             question += "\n" + tr("Les {montant} déjà payés restent disponibles sur leurs règlements.",
                                   {{"montant", affichage::montant(regle)}});

@@ -121,12 +121,31 @@ TEST_P(Facturation, une_periode_se_libere_sans_sa_facture) {
     const auto echeance = db.fetch_scalar("SELECT id FROM echeances_abonnements").entier();
     EXPECT_EQ(refus([&] { liberer(db, echeance); }),
               "La facture " + numero + " existe toujours : annulez-la ou supprimez-la d'abord.");
+    EXPECT_THAT(annonce_annulation(db, numero), testing::HasSubstr("une fois libérée"));
     documents_service::annuler(db, numero, "Erreur");
-    EXPECT_TRUE(abonnements_service::echeances(db, id).front().vrai("facture_absente"));
+    const auto periodes = abonnements_service::echeances(db, id);
+    EXPECT_TRUE(periodes.front().vrai("facture_absente"));
+    // Nobody forgets it: it waits in the list of what is due, and is counted wherever that is.
+    const auto attente = echeances_a_facturer(db);
+    ASSERT_EQ(attente.size(), 1u);
+    EXPECT_EQ(attente.front().motif_refus, "facture " + numero + " annulée : période à libérer dans la fiche");
+    EXPECT_EQ(nombre_a_facturer(db, Date::aujourdhui()), 1);
+    EXPECT_EQ(abonnements_service::synthese(db, id, periodes).a_facturer, 1);
+    std::vector<Row> liste = {lire(id)};
+    abonnements_service::chiffrer(db, liste);
+    EXPECT_EQ(liste.front().entier("a_facturer"), 1);
     liberer(db, echeance);
     EXPECT_EQ(statut(id), "ACTIF");
     EXPECT_THAT(dues(id, "2024-02-01"), ElementsAre("2024-01-01"));
     EXPECT_EQ(refus([&] { liberer(db, echeance); }), "Période introuvable.");
+}
+
+TEST_P(Facturation, une_facture_annulee_a_raison_ne_revient_plus_dans_la_liste) {
+    const auto id = abonner({{"date_fin", "2024-01-31"}});
+    documents_service::annuler(db, facturer(id, {"2024-01-31"}, "2024-01-31").factures.front().document, "Absent");
+    EXPECT_EQ(ignorer(db, {{id, le("2024-01-31")}}, "Absent"), 1);
+    EXPECT_THAT(traitees(id), ElementsAre("2024-01-31 IGNOREE"));
+    EXPECT_THAT(echeances_a_facturer(db), IsEmpty());
 }
 
 TEST_P(Facturation, a_relire_elle_n_est_pas_validee) {
