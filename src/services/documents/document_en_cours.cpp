@@ -272,6 +272,7 @@ const std::string& DocumentEnCours::reserver(const Accord& accord, const std::st
         ecriture_lignes::exiger(db_, {.entete = entete, .stockees = {}, .voulues = etat_.lignes, .accord = accord});
         if (!entete.est_vide("statut") && reste_a_payer::compte(entete)) {
             entete.mettre("montant_restant", totaux().total_ttc);
+            if (entete.est_vide("date_document")) entete.mettre("date_document", jour_);
             if (entete.est_vide("date_echeance"))
                 entete.mettre(termes_document::termes(db_, type_, entete["tiers_id"], entete["date_document"].vue()));
             fin_document::exiger(db_, {.entete = entete}, accord);
