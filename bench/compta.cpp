@@ -7,7 +7,7 @@
 #include "migrations/schema.h"
 #include "modules/modeles.h"
 #include "services/compta/comptabilisation.h"
-#include "services/donnees/jeu_test.h"
+#include "services/donnees/jeu_demo.h"
 #include "services/droits/fiches.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/rapports.h"
@@ -20,11 +20,11 @@ constexpr int FACTURES = 359, ECRITURES = 1'000'000;
 
 /// A company that has these invoices to post, and years for them.
 void preparer(DatabaseWorker& db) {
-    jeu_test::Taille taille = jeu_test::GRAND;
+    jeu_demo::Taille taille = jeu_demo::GRAND;
     taille.ventes = FACTURES;
     taille.articles = 500;
     taille.devis = taille.achats = taille.mouvements = taille.depenses = 0;
-    jeu_test::inserer(db, taille);
+    jeu_demo::inserer(db, taille);
     db.execute("UPDATE entetes_documents SET statut = CASE type_document WHEN 'FACTURE_VENTE' THEN 'VALIDE' ELSE 'BROUILLON' END");
     for (int annee = Date::aujourdhui().annee - 4; annee <= Date::aujourdhui().annee; ++annee) {
         const std::string a = std::to_string(annee);

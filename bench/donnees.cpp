@@ -6,7 +6,7 @@
 #include "migrations/schema.h"
 #include "services/donnees/allegement_photos.h"
 #include "services/donnees/copie_base.h"
-#include "services/donnees/retrait_jeu.h"
+#include "services/donnees/retrait_demo.h"
 #include "services/donnees/transfert_tables.h"
 #include "services/droits/rbac.h"
 #include "services/societe/fichiers_societe.h"
@@ -94,8 +94,8 @@ int main() {
     getrusage(RUSAGE_SELF, &usage);
     figure("photos_200_memoire", static_cast<double>(usage.ru_maxrss) / 1024, "Mo");
 
-    figure("grand_jeu", une_duree([&] { jeu_test::inserer(db, jeu_test::GRAND); }), "s");
-    figure("grand_jeu_retrait", une_duree([&] { retrait_jeu::retirer(db, jeu_test::GRAND.marque); }), "s");
+    figure("grand_jeu", une_duree([&] { jeu_demo::inserer(db, jeu_demo::GRAND); }), "s");
+    figure("grand_jeu_retrait", une_duree([&] { retrait_demo::retirer(db, jeu_demo::GRAND.marque); }), "s");
 
     const fs::path table = dossier / "articles.txt";
     {

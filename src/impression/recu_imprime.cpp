@@ -8,7 +8,7 @@
 #include "impression/pieces_pdf.h"
 #include "impression/societe_imprimee.h"
 #include "modules/reglements_model.h"
-#include "services/donnees/jeu_test.h"
+#include "services/donnees/jeu_demo.h"
 #include "utils/langues.h"
 
 namespace {
@@ -90,7 +90,7 @@ RecuImprime charger_recu(DatabaseWorker& db, const std::string& numero) {
                      .filigrane = filigrane(statut),
                      .signataire_gauche = tr_impression(sens->gauche),
                      .signataire_droit = tr_impression(sens->droite)};
-    if (jeu_test::est_marque(recu.notes)) recu.notes.clear();
+    if (jeu_demo::est_marque(recu.notes)) recu.notes.clear();
     if (r->texte("type_reglement") == "AUTRE" && recu.notes.starts_with("Dépense"))
         recu.nature = tr_impression("Paiement dépense");
     if (!recu.societe.est_vide("devise_symbole")) recu.devise = recu.societe.texte("devise_symbole");

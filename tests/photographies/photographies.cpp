@@ -15,7 +15,7 @@
 #include "services/caisse/caissiers.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
-#include "services/donnees/donnees_test.h"
+#include "services/donnees/donnees_demo.h"
 #include "services/droits/ressources.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
@@ -66,10 +66,10 @@ protected:
         const ActeLibre acte;  // whoever looks at it, the company is there
         dossier_ = std::getenv("PHOTOGRAPHIES");
         choisis_ = std::getenv("ECRANS") ? std::getenv("ECRANS") : "";
-        auto db = donnees_test::creer_societe(dossier / "societe.db");
+        auto db = donnees_demo::creer_societe(dossier / "societe.db");
         ressources::synchroniser(*db);  // as the program does when it opens a base
         db->execute("PRAGMA synchronous = OFF");
-        jeu_test::inserer(*db, jeu_test::GRAND);
+        jeu_demo::inserer(*db, jeu_demo::GRAND);
         travailler(*db);
         ecran::a_chaque_modale([this](wxDialog* fenetre) { visiter_modale(*fenetre); });
         sans_boites_du_systeme_.Register();

@@ -4,7 +4,7 @@
 #include "aide_ui/interface.h"
 #include "db/base_model.h"
 #include "modules/modeles.h"
-#include "services/donnees/jeu_test.h"
+#include "services/donnees/jeu_demo.h"
 #include "services/societe/numerotation.h"
 #include "ui/archives/archives.h"
 #include "ui/navigation/ecrans.h"
@@ -137,7 +137,7 @@ static std::vector<Fabrique> fabriques() {
 TEST_F(Listes, des_archives_montrent_ce_que_leurs_tables_tiennent) {
     using namespace archives;
     const ActeLibre acte;
-    jeu_test::inserer(db, jeu_test::REDUIT);
+    jeu_demo::inserer(db, jeu_demo::REDUIT);
     for (const Fabrique creer :
          fabriques<AffectationReglementPanel, ArticleComposePanel, DepartementPanel, EmplacementDepotPanel, EnteteDocumentPanel,
                    LigneBulletinPaiePanel, MouvementStockPanel, PostePanel, StockPanel, TarifPanel, TarifArticlePanel,

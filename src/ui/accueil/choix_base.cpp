@@ -11,7 +11,7 @@
 #include "services/donnees/acces_base.h"
 #include "services/donnees/copie_base.h"
 #include "services/donnees/diagnostic_firebird.h"
-#include "services/donnees/donnees_test.h"
+#include "services/donnees/donnees_demo.h"
 #include "services/donnees/fichier_vnl.h"
 #include "services/societe/generateur_codes.h"
 #include "ui/accueil/choix_dialog.h"
@@ -201,7 +201,7 @@ std::unique_ptr<DatabaseWorker> creer_fichier_test(wxWindow* parent) {
     const auto chemin = demander_emplacement(parent, "probar.vnl");
     if (!chemin) return {};
     const wxBusyCursor occupe;
-    return donnees_test::creer_societe(*chemin);
+    return donnees_demo::creer_societe(*chemin);
 }
 
 std::unique_ptr<DatabaseWorker> creer_firebird(wxWindow* parent, const Row& prerempli = {}) {

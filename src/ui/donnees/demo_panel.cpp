@@ -1,7 +1,7 @@
 #include "ui/donnees/demo_panel.h"
 
 #include "base/textes.h"
-#include "services/donnees/donnees_test.h"
+#include "services/donnees/donnees_demo.h"
 #include "ui/donnees/purge_panel.h"
 #include "ui/outils/patienter.h"
 #include "utils/affichage.h"
@@ -10,7 +10,7 @@
 using ui::C;
 
 DemoPanel::DemoPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
-    const jeu_test::Taille &r = jeu_test::REDUIT, &g = jeu_test::GRAND;
+    const jeu_demo::Taille &r = jeu_demo::REDUIT, &g = jeu_demo::GRAND;
     const std::string reduit = tr(
         "Un petit jeu de données pour montrer le logiciel :\n  • {familles} familles et {articles} articles, avec leur stock\n  "
         "• "
@@ -85,7 +85,7 @@ void DemoPanel::actualiser() {
     for (const Jeu* jeu : {&reduit_, &grand_}) {
         std::string etat;
         try {
-            const auto n = jeu_test::compter(db_, jeu->taille);
+            const auto n = jeu_demo::compter(db_, jeu->taille);
             etat = n.articles ? tr("Présent : {articles} articles, {clients} clients, {factures} factures",
                                    {{"articles", affichage::entier(n.articles)},
                                     {"clients", affichage::entier(n.clients)},
@@ -99,7 +99,7 @@ void DemoPanel::actualiser() {
     Layout();
 }
 
-bool DemoPanel::suivre(const char* titre, const std::function<void(const jeu_test::Progression&)>& travail) {
+bool DemoPanel::suivre(const char* titre, const std::function<void(const jeu_demo::Progression&)>& travail) {
     try {
         ui::patienter(this, titre, [&](const ui::Avancement& avancer) {
             travail([&](double part, const std::string& quoi) { avancer(static_cast<int>(100 * part), quoi); });
@@ -112,7 +112,7 @@ bool DemoPanel::suivre(const char* titre, const std::function<void(const jeu_tes
 }
 
 void DemoPanel::inserer(const Jeu& jeu) {
-    if (!donnees_test::est_societe_test(db_) && donnees_test::contient_pieces(db_) &&
+    if (!donnees_demo::est_societe_demo(db_) && donnees_demo::contient_pieces(db_) &&
         boite("Cette société travaille déjà : les données de test se mêleront aux siennes dans les listes et les totaux, jusqu'à "
               "leur "
               "suppression.\n\nPour essayer sans risque, créez plutôt une société de test : Fichier ▸ Nouveau.\n\nLes insérer "
@@ -120,7 +120,7 @@ void DemoPanel::inserer(const Jeu& jeu) {
               "Société réelle", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
         return;
     if (suivre("Insertion des données de test",
-               [&](const auto& progression) { donnees_test::inserer(db_, jeu.taille, progression); }))
+               [&](const auto& progression) { donnees_demo::inserer(db_, jeu.taille, progression); }))
         boite("Données de test insérées avec succès.", "Succès", wxOK | wxICON_INFORMATION);
     actualiser();
 }
@@ -135,11 +135,11 @@ void DemoPanel::supprimer(const Jeu& jeu) {
               "touchées.",
               "Confirmer la suppression", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
         return;
-    if (!donnees_test::est_societe_test(db_) && donnees_test::contient_pieces(db_) && !db_.est_mysql() &&
+    if (!donnees_demo::est_societe_demo(db_) && donnees_demo::contient_pieces(db_) && !db_.est_mysql() &&
         !exiger_sauvegarde(this, db_))
         return;
     if (suivre("Suppression des données de test",
-               [&](const auto& progression) { donnees_test::retirer(db_, jeu.taille, progression); }))
+               [&](const auto& progression) { donnees_demo::retirer(db_, jeu.taille, progression); }))
         boite("Données de test supprimées.", "Succès", wxOK | wxICON_INFORMATION);
     actualiser();
 }

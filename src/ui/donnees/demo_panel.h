@@ -1,8 +1,8 @@
 #pragma once
-// Made-up data in the open base, and out of it (`services/donnees/donnees_test.h`): a small set to show the program, a large one
+// Made-up data in the open base, and out of it (`services/donnees/donnees_demo.h`): a small set to show the program, a large one
 // to try it.
 
-#include "services/donnees/jeu_test.h"
+#include "services/donnees/jeu_demo.h"
 #include "ui/donnees/panneau_donnees.h"
 
 class DemoPanel : public PanneauDonnees {
@@ -12,7 +12,7 @@ public:
 
 private:
     struct Jeu {
-        const jeu_test::Taille& taille;
+        const jeu_demo::Taille& taille;
         ui::StaticText* etat = nullptr;
     };
     wxSizer* section(Jeu& jeu, std::string_view titre, const std::string& description, std::string_view inserer,
@@ -21,7 +21,7 @@ private:
     void inserer(const Jeu& jeu);
     void supprimer(const Jeu& jeu);
     /// Runs `travail` under a window that shows how far it is. False when it failed, after a word to the user.
-    bool suivre(const char* titre, const std::function<void(const jeu_test::Progression&)>& travail);
+    bool suivre(const char* titre, const std::function<void(const jeu_demo::Progression&)>& travail);
 
-    Jeu reduit_{jeu_test::REDUIT}, grand_{jeu_test::GRAND};
+    Jeu reduit_{jeu_demo::REDUIT}, grand_{jeu_demo::GRAND};
 };

@@ -5,7 +5,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
-#include "services/donnees/jeu_test.h"
+#include "services/donnees/jeu_demo.h"
 #include "services/droits/rbac.h"
 #include "ui/impression/apercu_pieces.h"
 #include "ui/navigation/ecrans.h"
@@ -25,9 +25,7 @@ namespace {
 const Cellule NATURE = {[](const Row& reglement, std::string_view) { return tr(libelle(reglement)); }};
 /// Between which wallets money moved, what an expense was; the mark of made-up payments says nothing to people.
 const Cellule NOTES = {[](const Row& reglement, std::string_view colonne) {
-    const std::string notes = reglement.texte(colonne);
-    return notes == jeu_test::REDUIT.marque || notes == jeu_test::GRAND.marque ? cellule::VIDE
-                                                                               : cellule::texte.texte(reglement, colonne);
+    return jeu_demo::est_marque(reglement[colonne].vue()) ? cellule::VIDE : cellule::texte.texte(reglement, colonne);
 }};
 const Cellule STATUT = {[](const Row& reglement, std::string_view) { return tr(libelle_statut(reglement)); }};
 

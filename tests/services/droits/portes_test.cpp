@@ -23,7 +23,7 @@
 #include "services/donnees/allegement_photos.h"
 #include "services/donnees/copie_base.h"
 #include "services/donnees/deplacement_fichiers.h"
-#include "services/donnees/donnees_test.h"
+#include "services/donnees/donnees_demo.h"
 #include "services/donnees/fichiers_orphelins.h"
 #include "services/donnees/parametres_transfert.h"
 #include "services/donnees/purge_service.h"
@@ -336,7 +336,7 @@ protected:
              }},
             {"données purger", {{"purge_donnees", {"LIST"}}}, [&] { purge_service::purger(db, false); }},
             {"données journal", {{"purge_donnees", {"LIST"}}}, [&] { purge_service::purger_journal(db, ""); }},
-            {"données de démonstration", {{"donnees_demo", {"LIST"}}}, [&] { donnees_test::retirer(db, {}); }},
+            {"données de démonstration", {{"donnees_demo", {"LIST"}}}, [&] { donnees_demo::retirer(db, {}); }},
             {"fichiers déplacer", {{"parametres_societe", {"UPDATE"}}}, [&] { deplacement_fichiers::changer(db, ""); }},
             {"traductions enregistrer", traduire, [&] { traduction_service::enregistrer("wo", "Oui", "Waaw"); }},
             {"traductions retirer", traduire, [&] { traduction_service::retirer("wo", "Oui"); }},

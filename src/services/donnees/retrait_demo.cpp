@@ -1,4 +1,4 @@
-#include "services/donnees/retrait_jeu.h"
+#include "services/donnees/retrait_demo.h"
 
 #include "base/nombres.h"
 #include "base/textes.h"
@@ -12,7 +12,7 @@
 #include <nlohmann/json.hpp>
 #include <set>
 
-namespace retrait_jeu {
+namespace retrait_demo {
 namespace {
 
 using Noms = std::set<std::string>;
@@ -56,7 +56,7 @@ private:
 
 class Retrait {
 public:
-    Retrait(DatabaseWorker& db, const std::string& marque, const jeu_test::Progression& progression)
+    Retrait(DatabaseWorker& db, const std::string& marque, const jeu_demo::Progression& progression)
         : db_(db),
           marque_(marque),
           progression_(progression) {}
@@ -333,15 +333,15 @@ private:
 
     DatabaseWorker& db_;
     const std::string& marque_;
-    const jeu_test::Progression& progression_;
+    const jeu_demo::Progression& progression_;
     Noms documents_, reglements_, depenses_, tickets_, projets_;
 };
 
 }  // namespace
 
-void retirer(DatabaseWorker& db, const std::string& marque, const jeu_test::Progression& progression) {
+void retirer(DatabaseWorker& db, const std::string& marque, const jeu_demo::Progression& progression) {
     db.bloc([&] { Retrait(db, marque, progression).executer(); });
     if (progression) progression(1, tr("Terminé."));
 }
 
-}  // namespace retrait_jeu
+}  // namespace retrait_demo

@@ -1,7 +1,7 @@
 #pragma once
 // Names for made-up companies, people and goods.
 
-namespace vocabulaire_test {
+namespace vocabulaire_demo {
 
 struct Bien {
     const char* nom;
@@ -152,4 +152,4 @@ inline constexpr const char* NOMS[] = {"OBAME",   "NZAMBA",   "ONDO",    "BOUANG
                                        "MBOUMBA", "NGUEMA",   "MOUELE",  "OYANE",   "ELLA",      "MEYE",
                                        "NDONG",   "ANGUILET", "BIYOGHE", "MAGANGA", "BOUKAKA"};
 
-}  // namespace vocabulaire_test
+}  // namespace vocabulaire_demo

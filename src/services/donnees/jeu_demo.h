@@ -1,13 +1,13 @@
 #pragma once
 // Made-up companies inside a base: a small one to show the program with, and a large one to try it on. What was made bears a
-// mark in its notes, by which it is counted and taken out again (`services/donnees/retrait_jeu.h`). Numbers, totals, stock and
+// mark in its notes, by which it is counted and taken out again (`services/donnees/retrait_demo.h`). Numbers, totals, stock and
 // payments agree with one another as if the program had written them; the schema's own triggers move the stock.
 //
-// No right is asked here: `services/donnees/donnees_test.h` does.
+// No right is asked here: `services/donnees/donnees_demo.h` does.
 
 #include "db/database_worker.h"
 
-namespace jeu_test {
+namespace jeu_demo {
 
 struct Taille {
     const char* marque;
@@ -48,7 +48,7 @@ inline constexpr Taille GRAND{.marque = "DONNEES_TEST_MAX",
                               .mois_paie = 2,
                               .depenses = 300};
 
-/// Notes that are the mark of made-up data: nobody prints them.
+/// Notes that are the mark of made-up data: they say nothing to people.
 inline bool est_marque(std::string_view notes) {
     return notes == REDUIT.marque || notes == GRAND.marque;
 }
@@ -70,4 +70,4 @@ Comptes compter(DatabaseWorker& db, const Taille& taille);
 /// In one block: all of it, or nothing.
 Comptes inserer(DatabaseWorker& db, const Taille& taille, const Progression& progression = {});
 
-}  // namespace jeu_test
+}  // namespace jeu_demo

@@ -1,17 +1,17 @@
-#include "services/donnees/jeu_test.h"
+#include "services/donnees/jeu_demo.h"
 
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "modules/devise.h"
 #include "modules/tiers_model.h"
-#include "services/donnees/vocabulaire_test.h"
+#include "services/donnees/vocabulaire_demo.h"
 #include "utils/langues.h"
 
 #include <algorithm>
 #include <random>
 
-namespace jeu_test {
+namespace jeu_demo {
 namespace {
 
 constexpr const char* DEPOT = "DEPOT-PRINCIPAL";
@@ -164,7 +164,7 @@ private:
         Serie familles("familles_articles"), articles("articles");
         for (int i = 0; i < t_.familles; ++i)
             familles.ajouter({{"code", numero("FAM", i + 1, 3)},
-                              {"libelle", vocabulaire_test::RAYONS[i].libelle},
+                              {"libelle", vocabulaire_demo::RAYONS[i].libelle},
                               {"suivi_stock", 1},
                               {"methode_valorisation", "CMUP"},
                               {"vendre_en_negatif", negatif_},
@@ -172,14 +172,14 @@ private:
                               {"notes", t_.marque}});
         familles.ecrire(db_);
         for (int i = 0; i < t_.articles; ++i) {
-            const auto& rayon = vocabulaire_test::RAYONS[i % t_.familles];
+            const auto& rayon = vocabulaire_demo::RAYONS[i % t_.familles];
             const int tour = i / t_.familles;
             const auto& bien = rayon.biens[tour % static_cast<int>(std::size(rayon.biens))];
             const int serie = tour / static_cast<int>(std::size(rayon.biens));
             const double achat = arrondi(bien.prix * (serie ? h_.reel(0.6, 1.8) : 1)), marge = h_.reel(0.20, 0.45);
             Article a{numero("ART", i + 1),
                       std::string(bien.nom) +
-                          (serie ? " " + std::string(h_.parmi(vocabulaire_test::QUALITES)) + " " + std::to_string(serie) : ""),
+                          (serie ? " " + std::string(h_.parmi(vocabulaire_demo::QUALITES)) + " " + std::to_string(serie) : ""),
                       unites_.front(),
                       achat,
                       arrondi(achat * (1 + marge)),
@@ -240,7 +240,7 @@ private:
     void employes() {
         Serie serie("employes");
         for (int i = 1; i <= t_.employes; ++i) {
-            const std::string prenom = h_.parmi(vocabulaire_test::PRENOMS), nom = h_.parmi(vocabulaire_test::NOMS);
+            const std::string prenom = h_.parmi(vocabulaire_demo::PRENOMS), nom = h_.parmi(vocabulaire_demo::NOMS);
             const double salaire = 1000 * arrondi(h_.reel(150, 900));
             employes_.push_back({numero("EMP", i, 4), prenom + " " + nom, salaire});
             serie.ajouter({{"code", employes_.back().code},
@@ -250,7 +250,7 @@ private:
                            {"nom", nom},
                            {"date_naissance", il_y_a(h_.entre(7000, 20000))},
                            {"nombre_enfants", h_.entre(0, 4)},
-                           {"ville", h_.parmi(vocabulaire_test::VILLES)},
+                           {"ville", h_.parmi(vocabulaire_demo::VILLES)},
                            {"telephone1", telephone()},
                            {"email", "emp" + avec_zeros(std::to_string(i), 4) + "@example.com"},
                            {"departement_code", i == 1 ? "DIR" : "ADMIN"},
@@ -410,7 +410,7 @@ private:
                                     : "AUTRE_SORTIE",
                    h_.entre(0, 200), quantite, avant,
                    transfert ? tr("Transfert {de} → {vers}", {{"de", depots_[depot]}, {"vers", depots_[vers]}})
-                             : std::string(h_.parmi(vocabulaire_test::PERTES)));
+                             : std::string(h_.parmi(vocabulaire_demo::PERTES)));
         }
         serie.ecrire(db_);
     }
@@ -421,8 +421,8 @@ private:
         const bool client = std::string_view(type) == "CLIENT";
         for (int i = 1; i <= nombre; ++i) {
             const std::string court =
-                std::string(h_.parmi(vocabulaire_test::SOCIETES)) + " " + h_.parmi(vocabulaire_test::METIERS);
-            faits.push_back({numero(racine, i, 4), court + " " + std::to_string(i) + " " + h_.parmi(vocabulaire_test::FORMES)});
+                std::string(h_.parmi(vocabulaire_demo::SOCIETES)) + " " + h_.parmi(vocabulaire_demo::METIERS);
+            faits.push_back({numero(racine, i, 4), court + " " + std::to_string(i) + " " + h_.parmi(vocabulaire_demo::FORMES)});
             Row row{{"code", faits.back().code},
                     {"type_tiers", type},
                     {"raison_sociale", faits.back().nom},
@@ -430,7 +430,7 @@ private:
                     {"est_personne_morale", 1},
                     {"categorie_code", client ? "CLIENTS" : "FOURNISSEURS"},
                     {"pays", "Gabon"},
-                    {"ville", h_.parmi(vocabulaire_test::VILLES)},
+                    {"ville", h_.parmi(vocabulaire_demo::VILLES)},
                     {"telephone1", telephone()},
                     {"delai_paiement", 15 * h_.entre(0, 4)},
                     {"plafond_credit", 1000 * arrondi(h_.reel(500, 20'000))},
@@ -655,4 +655,4 @@ Comptes inserer(DatabaseWorker& db, const Taille& taille, const Progression& pro
     return compter(db, taille);
 }
 
-}  // namespace jeu_test
+}  // namespace jeu_demo
