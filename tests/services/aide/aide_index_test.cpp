@@ -44,6 +44,8 @@ TEST(RechercheAide, comprend_les_mots_des_gens) {
         {"cheque sans provision", "encaissements"},
         {"relevé de compte d'un client", "grands-livres"},
         {"avance sur salaire", "bulletins"},
+        {"payer la cnss", "bulletins"},
+        {"payer la tva", "taxes"},
         {"zzz", ""},
         {"é", ""},
     };
