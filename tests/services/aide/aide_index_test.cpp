@@ -46,6 +46,8 @@ TEST(RechercheAide, comprend_les_mots_des_gens) {
         {"avance sur salaire", "bulletins"},
         {"payer la cnss", "bulletins"},
         {"payer la tva", "taxes"},
+        {"rapprochement bancaire", "portefeuilles"},
+        {"licencier un employé", "employes"},
         {"zzz", ""},
         {"é", ""},
     };
