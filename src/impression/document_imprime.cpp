@@ -8,6 +8,7 @@
 #include "impression/nombres_imprimes.h"
 #include "impression/pieces_pdf.h"
 #include "impression/societe_imprimee.h"
+#include "services/articles/conditionnements_service.h"
 #include "services/documents/sections_documents.h"
 #include "utils/langues.h"
 
@@ -57,6 +58,9 @@ LigneDocument lire_ligne(const Row& row, bool remise_de_pied) {
     ligne.fin_section = static_cast<int>(row.entier("fin_section"));
     ligne.article_code = row.texte("article_code");
     ligne.designation = row.texte("designation");
+    // Ten crates are no ten bottles.
+    if (const std::string colis = conditionnements_service::libelle_de_ligne(row); !colis.empty())
+        ligne.designation += " — " + colis;
     ligne.quantite = row.reel("quantite_facturee");
     if (ligne.quantite == 0) ligne.quantite = row.reel("quantite_commandee");
     ligne.pu_ht = row.reel("prix_unitaire_ht");
@@ -150,9 +154,11 @@ DocumentImprime charger_document(DatabaseWorker& db, const std::string& numero) 
         for (const char* mention : {"conditions_vente", "pied_facture_texte"})
             if (!d.societe.est_vide(mention)) d.mentions.emplace_back(rogner(d.societe.texte(mention)));
 
+    const langues::PourImpression langue;
     std::vector<LigneDocument> lignes;
-    for (const Row& ligne : db.fetch_all("SELECT * FROM lignes_documents WHERE document_numero = ?"
-                                         " AND COALESCE(deleted, 0) = 0 ORDER BY numero_ligne, id",
+    for (const Row& ligne : db.fetch_all(std::string("SELECT l.*, ") + conditionnements_service::COLONNES_LIBELLE +
+                                             " FROM lignes_documents l WHERE l.document_numero = ?"
+                                             " AND COALESCE(l.deleted, 0) = 0 ORDER BY l.numero_ligne, l.id",
                                          {numero}))
         lignes.push_back(lire_ligne(ligne, d.totaux.remise_pied != 0));
     d.lignes = imprimer(lignes);

@@ -5,6 +5,7 @@
 #include "impression/document_imprime.h"
 #include "impression/document_pdf_generator.h"
 #include "impression/pieces_pdf.h"
+#include "modules/modeles.h"
 
 #include <gmock/gmock.h>
 
@@ -77,6 +78,19 @@ TEST_P(Documents, ce_que_dit_la_base) {
     EXPECT_EQ(d.taxes[0].base_ht, 1000);
     EXPECT_EQ(d.taxes[0].montant, 100);
     EXPECT_EQ(titre_imprime("MVT_SORTIE"), "MVT SORTIE");
+}
+
+TEST_P(Documents, un_casier_n_est_pas_une_bouteille) {
+    const Value casier = creer(CONDITIONNEMENTS, {{"code", "CAS"}, {"libelle", "Casier de 24"}}).cle();
+    creer(UNITES_MESURE, {{"code", "CART"}, {"libelle", "Carton"}});
+    creer(ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"unite_achat_code", "CART"}});
+    entete();
+    ligne({{"quantite_facturee", 10}, {"conditionnement_id", casier}, {"coefficient_stock", 24}});
+    ligne({{"quantite_facturee", 10}, {"article_code", "LAIT"}, {"coefficient_stock", 12}});
+    ligne({{"quantite_facturee", 10}, {"article_code", "LAIT"}});
+    std::vector<std::string> designations;
+    for (const auto& l : charger_document(db, "FAV/1").lignes) designations.push_back(l.designation);
+    EXPECT_THAT(designations, ElementsAre("Riz 1 — Casier de 24", "Riz 2 — Carton de 12", "Riz 3"));
 }
 
 TEST_P(MiseEnPageFixe, les_lignes_passent_a_la_page_suivante_avec_leurs_titres_et_sous_totaux) {

@@ -63,4 +63,16 @@ std::string libelle_unite_achat(std::string_view unite, double coefficient) {
               {{"unite", unite.empty() ? tr("Lot¦emballage") : std::string(unite)}, {"n", affichage::quantite(coefficient, 6)}});
 }
 
+const char* const COLONNES_LIBELLE =
+    "(SELECT c.libelle FROM conditionnements c WHERE c.id = l.conditionnement_id) AS conditionnement,"
+    " (SELECT u.libelle FROM articles a JOIN unites_mesure u ON u.code = a.unite_achat_code WHERE a.code = l.article_code)"
+    " AS unite_achat";
+
+std::string libelle_de_ligne(const Row& ligne) {
+    if (!ligne.est_vide("conditionnement")) return ligne.texte("conditionnement");
+    const double coefficient = ligne.reel("coefficient_stock", 1);
+    const bool de_base = !ligne.est_null("conditionnement_id") || coefficient == 0 || coefficient == 1;
+    return de_base ? "" : libelle_unite_achat(ligne.texte("unite_achat"), coefficient);
+}
+
 }  // namespace conditionnements_service

@@ -40,5 +40,8 @@ std::optional<Colis> par_code_barre(DatabaseWorker& db, std::string_view code_ba
 double coefficient_par_defaut(DatabaseWorker& db, std::string_view article_code, Sens sens);
 /// The name of a purchase unit that holds so many base units: "Carton de 12".
 std::string libelle_unite_achat(std::string_view unite, double coefficient);
+/// What a stored line is counted in; empty for the base unit. Its row was read with these columns of the line `l`.
+extern const char* const COLONNES_LIBELLE;
+std::string libelle_de_ligne(const Row& ligne);
 
 }  // namespace conditionnements_service

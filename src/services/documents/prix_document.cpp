@@ -35,10 +35,8 @@ LigneDocument lire(const Row& row) {
     ligne.promotion_code = row.texte("promotion_code");
     ligne.cumulable = row.est_null("cumulable") || row.vrai("cumulable");
     ligne.conditionnement_id = row["conditionnement_id"];
-    if (!row.est_vide("conditionnement")) ligne.conditionnement = row.texte("conditionnement");
+    if (auto libelle = conditionnements_service::libelle_de_ligne(row); !libelle.empty()) ligne.conditionnement = std::move(libelle);
     ligne.coefficient_stock = coefficient_stocke(row);
-    if (ligne.conditionnement_id.est_null() && ligne.coefficient_stock != 1)
-        ligne.conditionnement = conditionnements_service::libelle_unite_achat(row.texte("unite_achat"), ligne.coefficient_stock);
     if (row.reel("quantite_commandee") != 0) ligne.quantite = row.reel("quantite_commandee");
     ligne.pu_ht = row.reel("prix_unitaire_ht");
     ligne.remise_pct = row.reel("taux_remise");
@@ -254,12 +252,10 @@ void PrixDocument::appliquer_pied(std::vector<LigneDocument>& lignes, double tau
 std::vector<LigneDocument> PrixDocument::charger_lignes(std::string_view numero) {
     auto taxes = taxes_service::charger_taxes_document(db_, numero);
     std::vector<LigneDocument> lignes;
-    for (const Row& row : db_.fetch_all("SELECT l.*, p.cumulable_remises_client AS cumulable, c.libelle AS conditionnement,"
-                                        " (SELECT u.libelle FROM articles a JOIN unites_mesure u ON u.code = a.unite_achat_code"
-                                        " WHERE a.code = l.article_code) AS unite_achat"
-                                        " FROM lignes_documents l LEFT JOIN promotions p ON p.code = l.promotion_code"
-                                        " LEFT JOIN conditionnements c ON c.id = l.conditionnement_id"
-                                        " WHERE l.document_numero = ? ORDER BY l.numero_ligne, l.id",
+    for (const Row& row : db_.fetch_all(std::string("SELECT l.*, p.cumulable_remises_client AS cumulable, ") +
+                                            conditionnements_service::COLONNES_LIBELLE +
+                                            " FROM lignes_documents l LEFT JOIN promotions p ON p.code = l.promotion_code"
+                                            " WHERE l.document_numero = ? ORDER BY l.numero_ligne, l.id",
                                         {numero})) {
         LigneDocument& ligne = lignes.emplace_back(lire(row));
         // It took its share of the footer discount when this comes nearer to its stored amount.
