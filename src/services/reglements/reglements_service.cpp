@@ -1,5 +1,6 @@
 #include "services/reglements/reglements_service.h"
 
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/ensemble.h"
@@ -218,7 +219,7 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
                 affectation_service::reprendre_avances(db, reglement["reference_paiement"].vue(), reglement.reel("montant"));
             const std::string notes(rogner(reglement.texte("notes"))),
                 ligne = tr("Annulé le {instant} par {login} : {motif}",
-                           {{"instant", db.maintenant_serveur()}, {"login", rbac().current_login()}, {"motif", raison}});
+                           {{"instant", fmt_date(db.maintenant_serveur(), true)}, {"login", rbac().current_login()}, {"motif", raison}});
             db.update("reglements", {{"notes", notes.empty() ? ligne : notes + "\n" + ligne}}, "id = ?", {reglement["id"]});
         }
         bulletins_service::suivre(db, *connu);

@@ -152,8 +152,7 @@ void PieceBande::montrer() {
     reference_->mettre(ligne_.reference);
     designation_->mettre(ligne_.designation);
     quantite_->mettre(affichage::quantite(ligne_.quantite));
-    remise_->mettre(ligne_.remise_pct == 0 ? "" : affichage::quantite(ligne_.remise_pct, 6));
-
+    montrer_remise(ligne_.remise_pct);
     proposer_unites();
     for (TextCtrl* champ : {pu_ht_, pu_ttc_, quantite_, remise_}) champ->mark_error(false);
     montrer_prix();
@@ -163,6 +162,10 @@ void PieceBande::montrer() {
     ajouter_->SetBitmap(get_icon(icone, 18, C::TEXT));
     ajouter_->SetBitmapDisabled(get_icon(icone, 18, C::ICON_MUTED));
     intacte_ = empreinte();
+}
+
+void PieceBande::montrer_remise(double pct) {
+    remise_->mettre(pct == 0 ? "" : affichage::quantite(pct, 6));
 }
 
 /// What the article of the line is counted in: first the unit that it is bought in, on a purchase.
@@ -318,7 +321,11 @@ void PieceBande::choisir_conditionnement() {
     ligne_.conditionnement_id = unites_[static_cast<std::size_t>(i)].id;
     ligne_.conditionnement = unites_[static_cast<std::size_t>(i)].libelle;
     if (!article_) return;
+    // A promotion may leave no room for the client's discount, and not hold for this packaging.
+    const auto promise = [this] { return ligne_.cumulable ? prix_.remise_proposee(article_->code) : 0; };
+    const bool intacte = lire_saisie(remise_->valeur()).value_or(0) == promise();
     tarifer();
+    if (intacte) montrer_remise(promise());
     montrer_prix();
 }
 

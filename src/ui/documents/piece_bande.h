@@ -63,6 +63,7 @@ private:
 
     void montrer();
     void montrer_prix();
+    void montrer_remise(double pct);
     void recalculer();
     std::optional<double> lire_nombre(ui::TextCtrl* champ, double si_vide);
     bool lire_champs();

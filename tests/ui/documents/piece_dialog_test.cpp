@@ -197,6 +197,25 @@ TEST_F(SaisieDePiece, un_conditionnement_se_choisit_en_le_tapant) {
     EXPECT_EQ(stock(), 182);
 }
 
+TEST_F(SaisieDePiece, le_carton_hors_promotion_garde_la_remise_du_client) {
+    db.insert("conditionnements", {{"code", "C6"}, {"libelle", "Carton de 6"}, {"quantite_contenu", 6}});
+    db.insert("conditionnements_articles", {{"article_code", "SEL"}, {"conditionnement_code", "C6"}, {"prix_vente_ht", 2000}});
+    db.insert("promotions",
+              {{"code", "P"}, {"libelle", "P"}, {"valeur", 10}, {"date_debut", "2020-01-01"}, {"date_fin", "2099-12-31"}});
+    db.update("clients", {{"taux_remise_global", 5}}, "code = 'KOUASSI'");
+    ouvrir();
+    ecrire("KOUA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    saisir("SEL", "1");
+    taper(WXK_TAB);
+    ecrire("car");
+    taper(WXK_RETURN);
+    const Row ligne = db.fetch_all("SELECT prix_unitaire_ht, taux_remise FROM lignes_documents").front();
+    EXPECT_EQ(ligne.reel("prix_unitaire_ht"), 2000);
+    EXPECT_EQ(ligne.reel("taux_remise"), 5);
+}
+
 TEST_F(SaisieDePiece, des_articles_scannes_a_la_suite_font_des_lignes) {
     db.update("articles", {{"code_barre", "6181"}}, "code = 'RIZ'");
     db.update("articles", {{"code_barre", "6182"}}, "code = 'SEL'");
