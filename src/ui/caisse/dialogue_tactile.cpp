@@ -20,7 +20,7 @@ DialogueTactile::DialogueTactile(wxWindow* parent, std::string_view titre, std::
     auto* entete = new ui::Panel(fond);
     ui::entete_charte(entete);
     auto* textes = new wxBoxSizer(wxHORIZONTAL);
-    textes->Add(new ui::StaticText(entete, titre, ui::black(14)), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(18));
+    textes->Add(new ui::StaticText(entete, titre, ui::black(14)), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(bas_ ? 10 : 14));
     auto* detail = new ui::StaticText(entete, "", ui::font(11), C::TEXT2);
     detail->SetLabelText(precision);
     textes->Add(detail, 1, wxALIGN_CENTER_VERTICAL | wxLEFT | wxRIGHT, FromDIP(14));

@@ -108,8 +108,9 @@ void Controle::sur_touche(wxKeyEvent& e) {
     }
 }
 
-void Controle::anneau(vn_theme::Contexte& p) const {
-    if (HasFocus() && ui::au_clavier()) vn_theme::anneau(*p.gc, {0, 0, p.largeur, p.hauteur}, FromDIP(vn_theme::RADIUS_BUTTON));
+void Controle::anneau(vn_theme::Contexte& p, bool sur_bleu) const {
+    if (HasFocus() && ui::au_clavier())
+        vn_theme::anneau(*p.gc, {0, 0, p.largeur, p.hauteur}, FromDIP(vn_theme::RADIUS_BUTTON), sur_bleu);
 }
 
 void Controle::inscrire(vn_theme::Contexte& p, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,
@@ -171,7 +172,7 @@ void Bouton::dessiner(vn_theme::Contexte& p) {
     }
     vn_theme::rounded(*p.gc, 1, 1, p.largeur - 2, p.hauteur - 2, FromDIP(vn_theme::RADIUS_BUTTON), fond);
     inscrire(p, en_utf8(lire(ui::Cle::LABEL)), {0, 0, p.largeur, p.hauteur}, options_.police, texte);
-    anneau(p);
+    anneau(p, choisi_ || options_.genre == Genre::PRINCIPAL);
 }
 
 // Sliding ----------------------------------------------------------------------------------------------------

@@ -32,7 +32,7 @@ protected:
     virtual void dessiner(vn_theme::Contexte& p) = 0;
     bool enfonce() const { return enfonce_; }
     /// The ring of what the keyboard has found.
-    void anneau(vn_theme::Contexte& p) const;
+    void anneau(vn_theme::Contexte& p, bool sur_bleu = false) const;
     /// Writes a text in the middle of a place, in two lines at most.
     void inscrire(vn_theme::Contexte& p, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,
                   const wxColour& couleur) const;

@@ -105,7 +105,7 @@ double CarteAction::composer(wxGraphicsContext& gc, double largeur, const vn_the
         } else {
             vn_theme::rounded(gc, carte.m_x, carte.m_y, carte.m_width, carte.m_height, rayon, fond);
         }
-        if (HasFocus() && au_clavier()) vn_theme::anneau(gc, carte, rayon);
+        if (HasFocus() && au_clavier()) vn_theme::anneau(gc, carte, rayon, pleine);
     }
     double x = cote + FromDIP(MARGE);
     if (!options_.icone.empty()) {
@@ -144,12 +144,25 @@ void KpiCard::mettre(Indicateur indicateur) {
     Refresh();
 }
 
+int KpiCard::hauteur_entiere() const {
+    const auto ligne = [this](const wxFont& police) {
+        int hauteur = 0;
+        GetTextExtent(wxS("0"), nullptr, &hauteur, nullptr, nullptr, &police);
+        return hauteur;
+    };
+    return FromDIP(OMBRE_HAUT + OMBRE_BAS + 12 + 6 + 6 + 2 + 8) + ligne(font(9)) + ligne(black(16)) + 2 * ligne(font(8));
+}
+
 void KpiCard::peindre(vn_theme::Contexte& p) {
     const bool basse = p.hauteur < FromDIP(HAUTEUR_BASSE);
     if (!basse) carte(p, *this);
     auto& gc = *p.gc;
     const double x = FromDIP(basse ? 4 : OMBRE_COTE + 14), place = p.largeur - 2 * x;
-    double y = FromDIP(basse ? 4 : OMBRE_HAUT + 12);
+    double y = FromDIP(OMBRE_HAUT + 12);
+    if (basse) {  // its two lines stand in the middle
+        const double lignes = mesurer(gc, "0", font(9), C::TEXT2).h + mesurer(gc, "0", black(12), C::TEXT).h;
+        y = std::max(0.0, (p.hauteur - lignes) / 2);
+    }
 
     // On a narrow card words are written smaller, nearer to its edge, then shortened; a number never is.
     const double decalage = indicateur_.puce ? FromDIP(14) : 0;
@@ -180,7 +193,7 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     if (nom) {
         auto lignes = indicateur_.detail.empty() ? vn_theme::en_lignes(gc, nombre, black(10), place) : std::vector{nombre};
         if (basse) lignes = {nombre};
-        lignes.resize(std::min<std::size_t>(lignes.size(), 2));
+        if (lignes.size() > 2) lignes[1] += " " + lignes[2], lignes.resize(2);  // what follows leaves its "…"
         for (double haut = y; const std::string& ligne : lignes) {
             const std::string ecrite = vn_theme::abreger(gc, ligne, black(10), place);
             const Taille t = mesurer(gc, ecrite, black(10), C::TEXT);

@@ -122,10 +122,12 @@ void card(wxGraphicsContext& gc, double x, double y, double w, double h, double 
     rounded(gc, x, y, w, h, rayon, fond);
 }
 
-void anneau(wxGraphicsContext& gc, const wxRect2DDouble& autour, double rayon) {
-    gc.SetPen(wxPen(colour(BLUE), 2));
+void anneau(wxGraphicsContext& gc, const wxRect2DDouble& autour, double rayon, bool sur_bleu) {
+    const double retrait = sur_bleu ? 4 : 1;
+    gc.SetPen(wxPen(colour(sur_bleu ? SURFACE : BLUE), 2));
     gc.SetBrush(*wxTRANSPARENT_BRUSH);
-    gc.DrawRoundedRectangle(autour.m_x + 1, autour.m_y + 1, autour.m_width - 2, autour.m_height - 2, rayon);
+    gc.DrawRoundedRectangle(autour.m_x + retrait, autour.m_y + retrait, autour.m_width - 2 * retrait,
+                            autour.m_height - 2 * retrait, sur_bleu ? rayon - 3 : rayon);
 }
 
 Taille mesurer(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, const wxColour& couleur) {

@@ -58,8 +58,8 @@ void shadow(wxGraphicsContext& gc, double x, double y, double w, double h, doubl
 void card(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon = RADIUS_CARD,
           const wxColour& fond = colour(SURFACE));
 
-/// The ring of what has the keyboard, inside its edge.
-void anneau(wxGraphicsContext& gc, const wxRect2DDouble& autour, double rayon = 6);
+/// The ring of what has the keyboard, inside its edge: white within what is blue itself.
+void anneau(wxGraphicsContext& gc, const wxRect2DDouble& autour, double rayon = 6, bool sur_bleu = false);
 
 struct Taille {
     double l = 0, h = 0;
