@@ -8,6 +8,8 @@ namespace ui {
 
 /// How many times larger than usual the system writes, beside the density of the screen.
 double echelle_texte();
+/// It writes larger than sizes could follow, on a screen that is too small: what is as wide as a French text is then too narrow.
+bool texte_a_l_etroit();
 
 wxSize a_l_echelle(const wxWindow& fenetre, wxSize taille);
 inline wxSize a_l_echelle(const wxWindow* fenetre, wxSize taille) {

@@ -129,7 +129,7 @@ void ListeColonnes::installer_colonnes(std::vector<Colonne> colonnes, ChoixColon
     colonnes_ = std::move(colonnes);
     choix_ = std::move(choix);
     // Widths are those that French headings need.
-    if (langues::est_traduite())
+    if (langues::est_traduite() || ui::texte_a_l_etroit())
         for (Colonne& c : colonnes_)
             c.largeur = std::max(c.largeur, ToDIP(GetTextExtent(en_wx(tr_libelle(c.titre))).x) + MARGE_OUTILS + 3);
     reconstruire();
@@ -316,7 +316,10 @@ wxString ListeColonnes::marge(int affichee) const {
 wxString ListeColonnes::OnGetItemText(long ligne, long affichee) const {
     return sans_echec(JOURNAL, wxString(), [&] {
         const int place = static_cast<int>(affichee), colonne = display_to_logical_col(place);
-        return colonne < 0 ? wxString() : marge(place) + MARGE_CELLULE + ui::a_lire(col_text(ligne, colonne)) + MARGE_CELLULE;
+        if (colonne < 0) return wxString();
+        // A number ends where its heading does.
+        const bool nombre = colonnes_[colonne].alignement == Alignement::DROITE;
+        return marge(place) + MARGE_CELLULE + ui::a_lire(col_text(ligne, colonne)) + (nombre ? wxString() : MARGE_CELLULE);
     });
 }
 

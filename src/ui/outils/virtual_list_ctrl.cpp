@@ -176,9 +176,9 @@ void VirtualListCtrl::mesurer() {
             for (int i = 0; i < n; ++i) retenir(i, texte(*row, i));
 }
 
-/// Texts share the free width in proportion to theirs. Where width lacks or a text is cut, every column first gives what its
-/// rows leave empty, then the long texts a part of theirs, unless the list scrolls sideways all the same. Columns that the
-/// user drew keep what they have.
+/// Texts share the free width in proportion to theirs, then all columns. Where width lacks or a text is cut, every column first
+/// gives what its rows leave empty, then the long texts a part of theirs, unless the list scrolls sideways all the same. Columns
+/// that the user drew keep what they have.
 void VirtualListCtrl::ajuster_largeurs() {
     struct Place {
         int largeur, vide, nom, besoin;
@@ -230,9 +230,18 @@ void VirtualListCtrl::ajuster_largeurs() {
     for (Place& p : places)  // first what is cut
         if (const int manque = std::min(std::max(0, libre), p.tiree ? 0 : p.besoin - p.largeur); manque > 0)
             p.largeur += manque, libre -= manque;
-    if (libre >= 0)
-        partager([noms](const Place& p) { return !p.texte ? 0 : noms ? p.nom : p.largeur; });
-    else if (libre + retraits >= 0)
+    if (libre >= 0) {
+        // Names twice as wide as they need are enough. Beyond, on a wide screen, figures would stand far from the name that they
+        // belong to: all columns share what is left.
+        const auto texte = [noms](const Place& p) { return !p.texte || p.tiree ? 0 : noms ? p.nom : p.largeur; };
+        int textes = 0;
+        for (const Place& p : places) textes += texte(p);
+        const int reste = std::max(0, libre - textes);
+        libre -= reste;
+        partager(texte);
+        libre += reste;
+        partager([](const Place& p) { return p.largeur; });
+    } else if (libre + retraits >= 0)
         for (const bool nomme : {false, true}) partager([&](const Place& p) { return p.nomme == nomme ? retrait(p) : 0; });
     for (int i = 0; i < std::ssize(places); ++i) SetColumnWidth(i, places[i].largeur);
 }
