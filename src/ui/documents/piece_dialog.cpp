@@ -180,7 +180,6 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
     if (!documents_service::cibles_offertes(db_, type_.code).empty()) {
         stockee_.push_back(new Button(parent, "Transformer", [this] { transformer(); }));
         poser(stockee_.back());
-        if (numero_.empty()) stockee_.back()->Hide();  // a new document has a longer title
     }
     if (types_documents::accepte_reglement(db_, type_.code) && rbac().can("reglements", "CREATE")) {
         poser(payer_ = new Button(parent, "Payer", [this] { payer(); }), 12);
@@ -203,11 +202,15 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
                         [this] { apercu_piece(this, db_, PiecePdf::DOCUMENT, numero_); });
     if (!est_mouvement())
         montrer("Envoyer la pièce par e-mail ou par WhatsApp", "send", [this] { envoyer_document(this, db_, numero_); });
-    for (wxWindow* bouton : stockee_) bouton->Disable();
+    for (wxWindow* bouton : stockee_) {
+        bouton->Disable();
+        if (numero_.empty()) bouton->Hide();  // a new document has a longer title
+    }
     enregistrer_ = new Button(parent, "Enregistrer l'en-tête", [this] { enregistrer_entete(); });
     enregistrer_->SetToolTip("Enregistre l'en-tête pour pouvoir saisir les lignes : Entrée dans un de ses champs, ou Ctrl+S.");
     modifient_.push_back(enregistrer_);
     poser(enregistrer_);
+    repliable_->plier_aussi(enregistrer_);
     entete_->MoveAfterInTabOrder(enregistrer_);  // the lines come after its last field
     rangee->SetMinSize(-1, FromDIP(50));
     return rangee;

@@ -75,12 +75,8 @@ void EnteteRepliable::maj_resume() {
     ecrire_resume();
 }
 
-/// As many parts as there is room for, and whole ones: half a date says nothing. The first is cut where it must be.
 void EnteteRepliable::ecrire_resume() {
-    std::vector<std::string> parties = parties_;
-    while (parties.size() > 1 && resume_->GetTextExtent(en_wx(joindre(parties, SEPARATEUR))).x > resume_->GetSize().x)
-        parties.pop_back();
-    if (const std::string texte = joindre(parties, SEPARATEUR); en_utf8(resume_->GetLabelText()) != texte)
+    if (const std::string texte = qui_tiennent(*resume_, parties_, SEPARATEUR); en_utf8(resume_->GetLabelText()) != texte)
         resume_->SetLabelText(texte);
 }
 
@@ -111,6 +107,7 @@ void EnteteRepliable::mettre(bool replie, bool retenir) {
                 if (cachees_.contains(f)) f->Hide();
             });
         replie_ = replie;
+        if (bouton_du_bloc_) bouton_du_bloc_->Show(!replie);
         maj_resume();
         for (wxWindow* f : {conteneur, parent_, barre_->GetParent(), fenetre}) f->Layout();
         if (auto* defilante = dynamic_cast<wxScrolledWindow*>(conteneur)) defilante->FitInside();

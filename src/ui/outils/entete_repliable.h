@@ -42,6 +42,8 @@ public:
     void deplier();
     /// Reads the summary again.
     void maj_resume();
+    /// A button outside the block that serves the head alone: it leaves its room to the summary.
+    void plier_aussi(wxWindow* bouton) { bouton_du_bloc_ = bouton; }
 
 private:
     void mettre(bool replie, bool retenir);
@@ -54,6 +56,7 @@ private:
     wxWindow* barre_;
     Button* bouton_;
     StaticText* resume_;
+    wxWindow* bouton_du_bloc_ = nullptr;
     std::vector<std::string> parties_;
     bool replie_ = false;
     std::set<wxWindow*> cachees_;  // by the window itself, before the folding

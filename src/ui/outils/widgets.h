@@ -66,6 +66,8 @@ private:
 wxString joindre_les_signes(wxString texte, wxUniChar blanc = L'\u00A0');
 /// `texte` in lines no wider than `largeur`, in the font of `fenetre`.
 wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur);
+/// The first of these parts that a label of one line has room for, all whole: half a date says nothing. At least one.
+std::string qui_tiennent(const wxWindow& label, std::vector<std::string> parties, std::string_view separateur);
 
 class StaticText : public Traduit<wxStaticText> {
 public:
