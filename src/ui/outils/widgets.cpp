@@ -3,10 +3,10 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "ui/outils/icons.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <wx/textwrapper.h>
-#include <charconv>
 
 #ifdef __WXGTK__
 #include <gtk/gtk.h>
@@ -99,6 +99,12 @@ void StaticText::Wrap(int largeur) {
 
 void StaticText::ecrire(Cle cle, const wxString& texte) {
     Traduit::ecrire(cle, cle == Cle::LABEL && pli_ ? en_lignes(*this, texte, pli_) : texte);
+}
+
+std::string qui_tiennent(const wxWindow& label, std::vector<std::string> parties, std::string_view separateur) {
+    while (parties.size() > 1 && label.GetTextExtent(en_wx(joindre(parties, separateur))).x > label.GetSize().x)
+        parties.pop_back();
+    return joindre(parties, separateur);
 }
 
 FieldLabel::FieldLabel(wxWindow* parent, std::string_view libelle, bool obligatoire)
@@ -244,14 +250,6 @@ SpinCtrl::SpinCtrl(wxWindow* parent, int min, int max, int valeur)
     encadrer(this);
 }
 
-/// With the comma, and as many decimals as the field has.
-static std::string en_mesure(double valeur, unsigned decimales) {
-    char chiffres[64];
-    const auto fin =
-        std::to_chars(std::begin(chiffres), std::end(chiffres), valeur, std::chars_format::fixed, static_cast<int>(decimales));
-    return remplacer(std::string(chiffres, fin.ptr), ".", ",");
-}
-
 #ifdef __WXGTK__
 // The native field knows the point alone: "2,5" would be read as 25.
 static gint lire_nombre(GtkSpinButton* champ, double* valeur, void*) {
@@ -261,8 +259,8 @@ static gint lire_nombre(GtkSpinButton* champ, double* valeur, void*) {
     return TRUE;
 }
 static gboolean ecrire_nombre(GtkSpinButton* champ, void*) {
-    const std::string texte =
-        en_mesure(gtk_adjustment_get_value(gtk_spin_button_get_adjustment(champ)), gtk_spin_button_get_digits(champ));
+    const std::string texte = affichage::montant(gtk_adjustment_get_value(gtk_spin_button_get_adjustment(champ)),
+                                                 static_cast<int>(gtk_spin_button_get_digits(champ)));
     if (texte != gtk_entry_get_text(GTK_ENTRY(champ))) gtk_entry_set_text(GTK_ENTRY(champ), texte.c_str());
     return TRUE;
 }
@@ -273,7 +271,7 @@ bool SpinCtrlDouble::DoTextToValue(const wxString& texte, double* valeur) {
     return lu.has_value();
 }
 wxString SpinCtrlDouble::DoValueToText(double valeur) {
-    return en_wx(en_mesure(valeur, GetDigits()));
+    return en_wx(affichage::montant(valeur, static_cast<int>(GetDigits())));
 }
 #endif
 

@@ -52,7 +52,7 @@ GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& l
         rangees_.push_back({.taxe = taxe.texte("code"),
                             .vente = centre(new ui::CheckBox(this, "")),
                             .achat = centre(new ui::CheckBox(this, "")),
-                            .taux = centre(new ui::TextCtrl(this, "0,00", wxTE_RIGHT))});
+                            .taux = centre(new ui::TextCtrl(this, affichage::montant(0, 2), wxTE_RIGHT))});
     }
 }
 
