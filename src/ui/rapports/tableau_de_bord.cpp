@@ -205,6 +205,7 @@ private:
         const auto poser = [&](wxWindow* w, int ecart) { ligne->Add(w, 0, wxALIGN_CENTRE_VERTICAL | wxRIGHT, FromDIP(ecart)); };
         poser(new ui::StaticText(page_, "Tableau de bord", ui::black(15)), 12);
         situation_ = new ui::StaticText(page_, "", ui::font(9), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
+        situation_->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) { ecrire_situation(), e.Skip(); });
         ligne->Add(situation_, 1, wxALIGN_CENTRE_VERTICAL | wxRIGHT, FromDIP(12));
         poser(new ui::StaticText(page_, "Période", ui::font(9), C::TEXT2), 6);
         ui::Entrees libelles;
@@ -219,9 +220,11 @@ private:
 
     wxSizer* creer_cartes(std::vector<ui::KpiCard*>& cartes) {
         auto* ligne = new wxBoxSizer(wxHORIZONTAL);
+        int hauteur = 0;
         for (int i = 0; i < 5; ++i) {
             auto* carte = new ui::KpiCard(page_, {.valeur = "—"});
-            carte->SetMinSize(FromDIP(wxSize(100, H_CARTE)));  // where it is narrow, all are alike
+            if (!hauteur) hauteur = std::max(FromDIP(H_CARTE), carte->hauteur_entiere());
+            carte->SetMinSize({FromDIP(100), hauteur});  // where it is narrow, all are alike
             ligne->Add(carte, 1, wxEXPAND);
             cartes.push_back(carte);
         }
@@ -353,15 +356,23 @@ private:
                           indicateurs::totaux_periode(db, {jour.texte(), jour.texte()}), indicateurs::autre_argent(db, periode)};
             },
             [=, this](const Lu& lu) {
-                situation_->SetLabelText(tr("Aujourd'hui : {ventes} vendus, {encaisse} encaissés  ·  période du {debut} au {fin}",
-                                            {{"ventes", affichage::argent(lu.du_jour.ventes)},
-                                             {"encaisse", affichage::argent(lu.du_jour.encaisse)},
-                                             {"debut", fmt_date(periode.debut)},
-                                             {"fin", fmt_date(periode.fin)}}));
+                dite_ = tr("Aujourd'hui : {ventes} vendus, {encaisse} encaissés  ·  période du {debut} au {fin}",
+                           {{"ventes", affichage::argent(lu.du_jour.ventes)},
+                            {"encaisse", affichage::argent(lu.du_jour.encaisse)},
+                            {"debut", fmt_date(periode.debut)},
+                            {"fin", fmt_date(periode.fin)}});
+                ecrire_situation();
                 montrer_totaux(lu.totaux, lu.avant, lu.autre, mention);
                 if (rangee_abo_) lire_abonnements(periode, avant, lu.totaux.ventes, mention, jour);
             },
             echec());
+    }
+
+    void ecrire_situation() {
+        constexpr std::string_view ENTRE = "  ·  ";
+        if (const std::string texte = ui::qui_tiennent(*situation_, decouper(dite_, ENTRE), ENTRE);
+            en_utf8(situation_->GetLabelText()) != texte)
+            situation_->SetLabelText(texte);
     }
 
     void montrer_totaux(const indicateurs::TotauxPeriode& t, const indicateurs::TotauxPeriode& avant,
@@ -607,6 +618,7 @@ private:
     std::vector<wxWindow*> sections_;  // clients, suppliers, stock
     bool etroite_ = false;
     ui::StaticText *situation_ = nullptr, *telephones_ = nullptr;
+    std::string dite_;                                      // the day and the period, whole
     ui::Choice *periode_ = nullptr, *perimetre_ = nullptr;  // without the first, the user sees no figures
     std::vector<ui::KpiCard*> cartes_, abonnements_;
     ui::Graphique *activite_ = nullptr, *creances_ = nullptr, *tresorerie_ = nullptr, *meilleurs_ = nullptr;
