@@ -54,6 +54,10 @@ DocumentPDFGenerator::DocumentPDFGenerator(std::filesystem::path output_path, co
                                      place - (ligne.niveau == 2 ? 5 * MM : RETRAIT) - RETRAIT);
         const double hauteur = std::max<double>(1, static_cast<double>(textes.size())) * INTERLIGNE + MARGE_RANGEE;
         rangees_.push_back({ligne, std::move(textes), hauteur});
+        // Codes stand under one another in one size, unless one is very long.
+        const ColonneImprimee& codes = COLONNES_DOCUMENT.front();
+        const double corps = toile_.ajuster(codes.texte(ligne), {F, corps_codes_}, CORPS * codes.part - 2 * RETRAIT).corps;
+        if (corps >= 7) corps_codes_ = corps;
     }
 
     const auto& t = d_.totaux;
@@ -236,9 +240,10 @@ void DocumentPDFGenerator::dessiner_rangee(const Rangee& r, double y) {
         const std::string texte = colonne.longue ? "" : colonne.texte(ligne);
         const double place = CORPS * colonne.part - 2 * RETRAIT;
         const bool a_gauche = colonne.alignement == Alignement::GAUCHE;
+        const ToilePdf::Ecriture voulue{ecriture.police, i ? ecriture.corps : corps_codes_};
         if (!texte.empty())
             toile_.texte(gauche(i) + RETRAIT + (a_gauche ? 0 : place), y - INTERLIGNE, texte,
-                         toile_.ajuster(texte, ecriture, place), colonne.alignement);
+                         toile_.ajuster(texte, voulue, place), colonne.alignement);
         // Titles and subtotals run over the columns that they leave empty.
         if (i > 0 && (ligne.genre == LigneImprimee::ARTICLE || (ligne.genre == LigneImprimee::SOUS_TOTAL && i == TOTAL)))
             toile_.ligne(gauche(i), bas, gauche(i), y, {0.3});

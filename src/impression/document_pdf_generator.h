@@ -48,6 +48,7 @@ private:
     Conditions conditions_;
     ToilePdf toile_;
     std::vector<Rangee> rangees_;
+    double corps_codes_ = 10;
     std::vector<std::pair<std::string, std::string>> sommes_;  // the totals before the last one
     std::vector<std::string> lettres_, notes_, mentions_;      // in lines
     double hauteur_totaux_, plancher_;                         // what stands under the table, and the lowest place of a row
