@@ -53,7 +53,7 @@ private:
     void proposer_mode();
     void lire_du();
 
-    // A salary settles a payslip, or is an advance on a month.
+    // A salary settles a payslip, or is an advance on a month: fiche_paiement_salaire.cpp.
     std::string employe();
     void montrer_salaire();
     const versements_service::Bulletin* bulletin() const;
