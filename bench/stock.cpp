@@ -14,6 +14,7 @@
 #include "services/droits/rbac.h"
 #include "services/stock/cout_moyen.h"
 #include "services/stock/flux_stock.h"
+#include "services/stock/grand_livre_stock.h"
 #include "services/stock/inventaire_service.h"
 #include "services/stock/liste_mouvements.h"
 #include "services/stock/mouvements_service.h"
@@ -174,11 +175,13 @@ int main() {
            "ms");
 
     const std::string fin = aujourdhui(), debut = Date::aujourdhui().plus_jours(-30).texte();
-    figure("journal_du_jour", duree([&] { garder(journal_stock(db, {.debut = fin, .fin = fin})); }) * 1000, "ms");
-    figure("journal_du_mois", duree([&] { garder(journal_stock(db, {.debut = debut, .fin = fin})); }) * 1000, "ms");
-    figure("grand_livre_du_mois", duree([&] { garder(grand_livre_stocks(db, {.debut = debut, .fin = fin})); }) * 1000, "ms");
+    figure("journal_du_jour", duree([&] { garder(grand_livre_stock::journal(db, {.debut = fin, .fin = fin})); }) * 1000, "ms");
+    figure("journal_du_mois", duree([&] { garder(grand_livre_stock::journal(db, {.debut = debut, .fin = fin})); }) * 1000, "ms");
+    figure("grand_livre_du_mois", duree([&] { garder(grand_livre_stock::comptes(db, {.debut = debut, .fin = fin})); }) * 1000,
+           "ms");
     figure("grand_livre_article",
-           duree([&] { garder(grand_livre_stocks(db, {.debut = debut, .fin = fin, .article_code = article()})); }) * 1000, "ms");
+           duree([&] { garder(grand_livre_stock::comptes(db, {.debut = debut, .fin = fin, .article_code = article()})); }) * 1000,
+           "ms");
 
     // Every article is under its minimum, or has a cost to check.
     db.bloc([&] {

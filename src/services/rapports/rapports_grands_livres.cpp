@@ -12,7 +12,7 @@
 #include "modules/tiers_model.h"
 #include "services/droits/couts.h"
 #include "services/rapports/mise_en_tableau.h"
-#include "services/stock/mouvements_service.h"
+#include "services/stock/grand_livre_stock.h"
 #include "utils/affichage.h"
 
 #include <algorithm>
@@ -349,14 +349,14 @@ Reponse stocks(DatabaseWorker& db, const Demande& d) {
                                        {"valeur_solde", a_traduire("Valeur solde"), Donnee::MONTANT, 115}}}};
     if (!en_detail) r.tableau.colonnes.erase(r.tableau.colonnes.begin());
     const std::string cherche = majuscules(rogner(d.recherche));
-    mouvements_service::Flux totaux;
+    grand_livre_stock::Flux totaux;
     double valeur = 0;
     std::int64_t nombre = 0;
     const auto ajouter = [&](std::vector<Value> valeurs, LigneTableau::Rang rang = LigneTableau::DETAIL) {
         r.tableau.lignes.emplace_back(std::move(valeurs), rang);
     };
-    for (const auto& c : mouvements_service::grand_livre_stocks(
-             db, {.debut = d.periode.debut, .fin = d.periode.fin, .famille_code = d.choisi("famille")})) {
+    for (const auto& c :
+         grand_livre_stock::comptes(db, {.debut = d.periode.debut, .fin = d.periode.fin, .famille_code = d.choisi("famille")})) {
         if (majuscules(c.article_code + " " + c.designation).find(cherche) == std::string::npos) continue;
         ++nombre;
         totaux += c.totaux;

@@ -35,7 +35,7 @@ std::optional<std::vector<std::string>> depots_permis(DatabaseWorker& db) {
 
 std::vector<Mois> par_mois(DatabaseWorker& db, const modeles::Recherche& mouvements) {
     const std::string mois = db.date_key_expr("date_mouvement");
-    std::map<std::string, mouvements_service::Flux> flux;
+    std::map<std::string, grand_livre_stock::Flux> flux;
     for (const Row& r : modeles::calculer(db, MOUVEMENTS_STOCK, mouvements,
                                           mois + " AS mois, " + ENTRE + " AS entre, SUM(" + QUANTITE + ") AS quantite, SUM(" +
                                               VALEUR + ") AS valeur",

@@ -2,7 +2,8 @@
 // The stock journal as a list: what came in and what went out, without transfers, read and summed up by the database however
 // long it is. What a row says is told by `mouvements_service`.
 
-#include "services/stock/mouvements_service.h"
+#include "modules/stock_model.h"
+#include "services/stock/grand_livre_stock.h"
 
 namespace flux_stock {
 
@@ -13,7 +14,7 @@ std::optional<std::vector<std::string>> depots_permis(DatabaseWorker& db);
 
 struct Mois {
     std::string mois;  // YYYY-MM
-    mouvements_service::Flux flux;
+    grand_livre_stock::Flux flux;
 };
 /// Of a selection within the journal, the oldest first; months without a movement are left out.
 std::vector<Mois> par_mois(DatabaseWorker& db, const modeles::Recherche& mouvements);

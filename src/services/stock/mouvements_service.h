@@ -1,5 +1,5 @@
 #pragma once
-// Stock movements: those made by hand, those of the till, and the journal and ledger read from all of them.
+// Stock movements: those made by hand, those of the till, and what a row says, whatever wrote it.
 //
 // A change of stock is a row of `mouvements_stock`; triggers bring it to `stocks`. It is never changed afterwards: the
 // opposite movement corrects it. Refusals are ErreurMetier, thrown before anything is written.
@@ -101,42 +101,5 @@ double quantite_stock(const Row& mouvement);
 int signe(const Row& mouvement);
 /// Never negative: a purchase at its price, everything else at the average cost.
 double valeur(const Row& mouvement);
-
-// Journal and ledger: entries and exits, without transfers -------------------------------------------------------
-
-struct Selection {
-    std::string debut = {}, fin = {};                  // both included; empty: no bound
-    std::string article_code = {}, famille_code = {};  // the article alone counts when both are given
-};
-struct Flux {
-    double entree = 0, sortie = 0;
-    double valeur_entree = 0, valeur_sortie = 0;
-
-    Flux& operator+=(const Flux& autre);
-};
-struct Solde {
-    double quantite = 0, valeur = 0;
-};
-struct LigneJournal : Flux {
-    std::string date, numero;
-    std::string article_code, designation, famille_code;
-    std::string type_mouvement, depot_code, document_numero, lot_numero, motif;
-    Solde solde = {};  // after the line; in the ledger alone
-};
-struct JournalStock {
-    std::vector<LigneJournal> lignes;
-    Flux totaux;
-};
-JournalStock journal_stock(DatabaseWorker& db, const Selection& selection = {});
-
-/// An article: what it had before the period, each line with the balance after it, and what it has at the end.
-struct CompteStock {
-    std::string article_code, designation;
-    Solde report = {}, solde = {};
-    Flux totaux = {};
-    std::vector<LigneJournal> lignes = {};
-};
-/// Closes on the present stock: what was never recorded as a movement is carried forward.
-std::vector<CompteStock> grand_livre_stocks(DatabaseWorker& db, const Selection& selection = {});
 
 }  // namespace mouvements_service

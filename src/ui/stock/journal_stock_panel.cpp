@@ -11,6 +11,7 @@
 #include "services/droits/couts.h"
 #include "services/rapports/rapports.h"
 #include "services/stock/flux_stock.h"
+#include "services/stock/mouvements_service.h"
 #include "ui/articles/champ_article.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/navigation/ecrans.h"
@@ -24,6 +25,7 @@
 #include <wx/dateevt.h>
 
 using namespace mouvements_service;
+using grand_livre_stock::Flux;
 
 namespace {
 

@@ -37,13 +37,13 @@ TEST_P(FluxDeStock, les_sommes_sont_celles_des_lignes) {
     compter(15, 120);
     compter(15, 130);  // a cost alone: no line
 
-    const auto journal = mouvements_service::journal_stock(db);
+    const auto journal = grand_livre_stock::journal(db);
     EXPECT_EQ(modeles::count_search(db, MOUVEMENTS_STOCK, flux_stock::journal()), std::ssize(journal.lignes));
     const auto mois = par_mois(db, flux_stock::journal());
     ASSERT_EQ(mois.size(), 2u);
     EXPECT_EQ(mois[0].mois, "2026-03");
     EXPECT_EQ(mois[0].flux.sortie, 3);
-    mouvements_service::Flux total;
+    grand_livre_stock::Flux total;
     for (const auto& m : mois) total += m.flux;
     EXPECT_DOUBLE_EQ(total.entree, journal.totaux.entree);
     EXPECT_DOUBLE_EQ(total.sortie, journal.totaux.sortie);

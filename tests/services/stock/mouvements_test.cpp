@@ -2,8 +2,10 @@
 
 #include "aide/processus_de_test.h"
 #include "config/chemins.h"
+#include "services/stock/grand_livre_stock.h"
 #include "services/stock/stock_de_test.h"
 
+using namespace grand_livre_stock;
 using namespace mouvements_service;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -35,7 +37,7 @@ TEST_P(Mouvements, une_entree_pondere_le_cout_et_le_grand_livre_ferme_dessus) {
                 ElementsAre("ENTREE | 10 | 1000 | 0 | 10 | 0 | 100 | Entrée manuelle",
                             "ENTREE | 5 | 650 | 10 | 15 | 100 | 110 | Entrée manuelle"));
 
-    const auto livre = grand_livre_stocks(db);
+    const auto livre = grand_livre_stock::comptes(db);
     ASSERT_THAT(livre, SizeIs(1));
     EXPECT_EQ(livre[0].report.quantite, 0);
     EXPECT_EQ(livre[0].solde.quantite, 15);
@@ -83,7 +85,7 @@ TEST_P(Mouvements, un_transfert_porte_le_cout_du_depot_qu_il_quitte) {
     creer_transfert(db, {"RIZ", D1, D2, 4});
     EXPECT_EQ(etat("RIZ"), "6 à 100");
     EXPECT_EQ(etat("RIZ", D2), "8 à 150");
-    EXPECT_THAT(journal_stock(db).lignes, SizeIs(2));
+    EXPECT_THAT(grand_livre_stock::journal(db).lignes, SizeIs(2));
     EXPECT_THAT(refus([&] { creer_sortie(db, {.article_code = "RIZ", .depot_code = D1, .quantite = 7}); }),
                 HasSubstr("ne contient que 6 de «\u00a0RIZ\u00a0» : impossible d'en sortir 7."));
 }
@@ -199,7 +201,7 @@ TEST_P(Mouvements, le_grand_livre_remonte_du_stock_present) {
 
     const auto resume = [&](const Selection& selection) {
         std::vector<std::string> textes;
-        for (const auto& c : grand_livre_stocks(db, selection)) {
+        for (const auto& c : grand_livre_stock::comptes(db, selection)) {
             std::string texte =
                 c.article_code + " " + nombre_en_texte(c.report.quantite) + "/" + nombre_en_texte(c.report.valeur);
             for (const auto& l : c.lignes)
@@ -213,7 +215,7 @@ TEST_P(Mouvements, le_grand_livre_remonte_du_stock_present) {
     EXPECT_THAT(resume({.debut = "2026-01-06", .famille_code = "VIVRES"}), ElementsAre("RIZ 10/1000 10/1000"));
     EXPECT_THAT(resume({.article_code = "SEL", .famille_code = "VIVRES"}), IsEmpty());
 
-    const auto journal = journal_stock(db, {.debut = "2026-01-02", .fin = "2026-01-05"});
+    const auto journal = grand_livre_stock::journal(db, {.debut = "2026-01-02", .fin = "2026-01-05"});
     EXPECT_THAT(journal.lignes, SizeIs(2));
     EXPECT_EQ(journal.totaux.valeur_entree, 500);
     EXPECT_EQ(journal.totaux.valeur_sortie, 300);
