@@ -2,8 +2,10 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "modules/modeles.h"
 #include "services/donnees/tables_base.h"
 #include "services/droits/acte.h"
+#include "services/societe/numerotation.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -57,8 +59,8 @@ std::string identifiant(std::string_view table) {
 
 /// What a base keeps for itself.
 bool est_propre(std::string_view colonne) {
-    return colonne == "id" || colonne == "date_creation" || colonne == "repertoire_fichiers" || colonne == "dossier_fichiers" ||
-           colonne == "base_test" || colonne.starts_with("assistant_config_");
+    return colonne == "id" || colonne == "date_creation" || colonne == "date_modification" || colonne == "repertoire_fichiers" ||
+           colonne == "dossier_fichiers" || colonne == "base_test" || colonne.starts_with("assistant_config_");
 }
 
 json en_json(const Value& valeur) {
@@ -120,7 +122,8 @@ Table analyser_table(DatabaseWorker& db, const std::string& nom, const json& lig
     const auto actuelles = db.fetch_all("SELECT * FROM " + nom + " ORDER BY " + identifiant(nom));
     for (const json& ligne : lignes) {
         Row nouvelle;
-        for (const auto& colonne : t.colonnes) nouvelle.mettre(colonne, depuis_json(ligne.value(colonne, json())));
+        for (const auto& colonne : t.colonnes)
+            if (ligne.contains(colonne)) nouvelle.mettre(colonne, depuis_json(ligne[colonne]));
         const auto meme =
             std::ranges::find_if(actuelles, [&](const Row& actuelle) { return cle.empty() || actuelle[cle] == nouvelle[cle]; });
         if (meme != actuelles.end())
@@ -168,17 +171,24 @@ std::string decrire(const Row& ligne) {
     return joindre(champs, ", ");
 }
 
+/// By the rules of its table: somebody may have written the file by hand.
+void ecrire(BaseModel& fiche, const std::vector<std::string>& colonnes) {
+    if (std::ranges::count(colonnes, "prefixe"))
+        if (const auto motif = numerotation::prefixe_pris(fiche.db(), fiche.cle(), fiche.texte("prefixe")); !motif.empty())
+            throw ErreurMetier(motif);
+    if (!(fiche.est_nouveau() ? fiche.save() : fiche.save_columns(colonnes))) throw fiche.erreur();
+}
+
 void ecraser(DatabaseWorker& db, const std::string& table, const Conflit& conflit) {
-    Row valeurs = conflit.nouvelle;
+    if (conflit.differe.empty()) return;
+    const ModelDef& def = *modeles::par_table(table);
+    auto fiche = modeles::par_cle(db, def, conflit.actuelle[def.pk]);
+    if (!fiche) throw ErreurMetier::introuvable(tr("Cet enregistrement n'existe plus : il a été supprimé entre-temps."));
+    const std::int64_t compteur = (*fiche)[COMPTEUR].entier();
+    fiche->mettre(conflit.nouvelle);
     // A number that was given is never given again.
-    if (valeurs.contient(COMPTEUR))
-        valeurs.mettre(
-            COMPTEUR,
-            std::max(
-                valeurs.entier(COMPTEUR),
-                db.fetch_scalar("SELECT derniere_valeur FROM " + table + " WHERE id = ?", {conflit.actuelle["id"]}).entier()));
-    const std::string id = identifiant(table);
-    db.update(table, valeurs, id + " = ?", {conflit.actuelle[id]});
+    if (conflit.nouvelle.contient(COMPTEUR)) fiche->mettre(COMPTEUR, std::max((*fiche)[COMPTEUR].entier(), compteur));
+    ecrire(*fiche, conflit.differe);
 }
 
 }  // namespace
@@ -244,7 +254,8 @@ std::vector<Bilan> appliquer(DatabaseWorker& db, const Analyse& analyse) {
         Bilan& bilan = bilans.emplace_back(nom);
         for (const Row& ligne : table->nouvelles) {
             try {
-                db.insert(nom, ligne);
+                BaseModel fiche(db, *modeles::par_table(nom), ligne);
+                db.bloc([&] { ecrire(fiche, {}); });
                 ++bilan.inserees;
             } catch (const std::exception& e) {
                 bilan.erreurs.push_back(tr("insertion : {ligne} — {e}", {{"ligne", decrire(ligne)}, {"e", e.what()}}));

@@ -60,6 +60,26 @@ TEST_P(ParametresTransfert, partent_et_reviennent_tous) {
     }
 }
 
+TEST_P(ParametresTransfert, ecrits_a_la_main_suivent_les_regles_de_leur_table) {
+    const auto avant = db.fetch_all("SELECT * FROM parametres_numerotation ORDER BY id");
+    const std::string premier = avant[0].texte("code_type"), second = avant[1].texte("code_type");
+    const auto bilans =
+        importer({{"tables",
+                   {{"types_taxes",
+                     {{{"code", "FOU"}, {"libelle", "Folle"}, {"taux_defaut", "cher"}}, {{"code", "VIDE"}, {"libelle", ""}}}},
+                    {"parametres_numerotation",
+                     {{{"code_type", premier}, {"prefixe", avant[1]["prefixe"].texte()}},
+                      {{"code_type", second}, {"derniere_valeur", 70}}}}}}},
+                 {"types_taxes", "numerotation"});
+    ASSERT_EQ(bilans.size(), 2u);
+    EXPECT_EQ(bilans[0].erreurs.size(), 2u);
+    EXPECT_EQ(bilans[1].erreurs.size(), 1u) << "two sequences would give the same numbers";
+    const auto apres = db.fetch_all("SELECT * FROM parametres_numerotation ORDER BY id");
+    EXPECT_EQ(apres[0]["prefixe"], avant[0]["prefixe"]);
+    EXPECT_EQ(apres[1]["prefixe"], avant[1]["prefixe"]) << "what the file doesn't say stays";
+    EXPECT_EQ(apres[1].entier("derniere_valeur"), 70);
+}
+
 TEST_P(ParametresTransfert, laissent_a_la_base_ce_qui_est_a_elle) {
     societe_model::options(db);
     db.execute("DELETE FROM parametres_societe");
