@@ -22,11 +22,15 @@ bool FichierSqlite::Erreur::disque_plein() const {
     return (code & 0xFF) == SQLITE_FULL;
 }
 
+bool FichierSqlite::Erreur::occupee() const {
+    return (code & 0xFF) == SQLITE_BUSY;
+}
+
 std::string FichierSqlite::Erreur::expliquer() const {
     if (disque_plein()) return disque_plein::erreur().what();
     if ((code & 0xFF) == SQLITE_CORRUPT || (code & 0xFF) == SQLITE_NOTADB)
         return tr("Le fichier est abîmé ou incomplet. Ouvrez plutôt sa dernière sauvegarde.");
-    if ((code & 0xFF) == SQLITE_BUSY) return tr("La base est occupée par un autre poste. Réessayez dans un instant.");
+    if (occupee()) return tr("La base est occupée par un autre poste. Réessayez dans un instant.");
     return what();
 }
 

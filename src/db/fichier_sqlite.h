@@ -20,6 +20,8 @@ public:
         /// In the words of a user where there are better ones than the engine's.
         std::string expliquer() const;
         bool disque_plein() const;
+        /// Another connection holds it.
+        bool occupee() const;
         const int code, systeme;
     };
     enum Acces {

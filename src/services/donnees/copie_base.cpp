@@ -165,6 +165,20 @@ identite_base::Identite examiner(const Connexion& base, const fs::path& copie) {
     return identite;
 }
 
+static ErreurMetier base_partagee() {
+    return ErreurMetier(tr("D'autres postes travaillent sur cette base : fermez-y le logiciel, puis recommencez."));
+}
+
+void exiger_seul(const Connexion& base) {
+    if (base.moteur != Moteur::SQLITE) return;
+    try {
+        // Whoever has the base open keeps its journal in use.
+        FichierSqlite(fichier(base)).lire("PRAGMA journal_mode = DELETE; PRAGMA journal_mode = WAL");
+    } catch (const FichierSqlite::Erreur& e) {
+        if (e.occupee()) throw base_partagee();  // a damaged base is what restores are for
+    }
+}
+
 void restaurer(const Connexion& base, const fs::path& copie) {
     const Acte acte("restauration_base", "LIST", tr("Vous n'avez pas le droit de faire cela."));
     exiger_restaurable(base, copie);
@@ -181,8 +195,7 @@ void installer(const fs::path& copie, const Connexion& base) {
 void remettre(const Connexion& base, const fs::path& copie) {
     if (base.moteur == Moteur::FIREBIRD) {
         const auto rapport = firebird_admin::restore(base.params, copie, base.params.texte("database"));
-        if (!rapport.reussi && rapport.texte.find("might be in use") != std::string::npos)
-            throw ErreurMetier(tr("D'autres postes travaillent sur cette base : fermez-y le logiciel, puis recommencez."));
+        if (!rapport.reussi && rapport.texte.find("might be in use") != std::string::npos) throw base_partagee();
         if (!rapport.reussi) throw ErreurMetier(fin_du_rapport(rapport.texte));
         return;
     }

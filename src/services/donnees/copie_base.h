@@ -32,6 +32,9 @@ void copier(const Connexion& base, const std::filesystem::path& vers, const std:
 /// Whose data the copy holds. Throws unless it is another file than the base, and the whole base of a company, of a version
 /// known here: a Firebird backup is restored beside the base to be looked at.
 identite_base::Identite examiner(const Connexion& base, const std::filesystem::path& copie);
+/// For who is about to restore: throws while another program has an SQLite base open. A till would go on selling in a session, or
+/// in a company, that is no longer there. A Firebird server refuses by itself.
+void exiger_seul(const Connexion& base);
 /// Puts a copy in the place of what the base holds; what fails changes nothing. Who else works on an SQLite base then sees the
 /// restored data, a Firebird one has to be in nobody's hands.
 void restaurer(const Connexion& base, const std::filesystem::path& copie);

@@ -124,6 +124,7 @@ static void remplacer(FenetrePrincipale& fenetre, const Connexion& base, const s
         const auto restaurer = [&] {
             ui::patienter(&fenetre, "Restauration", [&](const ui::Avancement& avancer) {
                 avancer(-1, tr("Restauration en cours…"));
+                copie_base::exiger_seul(base);
                 copie_base::restaurer(base, copie);
             });
         };

@@ -44,6 +44,23 @@ TEST_F(Restauration, rend_les_donnees_a_tous_ceux_qui_travaillent_sur_la_base) {
     EXPECT_EQ(base->fetch_scalar("PRAGMA integrity_check").texte(), "ok");
 }
 
+TEST_F(Restauration, sait_qu_un_autre_programme_a_la_base_ouverte) {
+    const auto refus = [&]() -> std::string {
+        try {
+            copie_base::exiger_seul(connexion());
+        } catch (const ErreurMetier& e) {
+            return e.what();
+        }
+        return {};
+    };
+    EXPECT_THAT(refus(), HasSubstr("fermez-y le logiciel"));
+    base->close();
+    EXPECT_EQ(refus(), "");
+    const auto rouverte = base.ouvrir();
+    EXPECT_THAT(depots(*rouverte), testing::ElementsAre("A"));
+    EXPECT_TRUE(copie_base::est_au_travail(base.params().texte("database")));
+}
+
 TEST_F(Restauration, une_sauvegarde_remplace_une_sauvegarde_et_jamais_une_societe) {
     const fs::path voisine = lieu / "voisine.db";
     DatabaseWorker(Moteur::SQLITE, {{"database", voisine.string()}}).execute("CREATE TABLE ventes (n INTEGER)");

@@ -84,6 +84,7 @@ TEST_F(Donnees, une_sauvegarde_se_restaure_par_la_fenetre) {
     auto* fenetre = new MainFrame(
         ouverture::rejoindre(base.ouvrir(), base->fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value()), prefs);
     montrer(*fenetre);
+    base->close();  // nobody else may have it open
     dans_la_modale([&](wxDialog& donnees) {
         wxWindow& page = *premier<ui::Simplebook>(donnees)->GetCurrentPage();
         premier<ui::TextCtrl>(page)->mettre(copie);
@@ -103,7 +104,6 @@ TEST_F(Donnees, une_sauvegarde_se_restaure_par_la_fenetre) {
     fenetre->navigate("restauration_base");
     ASSERT_NE(fenetre->db(), nullptr);
     EXPECT_THAT(fenetre->db()->fetch_all("SELECT id FROM depots WHERE code = 'APRES'"), IsEmpty());
-    EXPECT_THAT(base->fetch_all("SELECT id FROM depots WHERE code = 'APRES'"), IsEmpty());
 }
 
 TEST_F(Donnees, la_sauvegarde_automatique_veut_un_dossier_et_en_fait_une_aussitot) {
