@@ -131,6 +131,19 @@ static void garder_si_en_stock(BaseModel& lot) {
     if (reste.reel() > 0) throw ErreurMetier(stock_model::refus_lot_en_stock());
 }
 
+/// Movements name the article and the lot: the record would lose them.
+static void garder_nom_du_lot(BaseModel& lot) {
+    const Row& stocke = lot.stocke();
+    for (const char* colonne : {"numero_lot", "article_code"})
+        if (!stocke.empty() && lot.texte(colonne) != stocke.texte(colonne) &&
+            lot.db()
+                .table("mouvements_stock")
+                .where("article_code", "=", stocke["article_code"])
+                .where("lot_numero", "=", stocke["numero_lot"])
+                .exists())
+            lot.refuser(colonne, tr("Des mouvements de stock citent ce lot : son numéro et son article ne changent plus."));
+}
+
 const ModelDef LOTS_ARTICLES = {
     .table = "lots_articles",
     .code = "numero_lot",
@@ -159,6 +172,7 @@ const ModelDef LOTS_ARTICLES = {
         {"date_modification", "Modifié le", instant},
         {"notes", "Notes", texte_long},
     },
+    .verifier = garder_nom_du_lot,
     .avant_suppression = garder_si_en_stock,
 };
 

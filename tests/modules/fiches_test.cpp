@@ -215,6 +215,17 @@ TEST_P(Fiches, un_lot_a_son_numero_dans_son_article) {
     EXPECT_THAT(refus(LOTS_ARTICLES, {{"numero_lot", "L-1"}, {"article_code", "LAIT"}}),
                 HasSubstr("existe déjà pour cet article"));
     EXPECT_EQ(refus(LOTS_ARTICLES, {{"numero_lot", "L-1"}, {"article_code", "BEURRE"}}), "");
+
+    EXPECT_TRUE(lot.mettre("numero_lot", "L-2").save());
+    db.insert("mouvements_stock", {{"numero", "E1"},
+                                   {"article_code", "LAIT"},
+                                   {"type_mouvement", "MVT_ENTREE"},
+                                   {"sens", "ENTREE"},
+                                   {"quantite", 1},
+                                   {"lot_numero", "L-2"}});
+    EXPECT_TRUE(lot.mettre("notes", "Reçu froid").save());
+    EXPECT_FALSE(lot.mettre("numero_lot", "L-3").save());
+    EXPECT_THAT(en_texte(lot.errors()), HasSubstr("citent ce lot"));
 }
 
 TEST_P(Fiches, une_piece_part_avec_ses_lignes_ou_reste_entiere) {

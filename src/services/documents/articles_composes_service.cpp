@@ -165,7 +165,7 @@ std::vector<BesoinComposant> lignes_composants(DatabaseWorker& db, const std::st
 double cout_revient(DatabaseWorker& db, const std::string& article_code, bool inclure_optionnels) {
     double cout = 0;
     for (const BesoinComposant& besoin : exploser(db, article_code, 1, inclure_optionnels)) {
-        if (besoin.code == article_code) continue;
+        if (besoin.code == article_code && est_compose(db, article_code)) continue;
         const auto prix = db.fetch_one("SELECT prix_revient, prix_achat_ht FROM articles WHERE code = ?", {besoin.code});
         if (prix) cout += besoin.quantite * prix->reel(prix->reel("prix_revient") != 0 ? "prix_revient" : "prix_achat_ht");
     }

@@ -64,6 +64,7 @@ std::vector<BesoinComposant> exploser(DatabaseWorker& db, const std::string& art
 /// The same for the lines below a kit: none when it has no component.
 std::vector<BesoinComposant> lignes_composants(DatabaseWorker& db, const std::string& kit_code, double quantite);
 
+/// What an article costs by its record, or by those of its components; 0 for a kit without any.
 double cout_revient(DatabaseWorker& db, const std::string& article_code, bool inclure_optionnels = false);
 /// How many whole kits the stock of a depot, or of all, allows.
 double quantite_assemblable(DatabaseWorker& db, const std::string& article_code, std::string_view depot_code = {});

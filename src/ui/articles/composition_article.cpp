@@ -18,11 +18,7 @@ namespace {
 constexpr std::int64_t RESULTATS = 50;
 
 double cout_unitaire(DatabaseWorker& db, const std::string& code) {
-    return sans_echec("ui.articles.composition_article", 0.0, [&] {
-        if (est_compose(db, code)) return cout_revient(db, code);
-        const auto prix = db.fetch_one("SELECT prix_revient, prix_achat_ht FROM articles WHERE code = ?", {code});
-        return prix ? prix->reel(prix->vrai("prix_revient") ? "prix_revient" : "prix_achat_ht") : 0;
-    });
+    return sans_echec("ui.articles.composition_article", 0.0, [&] { return cout_revient(db, code); });
 }
 
 }  // namespace

@@ -67,7 +67,7 @@ void FicheLot::page_garnie(std::string_view titre) {
 void FicheLot::fiche_changee() {
     const std::string code = fiche().texte("article_code"), lot = fiche().texte("numero_lot");
     article_->mettre(code, code.empty() ? "" : lots_service::infos_article(db(), code).designation);
-    // Movements name the article and the lot: the record would lose them.
+    // The table refuses another name then.
     const bool mouvemente =
         !fiche().est_nouveau() &&
         db().table("mouvements_stock").where("article_code", "=", code).where("lot_numero", "=", lot).exists();

@@ -46,6 +46,7 @@ TEST_P(Kits, un_kit_sort_ses_composants_jusqu_au_dernier) {
     EXPECT_EQ(quantite_assemblable(db, "COFFRET", D2), 0);
     db.update("articles", {{"prix_achat_ht", 10.5}}, "code = 'PILE'");
     EXPECT_EQ(cout_revient(db, "COFFRET"), 73.5);
+    EXPECT_EQ(cout_revient(db, "PILE"), 10.5);
 
     // A fitting never runs out.
     article("POSE", {{"type_article", "SERVICE"}});
@@ -55,6 +56,7 @@ TEST_P(Kits, un_kit_sort_ses_composants_jusqu_au_dernier) {
     article("VIDE", {{"type_article", "COMPOSE"}});
     EXPECT_THAT(lignes_composants(db, "VIDE", 1), IsEmpty());
     EXPECT_EQ(quantite_assemblable(db, "VIDE"), 0);
+    EXPECT_EQ(cout_revient(db, "VIDE"), 0);
     // Stored by an import: a kit within itself.
     db.insert("articles_composes", {{"article_compose_code", "VIDE"}, {"composant_code", "VIDE"}, {"quantite", 1}});
     EXPECT_THAT(lignes_composants(db, "VIDE", 1), IsEmpty());
