@@ -1,7 +1,6 @@
 #include "services/donnees/transfert_tables.h"
 
 #include "base/dates.h"
-#include "base/encodage.h"
 #include "base/fichiers.h"
 #include "base/nombres.h"
 #include "base/textes.h"
@@ -9,6 +8,7 @@
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
 #include "services/articles/nouvelles_fiches.h"
+#include "services/donnees/fichier_tabule.h"
 #include "services/droits/acte.h"
 #include "services/droits/couts.h"
 #include "services/droits/fiches.h"
@@ -64,112 +64,6 @@ constexpr std::string_view IMPORTABLES[] = {"articles",
                                             "types_taxes",
                                             "unites_mesure"};
 constexpr std::string_view MASQUEES[] = {"date_creation", "date_modification"};
-
-/// What would end a value, and the sign that stands for it.
-constexpr std::pair<std::string_view, std::string_view> SIGNES[] = {{"\t", "␉"}, {"\n", "␊"}, {"\r", "␍"}};
-
-std::string ecrire(const Value& valeur) {
-    if (valeur.est_reel()) {
-        const std::string nombre = nombre_en_texte(valeur.reel());
-        return nombre.find('.') == nombre.npos ? nombre + ".0" : nombre;
-    }
-    std::string texte = valeur.texte();
-    if (texte.starts_with('"')) texte = '"' + remplacer(texte, "\"", "\"\"") + '"';
-    if (texte.find_first_of("\t\n\r") == texte.npos) return texte;
-    for (const auto& [signe, remplacant] : SIGNES) texte = remplacer(texte, signe, remplacant);
-    return texte;
-}
-
-/// Spreadsheets write "Riz, 25 kg" and "Tube 2"" x 3" between quotes.
-std::string sans_guillemets(std::string texte) {
-    if (texte.size() < 2 || !texte.starts_with('"') || !texte.ends_with('"')) return texte;
-    std::string dedans = texte.substr(1, texte.size() - 2);
-    if (remplacer(dedans, "\"\"", "").find('"') != std::string::npos) return texte;
-    return remplacer(dedans, "\"\"", "\"");
-}
-
-std::string relire(std::string texte) {
-    texte = sans_guillemets(std::move(texte));
-    if (texte.find("\xE2\x90") == texte.npos) return texte;
-    for (const auto& [signe, remplacant] : SIGNES) texte = remplacer(texte, remplacant, signe);
-    return texte;
-}
-
-std::string decoder(std::string octets) {
-    if (octets.starts_with("PK\x03\x04") || octets.starts_with("\xD0\xCF\x11\xE0"))
-        throw ErreurMetier(
-            tr("Ce fichier est un classeur. Dans votre tableur, enregistrez-le sous forme de texte (séparateur : tabulation) ou "
-               "de CSV, puis importez le fichier obtenu."));
-    return encodage::en_utf8(std::move(octets));
-}
-
-/// Where a text that begins with a quote ends, after the quote that closes it. One that closes nothing stands for itself.
-std::size_t fin_de_citation(std::string_view texte, std::size_t debut, std::string_view apres) {
-    std::size_t fin = debut + 1;
-    while ((fin = texte.find('"', fin)) != texte.npos && texte.substr(fin, 2) == "\"\"") fin += 2;
-    if (fin == texte.npos) return debut;
-    ++fin;
-    return fin == texte.size() || apres.find(texte[fin]) != apres.npos ? fin : debut;
-}
-
-/// A CSV has semicolons or commas between its columns, as the names on its second line tell: tabs take their place.
-std::string en_tabulations(std::string texte) {
-    const std::size_t noms = texte.find_first_not_of("\r\n", texte.find_first_of("\r\n"));
-    if (noms == texte.npos) return texte;
-    const std::string_view ligne = std::string_view(texte).substr(noms, texte.find_first_of("\r\n", noms) - noms);
-    const char separateur = ligne.find(';') != ligne.npos ? ';' : ',';
-    if (ligne.find('\t') != ligne.npos || ligne.find(separateur) == ligne.npos) return texte;
-    const std::string apres_un_texte = {separateur, '\r', '\n'};
-    std::ranges::replace(texte, '\t', ' ');
-    for (std::size_t i = 0; i < texte.size(); ++i) {
-        if (texte[i] == '"') i = fin_de_citation(texte, i, apres_un_texte);
-        i = std::min(texte.find_first_of(apres_un_texte, i), texte.size());
-        if (i < texte.size() && texte[i] == separateur) texte[i] = '\t';
-    }
-    return texte;
-}
-
-struct LigneLue {
-    std::string texte;
-    std::size_t place;  // in the file, from 1
-};
-
-/// Where a line ends. Spreadsheets write a text of several lines between quotes; a quote that opens a text without closing it
-/// before the next column stands for itself.
-std::size_t fin_de_ligne(std::string_view texte, std::size_t debut) {
-    for (std::size_t i = debut;;) {
-        std::size_t fin = std::min(texte.find_first_of("\t\r\n", i), texte.size());
-        if (i < texte.size() && texte[i] == '"') {
-            std::size_t guillemet = i + 1;
-            while ((guillemet = texte.find_first_of("\t\"", guillemet)) != texte.npos && texte.substr(guillemet, 2) == "\"\"")
-                guillemet += 2;
-            const bool ferme = guillemet != texte.npos && texte[guillemet] == '"' &&
-                               (guillemet + 1 == texte.size() ||
-                                std::string_view("\t\r\n").find(texte[guillemet + 1]) != std::string_view::npos);
-            if (ferme) fin = guillemet + 1;
-        }
-        if (fin == texte.size() || texte[fin] != '\t') return fin;
-        i = fin + 1;
-    }
-}
-
-std::vector<LigneLue> lire_lignes(const std::filesystem::path& fichier) {
-    std::string texte;
-    try {
-        texte = fichiers::lire(fichier).value();
-    } catch (const std::exception& e) {
-        throw ErreurMetier(tr("Impossible de lire le fichier : {e}", {{"e", e.what()}}));
-    }
-    texte = en_tabulations(decoder(std::move(texte)));
-    std::vector<LigneLue> lignes;
-    for (std::size_t i = 0, place = 1; i < texte.size();) {
-        const std::size_t fin = fin_de_ligne(texte, i);
-        lignes.push_back({texte.substr(i, fin - i), place});
-        place += 1 + static_cast<std::size_t>(std::ranges::count(lignes.back().texte, '\n'));
-        i = fin + (texte.compare(fin, 2, "\r\n") == 0 ? 2 : 1);
-    }
-    return lignes;
-}
 
 /// Spreadsheets fill it up with empty columns.
 void lire_table(Analyse& a, std::string ligne) {
@@ -237,7 +131,7 @@ std::string chercher_ambigu(const Analyse& a) {
             const std::string& texte = ligne[c];
             if (texte.empty()) continue;
             const auto lu = lire_reel(texte);
-            exporte = exporte && lu && (colonne->sorte != Sorte::NOMBRE || ecrire(*lu) == texte);
+            exporte = exporte && lu && (colonne->sorte != Sorte::NOMBRE || fichier_tabule::ecrire(*lu) == texte);
             const bool douteux = est_ambigu(texte);
             certain = certain || !douteux;
             if (douteux && ambigu.empty()) ambigu = texte;
@@ -461,7 +355,8 @@ std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::v
     std::int64_t n = 0;
     const std::string condition = permises.condition.empty() ? "" : " WHERE " + permises.condition;
     db.parcourir("SELECT " + joindre(colonnes, ", ") + " FROM " + table + condition, permises.valeurs, [&](const Row& ligne) {
-        for (std::size_t i = 0; i < ligne.size(); ++i) texte.append(i ? "\t" : "").append(ecrire(ligne.valeur(i)));
+        for (std::size_t i = 0; i < ligne.size(); ++i)
+            texte.append(i ? "\t" : "").append(fichier_tabule::ecrire(ligne.valeur(i)));
         texte += '\n';
         return ++n > 0;
     });
@@ -475,7 +370,7 @@ std::size_t Analyse::nb_connues() const {
 }
 
 Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier) {
-    const auto lignes = lire_lignes(fichier);
+    const auto lignes = fichier_tabule::lire(fichier);
     if (lignes.size() < 2)
         throw ErreurMetier(tr("Fichier invalide — au moins 2 lignes requises (identifiant de table + noms de colonnes)."));
     Analyse a;
@@ -486,7 +381,7 @@ Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier) {
         if (rogner(lignes[i].texte).empty()) continue;
         auto valeurs = decouper(lignes[i].texte, "\t");
         valeurs.resize(a.colonnes.size());
-        for (auto& valeur : valeurs) valeur = relire(std::move(valeur));
+        for (auto& valeur : valeurs) valeur = fichier_tabule::relire(std::move(valeur));
         if (!a.filtre_valeur.empty())
             valeurs[static_cast<std::size_t>(std::ranges::find(a.colonnes, a.filtre_colonne) - a.colonnes.begin())] =
                 a.filtre_valeur;
