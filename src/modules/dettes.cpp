@@ -34,10 +34,11 @@ tiers_model::Selection dues(tiers_model::Type type, const std::string& qui, cons
 /// The way that payments of a party `d` usually go.
 const std::string SENS = "CASE d.tiers_type WHEN 'CLIENT' THEN 'ENCAISSEMENT' ELSE 'DECAISSEMENT' END";
 /// What a payment `d` has left to settle; a refund that gave back nothing that was owed is due again.
-const std::string AVANCE =
-    "CASE WHEN d.sens = " + SENS +
-    " THEN d.montant_disponible ELSE COALESCE((SELECT SUM(a.montant_affecte) FROM affectations_reglements a"
-    " WHERE a.reglement_numero = d.numero), 0) - d.montant END";
+std::string avance(DatabaseWorker& db) {
+    return "CASE WHEN d.sens = " + SENS + " THEN d.montant_disponible ELSE COALESCE((SELECT SUM(" +
+           Devise(db).arrondir_sql("a.montant_affecte") +
+           ") FROM affectations_reglements a WHERE a.reglement_numero = d.numero), 0) - d.montant END";
+}
 
 /// The payments that may have some left, as a condition on `d`. Those shared out whole, nearly all of them, have none:
 /// `idx_reglements_ouverts` holds the others.
@@ -57,7 +58,7 @@ std::vector<Row> avances(DatabaseWorker& db, tiers_model::Type type, const std::
     }
     // MySQL would rather read all payments by their party, row by row. The others find that index by themselves.
     const std::string reglements = db.est_mysql() ? par_index(db, "reglements d", "idx_reglements_ouverts") : "reglements d";
-    return db.fetch_all("SELECT d.tiers_id, SUM(" + AVANCE + ") AS avance FROM " + reglements + " WHERE " + ceux_ci +
+    return db.fetch_all("SELECT d.tiers_id, SUM(" + avance(db) + ") AS avance FROM " + reglements + " WHERE " + ceux_ci +
                             " GROUP BY d.tiers_id",
                         valeurs);
 }
@@ -94,7 +95,7 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
           .credit = arrondi(std::max(0.0, credit), 2),
           .rendu = arrondi(std::max(0.0, -credit), 2)};
     if (du.montant > 0 && !du.factures)  // he was given back more than that
-        du.depuis = db.fetch_scalar("SELECT MIN(d.date_reglement) FROM reglements d WHERE " + ouverts(qui) + " AND " + AVANCE + " < 0",
+        du.depuis = db.fetch_scalar("SELECT MIN(d.date_reglement) FROM reglements d WHERE " + ouverts(qui) + " AND " + avance(db) + " < 0",
                                     {tiers_model::nom(type), id})
                         .texte();
     if (credit <= DEMI_CENTIME || !du.factures) return du;
@@ -151,7 +152,7 @@ std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t
                                  " AS du FROM entetes_documents d WHERE " + condition + " ORDER BY d.date_document, d.id",
                              valeurs);
     for (Row& r :
-         db.fetch_all("SELECT d.type_reglement, d.notes, d.id, d.numero, d.date_reglement AS jour, d.sens, d.montant, " + AVANCE +
+         db.fetch_all("SELECT d.type_reglement, d.notes, d.id, d.numero, d.date_reglement AS jour, d.sens, d.montant, " + avance(db) +
                           " AS avance FROM reglements d WHERE " + ouverts(qui) + " ORDER BY d.date_reglement, d.id",
                       {tiers_model::nom(type), tiers})) {
         const double avance = r.reel("avance");

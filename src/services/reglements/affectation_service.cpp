@@ -25,6 +25,7 @@ std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view t
     if (!types || !tiers_id) return factures;
     Params params = {famille, tiers_id};
     if (!numero.empty()) params.emplace_back(numero);
+    const Devise devise(db);
     // COALESCE: by the index of the party, not by that of all that is unpaid.
     for (const Row& row : db.fetch_all(
              std::string("SELECT id, numero, type_document, statut, date_document, total_ttc, montant_regle, montant_restant"
@@ -34,7 +35,7 @@ std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view t
              params))
         factures.push_back(
             {row.entier("id"), row.texte("numero"), row.texte("date_document"), row.reel("total_ttc"), row.reel("montant_regle"),
-             row.reel("montant_restant"),
+             devise.arrondir(row.reel("montant_restant")),
              !reste_a_payer::est_final(row.texte("statut")) && !regles_documents::motif_date_close(db, row).empty()});
     return factures;
 }
@@ -112,18 +113,20 @@ double repartir(DatabaseWorker& db, const Row& reglement, const std::map<std::st
 
         const std::string date(jour.empty() ? db.maintenant_serveur().substr(0, 10) : jour);
         std::map<std::string, Row> factures = tenir_factures(db, numeros);
+        const Devise devise(db);
         double total = 0;
         for (const Part& voulue : plan) {
             Row& facture = factures[voulue.facture.numero];
             if (facture.empty()) facture = regles_documents::lire_entete(db, voulue.facture.numero);
             const double part = std::min(voulue.montant, reste_a_payer::de(facture));
             if (part <= DEMI_CENTIME) continue;
-            total += part;
-            if (const auto connue = affectations.find(voulue.facture.numero); connue != affectations.end())
-                db.update(
-                    "affectations_reglements",
-                    {{"montant_affecte", arrondi(connue->second.reel("montant_affecte") + part, 4)}, {"date_affectation", date}},
-                    "id = ?", {connue->second["id"]});
+            const auto connue = affectations.find(voulue.facture.numero);
+            const double deja = connue == affectations.end() ? 0 : connue->second.reel("montant_affecte");
+            total += devise.arrondir(deja + part) - devise.arrondir(deja);
+            if (connue != affectations.end())
+                db.update("affectations_reglements",
+                          {{"montant_affecte", arrondi(deja + part, 4)}, {"date_affectation", date}}, "id = ?",
+                          {connue->second["id"]});
             else
                 db.insert("affectations_reglements", {{"reglement_numero", reglement["numero"]},
                                                       {"document_numero", voulue.facture.numero},
@@ -181,9 +184,10 @@ static void rendre_disponible(DatabaseWorker& db, std::string_view reglement_num
 }
 
 void liberer(DatabaseWorker& db, std::string_view document_numero) {
+    const Devise devise(db);
     for (const Row& a :
          db.table("affectations_reglements").where("document_numero", "=", document_numero).order_by("reglement_numero").get())
-        rendre_disponible(db, a["reglement_numero"].vue(), a.reel("montant_affecte"));
+        rendre_disponible(db, a["reglement_numero"].vue(), devise.arrondir(a.reel("montant_affecte")));
     db.delete_from("affectations_reglements", "document_numero = ?", {document_numero});
 }
 
@@ -204,9 +208,12 @@ double appliquer_avances(DatabaseWorker& db, const Row& facture) {
 }
 
 double rembourse(DatabaseWorker& db, const Row& avance) {
-    return arrondi(avance.reel("montant_applique") -
-                       db.table("affectations_reglements").where("reglement_numero", "=", avance["numero"]).sum("montant_affecte"),
-                   2);
+    const double affecte =
+        db.fetch_scalar("SELECT SUM(" + Devise(db).arrondir_sql("montant_affecte") +
+                            ") FROM affectations_reglements WHERE reglement_numero = ?",
+                        {avance["numero"]})
+            .reel();
+    return arrondi(avance.reel("montant_applique") - affecte, 2);
 }
 
 void reprendre_avances(DatabaseWorker& db, std::string_view commande, double montant) {
@@ -219,6 +226,7 @@ void reprendre_avances(DatabaseWorker& db, std::string_view commande, double mon
 }
 
 std::vector<Rendu> rendre(DatabaseWorker& db, std::string_view facture_numero, double montant) {
+    const Devise devise(db);
     std::vector<Rendu> rendus;
     double reste = montant;
     for (const Row& a :
@@ -232,7 +240,7 @@ std::vector<Rendu> rendre(DatabaseWorker& db, std::string_view facture_numero, d
             db.delete_from("affectations_reglements", "id = ?", {a["id"]});
         else
             db.update("affectations_reglements", {{"montant_affecte", arrondi(affecte - part, 4)}}, "id = ?", {a["id"]});
-        rendre_disponible(db, a["reglement_numero"].vue(), part);
+        rendre_disponible(db, a["reglement_numero"].vue(), devise.arrondir(affecte) - devise.arrondir(affecte - part));
         rendus.push_back({a.texte("reglement_numero"), part});
         reste -= part;
     }

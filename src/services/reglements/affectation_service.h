@@ -10,6 +10,7 @@
 
 namespace affectation_service {
 
+/// Where there are no centimes, 1 178,82 is paid with 1 179: an invoice takes that much of its payment, as the books have it.
 struct Facture {
     std::int64_t id = 0;
     std::string numero, date_document;

@@ -105,6 +105,20 @@ TEST_P(Paiements, les_plus_anciennes_d_abord_et_le_reste_est_disponible) {
     verifier_la_base();
 }
 
+TEST_P(Paiements, qui_paie_ce_qu_on_lui_dit_ne_doit_plus_rien) {
+    const Value binta = tiers(db, "CLIENT", "BINTA")["id"];
+    for (int i = 0; i < 10; ++i) facture(2357.64), facture(3536.46);  // in francs
+    const double du = dettes::de(db, tiers_model::CLIENT, binta).montant;
+    EXPECT_EQ(du, 10 * (2358 + 3536));
+    const std::string paiement = regler(db, ENCAISSEMENT, {.tiers_code = "BINTA", .montant = du, .mode_code = "CHQ"});
+    EXPECT_EQ(dettes::de(db, tiers_model::CLIENT, binta).montant, 0);
+
+    // An advance gives each invoice as much as the books do.
+    annuler(db, paiement, "Erreur");
+    regler(db, ENCAISSEMENT, {.tiers_code = "BINTA", .montant = du + 100, .mode_code = "CHQ"});
+    EXPECT_EQ(dettes::de(db, tiers_model::CLIENT, binta).montant, -100);
+}
+
 TEST_P(Paiements, une_facture_nommee_ne_prend_que_ce_qu_elle_doit) {
     const std::string f = facture(1192.5);
     const Demande tout{.tiers_code = "BINTA", .montant = 1192.5, .mode_code = "ESP", .facture_numero = f};
