@@ -140,12 +140,27 @@ std::string chercher_ambigu(const Analyse& a) {
     return exporte && certain ? "" : ambigu;
 }
 
+/// "6,00123E+12": what a spreadsheet leaves of a barcode or a telephone number.
+bool est_abregee(std::string_view texte) {
+    const std::size_t exposant = texte.find("E+");
+    return exposant != texte.npos && exposant > 0 && texte.size() > exposant + 2 &&
+           texte.find_first_not_of("0123456789,.") == exposant &&
+           texte.find_first_not_of("0123456789", exposant + 2) == texte.npos;
+}
+
 /// The value of a cell. A number may be written as people write it: "1 500,50". Nothing where the column has its default.
 std::optional<Value> valeur(const Analyse& a, std::size_t c, const std::string& texte) {
     const auto& type = a.types[c];
     if (texte.empty())
         return !type.obligatoire ? std::optional<Value>(Value()) : type.nombre ? std::nullopt : std::optional<Value>("");
-    if (!type.nombre) return texte;
+    if (!type.nombre) {
+        if (est_abregee(texte))
+            throw ErreurMetier(tr(
+                "Le tableur a abrégé une suite de chiffres en « {valeur} » ({colonne}). Donnez le format Texte à cette colonne, "
+                "et retapez-la.",
+                {{"valeur", texte}, {"colonne", modele(a).titre(type.nom)}}));
+        return texte;
+    }
     if (const auto entier = lire_entier(texte)) return *entier;
     if (!a.points_de_milliers.value_or(false))
         if (const auto reel = lire_reel(texte)) return *reel;
@@ -155,15 +170,15 @@ std::optional<Value> valeur(const Analyse& a, std::size_t c, const std::string& 
         tr("« {valeur} » n'est pas un nombre ({colonne}).", {{"valeur", texte}, {"colonne", modele(a).titre(type.nom)}}));
 }
 
-/// The moments and dates of a table as the base holds them: people write 15/03/2026.
+/// The moments and dates of a table as the base holds them: people write 15/03/2026, or 15.03.26.
 void dater(const ModelDef& def, Row& row) {
     for (const auto& colonne : def.colonnes) {
         if (colonne.sorte != Sorte::DATE && colonne.sorte != Sorte::INSTANT) continue;
         const std::string texte = row.texte(colonne.nom);
-        if (texte.find('/') == texte.npos) continue;
+        if (texte.find_first_of("/.-") == texte.npos || Date::lire(texte)) continue;
         const auto blanc = std::min(texte.find(' '), texte.size());
         if (const auto date = lire_date_saisie(std::string_view(texte).substr(0, blanc)))
-            row.mettre(colonne.nom, date->texte() + texte.substr(blanc));
+            row.mettre(colonne.nom, date->texte() + (colonne.sorte == Sorte::INSTANT ? texte.substr(blanc) : ""));
     }
 }
 

@@ -102,6 +102,27 @@ TEST_P(Transfert, lit_les_formes_de_texte_des_tableurs) {
     EXPECT_THAT(refus("PK\x03\x04…"), HasSubstr("classeur"));
 }
 
+TEST_P(Transfert, lit_les_dates_et_refuse_les_codes_qu_un_tableur_a_changes) {
+    const std::pair<const char*, const char*> dates[] = {{"15/03/2026", "2026-03-15"},
+                                                         {"15.03.26", "2026-03-15"},
+                                                         {"15-3-2026", "2026-03-15"},
+                                                         {"2026-03-15", "2026-03-15"},
+                                                         {"15/03/2026 08:30", "2026-03-15"},
+                                                         {"46096", ""},
+                                                         {"31/02/2026", ""},
+                                                         {"mars 2026", ""}};
+    for (const auto& [tapee, lue] : dates) {
+        const auto a =
+            analyser(db, ecrire("employes\ncode\tnom\tprenom\tdate_embauche\nE9\tNze\tMarie\t" + std::string(tapee) + "\n"));
+        EXPECT_EQ(importer(db, a, true).inserees, *lue ? 1u : 0u) << tapee;
+        EXPECT_EQ(db.fetch_scalar("SELECT date_embauche FROM employes WHERE code = 'E9'").texte().substr(0, 10), lue) << tapee;
+        db.execute("DELETE FROM employes WHERE code = 'E9'");
+    }
+    const auto a =
+        analyser(db, ecrire("clients\ncode\traison_sociale\ttelephone1\nA\tA\t2,41077E+11\nB\tB\t077 12 34 56\nC\tE+1\t\n"));
+    EXPECT_THAT(importer(db, a, true).erreurs, testing::ElementsAre(HasSubstr("« 2,41077E+11 »")));
+}
+
 TEST_P(Transfert, des_articles_n_entrent_pas_sans_leur_stock) {
     if (!db.est_sqlite()) GTEST_SKIP() << "a fault that any engine may have";
     db.execute("CREATE TRIGGER panne BEFORE INSERT ON mouvements_stock BEGIN SELECT RAISE(ABORT, 'disque'); END");
