@@ -510,8 +510,7 @@ Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& rech
     Params params;
     const Termes termes(recherche);
     if (auto choisie = par_numero(db, def, recherche, termes)) return *choisie;
-    if (!termes.mots.empty() && !def.cherche.empty())
-        conditions.push_back(contient(db, def, termes, params, par_index));
+    if (!termes.mots.empty() && !def.cherche.empty()) conditions.push_back(contient(db, def, termes, params, par_index));
     for (auto [nom, valeur] : recherche.criteres) {
         const auto& colonne = nom == def.pk ? def.pk : declaree(def, nom).nom;
         conditions.push_back(colonne + (valeur.est_null() ? " IS NULL" : " = ?"));

@@ -94,7 +94,7 @@ void Statut::echouer() {
     std::string_view dit = texte;
     dit = dit.substr(0, dit.find("At block line"));
     dit = dit.substr(0, dit.find_last_not_of("\n-") + 1);
-    throw ErreurBase(genre, garde && garde->a_coupe() ? Garde::message() : std::string(dit), codes);
+    throw ErreurBase(genre, !garde ? std::string(dit) : garde->a_coupe() ? Garde::message() : en_clair(genre, dit), codes);
 }
 
 }  // namespace firebird_api

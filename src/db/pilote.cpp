@@ -26,6 +26,12 @@ ErreurBase lecture_seule() {
                "nouveau.")};
 }
 
+std::string en_clair(ErreurBase::Genre genre, std::string_view texte) {
+    if (genre == ErreurBase::OCCUPEE) return tr("Un autre poste travaille sur ces données. Réessayez dans un instant.");
+    if (genre == ErreurBase::CONNEXION) return tr("La base de données ne répond plus. Vérifiez la connexion, puis réessayez.");
+    return std::string(texte);
+}
+
 void Instruction::refuser_params(std::size_t donnes, std::size_t attendus) {
     throw ErreurBase(ErreurBase::AUTRE, std::to_string(donnes) + " valeurs pour " + std::to_string(attendus) + " marques");
 }

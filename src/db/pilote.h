@@ -43,6 +43,8 @@ ErreurBase erreur();
 }  // namespace disque_plein
 /// What the user reads when the base may only be read.
 ErreurBase lecture_seule();
+/// What he reads when another station holds what he writes, or his server is gone; the engine's own words for all else.
+std::string en_clair(ErreurBase::Genre genre, std::string_view texte);
 
 /// A station that falls silent inside a transaction holds up all others: the server ends it after so many seconds.
 inline constexpr int SILENCE_MAX = 30;

@@ -104,7 +104,11 @@ struct Connexion {
         if (code == 1021 || code == 1114 || disque_plein::est_dit(texte)) throw disque_plein::erreur();
         if (code == 1836 || (code == 1290 && std::string_view(texte).find("read-only") != std::string_view::npos))
             throw lecture_seule();
-        throw ErreurBase(perdue ? ErreurBase::CONNEXION : classer(code), garde && garde->a_coupe() ? Garde::message() : texte,
+        const auto genre = perdue ? ErreurBase::CONNEXION : classer(code);
+        throw ErreurBase(genre,
+                         !garde             ? texte
+                         : garde->a_coupe() ? Garde::message()
+                                            : en_clair(genre, texte),
                          {static_cast<long>(code)});
     }
 

@@ -40,7 +40,8 @@ ErreurBase::Genre classer(int code, std::string_view texte) {
     const int code = sqlite3_extended_errcode(base);
     if ((code & 0xFF) == SQLITE_FULL) throw disque_plein::erreur();
     if ((code & 0xFF) == SQLITE_READONLY) throw lecture_seule();
-    throw ErreurBase(classer(code, texte), texte, {code});
+    const auto genre = classer(code, texte);
+    throw ErreurBase(genre, genre == ErreurBase::OCCUPEE ? en_clair(genre, texte) : texte, {code});
 }
 
 /// Another file, or none, lies where the base was: what is written to it from here on would be lost. The journal beside it

@@ -11,7 +11,8 @@ constexpr const char* JOURNAL = "audit_log";  // nothing else looks into it
 
 /// What is known of a table; an unknown one is neither.
 const ModelDef& def_de(std::string_view table) {
-    static const ModelDef INCONNUE, VERSION{.table = "schema_version", .reglage = true}, TRACES{.table = JOURNAL, .sans_suite = true};
+    static const ModelDef INCONNUE, VERSION{.table = "schema_version", .reglage = true},
+        TRACES{.table = JOURNAL, .sans_suite = true};
     static const auto par_nom = [] {
         std::unordered_map<std::string_view, const ModelDef*> noms = {{VERSION.table, &VERSION}, {TRACES.table, &TRACES}};
         if (tables_du_programme)
@@ -163,6 +164,5 @@ bool est_sans_suite(std::string_view table) {
 }
 
 bool survit(const RequeteAnalysee& q, std::string_view table) {
-    return std::ranges::all_of(q.tables,
-                               [&](const auto& t) { return t != table && (table == JOURNAL || est_sans_suite(t)); });
+    return std::ranges::all_of(q.tables, [&](const auto& t) { return t != table && (table == JOURNAL || est_sans_suite(t)); });
 }
