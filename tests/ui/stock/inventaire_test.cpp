@@ -34,6 +34,20 @@ protected:
             if (dynamic_cast<wxStaticText*>(enfant)) tout += en_utf8(enfant->GetLabel()) + "\n";
         return tout;
     }
+    static void attendre_lignes(wxDialog& f, int n) {
+        attendre([&] { return etat(f).find(std::to_string(n) + " ligne(s)") != std::string::npos; });
+    }
+    /// Says yes to the question, and gives it.
+    static std::string enregistrer(wxDialog& f) {
+        std::string question;
+        dans_la_modale([&](wxDialog& boite) {
+            question = textes(boite);
+            dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
+            boite.EndModal(wxYES);
+        });
+        presser(f, "✓  Enregistrer");
+        return question;
+    }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
     BaseEcrite& db = *base;
@@ -52,16 +66,11 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
         attendre([&] { return etat(f).find("pas un nombre") != std::string::npos; });
         ecrire("12 500");
         taper(WXK_RETURN);
-        attendre([&] { return etat(f).find("1 ligne(s)") != std::string::npos; });
+        attendre_lignes(f, 1);
         // Sold meanwhile.
         for (const char* code : {"SEL", "RIZ"})
             mouvements_service::creer_sortie(db, {.article_code = code, .depot_code = D1, .quantite = 3});
-        dans_la_modale([&](wxDialog& boite) {
-            question = textes(boite);
-            dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
-            boite.EndModal(wxYES);
-        });
-        presser(f, "✓  Enregistrer");
+        question = enregistrer(f);
     });
     EXPECT_EQ(saisie.ShowModal(), wxID_OK);
     EXPECT_THAT(question, HasSubstr("1 article(s) ont été vendus ou reçus pendant ce comptage : RIZ."));
@@ -81,13 +90,8 @@ TEST_F(SaisieInventaire, on_compte_sans_connaitre_les_couts) {
         taper(WXK_RETURN);
         ecrire("12");
         taper(WXK_RETURN);
-        attendre([&] { return etat(f).find("1 ligne(s)") != std::string::npos; });
-        dans_la_modale([&](wxDialog& boite) {
-            question = textes(boite);
-            dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
-            boite.EndModal(wxYES);
-        });
-        presser(f, "✓  Enregistrer");
+        attendre_lignes(f, 1);
+        question = enregistrer(f);
     });
     EXPECT_EQ(saisie.ShowModal(), wxID_OK);
     EXPECT_THAT(question, AllOf(HasSubstr("RIZ : 10 → 12"), Not(HasSubstr("coût"))));
@@ -101,12 +105,8 @@ TEST_F(SaisieInventaire, des_colis_scannes_a_la_suite_s_ajoutent) {
     SaisieInventaireDialog saisie(nullptr, db, D1);
     dans_la_modale([&](wxDialog& f) {
         for (const char* code : {"6182", "6182", "6182", "6183"}) scanner(code);  // the second one makes up the stock of now
-        attendre([&] { return etat(f).find("1 ligne(s)") != std::string::npos; });
-        dans_la_modale([&](wxDialog& boite) {
-            dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
-            boite.EndModal(wxYES);
-        });
-        presser(f, "✓  Enregistrer");
+        attendre_lignes(f, 1);
+        enregistrer(f);
     });
     EXPECT_EQ(saisie.ShowModal(), wxID_OK);
     EXPECT_EQ(mouvements_service::etat_stock(db, "RIZ", D1).quantite, 15);
@@ -131,12 +131,8 @@ TEST_F(SaisieInventaire, ce_que_le_depot_n_a_jamais_eu_vaut_son_prix_d_achat) {
         taper(WXK_TAB);
         ecrire("0");
         taper(WXK_RETURN);
-        attendre([&] { return etat(f).find("2 ligne(s)") != std::string::npos; });
-        dans_la_modale([&](wxDialog& boite) {
-            dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
-            boite.EndModal(wxYES);
-        });
-        presser(f, "✓  Enregistrer");
+        attendre_lignes(f, 2);
+        enregistrer(f);
     });
     EXPECT_EQ(saisie.ShowModal(), wxID_OK);
     EXPECT_EQ(mouvements_service::etat_stock(db, "CIMENT", D1).prix_moyen, 4200);
@@ -153,7 +149,7 @@ TEST_F(SaisieInventaire, une_ligne_cliquee_se_compte_aussitot) {
             cliquer(*liste, {place.x + 40, place.y + place.height / 2});
             ecrire("7");
         }
-        attendre([&] { return etat(f).find("1 ligne(s)") != std::string::npos; });
+        attendre_lignes(f, 1);
         dans_la_modale([&](wxDialog& boite) {
             EXPECT_THAT(textes(boite), HasSubstr("2 ligne(s)"));
             boite.EndModal(wxNO);
