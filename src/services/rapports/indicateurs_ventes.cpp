@@ -577,21 +577,9 @@ static Value derniere_vente(DatabaseWorker& db, const std::string& article) {
     return db.fetch_scalar("SELECT MAX(v.jour) FROM " + lignes.sql + " WHERE v.piece IS NOT NULL", lignes.valeurs);
 }
 
-std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& filtre) {
-    const Date jour = date_reference(db, filtre.jour);
-    Condition c{"a.est_actif = 1 AND a.est_vendu = 1 AND " + articles_model::hors_abonnement("a")};
-    garder_famille(c, filtre.famille);
-    c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
-    if (filtre.en_stock) c.et(STOCK + " > 0");
-    Catalogue catalogue(
-        db.fetch_all("SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, a.date_creation AS derniere_vente,"
-                     " 0 AS jours_sans_vente, " +
-                         STOCK +
-                         " AS stock_reel, COALESCE(s.valeur, 0) AS valeur_stock FROM articles a"
-                         " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
-                         COUTS + " WHERE " + c.sql,
-                     c.valeurs));
-    // What sold lately is found from the last sales backwards, until few are left whose own sales have to be looked for.
+/// The last day on which each was sold, in the order of the catalogue. What sold lately is found from the last sales backwards,
+/// until few are left, at 0, whose own sales have to be looked for.
+static std::vector<std::int32_t> derniers_jours(DatabaseWorker& db, const Catalogue& catalogue, const Date& jour) {
     std::vector<std::int32_t> dernieres(catalogue.size());
     std::ptrdiff_t restent = std::ssize(dernieres);
     Date fin = jour;
@@ -612,6 +600,24 @@ std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& fil
         restent = std::ranges::count(dernieres, 0);
         fin = debut.plus_jours(-1);
     }
+    return dernieres;
+}
+
+std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& filtre) {
+    const Date jour = date_reference(db, filtre.jour);
+    Condition c{"a.est_actif = 1 AND a.est_vendu = 1 AND " + articles_model::hors_abonnement("a")};
+    garder_famille(c, filtre.famille);
+    c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
+    if (filtre.en_stock) c.et(STOCK + " > 0");
+    Catalogue catalogue(
+        db.fetch_all("SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, a.date_creation AS derniere_vente,"
+                     " 0 AS jours_sans_vente, " +
+                         STOCK +
+                         " AS stock_reel, COALESCE(s.valeur, 0) AS valeur_stock FROM articles a"
+                         " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
+                         COUTS + " WHERE " + c.sql,
+                     c.valeurs));
+    const auto dernieres = derniers_jours(db, catalogue, jour);
     std::multimap<std::string, std::string> kits;  // by component
     for (const Row& c : db.fetch_all("SELECT composant_code, article_compose_code FROM articles_composes WHERE est_optionnel = 0"))
         kits.emplace(c.texte("composant_code"), c.texte("article_compose_code"));
