@@ -208,14 +208,10 @@ std::vector<modeles::Choix> fournisseurs(DatabaseWorker& db) {
     return modeles::choix_parmi(db, FOURNISSEURS, "est_actif = 1 AND est_bloque = 0", "id");
 }
 
-std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Demande>& demandes, const std::string& depot_code) {
-    const Acte acte =
-        exiger(db, "entetes_documents", "CREATE", a_traduire("Vous n'avez pas le droit de créer un bon de commande."));
-    if (std::ranges::none_of(depots::proposes(db, "ACHAT"), [&](const auto& d) { return d.valeur.texte() == depot_code; }))
-        throw ErreurMetier::saisie(tr("Choisissez le dépôt de réception."));
-    if (demandes.empty()) throw ErreurMetier::saisie(tr("Cochez au moins un article à commander."));
+namespace {
 
-    // An article once, whatever the number of its requests, in the order of the first.
+/// An article once, whatever the number of its requests, in the order of the first.
+std::vector<Demande> sans_doublons(const std::vector<Demande>& demandes) {
     std::vector<Demande> uniques;
     for (const Demande& d : demandes) {
         if (!(d.quantite > 0 && std::isfinite(d.quantite)))
@@ -228,16 +224,22 @@ std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Dema
         connue->quantite += d.quantite;
         if (d.fournisseur_id) connue->fournisseur_id = d.fournisseur_id;
     }
+    return uniques;
+}
 
-    struct Groupe {
-        Row fournisseur;
-        std::string numero;
-        std::vector<LigneDocument> lignes;
-    };
+/// An order in the making.
+struct Groupe {
+    Row fournisseur;
+    std::string numero;
+    std::vector<LigneDocument> lignes;
+};
+
+/// One order a supplier: that of the request, else the one from whom the article is bought.
+std::vector<Groupe> par_fournisseur(DatabaseWorker& db, const std::vector<Demande>& demandes, const std::string& depot_code) {
     std::vector<Groupe> groupes;
     Fournisseurs fournisseurs(db);
     PrixDocument prix(db, Sens::ACHAT, {}, aujourdhui());
-    for (const Demande& d : uniques) {
+    for (const Demande& d : sans_doublons(demandes)) {
         const auto article = db.fetch_one("SELECT " + COLONNES + " FROM articles a WHERE a.code = ?", {d.article_code});
         if (!article) throw ErreurMetier::introuvable(tr("Article {code} introuvable.", {{"code", d.article_code}}));
         articles_abonnement::exiger_hors_abonnement(db, d.article_code);
@@ -263,6 +265,19 @@ std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Dema
         prix.taxer(ligne);
         groupe->lignes.push_back(std::move(ligne));
     }
+    return groupes;
+}
+
+}  // namespace
+
+std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Demande>& demandes, const std::string& depot_code) {
+    const Acte acte =
+        exiger(db, "entetes_documents", "CREATE", a_traduire("Vous n'avez pas le droit de créer un bon de commande."));
+    if (std::ranges::none_of(depots::proposes(db, "ACHAT"), [&](const auto& d) { return d.valeur.texte() == depot_code; }))
+        throw ErreurMetier::saisie(tr("Choisissez le dépôt de réception."));
+    if (demandes.empty()) throw ErreurMetier::saisie(tr("Cochez au moins un article à commander."));
+
+    std::vector<Groupe> groupes = par_fournisseur(db, demandes, depot_code);
     for (Groupe& g : groupes) g.numero = numerotation::suivant(db, COMMANDE);
 
     const Value statut = db.fetch_scalar("SELECT statut_defaut FROM types_documents WHERE code = ?", {COMMANDE});
