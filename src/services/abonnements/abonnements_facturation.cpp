@@ -162,9 +162,11 @@ Bilan::Facture facturer_une(DatabaseWorker& db, const Row& abonnement, const Dat
 std::vector<Echeance> echeances_a_facturer(DatabaseWorker& db, const Filtre& filtre) {
     const LecturesGroupees reglages(db);
     const Question contrats = question_contrats(db, filtre), articles = {"SELECT DISTINCT article_code FROM lignes_abonnements"};
-    db.prevoir({contrats, articles, abonnements_periodes::question_traitees()});
-    exiger_consultation(db);
     const Date jusqu_au = filtre.jusqu_au.value_or(Date::aujourdhui());
+    const Question sans_facture = abonnements_periodes::question_sans_facture(
+        jusqu_au, filtre.abonnement ? std::optional(Params{filtre.abonnement}) : std::nullopt);
+    db.prevoir({contrats, articles, abonnements_periodes::question_traitees(), sans_facture});
+    exiger_consultation(db);
     const auto abonnements = db.fetch_all(contrats);
     auto traitees =
         filtre.abonnement ? abonnements_periodes::traitees(db, Params{filtre.abonnement}) : abonnements_periodes::traitees(db);
@@ -191,8 +193,7 @@ std::vector<Echeance> echeances_a_facturer(DatabaseWorker& db, const Filtre& fil
             dues.push_back(std::move(e));
         }
     }
-    const auto celui_ci = filtre.abonnement ? std::optional(Params{filtre.abonnement}) : std::nullopt;
-    for (const Row& p : abonnements_periodes::sans_facture(db, jusqu_au, celui_ci)) {
+    for (const Row& p : db.fetch_all(sans_facture)) {
         const Row a = abonnements_periodes::lire(db, p.entier("abonnement_id"));
         const auto debut = Date::lire(p.texte("periode_debut")), fin = Date::lire(p.texte("periode_fin"));
         if (!debut || !fin || (filtre.sens && abonnements_service::sens(a) != *filtre.sens)) continue;
@@ -210,7 +211,7 @@ std::int64_t nombre_a_facturer(DatabaseWorker& db, const Date& jusqu_au) {
     std::int64_t nombre = 0;
     for (const Row& a : db.fetch_all(question_contrats(db, {})))
         nombre += std::ssize(Calendrier(a).dues(traitees[a.entier("id")], jusqu_au));
-    return nombre + std::ssize(abonnements_periodes::sans_facture(db, jusqu_au));
+    return nombre + std::ssize(db.fetch_all(abonnements_periodes::question_sans_facture(jusqu_au)));
 }
 
 Bilan facturer(DatabaseWorker& db, std::vector<Demande> demandes, const Date& aujourdhui,
@@ -257,7 +258,8 @@ int ignorer(DatabaseWorker& db, const std::vector<Demande>& demandes, std::strin
             const auto periode = Calendrier(abonnement).qui_commence(demande.debut);
             if (!periode) continue;
             // One whose invoice is gone is marked in its place.
-            for (const Row& p : abonnements_periodes::sans_facture(db, demande.debut, Params{demande.abonnement}))
+            for (const Row& p :
+                 db.fetch_all(abonnements_periodes::question_sans_facture(demande.debut, Params{demande.abonnement})))
                 if (p["periode_debut"].vue() == demande.debut.texte())
                     db.delete_from("echeances_abonnements", "id = ?", {p["id"]});
             if (abonnements_periodes::traitees(db, demande.abonnement).contains(demande.debut)) continue;

@@ -47,18 +47,17 @@ Traitees traitees(DatabaseWorker& db, std::int64_t abonnement) {
     return traitees(db, Params{abonnement})[abonnement];
 }
 
-std::vector<Row> sans_facture(DatabaseWorker& db, const Date& jusqu_au, const std::optional<Params>& abonnements) {
+Question question_sans_facture(const Date& jusqu_au, const std::optional<Params>& abonnements) {
     Params valeurs{jusqu_au.texte()};
     std::string de_ceux_ci;
     if (abonnements) {
         for (const Value& id : *abonnements) de_ceux_ci += de_ceux_ci.empty() ? "?" : ", ?", valeurs.push_back(id);
         de_ceux_ci = " AND p.abonnement_id IN (" + (de_ceux_ci.empty() ? "NULL" : de_ceux_ci) + ")";
     }
-    return db.fetch_all("SELECT p.* FROM echeances_abonnements p WHERE p.statut = 'FACTUREE' AND p.periode_debut <= ?" +
-                            de_ceux_ci +
-                            " AND NOT EXISTS (SELECT 1 FROM entetes_documents e WHERE e.numero = p.document_numero"
-                            " AND e.deleted = 0 AND e.statut <> 'ANNULE') ORDER BY p.periode_debut, p.id",
-                        valeurs);
+    return {"SELECT p.* FROM echeances_abonnements p WHERE p.statut = 'FACTUREE' AND p.periode_debut <= ?" + de_ceux_ci +
+                " AND NOT EXISTS (SELECT 1 FROM entetes_documents e WHERE e.numero = p.document_numero"
+                " AND e.deleted = 0 AND e.statut <> 'ANNULE') ORDER BY p.periode_debut, p.id",
+            valeurs};
 }
 
 Row lire(DatabaseWorker& db, std::int64_t abonnement) {

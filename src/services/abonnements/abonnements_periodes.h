@@ -27,7 +27,7 @@ Traitees traitees(DatabaseWorker& db, std::int64_t abonnement);
 
 /// Begun by this day and billed, but their invoice was cancelled or deleted since: rows of `echeances_abonnements`, of these
 /// contracts or of all. Nothing bills them before they are freed: who shows what is to be billed shows them too.
-std::vector<Row> sans_facture(DatabaseWorker& db, const Date& jusqu_au, const std::optional<Params>& abonnements = {});
+Question question_sans_facture(const Date& jusqu_au, const std::optional<Params>& abonnements = {});
 
 /// A contract; refuses a key that names none.
 Row lire(DatabaseWorker& db, std::int64_t abonnement);

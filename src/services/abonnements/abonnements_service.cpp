@@ -82,7 +82,8 @@ void chiffrer(DatabaseWorker& db, std::vector<Row>& abonnements, const Date& auj
     }
 
     std::unordered_map<std::int64_t, std::size_t> a_liberer;
-    for (const Row& p : abonnements_periodes::sans_facture(db, aujourdhui, presque_tous ? std::nullopt : std::optional(ids)))
+    for (const Row& p :
+         db.fetch_all(abonnements_periodes::question_sans_facture(aujourdhui, presque_tous ? std::nullopt : std::optional(ids))))
         ++a_liberer[p.entier("abonnement_id")];
 
     for (Row& a : abonnements) {
@@ -135,7 +136,7 @@ Synthese synthese(DatabaseWorker& db, std::int64_t abonnement, const std::vector
         const Calendrier calendrier(*row);
         const auto traitees = abonnements_periodes::traitees(db, abonnement);
         s.a_facturer = std::ssize(calendrier.dues(traitees, aujourdhui)) +
-                       std::ssize(abonnements_periodes::sans_facture(db, aujourdhui, Params{abonnement}));
+                       std::ssize(db.fetch_all(abonnements_periodes::question_sans_facture(aujourdhui, Params{abonnement})));
         if (const auto prochaine = calendrier.prochaine(traitees)) s.prochaine = calendrier.facturation(*prochaine);
     }
     return s;
