@@ -113,10 +113,10 @@ Json lire_pieces(DatabaseWorker& db, const Contexte&, const Json& args) {
     return tranche.json();
 }
 
-/// Nobody is there to say whether the note delivered the order: it names the same goods for the same party.
-void reconnaitre_bon(DatabaseWorker& db, const std::string& commande) {
-    if (const auto bon = documents_service::bon_probable(db, regles_documents::lire_entete(db, commande)); !bon.empty())
-        documents_service::rattacher_bon(db, bon, commande);
+/// Nobody is there to say whether notes delivered the order: they name the very same goods for the same party.
+void reconnaitre_bons(DatabaseWorker& db, const std::string& commande) {
+    if (const auto bons = documents_service::bons_probables(db, regles_documents::lire_entete(db, commande)); bons.entiers)
+        documents_service::rattacher_bons(db, bons.numeros, commande);
 }
 
 Json facturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
@@ -127,7 +127,7 @@ Json facturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     if (cible == cibles.end()) throw ErreurMetier(tr("Ce document ne peut pas être transformé."));
     if (documents_service::deja_transformee(db, source.entete, *cible)) throw deja_transformee(numero, "PIECE_FIGEE");
     if (!source.modifiable()) throw RefusDocument(RefusDocument::PIECE_FIGEE, source.motif);
-    reconnaitre_bon(db, numero);
+    reconnaitre_bons(db, numero);
     const std::string reglement = documents_service::reserver_reglement(db, *cible);
     const std::string facture = documents_service::transformer(
         db, numero, *cible, {.session_id = contexte.presence_id(), .ensuite = [&](const auto& nouvelle) {
@@ -294,7 +294,7 @@ Json transformer(DatabaseWorker& db, const Contexte& contexte, const Json& args)
     const auto source = documents_service::lire(db, numero);
     if (!arguments::booleen(args, "forcer") && documents_service::deja_transformee(db, source.entete, cible))
         throw deja_transformee(numero, "DEJA_TRANSFORMEE");
-    reconnaitre_bon(db, numero);
+    reconnaitre_bons(db, numero);
     const std::string nouvelle =
         documents_service::transformer(db, numero, cible,
                                        {.garder_origine = arguments::booleen(args, "garder_origine"),

@@ -1,5 +1,6 @@
 #include "services/documents/avoirs.h"
 
+#include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
@@ -31,7 +32,7 @@ std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, cons
     }
     // A lot may be chosen on a return, and not on a credit note; a free text is known by what it says.
     const auto meme = [](const Row& a, const Row& b) {
-        return a.texte("article_code") == b.texte("article_code") && a["coefficient_stock"] == b["coefficient_stock"] &&
+        return a.texte("article_code") == b.texte("article_code") &&
                (a.est_vide("lot_numero") || b.est_vide("lot_numero") || a["lot_numero"] == b["lot_numero"]) &&
                (!a.est_vide("article_code") || a["designation"] == b["designation"]);
     };
@@ -40,13 +41,17 @@ std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, cons
                       " WHERE e.document_origine_numero = ? AND e.type_document IN (" +
                           types + ") AND e.statut <> 'ANNULE' AND e.deleted = 0" + ORDINAIRE,
                       {numero})) {
-        double reste = rendue.reel("quantite_commandee");
-        for (auto& [ligne, quantite] : portions) {
-            if (!meme(ligne, rendue)) continue;
-            const double pris = std::min(reste, quantite);
-            quantite -= pris;
-            reste -= pris;
-        }
+        // In base units: what was ordered by the crate may be counted in bottles. Lines of the same packaging come first.
+        const double contenu = coefficient_stocke(rendue);
+        double reste = rendue.reel("quantite_commandee") * contenu;
+        for (const bool meme_colis : {true, false})
+            for (auto& [ligne, quantite] : portions) {
+                const double sien = coefficient_stocke(ligne);
+                if (!meme(ligne, rendue) || (sien == contenu) != meme_colis) continue;
+                const double pris = std::min(reste, quantite * sien);
+                quantite = arrondi(quantite - pris / sien, 6);
+                reste -= pris;
+            }
     }
     std::erase_if(portions, [](const Portion& p) { return p.quantite <= INFIME; });
     return portions;

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
 #include "services/abonnements/abonnements_facturation.h"
@@ -86,38 +87,42 @@ private:
         numero_->SetLabelText(tr("Prochain numéro : {numero}", {{"numero", numero}}));
     }
 
-    void transformer() {
+    /// What the user has to know or to tell of it first; false when he gives way.
+    bool accepter(const std::string& numero) {
         const auto demander = [this](const std::string& question, long style) {
-            return messageBox(question, "Transformation", wxYES_NO | style, this) == wxYES;
+            return messageBox(question, "Transformation", wxYES_NO | wxICON_QUESTION | style, this);
         };
+        if (const auto bons = documents_service::bons_probables(db_, source_); !bons.numeros.empty()) {
+            const std::string question =
+                bons.entiers && bons.numeros.size() == 1
+                    ? tr("Le bon {bon} porte les mêmes marchandises que {numero}.\n\nEst-ce par lui qu'elles ont été livrées ? "
+                         "La nouvelle pièce ne touchera alors pas au stock.",
+                         {{"bon", bons.numeros.front()}, {"numero", numero}})
+                    : tr("Des marchandises de {numero} sont sur {bons}.\n\nEst-ce par là qu'elles ont été livrées ? La nouvelle "
+                         "pièce ne touchera alors pas au stock.",
+                         {{"bons", joindre(bons.numeros, ", ")}, {"numero", numero}});
+            const int reponse = demander(question, wxCANCEL | (bons.entiers ? 0 : wxNO_DEFAULT));
+            if (reponse == wxYES) documents_service::rattacher_bons(db_, bons.numeros, numero);
+            if (reponse != wxNO) return reponse == wxYES;
+        }
+        if (const auto reste = documents_service::reste_a_transformer(db_, source_, cible()); !reste.quantites.empty())
+            return demander(tr("{par} a déjà pris une partie de {numero} : la nouvelle pièce porte le reste.\n\nContinuer ?",
+                               {{"numero", numero}, {"par", reste.par}}),
+                            0) == wxYES;
+        if (const std::string par = documents_service::bougees_par(db_, numero); !par.empty())
+            return demander(tr("Les marchandises de {numero} sont déjà passées par {par} : la nouvelle pièce ne touchera pas au "
+                               "stock.\n\nContinuer ?",
+                               {{"numero", numero}, {"par", par}}),
+                            wxNO_DEFAULT) == wxYES;
+        return !documents_service::deja_transformee(db_, source_) ||
+               demander(tr("La pièce {numero} est déjà transformée.\n\nLa transformer de nouveau ?", {{"numero", numero}}),
+                        wxNO_DEFAULT) == wxYES;
+    }
+
+    void transformer() {
         const std::string numero = source_.texte("numero");
         try {
-            if (const std::string bon = documents_service::bon_probable(db_, source_); !bon.empty()) {
-                const int reponse = messageBox(
-                    tr("Le bon {bon} porte les mêmes marchandises que {numero}.\n\nEst-ce par lui qu'elles ont été livrées ? La "
-                       "nouvelle pièce ne touchera alors pas au stock.",
-                       {{"bon", bon}, {"numero", numero}}),
-                    "Transformation", wxYES_NO | wxCANCEL | wxICON_QUESTION, this);
-                if (reponse == wxCANCEL) return;
-                if (reponse == wxYES) documents_service::rattacher_bon(db_, bon, numero);
-            } else if (!documents_service::reste_a_transformer(db_, source_, cible()).empty()) {
-                if (!demander(tr("{par} a déjà pris une partie de {numero} : la nouvelle pièce porte le reste.\n\nContinuer ?",
-                                 {{"numero", numero}, {"par", documents_service::bougees_par(db_, numero)}}),
-                              wxICON_QUESTION))
-                    return;
-            } else if (const std::string par = documents_service::bougees_par(db_, numero); !par.empty()) {
-                if (!demander(
-                        tr("Les marchandises de {numero} sont déjà passées par {par} : la nouvelle pièce ne touchera pas au "
-                           "stock.\n\nContinuer ?",
-                           {{"numero", numero}, {"par", par}}),
-                        wxNO_DEFAULT | wxICON_QUESTION))
-                    return;
-            } else if (documents_service::deja_transformee(db_, source_) &&
-                       !demander(
-                           tr("La pièce {numero} est déjà transformée.\n\nLa transformer de nouveau ?", {{"numero", numero}}),
-                           wxNO_DEFAULT | wxICON_QUESTION)) {
-                return;
-            }
+            if (!accepter(numero)) return;
             Accord accord;
             std::string nouvelle;
             const std::string statut = lire_type(db_, cible()).texte("statut_defaut", "SAISI");

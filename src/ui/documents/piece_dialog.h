@@ -97,7 +97,7 @@ private:
     void ligne_choisie();
     void ligne_activee();
     void ligne_double_cliquee();
-    void article_change(const std::string& article_code);
+    void article_change(const std::string& article_code, const std::string& depot = {});
     void rafraichir();
 
     void ajouter_titre(int niveau);

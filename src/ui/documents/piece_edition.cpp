@@ -9,6 +9,7 @@
 #include "services/documents/document_saisie_service.h"
 #include "services/documents/reprises.h"
 #include "services/documents/sections_documents.h"
+#include "services/stock/depots.h"
 #include "ui/articles/article_dialog.h"
 #include "ui/documents/demander_accord.h"
 #include "ui/documents/montants_affiches.h"
@@ -234,7 +235,7 @@ void PieceDialog::ligne_choisie() {
                     C::TEXT2);
     }
     bande_->reprendre(ligne);
-    article_change(ligne.article_code);
+    article_change(ligne.article_code, ligne.depot_code);
     dire(tr("Entrée pour modifier cette ligne, Échap pour en commencer une autre."), C::TEXT2);
 }
 
@@ -254,17 +255,21 @@ void PieceDialog::ligne_double_cliquee() {
     if (!article.est_null()) ArticleDialog(this, db_, article).montrer();
 }
 
-void PieceDialog::article_change(const std::string& article_code) {
+/// A stored line may stand in another depot than the head: its stock is then told with the name of that one.
+void PieceDialog::article_change(const std::string& article_code, const std::string& depot) {
     if (article_code.empty()) {
         stock_->SetLabelText("");
     } else {
-        const double stock =
-            sans_echec(NOM, 0.0, [&] { return document_saisie_service::stock_disponible(db_, article_code, entete_->depot()); });
+        const bool ailleurs = !depot.empty() && depot != entete_->depot();
+        const double stock = sans_echec(NOM, 0.0, [&] {
+            return document_saisie_service::stock_disponible(db_, article_code, ailleurs ? depot : entete_->depot());
+        });
         stock_->SetForegroundColour(stock <= 0 ? C::DANGER_TEXT : C::TEXT2);
         stock_->SetLabelText(
-            tr("Stock dispo. ({code}) : {stock}", {{"code", article_code}, {"stock", affichage::quantite(stock)}}));
+            tr("Stock dispo. ({code}) : {stock}",
+               {{"code", ailleurs ? depots::nom(db_, depot) : article_code}, {"stock", affichage::quantite(stock)}}));
         // On a narrow screen the figure counts, and the code stands in the field below.
-        if (stock_->GetPosition().x + stock_->GetBestSize().x > stock_->GetParent()->GetClientSize().x)
+        if (!ailleurs && stock_->GetPosition().x + stock_->GetBestSize().x > stock_->GetParent()->GetClientSize().x)
             stock_->SetLabelText(tr("{libelle} :", {{"libelle", tr("Stock dispo.")}}) + " " + affichage::quantite(stock));
     }
     Layout();

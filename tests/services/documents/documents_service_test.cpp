@@ -138,10 +138,10 @@ TEST_P(VieDesDocuments, les_marchandises_bougent_une_fois) {
     const std::vector<Row> dix = {{{"article_code", "RIZ"}, {"quantite", 10}, {"prix_unitaire_ht", 500}}};
     const std::string commande = enregistrer("BON_COMMANDE_FOU", dix),
                       autre = enregistrer("BON_RECEPTION", {{{"article_code", "RIZ"}, {"prix_unitaire_ht", 500}}});  // another
-    EXPECT_EQ(bon_probable(db, entete(commande)), "");
+    EXPECT_FALSE(bons_probables(db, entete(commande)).entiers);
     const std::string reception = enregistrer("BON_RECEPTION", dix);
-    EXPECT_EQ(bon_probable(db, entete(commande)), reception);
-    rattacher_bon(db, reception, commande);
+    EXPECT_THAT(bons_probables(db, entete(commande)).numeros, testing::ElementsAre(reception));
+    rattacher_bons(db, {reception}, commande);
     const std::string achat = transformer(db, commande, "FACTURE_ACHAT");
     EXPECT_EQ(stock("RIZ"), 18);
 
@@ -170,6 +170,44 @@ TEST_P(VieDesDocuments, les_marchandises_bougent_une_fois) {
     EXPECT_EQ(stock("RIZ"), 14);
     EXPECT_THAT(lignes(transformer(db, client, "FACTURE_VENTE")), testing::ElementsAre("RIZ × 4"));
     EXPECT_EQ(stock("RIZ"), 14);
+    verifier_la_base();
+}
+
+TEST_P(VieDesDocuments, un_achat_arrive_en_plusieurs_fois) {
+    article("BIERE", 500, 0, {{"coefficient_conversion", 24}});
+    article("EAU", 300);
+    const auto commander = [&] {
+        return enregistrer("BON_COMMANDE_FOU", {{{"article_code", "BIERE"}, {"quantite", 10}}, {{"article_code", "EAU"}, {"quantite", 50}}});
+    };
+    const auto facturer = [&](const std::string& commande, std::vector<Row> recues) {
+        const std::string facture = transformer(db, commande, "FACTURE_ACHAT");
+        const auto proposees = lignes(facture);
+        documents_recus::enregistrer(db, {.numero = facture, .lignes = std::move(recues)});
+        return proposees;
+    };
+    // On invoices: some of it is counted in bottles.
+    const std::string directe = commander();
+    facturer(directe, {{{"article_code", "BIERE"}, {"quantite", 6}}});
+    EXPECT_THAT(facturer(directe, {{{"article_code", "BIERE"}, {"quantite", 72}, {"conditionnement_id", 0}}}),
+                testing::ElementsAre("BIERE × 4", "EAU × 50"));
+    EXPECT_THAT(lignes(transformer(db, directe, "FACTURE_ACHAT")), testing::ElementsAre("BIERE × 1", "EAU × 50"));
+    EXPECT_EQ(stock("BIERE"), 240);
+    EXPECT_EQ(stock("EAU"), 50);
+
+    // With two receipt notes, then invoiced in two parts as well.
+    const std::string recue = commander(),
+                      ailleurs = enregistrer("BON_RECEPTION", {{{"article_code", "EAU"}, {"quantite", 5}}}),
+                      un = enregistrer("BON_RECEPTION", {{{"article_code", "BIERE"}, {"quantite", 10}}, {{"article_code", "EAU"}, {"quantite", 20}}});
+    EXPECT_THAT(bons_probables(db, entete(recue)).numeros, testing::ElementsAre(ailleurs, un));  // the user tells
+    const std::string deux = enregistrer("BON_RECEPTION", {{{"article_code", "EAU"}, {"quantite", 30}}});
+    const auto bons = bons_probables(db, entete(recue));
+    EXPECT_TRUE(bons.entiers);
+    EXPECT_THAT(bons.numeros, testing::ElementsAre(un, deux));
+    rattacher_bons(db, bons.numeros, recue);
+    facturer(recue, {{{"article_code", "BIERE"}, {"quantite", 10}}});
+    EXPECT_THAT(lignes(transformer(db, recue, "FACTURE_ACHAT")), testing::ElementsAre("EAU × 50"));
+    EXPECT_EQ(stock("BIERE"), 480);
+    EXPECT_EQ(stock("EAU"), 105);
     verifier_la_base();
 }
 
