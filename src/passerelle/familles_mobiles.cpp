@@ -2,8 +2,8 @@
 
 #include "base/textes.h"
 #include "modules/modeles.h"
-#include "modules/societe_model.h"
 #include "passerelle/arguments.h"
+#include "services/articles/nouvelles_fiches.h"
 #include "services/societe/generateur_codes.h"
 #include "utils/crypto.h"
 #include "utils/langues.h"
@@ -30,11 +30,12 @@ std::string verifier_nom(DatabaseWorker& db, std::string_view libelle, std::stri
 }
 
 Row creer(DatabaseWorker& db, const std::string& libelle, const std::string& code) {
-    return ecrire(
-        BaseModel(db, FAMILLES_ARTICLES,
-                  {{"code", code.empty() ? generateur_codes::generer_code_liste(db, "familles_articles", libelle, 12, 3) : code},
-                   {"libelle", premiers_caracteres(libelle, NOM_MAX)},
-                   {"vendre_en_negatif", societe_model::parametres(db)["autoriser_vente_negative"].vrai()}}));
+    const std::string& table = FAMILLES_ARTICLES.table;
+    return ecrire(BaseModel(db, FAMILLES_ARTICLES,
+                            nouvelles_fiches::completer(
+                                db, table,
+                                {{"code", code.empty() ? generateur_codes::generer_code_liste(db, table, libelle, 12, 3) : code},
+                                 {"libelle", premiers_caracteres(libelle, NOM_MAX)}})));
 }
 
 Row modifier(DatabaseWorker& db, const std::string& code, const Row& change) {

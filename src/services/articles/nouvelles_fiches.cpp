@@ -21,10 +21,14 @@ constexpr struct {
              {"fournisseurs", Entite::FOURNISSEUR, a_traduire("Saisissez le code du fournisseur.")},
              {"employes", Entite::EMPLOYE, a_traduire("Saisissez le matricule de l'employé.")}};
 
+/// Sold below zero or not, as the company says: what a family begins with, and an article without family.
+Row comme_la_societe(DatabaseWorker& db) {
+    return {{"vendre_en_negatif", societe_model::parametres(db)["autoriser_vente_negative"].vrai()}};
+}
+
 Row debut_article(DatabaseWorker& db, const Row& connue) {
     const std::string famille = connue.texte("famille_code");
-    Row debut = familles_service::heritage(db, famille);
-    if (famille.empty()) debut.mettre("vendre_en_negatif", societe_model::parametres(db)["autoriser_vente_negative"].vrai());
+    Row debut = famille.empty() ? comme_la_societe(db) : familles_service::heritage(db, famille);
     const BaseModel options = societe_model::options(db);
     if (connue.est_vide("code")) {
         if (!options["generation_auto_ref_article"].vrai())
@@ -39,6 +43,7 @@ Row debut_article(DatabaseWorker& db, const Row& connue) {
 }  // namespace
 
 Row debut(DatabaseWorker& db, std::string_view table, const Row& connue) {
+    if (table == "familles_articles") return comme_la_societe(db);
     const auto tiers = std::ranges::find(TIERS, table, [](const auto& t) { return t.table; });
     Row debut;
     if (tiers == std::end(TIERS)) return debut;

@@ -3,9 +3,9 @@
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
-#include "modules/societe_model.h"
 #include "services/articles/articles_abonnement.h"
 #include "services/articles/familles_service.h"
+#include "services/articles/nouvelles_fiches.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
@@ -63,8 +63,7 @@ FamilleArticleDialog::FamilleArticleDialog(wxWindow* parent, DatabaseWorker& db,
     : FicheDialog(parent, db, FICHE_FAMILLE, cle, std::move(parcours)) {}
 
 void FamilleArticleDialog::initialiser(Row& valeurs) {
-    const BaseModel societe = societe_model::parametres(db());
-    valeurs.mettre("vendre_en_negatif", societe.est_nouveau() ? 1 : societe["autoriser_vente_negative"]);
+    valeurs.mettre(nouvelles_fiches::debut(db(), FAMILLES_ARTICLES.table));
 }
 
 std::vector<modeles::Choix> FamilleArticleDialog::choix(const ChampDef& def) const {

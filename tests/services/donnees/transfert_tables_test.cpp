@@ -199,8 +199,8 @@ TEST_P(Transfert, complete_ce_qu_une_fiche_complete) {
     EXPECT_EQ(db.fetch_scalar("SELECT delai_paiement FROM clients WHERE code = 'C1'"), Value(15));
     EXPECT_EQ(db.fetch_scalar("SELECT code_client FROM tarifs_clients WHERE code_tarif = 'GROS'"), Value("C1"));
     importer(db, analyser(db, ecrire("familles_articles\ncode\tlibelle\tfamille_parente_code\nNET\tInternet\tABO\n")), false);
-    EXPECT_EQ(db.fetch_one("SELECT est_abonnement, suivi_stock FROM familles_articles WHERE code = 'NET'"),
-              (Row{{"est_abonnement", 1}, {"suivi_stock", 0}}));
+    EXPECT_EQ(db.fetch_one("SELECT est_abonnement, suivi_stock, vendre_en_negatif FROM familles_articles WHERE code = 'NET'"),
+              (Row{{"est_abonnement", 1}, {"suivi_stock", 0}, {"vendre_en_negatif", 0}}));
 }
 
 TEST_P(Transfert, demande_une_fois_ce_que_valent_les_points) {
