@@ -40,8 +40,7 @@ Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::v
 /// Refuses tickets that were cancelled or invoiced meanwhile.
 void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord = {});
 
-// A session that closes, where the company invoices by day
-// -------------------------------------------------------------------------
+// A session that closes, where the company invoices by day --------------------------------------------------------------------
 
 /// One invoice a client and a day, for what remains to be invoiced; nothing elsewhere. Outside any block, before the one that
 /// closes it.

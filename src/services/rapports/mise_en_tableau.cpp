@@ -98,6 +98,12 @@ std::string sans_client(DatabaseWorker& db) {
                : "";
 }
 
+std::vector<Entree> familles_en_stock(DatabaseWorker& db) {
+    std::vector<Entree> entrees;
+    for (auto& f : indicateurs::familles_articles(db, true)) entrees.push_back({f, f});
+    return entrees;
+}
+
 Value en_taux(const Value& taux) {
     return taux.est_null() ? Value("—") : Value(arrondi(taux.reel(), 1));
 }

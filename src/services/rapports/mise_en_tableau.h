@@ -36,6 +36,8 @@ std::map<std::string, std::string> noms_des_types(DatabaseWorker& db);
 void ouvrir(Reponse& reponse, const std::vector<Row>& rows, const char* ecran, std::string_view cle);
 /// Where nobody was said to be the client of the counter, who buys without a name is in no list of clients; else nothing.
 std::string sans_client(DatabaseWorker& db);
+/// The families whose articles may be in stock, for a filter: by their names.
+std::vector<Entree> familles_en_stock(DatabaseWorker& db);
 /// A rate with one decimal, or "—".
 Value en_taux(const Value& taux);
 

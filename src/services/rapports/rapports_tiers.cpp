@@ -135,14 +135,8 @@ Reponse achats_au_fournisseur(DatabaseWorker& db, const Demande& d, const Value&
     return documents(db, {.sens = Sens::ACHAT, .periode = d.periode, .tiers_id = id.entier()});
 }
 
-// Stock
-// --------------------------------------------------------------------------------------------------------------------------
+// Stock -----------------------------------------------------------------------------------------------------------------------
 
-std::vector<Entree> familles_en_stock(DatabaseWorker& db) {
-    std::vector<Entree> entrees;
-    for (auto& f : indicateurs::familles_articles(db, true)) entrees.push_back({f, f});
-    return entrees;
-}
 std::vector<Entree> depots_consultables(DatabaseWorker& db) {
     std::vector<Entree> entrees;
     for (const auto& depot : depots::proposes(db, "CONSULTATION")) entrees.push_back({depot.libelle, depot.valeur.texte()});

@@ -29,11 +29,6 @@ std::vector<Entree> familles(DatabaseWorker& db) {
     for (auto& f : indicateurs::familles_articles(db)) entrees.push_back({f, f});
     return entrees;
 }
-std::vector<Entree> familles_sans_abonnement(DatabaseWorker& db) {
-    std::vector<Entree> entrees;
-    for (auto& f : indicateurs::familles_articles(db, true)) entrees.push_back({f, f});
-    return entrees;
-}
 const Filtre FAMILLE{.genre = Filtre::CHOIX,
                      .libelle = a_traduire("Famille"),
                      .nom = "famille",
@@ -401,7 +396,7 @@ const Rapport INVENDUS = {.id = "top_100_articles_invendus",
                                        .libelle = a_traduire("Famille"),
                                        .nom = "famille",
                                        .entrees = {{a_traduire("Toutes familles"), ""}},
-                                       .lire = familles_sans_abonnement,
+                                       .lire = familles_en_stock,
                                        .largeur = 170},
                                       ARTICLE},
                           .lire = invendus,

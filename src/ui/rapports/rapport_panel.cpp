@@ -453,8 +453,7 @@ bool ouvrir_cible(wxWindow* parent, DatabaseWorker& db, const Cible& cible) {
     return true;
 }
 
-// The pieces behind a figure
-// -----------------------------------------------------------------------------------------------------
+// The pieces behind a figure --------------------------------------------------------------------------------------------------
 
 PiecesDialog::PiecesDialog(wxWindow* parent, DatabaseWorker& db, const std::string& titre,
                            std::function<Reponse(DatabaseWorker&)> lire)

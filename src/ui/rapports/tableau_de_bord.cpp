@@ -73,8 +73,7 @@ std::vector<std::string> douze_mois(const Date& jour) {
     return indicateurs::mois_entre(Date{jour.annee, jour.mois}.plus_mois(1 - NB_MOIS).texte(), jour.texte());
 }
 
-// What cards say
-// -----------------------------------------------------------------------------------------------------------------
+// What cards say --------------------------------------------------------------------------------------------------------------
 
 /// "25,0 %": shares that stand side by side have one decimal, whatever it is.
 std::string part(double taux) {
