@@ -78,21 +78,26 @@ private:
 
     std::optional<Comprise> essayer() {
         if (!question_.inconnus().empty()) return {};
-        std::vector<Candidat> sens;
+        std::vector<Candidat> sens, en_partie;
         // What a question asks depends on the kind of what it names, not on which one.
         std::map<std::vector<Entite::Type>, std::vector<Candidat>> par_types;
         for (const auto& choisis : lectures()) {
             std::vector<Entite::Type> types;
             for (const Entite& e : choisis) types.push_back(e.type);
             if (std::set(types.begin(), types.end()).size() < types.size()) continue;  // two of a kind: no tool compares them
+            bool partie = false;
+            for (std::size_t i = 0; i < choisis.size(); ++i)
+                partie |= question_.mentions()[i].en_partie.contains(choisis[i].type);
             const auto [place, nouveau] = par_types.try_emplace(types);
             if (nouveau) place->second = candidats(lire(choisis));
             for (Candidat candidat : place->second) {
                 for (Entite& nom : candidat.demande.noms)
                     if (const auto lui = std::ranges::find(choisis, nom.type, &Entite::type); lui != choisis.end()) nom = *lui;
-                sens.push_back(std::move(candidat));
+                (partie ? en_partie : sens).push_back(std::move(candidat));
             }
         }
+        // « La cantine » is the family of that name before any « vivres de cantine ».
+        if (sens.empty()) sens = std::move(en_partie);
         if (sens.empty()) return {};
         const bool sur =
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });

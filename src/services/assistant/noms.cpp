@@ -130,6 +130,8 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
     }
     for (const Nom& nom : possibles)
         if (accord(nom) == meilleurs.at(nom.fiche.type)) ajouter(mention.candidats, nom.fiche);
+    for (const auto& [type, le_leur] : meilleurs)
+        if (le_leur == Mention::PARTIE && mention.accord != Mention::PARTIE) mention.en_partie.insert(type);
     return mention.candidats.empty() ? std::nullopt : std::optional(std::move(mention));
 }
 

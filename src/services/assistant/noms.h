@@ -16,6 +16,7 @@ public:
         std::size_t debut = 0, fin = 0;  // words, the last one excluded
         enum Accord { CODE, ENTIER, PARTIE, PROCHE } accord = CODE;
         std::vector<Entite> candidats = {};
+        std::set<Entite::Type> en_partie = {};  // kinds of which it is a part of the name, when it is the whole name of another
         std::string mots = {};  // as they were typed
     };
     /// The longest name around this word: it takes in neighbours that belong to it, "boutique" of "Boutique Soleil". Nothing when

@@ -58,6 +58,14 @@ TEST_P(ConversationAssistant, une_conversation) {
     EXPECT_EQ(demander("à Kombelo").contexte.derniere->champ, "activite");
 }
 
+TEST_P(ConversationAssistant, le_nom_entier_passe_avant_ceux_qui_le_contiennent) {
+    creer(FAMILLES_ARTICLES, {{"code", "CANT"}, {"libelle", "Cantine"}});
+    creer(ARTICLES, {{"code", "VIV"}, {"designation", "Vivres de cantine"}});
+    EXPECT_EQ(demander("ventes de la cantine").intention, "ca_par_famille");
+    EXPECT_EQ(demander("prix des vivres de cantine").intention, "fiche_article");
+    EXPECT_EQ(demander("stock de cantine").intention, "fiche_article") << "a family has none";
+}
+
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
     for (const auto& [question, cible] : {std::pair{"combien de tva je dois payer ce mois", "rapports_finances#rapport_tva"},
                                           {"combien vaut mon stock", "rapports_achats#rapport_stock"},
