@@ -139,9 +139,11 @@ void ListeColonnes::reconstruire() {
     visibles_ = colonnes_visibles(colonnes_, choix_);
     const wxWindowUpdateLocker fige(this);
     DeleteAllColumns();
+    // Units stand under one another in every language, where a mirrored list would line up the first digits.
+    const auto a_droite = GetLayoutDirection() == wxLayout_RightToLeft ? wxLIST_FORMAT_LEFT : wxLIST_FORMAT_RIGHT;
     for (const int i : visibles_) {
         const auto& colonne = colonnes_[i];
-        const auto format = colonne.alignement == Alignement::DROITE   ? wxLIST_FORMAT_RIGHT
+        const auto format = colonne.alignement == Alignement::DROITE   ? a_droite
                             : colonne.alignement == Alignement::CENTRE ? wxLIST_FORMAT_CENTRE
                                                                        : wxLIST_FORMAT_LEFT;
         AppendColumn(colonne.titre, FromDIP(colonne.largeur), format);
@@ -318,7 +320,7 @@ wxString ListeColonnes::OnGetItemText(long ligne, long affichee) const {
         const int place = static_cast<int>(affichee), colonne = display_to_logical_col(place);
         if (colonne < 0) return wxString();
         // A number ends where its heading does.
-        const bool nombre = colonnes_[colonne].alignement == Alignement::DROITE;
+        const bool nombre = colonnes_[colonne].alignement == Alignement::DROITE && GetLayoutDirection() != wxLayout_RightToLeft;
         return marge(place) + MARGE_CELLULE + ui::a_lire(col_text(ligne, colonne)) + (nombre ? wxString() : MARGE_CELLULE);
     });
 }

@@ -149,6 +149,7 @@ void TbListCtrl::installer(std::vector<Colonne> colonnes, OptionsListe options) 
     couleur_ = nullptr;
     installer_colonnes(std::move(colonnes),
                        {std::move(options.list_id), std::move(options.titre), std::move(options.masquees_defaut)});
+    surplus_.clear();
 }
 
 void TbListCtrl::poser(Contenu contenu) {
@@ -172,10 +173,10 @@ void TbListCtrl::elargir_aux_valeurs() {
         const int besoin_valeur = valeurs ? largeur_entiere(i, valeur, valeur_grasse) : 0;
         const bool code = !valeurs && texte.find(' ') == std::string::npos;
         const int autres = code ? FromDIP(LETTRES) : 0;  // codes of one length, of wider letters
-        const int entier =
-            autres + std::max({largeur_entiere(i, tr(definition.titre)), largeur_entiere(i, texte, texte_gras), besoin_valeur});
-        // Words may be shortened.
-        besoins_.push_back({valeurs || code ? entier : std::min(entier, FromDIP(LARGEUR_PHRASE)), entier});
+        const int titre = largeur_entiere(i, tr(definition.titre));
+        const int entier = autres + std::max({titre, largeur_entiere(i, texte, texte_gras), besoin_valeur});
+        // Words may be shortened, but not their heading.
+        besoins_.push_back({valeurs || code ? entier : std::max(titre, std::min(entier, FromDIP(LARGEUR_PHRASE))), entier});
         SetColumnWidth(i, std::max(GetColumnWidth(i), code ? std::min(entier, FromDIP(LARGEUR_LISIBLE)) : valeurs ? entier : 0));
     }
 }
@@ -235,6 +236,7 @@ void TbListCtrl::on_col_click(int colonne) {
 
 void TbListCtrl::on_columns_rebuilt() {
     marquer_tri(-1, false);
+    surplus_.clear();
     elargir_aux_valeurs();
     ranger();
 }
@@ -319,6 +321,13 @@ void TbListCtrl::ajuster_largeurs() {
         // Anew for each width, so that what the user draws stays. Where something is cut, the others first give what they leave
         // empty; then texts that may be cut share what there is, each by its length.
         if (std::exchange(largeur_partagee_, largeur_utile()) != largeur_utile()) {
+            surplus_.resize(besoins_.size());
+            const auto donner = [&](const auto& part) {
+                for (int i = 0; i < GetColumnCount(); ++i)
+                    if (const int change = i == nom ? 0 : part(surplus_[static_cast<std::size_t>(i)]))
+                        SetColumnWidth(i, GetColumnWidth(i) + change), libre -= change;
+            };
+            donner([](int& surplus) { return -std::exchange(surplus, 0); });
             int manque = assez - libre;
             chaque_autre([&](Besoin b, int largeur) { return manque += std::max(0, b.entier - largeur), largeur; });
             chaque_autre([&](Besoin b, int largeur) {
@@ -333,9 +342,14 @@ void TbListCtrl::ajuster_largeurs() {
             });
             chaque_autre([&](Besoin b, int largeur) {
                 const bool partage = manque > 0 && b.moins < b.entier;
-                return partage ? std::clamp(static_cast<int>(b.entier * place / textes), std::min(b.entier, etat), b.entier)
+                return partage ? std::clamp(static_cast<int>(b.entier * place / textes),
+                                            std::max(b.moins, std::min(b.entier, etat)), b.entier)
                                : std::max(largeur, b.entier);
             });
+            // On a wide screen figures would stand far from the name that they belong to: all columns share what it can do
+            // without.
+            if (const int reste = libre - std::max(2 * assez, FromDIP(LARGEUR_LISIBLE)); reste > 0)
+                donner([part = reste / GetColumnCount()](int& surplus) { return surplus = part; });
         }
         // On a narrow screen the others give it what they can do without.
         const int lisible = std::min(FromDIP(LARGEUR_LISIBLE), assez);

@@ -97,6 +97,7 @@ private:
     };
     std::vector<Besoin> besoins_;  // of the columns on screen
     int largeur_partagee_ = 0;     // between columns, the last time
+    std::vector<int> surplus_;     // what each had of it beyond its need
     int colonne_couleur_ = -1;
     std::function<wxColour(const std::string&)> couleur_;
     std::function<void()> apres_tri_;

@@ -167,7 +167,12 @@ TEST_F(ListeDEtat, les_colonnes_remplissent_la_largeur) {
     montrer(600);
     EXPECT_EQ(liste->GetColumnWidth(0), 50);
     montrer(700);
-    EXPECT_EQ(liste->GetColumnWidth(0), code);
+    EXPECT_GE(liste->GetColumnWidth(0), code);
+
+    // On a wide screen figures stay near the name that they belong to.
+    montrer(1200);
+    EXPECT_LT(liste->GetColumnWidth(1), 600);
+    EXPECT_EQ(liste->GetColumnWidth(0) + liste->GetColumnWidth(1) + liste->GetColumnWidth(2), 1200);
 }
 
 TEST_F(ListeDEtat, une_liste_de_fiches_donne_aux_noms_ce_que_ses_tirets_laissent) {
