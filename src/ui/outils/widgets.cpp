@@ -111,6 +111,23 @@ FieldLabel::FieldLabel(wxWindow* parent, std::string_view libelle, bool obligato
     : StaticText(parent, "", font(9), obligatoire ? C::DANGER_TEXT : C::TEXT2, wxST_NO_AUTORESIZE | wxST_ELLIPSIZE_END) {
     const auto nu = rogner(libelle);
     SetLabel(obligatoire && !nu.ends_with('*') ? std::string(nu) + " *" : std::string(libelle));
+    // French ones have room in the usual size.
+    if (langues::est_traduite() || texte_a_l_etroit()) Bind(wxEVT_SIZE, [this](wxSizeEvent& e) { tenir(), e.Skip(); });
+}
+
+/// Written smaller before it is cut.
+void FieldLabel::tenir() {
+    static constexpr int PETIT = 7;
+    for (int corps = 9;; --corps) {
+        const wxFont police = font(corps);
+        int largeur = 0;
+        GetTextExtent(GetLabelText(), &largeur, nullptr, nullptr, nullptr, &police);
+        if (largeur > GetSize().x && corps > PETIT) continue;
+        if (police == GetFont()) return;
+        SetMinSize({GetMinSize().x, GetSize().y});  // what stands below stays in line with its neighbours
+        SetFont(police);
+        return;
+    }
 }
 
 // Buttons ----------------------------------------------------------------------------------------------------

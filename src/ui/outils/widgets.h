@@ -87,6 +87,9 @@ private:
 class FieldLabel : public StaticText {
 public:
     FieldLabel(wxWindow* parent, std::string_view libelle, bool obligatoire = false);
+
+private:
+    void tenir();
 };
 
 // Buttons ----------------------------------------------------------------------------------------------------
