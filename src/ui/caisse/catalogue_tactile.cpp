@@ -17,7 +17,7 @@ CatalogueTactile::CatalogueTactile(wxWindow* parent, DatabaseWorker& db, const M
       options_(std::move(options)),
       stock_ouvert_(!options_.depot.empty() && modules_optionnels::module_ouvert(db, Module::STOCK)),
       // On a low screen a third row is worth more than larger photos.
-      tuile_mini_(FromDIP(wxSize(158, !catalogue_pos::est_illustre(db)                 ? 100
+      tuile_mini_(FromDIP(wxSize(158, !catalogue_pos::est_illustre(db)                 ? 92
                                       : ecran::zone_pour(parent).height < FromDIP(700) ? 130
                                                                                        : 150))),
       familles_(catalogue_pos::familles(db)),

@@ -113,9 +113,13 @@ void Controle::anneau(vn_theme::Contexte& p, bool sur_bleu) const {
         vn_theme::anneau(*p.gc, {0, 0, p.largeur, p.hauteur}, FromDIP(vn_theme::RADIUS_BUTTON), sur_bleu);
 }
 
-void Controle::inscrire(vn_theme::Contexte& p, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,
+void Controle::inscrire(vn_theme::Contexte& p, std::string_view texte, const wxRect2DDouble& dans, wxFont police,
                         const wxColour& couleur) const {
-    const auto lignes = couper(*p.gc, texte, police, dans.m_width - FromDIP(12), 2);
+    const double place = dans.m_width - FromDIP(12);
+    const bool montant = !texte.empty() && texte.front() >= '0' && texte.front() <= '9';  // smaller rather than cut
+    while (montant && police.GetPointSize() > 7 && vn_theme::mesurer(*p.gc, texte, police, couleur).l > place)
+        police.SetPointSize(police.GetPointSize() - 1);
+    const auto lignes = couper(*p.gc, texte, police, place, 2);
     const double hauteur = vn_theme::mesurer(*p.gc, "0", police, couleur).h;
     double y = dans.m_y + (dans.m_height - hauteur * static_cast<double>(lignes.size())) / 2;
     for (const auto& ligne : lignes) {

@@ -34,7 +34,7 @@ protected:
     /// The ring of what the keyboard has found.
     void anneau(vn_theme::Contexte& p, bool sur_bleu = false) const;
     /// Writes a text in the middle of a place, in two lines at most.
-    void inscrire(vn_theme::Contexte& p, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,
+    void inscrire(vn_theme::Contexte& p, std::string_view texte, const wxRect2DDouble& dans, wxFont police,
                   const wxColour& couleur) const;
     virtual void presser(const wxMouseEvent& e);
 
