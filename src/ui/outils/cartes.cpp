@@ -150,7 +150,8 @@ int KpiCard::hauteur_entiere() const {
         GetTextExtent(wxS("0"), nullptr, &hauteur, nullptr, nullptr, &police);
         return hauteur;
     };
-    return FromDIP(OMBRE_HAUT + OMBRE_BAS + 12 + 6 + 6 + 2 + 8) + ligne(font(9)) + ligne(black(16)) + 2 * ligne(font(8));
+    return FromDIP(OMBRE_HAUT + OMBRE_BAS + 12 + 6 + 6 + 2 + 8) + ligne(font(9)) + ligne(black(16)) +
+           (texte_a_l_etroit() ? 3 : 2) * ligne(font(8));
 }
 
 void KpiCard::peindre(vn_theme::Contexte& p) {

@@ -26,7 +26,7 @@ public:
     KpiCard(wxWindow* parent, Indicateur indicateur);
     const Indicateur& indicateur() const { return indicateur_; }
     void mettre(Indicateur indicateur);
-    /// What it needs for a label, a figure and two lines of detail, however large the system writes.
+    /// What it needs for a label, a figure and its details, however large the system writes.
     int hauteur_entiere() const;
 
 private:

@@ -7,6 +7,7 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <utility>
 
 // Records --------------------------------------------------------------------------------------------------------
 
@@ -160,6 +161,7 @@ void Saisies::montrer_refus(const std::vector<reglages_service::Ecriture>& ecrit
 // Layout ---------------------------------------------------------------------------------------------------------
 
 void MiseEnPage::section(std::string_view titre) {
+    sous_une_case_ = false;
     if (!pile_->IsEmpty()) pile_->AddSpacer(ui::a_l_echelle(page_, SETTINGS_GAP_SECTION));
     settings_section(page_, pile_, titre);
 }
@@ -170,6 +172,7 @@ ui::StaticText* MiseEnPage::legende(std::string_view texte, std::string_view bul
 
 void MiseEnPage::rangee(const std::vector<Cellule>& cellules) {
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    bool cases = true;
     for (const Cellule& cellule : cellules) {
         if (!rangee->IsEmpty()) rangee->AddSpacer(ui::a_l_echelle(page_, 10));
         wxWindow* widget = cellule.widget;
@@ -177,6 +180,7 @@ void MiseEnPage::rangee(const std::vector<Cellule>& cellules) {
         if (cellule.colonne) {
             ChampFiche& champ = saisies_.creer(page_, cellule.colonne, cellule.libelle);
             widget = champ.fenetre();
+            cases = cases && champ.def().genre == ChampDef::COCHE;
             if (champ.def().genre == ChampDef::COCHE) {
                 if (cellules.size() == 1)
                     widget->SetMinSize(ui::a_l_echelle(page_, wxSize(-1, 24)));
@@ -187,6 +191,8 @@ void MiseEnPage::rangee(const std::vector<Cellule>& cellules) {
         widget->SetMinSize({1, widget->GetMinSize().y});  // equal parts, whatever they hold
         rangee->Add(widget, cellule.parts, haut ? int(wxTOP) : int(wxEXPAND), ui::a_l_echelle(page_, haut));
     }
+    // Or the label of a field would belong to the box above it.
+    if (std::exchange(sous_une_case_, cases) && !cases) pile_->AddSpacer(ui::a_l_echelle(page_, 2 * SETTINGS_GAP_FIELD));
     pile_->Add(rangee, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(page_, SETTINGS_GAP_FIELD));
 }
 
@@ -206,6 +212,7 @@ void MiseEnPage::statuts(const std::vector<std::pair<const char*, const char*>>&
 void MiseEnPage::poser(wxWindow* widget, int retrait) {
     pile_->Add(widget, 0, wxLEFT, ui::a_l_echelle(page_, retrait));
     pile_->AddSpacer(ui::a_l_echelle(page_, SETTINGS_GAP_FIELD));
+    sous_une_case_ = dynamic_cast<wxCheckBox*>(widget);
 }
 
 std::vector<MiseEnPage> MiseEnPage::colonnes(int nombre) {

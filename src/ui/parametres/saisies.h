@@ -106,4 +106,5 @@ private:
     wxWindow* page_;
     wxSizer* pile_;
     Saisies& saisies_;
+    bool sous_une_case_ = false;
 };
