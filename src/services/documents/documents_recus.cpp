@@ -11,6 +11,7 @@
 #include "services/documents/regles_documents.h"
 #include "services/documents/saisie.h"
 #include "services/droits/acte.h"
+#include "services/stock/depots.h"
 #include "services/stock/effet_stock.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -103,10 +104,8 @@ private:
         const std::string code = saisie::texte(recu_.entete["depot_code"]);
         if (!nouveau_) return exiger_inchange("depot_code", code, piece_.entete().texte("depot_code"));
         if (code.empty()) {
-            const auto depots = filtrer_depots(
-                db_, db_.table("depots").where("est_actif", "=", 1).order_by("est_par_defaut DESC, libelle").get(), "VENTE");
-            if (!depots.empty())
-                entete.mettre("depot_code", depots.front()["code"]);
+            if (const auto siens = depots::proposes(db_, "VENTE"); !siens.empty())
+                entete.mettre("depot_code", siens.front().valeur);
             else if (const EffetStock effet = effet_stock::du_type(db_, type_);  // goods would leave from nowhere
                      effet.impact_stock || effet.impact_stock_reserve_ou_commande)
                 refuser(RefusDocument::DROIT_REFUSE, tr("Vous n'avez accès à aucun dépôt de vente."));

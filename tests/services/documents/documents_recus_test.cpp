@@ -160,6 +160,15 @@ TEST_P(DocumentsRecus, stock_qui_deviendrait_negatif) {
 }
 
 /// From a phone, or a station, whose clock is wrong.
+TEST_P(DocumentsRecus, qui_ne_dit_pas_d_ou_vend_de_son_depot) {
+    article("RIZ", 1000);
+    creer(DEPOTS, {{"code", "CAMION"}, {"libelle", "Camion"}});
+    const auto depot = [&] { return entete(enregistrer("DEVIS_PROFORMA", {{{"article_code", "RIZ"}}})).texte("depot_code"); };
+    EXPECT_EQ(depot(), DEPOT);
+    db.update("utilisateurs", {{"depot_defaut_code", "CAMION"}}, "login = 'awa'");
+    EXPECT_EQ(depot(), "CAMION");
+}
+
 TEST_P(DocumentsRecus, un_jour_a_venir_se_confirme) {
     article("RIZ", 1000, 10);
     const auto dans = [&](int jours) { return Date::lire(db.maintenant_serveur())->plus_jours(jours).texte(); };
