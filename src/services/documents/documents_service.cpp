@@ -332,16 +332,9 @@ Reste reste_a_transformer(DatabaseWorker& db, const Row& entete, std::string_vie
                                        {entete["numero"], type_cible})
                            .texte()};
     if (reste.par.empty()) return {};
-    bool entamee = false;
-    for (const avoirs::Portion& p : avoirs::restantes(db, entete["numero"].vue(), "'" + std::string(type_cible) + "'")) {
+    for (const avoirs::Portion& p : avoirs::restantes(db, entete["numero"].vue(), "'" + std::string(type_cible) + "'"))
         reste.quantites[p.ligne.entier("id")] = p.quantite;
-        entamee |= p.quantite != p.ligne.reel("quantite_commandee");
-    }
-    const std::int64_t toutes = db.fetch_scalar("SELECT COUNT(*) FROM lignes_documents WHERE document_numero = ? AND ligne_parent_id"
-                                                " IS NULL AND niveau_section = 0 AND fin_section = 0",
-                                                {entete["numero"]})
-                                    .entier();
-    return entamee || std::ssize(reste.quantites) < toutes ? reste : Reste();
+    return reste.quantites.empty() ? Reste() : reste;
 }
 
 std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Suite& suite) {

@@ -79,7 +79,7 @@ bool deja_transformee(DatabaseWorker& db, const Row& entete, std::string_view ty
 /// The document made of it that has moved its goods already; empty without any. What it turns into next leaves the stock alone.
 std::string bougees_par(DatabaseWorker& db, std::string_view numero);
 /// What a document that turned into this type already has left to give, by the id of its lines: less was delivered or invoiced than
-/// it holds. The next one has the rest. Empty when that is all of it, or nothing.
+/// it holds, or something else instead. The next one has the rest. Empty when nothing is left.
 struct Reste {
     std::string par = {};  // who took the others
     std::map<std::int64_t, double> quantites = {};

@@ -193,6 +193,10 @@ TEST_P(VieDesDocuments, un_achat_arrive_en_plusieurs_fois) {
     EXPECT_THAT(lignes(transformer(db, directe, "FACTURE_ACHAT")), testing::ElementsAre("BIERE × 1", "EAU × 50"));
     EXPECT_EQ(stock("BIERE"), 240);
     EXPECT_EQ(stock("EAU"), 50);
+    const std::string remplacee = enregistrer("BON_COMMANDE_FOU", {{{"article_code", "EAU"}, {"quantite", 5}}});
+    facturer(remplacee, {{{"article_code", "BIERE"}, {"quantite", 1}}});  // something else came first
+    transformer(db, remplacee, "FACTURE_ACHAT");
+    EXPECT_EQ(stock("EAU"), 55);
 
     // With two receipt notes, then invoiced in two parts as well.
     const std::string recue = commander(),
@@ -206,8 +210,8 @@ TEST_P(VieDesDocuments, un_achat_arrive_en_plusieurs_fois) {
     rattacher_bons(db, bons.numeros, recue);
     facturer(recue, {{{"article_code", "BIERE"}, {"quantite", 10}}});
     EXPECT_THAT(lignes(transformer(db, recue, "FACTURE_ACHAT")), testing::ElementsAre("EAU × 50"));
-    EXPECT_EQ(stock("BIERE"), 480);
-    EXPECT_EQ(stock("EAU"), 105);
+    EXPECT_EQ(stock("BIERE"), 504);
+    EXPECT_EQ(stock("EAU"), 110);
     verifier_la_base();
 }
 
