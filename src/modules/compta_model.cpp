@@ -61,10 +61,26 @@ void garder_exercice_clos(BaseModel& ligne) {
         throw ErreurMetier(tr("Impossible de supprimer : l'exercice « {code} » est clôturé.", {{"code", code}}));
 }
 
+/// Years follow one another, and hold their entries.
+void verifier_dates(BaseModel& annee) {
+    const Row& stocke = annee.stocke();
+    const Value &debut = annee["date_debut"], &fin = annee["date_fin"];
+    if (debut.est_vide() || fin.est_vide() || (debut == stocke["date_debut"] && fin == stocke["date_fin"])) return;
+    const auto autre =
+        annee.db().fetch_one("SELECT libelle FROM exercices_comptables WHERE id <> ? AND date_debut <= ? AND date_fin >= ?",
+                             {annee.cle().entier(), fin, debut});
+    if (autre) annee.refuser("date_fin", tr("Ces dates empiètent sur « {libelle} ».", {{"libelle", (*autre)["libelle"]}}));
+    const auto dehors = annee.db().fetch_scalar(
+        "SELECT COUNT(*) FROM ecritures_comptables WHERE exercice_code = ? AND (date_ecriture < ? OR date_ecriture > ?)",
+        {stocke["code"], debut, fin});
+    if (dehors.vrai())
+        annee.refuser("date_fin", tr("{n} écriture(s) de cet exercice seraient hors de ces dates.", {{"n", dehors}}));
+}
+
 /// A year that is no longer open keeps its period; its notes may change.
 void garder_periode(BaseModel& annee) {
     const Row& stocke = annee.stocke();
-    if (stocke.empty() || est_ouvert(stocke)) return;
+    if (stocke.empty() || est_ouvert(stocke)) return verifier_dates(annee);
     for (const char* colonne : {"code", "libelle", "date_debut", "date_fin"})
         if (annee.texte(colonne) != stocke.texte(colonne))
             annee.refuser(colonne, tr("L'exercice « {code} » est clôturé.", {{"code", stocke["code"]}}));

@@ -98,6 +98,20 @@ TEST_P(Compta, un_exercice_clos_ne_bouge_plus) {
     EXPECT_TRUE(premiere.save());
 }
 
+TEST_P(Compta, les_annees_se_suivent_et_gardent_leurs_ecritures) {
+    ASSERT_EQ(ecrire({ligne("571000", 100, 0), ligne("701000", 0, 100)}), "");  // on the last day of 2026
+    const auto refus_des_dates = [&](const Row& dates) {
+        auto annee = *modeles::par_code(db, EXERCICES_COMPTABLES, "2026");
+        return annee.mettre(dates).save() ? "" : en_texte(annee.errors());
+    };
+    EXPECT_THAT(refus_des_dates({{"date_debut", "2025-12-31"}}), HasSubstr("empiètent sur « 2025 »"));
+    EXPECT_THAT(refus_des_dates({{"date_fin", "2026-12-30"}}), HasSubstr("2 écriture(s)"));
+    EXPECT_EQ(refus_des_dates({{"date_fin", "2027-03-31"}}), "");
+    // An older version let them overlap: the rest of the record may still change.
+    db.update("exercices_comptables", {{"date_debut", "2025-07-01"}}, "code = '2026'");
+    EXPECT_EQ(refus_des_dates({{"notes", "Quinze mois"}}), "");
+}
+
 TEST_P(Compta, une_seule_annee_est_courante) {
     for (const char* annee : {"2025", "2026"})
         EXPECT_TRUE(modeles::par_code(db, EXERCICES_COMPTABLES, annee)->mettre("est_courant", 1).save());

@@ -143,30 +143,6 @@ bool verifier(DatabaseWorker& db, std::vector<Ecriture>& ecritures) {
     return std::ranges::all_of(ecritures, [](const Ecriture& e) { return e.erreurs.empty(); });
 }
 
-namespace {
-
-std::string prefixe_pris(DatabaseWorker& db, const Ecriture& e) {
-    return e.valeurs.contient("prefixe") ? numerotation::prefixe_pris(db, e.fiche->cle(), e.valeurs.texte("prefixe")) : "";
-}
-
-/// Years follow one another, and hold their entries.
-std::string dates_impossibles(DatabaseWorker& db, const Ecriture& e) {
-    if (!e.valeurs.contient("date_debut") && !e.valeurs.contient("date_fin")) return {};
-    const Value &code = final_(e, "code"), &debut = final_(e, "date_debut"), &fin = final_(e, "date_fin");
-    const auto autre = db.fetch_one(
-        "SELECT libelle FROM exercices_comptables WHERE code <> ? AND date_debut <= ? AND date_fin >= ?", {code, fin, debut});
-    if (autre) return tr("Ces dates empiètent sur « {libelle} ».", {{"libelle", (*autre)["libelle"]}});
-    const auto dehors = db.fetch_scalar(
-                              "SELECT COUNT(*) FROM ecritures_comptables WHERE exercice_code = ?"
-                              " AND (date_ecriture < ? OR date_ecriture > ?)",
-                              {code, debut, fin})
-                            .entier();
-    if (dehors) return tr("{n} écriture(s) de cet exercice seraient hors de ces dates.", {{"n", dehors}});
-    return {};
-}
-
-}  // namespace
-
 bool enregistrer(DatabaseWorker& db, std::vector<Ecriture>& ecritures) {
     const Acte acte("parametres_societe", "UPDATE",
                     tr("Vous n'avez pas les droits nécessaires pour lancer l'assistant de configuration."));
@@ -174,12 +150,9 @@ bool enregistrer(DatabaseWorker& db, std::vector<Ecriture>& ecritures) {
     const bool ecrites = reglages_service::ecrire(db, ecritures, [&] {  // as all of them stand together
         bool possibles = true;
         for (Ecriture& e : ecritures) {
-            const std::string& table = e.fiche->def().table;
-            const bool annee = table == "exercices_comptables";
-            const std::string motif = annee                                ? dates_impossibles(db, e)
-                                      : table == "parametres_numerotation" ? prefixe_pris(db, e)
-                                                                           : "";
-            if (!motif.empty()) e.erreurs.emplace(annee ? "date_fin" : "prefixe", motif);
+            if (&e.fiche->def() != &PARAMETRES_NUMEROTATION || !e.valeurs.contient("prefixe")) continue;
+            const std::string motif = numerotation::prefixe_pris(db, e.fiche->cle(), e.valeurs.texte("prefixe"));
+            if (!motif.empty()) e.erreurs.emplace("prefixe", motif);
             possibles = possibles && motif.empty();
         }
         return possibles;
