@@ -255,7 +255,7 @@ std::vector<Sauvegarde> sauvegardes(const fs::path& dossier, const Cible& cible)
 std::optional<Instant> derniere(const fs::path& dossier, const Cible& cible, Instant quand) {
     std::optional<Instant> date;
     for (const auto& s : sauvegardes(dossier, cible))
-        if (s.date <= quand + std::chrono::days(31)) date = s.date;
+        if (s.date <= quand + std::chrono::days(1)) date = s.date;
     return date;
 }
 

@@ -53,7 +53,7 @@ struct Sauvegarde {
 /// Those of one company, the oldest first; none when the folder can't be read. As long as `cible` isn't identified, those of all
 /// bases of its name.
 std::vector<Sauvegarde> sauvegardes(const std::filesystem::path& dossier, const Cible& cible);
-/// The date of the last one. Those of a clock that ran more than a month ahead don't count.
+/// The date of the last one. Those of a clock that ran ahead by more than a day don't count.
 std::optional<Instant> derniere(const std::filesystem::path& dossier, const Cible& cible, Instant quand = maintenant());
 bool est_due(const Reglages& reglages, const Cible& cible, Instant quand = maintenant());
 

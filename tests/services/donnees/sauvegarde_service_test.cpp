@@ -103,6 +103,7 @@ TEST_F(Sauvegardes, dues_selon_la_date_des_fichiers) {
         {"base_auto_20250310_235900.db", SEMAINE, "2025-03-17 00:00:00", true},
         {"base_auto_20250315_000100.db", JOUR, "2025-03-14 09:00:00", false},
         {"base_auto_20350314_000100.db", JOUR, "2025-03-14 09:00:00", true},  // a clock that was wrong for a day
+        {"base_auto_20250320_000100.db", JOUR, "2025-03-14 09:00:00", true},
         {"base_auto_20251314_000100.db", JOUR, "2025-03-14 09:00:00", true},
         {"base_auto_20250314_000100.DB", JOUR, "2025-03-14 09:00:00", true},
         {"base2_auto_20250314_000100.db", JOUR, "2025-03-14 09:00:00", true},
