@@ -308,19 +308,24 @@ private:
         d_.accord.opposer(RefusDocument::ALERTE_STOCK, joindre(manques, "\n\n"));
     }
 
-    void exiger_depots_ouverts(const Mouvements& mouvements) const {
+    void exiger_depots_de_vente(const Mouvements& mouvements) const {
         std::set<std::string> codes;
         for (const auto& [ou, quantite] : mouvements)
             if (arrondi(quantite, 6) > 0) codes.insert(ou.second);
-        for (const std::string& depot : codes)
+        const auto siens = codes.empty() ? std::nullopt : depots_autorises(db_, "VENTE");
+        for (const std::string& depot : codes) {
             if (const auto motif = depots::motif_ferme(db_, depot); !motif.empty())
                 throw RefusDocument(RefusDocument::REFUS_METIER, motif);
+            if (siens && !siens->contains(depot))  // a copy and an order bring theirs
+                throw RefusDocument(RefusDocument::DROIT_REFUSE,
+                                    tr("Dépôt {depot} non autorisé.", {{"depot", depots::nom(db_, depot)}}));
+        }
     }
 
     void exiger_stock(const Mouvements& par_depot) const {
         const Besoins mouvements = besoins(par_depot);
         if (sort_) {
-            if (types_documents::est_vente(type_)) exiger_depots_ouverts(par_depot);
+            if (types_documents::est_vente(type_)) exiger_depots_de_vente(par_depot);
             fin_document::exiger(db_,
                                  {.entete = d_.entete,
                                   .augmente = false,

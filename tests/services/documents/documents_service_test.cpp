@@ -226,6 +226,18 @@ TEST_P(VieDesDocuments, une_copie_partagee_entre_des_lots_se_rouvre_au_centime_p
     verifier_la_base();
 }
 
+TEST_P(VieDesDocuments, une_copie_ne_sort_rien_d_un_depot_interdit) {
+    article("RIZ", 1000, 10);
+    creer(DEPOTS, {{"code", "HANGAR"}, {"libelle", "Hangar"}});
+    const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}}});
+    role("MAGASINIER", {{"entetes_documents", {"CREATE", "LIST", "UPDATE"}}});
+    const Row koffi = connecter("koffi", {"MAGASINIER"});
+    db.insert("droits_depots_utilisateurs", {{"utilisateur_id", koffi["id"]}, {"depot_code", "HANGAR"}, {"droit", "VENTE"}});
+    EXPECT_EQ(refus([&] { dupliquer(db, facture, "FACTURE_VENTE"); }), "DROIT_REFUSE 403 : Dépôt Dépôt principal non autorisé.");
+    documents_service::annuler(db, facture, "Erreur");  // brings back
+    EXPECT_EQ(stock("RIZ"), 10);
+}
+
 TEST_P(VieDesDocuments, une_copie_refusee_ne_prend_pas_de_numero) {
     article("RIZ", 1000, 5);
     const std::string devis = enregistrer("DEVIS_PROFORMA", {{{"article_code", "RIZ"}, {"quantite", 6}}});
