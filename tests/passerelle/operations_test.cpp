@@ -347,6 +347,19 @@ TEST_P(Operations, une_commande_garde_le_prix_promis_ou_est_refusee) {
     EXPECT_EQ(entete(numero).reel("total_ttc"), 666.8);
 }
 
+TEST_P(Operations, une_commande_par_casiers_le_reste) {
+    article("BIERE", 500, 960, {{"non_soumis_taxes", 1}});
+    db.insert("conditionnements", {{"code", "CASIER"}, {"libelle", "Casier"}, {"quantite_contenu", 24}});
+    const std::string numero = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "BIERE"},
+                                                                 {"quantite", 10},
+                                                                 {"conditionnement_id", db.fetch_scalar("SELECT id FROM conditionnements")}}});
+    connecter_mobile("koffi", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}});
+    faire("commandes.modifier",
+          {{"numero", numero}, {"adresse", "Quai 3"}, {"lignes", {{{"article_code", "BIERE"}, {"quantite", 12}}}}});
+    EXPECT_EQ(entete(numero).reel("total_ttc"), 12 * 12000);
+    EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 12 * 24);
+}
+
 TEST_P(Operations, un_refus_dit_quoi_au_telephone) {
     connecter_mobile("ines", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}},
                               {"articles", {"CREATE"}},

@@ -161,8 +161,18 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
         jour = c.entete.texte("date_document");
     }
     verifier(demande.livraison, jour);
+    // The desk may have ordered by the crate: a phone sends back the quantity that it has read.
+    auto stockees = db.fetch_all("SELECT id, article_code, coefficient_stock FROM lignes_documents WHERE document_numero = ?"
+                                 " AND ligne_parent_id IS NULL ORDER BY numero_ligne, id",
+                                 {numero});
     for (const LignePanier& l : demande.lignes) {
         Row ligne = {{"article_code", l.article_code}, {"quantite", l.quantite}};
+        const auto la_sienne =
+            std::ranges::find(stockees, l.article_code, [](const Row& stockee) { return stockee.texte("article_code"); });
+        if (la_sienne != stockees.end()) {
+            if (coefficient_stocke(*la_sienne) != 1) ligne.mettre("id", (*la_sienne)["id"]);
+            stockees.erase(la_sienne);
+        }
         if (l.remise) ligne.mettre("remise", *l.remise);
         if (l.prix_ttc) ligne.mettre("prix_unitaire_ttc", *l.prix_ttc);
         recu.lignes->push_back(std::move(ligne));
