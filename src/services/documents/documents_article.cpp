@@ -25,11 +25,17 @@ static QueryBuilder choisies(DatabaseWorker& db, const Filtre& filtre) {
     return lignes;
 }
 
+/// In base units, the only ones that add up: a line may be by the crate.
+static std::string en_base(const std::string& quantite) {
+    return "l." + quantite + " * COALESCE(NULLIF(l.coefficient_stock, 0), 1)";
+}
+
 std::vector<Row> lignes(DatabaseWorker& db, const Filtre& filtre, const Page& page) {
     QueryBuilder lues = choisies(db, filtre);
-    lues.select(
-            "l.id, e.type_document, e.numero, e.date_document, e.statut, e.tiers_nom, l.quantite_commandee,"
-            " l.quantite_livree, l.quantite_facturee, l.prix_unitaire_ht, l.total_ligne_ht")
+    std::string quantites;
+    for (const char* q : {"quantite_commandee", "quantite_livree", "quantite_facturee"}) quantites += en_base(q) + " AS " + q + ", ";
+    lues.select("l.id, e.type_document, e.numero, e.date_document, e.statut, e.tiers_nom, " + quantites +
+                "l.prix_unitaire_ht / COALESCE(NULLIF(l.coefficient_stock, 0), 1) AS prix_unitaire_ht, l.total_ligne_ht")
         .order_by("e.date_document DESC, e.id DESC, l.id");
     if (page.limit) lues.limit(*page.limit);
     if (page.offset) lues.offset(*page.offset);
@@ -38,7 +44,8 @@ std::vector<Row> lignes(DatabaseWorker& db, const Filtre& filtre, const Page& pa
 
 /// A cancelled document or a draft is listed, and counts for nothing.
 static std::string somme(const std::string& colonne) {
-    return "SUM(CASE WHEN " + reste_a_payer::comptes("e") + " THEN l." + colonne + " ELSE 0 END) AS " + colonne;
+    const std::string valeur = colonne.starts_with("quantite") ? en_base(colonne) : "l." + colonne;
+    return "SUM(CASE WHEN " + reste_a_payer::comptes("e") + " THEN " + valeur + " ELSE 0 END) AS " + colonne;
 }
 
 Row totaux(DatabaseWorker& db, const Filtre& filtre) {

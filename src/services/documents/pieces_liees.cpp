@@ -63,7 +63,7 @@ Requete documents_de_l_article(const Vue& vue, const Value& cible) {
               .compte = "COUNT(DISTINCT l.document_numero)",
               .colonnes =
                   "d.numero, d.type_document, d.date_document, d.statut, d.tiers_nom,"
-                  " SUM(l.quantite_commandee) AS quantite, SUM(l.total_ligne_ht) AS total_ht",
+                  " SUM(l.quantite_commandee * COALESCE(NULLIF(l.coefficient_stock, 0), 1)) AS quantite, SUM(l.total_ligne_ht) AS total_ht",
               .groupe = " GROUP BY d.id, d.numero, d.type_document, d.date_document, d.statut, d.tiers_nom",
               .ordre = " ORDER BY d.date_document DESC, d.id DESC"};
     if (vue.portee != TOUTES) {
@@ -79,7 +79,7 @@ Requete de_l_article(DatabaseWorker& db, const Vue& vue, const Value& cible) {
     // "+": by the article, not through all tickets without invoice.
     std::string sql =
         "SELECT t.id, t.numero, '" + std::string(TICKET) + "' AS type_document, t.date_ticket AS date_document, t.statut, t.client_nom AS tiers_nom,"
-        " SUM(k.quantite) AS quantite, SUM(k.total_ligne_ht) AS total_ht FROM lignes_tickets_pos k JOIN tickets_pos t ON"
+        " SUM(k.quantite * k.coefficient_stock) AS quantite, SUM(k.total_ligne_ht) AS total_ht FROM lignes_tickets_pos k JOIN tickets_pos t ON"
         " t.id = k.ticket_id WHERE k.article_code = ? AND +t.facture_numero IS NULL GROUP BY t.id, t.numero, t.date_ticket,"
         " t.statut, t.client_nom";
     Params valeurs = {cible};

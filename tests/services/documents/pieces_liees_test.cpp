@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "services/caisse/caisse_de_test.h"
+#include "services/documents/documents_article.h"
 
 using namespace pieces_liees;
 using testing::ElementsAre;
@@ -93,7 +94,7 @@ TEST_P(PiecesLiees, un_article_a_une_ligne_par_document) {
     piece("F2", "FACTURE_VENTE", "2026-01-03", 0, {{"statut", "ANNULE"}});
     piece("C1", "BON_COMMANDE_FOU", "2026-01-04", 0, {{"sens", "ACHAT"}});
     ligne("F1", 2);
-    ligne("F1", 3.5, {{"numero_ligne", 2}});
+    ligne("F1", 3.5, {{"numero_ligne", 2}, {"coefficient_stock", 12}});  // boxes
     ligne("F1", 9, {{"numero_ligne", 3}, {"deleted", 1}});
     ligne("F2", 1);
     ligne("C1", 10);
@@ -103,7 +104,8 @@ TEST_P(PiecesLiees, un_article_a_une_ligne_par_document) {
     const auto lues = lire(db, ventes, "RIZ", {100, 0});
     ASSERT_EQ(lues.size(), 2u);
     EXPECT_EQ(lues[1].texte("numero"), "F1");
-    EXPECT_EQ(lues[1].reel("quantite"), 5.5);
+    EXPECT_EQ(lues[1].reel("quantite"), 44);
+    EXPECT_EQ(documents_article::lignes(db, {.article = "RIZ", .types = {"FACTURE_VENTE"}}, {}).back().reel("quantite_commandee"), 42);
     EXPECT_EQ(lues[1].reel("total_ht"), 550);
     EXPECT_EQ(lues[1].texte("type_libelle"), "Facture de vente");
     EXPECT_THAT(numeros({.genre = ARTICLE, .portee = ACHATS}, "RIZ"), ElementsAre("C1"));
