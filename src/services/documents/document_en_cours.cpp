@@ -277,6 +277,10 @@ const std::string& DocumentEnCours::reserver(const Accord& accord, const std::st
                 entete.mettre(termes_document::termes(db_, type_, entete["tiers_id"], entete["date_document"].vue()));
             fin_document::exiger(db_, {.entete = entete}, accord);
         }
+    } else if (!etat_.entete.est_vide("statut") && reste_a_payer::compte(etat_.entete)) {
+        // Not once its lines are typed.
+        accord.opposer(RefusDocument::EXERCICE_CLOS,
+                       regles_documents::motif_date_close(db_, Row(etat_.entete).mettre("type_document", type_)));
     }
     return numero_ = instant.empty() ? numerotation::suivant(db_, type_) : numerotation::suivant(db_, type_, instant);
 }

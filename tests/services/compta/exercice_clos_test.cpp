@@ -2,6 +2,7 @@
 
 #include "modules/paie_model.h"
 #include "modules/reglements_model.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/pieces_de_test.h"
@@ -83,6 +84,12 @@ TEST_P(ExerciceClos, rien_n_y_entre_n_y_change_ni_n_en_sort) {
     const std::pair<const char*, std::function<void()>> refuses[] = {
         {"a new invoice", [&] { facture(AVANT, true); }},
         {"one that waits to be validated, and counts already", [&] { facture(AVANT); }},
+        {"its head, before its lines",
+         [&] {
+             DocumentEnCours piece(db, "FACTURE_ACHAT");
+             piece.mettre({{"statut", "SAISI"}, {"date_document", AVANT}});
+             piece.enregistrer();
+         }},
         {"an invoice that becomes final", [&] { documents_service::valider(db, saisie); }},
         {"a payment that makes it so", [&] { payer(DEPUIS, saisie); }},
         {"a final invoice that is dated back",
