@@ -103,8 +103,11 @@ struct Annonce::Ecoute {
     }
     void ecouter(const Annonce& annonce) {
         prise.async_receive_from(asio::buffer(recu), de, [this, &annonce](boost::system::error_code erreur, std::size_t n) {
-            if (erreur) return;
-            const std::string_view paquet(recu.data(), n);
+            // Windows reports so that somebody it answered is gone, or that a packet was too long: neither ends the listening.
+            const bool passager = erreur == asio::error::connection_reset || erreur == asio::error::connection_refused ||
+                                  erreur == asio::error::message_size;
+            if (erreur && !passager) return;
+            const std::string_view paquet(recu.data(), erreur ? 0 : n);
             const bool simple = de.port() != PORT;  // a resolver that asks once and knows nothing of groups
             if (const Decision d = annonce.concerne(paquet); d.repondre)
                 envoyer(annonce.reponse(DUREE, simple ? paquet : ""), d.directe || simple ? de : groupe);
