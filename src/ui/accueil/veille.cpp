@@ -19,6 +19,7 @@
 #include "ui/outils/capacites.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/modale.h"
+#include "ui/outils/patienter.h"
 #include "ui/postes/arret_distance.h"
 #include "ui/postes/messagerie_panel.h"
 #include "utils/journal.h"
@@ -79,7 +80,7 @@ void Veille::battre() {
         muet_ = false;
         return;
     }
-    if (db->in_transaction()) return;  // a long work shows how far it is
+    if (ui::base_au_travail()) return;  // a long work shows how far it is
     if (releve_ && !ui::une_modale()) {
         releve_ = false;
         accueillir();

@@ -19,6 +19,19 @@ namespace ui {
 /// Quick work flashes no box.
 static constexpr std::chrono::milliseconds PATIENCE{250}, PAS{10};
 
+static int travaux = 0;  // on the connection of the windows
+
+struct Travail {
+    Travail() { ++travaux; }
+    ~Travail() { --travaux; }
+    Travail(const Travail&) = delete;
+    Travail& operator=(const Travail&) = delete;
+};
+
+bool base_au_travail() {
+    return travaux > 0;
+}
+
 static bool attendre(wxWindow* parent, std::string_view titre,
                      const std::function<void(const Avancement&, const std::stop_token&)>& travail, Attente attente,
                      std::chrono::milliseconds patience) {
@@ -101,17 +114,21 @@ static bool attendre(wxWindow* parent, std::string_view titre,
 }
 
 void patienter(wxWindow* parent, std::string_view titre, const std::function<void(const Avancement&)>& travail, Attente attente) {
+    const Travail sur_la_base;
     attendre(
         parent, titre, [&](const Avancement& avancer, const std::stop_token&) { travail(avancer); }, attente, PATIENCE);
 }
 
 bool patienter(wxWindow* parent, std::string_view titre, DatabaseWorker& db,
                const std::function<void(DatabaseWorker&, const Avancement&)>& travail, Attente attente) {
+    std::optional<Travail> sur_la_base;
+    const bool a_part = lecteurs::peuvent_lire(db);
+    if (!a_part) sur_la_base.emplace();
     return attendre(
         parent, titre,
         [&](const Avancement& avancer, const std::stop_token& arret) {
             const Interruption interruption(attente == Attente::ANNULABLE ? arret : std::stop_token());
-            if (!lecteurs::peuvent_lire(db)) return travail(db, avancer);
+            if (!a_part) return travail(db, avancer);
             DatabaseWorker autre(db.moteur(), db.conn_params());
             travail(autre, avancer);
         },

@@ -22,6 +22,8 @@ void patienter(wxWindow* parent, std::string_view titre, const std::function<voi
 /// not thrown; false then.
 bool patienter(wxWindow* parent, std::string_view titre, DatabaseWorker& db,
                const std::function<void(DatabaseWorker&, const Avancement&)>& travail, Attente attente = Attente::ANNULABLE);
+/// Whether such work has the connection of the windows: whoever asks it for anything meanwhile would hold them up until the end.
+bool base_au_travail();
 /// Inside such work: runs what needs the windows on their thread, and waits for it.
 void sur_l_interface(const std::function<void()>& fonction);
 

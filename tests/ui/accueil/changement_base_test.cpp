@@ -15,10 +15,12 @@
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/accueil/taches_demarrage.h"
+#include "ui/outils/patienter.h"
 #include "ui/outils/toast.h"
 #include "ui/postes/arret_distance.h"
 
 #include <wx/weakref.h>
+#include <atomic>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -146,6 +148,22 @@ TEST_F(Poste, la_derniere_societe_se_rouvre_de_la_page_vide) {
     dans_la_modale([](wxDialog& refus) { refus.EndModal(wxID_OK); });
     fenetre.navigate("fermer_base");
     EXPECT_NE(fenetre.db(), nullptr) << "he has no right to close it";
+}
+
+TEST_F(Poste, un_long_travail_sur_la_base_ne_fige_pas_la_fenetre) {
+    MainFrame& fenetre = ouvrir("admin");
+    const wxString heure = fenetre.GetStatusBar()->GetStatusText(3);
+    std::atomic<bool> a_battu = false;
+    wxTimer suite;  // comes again once the beat has ended
+    suite.Bind(wxEVT_TIMER, [&](wxTimerEvent&) { a_battu = fenetre.GetStatusBar()->GetStatusText(3) != heure; });
+    suite.Start(20);
+    ui::patienter(&fenetre, "Travail", [&](const ui::Avancement&) {
+        fenetre.db()->bloc([&] {
+            const auto fin = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+            while (!a_battu && std::chrono::steady_clock::now() < fin) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        });
+    });
+    EXPECT_TRUE(a_battu);
 }
 
 TEST_F(Poste, une_restauration_a_la_base_pour_elle_seule) {
