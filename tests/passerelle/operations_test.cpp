@@ -489,6 +489,7 @@ TEST_P(Operations, une_avance_paie_la_facture_de_sa_commande_par_toutes_les_port
         commandes_livrees::recevoir_avance(db, numero, 700, "ESP");
         return du(facturer(numero));
     };
+    const Value autre = creer(CLIENTS, {{"code", "AWA"}, {"raison_sociale", "Awa"}}).cle();
     const auto au_bureau = [&](const std::string& numero) {
         const std::string facture = documents_service::transformer(db, numero, "FACTURE_VENTE");
         documents_service::valider(db, facture, "ESP");
@@ -496,6 +497,16 @@ TEST_P(Operations, une_avance_paie_la_facture_de_sa_commande_par_toutes_les_port
     };
     EXPECT_EQ(reste([&](const std::string& numero) { return commandes_livrees::expedier(db, numero, {}); }), 300);
     EXPECT_EQ(reste(au_bureau), 300);
+    db.update("clients", {{"plafond_credit", 500}}, "code = 'BINTA'");  // she owes 600
+    EXPECT_THROW(reste(au_bureau), RefusDocument) << "an advance is but a part of it";
+    db.update("clients", {{"plafond_credit", 0}}, "code = 'BINTA'");
+    EXPECT_EQ(reste([&](const std::string& numero) {
+                  const std::string facture = documents_service::transformer(db, numero, "FACTURE_VENTE");
+                  db.update("entetes_documents", {{"tiers_id", autre}}, "numero = ?", {facture});
+                  documents_service::valider(db, facture, "ESP");
+                  return facture;
+              }),
+              1000);
     db.update("options_logiciel", {{"generation_auto_paiement_vente", 1}}, "1 = 1");
     const double avant = especes();
     EXPECT_EQ(reste(au_bureau), 0);

@@ -176,10 +176,14 @@ void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std
                           const std::string& mode_paiement_code, const Accord& accord) {
     Row entete = tenir(db, numero);
     exiger_validable(db, entete);
-    if (affectation_service::appliquer_avances(db, entete) > 0) entete = lire_entete(db, numero);
+    const bool avance = affectation_service::appliquer_avances(db, entete) > 0;
+    if (avance) entete = lire_entete(db, numero);
     if (!numero_reglement.empty() && reste_a_payer::de(entete) > 0)
         if (const std::string mode = choisir_mode(db, entete, mode_paiement_code); !mode.empty())
             reglements_service::solder_dans_le_bloc(db, entete, numero_reglement, mode, accord);
+    // A payment makes it final whatever its client owes; an advance is but a part of it.
+    if (avance && reste_a_payer::de(entete = lire_entete(db, numero)) > 0)
+        fin_document::exiger(db, {.entete = entete, .final = true}, accord);
     fin_document::finir(db, numero, accord);
 }
 

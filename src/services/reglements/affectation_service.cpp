@@ -203,7 +203,8 @@ double appliquer_avances(DatabaseWorker& db, const Row& facture) {
     if (commande.empty() || facture.texte("type_document") != "FACTURE_VENTE") return 0;
     double total = 0;
     for (const Row& avance : avances(db, commande))
-        total += appliquer(db, avance["numero"].vue(), {{{.numero = facture.texte("numero")}, a_affecter(db, avance)}});
+        if (avance["tiers_id"] == facture["tiers_id"])  // somebody else may take the goods, and pays them
+            total += appliquer(db, avance["numero"].vue(), {{{.numero = facture.texte("numero")}, a_affecter(db, avance)}});
     return total;
 }
 
