@@ -58,8 +58,9 @@ LigneDocument lire_ligne(const Row& row, bool remise_de_pied) {
     ligne.fin_section = static_cast<int>(row.entier("fin_section"));
     ligne.article_code = row.texte("article_code");
     ligne.designation = row.texte("designation");
-    // Ten crates are no ten bottles.
-    if (const std::string colis = conditionnements_service::libelle_de_ligne(row); !colis.empty())
+    // Ten crates are no ten bottles. What the till sold says so already.
+    if (const std::string colis = conditionnements_service::libelle_de_ligne(row);
+        !colis.empty() && !ligne.designation.ends_with(" — " + colis))
         ligne.designation += " — " + colis;
     ligne.quantite = row.reel("quantite_facturee");
     if (ligne.quantite == 0) ligne.quantite = row.reel("quantite_commandee");

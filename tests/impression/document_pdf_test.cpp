@@ -86,11 +86,12 @@ TEST_P(Documents, un_casier_n_est_pas_une_bouteille) {
     creer(ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"unite_achat_code", "CART"}});
     entete();
     ligne({{"quantite_facturee", 10}, {"conditionnement_id", casier}, {"coefficient_stock", 24}});
+    ligne({{"designation", "Bière — Casier de 24"}, {"conditionnement_id", casier}, {"coefficient_stock", 24}});
     ligne({{"quantite_facturee", 10}, {"article_code", "LAIT"}, {"coefficient_stock", 12}});
     ligne({{"quantite_facturee", 10}, {"article_code", "LAIT"}});
     std::vector<std::string> designations;
     for (const auto& l : charger_document(db, "FAV/1").lignes) designations.push_back(l.designation);
-    EXPECT_THAT(designations, ElementsAre("Riz 1 — Casier de 24", "Riz 2 — Carton de 12", "Riz 3"));
+    EXPECT_THAT(designations, ElementsAre("Riz 1 — Casier de 24", "Bière — Casier de 24", "Riz 3 — Carton de 12", "Riz 4"));
 }
 
 TEST_P(MiseEnPageFixe, les_lignes_passent_a_la_page_suivante_avec_leurs_titres_et_sous_totaux) {
