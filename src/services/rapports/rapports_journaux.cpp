@@ -5,6 +5,7 @@
 #include "modules/compta_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
+#include "services/articles/conditionnements_service.h"
 #include "services/droits/salaires.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/mise_en_tableau.h"
@@ -62,7 +63,8 @@ Reponse journal(DatabaseWorker& db, const Demande& d, const JournalDocuments& qu
             db, d,
             "e.date_document, e.numero, e.type_document, e.tiers_nom, COALESCE(l.designation, l.article_code) AS article, " +
                 montant("COALESCE(NULLIF(l.quantite_facturee, 0), NULLIF(l.quantite_livree, 0), l.quantite_commandee)") +
-                " AS quantite, l.unite_code, l.prix_unitaire_ht, " + montant("l.total_ligne_ht") + " AS ht, " +
+                " AS quantite, l.unite_code, l.conditionnement_id, l.coefficient_stock, " +
+                conditionnements_service::COLONNES_LIBELLE + ", l.prix_unitaire_ht, " + montant("l.total_ligne_ht") + " AS ht, " +
                 montant("l.total_ligne_ttc") + " AS ttc",
             "SUM(" + montant("l.total_ligne_ht") + ") AS ht, SUM(" + montant("l.total_ligne_ttc") +
                 ") AS ttc, COUNT(DISTINCT e.numero) AS documents",
@@ -73,7 +75,8 @@ Reponse journal(DatabaseWorker& db, const Demande& d, const JournalDocuments& qu
         lues.lire(db, d,
                   "t.date_ticket AS date_document, t.numero, '" + TICKET +
                       "' AS type_document, t.client_nom AS tiers_nom, COALESCE(k.designation, k.article_code) AS article,"
-                      " k.quantite, k.unite_code, k.prix_unitaire_ht, k.total_ligne_ht AS ht, k.total_ligne_ttc AS ttc, t.id",
+                      " k.quantite, k.unite_code, (SELECT c.libelle FROM conditionnements c WHERE c.id = k.conditionnement_id)"
+                      " AS conditionnement, k.prix_unitaire_ht, k.total_ligne_ht AS ht, k.total_ligne_ttc AS ttc, t.id",
                   "SUM(k.total_ligne_ht) AS ht, SUM(k.total_ligne_ttc) AS ttc, COUNT(DISTINCT t.id) AS documents",
                   LIGNES_TICKETS + " WHERE " + t->sql, t->valeurs, "t.date_ticket DESC, t.id DESC, k.numero_ligne");
     }
@@ -88,6 +91,9 @@ Reponse journal(DatabaseWorker& db, const Demande& d, const JournalDocuments& qu
         if (type == TICKET) r.mettre("type_document", tr("Ticket de caisse"));
     }
     modeles::nommer(db, LIGNES_DOCUMENTS, {"unite_code"}, lues.rows);
+    for (Row& r : lues.rows)
+        if (auto colis = conditionnements_service::libelle_de_ligne(r); !colis.empty())
+            r.mettre(modeles::nom_de("unite_code"), std::move(colis));
     Reponse r = mettre_en_tableau(tr(quoi.titre),
                                   {{"date_document", a_traduire("Date"), Donnee::DATE, 90},
                                    {"numero", a_traduire("N° Document"), Donnee::TEXTE, 130},

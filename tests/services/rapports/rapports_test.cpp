@@ -132,6 +132,14 @@ TEST_P(Rapports, chaque_client_a_son_solde_sur_le_papier) {
     EXPECT_THAT(soldes({.periode = annee, .tableur = true}), ElementsAre("100", "120", "0", "1000", "700", "820"));
 }
 
+TEST_P(Rapports, le_journal_nomme_ce_dans_quoi_une_ligne_compte) {
+    vendre_de_tout();
+    const Value casier = creer(CONDITIONNEMENTS, {{"code", "CAS"}, {"libelle", "Casier"}, {"quantite_contenu", 24}}).cle();
+    piece("FACTURE_VENTE", "MOUSSA", "2026-12-31", {{{"article_code", "RIZ"}, {"conditionnement_id", casier}}});
+    const Tableau t = pages(db, "journal_ventes").at(0)->lire(db, {.periode = annee}).tableau;
+    EXPECT_EQ(t.lignes.front().valeurs[place(t, modeles::nom_de("unite_code"))], Value("Casier"));
+}
+
 TEST_P(Rapports, un_tableur_recoit_toutes_les_ecritures_et_leur_somme) {
     if (!db.est_sqlite()) GTEST_SKIP();
     db.insert("exercices_comptables",
