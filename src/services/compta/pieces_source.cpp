@@ -158,7 +158,7 @@ std::optional<Piece> composer_document(const Lecture& l, const Row& entete) {
         ecriture.avertir(difference(a_traduire("le total des lignes ({lignes}) diffère du total TTC de la pièce ({entete})"),
                                     total, entete.reel("total_ttc")));
     // He owes what the currency can pay: his account comes back to nothing once he has paid.
-    const double du = Devise(db).arrondir(total);
+    const double du = Devise(db).arrondir(arrondi(total, 2));  // a sum misses a half by a hair
     ecriture.ajuster(du - total, cote);
     ecriture.porter(comptes.tiers(entete.texte("tiers_type"), entete["tiers_id"]), du, cote_tiers, entete["tiers_type"],
                     entete["tiers_id"]);
