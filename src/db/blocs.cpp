@@ -57,6 +57,11 @@ void Ensemble::ensuite(DatabaseWorker& db, std::function<void()> acte) {
         acte();
 }
 
+/// On SQLite marks of one name pile up, and each writing takes longer by all that was written since the first.
+static void oublier_la_marque(DatabaseWorker& db) {
+    if (db.est_sqlite()) db.execute("RELEASE SAVEPOINT partie");
+}
+
 DatabaseWorker::Bloc::Bloc(DatabaseWorker& db) : db_(db), verrou_(db.verrou_) {
     if (db.profondeur_ == 0) {
         const bool surveille = std::exchange(db.surveille_, false);  // one that never begins leaves the next as it was
@@ -88,6 +93,7 @@ DatabaseWorker::Bloc::~Bloc() {
     db_.pilote_->cede.clear();
     if (db_.profondeur_ > 0) try {
             db_.execute("ROLLBACK TO SAVEPOINT partie");
+            oublier_la_marque(db_);
             return;
         } catch (const std::exception&) {
             // Then nothing of the whole may stay.
@@ -98,7 +104,10 @@ DatabaseWorker::Bloc::~Bloc() {
 
 void DatabaseWorker::Bloc::reussir() {
     bool perdue = false;
-    if (db_.profondeur_ == 2 && Ensemble::de(db_)) db_.envoyer();  // what is refused undoes this part
+    if (db_.profondeur_ == 2 && Ensemble::de(db_)) {
+        db_.envoyer();  // what is refused undoes this part
+        oublier_la_marque(db_);
+    }
     if (db_.profondeur_ == 1) {
         const ActeLibre acte;
         if (db_.pilote().reglages->en_ecriture && db_.ecriture_ > 0)
