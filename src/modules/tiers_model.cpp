@@ -86,6 +86,13 @@ void tiers_model::garder_si_cite(BaseModel& tiers) {
     if (est_client || est_fournisseur) refuser_si("abonnements", "sens", est_client ? "VENTE" : "ACHAT");
 }
 
+/// The till's counter client stays too: its foreign key would only forget him, and sales without a client be refused.
+static void garder_client(BaseModel& client) {
+    tiers_model::garder_si_cite(client);
+    if (client.db().table("options_logiciel").where("pos_client_comptoir_code", "=", client.stocke()["code"]).exists())
+        throw ErreurBase(ErreurBase::REFERENCE, "clients : options_logiciel");
+}
+
 const ModelDef CLIENTS = {
     .table = "clients",
     .libelle = "raison_sociale",
@@ -101,7 +108,7 @@ const ModelDef CLIENTS = {
                              {"taux_remise_global", "Remise globale (%)", nombre, min_valeur(0, REMISE), max_valeur(100, REMISE)},
                              {"est_exonere", "Client exonéré de taxes (facturation toujours hors taxes)", drapeau},
                          }),
-    .avant_suppression = tiers_model::garder_si_cite,
+    .avant_suppression = garder_client,
 };
 
 const ModelDef FOURNISSEURS = {
