@@ -1,5 +1,7 @@
 #include "services/donnees/purge_service.h"
 
+#include "services/abonnements/abonnements_facturation.h"
+#include "services/abonnements/abonnements_service.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/reglements/reglements_service.h"
 
@@ -22,6 +24,15 @@ TEST_P(Purge, rend_aux_clients_ce_qu_ils_avaient_paye) {
         return db.fetch_one("SELECT montant_disponible, statut FROM reglements WHERE numero = ?", {paiement}).value();
     };
     ASSERT_EQ(disponible().reel("montant_disponible"), 0);
+    option("module_abonnements_actif", 1);
+    const auto abonnement =
+        abonnements_service::enregistrer(db,
+                                         {{"libelle", "Accès"},
+                                          {"tiers_id", modeles::par_code(db, CLIENTS, "BINTA")->cle()},
+                                          {"date_debut", "2024-01-01"},
+                                          {"date_fin", "2024-01-31"}},
+                                         {{{"designation", "Accès"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
+    abonnements_facturation::facturer(db, {{abonnement, Date::lire("2024-01-01").value()}});
 
     auto bilan = purge_service::purger(db, false);
     EXPECT_EQ(bilan.commandes, 1);
@@ -30,8 +41,9 @@ TEST_P(Purge, rend_aux_clients_ce_qu_ils_avaient_paye) {
     EXPECT_EQ(disponible().reel("montant_disponible"), 0);
 
     bilan = purge_service::purger(db, true);
-    EXPECT_EQ(bilan.factures, 1);
+    EXPECT_EQ(bilan.factures, 2);
     EXPECT_EQ(bilan.affectations, 1);
+    EXPECT_THAT(abonnements_facturation::echeances_a_facturer(db), testing::IsEmpty()) << "no period waits for a new invoice";
     EXPECT_EQ(disponible().reel("montant_disponible"), 2000);
     EXPECT_EQ(disponible().texte("statut"), "EN_ATTENTE");
     EXPECT_EQ(entete(devis).texte("numero"), devis);
