@@ -69,7 +69,7 @@ void exiger_depot(DatabaseWorker& db, const std::string& depot) {
     if (const auto motif = depots::motif_ferme(db, depot); !motif.empty()) throw ErreurMetier(motif);
     if (!peut_utiliser_depot(db, depot, "VENTE"))
         throw ErreurMetier::droit(
-            tr("Vous n'avez pas le droit de vendre depuis le dépôt {depot}.", {{"depot", depots::nom(db, depot)}}));
+            tr("Vous n'avez pas le droit de vendre depuis le dépôt {depot}.", {{"depot", depots::apres_depot(db, depot)}}));
 }
 
 /// What the sale takes out of the depot, which has to hold it.

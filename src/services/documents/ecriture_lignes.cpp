@@ -65,7 +65,7 @@ namespace {
 Question question_depot(std::string_view article_code, std::string_view depot_code) {
     return {
         "SELECT (SELECT v.stock_reel - v.quantite_reservee FROM view_stock_par_depot v WHERE v.code_article = a.code AND"
-        " v.code_depot = d.code) AS disponible, d.libelle, a.designation, " +
+        " v.code_depot = d.code) AS disponible, a.designation, " +
             articles_model::expr_vente_negative("a") +
             " AS autorise FROM articles a JOIN depots d ON d.code = ? WHERE a.code = ? AND " + lots_service::a_un_stock("a"),
         {depot_code, article_code}};
@@ -294,7 +294,7 @@ private:
             if (manque <= 0) continue;
             const ChampsTr champs = {
                 {"article", lots_service::libelle_article(ou.first, (*depot)["designation"].vue())},
-                {"depot", (*depot)["libelle"]},
+                {"depot", depots::apres_depot(db_, ou.second)},
                 {"manque", nombre_en_texte(manque)}};
             if (!depot->vrai("autorise"))
                 throw RefusDocument(RefusDocument::REFUS_METIER,
@@ -318,7 +318,7 @@ private:
                 throw RefusDocument(RefusDocument::REFUS_METIER, motif);
             if (siens && !siens->contains(depot))  // a copy and an order bring theirs
                 throw RefusDocument(RefusDocument::DROIT_REFUSE,
-                                    tr("Dépôt {depot} non autorisé.", {{"depot", depots::nom(db_, depot)}}));
+                                    tr("Dépôt {depot} non autorisé.", {{"depot", depots::apres_depot(db_, depot)}}));
         }
     }
 

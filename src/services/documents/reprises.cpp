@@ -6,6 +6,7 @@
 #include "modules/articles_model.h"
 #include "services/documents/refus_document.h"
 #include "services/stock/cout_moyen.h"
+#include "services/stock/depots.h"
 #include "services/stock/mouvements_service.h"
 #include "utils/langues.h"
 
@@ -207,7 +208,7 @@ void Apports::refuser_manques(const std::map<Cle, double>& apres) const {
     const auto refuser = [&](const Cle& cle, double stock) {
         const Value designation = db_.fetch_scalar("SELECT designation FROM articles WHERE code = ?", {cle.article_code});
         const std::string article = lots_service::libelle_article(cle.article_code, designation.vue());
-        const std::string depot = db_.fetch_scalar("SELECT libelle FROM depots WHERE code = ?", {cle.depot_code}).texte();
+        const std::string depot = depots::apres_depot(db_, cle.depot_code);
         const double manque = arrondi(-stock, 6);
         throw RefusDocument(
             RefusDocument::REFUS_METIER,

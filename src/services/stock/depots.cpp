@@ -27,9 +27,16 @@ std::string nom(DatabaseWorker& db, std::string_view code) {
     return libelle.empty() ? std::string(code) : libelle;
 }
 
+std::string apres_depot(DatabaseWorker& db, std::string_view code) {
+    const std::string libelle = nom(db, code);
+    constexpr std::string_view MOT = "Dépôt ";
+    return langues::langue() == "fr" && libelle.size() > MOT.size() && libelle.starts_with(MOT) ? libelle.substr(MOT.size()) : libelle;
+}
+
 std::string motif_ferme(DatabaseWorker& db, std::string_view code) {
-    const auto ferme = db.fetch_one("SELECT libelle FROM depots WHERE code = ? AND est_actif = 0", {code});
-    return ferme ? tr("Le dépôt {depot} est désactivé : son stock ne se vend plus.", {{"depot", (*ferme)["libelle"]}}) : "";
+    return db.fetch_one("SELECT id FROM depots WHERE code = ? AND est_actif = 0", {code})
+               ? tr("Le dépôt {depot} est désactivé : son stock ne se vend plus.", {{"depot", apres_depot(db, code)}})
+               : "";
 }
 
 }  // namespace depots

@@ -13,6 +13,8 @@ std::vector<modeles::Choix> proposes(DatabaseWorker& db, DroitDepot droit);
 
 /// Its name, as people know it; the code of one that has none.
 std::string nom(DatabaseWorker& db, std::string_view code);
+/// The same after the word « dépôt », which many begin with: "le dépôt principal".
+std::string apres_depot(DatabaseWorker& db, std::string_view code);
 /// One that is switched off sells nothing: says so, ready to show; empty for those in use.
 std::string motif_ferme(DatabaseWorker& db, std::string_view code);
 

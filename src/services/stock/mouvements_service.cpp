@@ -98,7 +98,7 @@ std::vector<PartDeLot> parts_sorties(DatabaseWorker& db, const Row& sortie) {
         const auto [parts, reste] = lots_service::prendre_lot(db, article_code, lot_numero, quantite, depot_code);
         if (reste > 0)
             throw ErreurMetier(tr("Le dépôt {depot} ne contient que {n} du lot « {lot} ».",
-                                  {{"depot", depots::nom(db, depot_code)},
+                                  {{"depot", depots::apres_depot(db, depot_code)},
                                    {"n", affichage::quantite(arrondi(quantite - reste, 6))},
                                    {"lot", lot_numero}}));
         return parts;
@@ -229,7 +229,7 @@ void controle_dans_le_depot(DatabaseWorker& db, std::string_view article_code, s
     const double stock = etat_stock(db, article_code, depot_code).quantite;
     if (!article || arrondi(quantite - stock, 6) <= 0) return;
     throw ErreurMetier(tr("Le dépôt {depot} ne contient que {stock:g} de {article} : impossible d'en sortir {quantite:g}.",
-                          {{"depot", depots::nom(db, depot_code)},
+                          {{"depot", depots::apres_depot(db, depot_code)},
                            {"stock", stock},
                            {"article", lots_service::libelle_article(article_code, article->texte("designation"))},
                            {"quantite", quantite}}));

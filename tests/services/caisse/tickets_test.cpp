@@ -144,7 +144,7 @@ TEST_P(Tickets, un_lot_rappele_sort_lui_meme) {
         return mouvements_service::creer_sortie(
             db, {.article_code = "LAIT", .depot_code = DEPOT, .quantite = quantite, .lot_numero = "rappel"});
     };
-    EXPECT_EQ(refus([&] { sortir(9); }), "Le dépôt Dépôt principal ne contient que 8 du lot « RAPPEL ».");
+    EXPECT_EQ(refus([&] { sortir(9); }), "Le dépôt principal ne contient que 8 du lot « RAPPEL ».");
     EXPECT_EQ(lots_service::liste(mouvements_service::lots_sortis(db, sortir(3))), "  • RAPPEL — 3 (péremption 31/01/2999)");
     // Back to who delivered it, as a phone says it.
     const std::string retour =
@@ -180,7 +180,7 @@ TEST_P(Tickets, un_depot_desactive_ne_vend_plus) {
     ouvrir();
     creer(DEPOTS, {{"code", "BOUTIQUE"}, {"libelle", "Boutique"}});
     db.execute("UPDATE depots SET est_actif = 0 WHERE code = ?", {DEPOT});
-    const char* motif = "Le dépôt Dépôt principal est désactivé : son stock ne se vend plus.";
+    const char* motif = "Le dépôt principal est désactivé : son stock ne se vend plus.";
     EXPECT_EQ(refus([&] { vendre({{"RIZ"}}); }), motif);
     DocumentEnCours facture(db, "FACTURE_VENTE");
     facture.mettre({{"tiers_id", db.fetch_scalar("SELECT id FROM clients WHERE code = 'BINTA'")}, {"depot_code", DEPOT}});

@@ -273,7 +273,7 @@ TEST_P(Saisie, une_piece_change_de_depot_avec_ses_lignes) {
     passer("BOUTIQUE");
     EXPECT_EQ(stocks(), "LAIT@B 15+0 LAIT@D 20+0 RIZ@B 46+0 RIZ@D 5+0 ");
     confirmer(ligne("RIZ", 10, 1000));
-    EXPECT_THAT(refus([&] { passer(DEPOT); }), HasSubstr("dans le dépôt Dépôt principal"));
+    EXPECT_THAT(refus([&] { passer(DEPOT); }), HasSubstr("dans le dépôt principal"));
     EXPECT_EQ(entete(numero).texte("depot_code"), "BOUTIQUE");
     EXPECT_EQ(stocks(), "LAIT@B 15+0 LAIT@D 20+0 RIZ@B 36+0 RIZ@D 5+0 ");
     EXPECT_THAT(lignes(numero), ElementsAre("LAIT × 3 (L1)", "PANIER × 2", "RIZ × 4", "LAIT × 2 (L1)", "RIZ × 10"));

@@ -233,7 +233,7 @@ TEST_P(VieDesDocuments, une_copie_ne_sort_rien_d_un_depot_interdit) {
     role("MAGASINIER", {{"entetes_documents", {"CREATE", "LIST", "UPDATE"}}});
     const Row koffi = connecter("koffi", {"MAGASINIER"});
     db.insert("droits_depots_utilisateurs", {{"utilisateur_id", koffi["id"]}, {"depot_code", "HANGAR"}, {"droit", "VENTE"}});
-    EXPECT_EQ(refus([&] { dupliquer(db, facture, "FACTURE_VENTE"); }), "DROIT_REFUSE 403 : Dépôt Dépôt principal non autorisé.");
+    EXPECT_EQ(refus([&] { dupliquer(db, facture, "FACTURE_VENTE"); }), "DROIT_REFUSE 403 : Dépôt principal non autorisé.");
     documents_service::annuler(db, facture, "Erreur");  // brings back
     EXPECT_EQ(stock("RIZ"), 10);
 }
