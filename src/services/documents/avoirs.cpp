@@ -21,7 +21,7 @@ namespace avoirs {
 static constexpr const char* TYPE = "AVOIR_FINANCIER";
 
 std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, const std::string& types) {
-    constexpr double INFIME = 1e-9;
+    constexpr double INFIME = 1e-5;  // of a crate that was given back bottle by bottle
     static const std::string ORDINAIRE = " AND l.ligne_parent_id IS NULL AND l.niveau_section = 0 AND l.fin_section = 0";
     std::vector<Portion> portions;
     for (Row& l : db.fetch_all(

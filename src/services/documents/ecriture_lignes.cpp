@@ -335,8 +335,8 @@ private:
             if (!d_.entete.est_vide("id")) exiger_depots(par_depot);
         }
         if (entre_ && !d_.stockees.empty() && !d_.accord.constat && !d_.accord.malgre.contains(RefusDocument::ALERTE_STOCK)) {
-            Besoins repris;
-            for (const auto& [article, quantite] : mouvements) repris.ajouter(article, -quantite);
+            reprises::ParDepot repris;
+            for (const auto& [ou, quantite] : par_depot) repris[ou] = -quantite;
             if (const auto alerte = reprises::alerte(db_, numero_, repris); !alerte.empty())
                 throw RefusDocument(RefusDocument::ALERTE_STOCK, alerte);
         }

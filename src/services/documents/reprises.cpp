@@ -115,24 +115,44 @@ std::string annonce_ligne(DatabaseWorker& db, std::string_view numero, std::int6
     return tr("Ces marchandises ont été comptées depuis : leur stock reste celui de l'inventaire.");
 }
 
-std::string alerte(DatabaseWorker& db, std::string_view numero, const Besoins& repris) {
+/// Articles that may go below zero, in a depot that sent its goods to another one.
+static std::string manques_des_depots(DatabaseWorker& db, const ParDepot& reprises) {
+    std::vector<std::string> manques;
+    for (const auto& [ou, quantite] : reprises) {
+        const double manque = arrondi(quantite - mouvements_service::etat_stock(db, ou.first, ou.second).quantite, 6);
+        const auto article = manque > 0 ? db.fetch_one(lots_service::question_disponible(ou.first)) : std::nullopt;
+        if (article && article->vrai("autorise"))
+            manques.push_back(tr("Le dépôt {depot} n'a pas assez de {article} : il en manque {manque}.",
+                                 {{"depot", depots::apres_depot(db, ou.second)},
+                                  {"article", lots_service::libelle_article(ou.first, (*article)["designation"].vue())},
+                                  {"manque", nombre_en_texte(manque)}}));
+    }
+    return joindre(manques, "\n");
+}
+
+std::string alerte(DatabaseWorker& db, std::string_view numero, const ParDepot& repris) {
     const auto comptes = comptes_depuis(db, numero);
-    Besoins reprises;
-    for (const auto& [article, quantite] : repris)
-        if (const auto compte = comptes.find(article); compte == comptes.end() || !compte->second)
-            reprises.ajouter(article, quantite);
-    if (!lots_service::controle_vente_negative(db, reprises).empty()) return {};
-    const std::string detail = lots_service::alerte_stock_insuffisant(db, reprises);
+    ParDepot reprises;
+    Besoins en_tout;
+    for (const auto& [ou, quantite] : repris) {
+        const auto compte = comptes.find(ou.first);
+        if (compte != comptes.end() && compte->second) continue;
+        en_tout.ajouter(ou.first, quantite);  // less what another depot gets instead
+        if (quantite > 0) reprises[ou] = quantite;
+    }
+    if (!lots_service::controle_vente_negative(db, en_tout).empty()) return {};
+    std::string detail = lots_service::alerte_stock_insuffisant(db, en_tout);
+    if (detail.empty()) detail = manques_des_depots(db, reprises);
     return detail.empty() ? "" : tr("Ces marchandises sont déjà sorties, au moins en partie.") + "\n\n" + detail;
 }
 
 std::string alerte(DatabaseWorker& db, std::string_view numero) {
-    Besoins reprises;
+    ParDepot reprises;
     for (const Row& m :
          db.fetch_all("SELECT * FROM mouvements_stock WHERE document_numero = ? AND depot_destination_code IS NOT NULL"
                       " AND depot_source_code IS NULL",
                       {numero}))
-        reprises.ajouter(m.texte("article_code"), mouvements_service::quantite_stock(m));
+        reprises[{m.texte("article_code"), m.texte("depot_destination_code")}] += mouvements_service::quantite_stock(m);
     return alerte(db, numero, reprises);
 }
 

@@ -23,8 +23,9 @@ std::string annonce_ligne(DatabaseWorker& db, std::string_view numero, std::int6
 /// What the user confirms before this document is cancelled or deleted; empty when nothing falls below zero, or when it will be
 /// refused.
 std::string alerte(DatabaseWorker& db, std::string_view numero);
-/// The same for goods that some of its lines give up.
-std::string alerte(DatabaseWorker& db, std::string_view numero, const Besoins& reprises);
+/// The same for goods that some of its lines give up, by article and depot.
+using ParDepot = std::map<std::pair<std::string, std::string>, double>;
+std::string alerte(DatabaseWorker& db, std::string_view numero, const ParDepot& reprises);
 
 /// Where a line that is gone stood in the journal.
 struct Place {

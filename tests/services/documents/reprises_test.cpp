@@ -69,6 +69,13 @@ TEST_P(Reprises, ce_qui_est_vendu_ne_se_reprend_pas_sans_qu_on_le_dise) {
     EXPECT_EQ(stock("SEL"), -7);
     documents_service::annuler(db, sel, "Erreur");
     EXPECT_EQ(stock("SEL"), -8);
+
+    creer(DEPOTS, {{"code", "HANGAR"}, {"libelle", "Hangar"}});
+    article("SUCRE", 100, 0, {{"vendre_en_negatif", 1}});
+    const std::string sucre = acheter("SUCRE", 10);
+    mouvements_service::creer_transfert(
+        db, {.article_code = "SUCRE", .depot_source = DEPOT, .depot_destination = "HANGAR", .quantite = 8});
+    EXPECT_THAT(reprises::alerte(db, sucre), HasSubstr("il en manque 8"));
     verifier_la_base();
 }
 
