@@ -129,8 +129,10 @@ Reponse depenses(const Appel& a) {
 
 // What is owed -------------------------------------------------------------------------------------------------------------
 
+namespace {
+
 /// Who asks how much also asks who.
-static void dire_les_plus_gros(Reponse& r, const std::vector<Row>& factures) {
+void dire_les_plus_gros(Reponse& r, const std::vector<Row>& factures) {
     constexpr std::size_t DITS = 3;
     std::map<std::int64_t, std::pair<double, std::string>> par_tiers;
     for (const Row& f : factures) {
@@ -145,87 +147,107 @@ static void dire_les_plus_gros(Reponse& r, const std::vector<Row>& factures) {
         r.texte += "\n" + std::to_string(i + 1) + ". " + rang[i].second + " — " + argent(rang[i].first);
 }
 
-Reponse echeances(const Appel& a) {
-    const Demande& d = a.demande;
-    const bool clients = d.intention.starts_with("creances"), echues = d.intention.ends_with("_echues"),
-               a_venir = d.intention.ends_with("_a_venir");
-    const Entite* tiers = d.nom(clients ? Entite::CLIENT : Entite::FOURNISSEUR);
-    const std::string jour = a.jour.texte();
-    // From one due date to another; nothing where there is no bound. What is late already is due in any period that has begun.
+/// The due dates that a question is about, from one day to another; empty where there is no bound.
+struct Delai {
     std::string depuis, jusqu_au;
+    bool echu = false;  // what is late, and nothing else
+
+    bool contient(const std::string& echeance) const { return echeance >= depuis && (jusqu_au.empty() || echeance <= jusqu_au); }
+};
+
+/// Nothing for a period that is over: what is owed is only known as it stands today.
+std::optional<Delai> delai_demande(const Appel& a) {
+    const Demande& d = a.demande;
+    const bool a_venir = d.intention.ends_with("_a_venir");
+    const std::string jour = a.jour.texte();
+    Delai delai;
     if (d.periode) {
-        if (d.periode->fin < jour)
-            return repondre(
-                tr("L'échéancier montre la situation actuelle : une période passée n'est pas disponible. Demandez par "
-                   "exemple « mes dettes échues » ou « à payer cette semaine »."),
-                Statut::CLARIFICATION);
-        jusqu_au = d.periode->fin;
-        if (d.periode->debut > jour) depuis = d.periode->debut;
+        if (d.periode->fin < jour) return std::nullopt;
+        delai.jusqu_au = d.periode->fin;
+        if (d.periode->debut > jour) delai.depuis = d.periode->debut;  // what is late is due in any period that has begun
     } else if (d.horizon_jours || a_venir) {
-        jusqu_au = a.jour.plus_jours(d.horizon_jours.value_or(30)).texte();
-    } else if (echues) {
-        jusqu_au = a.jour.plus_jours(-1).texte();
+        delai.jusqu_au = a.jour.plus_jours(d.horizon_jours.value_or(30)).texte();
+    } else if (d.intention.ends_with("_echues")) {
+        delai.jusqu_au = a.jour.plus_jours(-1).texte();
+        delai.echu = true;
     }
-    if (a_venir) depuis = std::max(depuis, jour);
+    if (a_venir) delai.depuis = std::max(delai.depuis, jour);
+    return delai;
+}
+
+std::string echeance(const Row& du) {
+    return du.texte("echeance").substr(0, 10);
+}
+
+double somme(const std::vector<Row>& dus) {
+    double total = 0;
+    for (const Row& du : dus) total += du.reel("du");
+    return total;
+}
+
+/// What is owed within a delay, in one sentence.
+std::string dire_du(const Appel& a, bool clients, const Delai& delai, const std::vector<Row>& dus) {
+    if (dus.empty()) {
+        if (delai.echu) return clients ? tr("Aucune créance client en retard.") : tr("Aucune dette fournisseur en retard.");
+        if (delai.jusqu_au.empty())
+            return clients ? tr("Aucune facture de vente à encaisser.") : tr("Aucune facture d'achat à payer.");
+        return clients ? tr("Aucune créance client à échoir dans ce délai.")
+                       : tr("Aucune dette fournisseur à échoir dans ce délai.");
+    }
+    const auto factures = std::ranges::count_if(dus, [](const Row& du) { return !du.est_vide("id"); });
+    const std::string nombre = factures == 0   ? tr("aucune facture")
+                               : factures == 1 ? tr("1 facture")
+                                               : tr("{n} factures", {{"n", affichage::entier(double(factures))}});
+    const ChampsTr champs = {{"quoi", clients ? tr("À encaisser") : tr("À payer")},
+                             {"montant", argent(somme(dus))},
+                             {"factures", nombre},
+                             {"debut", fmt_date(delai.depuis)},
+                             {"date", fmt_date(delai.jusqu_au)}};
+    if (delai.echu) return tr("{quoi}, déjà en retard : {montant}, sur {factures}.", champs);
+    if (delai.jusqu_au.empty()) return tr("{quoi} : {montant}, sur {factures}.", champs);
+    if (delai.depuis <= a.jour.texte()) return tr("{quoi} d'ici le {date} : {montant}, sur {factures}.", champs);
+    return delai.depuis == delai.jusqu_au ? tr("{quoi} le {date} : {montant}, sur {factures}.", champs)
+                                          : tr("{quoi} du {debut} au {date} : {montant}, sur {factures}.", champs);
+}
+
+}  // namespace
+
+Reponse echeances(const Appel& a) {
+    const bool clients = a.demande.intention.starts_with("creances");
+    const Entite* tiers = a.demande.nom(clients ? Entite::CLIENT : Entite::FOURNISSEUR);
+    const auto delai = delai_demande(a);
+    if (!delai)
+        return repondre(tr("L'échéancier montre la situation actuelle : une période passée n'est pas disponible. Demandez par "
+                           "exemple « mes dettes échues » ou « à payer cette semaine »."),
+                        Statut::CLARIFICATION);
 
     const auto type = clients ? indicateurs::CLIENT : indicateurs::FOURNISSEUR;
     const std::int64_t tiers_id = tiers ? tiers->id : 0;
-    auto rows = indicateurs::factures_ouvertes(a.db, type, {.jour = jour, .tiers_id = tiers_id});
+    auto rows = indicateurs::factures_ouvertes(a.db, type, {.jour = a.jour.texte(), .tiers_id = tiers_id});
     for (Row& rendu : indicateurs::rendus_en_trop(a.db, type, a.jour, tiers_id))
         rows.push_back(std::move(rendu.mettre("numero", tr("Remboursé en trop"))));
-    const auto somme = [&](const std::string& apres, const std::string& avant) {
-        double total = 0;
-        for (const Row& f : rows)
-            if (const std::string echeance = f.texte("echeance").substr(0, 10);
-                echeance >= apres && (avant.empty() || echeance <= avant))
-                total += f.reel("du");
-        return total;
-    };
-    const std::string hier = a.jour.plus_jours(-1).texte();
-    const double total = somme({}, {}), retard = somme({}, hier);
-    std::erase_if(rows, [&](const Row& f) {
-        const std::string echeance = f.texte("echeance").substr(0, 10);
-        return echeance < depuis || (!jusqu_au.empty() && echeance > jusqu_au);
-    });
-    const double montant = somme({}, {});
+    const double total = somme(rows);
+    double retard = 0, rendus = 0;
+    for (const Row& du : rows)
+        if (echeance(du) < a.jour.texte()) retard += du.reel("du");
+    std::erase_if(rows, [&](const Row& du) { return !delai->contient(echeance(du)); });
+    for (const Row& du : rows)
+        if (du.est_vide("id")) rendus += du.reel("du");  // on no invoice
 
     Reponse r = en_tableau(a, clients ? a_traduire("Factures de vente à encaisser") : a_traduire("Factures d'achat à payer"),
                            {"numero", "tiers_nom", "echeance", "du"}, rows);
     r.source = tr("Échéancier — factures");
     r.periode = a.situation();
-    if (a_venir && d.periode)
-        r.periode = tr("À échoir du {debut} au {fin}", {{"debut", fmt_date(depuis)}, {"fin", fmt_date(jusqu_au)}});
-    const bool en_retard = jusqu_au == hier;
-    const auto factures = std::ranges::count_if(rows, [](const Row& f) { return !f.est_vide("id"); });
-    double rendus = 0;  // on no invoice
-    for (const Row& f : rows) rendus += f.est_vide("id") ? f.reel("du") : 0;
-    const std::string nombre = factures == 0   ? tr("aucune facture")
-                               : factures == 1 ? tr("1 facture")
-                                               : tr("{n} factures", {{"n", affichage::entier(double(factures))}});
-    const ChampsTr champs = {{"quoi", clients ? tr("À encaisser") : tr("À payer")},
-                             {"montant", argent(montant)},
-                             {"factures", nombre},
-                             {"debut", fmt_date(depuis)},
-                             {"date", fmt_date(jusqu_au)}};
-    r.texte = en_retard          ? tr("{quoi}, déjà en retard : {montant}, sur {factures}.", champs)
-              : jusqu_au.empty() ? tr("{quoi} : {montant}, sur {factures}.", champs)
-              : depuis <= jour   ? tr("{quoi} d'ici le {date} : {montant}, sur {factures}.", champs)
-              // Next week, without what falls due before.
-              : depuis == jusqu_au ? tr("{quoi} le {date} : {montant}, sur {factures}.", champs)
-                                   : tr("{quoi} du {debut} au {date} : {montant}, sur {factures}.", champs);
-    if (rows.empty())
-        r.texte = en_retard ? clients ? tr("Aucune créance client en retard.") : tr("Aucune dette fournisseur en retard.")
-                  : jusqu_au.empty()
-                      ? clients ? tr("Aucune facture de vente à encaisser.") : tr("Aucune facture d'achat à payer.")
-                  : clients ? tr("Aucune créance client à échoir dans ce délai.")
-                            : tr("Aucune dette fournisseur à échoir dans ce délai.");
-    if (!depuis.empty() && retard > 0)  // whoever pays tomorrow pays these first
+    if (a.demande.periode && a.demande.intention.ends_with("_a_venir"))
+        r.periode = tr("À échoir du {debut} au {fin}", {{"debut", fmt_date(delai->depuis)}, {"fin", fmt_date(delai->jusqu_au)}});
+    r.texte = dire_du(a, clients, *delai, rows);
+    if (!delai->depuis.empty() && retard > 0)  // whoever pays tomorrow pays these first
         r.texte = tr("{quoi}, déjà en retard : {montant}.",
                      {{"quoi", clients ? tr("À encaisser") : tr("À payer")}, {"montant", argent(retard)}}) +
                   "\n" + r.texte;
-    else if (en_retard && total > montant)
+    else if (delai->echu && total > somme(rows))
         r.texte += "\n" + tr("Avec ce qui n'est pas encore échu : {montant}.", {{"montant", argent(total)}});
-    else if (!en_retard && retard > 0)
+    else if (!delai->echu && retard > 0)
         r.texte += "\n" + tr("Dont {montant} en retard.", {{"montant", argent(retard)}});
     if (rendus > 0) r.texte += "\n" + tr("Dont {montant} remboursés en trop.", {{"montant", argent(rendus)}});
     if (tiers) {
