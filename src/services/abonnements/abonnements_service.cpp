@@ -41,6 +41,11 @@ Sens sens(const Row& abonnement) {
     return abonnement.texte("sens") == "ACHAT" ? Sens::ACHAT : Sens::VENTE;
 }
 
+bool est_actif(const Row& abonnement, const Date& jour) {
+    const auto terme = abonnement.vrai("reconduction_tacite") ? std::nullopt : Date::lire(abonnement.texte("date_fin"));
+    return abonnement.texte("statut") == "ACTIF" && !(terme && *terme < jour);
+}
+
 // Reading ------------------------------------------------------------------------------------------------------------
 
 std::vector<Row> lignes(DatabaseWorker& db, std::int64_t abonnement) {
@@ -164,9 +169,7 @@ Indicateurs indicateurs(DatabaseWorker& db, const Date& debut, const Date& fin, 
         return lue && *lue >= debut && *lue <= fin;
     };
     for (const Row& a : db.table("abonnements").get()) {
-        // Its last period may wait to be billed for long after its end.
-        const auto terme = a.vrai("reconduction_tacite") ? std::nullopt : Date::lire(a.texte("date_fin"));
-        const bool actif = a.texte("statut") == "ACTIF" && !(terme && *terme < aujourdhui);
+        const bool actif = est_actif(a, aujourdhui);
         const double mensuel = actif ? montants[a.entier("id")] / Calendrier(a).mois_par_periode() : 0;
         if (sens(a) == Sens::ACHAT) {
             i.charges_mensuelles_ht += mensuel;

@@ -14,6 +14,8 @@
 namespace abonnements_service {
 
 Sens sens(const Row& abonnement);
+/// In service, for figures: its last period may wait to be billed for long after its end.
+bool est_actif(const Row& abonnement, const Date& jour = Date::aujourdhui());
 
 // Reading ------------------------------------------------------------------------------------------------------------
 

@@ -136,7 +136,7 @@ protected:
         double ventes = 0, achats = 0, retard = 0, restant = 0;
         std::int64_t nb_ventes = 0, nb_achats = 0, a_facturer = 0;
         for (const Row& a : abonnements) {
-            const bool vente = abonnements_service::sens(a) == Sens::VENTE, actif = a.texte("statut") == "ACTIF";
+            const bool vente = abonnements_service::sens(a) == Sens::VENTE, actif = abonnements_service::est_actif(a);
             a_facturer += a.entier("a_facturer");
             if (actif) (vente ? nb_ventes : nb_achats) += 1, (vente ? ventes : achats) += a.reel("mensuel_ht");
             if (vente) restant += a.reel("restant_ttc"), retard += a.reel("retard_ttc");
