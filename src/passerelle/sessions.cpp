@@ -191,8 +191,15 @@ Json une_fois(DatabaseWorker& db, const Contexte& contexte, const Json& id_reque
         throw ErreurMetier::saisie(tr("id_requete manquant ou invalide."), "id_requete", "UUID attendu");
 
     const auto faite = [&]() -> std::optional<Json> {
-        const auto connue = db.fetch_one("SELECT statut, reponse FROM api_requetes WHERE appareil_id = ? AND id_requete = ?",
-                                         {contexte.appareil["id"], id});
+        // A phone that got no answer may have been paired again before it sends its sale once more. Short names are its own.
+        constexpr std::size_t UUID = 36;
+        const auto connue =
+            id.size() == UUID ? db.fetch_one(  // from the few phones to their requests: CROSS keeps SQLite to that order
+                                    "SELECT r.statut, r.reponse FROM api_appareils a CROSS JOIN api_requetes r"
+                                    " WHERE r.appareil_id = a.id AND r.id_requete = ?",
+                                    {id})
+                              : db.fetch_one("SELECT statut, reponse FROM api_requetes WHERE appareil_id = ? AND id_requete = ?",
+                                             {contexte.appareil["id"], id});
         if (!connue) return {};
         if (connue->texte("statut") != FAIT)  // left by a version that wrote the answer after the work
             throw ErreurMetier(tr("Cette opération a déjà été reçue et n'a pas abouti : vérifiez au bureau avant de la refaire."),

@@ -164,6 +164,18 @@ TEST_P(Telephone, une_vente_se_reconnait_meme_quand_l_horloge_vient_d_etre_remis
     EXPECT_EQ(stock("RIZ"), 8);
 }
 
+TEST_P(Telephone, une_vente_se_reconnait_meme_quand_le_telephone_est_appaire_de_nouveau) {
+    constexpr const char* ID = "0b1f6a52-7f0e-4c8e-9f43-3d1f0a6f6b11";
+    article("RIZ", 1000, 10, {{"non_soumis_taxes", 1}});
+    appairer();
+    connecter_mobile("koffi", VENDEUR);
+    const Json vendue = poster("ventes", panier("RIZ", 3, 5000), ID).corps;
+    appairer();
+    ouvrir_session("koffi");
+    EXPECT_EQ(poster("ventes", panier("RIZ", 3, 5000), ID).corps, vendue);
+    EXPECT_EQ(stock("RIZ"), 7);
+}
+
 TEST_P(Telephone, une_vente_coupee_se_renvoie) {
     article("RIZ", 1000, 10, {{"non_soumis_taxes", 1}});
     appairer();
