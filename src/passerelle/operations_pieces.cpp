@@ -9,6 +9,7 @@
 #include "passerelle/tranche.h"
 #include "services/articles/conditionnements_service.h"
 #include "services/caisse/mouvement_especes.h"
+#include "services/documents/bons_probables.h"
 #include "services/documents/documents_comptes.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
@@ -115,8 +116,8 @@ Json lire_pieces(DatabaseWorker& db, const Contexte&, const Json& args) {
 
 /// Nobody is there to say whether notes delivered the order: they name the very same goods for the same party.
 void reconnaitre_bons(DatabaseWorker& db, const std::string& commande) {
-    if (const auto bons = documents_service::bons_probables(db, regles_documents::lire_entete(db, commande)); bons.entiers)
-        documents_service::rattacher_bons(db, bons.numeros, commande);
+    if (const auto bons = bons_probables::chercher(db, regles_documents::lire_entete(db, commande)); bons.entiers)
+        bons_probables::rattacher(db, bons.numeros, commande);
 }
 
 Json facturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
@@ -295,10 +296,8 @@ Json transformer(DatabaseWorker& db, const Contexte& contexte, const Json& args)
     if (!arguments::booleen(args, "forcer") && documents_service::deja_transformee(db, source.entete, cible))
         throw deja_transformee(numero, "DEJA_TRANSFORMEE");
     reconnaitre_bons(db, numero);
-    const std::string nouvelle =
-        documents_service::transformer(db, numero, cible,
-                                       {.garder_origine = arguments::booleen(args, "garder_origine"),
-                                        .session_id = contexte.presence_id()});
+    const std::string nouvelle = documents_service::transformer(
+        db, numero, cible, {.garder_origine = arguments::booleen(args, "garder_origine"), .session_id = contexte.presence_id()});
     return piece(db, nouvelle, false, {{"origine", numero}});
 }
 

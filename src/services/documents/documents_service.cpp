@@ -1,7 +1,6 @@
 #include "services/documents/documents_service.h"
 
 #include "base/dates.h"
-#include "base/nombres.h"
 #include "base/textes.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
@@ -12,7 +11,6 @@
 #include "modules/tiers_model.h"
 #include "modules/types_documents.h"
 #include "services/caisse/mouvement_especes.h"
-#include "services/documents/articles_composes_service.h"
 #include "services/documents/avoirs.h"
 #include "services/documents/copie_document.h"
 #include "services/documents/ecriture_documents.h"
@@ -206,10 +204,6 @@ const Transformation* transformation(std::string_view type_document) {
     return trouvee == TRANSFORMATIONS.end() ? nullptr : &*trouvee;
 }
 
-std::vector<Row> lignes_de(DatabaseWorker& db, std::string_view numero) {
-    return db.table("lignes_documents").where("document_numero", "=", numero).order_by("numero_ligne, id").get();
-}
-
 }  // namespace
 
 std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Copie& copie) {
@@ -258,66 +252,6 @@ std::string bougees_par(DatabaseWorker& db, std::string_view numero) {
         .texte();
 }
 
-BonsProbables bons_probables(DatabaseWorker& db, const Row& commande) {
-    constexpr double INFIME = 1e-6;
-    constexpr std::size_t ESSAYES = 12;  // all their unions are tried
-    if (!commande.vrai("impact_stock_reserve_ou_commande") || !bougees_par(db, commande["numero"].vue()).empty()) return {};
-    using Marchandises = std::map<std::string, double>;
-    const auto marchandises = [&](const Value& numero) {
-        Marchandises quantites;
-        for (const auto& [article, quantite] : articles_composes_service::besoins_sortie(db, lignes_de(db, numero.vue())))
-            quantites[article] = quantite;
-        return quantites;
-    };
-    Marchandises reste = marchandises(commande["numero"]);
-    const auto tient = [&](const Marchandises& bon) {
-        return !bon.empty() && std::ranges::all_of(bon, [&](const auto& m) {
-            const auto voulue = reste.find(m.first);
-            return voulue != reste.end() && m.second <= voulue->second + INFIME;
-        });
-    };
-    std::vector<std::pair<std::string, Marchandises>> bons;
-    for (const Row& bon :
-         db.fetch_all("SELECT numero FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND type_document"
-                      " IN ('BON_LIVRAISON_CLI', 'BON_RECEPTION') AND date_document >= ? AND impact_stock = 1 AND"
-                      " COALESCE(document_origine_numero, '') = '' AND statut NOT IN ('BROUILLON', 'ANNULE')"
-                      " AND deleted = 0 ORDER BY id",
-                      {commande["tiers_type"], commande["tiers_id"], commande["date_document"]}))
-        if (auto siennes = marchandises(bon["numero"]); bons.size() < ESSAYES && tient(siennes))
-            bons.emplace_back(bon.texte("numero"), std::move(siennes));
-
-    BonsProbables probables;
-    const auto prendre = [&](const auto& bon, int sens) {
-        for (const auto& [article, quantite] : bon.second) reste[article] -= sens * quantite;
-        sens > 0 ? probables.numeros.push_back(bon.first) : probables.numeros.pop_back();
-    };
-    const std::function<bool(std::size_t)> couvrir = [&](std::size_t i) {
-        if (std::ranges::all_of(reste, [&](const auto& m) { return m.second <= INFIME; })) return !probables.numeros.empty();
-        if (i == bons.size()) return false;
-        if (tient(bons[i].second)) {
-            prendre(bons[i], 1);
-            if (couvrir(i + 1)) return true;
-            prendre(bons[i], -1);
-        }
-        return couvrir(i + 1);
-    };
-    probables.entiers = couvrir(0);
-    if (!probables.entiers)
-        for (const auto& bon : bons)
-            if (tient(bon.second)) prendre(bon, 1);
-    return probables;
-}
-
-void rattacher_bons(DatabaseWorker& db, const std::vector<std::string>& bons, std::string_view commande) {
-    const Acte acte = exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
-    db.bloc([&] {
-        for (const std::string& bon : bons)
-            db.update("entetes_documents",
-                      {{"document_origine_numero", commande}, {"date_modification", db.maintenant_serveur()}},
-                      "numero = ? AND COALESCE(document_origine_numero, '') = ''", {bon});
-    });
-}
-
 /// The document, which can become one of that type.
 static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, const std::string& type_cible) {
     Row source = lire_piece(db, numero);
@@ -331,10 +265,11 @@ static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, c
 }
 
 Reste reste_a_transformer(DatabaseWorker& db, const Row& entete, std::string_view type_cible) {
-    Reste reste{.par = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE document_origine_numero = ? AND type_document = ?"
-                                       " AND statut <> 'ANNULE' AND deleted = 0 ORDER BY id",
-                                       {entete["numero"], type_cible})
-                           .texte()};
+    Reste reste{.par =
+                    db.fetch_scalar("SELECT numero FROM entetes_documents WHERE document_origine_numero = ? AND type_document = ?"
+                                    " AND statut <> 'ANNULE' AND deleted = 0 ORDER BY id",
+                                    {entete["numero"], type_cible})
+                        .texte()};
     if (reste.par.empty()) return {};
     for (const avoirs::Portion& p : avoirs::restantes(db, entete["numero"].vue(), "'" + std::string(type_cible) + "'"))
         reste.quantites[p.ligne.entier("id")] = p.quantite;
@@ -346,7 +281,8 @@ std::string transformer(DatabaseWorker& db, const std::string& numero, const std
     const auto reste = reste_a_transformer(db, source, type_cible).quantites;
     // Goods that a delivery note has moved are not delivered again, however they are invoiced.
     const std::string premiere = bougees_par(db, numero);
-    const bool sans_stock = !premiere.empty() && (reste.empty() || lire_entete(db, premiere).texte("type_document") != type_cible);
+    const bool sans_stock =
+        !premiere.empty() && (reste.empty() || lire_entete(db, premiere).texte("type_document") != type_cible);
     return copie_document::copier(db, source,
                                   {.type = type_cible,
                                    .statut = suite.statut,

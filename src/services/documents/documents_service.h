@@ -78,22 +78,14 @@ std::vector<std::string> cibles_offertes(DatabaseWorker& db, std::string_view ty
 bool deja_transformee(DatabaseWorker& db, const Row& entete, std::string_view type_cible = {});
 /// The document made of it that has moved its goods already; empty without any. What it turns into next leaves the stock alone.
 std::string bougees_par(DatabaseWorker& db, std::string_view numero);
-/// What a document that turned into this type already has left to give, by the id of its lines: less was delivered or invoiced than
-/// it holds, or something else instead. The next one has the rest. Empty when nothing is left.
+/// What a document that turned into this type already has left to give, by the id of its lines: less was delivered or invoiced
+/// than it holds, or something else instead. The next one has the rest. Empty when nothing is left.
 struct Reste {
     std::string par = {};  // who took the others
     std::map<std::int64_t, double> quantites = {};
 };
 Reste reste_a_transformer(DatabaseWorker& db, const Row& entete, std::string_view type_cible);
-/// Delivery or receipt notes that were written by themselves, for the same party and the goods of this order, no more than it holds:
-/// they have probably delivered it. Empty without any.
-struct BonsProbables {
-    std::vector<std::string> numeros = {};
-    bool entiers = false;  // together they hold all of it
-};
-BonsProbables bons_probables(DatabaseWorker& db, const Row& commande);
-/// They have: they name the order from now on.
-void rattacher_bons(DatabaseWorker& db, const std::vector<std::string>& bons, std::string_view commande);
+
 struct Suite {
     bool garder_origine = false;       // else it is closed
     std::string statut = "BROUILLON";  // of the new document

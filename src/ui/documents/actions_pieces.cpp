@@ -2,11 +2,11 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
-#include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
 #include "services/abonnements/abonnements_facturation.h"
 #include "services/documents/avoirs.h"
+#include "services/documents/bons_probables.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/reprises.h"
@@ -92,7 +92,7 @@ private:
         const auto demander = [this](const std::string& question, long style) {
             return messageBox(question, "Transformation", wxYES_NO | wxICON_QUESTION | style, this);
         };
-        if (const auto bons = documents_service::bons_probables(db_, source_); !bons.numeros.empty()) {
+        if (const auto bons = bons_probables::chercher(db_, source_); !bons.numeros.empty()) {
             const std::string question =
                 bons.entiers && bons.numeros.size() == 1
                     ? tr("Le bon {bon} porte les mêmes marchandises que {numero}.\n\nEst-ce par lui qu'elles ont été livrées ? "
@@ -102,7 +102,7 @@ private:
                          "pièce ne touchera alors pas au stock.",
                          {{"bons", joindre(bons.numeros, ", ")}, {"numero", numero}});
             const int reponse = demander(question, wxCANCEL | (bons.entiers ? 0 : wxNO_DEFAULT));
-            if (reponse == wxYES) documents_service::rattacher_bons(db_, bons.numeros, numero);
+            if (reponse == wxYES) bons_probables::rattacher(db_, bons.numeros, numero);
             if (reponse != wxNO) return reponse == wxYES;
         }
         if (const auto reste = documents_service::reste_a_transformer(db_, source_, cible()); !reste.quantites.empty())

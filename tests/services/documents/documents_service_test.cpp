@@ -5,6 +5,7 @@
 #include "base/dates.h"
 #include "modules/compta_model.h"
 #include "modules/types_documents.h"
+#include "services/documents/bons_probables.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/pieces_de_test.h"
@@ -138,10 +139,10 @@ TEST_P(VieDesDocuments, les_marchandises_bougent_une_fois) {
     const std::vector<Row> dix = {{{"article_code", "RIZ"}, {"quantite", 10}, {"prix_unitaire_ht", 500}}};
     const std::string commande = enregistrer("BON_COMMANDE_FOU", dix),
                       autre = enregistrer("BON_RECEPTION", {{{"article_code", "RIZ"}, {"prix_unitaire_ht", 500}}});  // another
-    EXPECT_FALSE(bons_probables(db, entete(commande)).entiers);
+    EXPECT_FALSE(bons_probables::chercher(db, entete(commande)).entiers);
     const std::string reception = enregistrer("BON_RECEPTION", dix);
-    EXPECT_THAT(bons_probables(db, entete(commande)).numeros, testing::ElementsAre(reception));
-    rattacher_bons(db, {reception}, commande);
+    EXPECT_THAT(bons_probables::chercher(db, entete(commande)).numeros, testing::ElementsAre(reception));
+    bons_probables::rattacher(db, {reception}, commande);
     const std::string achat = transformer(db, commande, "FACTURE_ACHAT");
     EXPECT_EQ(stock("RIZ"), 18);
 
@@ -202,12 +203,12 @@ TEST_P(VieDesDocuments, un_achat_arrive_en_plusieurs_fois) {
     const std::string recue = commander(),
                       ailleurs = enregistrer("BON_RECEPTION", {{{"article_code", "EAU"}, {"quantite", 5}}}),
                       un = enregistrer("BON_RECEPTION", {{{"article_code", "BIERE"}, {"quantite", 10}}, {{"article_code", "EAU"}, {"quantite", 20}}});
-    EXPECT_THAT(bons_probables(db, entete(recue)).numeros, testing::ElementsAre(ailleurs, un));  // the user tells
+    EXPECT_THAT(bons_probables::chercher(db, entete(recue)).numeros, testing::ElementsAre(ailleurs, un));  // the user tells
     const std::string deux = enregistrer("BON_RECEPTION", {{{"article_code", "EAU"}, {"quantite", 30}}});
-    const auto bons = bons_probables(db, entete(recue));
+    const auto bons = bons_probables::chercher(db, entete(recue));
     EXPECT_TRUE(bons.entiers);
     EXPECT_THAT(bons.numeros, testing::ElementsAre(un, deux));
-    rattacher_bons(db, bons.numeros, recue);
+    bons_probables::rattacher(db, bons.numeros, recue);
     facturer(recue, {{{"article_code", "BIERE"}, {"quantite", 10}}});
     EXPECT_THAT(lignes(transformer(db, recue, "FACTURE_ACHAT")), testing::ElementsAre("EAU × 50"));
     EXPECT_EQ(stock("BIERE"), 504);
