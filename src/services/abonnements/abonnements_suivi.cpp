@@ -119,8 +119,9 @@ std::vector<Row> fins_proches(DatabaseWorker& db, const Date& aujourdhui) {
         suivies[r.entier("abonnement_id")] = r.texte("dernier").substr(0, 10);
     const int alerte = static_cast<int>(reglages(db).entier("alerte_fin_jours"));
     std::vector<Row> lignes;
+    // One that was paid for the year has no period left to bill, and its client is to be kept all the same.
     for (Row& a : db.table("abonnements")
-                      .where_in("statut", {"ACTIF", "SUSPENDU"})
+                      .where_in("statut", {"ACTIF", "SUSPENDU", "TERMINE"})
                       .where("date_fin", ">=", aujourdhui.texte())
                       .order_by("date_fin, numero")
                       .get()) {

@@ -99,3 +99,12 @@ TEST_P(Suivi, contrats_pres_de_leur_fin) {
     EXPECT_EQ(alertes.fins, 0);
     EXPECT_EQ(alertes.a_relancer, 0);
 }
+
+TEST_P(Suivi, ce_qui_fut_paye_pour_l_annee_finit_aussi) {
+    const auto id = abonner({{"date_debut", "2024-01-01"}, {"date_fin", "2024-12-31"}, {"intervalle", 12}});
+    facturer(id, {"2024-01-01"}, "2024-01-01");
+    EXPECT_EQ(statut(id), "TERMINE") << "nothing is left to bill";
+    EXPECT_THAT(fins_proches(db, le("2024-10-01")), IsEmpty());
+    EXPECT_THAT(fins_proches(db, le("2024-11-15")), testing::SizeIs(1));
+    EXPECT_THAT(fins_proches(db, le("2025-01-01")), IsEmpty());
+}
