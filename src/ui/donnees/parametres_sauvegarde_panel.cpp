@@ -1,3 +1,4 @@
+#include "base/encodage.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "services/donnees/parametres_transfert.h"
@@ -226,7 +227,7 @@ private:
         if (choix.ShowModal() != wxID_OK) return {};
         json fichier;
         try {
-            fichier = json::parse(fichiers::lire(fichiers::en_chemin(en_utf8(choix.GetPath()))).value());
+            fichier = json::parse(encodage::en_utf8(fichiers::lire(fichiers::en_chemin(en_utf8(choix.GetPath()))).value()));
         } catch (const std::exception& e) {
             throw ErreurMetier(tr("Impossible de lire le fichier :\n{exc}", {{"exc", e.what()}}));
         }
