@@ -110,7 +110,9 @@ void ImporterPanel::importer() {
             bilan = transfert_tables::importer(db_, *analyse_, ignorer);
         });
     } catch (const std::exception& e) {
-        boite(e.what(), "Erreur d'import", wxOK | wxICON_ERROR);
+        const auto* base = dynamic_cast<const ErreurBase*>(&e);
+        const bool rien = base && base->genre != ErreurBase::INCERTAINE;
+        boite(e.what() + (rien ? "\n\n" + tr("Rien n'a été importé.") : ""), "Erreur d'import", wxOK | wxICON_ERROR);
         return;
     }
     std::vector<std::string> lignes = {tr("Import dans la table {table}", {{"table", analyse_->table}}), "",
