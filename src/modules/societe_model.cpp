@@ -171,6 +171,13 @@ int decimales_montant(DatabaseWorker& db) {
     });
 }
 
+void garder_si_choisi(BaseModel& fiche) {
+    for (const ColonneDef& colonne : OPTIONS_LOGICIEL.colonnes)
+        if (colonne.vers == &fiche.def() &&
+            fiche.db().table(OPTIONS_LOGICIEL.table).where(colonne.nom, "=", fiche.stocke()["code"]).exists())
+            throw ErreurBase(ErreurBase::REFERENCE, fiche.def().table + " : " + colonne.nom);
+}
+
 std::string mode_paiement(DatabaseWorker& db, const Paiement& paiement) {
     const Row reglages = options(db).valeurs();
     const auto choisir = [](std::string_view cle, std::initializer_list<std::pair<std::string_view, const char*>> cas) {

@@ -12,6 +12,10 @@ BaseModel parametres(DatabaseWorker& db);
 /// Of the amounts that people pay: 0 to 2, none until the company is saved. Never fails.
 int decimales_montant(DatabaseWorker& db);
 
+/// Refuses to delete a record that the options name: their foreign keys would only forget it, and with it the till's client or
+/// the tax of all that is sold.
+void garder_si_choisi(BaseModel& fiche);
+
 struct Paiement {
     std::string type = {};        // "VENTE", "ACHAT", "DEPENSE", "SALAIRE"
     std::string tiers_type = {};  // "CLIENT", "FOURNISSEUR", "EMPLOYE"

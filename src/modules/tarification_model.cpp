@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "modules/societe_model.h"
 #include "utils/langues.h"
 
 using namespace modele;
@@ -138,6 +139,7 @@ const ModelDef TYPES_TAXES = {
         {"date_modification", "Modifié le", instant},
     },
     .verifier = verifier_taxe,
+    .avant_suppression = societe_model::garder_si_choisi,
 };
 
 const ModelDef TAXES_ARTICLES = {

@@ -9,6 +9,7 @@
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
+#include "modules/societe_model.h"
 #include "utils/langues.h"
 
 using namespace modele;
@@ -86,11 +87,9 @@ void tiers_model::garder_si_cite(BaseModel& tiers) {
     if (est_client || est_fournisseur) refuser_si("abonnements", "sens", est_client ? "VENTE" : "ACHAT");
 }
 
-/// The till's counter client stays too: its foreign key would only forget him, and sales without a client be refused.
 static void garder_client(BaseModel& client) {
     tiers_model::garder_si_cite(client);
-    if (client.db().table("options_logiciel").where("pos_client_comptoir_code", "=", client.stocke()["code"]).exists())
-        throw ErreurBase(ErreurBase::REFERENCE, "clients : options_logiciel");
+    societe_model::garder_si_choisi(client);
 }
 
 const ModelDef CLIENTS = {

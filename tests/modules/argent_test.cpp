@@ -109,9 +109,6 @@ TEST_P(Argent, un_client_facture_abonne_ou_qui_a_paye_ne_se_supprime_pas) {
     db.insert("abonnements", {{"numero", "A"}, {"libelle", "Eau"}, {"tiers_id", client}, {"date_debut", "2026-01-01"}});
     EXPECT_THROW(supprimer(), ErreurBase);
     db.execute("UPDATE abonnements SET sens = 'ACHAT'");
-    db.execute("INSERT INTO options_logiciel (pos_client_comptoir_code) SELECT code FROM clients WHERE id = ?", {client});
-    EXPECT_THROW(supprimer(), ErreurBase) << "the till sells in his name";
-    db.execute("DELETE FROM options_logiciel");
     EXPECT_TRUE(supprimer());
 }
 

@@ -3,6 +3,7 @@
 #include "aide/societe_de_test.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
+#include "modules/societe_model.h"
 
 #include <gmock/gmock.h>
 
@@ -33,6 +34,19 @@ TEST_P(Fiches, se_trouvent_par_un_morceau_de_leur_nom) {
         creer(def, valeurs);
         EXPECT_THAT(trouver(def, {.texte = texte}), ElementsAre(valeurs.texte("code"))) << def.table;
     }
+}
+
+TEST_P(Fiches, que_les_options_nomment_ne_se_suppriment_pas) {
+    creer(TYPES_TAXES, {{"code", "TVA19"}, {"libelle", "TVA"}});
+    BaseModel options = societe_model::options(db);
+    for (const auto& [def, code, colonne] : {std::tuple{&CLIENTS, "CLI-CASH", "pos_client_comptoir_code"},
+                                             {&TYPES_TAXES, "TVA19", "taxe_defaut_achat"},
+                                             {&TYPES_TAXES, "TVA19", "taxe_exception_code"}}) {
+        EXPECT_TRUE(options.mettre(colonne, code).save());
+        EXPECT_THROW(std::ignore = modeles::par_code(db, *def, code)->delete_(), ErreurBase) << colonne;
+        EXPECT_TRUE(options.mettre(colonne, nullptr).save());
+    }
+    EXPECT_TRUE(modeles::par_code(db, TYPES_TAXES, "TVA19")->delete_());
 }
 
 TEST_P(Fiches, se_trouvent_sous_leur_nom_du_jour) {
@@ -89,7 +103,8 @@ TEST(FichesNombreuses, se_comptent_par_tranches_sans_en_perdre) {
     base->execute(
         "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 50000)"
         " INSERT INTO ecritures_comptables (exercice_code, numero_piece, date_ecriture, journal_code, compte_numero, libelle)"
-        " SELECT 'EX', 'P' || i, date('2020-02-28', '+' || (i % 900) || ' days') || CASE i % 2 WHEN 0 THEN '' ELSE ' 23:59:59' END, 'VTE',"
+        " SELECT 'EX', 'P' || i, date('2020-02-28', '+' || (i % 900) || ' days') || CASE i % 2 WHEN 0 THEN '' ELSE ' 23:59:59' "
+        "END, 'VTE',"
         " '411', 'Vente' FROM n");
     EXPECT_EQ(modeles::count_search(*base, ECRITURES_COMPTABLES, {}), 50'001);
 }
