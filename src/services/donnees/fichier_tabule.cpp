@@ -5,6 +5,7 @@
 #include "base/fichiers.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "migrations/bases.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -24,12 +25,18 @@ std::string sans_guillemets(std::string texte) {
     return remplacer(dedans, "\"\"", "\"");
 }
 
-std::string decoder(std::string octets) {
-    if (octets.starts_with("PK\x03\x04") || octets.starts_with("\xD0\xCF\x11\xE0"))
+/// Before it is read as a plain file: it may be the base that is open here, which would lose its locks, or a film.
+void exiger_un_texte(const std::filesystem::path& fichier) {
+    const std::string debut = lire_debut(fichier, 4096);
+    if (debut.starts_with("PK\x03\x04") || debut.starts_with("\xD0\xCF\x11\xE0"))
         throw ErreurMetier(
             tr("Ce fichier est un classeur. Dans votre tableur, enregistrez-le sous forme de texte (séparateur : tabulation) ou "
                "de CSV, puis importez le fichier obtenu."));
-    return encodage::en_utf8(std::move(octets));
+    const bool utf16 = debut.starts_with("\xFF\xFE") || debut.starts_with("\xFE\xFF");
+    if (!utf16 && debut.find('\0') != debut.npos)
+        throw ErreurMetier(
+            tr("Ce fichier n'est pas un texte. Une base s'ouvre par Fichier ▸ Ouvrir, et une sauvegarde se restaure dans "
+               "« Sauvegardes »."));
 }
 
 /// Where a text that begins with a quote ends, after the quote that closes it. One that closes nothing stands for itself.
@@ -101,11 +108,14 @@ std::string relire(std::string texte) {
 std::vector<Ligne> lire(const std::filesystem::path& fichier) {
     std::string texte;
     try {
+        exiger_un_texte(fichier);
         texte = fichiers::lire(fichier).value();
+    } catch (const ErreurMetier&) {
+        throw;
     } catch (const std::exception& e) {
         throw ErreurMetier(tr("Impossible de lire le fichier : {e}", {{"e", e.what()}}));
     }
-    texte = en_tabulations(decoder(std::move(texte)));
+    texte = en_tabulations(encodage::en_utf8(std::move(texte)));
     std::vector<Ligne> lignes;
     for (std::size_t i = 0, place = 1; i < texte.size();) {
         const std::size_t fin = fin_de_ligne(texte, i);

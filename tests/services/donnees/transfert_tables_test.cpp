@@ -100,6 +100,7 @@ TEST_P(Transfert, lit_les_formes_de_texte_des_tableurs) {
         EXPECT_EQ(a.lignes[0], (std::vector<std::string>{"R", c.designation, "1 500,5", "ÉPI"}));
     }
     EXPECT_THAT(refus("PK\x03\x04…"), HasSubstr("classeur"));
+    EXPECT_THAT(refus(std::string("SQLite format 3\0", 16)), HasSubstr("n'est pas un texte"));
 }
 
 TEST_P(Transfert, lit_les_dates_et_refuse_les_codes_qu_un_tableur_a_changes) {
