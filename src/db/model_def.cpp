@@ -59,3 +59,8 @@ const ColonneDef* ModelDef::colonne(std::string_view nom) const {
         if (c.nom == nom) return &c;
     return nullptr;
 }
+
+const ColonneDef& ModelDef::declaree(std::string_view nom) const {
+    if (const auto* declaree = colonne(nom)) return *declaree;
+    throw std::invalid_argument("no column " + std::string(nom) + " in " + table);
+}

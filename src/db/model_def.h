@@ -132,6 +132,8 @@ struct ModelDef {
     void (*avant_suppression)(BaseModel&) = nullptr;  // in the same block as the deletion
 
     const ColonneDef* colonne(std::string_view nom) const;
+    /// The same for a name that reaches SQL as text: throws on one that the table doesn't declare.
+    const ColonneDef& declaree(std::string_view nom) const;
     /// What people call a column, in their language; its name where it has none.
     std::string titre(std::string_view colonne) const;
     /// The column by which other tables name a row: the key where the table has no code.
