@@ -150,7 +150,7 @@ ExporterPanel::ExporterPanel(wxWindow* parent, Contexte contexte) : PanneauDonne
     table_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_table(); });
     ajouter(new ui::StaticText(this, "Colonnes à exporter", ui::bold(10), C::TEXT2), 4);
     colonnes_ = new ui::CheckListBox(this);
-    colonnes_->SetMinSize(FromDIP(wxSize(-1, 240)));
+    colonnes_->SetMinSize(FromDIP(wxSize(-1, 120)));
     pile_->Add(colonnes_, 1, wxEXPAND | wxBOTTOM, FromDIP(6));
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     rangee->Add(new ui::Button(this, "Tout cocher", [this] { cocher(true); }), 0, wxRIGHT, FromDIP(ui::ECART));

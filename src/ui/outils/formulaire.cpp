@@ -152,8 +152,10 @@ wxSizer* form_row(std::initializer_list<wxWindow*> champs, int ecart) {
 }
 
 wxWindow* sep_label(wxWindow* parent, std::string_view texte) {
+    const wxWindow* dessous = parent;
+    while (!dessous->UseBgCol() && dessous->GetParent()) dessous = dessous->GetParent();
     auto* bande = new ui::Panel(parent);
-    bande->SetBackgroundColour(C::SURFACE_ALT);
+    bande->SetBackgroundColour(dessous->GetBackgroundColour() == C::BG ? C::BG_STRONG : C::SURFACE_ALT);  // seen on both
     auto* sizer = new wxBoxSizer(wxHORIZONTAL);
     sizer->Add(new ui::StaticText(bande, texte, ui::bold(9), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxLEFT,
                ui::a_l_echelle(parent, 10));

@@ -88,7 +88,7 @@ InventaireImpressionDialog::InventaireImpressionDialog(wxWindow* parent, Databas
         theorique_ = new CheckBox(corps, "Imprimer le stock théorique (sinon comptage à l'aveugle)");
         pile->Add(theorique_, 0, wxBOTTOM, FromDIP(4));
     }
-    pile->Add(sep_label(corps, "Articles à imprimer"), 0, wxEXPAND | wxBOTTOM, FromDIP(ECART));
+    pile->Add(sep_label(corps, "Articles à imprimer"), 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ECART));
     for (const char* libelle : {a_traduire("Tous les articles du dépôt"), a_traduire("Une famille d'articles"),
                                 a_traduire("Une sélection d'articles")}) {
         auto* bouton = new RadioButton(corps, libelle, portees_.empty() ? wxRB_GROUP : 0);
