@@ -223,11 +223,24 @@ static void montrer_le_debut(wxTextCtrl* champ) {
     });
 }
 
+/// On several lines the toolkit writes the hint itself, in a grey that is hard to read.
+static void foncer_l_indice(wxTextCtrl* champ) {
+    const auto foncer = [champ] {
+        if (champ->GetForegroundColour() == *wxLIGHT_GREY) champ->SetStyle(0, champ->GetLastPosition(), wxTextAttr(C::TEXT2));
+    };
+    foncer();
+    champ->Bind(wxEVT_KILL_FOCUS, [=](wxFocusEvent& e) {
+        e.Skip();
+        champ->CallAfter(foncer);
+    });
+}
+
 TextCtrl::TextCtrl(wxWindow* parent, std::string_view indice, long style) {
     Create(parent, wxID_ANY, wxString(), wxDefaultPosition, SANS_MESURE, style);
     SetMinSize(wxDefaultSize);
     encadrer(this);
     if (!indice.empty()) SetHint(indice);
+    if (!indice.empty() && style & wxTE_MULTILINE) foncer_l_indice(this);
     if (style & wxTE_READONLY) marquer_fige(this, true);
     if (style & wxTE_RIGHT) choisir_au_clic(this);
     if (!(style & (wxTE_RIGHT | wxTE_MULTILINE))) montrer_le_debut(this);
