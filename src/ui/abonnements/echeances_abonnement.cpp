@@ -95,7 +95,7 @@ EcheancesAbonnement::EcheancesAbonnement(wxWindow* parent, DatabaseWorker& db, s
     pile->Add(resume_, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
     pile->Add(barre, 0, wxEXPAND);
     pile->Add(liste_, 1, wxEXPAND);
-    SetSizer(pile);
+    remplir_page(this, pile);
     liste_->SetMinSize(FromDIP(wxSize(-1, 160)));
 }
 
@@ -186,7 +186,7 @@ RappelsAbonnement::RappelsAbonnement(wxWindow* parent, DatabaseWorker& db) : Pan
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(note, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
     pile->Add(liste_, 1, wxEXPAND);
-    SetSizer(pile);
+    remplir_page(this, pile);
     liste_->SetMinSize(FromDIP(wxSize(-1, 160)));
 }
 

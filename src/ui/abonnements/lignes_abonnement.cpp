@@ -109,7 +109,7 @@ LignesAbonnement::LignesAbonnement(wxWindow* parent, DatabaseWorker& db, std::ve
     pile->Add(barre, 0, wxEXPAND);
     pile->Add(liste_, 1, wxEXPAND);
     pile->Add(total_, 0, wxALIGN_RIGHT | wxALL, FromDIP(ui::ECART));
-    SetSizer(pile);
+    remplir_page(this, pile);
     liste_->SetMinSize(FromDIP(wxSize(-1, 160)));
 }
 

@@ -192,3 +192,9 @@ void PageToolBar::done() {
     mesurer_hauteur();  // of one line: the page is laid out once where that is enough
     Layout();
 }
+
+void remplir_page(wxWindow* page, wxSizer* contenu) {
+    auto* marges = new wxBoxSizer(wxVERTICAL);
+    marges->Add(contenu, 1, wxEXPAND | wxLEFT | wxRIGHT, ui::a_l_echelle(page, ui::MARGE - ui::ECART));
+    page->SetSizer(marges);
+}

@@ -55,3 +55,6 @@ private:
     wxWindow* libelle_ = nullptr;      // waits for its field
     std::vector<ui::Action> retours_;  // puts a field back, silently
 };
+
+/// The content of a page that holds a strip and a list, within a sheet: its texts begin where those of the other pages do.
+void remplir_page(wxWindow* page, wxSizer* contenu);

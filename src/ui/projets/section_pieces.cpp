@@ -216,7 +216,7 @@ SectionPieces::SectionPieces(wxWindow* parent, DatabaseWorker& db, Categorie cat
     const Definition& d = definition(categorie);
     SetBackgroundColour(ui::C::SURFACE);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    SetSizer(pile);
+    remplir_page(this, pile);
     const auto texte = [&](std::string_view quoi, const wxFont& police, const wxColour& couleur) {
         auto* t = new ui::StaticText(this, quoi, police, couleur);
         pile->Add(t, 0, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(ui::ECART));
@@ -247,7 +247,9 @@ SectionPieces::SectionPieces(wxWindow* parent, DatabaseWorker& db, Categorie cat
     liste_->SetMinSize(FromDIP(wxSize(-1, 110)));
     auto colonnes = colonnes_pieces(categorie, true);
     const int compte = static_cast<int>(colonnes.size()) - 1;
+    const auto nom = std::ranges::max_element(colonnes, {}, &ListeColonnes::Colonne::largeur) - colonnes.begin();
     liste_->populate(std::move(colonnes), {});
+    liste_->set_stretch_columns({static_cast<int>(nom)});
     liste_->color_column(compte, [](const std::string& texte) { return texte == tr("Non") ? ui::C::TEXT2 : ui::C::TEXT; });
     liste_->set_texte_vide(tr("Rien n'est rattaché."));
     for (const auto& type : {wxEVT_LIST_ITEM_SELECTED, wxEVT_LIST_ITEM_DESELECTED})

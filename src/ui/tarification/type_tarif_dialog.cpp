@@ -114,7 +114,7 @@ public:
         pile->Add(new ui::Divider(this), 0, wxEXPAND);
         pile->Add(liste_, 1, wxEXPAND);
         pile->Add(new ui::StaticText(this, def.note, ui::font(9), ui::C::TEXT2), 0, wxALL, FromDIP(ui::ECART));
-        SetSizer(pile);
+        remplir_page(this, pile);
     }
 
     /// An empty code is that of a category not yet saved.
