@@ -49,8 +49,9 @@ AuthDialog::AuthDialog(wxWindow* parent, DatabaseWorker& db)
     textes->AddSpacer(FromDIP(4));  // the blue line
     textes->Add(new ui::StaticText(entete, "Gestion des accès et permissions RBAC", ui::black()), 0, wxBOTTOM, FromDIP(2));
     textes->Add(explication, 0, wxEXPAND);
-    auto* marge = new wxBoxSizer(wxVERTICAL);
-    marge->Add(textes, 0, wxEXPAND | wxALL, FromDIP(10));
+    auto *hauteur = new wxBoxSizer(wxVERTICAL), *marge = new wxBoxSizer(wxVERTICAL);
+    hauteur->Add(textes, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(10));
+    marge->Add(hauteur, 0, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(ui::MARGE));
     entete->SetSizer(marge);
 
     ui::Entrees titres;

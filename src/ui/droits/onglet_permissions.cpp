@@ -64,8 +64,9 @@ protected:
         rangee->Add(barre_, 0, wxEXPAND);
         rangee->Add(grille_, 1, wxEXPAND);
         auto* pile = new wxBoxSizer(wxVERTICAL);
-        pile->Add(bande, 0, wxEXPAND);
-        pile->Add(aide_ = paragraphe(textes.aide), 0, wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::ECART));
+        pile->Add(bande, 0, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(ui::ECART));
+        pile->Add(aide_ = paragraphe(textes.aide), 0, wxLEFT | wxRIGHT, FromDIP(ui::MARGE));
+        pile->AddSpacer(FromDIP(ui::ECART));
         pile->Add(new ui::Divider(this), 0, wxEXPAND);
         pile->Add(rangee, 1, wxEXPAND);
         SetSizer(pile);

@@ -16,7 +16,7 @@ class OngletRoles : public OngletAcces {
 public:
     OngletRoles(wxWindow* parent, AccesEnCours& en_cours) : OngletAcces(parent, en_cours) {
         auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-        rangee->Add(roles(), 4, wxEXPAND);
+        rangee->Add(roles(), 4, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(ui::ECART));
         auto* trait = new ui::Panel(this, wxID_ANY, wxDefaultPosition, wxSize(1, -1));
         trait->SetBackgroundColour(C::BORDER);
         rangee->Add(trait, 0, wxEXPAND);

@@ -89,7 +89,7 @@ private:
         pile->Add(barre, 0, wxEXPAND);
         pile->Add(new ui::Divider(panneau), 0, wxEXPAND);
         pile->Add(liste_, 1, wxEXPAND);
-        panneau->SetSizer(pile);
+        remplir_page(panneau, pile);
         return panneau;
     }
 
