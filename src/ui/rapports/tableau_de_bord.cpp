@@ -41,7 +41,8 @@ using ui::Etat;
 using ui::Indicateur;
 
 constexpr const char* NOM = "ui.rapports.tableau_de_bord";
-constexpr int NB_LIGNES = 8, NB_MOIS = 12, H_GRAPHIQUE = 250, H_LISTE = 342, H_CARTE = 112, LARGEUR_TROIS_LISTES = 1200;
+constexpr int NB_LIGNES = 8, NB_MOIS = 12, H_GRAPHIQUE = 250, H_LISTE = 342, H_CARTE = 112, CARTES = 5, LARGEUR_DEUX_LISTES = 700,
+              LARGEUR_TROIS_LISTES = 1200;
 
 // Periods ----------------------------------------------------------------------------------------------------------------------
 
@@ -126,6 +127,7 @@ public:
         auto* tout = new wxBoxSizer(wxVERTICAL);
         tout->Add(page_, 1, wxEXPAND);
         SetSizer(tout);
+        Bind(wxEVT_SIZE, [this](wxSizeEvent& e) { ranger_cartes(e.GetSize().x), e.Skip(); });
         recharger();
     }
 
@@ -218,16 +220,28 @@ private:
     }
 
     wxSizer* creer_cartes(std::vector<ui::KpiCard*>& cartes) {
-        auto* ligne = new wxBoxSizer(wxHORIZONTAL);
+        auto* rangee = rangees_.emplace_back(new wxGridSizer(CARTES, 0, 0));
         int hauteur = 0;
-        for (int i = 0; i < 5; ++i) {
+        for (int i = 0; i < CARTES; ++i) {
             auto* carte = new ui::KpiCard(page_, {.valeur = "—"});
             if (!hauteur) hauteur = std::max(FromDIP(H_CARTE), carte->hauteur_entiere());
             carte->SetMinSize({FromDIP(100), hauteur});  // where it is narrow, all are alike
-            ligne->Add(carte, 1, wxEXPAND);
+            rangee->Add(carte, 0, wxEXPAND);
             cartes.push_back(carte);
         }
-        return ligne;
+        return rangee;
+    }
+    /// On more lines beside the side bar and the assistant: an amount that is cut is another one.
+    void ranger_cartes(int largeur) {
+        if (rangees_.empty()) return;
+        const wxFont police = ui::black(10);
+        int montant = 0;
+        GetTextExtent(wxS("999 999 999 FCFA"), &montant, nullptr, nullptr, nullptr, &police);
+        const int tiennent = largeur / (montant + FromDIP(46)), colonnes = tiennent >= CARTES ? CARTES : tiennent >= 3 ? 3 : 2;
+        if (rangees_.front()->GetCols() == colonnes) return;
+        for (wxGridSizer* rangee : rangees_) rangee->SetCols(colonnes);
+        page_->FitInside();
+        page_->Layout();
     }
 
     /// A click on a figure opens the pieces that make it, for who may see them.
@@ -295,26 +309,31 @@ private:
         }
         if (sections_.empty()) return;
         pile_->Add(listes_ = new wxBoxSizer(wxVERTICAL), periode_ ? 0 : 1, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(6));
-        disposer(false);
+        disposer(3);
         Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
-            if (const bool etroite = e.GetSize().x < FromDIP(LARGEUR_TROIS_LISTES); etroite != etroite_) {
-                disposer(etroite);
+            const int largeur = e.GetSize().x;
+            const int de_front = largeur < FromDIP(LARGEUR_DEUX_LISTES) ? 1 : largeur < FromDIP(LARGEUR_TROIS_LISTES) ? 2 : 3;
+            if (de_front != de_front_) {
+                disposer(de_front);
                 if (stock_) lire_stock();
             }
             e.Skip();
         });
     }
     /// Side by side; a narrow page keeps who owes and what runs out together, above the suppliers.
-    void disposer(bool etroite) {
-        etroite_ = etroite;
+    void disposer(int de_front) {
+        de_front_ = de_front;
         listes_->Clear();
         auto* premiere = new wxBoxSizer(wxHORIZONTAL);
-        listes_->Add(premiere, 1, wxEXPAND);
+        listes_->Add(premiere, de_front > 1, wxEXPAND);
         for (std::size_t i = 0; i < sections_.size(); ++i)
-            if (!etroite || sections_.size() < 3 || i != 1)
+            if (de_front == 1)
+                listes_->Add(sections_[i], 1, wxEXPAND);
+            else if (de_front == 3 || sections_.size() < 3 || i != 1)
                 premiere->Add(sections_[i], 1, wxEXPAND);
             else
                 listes_->Insert(1, sections_[i], 1, wxEXPAND);
+        page_->FitInside();
         page_->Layout();
     }
 
@@ -369,9 +388,9 @@ private:
 
     void ecrire_situation() {
         constexpr std::string_view ENTRE = "  ·  ";
-        if (const std::string texte = ui::qui_tiennent(*situation_, decouper(dite_, ENTRE), ENTRE);
-            en_utf8(situation_->GetLabelText()) != texte)
-            situation_->SetLabelText(texte);
+        std::string texte = ui::qui_tiennent(*situation_, decouper(dite_, ENTRE), ENTRE);
+        if (situation_->GetTextExtent(en_wx(texte)).x > situation_->GetSize().x) texte.clear();  // amounts are never cut
+        if (en_utf8(situation_->GetLabelText()) != texte) situation_->SetLabelText(texte);
     }
 
     void montrer_totaux(const indicateurs::TotauxPeriode& t, const indicateurs::TotauxPeriode& avant,
@@ -592,10 +611,10 @@ private:
             [this](const std::vector<Row>& alertes) {
                 std::vector<std::vector<Value>> lignes;
                 for (const Row& a : alertes)
-                    lignes.push_back(
-                        {(etroite_ ? "" : a.texte("code") + " - ") + std::string(premiers_caracteres(a.texte("designation"), 30)),
-                         affichage::quantite(a.reel("stock")), affichage::quantite(a.reel("stock_mini")),
-                         a.vrai("rupture") ? tr("RUPTURE") : tr("CRITIQUE")});
+                    lignes.push_back({(de_front_ < 3 ? "" : a.texte("code") + " - ") +
+                                          std::string(premiers_caracteres(a.texte("designation"), 30)),
+                                      affichage::quantite(a.reel("stock")), affichage::quantite(a.reel("stock_mini")),
+                                      a.vrai("rupture") ? tr("RUPTURE") : tr("CRITIQUE")});
                 stock_->populate(
                     {{"Article", 90}, {"Stock", 72, Alignement::DROITE}, {"Mini", 72, Alignement::DROITE}, {"Statut", 80}},
                     lignes, tr("Aucun article n'est sous son stock minimum."));
@@ -612,10 +631,11 @@ private:
     DatabaseWorker& db_;
     wxWindow* page_;
     wxSizer* pile_;
+    std::vector<wxGridSizer*> rangees_;
     wxSizer* rangee_abo_ = nullptr;  // null where nobody sees subscriptions
     wxSizer* listes_ = nullptr;
     std::vector<wxWindow*> sections_;  // clients, suppliers, stock
-    bool etroite_ = false;
+    int de_front_ = 3;                 // lists
     ui::StaticText *situation_ = nullptr, *telephones_ = nullptr;
     std::string dite_;                                      // the day and the period, whole
     ui::Choice *periode_ = nullptr, *perimetre_ = nullptr;  // without the first, the user sees no figures
