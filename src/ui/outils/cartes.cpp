@@ -162,7 +162,7 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     double y = FromDIP(OMBRE_HAUT + 12);
     if (basse) {  // its two lines stand in the middle
         const double lignes = mesurer(gc, "0", font(9), C::TEXT2).h + mesurer(gc, "0", black(12), C::TEXT).h;
-        y = std::max(0.0, (p.hauteur - lignes) / 2);
+        y = std::max(0.0, (p.hauteur - lignes) / 2 - FromDIP(1));
     }
 
     // On a narrow card words are written smaller, nearer to its edge, then shortened; a number never is.
@@ -178,14 +178,14 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
         vn_theme::rounded(gc, p.x(x, d), y + (l.h - d) / 2, d, d, d / 2, *indicateur_.puce);
     }
     gc.DrawText(a_lire(libelle), p.x(x + decalage, l.l), y);
-    y += l.h + FromDIP(basse ? 0 : 6);
+    y += l.h + FromDIP(basse ? 2 : 6);
 
     auto [nombre, unite] = separer_unite(indicateur_.valeur);
     if (mesurer(gc, nombre + "  " + unite, black(10), C::TEXT).l > place) unite.clear();
     const Taille u = unite.empty() ? Taille{} : mesurer(gc, unite, bold(8), C::TEXT2);
     const double ecart = unite.empty() ? 0 : FromDIP(5);
-    const Taille n = basse ? choisir_taille(gc, nombre, {12, 11, 10}, place - ecart - u.l, C::TEXT)
-                           : choisir_taille(gc, nombre, {16, 14, 12, 11, 10}, place - ecart - u.l, C::TEXT);
+    const Taille n = basse ? choisir_taille(gc, nombre, {12, 11, 10, 9, 8}, place - ecart - u.l, C::TEXT)
+                           : choisir_taille(gc, nombre, {16, 14, 12, 11, 10, 9, 8}, place - ecart - u.l, C::TEXT);
     // An amount reads from left to right in every language.
     const double debut = p.x(x, std::min(n.l, place) + ecart + u.l);
     // Names may be shortened, an amount never.

@@ -81,15 +81,39 @@ int TabBar::milieu(int i) const {
     return miroir_ ? GetClientSize().x - ou : ou;
 }
 
+/// A text in two lines as short as can be.
+static std::vector<std::string> en_deux_lignes(wxGraphicsContext& gc, const std::string& texte, const wxFont& police,
+                                               double& largeur) {
+    std::vector<std::string> lignes{texte};
+    largeur = vn_theme::mesurer(gc, texte, police, C::TEXT).l;
+    for (auto blanc = texte.find(' '); blanc != std::string::npos; blanc = texte.find(' ', blanc + 1)) {
+        const std::string debut = texte.substr(0, blanc), fin = texte.substr(blanc + 1);
+        const double large =
+            std::max(vn_theme::mesurer(gc, debut, police, C::TEXT).l, vn_theme::mesurer(gc, fin, police, C::TEXT).l);
+        if (large < largeur) largeur = large, lignes = {debut, fin};
+    }
+    return lignes;
+}
+
 /// Equal tabs, unless a text needs more than its share.
 void TabBar::repartir(vn_theme::Contexte& p) {
     std::vector<double> besoins;
     for (std::size_t i = 0; i < libelles_.size(); ++i)
         besoins.push_back(vn_theme::mesurer(*p.gc, tr_libelle(libelles_[i]), bold(9), C::TEXT).l +
                           FromDIP(grises_.contains(static_cast<int>(i)) ? 29 : 12));
+    const auto somme = [&] { return std::accumulate(besoins.begin(), besoins.end(), 0.0); };
+    lignes_.clear();
+    if (somme() > p.largeur) {
+        for (std::size_t i = 0; i < libelles_.size(); ++i) {
+            lignes_.push_back(en_deux_lignes(*p.gc, tr_libelle(libelles_[i]), bold(8), besoins[i]));
+            besoins[i] += FromDIP(6);
+        }
+        if (const double trop = somme() / p.largeur; trop > 1)
+            for (double& besoin : besoins) besoin /= trop;
+    }
     const double n = std::max<double>(1, static_cast<double>(besoins.size())), part = p.largeur / n;
     const bool egales = std::ranges::all_of(besoins, [&](double besoin) { return besoin <= part; });
-    const double reste = (p.largeur - std::accumulate(besoins.begin(), besoins.end(), 0.0)) / n;
+    const double reste = (p.largeur - somme()) / n;
     bords_ = {0};
     for (const double besoin : besoins) bords_.push_back(bords_.back() + (egales ? part : besoin + reste));
 }
@@ -111,8 +135,20 @@ void TabBar::peindre(vn_theme::Contexte& p) {
         } else if (i == survolee_) {
             vn_theme::rounded(gc, x + 2, 2, l - 4, h - 4, 6, C::SURFACE_ALT);
         }
-        ecrire(gc, i, libelles_[static_cast<std::size_t>(i)], active ? bold(9) : font(9), active ? C::INFO_TEXT : C::TEXT2,
-               {x, 0, l, h}, true);
+        const wxColour& couleur = active ? C::INFO_TEXT : C::TEXT2;
+        if (lignes_.empty()) {
+            ecrire(gc, i, libelles_[static_cast<std::size_t>(i)], active ? bold(9) : font(9), couleur, {x, 0, l, h}, true);
+            continue;
+        }
+        const auto& lignes = lignes_[static_cast<std::size_t>(i)];
+        const wxFont police = active ? bold(8) : font(8);
+        const double haute = vn_theme::mesurer(gc, "0", police, couleur).h;
+        double y = (h - haute * static_cast<double>(lignes.size())) / 2;
+        for (const std::string& ligne : lignes) {
+            vn_theme::centrer(gc, vn_theme::abreger(gc, ligne, police, l - 2), {x, y, l, haute}, police,
+                              grises_.contains(i) ? C::ICON_MUTED : couleur);
+            y += haute;
+        }
     }
 }
 

@@ -67,6 +67,7 @@ private:
     void repartir(vn_theme::Contexte& p);
 
     std::vector<std::string> libelles_;
+    std::vector<std::vector<std::string>> lignes_;  // of each text, in small letters; none where one line has room
     std::vector<double> bords_;  // where each tab begins, from the side one reads from, and the last one ends
 };
 

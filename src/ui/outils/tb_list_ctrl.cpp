@@ -363,6 +363,16 @@ void TbListCtrl::ajuster_largeurs() {
     }
     libre = std::max(libre, 0);
     const int nombre = static_cast<int>(extensibles.size()), part = libre / nombre;
-    for (int i = 0; i < nombre; ++i)
-        SetColumnWidth(extensibles[i], std::max(min, i + 1 < nombre ? part : libre - part * (nombre - 1)));
+    std::vector<int> besoins(extensibles.size(), min);
+    if (nombre > 1 && std::ssize(besoins_) == GetColumnCount())
+        for (std::size_t i = 0; i < besoins.size(); ++i)
+            besoins[i] = std::max(min, besoins_[static_cast<std::size_t>(extensibles[i])].moins);
+    // Equal parts, unless one would cut a value.
+    const bool egales = std::ranges::all_of(besoins, [part](int besoin) { return besoin <= part; });
+    const int reste = std::max(0, libre - std::accumulate(besoins.begin(), besoins.end(), 0));
+    for (int i = 0; i < nombre; ++i) {
+        const int commune = egales ? part : besoins[static_cast<std::size_t>(i)] + reste / nombre;
+        const bool derniere = i + 1 == nombre;
+        SetColumnWidth(extensibles[i], commune + (derniere ? (egales ? libre : reste) % nombre : 0));
+    }
 }
