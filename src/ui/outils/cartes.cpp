@@ -169,7 +169,7 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     const double decalage = indicateur_.puce ? FromDIP(14) : 0;
     const std::string entier = tr_libelle(indicateur_.libelle);
     const bool large = mesurer(gc, entier, font(9), C::TEXT2).l <= place - decalage;
-    const wxFont police = font(large ? 9 : 8);
+    const wxFont police = font(large ? 9 : texte_a_l_etroit() ? 7 : 8);
     const std::string libelle = vn_theme::abreger(gc, entier, police, place - decalage + FromDIP(large || basse ? 0 : 9));
     coupee_ = libelle != entier;
     const Taille l = mesurer(gc, libelle, police, C::TEXT2);

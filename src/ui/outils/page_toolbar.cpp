@@ -29,7 +29,10 @@ std::string icone_de(std::string_view libelle) {
 
 }  // namespace
 
-PageToolBar::PageToolBar(wxWindow* parent) : ui::Panel(parent), rangees_(new wxWrapSizer(wxHORIZONTAL, wxREMOVE_LEADING_SPACES)) {
+PageToolBar::PageToolBar(wxWindow* parent)
+    : ui::Panel(parent),
+      rangees_(new wxWrapSizer(wxHORIZONTAL, wxREMOVE_LEADING_SPACES)),
+      suite_(rangees_) {
     SetBackgroundColour(C::SURFACE);
     SetMinSize(FromDIP(wxSize(-1, HAUTEUR)));
     auto* pile = new wxBoxSizer(wxVERTICAL);
@@ -59,15 +62,17 @@ template <typename T>
 T* PageToolBar::poser(T* champ, int marge, int largeur) {
     if (largeur > 0) champ->SetMinSize(FromDIP(wxSize(largeur, -1)));
     const auto flags = wxSizerFlags().Align(wxALIGN_CENTRE_VERTICAL).Border(wxTOP | wxBOTTOM, FromDIP(ENTRE_LIGNES));
+    const bool a_la_fin = suite_ != rangees_;  // which ends at the edge of the strip
+    if (a_la_fin && !suite_->IsEmpty()) suite_->AddSpacer(FromDIP(marge));
     if (libelle_) {
         auto* ensemble = new wxBoxSizer(wxHORIZONTAL);
         ensemble->Add(std::exchange(libelle_, nullptr), 0, wxALIGN_CENTRE_VERTICAL | wxRIGHT, FromDIP(4));
         ensemble->Add(champ, 0, wxALIGN_CENTRE_VERTICAL);
-        rangees_->Add(ensemble, flags);
+        suite_->Add(ensemble, flags);
     } else {
-        rangees_->Add(champ, flags);
+        suite_->Add(champ, flags);
     }
-    add_spacer(marge);
+    if (!a_la_fin) add_spacer(marge);
     return champ;
 }
 
@@ -180,11 +185,12 @@ void PageToolBar::poser_libelle() {
 void PageToolBar::add_stretch() {
     poser_libelle();
     rangees_->AddStretchSpacer();
+    rangees_->Add(suite_ = new wxBoxSizer(wxHORIZONTAL), wxSizerFlags().Align(wxALIGN_CENTRE_VERTICAL));
 }
 
 void PageToolBar::add_spacer(int largeur) {
     poser_libelle();
-    rangees_->AddSpacer(FromDIP(largeur));
+    suite_->AddSpacer(FromDIP(largeur));
 }
 
 void PageToolBar::done() {

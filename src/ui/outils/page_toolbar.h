@@ -52,6 +52,7 @@ private:
     bool mesurer_hauteur();
 
     wxSizer* const rangees_;
+    wxSizer* suite_;                   // where the next widget goes: what ends the strip falls onto a second line together
     wxWindow* libelle_ = nullptr;      // waits for its field
     std::vector<ui::Action> retours_;  // puts a field back, silently
 };
