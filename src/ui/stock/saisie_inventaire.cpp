@@ -136,7 +136,8 @@ SaisieInventaireDialog::SaisieInventaireDialog(wxWindow* parent, DatabaseWorker&
     auto* aide = new StaticText(this,
                                 "Cliquez une ligne pour la modifier, ou saisissez une référence pour en ajouter une. Entrée dans "
                                 "« Qté ajustée » ou « Coût unit. ajusté » valide la ligne en mémoire.",
-                                font(9), C::TEXT2, wxST_ELLIPSIZE_END);
+                                font(9), C::TEXT2);
+    aide->Wrap(FromDIP(910));
     liste_ = new InventaireLignes(this);
     liste_->set_texte_vide(tr("Aucun article n'a encore bougé dans ce dépôt : saisissez une référence pour commencer."));
 

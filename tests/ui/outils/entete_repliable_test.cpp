@@ -16,10 +16,13 @@ public:
                                                                 }});
         auto* sizer = new wxBoxSizer(wxVERTICAL);
         sizer->Add(entete->barre(), 0, wxEXPAND);
+        sizer->Add(enregistrer = new ui::Button(this, "Enregistrer l'en-tête"));
+        entete->plier_aussi(enregistrer);
         sizer->Add(bloc);
         SetSizer(sizer);
     }
     ui::TextCtrl *client, *echeance;
+    ui::Button* enregistrer;
     std::optional<ui::EnteteRepliable> entete;
 };
 
@@ -38,7 +41,7 @@ TEST_F(EnTete, se_replie_au_clavier_et_laisse_un_resume) {
     EXPECT_FALSE(piece->entete->replie());
     taper('E', wxMOD_CONTROL | wxMOD_SHIFT);
     EXPECT_TRUE(piece->entete->replie());
-    EXPECT_FALSE(piece->client->IsShown());
+    EXPECT_FALSE(piece->client->IsShown() || piece->enregistrer->IsShown());
     const auto resume = [&] { return en_utf8(premier<ui::StaticText>(*piece->entete->barre())->GetLabelText()); };
     EXPECT_EQ(resume(), "Kouassi");
     EXPECT_TRUE(piece->entete->barre()->IsDescendant(wxWindow::FindFocus()));
@@ -52,7 +55,7 @@ TEST_F(EnTete, se_replie_au_clavier_et_laisse_un_resume) {
     attendre([&] { return resume() == "Kouassi"; });
 
     piece->entete->deplier();
-    EXPECT_TRUE(piece->client->IsShown());
+    EXPECT_TRUE(piece->client->IsShown() && piece->enregistrer->IsShown());
     EXPECT_FALSE(piece->echeance->IsShown());
 }
 

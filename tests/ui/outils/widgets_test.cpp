@@ -1,6 +1,7 @@
 #include "ui/outils/widgets.h"
 #include "aide_ui/interface.h"
 #include "ui/outils/modale.h"
+#include "utils/langues.h"
 
 using Champs = TestInterface;
 
@@ -47,6 +48,14 @@ TEST_F(Champs, un_long_nom_se_lit_du_debut_et_se_remplace) {
     attendre([&] { return nom->GetInsertionPoint() == 0 && nom->GetStringSelection() == nom->GetValue(); });
     taper('a');
     EXPECT_EQ(nom->valeur(), "a");
+}
+
+TEST_F(Champs, une_mesure_a_le_signe_decimal_de_la_langue) {
+    auto* fenetre = new ui::Frame(nullptr, "Champs");
+    for (const auto& [langue, ecrite] : {std::pair{"en", "2.5"}, {"fr", "2,5"}}) {
+        langues::definir(langue);
+        EXPECT_EQ(en_utf8((new ui::SpinCtrlDouble(fenetre, 0, 10, 2.5))->GetTextValue()), ecrite);
+    }
 }
 
 TEST_F(Champs, un_widget_garde_son_air_derriere_un_dialogue) {
