@@ -176,8 +176,11 @@ void PointDeVenteFrame::peindre_poste(vn_theme::Contexte& p) const {
     const double large_heure = vn_theme::mesurer(gc, point + heure, ui::bold(12), C::SIDEBAR_ATXT).l;
     const std::string caisse = vn_theme::abreger(gc, poste_.caisse.libelle, ui::bold(12), p.largeur - large_heure - FromDIP(12));
     ecrire(caisse + point + heure, ui::bold(12), C::SIDEBAR_ATXT, 0, p.hauteur * 0.33);
-    ecrire(vn_theme::abreger(gc, caissier + point + session, ui::font(10), p.largeur - FromDIP(12)), ui::font(10),
-           C::SIDEBAR_TEXT, 0, p.hauteur * 0.7);
+    const double place = p.largeur - FromDIP(12);
+    const std::string entier = caissier + point + session;  // half a number says nothing
+    const bool tient = vn_theme::mesurer(gc, entier, ui::font(10), C::SIDEBAR_TEXT).l <= place;
+    ecrire(vn_theme::abreger(gc, tient ? entier : caissier, ui::font(10), place), ui::font(10), C::SIDEBAR_TEXT, 0,
+           p.hauteur * 0.7);
 }
 
 wxRect PointDeVenteFrame::place_des_avis() const {
