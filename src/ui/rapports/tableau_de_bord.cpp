@@ -127,7 +127,12 @@ public:
         auto* tout = new wxBoxSizer(wxVERTICAL);
         tout->Add(page_, 1, wxEXPAND);
         SetSizer(tout);
-        Bind(wxEVT_SIZE, [this](wxSizeEvent& e) { ranger_cartes(e.GetSize().x), e.Skip(); });
+        Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+            e.Skip();
+            if (e.GetSize().x < FromDIP(100)) return;  // it has no place yet
+            ranger_cartes(e.GetSize().x);
+            ranger_listes(e.GetSize().x);
+        });
         recharger();
     }
 
@@ -310,15 +315,12 @@ private:
         if (sections_.empty()) return;
         pile_->Add(listes_ = new wxBoxSizer(wxVERTICAL), periode_ ? 0 : 1, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(6));
         disposer(3);
-        Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
-            const int largeur = e.GetSize().x;
-            const int de_front = largeur < FromDIP(LARGEUR_DEUX_LISTES) ? 1 : largeur < FromDIP(LARGEUR_TROIS_LISTES) ? 2 : 3;
-            if (de_front != de_front_) {
-                disposer(de_front);
-                if (stock_) lire_stock();
-            }
-            e.Skip();
-        });
+    }
+    void ranger_listes(int largeur) {
+        const int de_front = largeur < FromDIP(LARGEUR_DEUX_LISTES) ? 1 : largeur < FromDIP(LARGEUR_TROIS_LISTES) ? 2 : 3;
+        if (sections_.empty() || de_front == de_front_) return;
+        disposer(de_front);
+        if (stock_) lire_stock();
     }
     /// Side by side; a narrow page keeps who owes and what runs out together, above the suppliers.
     void disposer(int de_front) {
