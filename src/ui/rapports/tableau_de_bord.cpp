@@ -241,7 +241,7 @@ private:
         if (rangees_.empty()) return;
         const wxFont police = ui::black(10);
         int montant = 0;
-        GetTextExtent(wxS("999 999 999 FCFA"), &montant, nullptr, nullptr, nullptr, &police);
+        GetTextExtent(wxString(L'0', 15), &montant, nullptr, nullptr, nullptr, &police);
         const int tiennent = largeur / (montant + FromDIP(46)), colonnes = tiennent >= CARTES ? CARTES : tiennent >= 3 ? 3 : 2;
         if (rangees_.front()->GetCols() == colonnes) return;
         for (wxGridSizer* rangee : rangees_) rangee->SetCols(colonnes);
