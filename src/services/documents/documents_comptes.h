@@ -77,6 +77,9 @@ Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<st
 /// A row a document or ticket, the same way: `client`, `jour`, `piece`, `ht`, `ttc`, `regle`, `restant`.
 Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes);
 
+/// The day of a sale there, null for what lowers an invoice.
+inline constexpr const char* JOUR_VENTE = "CASE WHEN v.piece IS NOT NULL THEN v.jour END";
+
 /// `ht` and `ttc` of each `client`, added up on each side before they meet: a client has a row for his documents and one for his
 /// tickets.
 Table montants_des_clients(DatabaseWorker& db, const Vendu& quoi);

@@ -1,7 +1,6 @@
 #include "services/rapports/indicateurs_ventes.h"
 
 #include "base/nombres.h"
-#include "base/textes.h"
 #include "db/lecteurs.h"
 #include "modules/articles_model.h"
 #include "utils/langues.h"
@@ -10,7 +9,6 @@
 #include <bit>
 #include <cmath>
 #include <numeric>
-#include <set>
 #include <unordered_map>
 
 namespace indicateurs {
@@ -18,22 +16,6 @@ namespace indicateurs {
 using namespace documents_comptes;
 
 namespace {
-
-/// A column of `v`, added up or as it is.
-std::string somme(const char* colonne, const char* nom) {
-    return std::string("SUM(v.") + colonne + ") AS " + nom;
-}
-/// The day of a sale, which a return is not.
-const std::string JOUR_VENTE = "CASE WHEN v.piece IS NOT NULL THEN v.jour END";
-
-/// What clients bought in all, beside its amounts.
-const std::string HISTORIQUE =
-    ", COUNT(v.piece) AS nb_documents, SUM(v.regle) AS montant_regle, SUM(v.restant) AS montant_restant, MIN(" + JOUR_VENTE +
-    ") AS premiere_vente, MAX(" + JOUR_VENTE + ") AS derniere_vente";
-
-Vendu vendu(const FiltreVentes& filtre) {
-    return {.periode = filtre.periode, .perimetre = filtre.perimetre, .client = filtre.client_id, .article = filtre.article};
-}
 
 /// On the label of the family `f`.
 void garder_famille(Condition& c, const std::string& famille) {
@@ -49,14 +31,6 @@ void chercher_textes(DatabaseWorker& db, Condition& lignes, const FiltreVentes& 
     Condition textes;
     textes.cherche(db, filtre.recherche, {"v.texte"});
     lignes.et("(v.article_code IS NOT NULL OR " + textes.sql + ")", textes.valeurs);
-}
-
-Page premiers(std::int64_t limite) {
-    return limite > 0 ? Page{limite, {}} : Page{};
-}
-
-void ajouter_taux(std::vector<Row>& rows, const char* base = "ca_ht") {
-    for (Row& r : rows) r.mettre("taux_marge", taux(r.reel("marge_ht"), r.reel(base)));
 }
 
 /// A long period as a few of whole months, to be read side by side.
@@ -86,27 +60,6 @@ auto lire_par_parts(DatabaseWorker& db, const FiltreVentes& filtre, Lire lire) {
         });
     lecteurs::repartir(db, parts);
     return lus;
-}
-
-/// Rows of a key, a month, a number and an amount, in this order, as one entry a key; several of one month are added up. There
-/// may be half a million of them: none is kept.
-template <typename Creer>
-std::vector<Mensuel> par_mois(DatabaseWorker& db, const std::string& sql, const Params& valeurs, Creer creer) {
-    std::unordered_map<std::string, Mensuel> entrees;
-    db.parcourir(sql, valeurs, [&](const Row& r) {
-        const std::string cle = r.valeur(0).texte();
-        auto entree = entrees.find(cle);
-        if (entree == entrees.end()) entree = entrees.emplace(cle, creer(r)).first;
-        Mensuel& m = entree->second;
-        const double nombre = r.valeur(2).reel(), montant = r.valeur(3).reel();
-        Mensuel::Cellule& cellule = m.mois[r.valeur(1).texte()];
-        cellule.nombre += nombre, m.total.nombre += nombre;
-        cellule.montant += montant, m.total.montant += montant;
-        return true;
-    });
-    std::vector<Mensuel> liste;
-    for (auto& [_, m] : entrees) liste.push_back(std::move(m));
-    return liste;
 }
 
 // What was sold, line by line ------------------------------------------------------------------------------------------------
@@ -160,7 +113,7 @@ struct Cumul {
 void parcourir_ventes(DatabaseWorker& db, const FiltreVentes& filtre, const std::vector<std::string_view>& colonnes,
                       const std::string& cles, const std::vector<Cumul>& cumuls, const std::function<void(const Row&)>& noter) {
     const bool grouper = !db.est_sqlite();
-    Table lignes = lignes_vendues(db, vendu(filtre), colonnes);
+    Table lignes = lignes_vendues(db, filtre.vendu(), colonnes);
     Condition c{.valeurs = std::move(lignes.valeurs)};
     chercher_textes(db, c, filtre);
     std::string choix = cles;
@@ -292,7 +245,7 @@ std::unordered_map<std::string, Nombres> demander_nombres(DatabaseWorker& db, co
                                                           const std::string& cle) {
     std::unordered_map<std::string, Nombres> nombres;
     if (db.est_sqlite() || filtre.montants_seuls) return nombres;
-    const Table lignes = lignes_vendues(db, vendu(filtre), {"article_code", "texte", "client", "piece"});
+    const Table lignes = lignes_vendues(db, filtre.vendu(), {"article_code", "texte", "client", "piece"});
     db.parcourir("SELECT " + cle + ", COUNT(DISTINCT v.client), COUNT(DISTINCT v.piece) FROM " + lignes.sql +
                      " LEFT JOIN articles a ON a.code = v.article_code WHERE v.piece IS NOT NULL GROUP BY " + cle,
                  lignes.valeurs, [&](const Row& r) {
@@ -333,8 +286,7 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
     const auto nombres = demander_nombres(db, filtre, "COALESCE(v.article_code, v.texte)");
     std::vector<Row> rows;
     const auto ajouter = [&](const Somme& s, const Achats* achats, Row article) {
-        const double qte = arrondi(s.qte, 6), ht = arrondi(s.ht, 6),
-                     marge = arrondi(s.ht - s.qte * article.reel("cout_unit"), 6);
+        const double qte = arrondi(s.qte, 6), ht = arrondi(s.ht, 6), marge = arrondi(s.ht - s.qte * article.reel("cout_unit"), 6);
         if (seulement_vendus && qte <= 0) return;
         if (article.est_null("famille")) article.mettre("famille", SANS_FAMILLE);
         article.mettre("qte", qte)
@@ -456,48 +408,6 @@ std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVen
     return familles;
 }
 
-std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtre, bool avec_marge) {
-    avec_marge = avec_marge || filtre.tri == Tri::QTE || filtre.tri == Tri::MARGE;
-    const bool d_un_article = !filtre.article.empty(), montants_seuls = filtre.montants_seuls || d_un_article;
-    Table pieces = d_un_article ? lignes_vendues(db, vendu(filtre), {"client", "ht", "ttc"})
-                   : montants_seuls && !filtre.client_id
-                       ? montants_des_clients(db, vendu(filtre))
-                       : pieces_vendues(db, vendu(filtre), {"client", "ht", "ttc", "jour", "piece", "regle", "restant"});
-    Condition gardes{.valeurs = std::move(pieces.valeurs)};
-    std::string tables = "(SELECT v.client, " + somme("ht", "ca_ht") + ", " + somme("ttc", "ca_ttc") +
-                         (montants_seuls ? "" : HISTORIQUE) + " FROM " + pieces.sql +
-                         " GROUP BY v.client) v JOIN clients c ON c.id = v.client",
-                marge;
-    if (avec_marge) {
-        const Table lignes = lignes_vendues(db, vendu(filtre), {"article_code", "qte", "ht", "client"});
-        tables += " LEFT JOIN (SELECT v.client, " + somme("qte", "qte") + ", " + somme("ht", "lignes_ht") +
-                  ", SUM(v.ht) - SUM(v.qte * " + COUT + ") AS marge_ht FROM " + lignes.sql +
-                  " LEFT JOIN articles a ON a.code = v.article_code" + COUTS + " GROUP BY v.client) m ON m.client = v.client";
-        marge =
-            ", COALESCE(m.qte, 0) AS qte, COALESCE(m.marge_ht, 0) AS marge_ht, COALESCE(m.lignes_ht, 0) AS lignes_ht,"
-            " 0 AS taux_marge";
-        gardes.valeurs.insert(gardes.valeurs.end(), lignes.valeurs.begin(), lignes.valeurs.end());
-    }
-    gardes.cherche(db, filtre.recherche, {"c.code", "c.raison_sociale"});
-    const auto tri = [&]() -> std::string {
-        switch (filtre.tri) {
-            case Tri::QTE: return "COALESCE(m.qte, 0)";
-            case Tri::MARGE: return "COALESCE(m.marge_ht, 0)";
-            case Tri::TTC: return "v.ca_ttc";
-            case Tri::NB: return "v.nb_documents";
-            default: return "v.ca_ht";
-        }
-    };
-    auto rows = db.fetch_all(
-        std::string("SELECT v.client AS tiers_id, c.code, c.raison_sociale AS nom, v.ca_ht, v.ca_ttc") +
-            (montants_seuls ? "" : ", v.nb_documents, v.montant_regle, v.montant_restant, v.premiere_vente, v.derniere_vente") +
-            marge + " FROM " + tables + " WHERE " + gardes.sql + " ORDER BY " + tri() + (filtre.croissant ? " ASC" : " DESC") +
-            ", c.code",
-        gardes.valeurs, premiers(filtre.limite));
-    if (avec_marge) ajouter_taux(rows, "lignes_ht");
-    return rows;
-}
-
 std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
     FiltreVentes f = filtre;
     if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
@@ -549,28 +459,6 @@ std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVe
     return liste;
 }
 
-std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
-    FiltreVentes f = filtre;
-    if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
-    Table pieces = pieces_vendues(db, vendu(f), {"client", "jour", "piece", "ht"});
-    const std::string mois = db.date_key_expr("v.jour");
-    Condition gardes{.valeurs = std::move(pieces.valeurs)};
-    gardes.cherche(db, f.recherche, {"c.code", "c.raison_sociale"});
-    auto liste =
-        par_mois(db,
-                 "SELECT v.client, v.mois, v.nombre, v.montant, c.code, c.raison_sociale FROM (SELECT v.client, " + mois +
-                     " AS mois, COUNT(v.piece) AS nombre, " + somme("ht", "montant") + " FROM " + pieces.sql +
-                     " GROUP BY v.client, " + mois + ") v JOIN clients c ON c.id = v.client WHERE " + gardes.sql,
-                 gardes.valeurs, [](const Row& r) {
-                     return Mensuel{.id = r.entier("client"), .code = r.texte("code"), .libelle = r.texte("raison_sociale")};
-                 });
-    std::ranges::sort(liste, [](const Mensuel& a, const Mensuel& b) {
-        const int ordre = comparer(a.libelle, b.libelle);
-        return ordre != 0 ? ordre < 0 : a.code < b.code;
-    });
-    return liste;
-}
-
 /// Its day; null when there was none.
 static Value derniere_vente(DatabaseWorker& db, const std::string& article) {
     const Table lignes = lignes_vendues(db, {.article = article}, {"jour", "piece"});
@@ -619,7 +507,8 @@ std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& fil
                      c.valeurs));
     const auto dernieres = derniers_jours(db, catalogue, jour);
     std::multimap<std::string, std::string> kits;  // by component
-    for (const Row& c : db.fetch_all("SELECT composant_code, article_compose_code FROM articles_composes WHERE est_optionnel = 0"))
+    for (const Row& c :
+         db.fetch_all("SELECT composant_code, article_compose_code FROM articles_composes WHERE est_optionnel = 0"))
         kits.emplace(c.texte("composant_code"), c.texte("article_compose_code"));
     std::vector<std::pair<std::string, std::size_t>> ordre;  // by the day since which each waits
     for (std::size_t i = 0; i < catalogue.size(); ++i) {
@@ -647,52 +536,6 @@ std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& fil
     std::vector<Row> choisis;
     for (const auto& [_, i] : ordre) choisis.push_back(std::move(catalogue[i]));
     return choisis;
-}
-
-/// All that clients ever bought, as `v`.
-static Table historique(DatabaseWorker& db, PerimetreVentes perimetre) {
-    Table pieces = pieces_vendues(db, {.perimetre = perimetre}, {"client", "jour", "piece", "ttc", "regle", "restant"});
-    pieces.sql = "(SELECT v.client, " + somme("ttc", "ca_ttc") + HISTORIQUE + " FROM " + pieces.sql + " GROUP BY v.client) v";
-    return pieces;
-}
-
-std::vector<Row> clients_inactifs(DatabaseWorker& db, const FiltreInactifs& filtre) {
-    const Date jour = date_reference(db, filtre.jour);
-    Table achats = historique(db, filtre.perimetre);
-    achats.valeurs.emplace_back(jour.plus_jours(-filtre.depuis_jours).texte());
-    auto rows = db.fetch_all(
-        "SELECT c.id AS tiers_id, c.code, c.raison_sociale AS nom, c.telephone1, c.mobile, c.email,"
-        " COALESCE(v.nb_documents, 0) AS nb_documents, v.ca_ttc, v.derniere_vente, 0 AS jours_sans_achat"
-        " FROM clients c LEFT JOIN " +
-            achats.sql + " ON v.client = c.id WHERE c.est_actif = 1 AND (v.derniere_vente < ?" +
-            (filtre.inclure_jamais ? " OR v.derniere_vente IS NULL)" : ")") +
-            " ORDER BY CASE WHEN v.derniere_vente IS NULL THEN 1 ELSE 0 END, v.ca_ttc DESC, c.code",
-        achats.valeurs, premiers(filtre.limite));
-    for (Row& r : rows) {
-        const auto derniere = Date::lire(r.texte("derniere_vente"));
-        r.mettre("jours_sans_achat", derniere ? Value(jour - *derniere) : Value());
-    }
-    return rows;
-}
-
-std::vector<Row> nouveaux_clients(DatabaseWorker& db, const Periode& periode, PerimetreVentes perimetre) {
-    Table tous = historique(db, perimetre);
-    Condition gardes{.valeurs = std::move(tous.valeurs)};
-    gardes.dans("v.premiere_vente", periode);
-    std::map<std::int64_t, Row> achats;
-    for (Row& r : ventes_par_client(db, {.periode = periode, .perimetre = perimetre}))
-        achats[r.entier("tiers_id")] = std::move(r);
-    auto rows = db.fetch_all(
-        "SELECT c.id AS tiers_id, c.code, c.raison_sociale AS nom, v.premiere_vente, 0 AS nb_documents,"
-        " 0 AS ca_ttc FROM clients c JOIN " +
-            tous.sql + " ON v.client = c.id WHERE " + gardes.sql + " ORDER BY c.code",
-        gardes.valeurs);
-    for (Row& r : rows) {
-        const Row& achat = achats[r.entier("tiers_id")];
-        r.mettre("nb_documents", achat.entier("nb_documents")).mettre("ca_ttc", achat.reel("ca_ttc"));
-    }
-    std::ranges::stable_sort(rows, [](const Row& a, const Row& b) { return a.reel("ca_ttc") > b.reel("ca_ttc"); });
-    return rows;
 }
 
 std::vector<Row> variation_ventes(DatabaseWorker& db, Axe axe, const Periode& periode, const Periode& reference,

@@ -19,6 +19,8 @@ struct FiltreVentes {
     bool croissant = false;
     std::int64_t limite = 0;      // 0: all of them
     bool montants_seuls = false;  // leaves out days, what was paid, and the numbers of clients and documents
+
+    documents_comptes::Vendu vendu() const { return {periode, perimetre, client_id, article}; }
 };
 
 /// A row an article: `code`, `designation`, `famille_code`, `famille`, `qte` (in base units), `ca_ht`, `ca_ttc`, `cout_unit`
