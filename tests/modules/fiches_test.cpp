@@ -185,6 +185,8 @@ TEST_P(Fiches, un_seul_depot_est_celui_par_defaut) {
     EXPECT_EQ(modeles::count_search(db, DEPOTS, {.criteres = {{"est_par_defaut", 1}}}), 1);
     creer(DEPOTS, {{"code", "SUD"}, {"libelle", "Sud"}});
     EXPECT_EQ(modeles::par_defaut(db, DEPOTS)->texte("code"), "NORD");
+    EXPECT_THROW(std::ignore = modeles::par_code(db, DEPOTS, "NORD")->delete_(), ErreurMetier);
+    EXPECT_TRUE(modeles::par_code(db, DEPOTS, "SUD")->delete_());
 }
 
 TEST_P(Fiches, un_article_suivi_par_lots_le_reste_tant_qu_il_a_du_stock) {
