@@ -193,7 +193,8 @@ std::vector<Proposition> propositions(DatabaseWorker& db) {
                          .prix_achat_ht = prix_achat(db, a)};
         const double besoin = arrondi((p.sans_maximum() ? p.stock_mini : p.stock_maxi) - p.projete(), 6);
         if (besoin <= 0) continue;
-        p.quantite = arrondi_conditionnement(besoin, a.reel("contenu"));
+        // Nobody sells half a carton: orders are in the purchase unit.
+        p.quantite = arrondi_conditionnement(arrondi_conditionnement(besoin, a.reel("contenu")), coefficient(a));
         p.fournisseur = fournisseurs.trouver(a);
         propositions.push_back(std::move(p));
     }

@@ -74,7 +74,7 @@ TEST_P(Reapprovisionnement, achete_a_qui_vend_encore) {
 }
 
 TEST_P(Reapprovisionnement, une_commande_par_fournisseur_et_plus_rien_a_proposer) {
-    suivi("BIERE", 24, 48, {{"coefficient_conversion", 24}, {"prix_achat_ht", 250}});
+    suivi("BIERE", 24, 40, {{"coefficient_conversion", 24}, {"prix_achat_ht", 250}});
     suivi("RIZ", 5, 10);
     suivi("SEL", 5, 10, {{"fournisseur_principal_code", "PORT"}});
     const auto voulues = [&] {
