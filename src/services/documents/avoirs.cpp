@@ -21,7 +21,7 @@ namespace avoirs {
 
 static constexpr const char* TYPE = "AVOIR_FINANCIER";
 
-std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, const std::string& types) {
+std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, const std::string& types, std::optional<bool> bouge) {
     constexpr double INFIME = 1e-5;  // of a crate that was given back bottle by bottle
     static const std::string ORDINAIRE = " AND l.ligne_parent_id IS NULL AND l.niveau_section = 0 AND l.fin_section = 0";
     std::vector<Portion> portions;
@@ -40,7 +40,8 @@ std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, cons
     for (const Row& rendue :
          db.fetch_all("SELECT l.* FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
                       " WHERE e.document_origine_numero = ? AND e.type_document IN (" +
-                          types + ") AND e.statut <> 'ANNULE' AND e.deleted = 0" + ORDINAIRE,
+                          types + ") AND e.statut <> 'ANNULE' AND e.deleted = 0" + ORDINAIRE +
+                          (!bouge ? "" : *bouge ? " AND e.impact_stock = 1" : " AND e.impact_stock = 0"),
                       {numero})) {
         // In base units: what was ordered by the crate may be counted in bottles. Lines of the same packaging come first.
         const double contenu = coefficient_stocke(rendue);

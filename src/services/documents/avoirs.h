@@ -12,7 +12,9 @@ struct Portion {
     double quantite = 0;
 };
 /// Its ordinary lines, those of goods already returned taken off. `types`: in SQL, what gives back.
-std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, const std::string& types);
+/// `bouge`: only those that moved goods themselves, or only the others.
+std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, const std::string& types,
+                               std::optional<bool> bouge = {});
 
 /// These as lines of what gives them back, with the components of kits, at the price of then.
 std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& document, const std::vector<Portion>& portions);

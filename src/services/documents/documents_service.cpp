@@ -1,6 +1,7 @@
 #include "services/documents/documents_service.h"
 
 #include "base/dates.h"
+#include "base/nombres.h"
 #include "base/textes.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
@@ -264,30 +265,55 @@ static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, c
     return source;
 }
 
-Reste reste_a_transformer(DatabaseWorker& db, const Row& entete, std::string_view type_cible) {
-    Reste reste{.par =
-                    db.fetch_scalar("SELECT numero FROM entetes_documents WHERE document_origine_numero = ? AND type_document = ?"
-                                    " AND statut <> 'ANNULE' AND deleted = 0 ORDER BY id",
-                                    {entete["numero"], type_cible})
-                        .texte()};
-    if (reste.par.empty()) return {};
-    for (const avoirs::Portion& p : avoirs::restantes(db, entete["numero"].vue(), "'" + std::string(type_cible) + "'"))
-        reste.quantites[p.ligne.entier("id")] = p.quantite;
-    return reste.quantites.empty() ? Reste() : reste;
+Prochaine prochaine(DatabaseWorker& db, const Row& entete, std::string_view type_cible) {
+    using Quantites = std::map<std::int64_t, double>;
+    const std::string numero = entete.texte("numero"), cible = "'" + std::string(type_cible) + "'", premiere = bougees_par(db, numero);
+    const std::string deja = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE document_origine_numero = ? AND"
+                                             " type_document = ? AND statut <> 'ANNULE' AND deleted = 0 ORDER BY id",
+                                             {numero, type_cible})
+                                 .texte();
+    if (deja.empty() && premiere.empty()) return {};
+    const auto laissees = [&](const std::string& types, std::optional<bool> bouge = {}) {
+        Quantites quantites;
+        for (const avoirs::Portion& p : avoirs::restantes(db, numero, types, bouge)) quantites[p.ligne.entier("id")] = p.quantite;
+        return quantites;
+    };
+    const Quantites toutes = laissees("''");
+    Prochaine suite{.par = deja.empty() ? premiere : deja, .quantites = laissees(cible)};
+
+    std::string autres = "'BON_LIVRAISON_CLI', 'BON_RECEPTION', 'FACTURE_VENTE', 'FACTURE_ACHAT'";
+    autres.replace(autres.find(cible), cible.size(), "''");
+    if (Quantites a_livrer = laissees(autres, true); a_livrer != toutes) {
+        Quantites sans_elles = laissees(cible, false), livrees;
+        bool marchandises = false;
+        for (const Row& l : db.fetch_all("SELECT l.id, CASE WHEN a.suivi_stock = 1 AND a.type_article <> 'SERVICE' THEN 1 ELSE 0 END"
+                                         " AS marchandise FROM lignes_documents l LEFT JOIN articles a ON a.code = l.article_code"
+                                         " WHERE l.document_numero = ?",
+                                         {numero})) {
+            const std::int64_t id = l.entier("id");
+            if (!suite.quantites.contains(id)) continue;
+            const double reste = suite.quantites[id], livree = arrondi(sans_elles[id] - a_livrer[id], 6);
+            if (!l.vrai("marchandise"))
+                livrees[id] = reste;  // no note has to name a service
+            else if (livree > 0)
+                livrees[id] = std::min(livree, reste), marchandises = true;
+        }
+        if (marchandises) suite = {.par = premiere, .quantites = std::move(livrees), .sans_stock = true};
+    }
+    if (suite.quantites.empty()) suite.sans_stock = !premiere.empty();
+    if (suite.quantites == toutes) suite.quantites.clear();
+    if (suite.quantites.empty()) suite.par = premiere;
+    return suite;
 }
 
 std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Suite& suite) {
     const Row source = exiger_transformable(db, numero, type_cible);
-    const auto reste = reste_a_transformer(db, source, type_cible).quantites;
-    // Goods that a delivery note has moved are not delivered again, however they are invoiced.
-    const std::string premiere = bougees_par(db, numero);
-    const bool sans_stock =
-        !premiere.empty() && (reste.empty() || lire_entete(db, premiere).texte("type_document") != type_cible);
+    const Prochaine voulue = prochaine(db, source, type_cible);
     return copie_document::copier(db, source,
                                   {.type = type_cible,
                                    .statut = suite.statut,
-                                   .sans_stock = sans_stock,
-                                   .quantites = reste,
+                                   .sans_stock = voulue.sans_stock,
+                                   .quantites = voulue.quantites,
                                    .accord = suite.accord,
                                    .avant =
                                        [&] {

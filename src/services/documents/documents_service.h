@@ -78,14 +78,14 @@ std::vector<std::string> cibles_offertes(DatabaseWorker& db, std::string_view ty
 bool deja_transformee(DatabaseWorker& db, const Row& entete, std::string_view type_cible = {});
 /// The document made of it that has moved its goods already; empty without any. What it turns into next leaves the stock alone.
 std::string bougees_par(DatabaseWorker& db, std::string_view numero);
-/// What a document that turned into this type already has left to give, by the id of its lines: less was delivered or invoiced
-/// than it holds, or something else instead. The next one has the rest. Empty when nothing is left.
-struct Reste {
-    std::string par = {};  // who took the others
-    std::map<std::int64_t, double> quantites = {};
+/// What the next document of this type takes of a quote or an order.
+struct Prochaine {
+    std::string par = {};                            // who took or delivered the rest; empty without any
+    std::map<std::int64_t, double> quantites = {};  // by the id of its lines; empty for all of it
+    bool sans_stock = false;                         // these goods have moved already
 };
-Reste reste_a_transformer(DatabaseWorker& db, const Row& entete, std::string_view type_cible);
-
+/// What was delivered and not invoiced yet comes first, then what is left. All of it again once nothing is.
+Prochaine prochaine(DatabaseWorker& db, const Row& entete, std::string_view type_cible);
 struct Suite {
     bool garder_origine = false;       // else it is closed
     std::string statut = "BROUILLON";  // of the new document

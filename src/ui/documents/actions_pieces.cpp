@@ -105,14 +105,19 @@ private:
             if (reponse == wxYES) bons_probables::rattacher(db_, bons.numeros, numero);
             if (reponse != wxNO) return reponse == wxYES;
         }
-        if (const auto reste = documents_service::reste_a_transformer(db_, source_, cible()); !reste.quantites.empty())
-            return demander(tr("{par} a déjà pris une partie de {numero} : la nouvelle pièce porte le reste.\n\nContinuer ?",
-                               {{"numero", numero}, {"par", reste.par}}),
+        const auto prochaine = documents_service::prochaine(db_, source_, cible());
+        const ChampsTr champs = {{"numero", numero}, {"par", prochaine.par}};
+        if (!prochaine.quantites.empty())
+            return demander(prochaine.sans_stock
+                                ? tr("La nouvelle pièce porte ce que {par} a livré de {numero}, sans toucher au stock.\n\nContinuer ?",
+                                     champs)
+                                : tr("{par} a déjà pris une partie de {numero} : la nouvelle pièce porte le reste.\n\nContinuer ?",
+                                     champs),
                             0) == wxYES;
-        if (const std::string par = documents_service::bougees_par(db_, numero); !par.empty())
+        if (prochaine.sans_stock)
             return demander(tr("Les marchandises de {numero} sont déjà passées par {par} : la nouvelle pièce ne touchera pas au "
                                "stock.\n\nContinuer ?",
-                               {{"numero", numero}, {"par", par}}),
+                               champs),
                             wxNO_DEFAULT) == wxYES;
         return !documents_service::deja_transformee(db_, source_) ||
                demander(tr("La pièce {numero} est déjà transformée.\n\nLa transformer de nouveau ?", {{"numero", numero}}),

@@ -213,6 +213,15 @@ TEST_P(VieDesDocuments, un_achat_arrive_en_plusieurs_fois) {
     EXPECT_THAT(lignes(transformer(db, recue, "FACTURE_ACHAT")), testing::ElementsAre("EAU × 50"));
     EXPECT_EQ(stock("BIERE"), 504);
     EXPECT_EQ(stock("EAU"), 110);
+
+    // One note, the rest with its invoice: what was delivered is invoiced first.
+    const std::string melee = commander(), bon = enregistrer("BON_RECEPTION", {{{"article_code", "BIERE"}, {"quantite", 7}}});
+    bons_probables::rattacher(db, {bon}, melee);
+    EXPECT_THAT(lignes(transformer(db, melee, "FACTURE_ACHAT")), testing::ElementsAre("BIERE × 7"));
+    EXPECT_EQ(stock("BIERE"), 504 + 7 * 24);
+    EXPECT_THAT(lignes(transformer(db, melee, "FACTURE_ACHAT")), testing::ElementsAre("BIERE × 3", "EAU × 50"));
+    EXPECT_EQ(stock("BIERE"), 504 + 240);
+    EXPECT_EQ(stock("EAU"), 160);
     verifier_la_base();
 }
 
