@@ -28,7 +28,7 @@ constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295;
     X(mysql_stmt_param_count) X(mysql_stmt_field_count) X(mysql_stmt_result_metadata) X(mysql_stmt_bind_param) \
     X(mysql_stmt_bind_result) X(mysql_stmt_execute) X(mysql_stmt_store_result) X(mysql_stmt_fetch) \
     X(mysql_stmt_fetch_column) X(mysql_stmt_free_result) X(mysql_stmt_affected_rows) X(mysql_stmt_insert_id) \
-    X(mariadb_cancel)
+    X(mysql_stmt_attr_set) X(mariadb_stmt_execute_direct) X(mariadb_cancel)
 // clang-format on
 
 /// The functions of the client library, loaded at the first connection.
@@ -188,6 +188,7 @@ class InstructionMysql : public Instruction {
 public:
     InstructionMysql(Connexion& c, const std::string& sql)
         : c_(c),
+          lecture_(script_sql::lit_seulement(sql) ? sql : ""),
           stmt_(client().mysql_stmt_init(c.base), client().mysql_stmt_close) {
         const Garde::Attente attente(c_.garde.get());
         verifier(client().mysql_stmt_prepare(stmt_.get(), sql.data(), sql.size()));
@@ -200,8 +201,11 @@ public:
         std::vector<Octets> octets(params.size());
         for (std::size_t i = 0; i < params.size(); ++i) donner(donnees_[i], params[i], octets[i]);
         const Garde::Attente attente(c_.garde.get());
+        const bool encore = std::exchange(executee_, true) && !lecture_.empty();
+        if (encore) preparer_en_executant();
         if (!params.empty()) verifier(client().mysql_stmt_bind_param(stmt_.get(), liens(donnees_)));
-        verifier(client().mysql_stmt_execute(stmt_.get()));
+        verifier(encore ? client().mariadb_stmt_execute_direct(stmt_.get(), lecture_.data(), lecture_.size())
+                        : client().mysql_stmt_execute(stmt_.get()));
         // A table may have changed since: "*" then means other columns.
         if (client().mysql_stmt_field_count(stmt_.get()) != rendues_.size()) decrire();
         if (rendues_.empty()) {
@@ -242,6 +246,15 @@ private:
 
     void verifier(int code) {
         if (code) c_.echouer(client().mysql_stmt_errno(stmt_.get()), client().mysql_stmt_error(stmt_.get()));
+    }
+
+    /// MariaDB believes that a query which it executes again needs every column that others have read from its tables since, so
+    /// that no index holds them all: one that took milliseconds then reads a million rows. Prepared anew, on the same journey, it
+    /// doesn't.
+    void preparer_en_executant() {
+        stmt_.reset(client().mysql_stmt_init(c_.base));
+        const auto combien = static_cast<unsigned>(donnees_.size());
+        verifier(client().mysql_stmt_attr_set(stmt_.get(), STMT_ATTR_PREBIND_PARAMS, &combien));
     }
 
     MYSQL_BIND* liens(const std::vector<Place>& places) {
@@ -345,6 +358,8 @@ private:
     }
 
     Connexion& c_;
+    const std::string lecture_;  // the text of a query
+    bool executee_ = false;
     std::unique_ptr<MYSQL_STMT, decltype(&::mysql_stmt_close)> stmt_;
     std::vector<Place> donnees_, rendues_;  // parameters and columns
     std::vector<MYSQL_BIND> liens_;
