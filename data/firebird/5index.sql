@@ -41,5 +41,11 @@ CREATE INDEX idx_livraisons_livreur ON livraisons (livreur);
 CREATE INDEX idx_entetes_par_total ON entetes_documents (type_document, archive, total_ttc, id);
 CREATE INDEX idx_entetes_par_statut ON entetes_documents (type_document, archive, statut, id);
 
+-- The columns in which documents, payments and tickets are searched: their texts stand closely together in a table, and a part of a
+-- word is found among millions without reading whole rows.
+CREATE VIRTUAL TABLE texte_entetes_documents (numero, tiers_nom, reference_externe, objet);
+CREATE VIRTUAL TABLE texte_reglements (numero, type_reglement, sens, date_reglement, date_valeur, tiers_nom, reference_paiement);
+CREATE VIRTUAL TABLE texte_tickets_pos (numero, client_nom, facture_numero);
+
 -- Two stations can't open one register twice.
 CREATE UNIQUE INDEX uq_sess_caisse_active ON sessions_caisse COMPUTED BY (CASE WHEN statut <> 'CLOTUREE' THEN caisse_id END);

@@ -39,6 +39,12 @@ CREATE INDEX idx_tickets_client_nom ON tickets_pos (client_nom);
 CREATE INDEX idx_employes_nom ON employes (nom);
 CREATE INDEX idx_livraisons_livreur ON livraisons (livreur);
 
+-- The columns in which documents, payments and tickets are searched: their texts stand closely together in a table, and a part of a
+-- word is found among millions without reading whole rows.
+CREATE VIRTUAL TABLE texte_entetes_documents (numero, tiers_nom, reference_externe, objet);
+CREATE VIRTUAL TABLE texte_reglements (numero, type_reglement, sens, date_reglement, date_valeur, tiers_nom, reference_paiement);
+CREATE VIRTUAL TABLE texte_tickets_pos (numero, client_nom, facture_numero);
+
 -- Whether a code differs from another by its capitals alone: an import asks it for each article.
 ALTER TABLE articles
     ADD COLUMN code_humain VARCHAR(50) COLLATE utf8mb4_unicode_ci GENERATED ALWAYS AS (code) VIRTUAL INVISIBLE,

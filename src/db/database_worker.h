@@ -231,6 +231,8 @@ public:
     /// `alias` names the table in the query.
     std::string contient_expr(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
                               Params& params, std::string_view alias = {}, Jokers jokers = Jokers::ACTIFS);
+    /// The table of a server that holds the searched texts of another's rows, `id` and `textes`; empty where there is none.
+    std::string textes_reunis(std::string_view table);
     /// From so many rows on, a list meets enough of them in its own order, sooner than an index of texts gives them all.
     static constexpr std::int64_t BEAUCOUP = 3000;
     /// Whether so many rows hold these words that other conditions will hardly leave few.

@@ -16,9 +16,19 @@ namespace modeles {
 
 namespace {
 
+/// Rows that are chosen: " WHERE …" after the name of their table, and what may stand before it.
 struct Requete {
     std::string sql;
     Params params;
+    std::string avant = {};
+
+    std::string depuis(const std::string& table) const { return " FROM " + avant + table + sql; }
+    /// Only those whose `id` these SELECT give are looked at, whatever an engine believes of the conditions.
+    void parmi(const DatabaseWorker& db, const std::string& cles, const Params& valeurs) {
+        avant = "(" + cles + ") parmi " + (db.est_mysql() ? "STRAIGHT_JOIN " : "LEFT JOIN ");
+        sql.insert(0, " ON id = cle_parmi");
+        params.insert(params.begin(), valeurs.begin(), valeurs.end());
+    }
 };
 
 bool est_montant(const ModelDef& def, const std::string& nom) {
@@ -167,11 +177,33 @@ std::optional<Requete> par_numero(DatabaseWorker& db, const ModelDef& def, const
     numero.mots.clear();
     numero.et("numero IN (?, ?)", {termes.mots.front(), majuscules(termes.mots.front())});
     auto choisies = selection(db, def, numero);
-    if (!db.fetch_one("SELECT 1 FROM " + def.table + choisies.sql, choisies.params)) return {};
+    if (!db.fetch_one("SELECT 1" + choisies.depuis(def.table), choisies.params)) return {};
     return choisies;
 }
 
-/// " WHERE …", empty when every row is chosen.
+/// On a server: words are looked for in the table that holds the texts of this one, and the few rows that may have them are read.
+void passer_par_les_textes(DatabaseWorker& db, const ModelDef& def, const Termes& termes, Requete& choisies) {
+    const std::string textes = db.textes_reunis(def.table);
+    if (textes.empty()) return;
+    std::vector<std::string> mots;
+    Params params, montant;
+    for (const auto& mot : termes.mots) {
+        if (!nommees(def, mot).empty()) return;
+        if (montants(def, mot, montant).empty()) mots.push_back(mot);
+    }
+    // A number may be an amount instead. Beside words it is left to the rows that have these.
+    std::string ou_montant;
+    montant.clear();
+    if (mots.empty()) {
+        mots.push_back(termes.mots.front());
+        ou_montant = " UNION SELECT id FROM " + def.table + " WHERE " + joindre(montants(def, mots.front(), montant), " OR ");
+    }
+    const auto contiennent = db.contient_expr(textes, {"textes"}, mots, params, {}, termes.jokers);
+    params.insert(params.end(), montant.begin(), montant.end());
+    choisies.parmi(db, "SELECT id AS cle_parmi FROM " + textes + " WHERE " + contiennent + ou_montant, params);
+}
+
+/// " WHERE …", empty when every row is chosen. On a server `par_index` finds words among the texts of the table first.
 Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, bool par_index) {
     std::vector<std::string> conditions;
     Params params;
@@ -187,7 +219,9 @@ Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& rech
         conditions.push_back("(" + recherche.condition + ")");
         params.insert(params.end(), recherche.valeurs.begin(), recherche.valeurs.end());
     }
-    return {conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND "), std::move(params)};
+    Requete choisies{conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND "), std::move(params)};
+    if (par_index && !termes.mots.empty()) passer_par_les_textes(db, def, termes, choisies);
+    return choisies;
 }
 
 /// Names are sorted as people do; codes, states and dates, which are short, as they are stored.
@@ -296,15 +330,44 @@ Recherche& Recherche::et(std::string_view autre, const Params& ses_valeurs) {
     return *this;
 }
 
-std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const Page& page) {
-    const auto choisies = selection_de_page(db, def, recherche);
-    const auto tri = ordre(db, def, recherche);
+static std::vector<Row> lire_page(DatabaseWorker& db, const ModelDef& def, const Requete& choisies, const std::string& tri,
+                                  const Page& page) {
     // The keys of the page first: sorting and skipping a million rows then carries none of them.
-    const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page FROM " + def.table + choisies.sql + tri, page);
+    const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page" + choisies.depuis(def.table) + tri, page);
     // Firebird would else compute the whole view, and look for the keys in it; SQLite does so with LEFT.
     return db.fetch_all("SELECT t.* FROM (" + cles + ") p " + (db.est_firebird() ? "LEFT " : "") + "JOIN " + source(def) +
                             " t ON t." + def.pk + " = p.cle_page" + tri,
                         choisies.params);
+}
+
+/// The page of a search whose words many rows hold, on a server that need not look for them all: the latest rows fill it, or, in
+/// another order than that of the days, the first ones of the list soon do. Nothing when they don't.
+static std::optional<std::vector<Row>> lire_page_courante(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche,
+                                                          const Requete& toutes, const std::string& tri, const Page& page) {
+    auto choisies = selection(db, def, recherche, false);
+    const std::string premiere = decouper(tri.substr(std::string_view(" ORDER BY ").size()), ",").front();
+    if (!premiere.starts_with("date_") || !premiere.ends_with(" DESC")) {
+        if (db.fetch_all("SELECT 1" + toutes.depuis(def.table), toutes.params, {1, db.BEAUCOUP}).empty()) return {};
+        return lire_page(db, def, choisies, tri, page);
+    }
+    const std::string jour = premiere.substr(0, premiere.find(' '));
+    Recherche liste{.criteres = recherche.criteres};
+    const auto toute_la_liste = selection(db, def, liste);
+    const auto borne = db.fetch_all("SELECT " + jour + toute_la_liste.depuis(def.table) + tri, toute_la_liste.params,
+                                    {1, std::min<std::int64_t>(200 * *page.limit, 20'000)});
+    if (borne.empty()) return lire_page(db, def, choisies, tri, page);  // it is short
+    const auto dernieres = selection(db, def, liste.et(jour + " >= ?", {borne.front().valeur(0)}));
+    choisies.parmi(db, "SELECT id AS cle_parmi" + dernieres.depuis(def.table), dernieres.params);
+    auto lignes = lire_page(db, def, choisies, tri, page);
+    return std::ssize(lignes) == page.limit ? std::optional(std::move(lignes)) : std::nullopt;
+}
+
+std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const Page& page) {
+    const auto choisies = selection_de_page(db, def, recherche);
+    const auto tri = ordre(db, def, recherche);
+    if (!choisies.avant.empty() && page.limit)
+        if (auto lignes = lire_page_courante(db, def, recherche, choisies, tri, page)) return std::move(*lignes);
+    return lire_page(db, def, choisies, tri, page);
 }
 
 std::optional<std::int64_t> place(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const std::string& colonne,
@@ -313,7 +376,7 @@ std::optional<std::int64_t> place(DatabaseWorker& db, const ModelDef& def, const
     choisies.params.push_back(valeur);
     const Value rang =
         db.fetch_scalar("SELECT rang FROM (SELECT " + colonne + " AS cle_rang, ROW_NUMBER() OVER (" + ordre(db, def, recherche) +
-                            ") AS rang FROM " + def.table + choisies.sql + ") r WHERE cle_rang = ?",
+                            ") AS rang" + choisies.depuis(def.table) + ") r WHERE cle_rang = ?",
                         choisies.params);
     return rang.est_null() ? std::nullopt : std::optional(rang.entier() - 1);
 }
@@ -359,16 +422,16 @@ void parcourir(DatabaseWorker& db, const ModelDef& def, const Recherche& recherc
                const std::function<bool(const Row&)>& fonction) {
     const auto choisies = selection(db, def, recherche);
     // Under the name of the table, by which conditions may call its columns.
-    db.parcourir("SELECT * FROM " + source(def) + " " + def.table + choisies.sql + ordre(db, def, recherche), choisies.params,
-                 fonction);
+    db.parcourir("SELECT " + def.table + ".*" + choisies.depuis(source(def) + " " + def.table) + ordre(db, def, recherche),
+                 choisies.params, fonction);
 }
 
 std::vector<Row> calculer(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, std::string_view champs,
                           std::string_view groupe) {
     const auto choisies = selection(db, def, recherche);
-    return db.fetch_all("SELECT " + std::string(champs) + " FROM " + def.table + choisies.sql +
-                            (groupe.empty() ? "" : " GROUP BY " + std::string(groupe)),
-                        choisies.params);
+    return db.fetch_all(
+        "SELECT " + std::string(champs) + choisies.depuis(def.table) + (groupe.empty() ? "" : " GROUP BY " + std::string(groupe)),
+        choisies.params);
 }
 
 }  // namespace modeles

@@ -49,7 +49,8 @@ std::string DatabaseWorker::contient_expr(std::string_view table, const std::vec
     for (const auto& mot : mots) {
         std::vector<std::string> ou;
         for (const auto& colonne : colonnes) ou.push_back(mot_expr(prefixe + colonne, mot, params, jokers));
-        et.push_back("(" + joindre(ou, " OR ") + ")");
+        // Firebird looks for the next word too where the answer is neither yes nor no, in empty columns.
+        et.push_back("(" + joindre(ou, " OR ") + (est_firebird() ? ") IS TRUE" : ")"));
     }
     return joindre(et, " AND ");
 }
@@ -60,4 +61,10 @@ bool DatabaseWorker::est_courant(std::string_view table, const std::vector<std::
     const std::string index = "texte_" + std::string(table);
     return !cherche.empty() &&
            fetch_all("SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?", {cherche}, {1, 5 * BEAUCOUP}).size() == 1;
+}
+
+std::string DatabaseWorker::textes_reunis(std::string_view table) {
+    const std::lock_guard verrou(verrou_);
+    const std::string textes = "texte_" + std::string(table);
+    return est_sqlite() || decrire(textes).empty() ? "" : textes;
 }

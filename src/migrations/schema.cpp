@@ -101,10 +101,12 @@ constexpr const char* TRIGGERS_SQLITE =
     " AND tbl_name IN ('lignes_documents', 'entetes_documents', 'mouvements_stock') AND name NOT LIKE 'texte_%'";
 constexpr const char* TRIGGERS_FIREBIRD =
     "SELECT TRIM(RDB$TRIGGER_NAME) AS nom FROM RDB$TRIGGERS WHERE RDB$SYSTEM_FLAG = 0 AND MOD(RDB$TRIGGER_TYPE, 2) = 0"
-    " AND RDB$RELATION_NAME IN ('LIGNES_DOCUMENTS', 'ENTETES_DOCUMENTS', 'MOUVEMENTS_STOCK')";
+    " AND RDB$RELATION_NAME IN ('LIGNES_DOCUMENTS', 'ENTETES_DOCUMENTS', 'MOUVEMENTS_STOCK')"
+    " AND RDB$TRIGGER_NAME NOT LIKE 'TEXTE_%'";
 constexpr const char* TRIGGERS_MYSQL =
     "SELECT trigger_name AS nom FROM information_schema.triggers WHERE trigger_schema = DATABASE() AND action_timing = 'AFTER'"
-    " AND event_object_table IN ('lignes_documents', 'entetes_documents', 'mouvements_stock')";
+    " AND event_object_table IN ('lignes_documents', 'entetes_documents', 'mouvements_stock') AND trigger_name NOT LIKE "
+    "'texte_%'";
 
 /// On MySQL, what refuses every write that a trigger waits for while that one is replaced. A cut between the two leaves it
 /// there: nobody goes on writing with a stock that stands still.
@@ -472,7 +474,9 @@ private:
         for (auto& instruction : script_sql::decouper(index_)) instructions.push_back(std::move(instruction));
         for (const auto& instruction : instructions) {
             const Creation creation = lire_creation(instruction);
-            if (creation.genre == Creation::TEXTE) {
+            if (creation.genre == Creation::TEXTE && !db_.est_sqlite()) {
+                creer_textes_reunis(catalogue, creation, instruction);
+            } else if (creation.genre == Creation::TEXTE) {
                 creer_index_de_textes(creation, instruction);
                 // In one piece: each search reads all pieces, and each document saved would go on joining them.
                 tenter("INSERT INTO " + creation.nom + " (" + creation.nom + ") VALUES ('optimize')");
@@ -563,6 +567,34 @@ private:
                         ", rank) VALUES ('automerge', 8)");  // fewer, longer merges
             db_.execute("INSERT INTO " + index.nom + " (" + index.nom + ") VALUES ('rebuild')");
         });
+    }
+
+    /// What a server has instead: a table with the texts of each row in one, so narrow that all are soon read. Triggers keep it.
+    void creer_textes_reunis(const Catalogue& present, const Creation& textes, const std::string& instruction) {
+        const auto debut = instruction.find('(') + 1;
+        const auto colonnes = decouper(instruction.substr(debut, instruction.rfind(')') - debut), ", ");
+        const auto reunis = [&](const std::string& ligne) {
+            std::vector<std::string> lus;
+            for (const auto& colonne : colonnes) lus.push_back("COALESCE(" + ligne + "." + colonne + ", '')");
+            return joindre(lus, " || ' ' || ");
+        };
+        const auto trigger = [&](const std::string& quand) {
+            const std::string nom = textes.nom + "_" + minuscules(quand.substr(0, 3));
+            return "CREATE TRIGGER " + nom +
+                   (db_.est_mysql() ? " AFTER " + quand + " ON " + textes.table + " FOR EACH ROW BEGIN "
+                                    : " FOR " + textes.table + " ACTIVE AFTER " + quand + " AS BEGIN ");
+        };
+        std::vector<std::string> instructions = {
+            "CREATE TABLE " + textes.nom + " (id BIGINT NOT NULL PRIMARY KEY, textes VARCHAR(820) NOT NULL)",
+            trigger("INSERT") + "INSERT INTO " + textes.nom + " (id, textes) VALUES (NEW.id, " + reunis("NEW") + "); END",
+            trigger("UPDATE") + "IF (" + reunis("OLD") + " <> " + reunis("NEW") + ") THEN UPDATE " + textes.nom +
+                " SET textes = " + reunis("NEW") + " WHERE id = NEW.id; " + (db_.est_mysql() ? "END IF; " : "") + "END",
+            trigger("DELETE") + "DELETE FROM " + textes.nom + " WHERE id = OLD.id; END"};
+        for (const auto& creer : instructions)
+            if (!present.contient(lire_creation(creer)) && !tenter(creer)) return;
+        // Rows from before, and what a station wrote that did not know these triggers yet.
+        tenter("INSERT INTO " + textes.nom + " (id, textes) SELECT t.id, " + reunis("t") + " FROM " + textes.table +
+               " t LEFT JOIN " + textes.nom + " x ON x.id = t.id WHERE x.id IS NULL");
     }
 
     void signer(const Value& empreinte) {

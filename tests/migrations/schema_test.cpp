@@ -213,6 +213,27 @@ TEST(SchemaSqlite, une_mise_a_niveau_reunit_les_morceaux_des_index_de_textes) {
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM texte_articles WHERE texte_articles MATCH 'huile'").entier(), 1);
 }
 
+TEST_P(Schema, une_ancienne_base_d_un_serveur_recoit_les_textes_de_ses_pieces) {
+    if (db.est_sqlite()) return;  // it has an index of them
+    appliquer_schema(db);
+    for (const char* evenement : {"ins", "upd", "del"})
+        db.execute(std::string("DROP TRIGGER texte_entetes_documents_") + evenement);
+    const auto facturer = [&](const char* numero) {
+        db.insert("entetes_documents", {{"numero", numero},
+                                        {"type_document", "FACTURE_VENTE"},
+                                        {"sens", "VENTE"},
+                                        {"tiers_type", "CLIENT"},
+                                        {"tiers_nom", "Awa"}});
+    };
+    facturer("FV-1");
+    db.execute("UPDATE schema_version SET empreinte = NULL");
+    appliquer_schema(db);
+    facturer("FV-2");
+    std::string textes;
+    for (const Row& r : db.fetch_all("SELECT textes FROM texte_entetes_documents ORDER BY id")) textes += r.texte("textes") + "|";
+    EXPECT_EQ(textes, "FV-1 Awa  |FV-2 Awa  |");
+}
+
 TEST_P(Schema, un_index_etroit_d_une_ancienne_base_s_elargit) {
     appliquer_schema(db);
     // The one that a reference needs too.

@@ -133,6 +133,45 @@ TEST_P(Modeles, une_condition_se_joint_entiere_et_nomme_sa_table_partout) {
     EXPECT_EQ(export_, liste);
 }
 
+// A server fills a page with the latest rows, or asks a table of texts for the others: the list stays the same.
+TEST_P(Modeles, une_page_de_recherche_est_le_debut_de_la_liste_entiere) {
+    std::vector<Params> pieces;
+    for (int i = 0; i < 300; ++i) {
+        const std::string rang = std::to_string(1000 + i), jour = i < 60 ? "2022-05-0" : "2026-05-0";
+        pieces.push_back({"FV-" + jour.substr(0, 4) + "-" + rang, "FACTURE_VENTE", "VENTE", jour + std::to_string(1 + i / 7 % 9),
+                          "CLIENT",
+                          i % 10 == 3 ? "École du Port"
+                          : i == 7    ? "Garage Nöel"
+                                      : "Client " + rang,
+                          i == 20 ? Value("BC 77123") : Value(), i == 30 ? Value("Livraison à Kribi") : Value(), 500 + i});
+    }
+    db.execute_many(
+        "INSERT INTO entetes_documents (numero, type_document, sens, date_document, tiers_type, tiers_nom, reference_externe,"
+        " objet, total_ttc) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)",
+        pieces);
+    db.update("entetes_documents", {{"tiers_nom", "Menuiserie"}}, "numero = ?", {"FV-2022-1040"});
+    db.delete_from("entetes_documents", "numero = ?", {"FV-2022-1003"});
+
+    const auto numeros = [&](const modeles::Recherche& recherche, const Page& page) {
+        std::vector<std::string> lus;
+        for (const Row& r : modeles::search(db, ENTETES_DOCUMENTS, recherche, page)) lus.push_back(r.texte("numero"));
+        return lus;
+    };
+    const std::pair<const char*, std::size_t> cas[] = {
+        {"ecole", 29}, {"ecole 2022", 5}, {"menuiserie", 1}, {"client 1040", 0}, {"GARAGE NOEL", 1}, {"77123", 1},
+        {"kribi", 1},  {"fv-2022", 59},   {"port kribi", 0}, {"515", 1},         {"ecole 513", 1},   {"zzqx", 0}};
+    for (const auto& [texte, combien] : cas)
+        for (const char* tri : {"", "tiers_nom", "total_ttc"}) {
+            SCOPED_TRACE(std::string(texte) + " / " + tri);
+            const modeles::Recherche recherche{.texte = texte, .criteres = {{"type_document", "FACTURE_VENTE"}}, .tri = tri};
+            const auto toutes = numeros(recherche, {1000, {}});
+            EXPECT_EQ(toutes.size(), combien);
+            EXPECT_EQ(modeles::count_search(db, ENTETES_DOCUMENTS, recherche), std::ssize(toutes));
+            for (std::size_t i = 0; i < 2; ++i)
+                EXPECT_EQ(numeros(recherche, {1, i}), i < toutes.size() ? std::vector{toutes[i]} : std::vector<std::string>());
+        }
+}
+
 TEST_P(Modeles, chaque_table_se_cherche_se_compte_et_se_choisit) {
     for (const auto* def : modeles::toutes()) {
         SCOPED_TRACE(def->table);
@@ -142,6 +181,19 @@ TEST_P(Modeles, chaque_table_se_cherche_se_compte_et_se_choisit) {
             if (colonne.vers) modeles::choix(db, *def, colonne.nom);
         EXPECT_EQ(modeles::par_table(def->table), def);
     }
+}
+
+TEST(ModelesEtSchema, un_serveur_reunit_toutes_les_colonnes_cherchees) {
+    for (const Moteur moteur : {Moteur::FIREBIRD, Moteur::MYSQL})
+        for (const auto* def : {&ENTETES_DOCUMENTS, &REGLEMENTS, &TICKETS_POS}) {
+            const std::string index = fichiers::lire(chemins_schema(moteur).index).value();
+            const auto debut = index.find("texte_" + def->table + " (");
+            ASSERT_NE(debut, index.npos) << def->table;
+            const std::string reunies = remplacer(index.substr(debut, index.find(')', debut) - debut), "(", ", ") + ", ";
+            for (const auto& nom : def->cherche)
+                if (!def->colonne(nom) || def->colonne(nom)->sorte != Sorte::NOMBRE)
+                    EXPECT_THAT(reunies, testing::HasSubstr(", " + nom + ", ")) << def->table;
+        }
 }
 
 TEST(ModelesEtSchema, aucun_trigger_n_ecrit_ce_dont_un_poste_se_souvient) {

@@ -65,10 +65,11 @@ modeles::Recherche perimetre(std::string_view type_document) {
 void filtrer(modeles::Recherche& recherche, const Filtre& filtre) {
     if (!filtre.onglet.empty()) recherche.et(filtre.onglet);
     if (filtre.tiers_id)  // with the kind of the party, as their index has it
-        recherche.et(
-            "tiers_type = ? AND tiers_id = ?",
-            {types_documents::est_vente(recherche.criteres.texte("type_document")) ? "CLIENT" : "FOURNISSEUR", filtre.tiers_id});
-    if (!filtre.commercial_code.empty()) recherche.et("commercial_code = ?", {filtre.commercial_code});
+        recherche.criteres
+            .mettre("tiers_type",
+                    types_documents::est_vente(recherche.criteres.texte("type_document")) ? "CLIENT" : "FOURNISSEUR")
+            .mettre("tiers_id", filtre.tiers_id);
+    if (!filtre.commercial_code.empty()) recherche.criteres.mettre("commercial_code", filtre.commercial_code);
     if (filtre.periode == TOUTES) return;
     Date debut = Date::aujourdhui();
     debut.jour = 1;
