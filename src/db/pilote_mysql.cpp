@@ -201,11 +201,11 @@ public:
         std::vector<Octets> octets(params.size());
         for (std::size_t i = 0; i < params.size(); ++i) donner(donnees_[i], params[i], octets[i]);
         const Garde::Attente attente(c_.garde.get());
-        const bool encore = std::exchange(executee_, true) && !lecture_.empty();
-        if (encore) preparer_en_executant();
+        const auto debut = Garde::Horloge::now();
+        if (longue_) preparer_en_executant();
         if (!params.empty()) verifier(client().mysql_stmt_bind_param(stmt_.get(), liens(donnees_)));
-        verifier(encore ? client().mariadb_stmt_execute_direct(stmt_.get(), lecture_.data(), lecture_.size())
-                        : client().mysql_stmt_execute(stmt_.get()));
+        verifier(longue_ ? client().mariadb_stmt_execute_direct(stmt_.get(), lecture_.data(), lecture_.size())
+                         : client().mysql_stmt_execute(stmt_.get()));
         // A table may have changed since: "*" then means other columns.
         if (client().mysql_stmt_field_count(stmt_.get()) != rendues_.size()) decrire();
         if (rendues_.empty()) {
@@ -214,6 +214,7 @@ public:
         }
         verifier(client().mysql_stmt_bind_result(stmt_.get(), liens(rendues_)));
         verifier(client().mysql_stmt_store_result(stmt_.get()));  // other statements may then run during the reading
+        longue_ = longue_ || (!lecture_.empty() && Garde::Horloge::now() - debut > BREVE);
     }
 
     bool lire(std::vector<Value>& valeurs) override {
@@ -233,6 +234,8 @@ public:
     void finir() override { client().mysql_stmt_free_result(stmt_.get()); }
 
 private:
+    static constexpr std::chrono::milliseconds BREVE{2};
+
     /// A value on its way, where the client reads or writes it.
     struct Place {
         MYSQL_BIND lien{};
@@ -250,7 +253,7 @@ private:
 
     /// MariaDB believes that a query which it executes again needs every column that others have read from its tables since, so
     /// that no index holds them all: one that took milliseconds then reads a million rows. Prepared anew, on the same journey, it
-    /// doesn't.
+    /// doesn't. The shortest ones find their row by its key, and lose nothing.
     void preparer_en_executant() {
         stmt_.reset(client().mysql_stmt_init(c_.base));
         const auto combien = static_cast<unsigned>(donnees_.size());
@@ -359,7 +362,7 @@ private:
 
     Connexion& c_;
     const std::string lecture_;  // the text of a query
-    bool executee_ = false;
+    bool longue_ = false;        // it is prepared anew each time
     std::unique_ptr<MYSQL_STMT, decltype(&::mysql_stmt_close)> stmt_;
     std::vector<Place> donnees_, rendues_;  // parameters and columns
     std::vector<MYSQL_BIND> liens_;

@@ -311,6 +311,28 @@ static void couper() {
     }
 }
 
+// MariaDB forgets, once others have read a table, that an index holds all that a prepared query asks of it.
+TEST(MagasinMysql, une_longue_requete_garde_son_index_quand_elle_se_repete) {
+    if (BaseDeTest::serveur(Moteur::MYSQL).empty()) GTEST_SKIP() << "no MySQL server";
+    const BaseDeTest base(Moteur::MYSQL);
+    BaseEcrite& db = *base;
+    db.execute("CREATE TABLE journal (id BIGINT PRIMARY KEY, jour VARCHAR(30), texte VARCHAR(255), INDEX par_jour (jour))");
+    std::vector<Params> lignes;
+    for (int i = 0; i < 3000; ++i) lignes.push_back({i, "2026-" + std::to_string(1000 + i), "Un texte"});
+    db.execute_many("INSERT INTO journal VALUES (?, ?, ?)", lignes);
+    const auto lues = [&] { return db.fetch_one("SHOW SESSION STATUS LIKE 'Handler_read_rnd_next'").value().entier("value"); };
+    const auto demander = [&] {
+        const auto avant = lues();
+        const auto jour = db.fetch_scalar("SELECT jour, (SELECT SLEEP(0.005)) FROM journal ORDER BY jour LIMIT 1 OFFSET 2000");
+        EXPECT_EQ(jour.texte(), "2026-3000");
+        return lues() - avant;
+    };
+    for (int fois = 0; fois < 3; ++fois) {
+        EXPECT_LT(demander(), 3000) << fois;
+        db.fetch_one("SELECT * FROM journal WHERE id = 1");
+    }
+}
+
 TEST_P(Magasin, un_bloc_que_le_serveur_a_abandonne_n_est_pas_tenu_pour_ecrit) {
     if (db.est_sqlite()) return;
     for (const bool groupe : {false, true}) {
