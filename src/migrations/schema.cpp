@@ -584,10 +584,13 @@ private:
                    (db_.est_mysql() ? " AFTER " + quand + " ON " + textes.table + " FOR EACH ROW BEGIN "
                                     : " FOR " + textes.table + " ACTIVE AFTER " + quand + " AS BEGIN ");
         };
-        std::vector<std::string> instructions = {
+        std::vector<std::string> changees;
+        for (const auto& c : colonnes)
+            changees.push_back(db_.est_mysql() ? "NOT OLD." + c + " <=> NEW." + c : "OLD." + c + " IS DISTINCT FROM NEW." + c);
+        const std::vector<std::string> instructions = {
             "CREATE TABLE " + textes.nom + " (id BIGINT NOT NULL PRIMARY KEY, textes VARCHAR(820) NOT NULL)",
             trigger("INSERT") + "INSERT INTO " + textes.nom + " (id, textes) VALUES (NEW.id, " + reunis("NEW") + "); END",
-            trigger("UPDATE") + "IF (" + reunis("OLD") + " <> " + reunis("NEW") + ") THEN UPDATE " + textes.nom +
+            trigger("UPDATE") + "IF (" + joindre(changees, " OR ") + ") THEN UPDATE " + textes.nom +
                 " SET textes = " + reunis("NEW") + " WHERE id = NEW.id; " + (db_.est_mysql() ? "END IF; " : "") + "END",
             trigger("DELETE") + "DELETE FROM " + textes.nom + " WHERE id = OLD.id; END"};
         for (const auto& creer : instructions)
