@@ -19,8 +19,8 @@ std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, cons
 /// These as lines of what gives them back, with the components of kits, at the price of then.
 std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& document, const std::vector<Portion>& portions);
 
-/// The lots that so much of an article goes back to, in base units, when a return doesn't name them: those that it had left at the
-/// till or with a delivery note, less what has come back already. An invoice of these has no lots. What none covers has no number.
+/// The lots that so much of an article goes back to, in base units, when a return doesn't name them: those from which the till or
+/// a delivery note had sold it, less what has come back already. Their invoice has no lots. What none covers has no number.
 std::vector<lots_service::PartDeLot> lots_rendus(DatabaseWorker& db, std::string_view facture, const std::string& article_code,
                                                  double quantite);
 

@@ -424,7 +424,7 @@ void PointDeVenteFrame::reprendre_interrompue(const tickets_attente::Rappel& ven
     if (!ticket_.vide()) return;
     essayer([&] {
         TicketEnCours repris(db_);
-        const std::string refus = repris.reprendre(vente);
+        const std::string refus = repris.reprendre(vente).raisons();
         if (!repris.vide() &&
             tactile::demander(this, TITRE,
                               tr("Une vente de {total} était en cours quand le programme s'est arrêté.\n\nLa reprendre ?",
@@ -475,7 +475,7 @@ void PointDeVenteFrame::rappeler() {
         if (!choisi) return;
         // Priced before it is taken: a client who was blocked meanwhile, or a server that falls silent, loses no cart.
         TicketEnCours repris(db_);
-        const std::string refus = repris.reprendre(tickets_attente::lire(db_, *choisi, session_id_));
+        const auto reprise = repris.reprendre(tickets_attente::lire(db_, *choisi, session_id_));
         if (!mettre_en_attente()) return;
         ticket_.recommencer();
         montrer(-1);
@@ -484,8 +484,10 @@ void PointDeVenteFrame::rappeler() {
         montrer(0);
         compter_attentes();
         catalogue_->charger();
-        if (!refus.empty())
-            tactile::dire(this, TITRE, tr("Ticket repris sans les lignes qui ne se vendent plus :") + "\n" + refus);
+        if (!reprise.raisons().empty())
+            tactile::dire(this, TITRE,
+                          (reprise.ecartees.empty() ? "" : tr("Ticket repris sans les lignes qui ne se vendent plus :") + "\n") +
+                              reprise.raisons());
     });
 }
 

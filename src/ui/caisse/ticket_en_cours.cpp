@@ -70,18 +70,31 @@ void TicketEnCours::recommencer() {
     prix_.reset();
 }
 
-std::string TicketEnCours::reprendre(const tickets_attente::Rappel& rappel) {
+TicketEnCours::Reprise TicketEnCours::reprendre(const tickets_attente::Rappel& rappel) {
     auto prix = std::make_unique<PrixTicket>(db_, rappel.client_code);
     Panier panier;
-    std::string refus;
+    Reprise reprise;
+    const auto dire = [](std::string& raisons, const ErreurMetier& e) {
+        raisons += (raisons.empty() ? "" : "\n") + std::string(e.what());
+    };
     for (const LignePanier& ligne : rappel.panier) try {
             prix->ligne(ligne);
             panier.push_back(ligne);
-        } catch (const ErreurMetier& e) {
-            refus += (refus.empty() ? "" : "\n") + std::string(e.what());
+        } catch (const ErreurMetier& refus) {
+            try {
+                const PrixArticle& article = prix->prix(ligne.article_code, ligne.conditionnement_id);
+                LignePanier permise = ligne;
+                if (permise.remise) permise.remise = std::min(*permise.remise, article.remise_max);
+                if (!article.prix_libre) permise.prix_ttc.reset();
+                prix->ligne(permise);
+                panier.push_back(permise);
+                dire(reprise.ramenees, refus);
+            } catch (const ErreurMetier&) {
+                dire(reprise.ecartees, refus);
+            }
         }
     adopter(std::move(prix), std::move(panier));
-    return refus;
+    return reprise;
 }
 
 void TicketEnCours::remplacer(TicketEnCours&& par) {

@@ -34,8 +34,15 @@ public:
     void changer_client(const std::string& code);
     /// Empty, and without a client. Never fails: what was sold can't be sold again.
     void recommencer();
-    /// Takes a cart that was set aside. What is no longer for sale stays out: gives the reasons, one a line.
-    std::string reprendre(const tickets_attente::Rappel& rappel);
+    /// Why lines of a cart changed, one reason a line, ready to show.
+    struct Reprise {
+        std::string ecartees = {};  // no longer for sale
+        std::string ramenees = {};  // at another price, or with less of a discount: who set them aside may grant more
+
+        std::string raisons() const { return ecartees + (ecartees.empty() || ramenees.empty() ? "" : "\n") + ramenees; }
+    };
+    /// Takes a cart that was set aside.
+    Reprise reprendre(const tickets_attente::Rappel& rappel);
     /// Takes the place of this one, priced already. Never fails.
     void remplacer(TicketEnCours&& par);
 

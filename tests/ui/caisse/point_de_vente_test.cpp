@@ -244,8 +244,13 @@ TEST_F(Caisse, le_ticket_en_cours_refuse_sans_rien_perdre) {
     EXPECT_EQ(totaux(ticket.lignes()).total_ttc, 800);
 
     db.execute("UPDATE articles SET disponible_pos = 0 WHERE code = 'Riz'");
-    EXPECT_THAT(ticket.reprendre({.panier = {{"Riz"}, {"Lait", 2}}, .client_code = {}, .libelle = {}}), HasSubstr("Riz"));
-    EXPECT_EQ(totaux(ticket.lignes()).total_ttc, 1500);
+    // Goods that a supervisor set aside with his discount are still the client's.
+    db.execute("UPDATE articles SET taux_remise_max = 10 WHERE code = 'Lait'");
+    const auto reprise = ticket.reprendre(
+        {.panier = {{"Riz"}, {.article_code = "Lait", .quantite = 2, .remise = 20}}, .client_code = {}, .libelle = {}});
+    EXPECT_THAT(reprise.ecartees, HasSubstr("Riz"));
+    EXPECT_EQ(reprise.ramenees, "Remise de 20 % refusée sur « Lait » : le maximum est de 10 %.");
+    EXPECT_EQ(totaux(ticket.lignes()).total_ttc, 1350);
 }
 
 TEST_F(Touches, les_touches_font_un_nombre_lisible) {
