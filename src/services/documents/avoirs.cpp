@@ -11,7 +11,6 @@
 #include "services/documents/regles_documents.h"
 #include "services/droits/acte.h"
 #include "services/societe/montants.h"
-#include "services/stock/mouvements_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -84,46 +83,6 @@ std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& document, const
         rendues.push_back(std::move(ligne));
     }
     return rendues;
-}
-
-std::vector<lots_service::PartDeLot> lots_rendus(DatabaseWorker& db, std::string_view facture, const std::string& article_code,
-                                                 double quantite) {
-    std::vector<lots_service::PartDeLot> lots;
-    const auto compter = [&](const Row& mouvement, int sens) {
-        const std::string numero = mouvement.texte("lot_numero");
-        auto lot = std::ranges::find(lots, numero, &lots_service::PartDeLot::lot_numero);
-        if (lot == lots.end()) lot = lots.insert(lot, {.lot_numero = numero});
-        lot->quantite += sens * mouvements_service::quantite_stock(mouvement);
-    };
-    // A ticket numbers its exits "T-1/1", "T-1/2" …
-    for (const Row& ticket : db.fetch_all("SELECT numero FROM tickets_pos WHERE facture_numero = ? ORDER BY id", {facture}))
-        for (const Row& m : db.fetch_all("SELECT * FROM mouvements_stock WHERE numero BETWEEN ? AND ? AND article_code = ?"
-                                         " AND type_mouvement = 'VENTE_POS' ORDER BY id",
-                                         {ticket.texte("numero") + "/", ticket.texte("numero") + "/z", article_code}))
-            if (m.texte("numero").starts_with(ticket.texte("numero") + "/")) compter(m, 1);
-    for (const Row& m :
-         db.fetch_all("SELECT m.* FROM entetes_documents f JOIN entetes_documents b ON b.type_document = 'BON_LIVRAISON_CLI'"
-                      " AND (b.numero = f.document_origine_numero OR b.document_origine_numero = f.document_origine_numero)"
-                      " JOIN mouvements_stock m ON m.document_numero = b.numero"
-                      " WHERE f.numero = ? AND f.document_origine_numero <> '' AND m.article_code = ? ORDER BY m.id",
-                      {facture, article_code}))
-        compter(m, 1);
-    for (const Row& m : db.fetch_all("SELECT m.* FROM entetes_documents r JOIN mouvements_stock m ON m.document_numero = r.numero"
-                                     " WHERE r.document_origine_numero = ? AND r.type_document = 'RETOUR_VENTE'"
-                                     " AND m.article_code = ?",
-                                     {facture, article_code}))
-        compter(m, -1);
-
-    std::vector<lots_service::PartDeLot> parts;
-    for (auto& lot : lots) {
-        lot.quantite = std::min(arrondi(lot.quantite, 6), quantite);
-        if (lot.quantite <= 0 || lot.lot_numero.empty()) continue;
-        lot.date_peremption = lots_service::peremption(db, article_code, lot.lot_numero).value_or("");
-        quantite = arrondi(quantite - lot.quantite, 6);
-        parts.push_back(std::move(lot));
-    }
-    if (quantite > 0) parts.push_back({.quantite = quantite});
-    return parts;
 }
 
 namespace {

@@ -2,7 +2,6 @@
 // What returns and credit notes have left of the document that they name: nobody gives the same thing back twice.
 
 #include "services/documents/ligne_document.h"
-#include "services/stock/lots_service.h"
 
 namespace avoirs {
 
@@ -18,11 +17,6 @@ std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, cons
 
 /// These as lines of what gives them back, with the components of kits, at the price of then.
 std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& document, const std::vector<Portion>& portions);
-
-/// The lots that so much of an article goes back to, in base units, when a return doesn't name them: those from which the till or
-/// a delivery note had sold it, less what has come back already. Their invoice has no lots. What none covers has no number.
-std::vector<lots_service::PartDeLot> lots_rendus(DatabaseWorker& db, std::string_view facture, const std::string& article_code,
-                                                 double quantite);
 
 /// What to say of a return or a credit note that gives back, with the others of its invoice, more than that was worth; else
 /// empty.

@@ -6,7 +6,6 @@
 #include "modules/articles_model.h"
 #include "modules/types_documents.h"
 #include "services/documents/articles_composes_service.h"
-#include "services/documents/avoirs.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
@@ -197,12 +196,6 @@ private:
     }
     bool sort_par_lots(const LigneDocument& ligne) const {
         return sort_ && !ligne.lot_choisi && !ligne.depot_code.empty() && lots_service::gere_lots(db_, ligne.article_code);
-    }
-    /// Without its lot it would have no expiry date any more, and a lot that is called back would be sold again.
-    bool revient_sans_lot(const LigneDocument& ligne) const {
-        return entre_ && types_documents::est_vente(type_) && !ligne.lot_choisi && ligne.lot_numero.empty() &&
-               !ligne.depot_code.empty() && !d_.entete.est_vide("document_origine_numero") &&
-               lots_service::gere_lots(db_, ligne.article_code);
     }
     static bool sert_autre_chose(const LigneDocument& a, const LigneDocument& b) {
         return a.article_code != b.article_code || a.depot_code != b.depot_code || a.lot_numero != b.lot_numero ||
@@ -424,10 +417,6 @@ private:
                     : lots_service::prendre_lot(db_, ligne.article_code, ligne.lot_numero, quantite, ligne.depot_code);
             exiger_reste(ligne.article_code, quantite, reste);
             parts = sur_lots(ligne, lots);
-        } else if (revient_sans_lot(ligne)) {
-            if (std::ranges::count(attente_, ligne.article_code, &LigneDocument::article_code)) envoyer();
-            parts = sur_lots(ligne, avoirs::lots_rendus(db_, d_.entete["document_origine_numero"].vue(), ligne.article_code,
-                                                        ligne.quantite_base()));
         }
         for (LigneDocument& part : parts) {
             part.id = 0;

@@ -154,29 +154,6 @@ TEST_P(Tickets, un_lot_rappele_sort_lui_meme) {
     EXPECT_EQ(disponible("LAIT"), 7);
 }
 
-TEST_P(Tickets, ce_qui_est_rendu_sur_sa_facture_retrouve_ses_lots) {
-    article("LAIT", 750, 0, {{"gere_lots", 1}});
-    lot("LAIT", "A", 2, "2999-01-31");
-    lot("LAIT", "B", 5, "2999-06-30");
-    ouvrir();
-    const std::string au_comptoir = factures_tickets::facturer(db, {vendre({{"LAIT", 3}}).id()}, "BINTA");
-    const std::string devis = enregistrer("DEVIS_PROFORMA", {{{"article_code", "LAIT"}, {"quantite", 3}}});
-    documents_service::transformer(db, devis, "BON_LIVRAISON_CLI");
-    const std::string livree = documents_service::transformer(db, devis, "FACTURE_VENTE");
-    const auto rendre = [&](const std::string& facture, double quantite) {
-        DocumentEnCours retour(db, "RETOUR_VENTE");
-        retour.mettre({{"tiers_id", entete(facture)["tiers_id"]}, {"tiers_nom", "Binta"}, {"document_origine_numero", facture}});
-        retour.poser(retour.ligne("LAIT", quantite));
-        retour.enregistrer();
-        return lignes(retour.numero());
-    };
-    EXPECT_THAT(rendre(au_comptoir, 1), ElementsAre("LAIT × 1 (A)"));
-    EXPECT_THAT(lignes(documents_service::dupliquer(db, au_comptoir, "RETOUR_VENTE")),
-                ElementsAre("LAIT × 1 (A)", "LAIT × 1 (B)", "LAIT × 1")) << "more than was sold has no lot";
-    EXPECT_THAT(rendre(livree, 3), ElementsAre("LAIT × 3 (B)"));
-    verifier_la_caisse();
-}
-
 TEST_P(Tickets, le_droit_de_vendre_emporte_la_facture) {
     article("RIZ", 1000, 100);
     db.execute("DELETE FROM permissions WHERE role_id IN (SELECT id FROM roles WHERE code = 'CAISSIER')");
