@@ -14,6 +14,7 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 
 namespace ecriture_lignes {
@@ -118,16 +119,21 @@ public:
     void exiger() {
         for (const LigneDocument& ligne : d_.voulues) planifier(ligne);
         exiger_stock(mouvements());
-        std::map<std::pair<std::string, std::string>, double> en_lots;
+        std::map<std::array<std::string, 3>, double> en_lots;  // by article, depot and the lot that is called for
         const auto ajouter = [&](const LigneDocument& l) {
-            if (sort_par_lots(l)) en_lots[{l.article_code, l.depot_code}] += l.quantite_base();
+            if (sort_par_lots(l)) en_lots[{l.article_code, l.depot_code, lot_exige(l)}] += l.quantite_base();
         };
         for (const Voulue& v : voulues_) {
             ajouter(v.ligne);
             std::ranges::for_each(v.composants, ajouter);
         }
-        for (const auto& [ou, quantite] : en_lots)
-            exiger_reste(ou.first, quantite, lots_service::repartir_fefo(db_, ou.first, quantite, ou.second).reste);
+        for (const auto& [quoi, quantite] : en_lots) {
+            const auto& [article, depot, lot] = quoi;
+            exiger_reste(article, quantite,
+                         (lot.empty() ? lots_service::repartir_fefo(db_, article, quantite, depot)
+                                      : lots_service::prendre_lot(db_, article, lot, quantite, depot))
+                             .reste);
+        }
     }
 
     Ecrites faire() {
@@ -197,6 +203,8 @@ private:
     bool sort_par_lots(const LigneDocument& ligne) const {
         return sort_ && !ligne.lot_choisi && !ligne.depot_code.empty() && lots_service::gere_lots(db_, ligne.article_code);
     }
+    /// A client gets what may be sold. Anybody else takes the lot that is named, as a supplier who calls it back.
+    std::string lot_exige(const LigneDocument& ligne) const { return types_documents::est_vente(type_) ? "" : ligne.lot_numero; }
     static bool sert_autre_chose(const LigneDocument& a, const LigneDocument& b) {
         return a.article_code != b.article_code || a.depot_code != b.depot_code || a.lot_numero != b.lot_numero ||
                a.coefficient_stock != b.coefficient_stock || a.quantite != b.quantite;
@@ -410,9 +418,8 @@ private:
             // What takes from lots sees what the lines before it took.
             if (std::ranges::count(attente_, ligne.article_code, &LigneDocument::article_code)) envoyer();
             const double quantite = ligne.quantite_base();
-            // A client gets what may be sold. Anybody else takes the lot that is named, as a supplier who calls it back.
             const auto [lots, reste] =
-                ligne.lot_numero.empty() || types_documents::est_vente(type_)
+                lot_exige(ligne).empty()
                     ? lots_service::repartir_fefo(db_, ligne.article_code, quantite, ligne.depot_code, ligne.lot_numero)
                     : lots_service::prendre_lot(db_, ligne.article_code, ligne.lot_numero, quantite, ligne.depot_code);
             exiger_reste(ligne.article_code, quantite, reste);

@@ -95,13 +95,15 @@ bool PaveNumerique::Enable(bool actif) {
     const bool change = Panel::Enable(actif);
     for (auto* touche : touches_) touche->Enable(actif && (options_.decimales || touche != touches_.back()));
     ecran_->SetForegroundColour(actif ? C::TEXT : C::ICON_MUTED);
+    if (change) montrer();
     return change;
 }
 
 void PaveNumerique::montrer() {
     const auto virgule = std::min(saisie_.texte.find(','), saisie_.texte.size());
     const std::string entier = saisie_.texte.substr(0, virgule);
-    ecran_->SetLabelText(saisie_.texte.empty() ? tr(options_.vide)
+    const std::string vide = IsThisEnabled() ? tr(options_.vide) : "—";  // a 0 would say what the drawer holds
+    ecran_->SetLabelText(saisie_.texte.empty() ? vide
                                                : milliers(entier, affichage::FINE) + saisie_.texte.substr(virgule));
     if (options_.change) options_.change();
 }

@@ -138,7 +138,7 @@ TEST_P(Tickets, un_lot_perime_ou_bloque_ne_se_vend_pas) {
 TEST_P(Tickets, un_lot_rappele_sort_lui_meme) {
     article("LAIT", 750, 0, {{"gere_lots", 1}});
     lot("LAIT", "RAPPEL", 8, "2999-01-31");
-    lot("LAIT", "BON", 7, "2999-06-30");
+    lot("LAIT", "BON", 2, "2999-06-30");
     db.execute("UPDATE lots_articles SET statut = 'BLOQUE' WHERE numero_lot = 'RAPPEL'");
     const auto sortir = [&](double quantite) {
         return mouvements_service::creer_sortie(
@@ -150,8 +150,8 @@ TEST_P(Tickets, un_lot_rappele_sort_lui_meme) {
     const std::string retour =
         enregistrer("RETOUR_ACHAT", {{{"article_code", "LAIT"}, {"quantite", 5}, {"lot_numero", "RAPPEL"}}}, true);
     EXPECT_THAT(lignes(retour), ElementsAre("LAIT × 5 (RAPPEL)"));
-    EXPECT_EQ(stock("LAIT"), 7);
-    EXPECT_EQ(disponible("LAIT"), 7);
+    EXPECT_EQ(stock("LAIT"), 2);
+    EXPECT_EQ(disponible("LAIT"), 2);
 }
 
 TEST_P(Tickets, le_droit_de_vendre_emporte_la_facture) {
