@@ -14,10 +14,12 @@ using namespace modele;
 static std::string refus_sans_depot_par_defaut() {
     return tr("Le dépôt par défaut reste actif : désignez d'abord un autre dépôt par défaut.");
 }
-static void garder_depot_par_defaut_actif(BaseModel& depot) {
-    if (depot["est_par_defaut"].vrai() && !depot["est_actif"].vrai()) depot.refuser("est_actif", refus_sans_depot_par_defaut());
-}
 /// Without one, the till and who has no depot of his own can't sell.
+static void garder_un_depot_par_defaut(BaseModel& depot) {
+    if (depot["est_par_defaut"].vrai() && !depot["est_actif"].vrai()) depot.refuser("est_actif", refus_sans_depot_par_defaut());
+    if (depot.stocke().vrai("est_par_defaut") && !depot["est_par_defaut"].vrai())
+        depot.refuser("est_par_defaut", tr("Désignez plutôt un autre dépôt par défaut : celui-ci cessera de l'être."));
+}
 static void garder_depot_par_defaut(BaseModel& depot) {
     if (depot.stocke().vrai("est_par_defaut")) throw ErreurMetier(refus_sans_depot_par_defaut());
 }
@@ -49,7 +51,7 @@ const ModelDef DEPOTS = {
         {"date_creation", "Date de création", instant},
         {"notes", "Notes internes", texte_long},
     },
-    .verifier = garder_depot_par_defaut_actif,
+    .verifier = garder_un_depot_par_defaut,
     .avant_suppression = garder_depot_par_defaut,
 };
 

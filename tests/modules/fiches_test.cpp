@@ -185,6 +185,7 @@ TEST_P(Fiches, un_seul_depot_est_celui_par_defaut) {
     EXPECT_EQ(modeles::count_search(db, DEPOTS, {.criteres = {{"est_par_defaut", 1}}}), 1);
     creer(DEPOTS, {{"code", "SUD"}, {"libelle", "Sud"}});
     EXPECT_EQ(modeles::par_defaut(db, DEPOTS)->texte("code"), "NORD");
+    EXPECT_FALSE(modeles::par_code(db, DEPOTS, "NORD")->mettre("est_par_defaut", 0).save());
     EXPECT_THROW(std::ignore = modeles::par_code(db, DEPOTS, "NORD")->delete_(), ErreurMetier);
     EXPECT_TRUE(modeles::par_code(db, DEPOTS, "SUD")->delete_());
 }
