@@ -184,13 +184,14 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     if (mesurer(gc, nombre + "  " + unite, black(10), C::TEXT).l > place) unite.clear();
     const Taille u = unite.empty() ? Taille{} : mesurer(gc, unite, bold(8), C::TEXT2);
     const double ecart = unite.empty() ? 0 : FromDIP(5);
-    const Taille n = basse ? choisir_taille(gc, nombre, {12, 11, 10, 9, 8}, place - ecart - u.l, C::TEXT)
-                           : choisir_taille(gc, nombre, {16, 14, 12, 11, 10, 9, 8}, place - ecart - u.l, C::TEXT);
-    // An amount reads from left to right in every language.
-    const double debut = p.x(x, std::min(n.l, place) + ecart + u.l);
+    Taille n = basse ? choisir_taille(gc, nombre, {12, 11, 10}, place - ecart - u.l, C::TEXT)
+                     : choisir_taille(gc, nombre, {16, 14, 12, 11, 10}, place - ecart - u.l, C::TEXT);
     // Names may be shortened, an amount never.
     const bool nom =
         n.l > place && std::any_of(nombre.begin(), nombre.end(), [](unsigned char c) { return c < 128 && std::isalpha(c); });
+    if (n.l > place && !nom) n = choisir_taille(gc, nombre, {9, 8}, place, C::TEXT);
+    // It reads from left to right in every language.
+    const double debut = p.x(x, std::min(n.l, place) + ecart + u.l);
     if (nom) {
         auto lignes = indicateur_.detail.empty() ? vn_theme::en_lignes(gc, nombre, black(10), place) : std::vector{nombre};
         if (basse) lignes = {nombre};

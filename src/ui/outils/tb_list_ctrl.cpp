@@ -286,7 +286,7 @@ void TbListCtrl::set_stretch_columns(std::vector<int> colonnes) {
 }
 
 int TbListCtrl::au_moins(int affichee) const {
-    if (std::ssize(besoins_) != GetColumnCount() || contenu_.lignes.empty()) return 0;
+    if (std::ssize(besoins_) != GetColumnCount()) return 0;
     const auto& [moins, entier] = besoins_[static_cast<std::size_t>(affichee)];
     // Without columns that stretch, the first names the row: it is as wide as the caller asked, or as its names are.
     const bool nom = affichee == 0 && extensibles_.empty();
