@@ -1,5 +1,6 @@
 #include "services/documents/ecriture_lignes.h"
 
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
@@ -389,8 +390,24 @@ private:
         }
     }
 
+    /// A lot has one expiry date. Who corrects it on the line that brought the lot in corrects it for all that there is of it.
+    void accorder_peremption(LigneDocument& ligne) {
+        if (!entre_ || ligne.lot_numero.empty() || ligne.date_expiration.empty()) return;
+        const auto connue = lots_service::peremption(db_, ligne.article_code, ligne.lot_numero);
+        if (!connue || *connue == ligne.date_expiration) return;
+        const auto ancienne = std::ranges::find(d_.stockees, ligne.id, &LigneDocument::id);
+        const bool nouvelle = !ligne.id || ancienne == d_.stockees.end() || ancienne->lot_numero != ligne.lot_numero;
+        if (connue->empty() || (!nouvelle && ancienne->date_expiration != ligne.date_expiration))
+            return lots_service::corriger_peremption(db_, ligne.article_code, ligne.lot_numero, ligne.date_expiration);
+        if (nouvelle)
+            avertissements_.push_back(tr("Le lot « {lot} » était déjà connu : il garde sa péremption du {date}.",
+                                         {{"lot", ligne.lot_numero}, {"date", fmt_date(*connue)}}));
+        ligne.date_expiration = *connue;
+    }
+
     void ecrire(Voulue& v) {
         LigneDocument& ligne = v.ligne;
+        if (v.bouge()) accorder_peremption(ligne);
         ligne.document_numero = numero_;
         if (v.action >= REMPLACER) {
             ligne.id = 0;

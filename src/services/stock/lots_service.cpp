@@ -196,8 +196,10 @@ bool peut_corriger_peremption(DatabaseWorker& db, std::string_view article_code,
 void corriger_peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot,
                          const std::string& date) {
     const Acte acte(peut_corriger_peremption(db, article_code, numero_lot), tr("Vous n'avez pas le droit de corriger un lot."));
-    db.update("lots_articles", {{"date_peremption", date.empty() ? Value() : Value(date)}}, "article_code = ? AND numero_lot = ?",
-              {article_code, numero_lot});
+    // A record that somebody has changed outlives the correction of its purchase, which brings in the first date again.
+    db.update("lots_articles",
+              {{"date_peremption", date.empty() ? Value() : Value(date)}, {"date_modification", db.maintenant_serveur()}},
+              "article_code = ? AND numero_lot = ?", {article_code, numero_lot});
     action("Lot %s de %s : péremption %s", {numero_lot, article_code, date});
 }
 

@@ -177,3 +177,26 @@ TEST_P(Reprises, des_marchandises_sans_lot_se_vendent_et_recoivent_leur_lot_plus
     EXPECT_THAT(refus([&] { documents_service::annuler(db, sans_lot, "Erreur"); }), HasSubstr("sont déjà sorties"));
     verifier_la_base();
 }
+
+TEST_P(Reprises, un_lot_n_a_qu_une_peremption_et_garde_celle_qu_on_a_corrigee) {
+    article("LAIT", 750, 0, {{"gere_lots", 1}});
+    const auto acheter = [&](double quantite, const char* peremption) {
+        return documents_recus::enregistrer(db, recu("FACTURE_ACHAT", {{{"article_code", "LAIT"},
+                                                                        {"quantite", quantite},
+                                                                        {"lot_numero", "A"},
+                                                                        {"date_expiration", peremption}}}));
+    };
+    const auto peremption = [&] { return lots_service::peremption(db, "LAIT", "A").value_or("aucun lot"); };
+    const std::string achat = acheter(10, "2999-01-31").document.entete.texte("numero");
+    lots_service::corriger_peremption(db, "LAIT", "A", "2999-03-31");
+    corriger(achat, {{"quantite", 12}});
+    EXPECT_EQ(peremption(), "2999-03-31");
+
+    vendre("LAIT", 6);
+    corriger(achat, {{"date_expiration", "2999-06-30"}});
+    EXPECT_EQ(peremption(), "2999-06-30") << "half of it is sold";
+    EXPECT_THAT(acheter(5, "2999-12-31").avertissements,
+                ElementsAre("Le lot « A » était déjà connu : il garde sa péremption du 30/06/2999."));
+    EXPECT_EQ(peremption(), "2999-06-30");
+    EXPECT_THAT(lots("LAIT"), ElementsAre("A 11"));
+}
