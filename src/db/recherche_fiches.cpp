@@ -356,8 +356,14 @@ static std::optional<std::vector<Row>> lire_page_courante(DatabaseWorker& db, co
     const auto borne = db.fetch_all("SELECT " + jour + toute_la_liste.depuis(def.table) + tri, toute_la_liste.params,
                                     {1, std::min<std::int64_t>(200 * *page.limit, 20'000)});
     if (borne.empty()) return lire_page(db, def, choisies, tri, page);  // it is short
-    const auto dernieres = selection(db, def, liste.et(jour + " >= ?", {borne.front().valeur(0)}));
-    choisies.parmi(db, "SELECT id AS cle_parmi" + dernieres.depuis(def.table), dernieres.params);
+    const std::string depuis_ce_jour = jour + " >= ?";
+    const Params ce_jour = {borne.front().valeur(0)};
+    if (db.est_firebird()) {
+        choisies = selection(db, def, Recherche(recherche).et(depuis_ce_jour, ce_jour), false);
+    } else {  // in the order of the list, MySQL would not stop at that day
+        const auto dernieres = selection(db, def, liste.et(depuis_ce_jour, ce_jour));
+        choisies.parmi(db, "SELECT id AS cle_parmi" + dernieres.depuis(def.table), dernieres.params);
+    }
     auto lignes = lire_page(db, def, choisies, tri, page);
     return std::ssize(lignes) == page.limit ? std::optional(std::move(lignes)) : std::nullopt;
 }

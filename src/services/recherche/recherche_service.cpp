@@ -199,8 +199,9 @@ std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, con
         for (std::size_t i = 0; i < lectures.size(); ++i)
             parts.emplace_back(
                 [&, i](DatabaseWorker& autre) { lues[i] = chercher(autre, *lectures[i].first, lectures[i].second, limite); });
-        // A number is found at once. For words a server reads whole tables, which then wait for none other.
-        if (numerotees)
+        // A number is found at once. For words a server reads whole tables, which then wait for none other; but Firebird is no
+        // quicker with several at a time.
+        if (numerotees || db.est_firebird())
             for (const auto& lire : parts) lire(db);
         else
             lecteurs::repartir(db, parts);
