@@ -108,6 +108,10 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
     horloge_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
         info_->Refresh();
         commencer_la_journee();
+        // Somebody else may have set a cart aside for this cashier.
+        comptage_.demander(
+            db_, [id = session_id_](DatabaseWorker& db) { return tickets_attente::nombre(db, id); },
+            [this](std::int64_t n) { montrer_attentes(n); }, [](const std::string&) {});
     });
     horloge_.Start(20'000);
     if (auto vente = vente_.interrompue(db_, poste_.caisse.id))
@@ -492,7 +496,11 @@ void PointDeVenteFrame::rappeler() {
 }
 
 void PointDeVenteFrame::compter_attentes() {
-    const auto n = tickets_attente::nombre(db_, session_id_);
+    comptage_.oublier();
+    montrer_attentes(tickets_attente::nombre(db_, session_id_));
+}
+
+void PointDeVenteFrame::montrer_attentes(std::int64_t n) {
     attentes_->dire(n > 0 ? tr("En attente ({n})", {{"n", n}}) : tr("En attente"));
     attentes_->Enable(n > 0);
 }

@@ -71,6 +71,7 @@ private:
     bool mettre_en_attente();
     void rappeler();
     void compter_attentes();
+    void montrer_attentes(std::int64_t n);
     bool reprendre_session();
     double total() const;
     void actualiser();
@@ -98,7 +99,7 @@ private:
     Douchette douchette_;
     wxWeakRef<ui::Toast> avis_;
     std::set<std::string> a_verifier_;  // articles whose stock is being read
-    ui::Lecture stock_, veille_;
+    ui::Lecture stock_, veille_, comptage_;
     bool en_attente_du_serveur_ = false;
     wxTimer horloge_, reprise_;  // the second one runs while scans wait for the server
 };
