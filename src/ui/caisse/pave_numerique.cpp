@@ -103,7 +103,6 @@ void PaveNumerique::montrer() {
     const auto virgule = std::min(saisie_.texte.find(','), saisie_.texte.size());
     const std::string entier = saisie_.texte.substr(0, virgule);
     const std::string vide = IsThisEnabled() ? tr(options_.vide) : "—";  // a 0 would say what the drawer holds
-    ecran_->SetLabelText(saisie_.texte.empty() ? vide
-                                               : milliers(entier, affichage::FINE) + saisie_.texte.substr(virgule));
+    ecran_->SetLabelText(saisie_.texte.empty() ? vide : milliers(entier, affichage::FINE) + saisie_.texte.substr(virgule));
     if (options_.change) options_.change();
 }

@@ -181,10 +181,9 @@ TEST_P(Reprises, des_marchandises_sans_lot_se_vendent_et_recoivent_leur_lot_plus
 TEST_P(Reprises, un_lot_n_a_qu_une_peremption_et_garde_celle_qu_on_a_corrigee) {
     article("LAIT", 750, 0, {{"gere_lots", 1}});
     const auto acheter = [&](double quantite, const char* peremption) {
-        return documents_recus::enregistrer(db, recu("FACTURE_ACHAT", {{{"article_code", "LAIT"},
-                                                                        {"quantite", quantite},
-                                                                        {"lot_numero", "A"},
-                                                                        {"date_expiration", peremption}}}));
+        return documents_recus::enregistrer(
+            db, recu("FACTURE_ACHAT",
+                     {{{"article_code", "LAIT"}, {"quantite", quantite}, {"lot_numero", "A"}, {"date_expiration", peremption}}}));
     };
     const auto peremption = [&] { return lots_service::peremption(db, "LAIT", "A").value_or("aucun lot"); };
     const std::string achat = acheter(10, "2999-01-31").document.entete.texte("numero");
