@@ -72,16 +72,18 @@ PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string
     termes_du_tiers();
 }
 
-/// With the usual party at once, and with all that one may choose as soon as they are read.
+/// With the usual party at once, and with all that one may choose once the window stands.
 void PieceEntete::commencer() {
     if (const auto habituel = sans_echec("ui.documents.piece_entete", std::optional<Tiers>(),
                                          [this] { return document_saisie_service::tiers_habituel(db_, sens_); })) {
         proposer({*habituel});
         tiers_->choisir(0);
     }
-    lus_.demander(
-        db_, [sens = sens_](DatabaseWorker& db) { return document_saisie_service::lister_tiers(db, sens); },
-        [this](std::vector<Tiers> tiers) { proposer(std::move(tiers)); }, [](const std::string&) {});
+    CallAfter([this] {
+        lus_.demander(
+            db_, [sens = sens_](DatabaseWorker& db) { return document_saisie_service::lister_tiers(db, sens); },
+            [this](std::vector<Tiers> tiers) { proposer(std::move(tiers)); }, [](const std::string&) {});
+    });
 }
 
 void PieceEntete::proposer(std::vector<Tiers> tiers) {
