@@ -76,21 +76,25 @@ PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string
 void PieceEntete::commencer() {
     if (const auto habituel = sans_echec("ui.documents.piece_entete", std::optional<Tiers>(),
                                          [this] { return document_saisie_service::tiers_habituel(db_, sens_); })) {
-        proposer({*habituel});
+        proposer(nommer({*habituel}));
         tiers_->choisir(0);
     }
     CallAfter([this] {
         lus_.demander(
-            db_, [sens = sens_](DatabaseWorker& db) { return document_saisie_service::lister_tiers(db, sens); },
-            [this](std::vector<Tiers> tiers) { proposer(std::move(tiers)); }, [](const std::string&) {});
+            db_, [sens = sens_](DatabaseWorker& db) { return nommer(document_saisie_service::lister_tiers(db, sens)); },
+            [this](Proposes tous) { proposer(std::move(tous)); }, [](const std::string&) {});
     });
 }
 
-void PieceEntete::proposer(std::vector<Tiers> tiers) {
-    proposes_ = std::move(tiers);
+PieceEntete::Proposes PieceEntete::nommer(std::vector<Tiers> tiers) {
     Entrees noms;
-    for (const Tiers& t : proposes_) noms.push_back(t.code + " — " + t.nom);
-    tiers_->changer_entrees(std::move(noms));
+    for (const Tiers& t : tiers) noms.push_back(t.code + " — " + t.nom);
+    return {std::move(tiers), std::move(noms)};
+}
+
+void PieceEntete::proposer(Proposes tous) {
+    proposes_ = std::move(tous.tiers);
+    tiers_->changer_entrees(std::move(tous.noms));
 }
 
 void PieceEntete::construire() {

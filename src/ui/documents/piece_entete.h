@@ -62,7 +62,13 @@ private:
     };
     void construire();
     void commencer();
-    void proposer(std::vector<document_saisie_service::Tiers> tiers);
+    /// Tens of thousands in some companies: they get their names beside the window, not in it.
+    struct Proposes {
+        std::vector<document_saisie_service::Tiers> tiers;
+        ui::Entrees noms;
+    };
+    static Proposes nommer(std::vector<document_saisie_service::Tiers> tiers);
+    void proposer(Proposes tous);
     void mode_du_tiers();
     void termes_du_tiers();
     void sur_touche(wxKeyEvent& e);
