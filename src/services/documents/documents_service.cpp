@@ -281,8 +281,9 @@ Prochaine prochaine(DatabaseWorker& db, const Row& entete, std::string_view type
     const Quantites toutes = laissees("''");
     Prochaine suite{.par = deja.empty() ? premiere : deja, .quantites = laissees(cible)};
 
-    std::string autres = "'BON_LIVRAISON_CLI', 'BON_RECEPTION', 'FACTURE_VENTE', 'FACTURE_ACHAT'";
-    autres.replace(autres.find(cible), cible.size(), "''");
+    std::string autres = "''";
+    for (const std::string_view type : {"BON_LIVRAISON_CLI", "BON_RECEPTION", "FACTURE_VENTE", "FACTURE_ACHAT"})
+        if (type != type_cible) autres.append(", '").append(type).append("'");
     if (Quantites a_livrer = laissees(autres, true); a_livrer != toutes) {
         Quantites sans_elles = laissees(cible, false), livrees;
         bool marchandises = false;
