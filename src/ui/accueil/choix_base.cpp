@@ -54,10 +54,10 @@ private:
     ui::TextCtrl* mot_de_passe_;
 };
 
-using Ouvrir = std::unique_ptr<DatabaseWorker> (*)(const Connexion&);
+using Ouvrir = std::function<std::unique_ptr<DatabaseWorker>(const Connexion&)>;
 
 /// Asks for the password for as long as the server wants another one.
-std::unique_ptr<DatabaseWorker> connecter(wxWindow* parent, Connexion connexion, Ouvrir ouvrir) {
+std::unique_ptr<DatabaseWorker> connecter(wxWindow* parent, Connexion connexion, const Ouvrir& ouvrir) {
     while (true) {
         try {
             const wxBusyCursor occupe;
@@ -70,8 +70,16 @@ std::unique_ptr<DatabaseWorker> connecter(wxWindow* parent, Connexion connexion,
     }
 }
 
+/// A large base takes seconds to be looked over before it is worked in.
 std::unique_ptr<DatabaseWorker> ouvrir_societe(wxWindow* parent, const Connexion& connexion) {
-    return connecter(parent, connexion, [](const Connexion& c) { return acces_base::ouvrir_societe(c); });
+    return connecter(parent, connexion, [parent](const Connexion& c) {
+        std::unique_ptr<DatabaseWorker> db;
+        ui::patienter(parent, "Ouvrir une base de données", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr("Vérification en cours…"));
+            db = acces_base::ouvrir_societe(c);
+        });
+        return db;
+    });
 }
 
 std::optional<Connexion> demander_firebird(wxWindow* parent, FirebirdConnectionDialog::Mode mode, const Row& prerempli) {
