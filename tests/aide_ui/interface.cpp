@@ -53,9 +53,9 @@ void rejoindre_l_ecran() {
             if (reponse.xproperty.atom == bords) return true;
         return false;
     };
-    // One that is still starting has not heard it: it is asked again.
+    // One that is still starting has not heard it: it is asked again. What the library has read already, no poll tells.
     pollfd attendue{ConnectionNumber(ecran), POLLIN, 0};
-    for (int venu = 0; !repondu(); venu = poll(&attendue, 1, 1000)) {
+    for (int venu = 0; !repondu(); venu = XEventsQueued(ecran, QueuedAfterReading) ? 1 : poll(&attendue, 1, 1000)) {
         if (venu == 0) XSendEvent(ecran, racine, False, SubstructureNotifyMask | SubstructureRedirectMask, &question);
         XFlush(ecran);
     }

@@ -191,6 +191,7 @@ TEST_P(Operations, une_piece_ouverte_sur_le_telephone_est_tenue) {
     faire("documents.fermer", {{"numero", numero}});
     EXPECT_FALSE(verrous::detenteur(db, Piece::DOCUMENT, numero));
 
+    refuser({{"documents.transformer", {{"numero", numero}, {"cible", "') OR 1 = 1 OR type_document IN ('"}}, "400 SAISIE"}});
     const Json facture = faire("pieces.transformer_en_facture", {{"numero", numero}});
     EXPECT_EQ(du(facture["numero"]), 2000);
     EXPECT_EQ(stock("RIZ"), 8);

@@ -233,7 +233,8 @@ static bool a_une_suite(DatabaseWorker& db, const Row& entete, std::string_view 
     const auto cibles = type_cible.empty() ? t->cibles : std::vector{std::string(type_cible)};
     return db.table("entetes_documents")
         .where("document_origine_numero", "=", entete["numero"])
-        .where_raw("type_document IN ('" + joindre(cibles, "', '") + "') AND statut <> 'ANNULE' AND deleted = 0")
+        .where_in("type_document", {cibles.begin(), cibles.end()})
+        .where_raw("statut <> 'ANNULE' AND deleted = 0")
         .exists();
 }
 
