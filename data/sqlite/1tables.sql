@@ -288,6 +288,7 @@ CREATE TABLE IF NOT EXISTS lignes_documents (
     notes               TEXT,
     deleted             SMALLINT      DEFAULT 0 NOT NULL,
     ligne_parent_id     INTEGER,
+    ligne_origine_id    INTEGER,
     tarif_code          VARCHAR(20),
     coefficient_stock   DOUBLE PRECISION  DEFAULT 1 NOT NULL,
     CONSTRAINT fk_lignes_documents_document_numero FOREIGN KEY (document_numero) REFERENCES entetes_documents (numero) ON UPDATE CASCADE,
@@ -297,7 +298,8 @@ CREATE TABLE IF NOT EXISTS lignes_documents (
     CONSTRAINT fk_lignes_documents_emplacement_code FOREIGN KEY (emplacement_code) REFERENCES emplacements_depot (code) ON UPDATE CASCADE,
     CONSTRAINT fk_lignes_documents_unite_code FOREIGN KEY (unite_code) REFERENCES unites_mesure (code) ON UPDATE CASCADE,
     CONSTRAINT fk_lignes_documents_promotion_code FOREIGN KEY (promotion_code) REFERENCES promotions (code) ON UPDATE CASCADE,
-    CONSTRAINT fk_lignes_documents_ligne_parent_id FOREIGN KEY (ligne_parent_id) REFERENCES lignes_documents (id) ON DELETE SET NULL
+    CONSTRAINT fk_lignes_documents_ligne_parent_id FOREIGN KEY (ligne_parent_id) REFERENCES lignes_documents (id) ON DELETE SET NULL,
+    CONSTRAINT fk_lignes_documents_ligne_origine_id FOREIGN KEY (ligne_origine_id) REFERENCES lignes_documents (id) ON DELETE SET NULL
 );
 CREATE INDEX IF NOT EXISTS idx_lignes_article_lot ON lignes_documents (article_code, lot_numero);
 CREATE INDEX IF NOT EXISTS idx_lignes_conditionnement ON lignes_documents (conditionnement_id);
@@ -306,6 +308,7 @@ CREATE INDEX IF NOT EXISTS idx_lignes_emplacement ON lignes_documents (emplaceme
 CREATE INDEX IF NOT EXISTS idx_lignes_unite ON lignes_documents (unite_code);
 CREATE INDEX IF NOT EXISTS idx_lignes_promotion ON lignes_documents (promotion_code);
 CREATE INDEX IF NOT EXISTS idx_lignes_parent ON lignes_documents (ligne_parent_id);
+CREATE INDEX IF NOT EXISTS idx_lignes_origine ON lignes_documents (ligne_origine_id);
 
 CREATE TABLE IF NOT EXISTS taxes_lignes_documents (
     id                 INTEGER      PRIMARY KEY AUTOINCREMENT,

@@ -117,15 +117,6 @@ constexpr const char* PREMIERS_TRIGGERS = "0.40";
 /// The one whose triggers keep the quantity of each lot.
 constexpr const char* PREMIERS_LOTS = "0.42";
 
-bool est_avant(const std::string& a, const std::string& b) {
-    const auto numeros = [](const std::string& version) {
-        std::vector<std::int64_t> nombres;
-        for (const auto& nombre : decouper(version, ".")) nombres.push_back(Value(nombre).entier());
-        return nombres;
-    };
-    return numeros(a) < numeros(b);
-}
-
 /// What the administrator of the server has to change, when it refuses the right to make views or triggers.
 std::string remede_serveur(const ErreurBase& refus, DatabaseWorker& db) {
     const auto dit = [&](std::initializer_list<long> codes) {
@@ -195,10 +186,10 @@ public:
                                                     : manque));
             std::this_thread::sleep_for(std::chrono::milliseconds(300));  // another station replaces it at this moment
         }
-        if (!signature.empty() && !est_avant(signature.texte("version"), PREMIERS_TRIGGERS) && stock_arrete(catalogue))
+        if (!signature.empty() && !version_avant(signature.texte("version"), PREMIERS_TRIGGERS) && stock_arrete(catalogue))
             rattraper_stock(db_, signature.texte("applique_le"));
         if (!signature.empty() &&
-            (est_avant(signature.texte("version"), PREMIERS_LOTS) || !catalogue.objets.contains("table stocks_lots")))
+            (version_avant(signature.texte("version"), PREMIERS_LOTS) || !catalogue.objets.contains("table stocks_lots")))
             compter_lots(db_);
         db_.bloc_repris([&] { semer(); });
         creer_index();
@@ -649,6 +640,15 @@ std::optional<std::string> version_base(DatabaseWorker& db) {
     });
 }
 
+bool version_avant(const std::string& a, const std::string& b) {
+    const auto numeros = [](const std::string& version) {
+        std::vector<std::int64_t> nombres;
+        for (const auto& nombre : decouper(version, ".")) nombres.push_back(Value(nombre).entier());
+        return nombres;
+    };
+    return numeros(a) < numeros(b);
+}
+
 bool schema_plus_recent(const std::string& version) {
-    return est_avant(SCHEMA_VERSION, version);
+    return version_avant(SCHEMA_VERSION, version);
 }

@@ -9,7 +9,7 @@
 #include <filesystem>
 #include <optional>
 
-inline constexpr const char* SCHEMA_VERSION = "0.46";
+inline constexpr const char* SCHEMA_VERSION = "0.47";
 
 /// In the order of their application.
 struct FichiersSchema {
@@ -25,5 +25,7 @@ void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers);
 
 /// The schema last applied completely; nothing on a base that never had one. For people: no code decides from it.
 std::optional<std::string> version_base(DatabaseWorker& db);
+/// Whether one version of a schema came before another.
+bool version_avant(const std::string& a, const std::string& b);
 /// Whether a newer program made this version: this one can't work on it.
 bool schema_plus_recent(const std::string& version);

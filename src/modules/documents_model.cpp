@@ -173,6 +173,7 @@ const ModelDef LIGNES_DOCUMENTS = {
         {"notes", "Notes", texte_long},
         {"deleted", "Supprimé", drapeau},
         {"ligne_parent_id", "Ligne parente", cle(LIGNES_DOCUMENTS)},
+        {"ligne_origine_id", "Ligne d'origine", cle(LIGNES_DOCUMENTS)},
         {"tarif_code", "Grille tarifaire", texte(20)},
         {"coefficient_stock", "Coefficient de stock", nombre, defaut(1)},
     },

@@ -79,7 +79,8 @@ std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& document, const
             ligne.ecart = 0;
             ligne.retaxer();
         }
-        ligne.id = 0;
+        ligne.origine_id = std::exchange(ligne.id, 0);
+        ligne.deja_livree = false;
         rendues.push_back(std::move(ligne));
     }
     return rendues;

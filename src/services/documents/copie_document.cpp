@@ -78,6 +78,8 @@ std::string copier(DatabaseWorker& db, const Row& source, const Demande& demande
                 ligne.retaxer();
             }
         }
+        ligne.origine_id = demande.liee ? ligne.id : 0;
+        ligne.deja_livree = demande.liee && demande.sans_stock;
         ligne.id = 0;
         copie.poser(std::move(ligne));
     }

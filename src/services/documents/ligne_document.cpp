@@ -26,7 +26,7 @@ Row LigneDocument::vers_base() const {
                  {"designation", designation},
                  {"depot_code", ou_null(depot_code)},
                  {"quantite_commandee", q},
-                 {"quantite_livree", q},
+                 {"quantite_livree", deja_livree ? 0 : q},
                  {"quantite_facturee", q},
                  {"prix_unitaire_ht", pu_ht},
                  {"promotion_code", ou_null(promotion_code)},
@@ -34,6 +34,7 @@ Row LigneDocument::vers_base() const {
                  {"lot_numero", ou_null(lot_numero)},
                  {"date_expiration", ou_null(date_expiration)},
                  {"ligne_parent_id", ligne_parent_id ? Value(ligne_parent_id) : Value()},
+                 {"ligne_origine_id", origine_id ? Value(origine_id) : Value()},
                  {"conditionnement_id", conditionnement_id.entier() ? conditionnement_id : Value()},
                  {"coefficient_stock", coefficient_stock}};
     return ligne.mettre(colonnes_montants()).mettre(precisions);

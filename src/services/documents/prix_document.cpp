@@ -31,6 +31,8 @@ LigneDocument lire(const Row& row) {
     ligne.lot_numero = row.texte("lot_numero");
     ligne.date_expiration = row.texte("date_expiration");
     ligne.ligne_parent_id = row.entier("ligne_parent_id");
+    ligne.origine_id = row.entier("ligne_origine_id");
+    ligne.deja_livree = ligne.origine_id && row.reel("quantite_livree") == 0;
     ligne.tarif_code = row.texte("tarif_code");
     ligne.promotion_code = row.texte("promotion_code");
     ligne.cumulable = row.est_null("cumulable") || row.vrai("cumulable");

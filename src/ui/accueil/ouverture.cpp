@@ -8,6 +8,7 @@
 #include "passerelle/passerelle.h"
 #include "services/caisse/caisse_defaut.h"
 #include "services/documents/fin_document.h"
+#include "services/documents/restes.h"
 #include "services/donnees/veilleur.h"
 #include "services/droits/identification.h"
 #include "services/droits/rbac.h"
@@ -49,6 +50,7 @@ void mettre_a_niveau(DatabaseWorker& db) {
     const auto version = version_base(db);
     tenter(a_traduire("Application du schéma"), [&] { appliquer_schema(db); });
     if (version && version != SCHEMA_VERSION) {
+        if (version_avant(*version, restes::VERSION)) sans_echec("ui.accueil.ouverture", [&] { restes::rattacher_anciennes(db); });
         sans_echec("ui.accueil.ouverture", [&] { fin_document::rattraper(db); });
         sans_echec("ui.accueil.ouverture", [&] { inventaire_service::rattraper(db); });
     }
