@@ -2051,6 +2051,15 @@ CREATE INDEX IF NOT EXISTS idx_api_sessions_rafraich ON api_sessions (rafraich_h
 CREATE INDEX IF NOT EXISTS idx_api_sessions_appareil ON api_sessions (appareil_id);
 CREATE INDEX IF NOT EXISTS idx_api_sessions_utilisateur ON api_sessions (utilisateur_id);
 
+CREATE TABLE IF NOT EXISTS api_echecs (
+    id           INTEGER      PRIMARY KEY AUTOINCREMENT,
+    appareil_id  INTEGER      NOT NULL,
+    login        VARCHAR(50)  NOT NULL,
+    echec_le     VARCHAR(30)  NOT NULL,
+    CONSTRAINT fk_api_echecs_appareil_id FOREIGN KEY (appareil_id) REFERENCES api_appareils (id) ON DELETE CASCADE
+);
+CREATE INDEX IF NOT EXISTS idx_api_echecs_appareil ON api_echecs (appareil_id, echec_le);
+
 CREATE TABLE IF NOT EXISTS api_requetes (
     id           INTEGER       PRIMARY KEY AUTOINCREMENT,
     appareil_id  INTEGER       NOT NULL,

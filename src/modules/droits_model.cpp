@@ -43,6 +43,8 @@ static void verifier_utilisateur(BaseModel& utilisateur) {
         "postes_connectes", "session_id IN (SELECT presence_id FROM api_sessions WHERE utilisateur_id = ? AND est_active = 1)",
         lui);
     utilisateur.db().update("api_sessions", {{"est_active", 0}}, "utilisateur_id = ? AND est_active = 1", lui);
+    // A phone that his forgotten password had closed is open again.
+    utilisateur.db().delete_from("api_echecs", "login = ?", {utilisateur["login"]});
 }
 
 static void supprimer_utilisateur(BaseModel& utilisateur) {

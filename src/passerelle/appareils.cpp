@@ -120,7 +120,8 @@ std::vector<Row> tous(DatabaseWorker& db) {
         " a.adresse_ip, a.revoque_le, a.revoque_par, a.code_expire_le, u.login AS utilisateur, s.est_active, s.expire_le"
         " FROM api_appareils a"
         " LEFT JOIN api_sessions s ON s.id = (SELECT MAX(d.id) FROM api_sessions d WHERE d.appareil_id = a.id)"
-        " LEFT JOIN utilisateurs u ON u.id = s.utilisateur_id ORDER BY a.id DESC");
+        " LEFT JOIN utilisateurs u ON u.id = s.utilisateur_id WHERE a.statut <> ? ORDER BY a.id DESC",
+        {SUPPRIME});
     for (Row& a : liste) {
         a.mettre("en_ligne", a.vrai("est_active") && a.texte("expire_le") > maintenant && a.texte("statut") == ACTIF);
         a.retirer("est_active");
@@ -156,9 +157,15 @@ void revoquer(DatabaseWorker& db, std::int64_t id) {
 
 void supprimer(DatabaseWorker& db, std::int64_t id) {
     const Acte acte = Acte::d_administrateur();
-    if (!db.delete_from("api_appareils", "id = ? AND statut <> ?", {id, ACTIF}) &&
-        db.fetch_one("SELECT id FROM api_appareils WHERE id = ?", {id}))
+    const auto appareil = db.fetch_one("SELECT statut FROM api_appareils WHERE id = ?", {id});
+    if (!appareil) return;
+    if (appareil->texte("statut") == ACTIF)
         throw ErreurMetier(tr("Révoquez l'appareil avant de le supprimer."), "APPAREIL_ACTIF", 409);
+    // Paired anew, it sends the sale again that it got no answer for: what became of it is still known.
+    db.bloc([&] {
+        db.update("api_appareils", {{"statut", SUPPRIME}, {"jeton_hash", nullptr}, {"code_hash", nullptr}}, "id = ?", {id});
+        db.delete_from("api_sessions", "appareil_id = ?", {id});
+    });
 }
 
 void fixer_caisse(DatabaseWorker& db, std::int64_t id, std::int64_t caisse_id) {
@@ -178,6 +185,8 @@ void purger(DatabaseWorker& db) {
     // An older version left these where a request was cut; whoever sent one has looked at the desk since.
     db.delete_from("api_requetes", "statut <> 'FAIT' AND recu_le < ?", {sessions::decaler(maintenant, -std::chrono::days(1))});
     db.delete_from("api_sessions", "rafraich_expire_le < ?", {maintenant});
+    db.delete_from("api_echecs", "echec_le < ?", {sessions::decaler(maintenant, -std::chrono::days(1))});
+    db.delete_from("api_appareils", "statut = ? AND id NOT IN (SELECT appareil_id FROM api_requetes)", {SUPPRIME});
 }
 
 }  // namespace appareils

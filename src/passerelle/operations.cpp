@@ -40,11 +40,20 @@ std::vector<std::string> disponibles(DatabaseWorker& db) {
     return noms;
 }
 
-const Operation& trouver(DatabaseWorker& db, std::string_view nom) {
+static const Operation* chercher(std::string_view nom) {
     const auto trouvee = std::ranges::find(toutes(), nom, [](const Operation* o) { return std::string_view(o->nom); });
-    if (trouvee == toutes().end())
-        throw ErreurMetier(tr("Opération inconnue : {nom}.", {{"nom", nom}}), "OPERATION_INCONNUE", 404);
-    const Operation& operation = **trouvee;
+    return trouvee == toutes().end() ? nullptr : *trouvee;
+}
+
+bool ecrit(std::string_view nom) {
+    const Operation* operation = chercher(nom);
+    return operation && operation->genre == Operation::ECRIT;
+}
+
+const Operation& trouver(DatabaseWorker& db, std::string_view nom) {
+    const Operation* trouvee = chercher(nom);
+    if (!trouvee) throw ErreurMetier(tr("Opération inconnue : {nom}.", {{"nom", nom}}), "OPERATION_INCONNUE", 404);
+    const Operation& operation = *trouvee;
     const modules_optionnels::LectureGroupee lecture(db);
     if (!operation.modules.empty())
         modules_optionnels::options_base(db);  // out of reach, they are not closed: the phone tries again

@@ -36,6 +36,8 @@ extern const std::vector<Operation> FICHES, IMPORTS, ARGENT, PIECES, COMMANDES, 
 /// All of them, by name. Throws std::logic_error when two have the same.
 const std::vector<const Operation*>& toutes();
 
+/// Whether one of this name is known, and writes.
+bool ecrit(std::string_view nom);
 /// Those that the user at work may call, by name.
 std::vector<std::string> disponibles(DatabaseWorker& db);
 /// The one of this name, which the user may call.

@@ -2,6 +2,7 @@
 
 #include "config/chemins.h"
 #include "config/user_prefs.h"
+#include "db/lecteurs.h"
 #include "passerelle/certificat.h"
 #include "passerelle/copie.h"
 #include "utils/journal.h"
@@ -59,9 +60,13 @@ Passerelle::Passerelle(Moteur moteur, const Row& params, Options options)
         LOG.exception(Journal::AVERTISSEMENT, "Passerelle : purge initiale impossible");
     }
     societe_ = appareils::nom_societe(*db_);
+    for (std::size_t i = 0; i < Serveur::LECTEURS; ++i)
+        lecteurs_.push_back(std::make_unique<Lecteur>(Lecteur{.db = ouvrir(moteur, params)}));
     serveur_ = std::make_unique<Serveur>(
-        s, Serveur::Metier{.refuser_appareil = [this](const Requete& tete) { return routeur_.refuser_appareil(tete); },
-                           .traiter = [this](const Requete& requete) { return routeur_.traiter(requete); }});
+        s, Serveur::Metier{.refuser_appareil = [this](const Requete& tete) { return refuser_appareil(tete); },
+                           .voie = Routeur::voie,
+                           .traiter = [this](const Requete& requete) { return traiter(requete); },
+                           .alleger = [this](Voie voie) { alleger(voie); }});
     if (options_.annoncer && !est_locale(options_.hote)) annoncer();
     LOG.info("Passerelle démarrée sur %s", {adresse()});
 }
@@ -70,6 +75,33 @@ Passerelle::~Passerelle() {
     annonce_.reset();
     serveur_.reset();
     LOG.info("Passerelle arrêtée");
+}
+
+template <typename Fonction>
+auto Passerelle::lire(Fonction&& fonction) {
+    std::unique_lock tenu(verrou_);
+    auto lecteur = std::move(lecteurs_.back());
+    lecteurs_.pop_back();
+    tenu.unlock();
+    auto lu = fonction(*lecteur);
+    tenu.lock();
+    lecteurs_.push_back(std::move(lecteur));
+    return lu;
+}
+
+Reponse Passerelle::traiter(const Requete& requete) {
+    if (Routeur::voie(requete) == Voie::ECRIT) return routeur_.traiter(requete);
+    return lire([&](Lecteur& l) { return l.routeur.traiter(requete); });
+}
+
+std::optional<Reponse> Passerelle::refuser_appareil(const Requete& tete) {
+    return lire([&](Lecteur& l) { return l.routeur.refuser_appareil(tete); });
+}
+
+void Passerelle::alleger(Voie voie) {
+    if (voie == Voie::ECRIT) return lecteurs::alleger(*db_);
+    const std::lock_guard tenu(verrou_);
+    for (const auto& lecteur : lecteurs_) lecteurs::alleger(*lecteur->db);
 }
 
 void Passerelle::annoncer() {

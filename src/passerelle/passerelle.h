@@ -11,6 +11,7 @@
 #include "passerelle/serveur.h"
 
 #include <filesystem>
+#include <mutex>
 
 class Passerelle {
 public:
@@ -37,12 +38,24 @@ public:
     std::string contenu_qr(const appareils::Appairage& appairage) const;
 
 private:
+    /// For one request at a time, with a connection of its own.
+    struct Lecteur {
+        std::unique_ptr<DatabaseWorker> db;
+        Routeur routeur{*db};
+    };
+    Reponse traiter(const Requete& requete);
+    std::optional<Reponse> refuser_appareil(const Requete& tete);
+    void alleger(Voie voie);
+    template <typename Fonction>
+    auto lire(Fonction&& fonction);
     void annoncer();
 
     const Options options_;
     std::string empreinte_, societe_;
     const std::unique_ptr<DatabaseWorker> db_;
-    Routeur routeur_;
+    Routeur routeur_;  // of who writes
+    std::mutex verrou_;
+    std::vector<std::unique_ptr<Lecteur>> lecteurs_;  // those at rest
     std::unique_ptr<Serveur> serveur_;
     std::unique_ptr<Annonce> annonce_;
 };

@@ -26,6 +26,9 @@ struct Requete {
     std::int64_t entier(std::string_view nom, std::int64_t defaut) const;
 };
 
+/// Who reads, who writes and whose password is looked at don't wait for one another.
+enum class Voie { LIT, ECRIT, CONNECTE };
+
 struct Reponse {
     Reponse() = default;
     Reponse(Json corps) : corps(std::move(corps)) {}  // what was read

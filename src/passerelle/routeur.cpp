@@ -22,6 +22,7 @@ constexpr std::string_view PREFIXE = "/api/v1/";
 
 /// A request on its way: what its address held, and who sends it once he is known.
 struct Appel {
+    Routeur& routeur;
     DatabaseWorker& db;
     const Requete& requete;
     std::vector<std::string> pieces = {};  // of the address, as received
@@ -36,13 +37,14 @@ struct Appel {
     }
 };
 
-enum Niveau { LIBRE, ESSAI, APPAREIL, ESSAI_APPAREIL, SESSION };  // ESSAI: somebody may be guessing
+enum Niveau { LIBRE, ESSAI, APPAREIL, SESSION };  // ESSAI: somebody may be guessing
 
 struct Route {
     const char* methode;
     const char* chemin;  // "{}" is any piece, "{fiche}" a record that phones may write, "{op}" an operation
     Niveau niveau;
     Reponse (*repondre)(const Appel&);
+    Voie voie = Voie::LIT;
 };
 
 Reponse appairer(const Appel& a) {
@@ -106,19 +108,21 @@ Reponse operer(const Appel& a) {
 }
 
 const Route ROUTES[] = {
-    {"GET", "sante", LIBRE, [](const Appel& a) -> Reponse { return copie::sante(a.db); }},
-    {"POST", "appairage", ESSAI, appairer},
-    {"POST", "session", ESSAI_APPAREIL, ouvrir_session},
+    {"GET", "sante", LIBRE, [](const Appel& a) -> Reponse { return a.routeur.sante(); }},
+    {"POST", "appairage", ESSAI, appairer, Voie::ECRIT},
+    {"POST", "session", APPAREIL, ouvrir_session, Voie::CONNECTE},
     {"POST", "session/rafraichir", APPAREIL,
      [](const Appel& a) -> Reponse {
          return sessions::rafraichir(a.db, a.appareil, arguments::texte(a.corps(), "jeton_rafraichissement"), a.requete.ip,
                                      a.requete.distant);
-     }},
+     },
+     Voie::ECRIT},
     {"DELETE", "session", SESSION,
      [](const Appel& a) -> Reponse {
          sessions::fermer(a.db, a.contexte.session);
          return Json{{"ferme", true}};
-     }},
+     },
+     Voie::ECRIT},
     {"GET", "capacites", SESSION, [](const Appel& a) -> Reponse { return copie::capacites(a.db, a.contexte); }},
     {"GET", "copie/{}", SESSION, copier},
     {"GET", "stock", SESSION,
@@ -127,14 +131,16 @@ const Route ROUTES[] = {
      }},
     {"POST", "ventes/tarifer", SESSION, [](const Appel& a) -> Reponse { return ventes::tarifer(a.db, a.corps()); }},
     {"POST", "ventes", SESSION,
-     [](const Appel& a) { return a.ecrire("ventes", [&] { return ventes::vendre(a.db, a.contexte, a.corps()); }); }},
+     [](const Appel& a) { return a.ecrire("ventes", [&] { return ventes::vendre(a.db, a.contexte, a.corps()); }); },
+     Voie::ECRIT},
     {"GET", "ventes/{}", SESSION, [](const Appel& a) -> Reponse { return ventes::lire(a.db, a.decodee(0)); }},
     {"POST", "inventaires/comptages", SESSION,
      [](const Appel& a) {
          return a.ecrire("inventaires/comptages", [&] { return comptages::recevoir(a.db, a.contexte, a.corps()); });
-     }},
-    {"POST", "fiches/{fiche}", SESSION, enregistrer_fiche},
-    {"PUT", "fiches/{fiche}/{}", SESSION, enregistrer_fiche},
+     },
+     Voie::ECRIT},
+    {"POST", "fiches/{fiche}", SESSION, enregistrer_fiche, Voie::ECRIT},
+    {"PUT", "fiches/{fiche}/{}", SESSION, enregistrer_fiche, Voie::ECRIT},
     {"GET", "documents", SESSION,
      [](const Appel& a) -> Reponse {
          return documents::en_json(documents_service::lister(a.db, {.type_document = a.requete.param("type"),
@@ -142,11 +148,11 @@ const Route ROUTES[] = {
                                                                     .page = a.requete.entier("page", 1),
                                                                     .taille = a.requete.entier("taille", 50)}));
      }},
-    {"POST", "documents", SESSION, enregistrer_document},
+    {"POST", "documents", SESSION, enregistrer_document, Voie::ECRIT},
     {"GET", "documents/{}", SESSION,
      [](const Appel& a) -> Reponse { return documents::en_json(documents_service::lire(a.db, a.decodee(0))); }},
-    {"PUT", "documents/{}", SESSION, enregistrer_document},
-    {"POST", "op/{op}", SESSION, operer},
+    {"PUT", "documents/{}", SESSION, enregistrer_document, Voie::ECRIT},
+    {"POST", "op/{op}", SESSION, operer},  // by what the operation does
 };
 
 bool est_operation(std::string_view nom) {
@@ -170,6 +176,26 @@ std::optional<std::vector<std::string>> reconnaitre(const Route& route, const st
         if (voulu.front() == '{') pieces.push_back(lu);
     }
     return pieces;
+}
+
+struct Trouvee {
+    const Route* route = nullptr;
+    std::vector<std::string> pieces = {};
+    bool autre_methode = false;  // the address is known, with another method
+};
+Trouvee trouver(const Requete& requete) {
+    Trouvee t;
+    if (!requete.chemin.starts_with(PREFIXE)) return t;
+    std::string_view reste = std::string_view(requete.chemin).substr(PREFIXE.size());
+    while (reste.starts_with('/')) reste.remove_prefix(1);
+    while (reste.ends_with('/')) reste.remove_suffix(1);
+    const auto adresse = decouper(reste, "/");
+    for (const Route& route : ROUTES) {
+        auto pieces = reconnaitre(route, adresse);
+        if (pieces && requete.methode == route.methode) return {&route, std::move(*pieces)};
+        if (pieces) t.autre_methode = true;
+    }
+    return t;
 }
 
 /// What an error that is no refusal is answered with. A phone sends again what has met a busy base or a silent server.
@@ -211,7 +237,7 @@ Reponse sans_lever(const Requete& requete, const std::function<Reponse()>& repon
 }  // namespace
 
 Reponse Routeur::traiter(const Requete& requete) {
-    purger();
+    if (voie(requete) == Voie::ECRIT) purger();
     Reponse reponse = sans_lever(requete, [&] { return router(requete); });
     if (reponse.suite)
         reponse.suite = [requete, suite = std::move(reponse.suite)](const std::stop_token& arret) {
@@ -229,6 +255,15 @@ std::optional<Reponse> Routeur::refuser_appareil(const Requete& tete) {
     return reponse;
 }
 
+const Json& Routeur::sante() {
+    const auto maintenant = std::chrono::steady_clock::now();
+    if (sante_.empty() || maintenant - sante_lue_ >= std::chrono::seconds(1)) {
+        sante_ = copie::sante(db_);
+        sante_lue_ = maintenant;
+    }
+    return sante_;
+}
+
 void Routeur::purger() {
     const auto maintenant = std::chrono::steady_clock::now();
     if (maintenant - purge_ < std::chrono::days(1)) return;
@@ -236,35 +271,26 @@ void Routeur::purger() {
     sans_echec("passerelle.routeur", [&] { appareils::purger(db_); });
 }
 
+Voie Routeur::voie(const Requete& requete) {
+    const auto [route, pieces, autre_methode] = trouver(requete);
+    if (!route) return Voie::LIT;
+    return route->repondre == operer && operations::ecrit(pieces[0]) ? Voie::ECRIT : route->voie;
+}
+
 Reponse Routeur::router(const Requete& requete) {
-    const ErreurMetier inconnue(tr("Route inconnue."), "ROUTE_INCONNUE", 404);
-    if (!requete.chemin.starts_with(PREFIXE)) throw inconnue;
-    std::string_view reste = std::string_view(requete.chemin).substr(PREFIXE.size());
-    while (reste.starts_with('/')) reste.remove_prefix(1);
-    while (reste.ends_with('/')) reste.remove_suffix(1);
-    const auto adresse = decouper(reste, "/");
+    auto [route, pieces, autre_methode] = trouver(requete);
+    if (!route)
+        throw autre_methode ? ErreurMetier(tr("Méthode non admise."), "METHODE", 405)
+                            : ErreurMetier(tr("Route inconnue."), "ROUTE_INCONNUE", 404);
+    Appel appel{*this, db_, requete, std::move(pieces)};
+    if (route->niveau >= APPAREIL) appel.appareil = appareils::par_jeton(db_, requete.entete("x-vnl-appareil"));
+    if (route->niveau == ESSAI) return limiter(requete.ip, [&] { return route->repondre(appel); });
+    if (route->niveau != SESSION) return route->repondre(appel);
 
-    bool autre_methode = false;
-    for (const Route& route : ROUTES) {
-        auto pieces = reconnaitre(route, adresse);
-        if (!pieces) continue;
-        if (requete.methode != route.methode) {
-            autre_methode = true;
-            continue;
-        }
-        Appel appel{db_, requete, std::move(*pieces)};
-        if (route.niveau >= APPAREIL) appel.appareil = appareils::par_jeton(db_, requete.entete("x-vnl-appareil"));
-        if (route.niveau == ESSAI || route.niveau == ESSAI_APPAREIL)
-            return limiter(requete.ip, [&] { return route.repondre(appel); });
-        if (route.niveau != SESSION) return route.repondre(appel);
-
-        RbacSession droits;
-        appel.contexte =
-            sessions::authentifier(db_, appel.appareil, requete.jeton_session(), requete.ip, requete.distant, droits);
-        const SousSession la_sienne(droits);
-        return route.repondre(appel);
-    }
-    throw autre_methode ? ErreurMetier(tr("Méthode non admise."), "METHODE", 405) : inconnue;
+    RbacSession droits;
+    appel.contexte = sessions::authentifier(db_, appel.appareil, requete.jeton_session(), requete.ip, requete.distant, droits);
+    const SousSession la_sienne(droits);
+    return route->repondre(appel);
 }
 
 template <typename Fonction>

@@ -3,10 +3,12 @@
 #include "base/erreurs_systeme.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
+#include "passerelle/guichet.h"
 #include "services/droits/canaux.h"
 #include "utils/fils.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
+#include "utils/reseau.h"
 
 #include <boost/asio/as_tuple.hpp>
 #include <boost/asio/awaitable.hpp>
@@ -15,7 +17,6 @@
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/ssl/context.hpp>
 #include <boost/asio/steady_timer.hpp>
-#include <boost/asio/thread_pool.hpp>
 #include <boost/asio/use_awaitable.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/core/tcp_stream.hpp>
@@ -37,6 +38,8 @@ const Journal LOG("passerelle.serveur");
 constexpr auto POUR_COMMENCER = 15s;  // the handshake, then the headers of a request
 constexpr auto EN_SILENCE = 60s;      // between two requests, and between two pieces of a body
 constexpr auto POUR_UN_CORPS = 10min;
+constexpr auto AVANT_D_ALLEGER = 2s;
+constexpr std::size_t GRAND = 1 << 20;  // what leaves holes in memory
 constexpr std::uint32_t ENTETES_MAX = 16 << 10;
 constexpr const char* APPAREIL = "x-vnl-appareil";
 
@@ -73,26 +76,51 @@ public:
     struct Connexion {
         std::string ip;
         beast::tcp_stream* flux = nullptr;
-        bool connue = false;  // it has shown a paired phone
-        bool attend = false;  // between two requests
+        std::string appareil = {};  // the token of the paired phone that it has shown
+        bool attend = false;        // between two requests
+
+        bool connue() const { return !appareil.empty(); }
+        /// Whom it speaks for.
+        const std::string& qui() const { return connue() ? appareil : ip; }
+        bool de(const Connexion& autre) const { return connue() == autre.connue() && qui() == autre.qui(); }
     };
     using Place = std::list<Connexion>::iterator;
 
-    /// Makes room for one more of this address, by closing another where there are too many; false when none may be closed.
-    bool faire_place(const std::string& ip) {
-        std::map<std::string_view, std::size_t> inconnues;
-        for (const Connexion& c : ouvertes_)
-            if (!c.connue && c.flux) ++inconnues[c.ip];
-        if (inconnues[ip] >= Serveur::INCONNUES_MAX) fermer([&](const Connexion& c) { return !c.connue && c.ip == ip; });
+    /// Makes room for one more, by closing another where there are too many; false when none may be closed. Strangers go first, of
+    /// those who have most.
+    bool faire_place() {
         if (ouvertes_.size() < Serveur::CONNEXIONS_MAX) return true;
-        const auto pire = std::ranges::max_element(inconnues, {}, [](const auto& de) { return de.second; });
-        return (pire->second && fermer([&](const Connexion& c) { return !c.connue && c.ip == pire->first; })) ||
-               fermer([](const Connexion& c) { return c.attend; });
+        std::size_t inconnues = 0, connues = 1;
+        for (const Connexion& c : ouvertes_) {
+            std::size_t& le_plus = c.connue() ? connues : inconnues;
+            le_plus = std::max(le_plus, nombre(c));
+        }
+        return fermer([&](const Connexion& c) { return !c.connue() && nombre(c) == inconnues; }) ||
+               fermer([](const Connexion& c) { return c.attend; }) ||
+               (connues > 1 && fermer([&](const Connexion& c) { return nombre(c) == connues; }));
     }
-    Place ajouter(const std::string& ip) { return ouvertes_.insert(ouvertes_.end(), {.ip = ip}); }
+    Place ajouter(const std::string& ip) {
+        const Place place = ouvertes_.insert(ouvertes_.end(), {.ip = ip});
+        limiter(*place);
+        return place;
+    }
+    /// It has shown this phone.
+    void reconnaitre(Connexion& connexion, const std::string& appareil) {
+        connexion.appareil = appareil;
+        limiter(connexion);
+    }
     void retirer(Place place) { ouvertes_.erase(place); }
 
 private:
+    std::size_t nombre(const Connexion& connexion) const {
+        return static_cast<std::size_t>(
+            std::ranges::count_if(ouvertes_, [&](const Connexion& c) { return c.flux && c.de(connexion); }));
+    }
+    /// Of one phone, and of one address without, the newest stay.
+    void limiter(const Connexion& connexion) {
+        if (nombre(connexion) >= Serveur::A_CHACUN + (connexion.flux ? 1 : 0))
+            fermer([&](const Connexion& c) { return &c != &connexion && c.de(connexion); });
+    }
     /// The oldest of these. It stays in the list until its own function has ended.
     template <typename Condition>
     bool fermer(const Condition& condition) {
@@ -166,11 +194,16 @@ struct Serveur::Interne {
             boost::system::error_code ignoree;
             accueil.close(ignoree);
         });
-        travail.join();  // what was asked is done to its end
+        for (const Guichet* g : {&lecture, &mots_de_passe, &ecriture}) attendre_la_fin(*g);  // what was asked is done to its end
         fin.request_stop();
-        long_travail.join();
+        attendre_la_fin(longs);
         for (int i = 0; i < 100 && reponses > 0; ++i) std::this_thread::sleep_for(10ms);
+        for (Guichet* g : {&lecture, &mots_de_passe, &ecriture, &longs}) g->fermer();
         contexte.stop();
+    }
+
+    static void attendre_la_fin(const Guichet& guichet) {
+        while (guichet.occupe()) std::this_thread::sleep_for(5ms);
     }
 
     asio::awaitable<void> accueillir() {
@@ -184,7 +217,7 @@ struct Serveur::Interne {
             }
             boost::system::error_code partie;
             const std::string ip = prise.remote_endpoint(partie).address().to_string();
-            if (partie || !connexions.faire_place(ip)) continue;  // closed as it goes out of scope
+            if (partie || !connexions.faire_place()) continue;  // closed as it goes out of scope
             const auto place = connexions.ajouter(ip);
             asio::co_spawn(contexte, recevoir(std::move(prise), *place),
                            [this, place](std::exception_ptr) { connexions.retirer(place); });
@@ -245,10 +278,11 @@ struct Serveur::Interne {
                 refuser(413, "TROP_GROS", tr("Requête trop volumineuse."));
             } else {
                 Requete requete = lire_tete(tete, connexion.ip);
+                const std::string appareil = requete.entete(APPAREIL);
                 std::optional<Reponse> refus;
-                if (taille > CORPS_INCONNU_MAX || (!connexion.connue && !requete.entete(APPAREIL).empty())) {
-                    refus = co_await demander(travail, [&] { return metier.refuser_appareil(requete); });
-                    connexion.connue = !refus;
+                if (taille > CORPS_INCONNU_MAX || (!appareil.empty() && appareil != connexion.appareil)) {
+                    refus = co_await demander(lecture, delai, connexion, [&] { return metier.refuser_appareil(requete); });
+                    if (!refus) connexions.reconnaitre(connexion, appareil);
                 }
                 if (refus && taille > CORPS_INCONNU_MAX) {
                     rester = false;
@@ -259,12 +293,12 @@ struct Serveur::Interne {
                         co_await http::async_write(flux, continuer, use_awaitable);
                     }
                     const auto debut = std::chrono::steady_clock::now();
-                    const auto fin = connexion.connue ? debut + POUR_UN_CORPS : debut + POUR_COMMENCER;
+                    const auto fin = debut + (connexion.connue() ? POUR_UN_CORPS : POUR_COMMENCER);
                     while (!analyse.is_done()) {
                         delai.expires_at(std::min(std::chrono::steady_clock::now() + EN_SILENCE, fin));
                         co_await http::async_read_some(flux, tampon, analyse, use_awaitable);
                     }
-                    co_await repondre(tete, std::move(requete), std::move(analyse.get().body()), reponse);
+                    co_await repondre(tete, std::move(requete), std::move(analyse.get().body()), reponse, delai, connexion);
                 }
             }
             ouvrir_aux_origines(tete, reponse);
@@ -275,9 +309,34 @@ struct Serveur::Interne {
             reponse.content_length(reponse.body().size());
             delai.expires_after(EN_SILENCE);
             co_await http::async_write(flux, reponse, use_awaitable);
+            if (const std::uint64_t reste = analyse.is_done() ? 0 : analyse.content_length_remaining().value_or(0))
+                co_await laisser_finir(flux, tampon, reste, connexion.connue() || reponse.result() == http::status::forbidden);
+            if (taille > GRAND || reponse.body().size() > GRAND) alleger();
             tampon.max_size(std::numeric_limits<std::size_t>::max());
             if (!tampon.size()) tampon.shrink_to_fit();  // a photo doesn't keep its memory until the phone leaves
         }
+    }
+
+    /// Who sends all of his request before he reads the answer would be cut off from it.
+    template <typename Flux>
+    static asio::awaitable<void> laisser_finir(Flux& flux, beast::flat_buffer& tampon, std::uint64_t reste, bool connu) {
+        const auto fin = std::chrono::steady_clock::now() + (connu ? POUR_UN_CORPS : POUR_COMMENCER);
+        while (reste > tampon.size()) {
+            reste -= tampon.size();
+            tampon.clear();
+            beast::get_lowest_layer(flux).expires_at(std::min(std::chrono::steady_clock::now() + EN_SILENCE, fin));
+            tampon.commit(co_await flux.async_read_some(tampon.prepare(1 << 16), use_awaitable));
+        }
+    }
+
+    /// Once nothing large has come or gone for a while.
+    void alleger() {
+        calme.expires_after(AVANT_D_ALLEGER);
+        calme.async_wait([this](const boost::system::error_code& repousse) {
+            if (repousse) return;
+            lecture.confier([this] { metier.alleger(Voie::LIT); });
+            ecriture.confier([this] { metier.alleger(Voie::ECRIT); });
+        });
     }
 
     static void remplir(Reponse_& reponse, const Reponse& r) {
@@ -295,11 +354,14 @@ struct Serveur::Interne {
         reponse.set(http::field::access_control_allow_methods, "GET, POST, PUT, DELETE, OPTIONS");
     }
 
-    /// Has a function worked off on another thread.
+    /// Has a function worked off on another thread. Ends the connection of who has left before his turn came.
     template <typename Fonction>
-    static asio::awaitable<std::invoke_result_t<Fonction>> demander(asio::thread_pool& fils, Fonction fonction) {
-        const auto faire = [&]() -> asio::awaitable<std::invoke_result_t<Fonction>> { co_return fonction(); };
-        co_return co_await asio::co_spawn(fils, faire, use_awaitable);
+    static asio::awaitable<std::invoke_result_t<Fonction>> demander(Guichet& guichet, beast::tcp_stream& flux,
+                                                                    const Connexions::Connexion& connexion, Fonction fonction) {
+        const auto est_la = [&] { return flux.socket().is_open() && reseau::est_reliee(flux.socket().native_handle()); };
+        auto fait = co_await guichet.faire(connexion.qui(), est_la, std::move(fonction));
+        if (!fait) throw boost::system::system_error(asio::error::eof);
+        co_return std::move(*fait);
     }
 
     static Requete lire_tete(const Analyse::value_type& recue, const std::string& ip) {
@@ -312,7 +374,8 @@ struct Serveur::Interne {
         return requete;
     }
 
-    asio::awaitable<void> repondre(const Analyse::value_type& tete, Requete requete, std::string corps, Reponse_& reponse) {
+    asio::awaitable<void> repondre(const Analyse::value_type& tete, Requete requete, std::string corps, Reponse_& reponse,
+                                   beast::tcp_stream& flux, const Connexions::Connexion& connexion) {
         switch (tete.method()) {
             case http::verb::options: reponse.result(http::status::no_content); co_return;
             case http::verb::get:
@@ -323,7 +386,7 @@ struct Serveur::Interne {
         }
         LOG.debogue("%s %s %s", {requete.ip, requete.methode, requete.chemin});
         if (!corps.empty()) {
-            const bool lisible = co_await demander(lecture, [&] {
+            const bool lisible = co_await demander(lecture, flux, connexion, [&] {
                 auto lu = json::lire(std::exchange(corps, {}));
                 if (lu && lu->is_object()) requete.corps = std::move(*lu);
                 return lu.has_value();
@@ -333,19 +396,23 @@ struct Serveur::Interne {
                 co_return;
             }
         }
-        Reponse faite = co_await demander(travail, [&] { return metier.traiter(requete); });
-        if (faite.suite) faite = co_await demander(long_travail, [&] { return faite.suite(fin.get_token()); });
+        const Voie voie = metier.voie(requete);
+        Guichet& guichet = voie == Voie::ECRIT ? ecriture : voie == Voie::CONNECTE ? mots_de_passe : lecture;
+        Reponse faite = co_await demander(guichet, flux, connexion, [&] { return metier.traiter(requete); });
+        if (faite.suite) faite = co_await demander(longs, flux, connexion, [&] { return faite.suite(fin.get_token()); });
         remplir(reponse, faite);
     }
 
     const Options options;
     const Metier metier;
     std::optional<asio::ssl::context> tls;
-    Connexions connexions;  // before `contexte`, which ends them
+    Connexions connexions;  // before `contexte`, which ends them, as the next ones
+    Guichet mots_de_passe{1}, lecture{LECTEURS - 1};  // what a phone sends may take long to read too
+    Guichet ecriture{1}, longs{1};
     asio::io_context contexte{1};
     tcp::acceptor accueil{contexte};
-    asio::thread_pool travail{1}, long_travail{1}, lecture{1};  // `lecture`: what a phone sends may take long to read
-    std::stop_source fin;                                       // of what takes long
+    asio::steady_timer calme{contexte};
+    std::stop_source fin;  // of what takes long
     std::uint16_t port = 0;
     bool arret = false;             // on the thread of the connections alone
     std::atomic<int> reponses = 0;  // being worked on, or not written yet

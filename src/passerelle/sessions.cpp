@@ -72,6 +72,43 @@ void noter_contact(DatabaseWorker& db, const Contexte& c, std::string_view ip, c
     });
 }
 
+/// Refuses the phone on which passwords are being guessed, and the one that logs in without end.
+void exiger_ouvert(DatabaseWorker& db, const Row& appareil, const std::string& maintenant) {
+    const auto refuser = [](const std::string& message) { throw ErreurMetier(message, "TROP_DE_TENTATIVES", 429); };
+    const auto echecs = db.fetch_one(
+        "SELECT COUNT(*) AS nombre, MAX(echec_le) AS dernier FROM api_echecs WHERE appareil_id = ? AND echec_le > ? AND echec_le <= ?",
+        {appareil["id"], decaler(maintenant, -std::chrono::days(1)), maintenant});
+    if (const std::int64_t de_trop = echecs->entier("nombre") - ECHECS_PERMIS; de_trop >= 0) {
+        const std::string fin = decaler(echecs->texte("dernier"), PREMIERE_ATTENTE * (1 << std::min<std::int64_t>(de_trop, 7)));
+        if (fin > maintenant)
+            refuser(tr("Trop de mots de passe incorrects sur ce téléphone : réessayez à {heure}.",
+                       {{"heure", decaler(fin, std::chrono::seconds(59)).substr(11, 5)}}));
+    }
+    if (db.fetch_scalar("SELECT COUNT(*) FROM api_sessions WHERE appareil_id = ? AND ouverte_le > ? AND ouverte_le <= ?",
+                        {appareil["id"], decaler(maintenant, -std::chrono::minutes(CONNEXIONS_PERMISES)), maintenant})
+            .entier() >= CONNEXIONS_PERMISES)
+        refuser(tr("Trop de tentatives : patientez quelques minutes."));
+}
+
+/// Who he says he is. What is mistyped counts on the phone until he has typed it right there.
+Row identifier(DatabaseWorker& db, const Row& appareil, std::string_view login, std::string_view mot_de_passe,
+               const std::string& maintenant) {
+    const std::string_view essaye = premiers_caracteres(rogner(login), 50);
+    try {
+        Row utilisateur =
+            identification::identifier(db, login, mot_de_passe, identification::Echecs::AILLEURS).utilisateur;
+        db.delete_from("api_echecs", "appareil_id = ? AND login = ?", {appareil["id"], essaye});
+        return utilisateur;
+    } catch (const identification::Refus& e) {
+        if (e.a_retaper) {
+            db.insert("api_echecs", {{"appareil_id", appareil["id"]}, {"login", essaye}, {"echec_le", maintenant}});
+            action("Passerelle : mot de passe incorrect sur l'appareil %s", {appareil["id"]},
+                   {.utilisateur = std::string(essaye), .echec = true});
+        }
+        throw;
+    }
+}
+
 /// The tokens that a phone is given, and the columns that keep them.
 struct Jetons {
     explicit Jetons(const std::string& maintenant)
@@ -115,14 +152,16 @@ std::string decaler(std::string_view instant, std::chrono::seconds duree) {
 Json ouvrir(DatabaseWorker& db, const Row& appareil, std::string_view login, std::string_view mot_de_passe, std::string_view ip,
             bool distant) {
     const ActeLibre acte;
-    const Row utilisateur = identification::identifier(db, login, mot_de_passe).utilisateur;
+    const std::string maintenant = db.maintenant_serveur();
+    exiger_ouvert(db, appareil, maintenant);
+    const Row utilisateur = identifier(db, appareil, login, mot_de_passe, maintenant);
     RbacSession droits;
     exiger_compte(db, utilisateur, distant, droits);
 
     for (const Row& ancienne :
          db.fetch_all("SELECT * FROM api_sessions WHERE appareil_id = ? AND est_active = 1", {appareil["id"]}))
         fermer(db, ancienne);
-    const std::string maintenant = db.maintenant_serveur(), presence_id = crypto::identifiant();
+    const std::string presence_id = crypto::identifiant();
     const Jetons jetons(maintenant);
     db.insert("api_sessions", Row(jetons.colonnes)
                                   .mettre({{"appareil_id", appareil["id"]},

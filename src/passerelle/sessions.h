@@ -27,6 +27,9 @@ inline constexpr std::chrono::days DUREE_RAFRAICHISSEMENT{30};
 inline constexpr std::chrono::days CONSERVATION_REQUETES{30};
 inline constexpr std::int64_t REQUETES_GARDEES = 1000;
 inline constexpr std::chrono::seconds RYTHME_CONTACTS{30};
+inline constexpr int ECHECS_PERMIS = 5;                      // of a phone in a day, before it has to wait
+inline constexpr std::chrono::minutes PREMIERE_ATTENTE{10};  // twice as long after each further one
+inline constexpr std::int64_t CONNEXIONS_PERMISES = 20;      // of a phone in as many minutes
 
 // Tokens are random and kept as digests.
 std::string nouveau_jeton();
@@ -34,7 +37,8 @@ std::string condense(std::string_view texte);
 /// A moment of the base, so much later or earlier.
 std::string decaler(std::string_view instant, std::chrono::seconds duree);
 
-/// With the login and password of the desk, and the right to come in by this way. The phone's former session ends.
+/// With the login and password of the desk, and the right to come in by this way. The phone's former session ends. Wrong passwords
+/// close the phone, longer each time, and never the account: whoever found a phone would throw everybody out of his work.
 Json ouvrir(DatabaseWorker& db, const Row& appareil, std::string_view login, std::string_view mot_de_passe, std::string_view ip,
             bool distant);
 /// New tokens for the old refresh token, which served once.

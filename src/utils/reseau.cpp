@@ -187,6 +187,19 @@ std::error_code joindre(const std::vector<Adresse>& adresses, std::uint16_t port
     return envoyer(adresses, port, {}, delai);
 }
 
+bool est_reliee(std::uintptr_t prise) {
+#ifdef POLLRDHUP
+    constexpr short PARTIE = POLLRDHUP;
+#else
+    constexpr short PARTIE = POLLHUP;
+#endif
+    pollfd p{static_cast<Descripteur>(prise), PARTIE, 0};
+#ifdef _WIN32
+    p.events = POLLRDNORM;  // it reports the rest unasked, and refuses to be asked for it
+#endif
+    return attendre(&p, 0) >= 0 && !(p.revents & (PARTIE | POLLHUP | POLLERR | POLLNVAL));
+}
+
 std::string nom_machine() {
     ouvrir_reseau();
     char nom[256] = "";

@@ -28,6 +28,9 @@ std::error_code joindre(const std::vector<Adresse>& adresses, std::uint16_t port
 std::error_code envoyer(const std::vector<Adresse>& adresses, std::uint16_t port, std::string_view octets,
                         std::chrono::milliseconds delai);
 
+/// Whether the other end of a TCP connection, given as the system knows it, still has it open.
+bool est_reliee(std::uintptr_t prise);
+
 /// The name of this machine, "poste" when it has none.
 std::string nom_machine();
 /// The IPv4 address of this machine on its local network; empty without one.

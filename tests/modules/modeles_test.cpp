@@ -84,7 +84,7 @@ TEST(ModelesEtSchema, se_disent_la_meme_chose) {
     }
     // What only the services that keep them read and write.
     EXPECT_THAT(sans_modele,
-                ElementsAre("api_appareils", "api_requetes", "api_sessions", "assistant_historique", "audit_log",
+                ElementsAre("api_appareils", "api_echecs", "api_requetes", "api_sessions", "assistant_historique", "audit_log",
                             "commandes_postes", "cumuls_mouvements", "ecritures_generees", "imports_mobiles",
                             "inventaires_comptages", "inventaires_comptages_lignes", "livraisons", "messages_postes",
                             "postes_connectes", "retraits_canaux", "schema_version", "sessions_utilisateurs", "stocks_a_revoir",

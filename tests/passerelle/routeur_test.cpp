@@ -126,6 +126,36 @@ TEST_P(Telephone, qui_devine_est_arrete) {
     EXPECT_EQ(demander("POST", "appairage", {{"code", code}}, {}, "192.168.1.8").statut, 201);
 }
 
+TEST_P(Telephone, qui_devine_un_mot_de_passe_ferme_son_telephone_et_non_le_compte) {
+    appairer();
+    connecter_mobile("koffi", VENDEUR);
+    const std::string telephone = jeton_appareil, session = jeton_session;
+    const auto vieillir = [&](int minutes) {
+        db.update("api_echecs",
+                  {{"echec_le", sessions::decaler(db.maintenant_serveur(), -std::chrono::minutes(minutes))}}, "id > 0");
+    };
+    for (int i = 0; i < sessions::ECHECS_PERMIS; ++i)
+        EXPECT_EQ(refus(ouvrir_session(i % 2 ? "koffi" : "personne", "faux")), "401 IDENTIFIANTS");
+    EXPECT_EQ(refus(ouvrir_session("koffi")), "429 TROP_DE_TENTATIVES");
+    EXPECT_EQ(lire("capacites").statut, 200) << "who is at work there stays";
+    appairer();
+    EXPECT_EQ(ouvrir_session("koffi").statut, 201) << "on any other phone";
+    EXPECT_EQ(db.fetch_scalar("SELECT tentatives_echec FROM utilisateurs WHERE login = 'koffi'"), Value(0));
+
+    jeton_appareil = telephone;
+    vieillir(11);
+    EXPECT_EQ(refus(ouvrir_session("awa", "faux")), "401 IDENTIFIANTS");
+    vieillir(11);
+    EXPECT_EQ(refus(ouvrir_session("koffi")), "429 TROP_DE_TENTATIVES") << "longer each time";
+    vieillir(21);
+    EXPECT_EQ(ouvrir_session("koffi").statut, 201);
+    for (int i = 0; i < 3; ++i) ouvrir_session("koffi", "oublie");
+    EXPECT_EQ(refus(ouvrir_session("koffi")), "429 TROP_DE_TENTATIVES") << "what others mistyped still counts";
+    const ActeLibre acte;
+    EXPECT_TRUE(modeles::par_code(db, UTILISATEURS, "koffi")->mettre("mot_de_passe_hash", hash_password("neuf")).save());
+    EXPECT_EQ(ouvrir_session("koffi", "neuf").statut, 201) << "his new password opens the phone again";
+}
+
 TEST_P(Telephone, une_vente_envoyee_deux_fois_est_faite_une_fois) {
     article("RIZ", 1000, 10, {{"non_soumis_taxes", 1}});
     appairer();
@@ -170,9 +200,17 @@ TEST_P(Telephone, une_vente_se_reconnait_meme_quand_le_telephone_est_appaire_de_
     appairer();
     connecter_mobile("koffi", VENDEUR);
     const Json vendue = poster("ventes", panier("RIZ", 3, 5000), ID).corps;
-    appairer();
-    ouvrir_session("koffi");
-    EXPECT_EQ(poster("ventes", panier("RIZ", 3, 5000), ID).corps, vendue);
+    for (const bool supprime : {false, true}) {
+        if (supprime)
+            for (const Row& appareil : appareils::tous(db)) {
+                appareils::revoquer(db, appareil.entier("id"));
+                appareils::supprimer(db, appareil.entier("id"));
+            }
+        EXPECT_EQ(appareils::tous(db).size(), supprime ? 0u : 1u);
+        appairer();
+        ouvrir_session("koffi");
+        EXPECT_EQ(poster("ventes", panier("RIZ", 3, 5000), ID).corps, vendue);
+    }
     EXPECT_EQ(stock("RIZ"), 7);
 }
 

@@ -65,7 +65,8 @@ Refus::Refus(Genre genre, const std::string& message, bool a_retaper)
       a_retaper(a_retaper) {}
 
 /// He is who he says, and his account is open.
-static Entree reconnaitre(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe) {
+static Entree reconnaitre(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe,
+                          Echecs echecs = Echecs::AU_COMPTE) {
     login = rogner(login);
     if (login.empty()) throw Refus(Refus::IDENTIFIANTS, tr("Veuillez saisir votre login."));
     if (mot_de_passe.empty()) throw Refus(Refus::IDENTIFIANTS, tr("Veuillez saisir votre mot de passe."));
@@ -97,7 +98,7 @@ static Entree reconnaitre(DatabaseWorker& db, std::string_view login, std::strin
         }
     }
     if (!verify_password(mot_de_passe, utilisateur.texte("mot_de_passe_hash"))) {
-        compter_echec(db, utilisateur, refusee);
+        if (echecs == Echecs::AU_COMPTE) compter_echec(db, utilisateur, refusee);
         throw incorrect;
     }
     return entree;
@@ -120,9 +121,9 @@ static std::string douter_de_l_horloge(std::string_view derniere_connexion) {
            tr("Vérifiez sa date avant de continuer : vos ventes seraient rangées au mauvais jour.");
 }
 
-Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe) {
+Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe, Echecs echecs) {
     const ActeLibre acte;
-    Entree entree = reconnaitre(db, login, mot_de_passe);
+    Entree entree = reconnaitre(db, login, mot_de_passe, echecs);
     Row& utilisateur = entree.utilisateur;
     entree.horloge = douter_de_l_horloge(utilisateur.texte("date_derniere_connexion"));
     Row entre = {{"tentatives_echec", 0}, {"est_bloque", 0}, {"date_derniere_connexion", maintenant()}};

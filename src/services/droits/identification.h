@@ -26,8 +26,10 @@ struct Entree {
     /// Why the clock of this computer may be wrong, ready to show: sales would be filed under its day.
     std::string horloge = {};
 };
+/// Where a wrong password counts. A phone is closed by itself, and leaves the account to whoever works with it.
+enum class Echecs { AU_COMPTE, AILLEURS };
 /// Throws Refus. The password counts as typed, blanks included.
-Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe);
+Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe, Echecs echecs = Echecs::AU_COMPTE);
 
 /// The same test where somebody says who he is without entering, as a cashier on the till of a colleague: wrong passwords count,
 /// and block, as at the login.
