@@ -171,39 +171,86 @@ bool voit_pieces() {
     return voit_paiements() || rbac().can("entetes_documents", "LIST");
 }
 
-/// All that was done with one party.
-void ajouter_tiers(DatabaseWorker& db, Tranche& tranche, const Cote& cote, const std::string& code) {
+/// Invoices that still owe something.
+std::string dues() {
+    return "type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1) AND type_document NOT IN (" +
+           reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::condition();
+}
+
+constexpr const char* SOMMES_PIECES =
+    "MIN(date_document) AS date_document, SUM(total_ttc) AS total_ttc, SUM(total_ttc - montant_restant) AS montant_regle,"
+    " SUM(montant_restant) AS montant_restant";
+
+/// What was done with one party: the latest, and the sums of what came before.
+void ajouter_tiers(DatabaseWorker& db, Tranche& tranche, const Cote& cote, const std::string& code, std::int64_t n) {
     const std::string type = cote.flux.tiers_type;
-    const Value tiers = db.fetch_scalar("SELECT id FROM " + std::string(cote.table) + " WHERE code = ?", {code});
-    if (tiers.est_null()) throw ErreurMetier::introuvable(tr("Fiche introuvable."));
-    if (voit_pieces()) tranche.pieces("tiers_type = ? AND tiers_id = ?", {type, tiers});
+    const auto tiers = db.fetch_one("SELECT id, raison_sociale FROM " + std::string(cote.table) + " WHERE code = ?", {code});
+    if (!tiers) throw ErreurMetier::introuvable(tr("Fiche introuvable."));
+    const std::string lui = "tiers_type = ? AND tiers_id = ?";
+    const Params cle = {type, (*tiers)["id"]};
+    const Row et = {{"tiers_type", type}, {"tiers_id", (*tiers)["id"]}, {"tiers_nom", (*tiers)["raison_sociale"]}};
+    std::vector<Row> pieces, payes;
+    if (voit_pieces()) pieces = tranche.pieces(lui, cle, "date_document DESC, id DESC", n);
     if (voit_paiements()) {
-        const auto payes = tranche.reglements("tiers_type = ? AND tiers_id = ?", {type, tiers});
+        payes = tranche.reglements(lui, cle, "date_reglement DESC, id DESC", n);
         const auto citees = tranche.dans("entetes_documents", "numero", Tranche::colonne(payes, "reference_paiement"));
         tranche.completer_pieces(Tranche::colonne(citees, "numero"));
     }
+    tranche.reporter({.table = "entetes_documents",
+                      .condition = lui + " AND " + reste_a_payer::comptes() + " AND NOT (" + dues() + ")",
+                      .valeurs = cle,
+                      .date = "date_document",
+                      .par = {"type_document", "sens"},
+                      .sommes = SOMMES_PIECES,
+                      .et = Row(et).mettre("statut", "REGLE")},
+                     pieces);
+    tranche.reporter({.table = "reglements",
+                      .condition = lui + " AND statut NOT IN ('ANNULE', 'REFUSE')",
+                      .valeurs = cle,
+                      .date = "date_reglement",
+                      .par = {"type_reglement", "sens", "mode_paiement_code"},
+                      .sommes = "MIN(date_reglement) AS date_reglement, SUM(montant) AS montant,"
+                                " SUM(montant_applique) AS montant_applique, SUM(montant_disponible) AS montant_disponible",
+                      .et = Row(et).mettre("statut", "ENCAISSE")},
+                     payes);
     if (type == "CLIENT" && (rbac().can("tickets_pos", "LIST") || rbac().can("tickets_pos", "CREATE")))
-        tranche.tickets("client_code = ?", {code});
+        tranche.reporter({.table = "tickets_pos",
+                          .condition = "client_code = ? AND statut = 'VALIDE' AND facture_numero IS NULL",  // else in its invoice
+                          .valeurs = {code},
+                          .par = {"client_code"},
+                          .sommes = "MAX(session_caisse_id) AS session_caisse_id, MIN(date_ticket) AS date_ticket,"
+                                    " SUM(total_ttc) AS total_ttc",
+                          .et = {{"statut", "VALIDE"}}},
+                         tranche.tickets("client_code = ?", {code}, "id DESC", n));
 }
 
 /// What everybody of this side still owes, and the party that was asked for.
 template <const Cote& COTE>
 Json lire_tiers(DatabaseWorker& db, const Contexte&, const Json& args) {
+    constexpr std::int64_t DUES = 500;
     Tranche tranche(db);
+    const std::string condition = "tiers_type = ? AND " + dues();
+    std::vector<Row> recentes;
     if (voit_pieces())
-        tranche.lignes("entetes_documents",
-                       "tiers_type = ? AND type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)"
-                       " AND type_document NOT IN (" +
-                           reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::condition(),
-                       {COTE.flux.tiers_type});
-    if (const std::string code = texte(args, COTE.argument); !code.empty()) ajouter_tiers(db, tranche, COTE, code);
+        recentes = tranche.lignes("entetes_documents", condition, {COTE.flux.tiers_type}, "date_document DESC, id DESC", DUES);
+    if (const std::string code = texte(args, COTE.argument); !code.empty())
+        ajouter_tiers(db, tranche, COTE, code, arguments::profondeur(args));
+    tranche.reporter({.table = "entetes_documents",
+                      .condition = condition,
+                      .valeurs = {COTE.flux.tiers_type},
+                      .date = "date_document",
+                      .par = {"tiers_type", "tiers_id", "type_document", "sens"},
+                      .sommes = "MIN(tiers_nom) AS tiers_nom, MIN(date_echeance) AS date_echeance, " + std::string(SOMMES_PIECES),
+                      .et = {{"statut", "VALIDE"}}},
+                     recentes);
     return tranche.json();
 }
 
-/// After a payment of this party: what the others owe has not changed.
-Json apres_paiement(DatabaseWorker& db, const Cote& cote, const std::string& tiers, const std::string& numero) {
+/// What a payment has changed: itself, and the documents that it settles or, cancelled, did.
+Json apres_paiement(DatabaseWorker& db, const std::string& numero, const Params& soldees = {}) {
     Tranche tranche(db);
-    ajouter_tiers(db, tranche, cote, tiers);
+    tranche.reglements("numero = ?", {numero});
+    tranche.dans("entetes_documents", "numero", soldees);
     return tranche.json({{"numero", numero}});
 }
 
@@ -216,7 +263,7 @@ Json regler(DatabaseWorker& db, const Cote& cote, const Json& args, const std::s
                                                            .note = texte(args, "note"),
                                                            .reference = texte(args, "reference"),
                                                            .jour = arguments::jour(args, "date")});
-    return apres_paiement(db, cote, tiers, numero);
+    return apres_paiement(db, numero);
 }
 
 template <const Cote& COTE>
@@ -241,12 +288,11 @@ Json payer_facture(DatabaseWorker& db, const Contexte&, const Json& args) {
 template <const Cote& COTE>
 Json annuler_paiement(DatabaseWorker& db, const Contexte&, const Json& args) {
     const std::string numero = texte(args, "numero", REQUIS);
-    const std::string tiers = db.fetch_scalar("SELECT t.code FROM reglements r JOIN " + std::string(COTE.table) +
-                                                  " t ON t.id = r.tiers_id WHERE r.numero = ? AND r.tiers_type = ?",
-                                              {numero, COTE.flux.tiers_type})
-                                  .texte();
+    Params soldees;
+    for (const Row& a : db.fetch_all("SELECT document_numero FROM affectations_reglements WHERE reglement_numero = ?", {numero}))
+        soldees.push_back(a["document_numero"]);
     reglements_service::annuler(db, numero, texte(args, "motif"), &COTE.flux);
-    return apres_paiement(db, COTE, tiers, numero);
+    return apres_paiement(db, numero, soldees);
 }
 
 const Operation::AuChoix VOIR = {{"reglements", "LIST"}, {"sessions_caisse", "LIST"}};

@@ -6,6 +6,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
+#include "modules/reglements_model.h"
 #include "modules/societe_model.h"
 #include "passerelle/arguments.h"
 #include "passerelle/copie.h"
@@ -25,16 +26,59 @@ using arguments::texte;
 
 // The drawer -----------------------------------------------------------------------------------------------------------------
 
+constexpr std::int64_t RECENTS = 100;  // tickets, payments and movements of a session; the others are added up
+
+/// What moved since the session opened.
+void ajouter_session(DatabaseWorker& db, Tranche& tranche, const Row& session) {
+    const Value &id = session["id"], &ouverture = session["date_ouverture"];
+    tranche.reporter({.table = "mouvements_caisse",
+                      .condition = "session_caisse_id = ?",
+                      .valeurs = {id},
+                      .par = {"session_caisse_id", "type_mouvement", "a_la_main"},
+                      .sommes = "MIN(date_mouvement) AS date_mouvement, SUM(montant) AS montant",
+                      .et = {{"libelle", "Report"}, {"utilisateur_login", session["caissier_login"]}}},
+                     tranche.lignes("mouvements_caisse", "session_caisse_id = ?", {id}, "id DESC", RECENTS));
+
+    const std::string vendus = "session_caisse_id = ? OR date_ticket >= ?";
+    const auto tickets = tranche.tickets(vendus, {id, ouverture}, "id DESC", RECENTS);
+    tranche.reporter({.table = "tickets_pos",
+                      .condition = vendus,
+                      .valeurs = {id, ouverture},
+                      .par = {"session_caisse_id", "statut"},
+                      .sommes = "MIN(date_ticket) AS date_ticket, SUM(total_ht) AS total_ht, SUM(total_remise) AS total_remise,"
+                                " SUM(total_taxes) AS total_taxes, SUM(total_ttc) AS total_ttc"},
+                     tickets);
+    // Their money, by wallet; that of a ticket with an invoice is a payment.
+    if (!tickets.empty())
+        for (Row& recu : db.fetch_all("SELECT p.mode_paiement_code, SUM(p.montant) AS montant FROM tickets_pos t"
+                                      " JOIN paiements_tickets_pos p ON p.ticket_id = t.id WHERE (t.session_caisse_id = ? OR"
+                                      " t.date_ticket >= ?) AND t.statut = 'VALIDE' AND t.facture_numero IS NULL AND t.id < ?"
+                                      " GROUP BY p.mode_paiement_code",
+                                      {id, ouverture, tickets.back()["id"]}))
+            tranche.report("reglements", recu.mettre({{"numero", "REPORT-TICKETS-" + recu.texte("mode_paiement_code")},
+                                                      {"type_reglement", "AUTRE"},
+                                                      {"sens", reglements_model::SENS_ENTREE},
+                                                      {"date_reglement", ouverture.texte().substr(0, 10)},
+                                                      {"date_creation", ouverture},
+                                                      {"statut", "ENCAISSE"}}));
+
+    const std::string payes = "COALESCE(date_creation, date_reglement) >= ?";
+    tranche.reporter({.table = "reglements",
+                      .condition = payes + " AND statut NOT IN ('ANNULE', 'REFUSE')",
+                      .valeurs = {ouverture},
+                      .par = {"sens", "mode_paiement_code"},
+                      .sommes = "MIN(date_reglement) AS date_reglement, MIN(date_creation) AS date_creation, SUM(montant) AS montant",
+                      .et = {{"type_reglement", "AUTRE"}, {"statut", "ENCAISSE"}}},
+                     tranche.reglements(payes, {ouverture}, "id DESC", RECENTS));
+}
+
 Json tranche_caisse(DatabaseWorker& db, std::int64_t caisse, std::int64_t n, Json et = Json::object()) {
     Tranche tranche(db);
     const auto actives = tranche.lignes("sessions_caisse", "caisse_id = ? AND statut IN ('OUVERTE', 'FERMEE')", {caisse}, "id");
     tranche.lignes("sessions_caisse", "caisse_id = ? AND statut = 'CLOTUREE'", {caisse}, "date_cloture DESC, id DESC", n + 1);
-    for (const char* table : {"mouvements_caisse", "ecarts_caisse", "tickets_attente_pos"})
+    for (const char* table : {"ecarts_caisse", "tickets_attente_pos"})
         tranche.dans(table, "session_caisse_id", Tranche::colonne(actives, "id"));
-    for (const Row& session : actives) {
-        tranche.tickets("session_caisse_id = ? OR date_ticket >= ?", {session["id"], session["date_ouverture"]});
-        tranche.reglements("COALESCE(date_creation, date_reglement) >= ?", {session["date_ouverture"]});
-    }
+    for (const Row& session : actives) ajouter_session(db, tranche, session);
     et["caisse_id"] = caisse;
     return tranche.json(et);
 }

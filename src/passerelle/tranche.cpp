@@ -1,5 +1,6 @@
 #include "passerelle/tranche.h"
 
+#include "base/textes.h"
 #include "db/query_builder.h"
 #include "passerelle/copie.h"
 #include "services/droits/couts.h"
@@ -8,6 +9,12 @@
 #include <set>
 
 static constexpr std::size_t PAR_LOT = 500;
+
+static std::string marques(std::size_t n) {
+    std::string texte = "?";
+    for (std::size_t i = 1; i < n; ++i) texte += ", ?";
+    return texte;
+}
 
 Params Tranche::colonne(const std::vector<Row>& lignes, std::string_view nom) {
     Params valeurs;
@@ -67,9 +74,7 @@ std::vector<Row> Tranche::dans(const std::string& nom, const std::string& colonn
     for (std::size_t i = 0; i < distinctes.size(); i += PAR_LOT) {
         Params lot(distinctes.begin() + static_cast<std::ptrdiff_t>(i),
                    distinctes.begin() + static_cast<std::ptrdiff_t>(std::min(i + PAR_LOT, distinctes.size())));
-        std::string condition = colonne + " IN (?";
-        for (std::size_t n = 1; n < lot.size(); ++n) condition += ", ?";
-        condition += ")";
+        std::string condition = colonne + " IN (" + marques(lot.size()) + ")";
         if (!et.empty()) condition += " AND (" + et + ")";
         lot.insert(lot.end(), ses_valeurs.begin(), ses_valeurs.end());
         const auto lues = lignes(nom, condition, lot);
@@ -81,6 +86,36 @@ std::vector<Row> Tranche::dans(const std::string& nom, const std::string& colonn
 void Tranche::report(const std::string& nom, Row ligne) {
     ligne.retirer("id");
     table(nom).lignes.push_back(json::ligne(ligne));
+}
+
+void Tranche::reporter(const Histoire& h, const std::vector<Row>& recentes) {
+    if (recentes.empty()) return;
+    const Row& derniere = recentes.back();
+    std::string condition = "(" + h.condition + ")", colonnes;
+    Params valeurs = h.valeurs;
+    if (h.date.empty()) {
+        condition += " AND id < ?";
+    } else {
+        condition += " AND (" + h.date + " < ? OR (" + h.date + " = ? AND id < ?))";
+        valeurs.insert(valeurs.end(), {derniere[h.date], derniere[h.date]});
+    }
+    valeurs.push_back(derniere["id"]);
+    Params la;
+    for (const auto& [id, place] : table(h.table).places) la.emplace_back(id);
+    for (const Row& ligne : recentes) std::erase(la, ligne["id"]);
+    for (std::size_t i = 0; i < la.size(); i += PAR_LOT) {
+        const std::size_t n = std::min(PAR_LOT, la.size() - i);
+        condition += " AND id NOT IN (" + marques(n) + ")";
+        valeurs.insert(valeurs.end(), la.begin() + static_cast<std::ptrdiff_t>(i), la.begin() + static_cast<std::ptrdiff_t>(i + n));
+    }
+    for (const std::string& colonne : h.par) colonnes += colonne + ", ";
+    QueryBuilder anciennes = db_.table(h.table).select(colonnes + h.sommes).where_raw(condition, valeurs);
+    if (!h.par.empty()) anciennes.group_by(joindre(h.par, ", "));
+    for (Row& somme : anciennes.get()) {
+        std::string numero = "REPORT";
+        for (const std::string& colonne : h.par) numero += "-" + somme.texte(colonne);
+        report(h.table, somme.mettre(h.et).mettre("numero", numero));
+    }
 }
 
 std::vector<Row> Tranche::pieces(const std::string& condition, const Params& valeurs, const std::string& ordre,

@@ -25,6 +25,18 @@ public:
     /// A row that stands for a whole history, such as the balance of a wallet; it has no `id`.
     void report(const std::string& table, Row ligne);
 
+    /// What grows for years comes as its newest rows, and the others added up: one row for each value of the columns `par`.
+    struct Histoire {
+        std::string table, condition;
+        Params valeurs = {};
+        std::string date = {};  // the order of `recentes`, then `id`, the newest first
+        std::vector<std::string> par = {};
+        std::string sommes;  // "SUM(montant) AS montant, …"
+        Row et = {};         // of each of these rows
+    };
+    /// Comes last: what the slice holds already is not added up again.
+    void reporter(const Histoire& histoire, const std::vector<Row>& recentes);
+
     /// One column of these rows, for `dans`.
     static Params colonne(const std::vector<Row>& lignes, std::string_view nom);
 

@@ -104,6 +104,54 @@ TEST_P(Operations, l_argent_va_ou_le_telephone_dit) {
              {"dettes.lire", Json::object(), "403 DROIT_REFUSE"}});
 }
 
+TEST_P(Operations, une_longue_histoire_vient_en_partie_et_en_sommes) {
+    connecter_mobile("ines", {{"reglements", {"LIST", "CREATE", "UPDATE"}},
+                              {"clients", {"LIST"}},
+                              {"tickets_pos", {"CREATE"}},
+                              {"sessions_caisse", {"LIST"}}});
+    std::vector<std::string> factures;
+    for (int i = 1; i <= 4; ++i)
+        factures.push_back(enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", i}}}, true));
+    for (const int i : {3, 0, 1}) {
+        const Json paye = faire("credit.payer_vente", {{"numero", factures[i]}, {"montant", 1000 * (i + 1)}, {"mode_code", "ESP"}});
+        EXPECT_THAT(paye["tables"]["entetes_documents"], SizeIs(1)) << "what it changed, and nothing else";
+        EXPECT_FALSE(paye["tables"].contains("lignes_documents"));
+    }
+    for (const double quantite : {1, 2})
+        EXPECT_EQ(poster("ventes", {{"client_code", "BINTA"},
+                                    {"lignes", {{{"article_code", "SEL"}, {"quantite", quantite}}}},
+                                    {"paiements", {{{"mode", "ESP"}, {"montant", 1000 * quantite}}}}})
+                      .statut,
+                  201);
+    const auto somme = [](const Json& lue, const char* table, const char* colonne) {
+        double somme = 0;
+        for (const Json& ligne : lue["tables"][table]) somme += ligne[colonne].get<double>();
+        return somme;
+    };
+    for (const int limite : {1, 2, 3, 100}) {
+        const Json lue = faire("credit.lire", {{"client_code", "BINTA"}, {"limite", limite}});
+        EXPECT_EQ(somme(lue, "entetes_documents", "total_ttc"), 10000) << limite;
+        EXPECT_EQ(somme(lue, "entetes_documents", "montant_restant"), 3000) << limite;
+        EXPECT_EQ(somme(lue, "reglements", "montant"), 7000) << limite;
+        EXPECT_EQ(somme(lue, "tickets_pos", "total_ttc"), 3000) << limite;
+    }
+
+    // A drawer that stayed open for a month.
+    const Row ticket = *db.fetch_one("SELECT * FROM tickets_pos"), paiement = *db.fetch_one("SELECT * FROM paiements_tickets_pos");
+    const ActeLibre acte;
+    for (int i = 0; i < 200; ++i) {
+        Row autre = ticket, paye = paiement;
+        autre.retirer("id");
+        paye.retirer("id");
+        const Value id = db.insert("tickets_pos", autre.mettre({{"numero", "T" + std::to_string(i)}, {"total_ttc", 1000}}));
+        db.insert("paiements_tickets_pos", paye.mettre({{"ticket_id", id}, {"montant", 1000}}));
+    }
+    const Json caisse = faire("caisse.lire");
+    EXPECT_LT(caisse["tables"]["tickets_pos"].size(), 110u);
+    EXPECT_EQ(somme(caisse, "tickets_pos", "total_ttc"), 203000);
+    EXPECT_EQ(somme(caisse, "paiements_tickets_pos", "montant") + somme(caisse, "reglements", "montant"), 210000);
+}
+
 TEST_P(Operations, un_achat_paye_en_partie_est_une_dette) {
     db.update("articles", {{"coefficient_conversion", 24}}, "code = 'RIZ'");  // the desk buys it by the carton
     const Permissions achats = {"LIST", "CREATE"};

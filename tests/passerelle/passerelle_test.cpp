@@ -100,6 +100,20 @@ TEST_P(EnReseau, qui_n_a_pas_de_telephone_appaire_envoie_peu_et_cede_sa_place) {
     EXPECT_THAT(appairer(nouveau), StartsWith("201"));
 }
 
+TEST_P(EnReseau, un_telephone_qui_ne_finit_rien_ne_gene_que_lui_et_un_revoque_l_apprend) {
+    const auto passerelle = ouvrir_passerelle();
+    ProcessusDeTest tel = telephone(*passerelle), lent = telephone(*passerelle);
+    for (ProcessusDeTest* p : {&tel, &lent})
+        EXPECT_THAT(p->demander("POST /api/v1/appairage {\"code\": \"" + appareils::preparer(db).code + "\"}"), StartsWith("201"));
+    EXPECT_EQ(lent.demander("LENTES 100"), "200 {}");
+    EXPECT_THAT(tel.demander("GET /api/v1/capacites"), HasSubstr("SESSION_INCONNUE"));
+    EXPECT_THAT(telephone(*passerelle).demander("GET /api/v1/sante"), StartsWith("200"));
+
+    for (const Row& appareil : appareils::tous(db)) appareils::revoquer(db, appareil.entier("id"));
+    EXPECT_THAT(tel.demander("POST /api/v1/op/articles.photo {\"args\": \"" + std::string(5'000'000, 'A') + "\"}"),
+                HasSubstr("APPAREIL_REVOQUE"));
+}
+
 TEST(Certificat, ce_que_quelqu_un_a_pose_reste) {
     const DossierDeTest dossier;
     const auto fichiers = certificat::assurer(dossier.chemin(), {"192.168.1.20", "pas une adresse"});

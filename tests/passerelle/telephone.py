@@ -1,6 +1,6 @@
 """A phone that knows the gateway by its fingerprint alone. Reads lines "METHOD address JSON", and prints "status JSON" for each.
 
-"MUETTES n" opens n connections that say nothing, "CURIEUSES n" n that ask for the health and stay, from several addresses; "BRUT text" sends text as it is, and prints the first line of the answer.
+"MUETTES n" opens n connections that say nothing, "LENTES n" n that never end what this phone sends, "CURIEUSES n" n that ask for the health and stay, from several addresses; "BRUT text" sends text as it is, and prints the first line of the answer.
 """
 import hashlib, http.client, json, socket, ssl, sys
 
@@ -33,6 +33,13 @@ for ligne in sys.stdin:
     try:
         if methode == "MUETTES":
             muettes += [socket.create_connection((hote, port)) for _ in range(int(reste))]
+            print("200 {}", flush=True)
+            continue
+        if methode == "LENTES":
+            entetes = "".join(f"{nom}: {valeur}\r\n" for nom, valeur in jetons.items())
+            for _ in range(int(reste)):
+                muettes.append(relier())
+                muettes[-1].sendall(f"POST /api/v1/ventes HTTP/1.1\r\n{entetes}Content-Length: 100000\r\n\r\n{{".encode())
             print("200 {}", flush=True)
             continue
         if methode == "CURIEUSES":
