@@ -51,6 +51,12 @@ std::optional<double> nombre(const Json& args, const char* nom, bool requis) {
     return lu;
 }
 
+double quantite(const Json& ligne) {
+    const Json& valeur = lire(ligne, "quantite");
+    const bool lisible = valeur.is_number() || (valeur.is_string() && lire_reel(valeur.get<std::string>()));
+    return lisible ? nombre(ligne, "quantite").value_or(0) : 0;
+}
+
 std::int64_t entier(const Json& args, const char* nom, std::int64_t defaut, std::optional<std::int64_t> min,
                     std::optional<std::int64_t> max) {
     const Json& valeur = lire(args, nom);

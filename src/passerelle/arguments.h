@@ -23,6 +23,8 @@ struct Texte {
 std::string texte(const Json& args, const char* nom, const Texte& regles = {});
 /// Nothing when it is absent or empty.
 std::optional<double> nombre(const Json& args, const char* nom, bool requis = false);
+/// Of a line; what is no number is none, and refused in words of its own.
+double quantite(const Json& ligne);
 /// Brought between the bounds.
 std::int64_t entier(const Json& args, const char* nom, std::int64_t defaut = 0, std::optional<std::int64_t> min = {},
                     std::optional<std::int64_t> max = {});

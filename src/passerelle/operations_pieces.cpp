@@ -54,6 +54,7 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     if (fournisseur.empty() && !paye) {
         Json entree = args;
         entree["motif"] = notes;
+        entree["jour"] = arguments::jour(args, "date");
         Json sortie = {{"numero", nullptr}};
         sortie.update(operations::entrer_en_stock(db, contexte, entree));
         return sortie;
@@ -76,7 +77,7 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
         // Phones count and price in the unit of the stock, as for an entry without a supplier.
         recu.lignes->push_back({{"article_code", texte(ligne, "article_code")},
                                 {"conditionnement_id", conditionnements_service::UNITE_DE_BASE},
-                                {"quantite", arguments::nombre(ligne, "quantite").value_or(0)},
+                                {"quantite", arguments::quantite(ligne)},
                                 {"prix_unitaire_ht", *prix}});
     }
     std::vector<reglements_service::Demande> paiements;

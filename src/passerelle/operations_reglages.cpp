@@ -102,8 +102,8 @@ Json cloturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     return tranche_caisse(db, caisse, 50,
                           {{"numero", close.texte("numero")},
                            {"theorique", theorique},
-                           {"compte", compte},
-                           {"ecart", arrondi(compte - theorique, 4)}});
+                           {"compte", close.reel("solde_reel_fermeture")},
+                           {"ecart", arrondi(close.reel("solde_reel_fermeture") - theorique, 4)}});
 }
 
 // Figures --------------------------------------------------------------------------------------------------------------------

@@ -56,7 +56,7 @@ Demande lire(DatabaseWorker& db, const Json& args, Genre genre) {
                               tr("« {designation} » est suivi par lot : son stock se gère dans Vernalis sur l'ordinateur.",
                                  {{"designation", article->texte("designation")}}));
         Demande::Ligne lue{.article = code};
-        de_la_ligne(rang, "quantite", [&] { lue.quantite = arguments::nombre(ligne, "quantite").value_or(0); });
+        de_la_ligne(rang, "quantite", [&] { lue.quantite = arguments::quantite(ligne); });
         if (lue.quantite <= 0) throw refus_ligne(rang, "quantite", tr("La quantité doit être supérieure à zéro."));
         if (genre == Genre::ENTREE) {
             de_la_ligne(rang, "prix", [&] { lue.prix = arguments::nombre(ligne, "prix_achat_ht"); });

@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
 #include "modules/reglements_model.h"
@@ -61,8 +62,10 @@ Acte exiger_service() {
     return rbac().can(poste_de_vente::RESSOURCE, "CREATE") ? Acte(poste_de_vente::RESSOURCE, "CREATE") : exiger_gestion();
 }
 
-std::optional<double> arrondies(const std::optional<double>& especes) {
-    return especes ? std::optional(arrondi(*especes, 2)) : std::nullopt;
+/// What somebody counted, in coins that exist. A fraction that got in before is no difference.
+double compter(DatabaseWorker& db, double especes, double attendu) {
+    const Devise devise(db);
+    return devise.egal(especes, attendu) ? attendu : devise.arrondir(especes);
 }
 
 /// A drawer holds something else than it should. The difference is never a movement.
@@ -84,8 +87,9 @@ void constater(BaseModel& session, const char* type, double theorique, double co
 }
 
 /// The figures of an open session that ends.
-void arreter(BaseModel& session, const char* type, const std::optional<double>& compte) {
+void arreter(BaseModel& session, const char* type, std::optional<double> compte) {
     const double theorique = solde(session.db(), session.cle().entier());
+    if (compte) compte = compter(session.db(), *compte, theorique);
     session.mettre({{"solde_theorique_fermeture", theorique},
                     {"solde_reel_fermeture", compte ? Value(*compte) : Value()},
                     {"solde_reporte", theorique}});
@@ -93,10 +97,11 @@ void arreter(BaseModel& session, const char* type, const std::optional<double>& 
 }
 
 /// The same for one that was paused: it may be counted again.
-void recompter(BaseModel& session, const std::optional<double>& compte) {
+void recompter(BaseModel& session, std::optional<double> compte) {
     if (!compte) return;
     // Counted right at last after a wrong count, it leaves a difference of 0, which takes the first one back.
     const double theorique = arrondi(session["solde_theorique_fermeture"].reel(), 2);
+    compte = compter(session.db(), *compte, theorique);
     const Value& en_pause = session["solde_reel_fermeture"];
     if (*compte != (en_pause.est_null() ? theorique : arrondi(en_pause.reel(), 2)))
         constater(session, "CLOTURE", theorique, *compte);
@@ -217,7 +222,7 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
     return db.bloc_repris([&] {
         tenir_caisse(db, caisse_id);  // its float is what the very last session left
         if (!ouverture.automatique) clore_automatique(db, caisse_id);
-        const double attendu = solde_reporte(db, caisse_id), fond = ouverture.fond ? arrondi(*ouverture.fond, 2) : attendu;
+        const double attendu = solde_reporte(db, caisse_id), fond = ouverture.fond ? compter(db, *ouverture.fond, attendu) : attendu;
         const Row session =
             sauver({db,
                     SESSIONS_CAISSE,
@@ -341,7 +346,7 @@ Row suspendre(DatabaseWorker& db, std::int64_t session_id, const Comptage& compt
             throw ErreurMetier(
                 tr("Seule une session ouverte peut être fermée (statut actuel : {statut}).", {{"statut", session["statut"]}}));
         tickets_attente::purger(db, session_id);
-        arreter(session, "FERMETURE", arrondies(comptage.especes));
+        arreter(session, "FERMETURE", comptage.especes);
         session.mettre({{"statut", FERMEE}, {"date_fermeture", db.maintenant_serveur()}});
         return finir(session, comptage.notes, a_traduire("Fermeture impossible : {erreurs}"));
     });
@@ -364,9 +369,9 @@ std::optional<Row> tenter_cloture(DatabaseWorker& db, std::int64_t session_id, c
         if (!comptage.notes.empty()) notes.insert(notes.begin(), comptage.notes);
         tickets_attente::purger(db, session_id);
         if (statut == OUVERTE)
-            arreter(session, "CLOTURE", arrondies(comptage.especes));
+            arreter(session, "CLOTURE", comptage.especes);
         else
-            recompter(session, arrondies(comptage.especes));
+            recompter(session, comptage.especes);
         session.mettre(
             {{"statut", CLOTUREE}, {"date_cloture", db.maintenant_serveur()}, {"cloture_par_login", rbac().current_login()}});
         return finir(session, joindre(notes, "\n"), a_traduire("Clôture impossible : {erreurs}"));

@@ -50,7 +50,7 @@ Verifiee lire(DatabaseWorker& db, const Depense& depense) {
     if (!genre) throw ErreurMetier::saisie(tr("Choisissez la catégorie de la dépense."), "categorie_code", "requis");
     const auto portefeuille = tresorerie_service::portefeuille(db, depense.mode_code);
     if (!portefeuille.est_actif) throw ErreurMetier::saisie(tr("Portefeuille introuvable."), "mode_code", "inactif");
-    const double montant = std::isfinite(depense.montant) ? arrondi(depense.montant, 4) : 0;
+    const double montant = std::isfinite(depense.montant) ? Devise(db).arrondir(depense.montant) : 0;
     if (montant <= 0) throw ErreurMetier::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
     tresorerie_service::exiger_solde(portefeuille, montant);
     const std::string libelle(rogner(depense.libelle)), note(rogner(depense.note));

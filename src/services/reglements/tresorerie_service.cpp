@@ -139,8 +139,9 @@ struct Mouvement {
     bool entree() const { return sens == reglements_model::SENS_ENTREE; }
 };
 
-double lire_montant(double montant) {
-    const double arrondie = std::isfinite(montant) ? arrondi(montant, 4) : 0;
+/// In coins that exist.
+double lire_montant(DatabaseWorker& db, double montant) {
+    const double arrondie = std::isfinite(montant) ? Devise(db).arrondir(montant) : 0;
     if (arrondie <= 0) throw ErreurMetier::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
     return arrondie;
 }
@@ -186,7 +187,7 @@ std::string mouvoir(DatabaseWorker& db, const Nature& nature, std::string_view m
                 .nature = nature.code,
                 .sens = nature.sens,
                 .portefeuille = portefeuille(db, mode_code),
-                .montant = lire_montant(montant),
+                .montant = lire_montant(db, montant),
                 .libelle = tr(nature.libelle),
                 .note = lire_note(note),
                 .auteur = auteur()};
@@ -283,10 +284,10 @@ Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view ve
                      .nature = "TRANSFERT",
                      .sens = reglements_model::SENS_SORTIE,
                      .portefeuille = source,
-                     .montant = lire_montant(montant),
+                     .montant = lire_montant(db, montant),
                      .libelle = tr("Transfert {de} → {vers}", {{"de", source.libelle}, {"vers", cible.libelle}}),
                      .note = lire_note(note)};
-    frais = arrondi(frais, 4) > 0 ? lire_montant(frais) : 0;
+    frais = arrondi(frais, 4) > 0 ? lire_montant(db, frais) : 0;
     const double total = arrondi(sortie.montant + frais, 4);
     exiger_solde(source, total);
     const depenses_service::Depense depense{.categorie_code = depenses_service::CATEGORIE_FRAIS,
