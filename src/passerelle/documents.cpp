@@ -81,4 +81,13 @@ std::vector<std::string> finir(DatabaseWorker& db, const std::string& numero, co
     return numeros;
 }
 
+Accord accord(const Json& args) {
+    if (!rbac().is_admin() || !arguments::booleen(args, "depasser_plafond")) return {};
+    return {.malgre = {RefusDocument::PLAFOND_DEPASSE}};
+}
+
+ErreurMetier plafond_depasse(const std::string& motif) {
+    return ErreurMetier(motif, "PLAFOND_DEPASSE", 422, {{"confirmable", rbac().is_admin() ? "true" : "false"}});
+}
+
 }  // namespace documents

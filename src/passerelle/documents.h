@@ -20,4 +20,9 @@ Json tranche(DatabaseWorker& db, const std::string& numero, const Json& et = Jso
 std::vector<std::string> finir(DatabaseWorker& db, const std::string& numero, const reglements_service::Flux& flux,
                                std::vector<reglements_service::Demande> paiements, const Accord& accord = {});
 
+/// What an administrator insists on from his phone: a client may owe more than his limit.
+Accord accord(const Json& args);
+/// The refusal that tells the phone whether its user may.
+ErreurMetier plafond_depasse(const std::string& motif);
+
 }  // namespace documents

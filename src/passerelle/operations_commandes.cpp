@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "modules/reste_a_payer.h"
 #include "passerelle/arguments.h"
+#include "passerelle/documents.h"
 #include "passerelle/operations.h"
 #include "passerelle/tranche.h"
 #include "passerelle/ventes.h"
@@ -84,6 +85,17 @@ Json a_encaisser(DatabaseWorker& db, const Contexte&, const Json&) {
     return tranche.json();
 }
 
+/// Who may insists on the limit of a client; the others are told that they may not.
+template <typename Fonction>
+std::string sous_plafond(const Json& args, Fonction&& faire) {
+    try {
+        return faire(documents::accord(args));
+    } catch (const RefusDocument& e) {
+        if (e.genre != RefusDocument::PLAFOND_DEPASSE) throw;
+        throw documents::plafond_depasse(e.what());
+    }
+}
+
 commandes_livrees::Livraison livraison(const Json& args) {
     return {.adresse = texte(args, "adresse"),
             .jour = arguments::jour(args, "date_prevue"),
@@ -95,21 +107,27 @@ commandes_livrees::Livraison livraison(const Json& args) {
 
 Json creer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string client = texte(args, "client_code", REQUIS);
-    return reponse(db, commandes_livrees::enregistrer(db, {.client_code = client,
-                                                           .lignes = ventes::articles(args),
-                                                           .livraison = livraison(args),
-                                                           .depot_code = texte(args, "depot_code"),
-                                                           .session_id = contexte.presence_id()}));
+    return reponse(db, sous_plafond(args, [&](const Accord& accord) {
+                       return commandes_livrees::enregistrer(db, {.client_code = client,
+                                                                  .lignes = ventes::articles(args),
+                                                                  .livraison = livraison(args),
+                                                                  .depot_code = texte(args, "depot_code"),
+                                                                  .session_id = contexte.presence_id(),
+                                                                  .accord = accord});
+                   }));
 }
 
 Json modifier(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args);
-    return reponse(db, commandes_livrees::enregistrer(db,
-                                                      {.client_code = texte(args, "client_code"),
-                                                       .lignes = ventes::articles(args),
-                                                       .livraison = livraison(args),
-                                                       .session_id = contexte.presence_id()},
-                                                      numero));
+    return reponse(db, sous_plafond(args, [&](const Accord& accord) {
+                       return commandes_livrees::enregistrer(db,
+                                                             {.client_code = texte(args, "client_code"),
+                                                              .lignes = ventes::articles(args),
+                                                              .livraison = livraison(args),
+                                                              .session_id = contexte.presence_id(),
+                                                              .accord = accord},
+                                                             numero);
+                   }));
 }
 
 Json modifier_livraison(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
@@ -119,7 +137,9 @@ Json modifier_livraison(DatabaseWorker& db, const Contexte& contexte, const Json
 }
 
 Json expedier(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
-    const std::string numero = numero_voulu(args), facture = commandes_livrees::expedier(db, numero, contexte.presence_id());
+    const std::string numero = numero_voulu(args), facture = sous_plafond(args, [&](const Accord& accord) {
+                          return commandes_livrees::expedier(db, numero, contexte.presence_id(), accord);
+                      });
     return reponse(db, numero, {{"facture", facture}});
 }
 

@@ -115,12 +115,11 @@ Row client_nomme(DatabaseWorker& db, const std::string& code) {
 }
 
 /// With this sale, already written, and what is paid on it now.
-void exiger_plafond(DatabaseWorker& db, const Row& client, double recu, bool depasser) {
-    if (client.reel("plafond_credit") <= 0 || (depasser && rbac().is_admin())) return;
+void exiger_plafond(DatabaseWorker& db, const Row& client, double recu, const Accord& accord) {
+    if (client.reel("plafond_credit") <= 0 || !accord.malgre.empty()) return;
     const double du = db.bloc([&] { return credit_client::doit(db, client["id"]); });
     const std::string motif = credit_client::depassement(db, client, du - recu);
-    if (motif.empty()) return;
-    throw ErreurMetier(motif, "PLAFOND_DEPASSE", 422, {{"confirmable", rbac().is_admin() ? "true" : "false"}});
+    if (!motif.empty()) throw documents::plafond_depasse(motif);
 }
 
 /// Where the phone's register sells from, when it has one.
@@ -178,7 +177,7 @@ Json vendre_a_credit(DatabaseWorker& db, const Contexte& contexte, const Json& a
         acompte.note = tr("Acompte sur {numero}", {{"numero", numero}}) + (acompte.note.empty() ? "" : " — " + acompte.note);
     if (!Devise(db).depasse(facture.reel("total_ttc"), verse))
         throw ErreurMetier::saisie(tr("La vente est payée en entier : encaissez-la au comptoir."), "paiements", "complet");
-    exiger_plafond(db, client, verse, arguments::booleen(args, "depasser_plafond"));
+    exiger_plafond(db, client, verse, documents::accord(args));
     documents::finir(db, numero, reglements_service::ENCAISSEMENT, acomptes, {.malgre = {RefusDocument::PLAFOND_DEPASSE}});
     return documents::tranche(db, numero, {{"numero", numero}});
 }

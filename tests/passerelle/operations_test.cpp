@@ -184,8 +184,11 @@ TEST_P(Operations, un_achat_paye_en_partie_est_une_dette) {
              {"achats.enregistrer", gratuit, "422 REFUS_METIER"}});
     EXPECT_EQ(stock("RIZ"), 20);
 
-    const Json entree = faire("achats.enregistrer", {{"depot_code", DEPOT}, {"lignes", a_ce_prix("prix_achat_ht", 600, 5)}});
+    const Json entree = faire("achats.enregistrer", {{"depot_code", DEPOT},
+                                                     {"date", "2026-05-03"},
+                                                     {"lignes", a_ce_prix("prix_achat_ht", 600, 5)}});
     EXPECT_TRUE(entree["numero"].is_null());
+    EXPECT_THAT(db.fetch_scalar("SELECT date_mouvement FROM mouvements_stock ORDER BY id DESC").texte(), HasSubstr("2026-05-03"));
     EXPECT_EQ(stock("RIZ"), 25);
 }
 
@@ -196,6 +199,7 @@ TEST_P(Operations, le_stock_bouge_en_entier_ou_pas) {
     const Json riz = {{"article_code", "RIZ"}, {"quantite", 6}}, pose = {{"article_code", "POSE"}, {"quantite", 1}};
     refuser({{"stock.entrer", demande({riz, pose}), "422 REFUS_METIER"},
              {"stock.sortir", demande({riz, riz}), "422 REFUS_METIER"},
+             {"stock.sortir", demande({{{"article_code", "RIZ"}, {"quantite", "deux"}}}), "422 REFUS_METIER"},
              {"stock.sortir", demande(Json::array()), "400 SAISIE"},
              {"stock.sortir", {{"depot_code", DEPOT}, {"lignes", {riz}}}, "400 SAISIE"}});
     EXPECT_TRUE(operer("stock.sortir", demande({riz, riz})).corps["champs"].contains("lignes.1.quantite"));
@@ -340,7 +344,8 @@ TEST_P(Operations, ce_qui_se_paie_se_compte_en_pieces) {
     const auto acheter = [](double prix, double paye) -> Json {
         return {{"lignes", a_ce_prix("prix_achat_ht", prix)}, {"montant_paye", paye}, {"mode_code", "ESP"}};
     };
-    faire("tresorerie.apport", {{"mode_code", "ESP"}, {"montant", 50000}});
+    faire("tresorerie.apport", {{"mode_code", "ESP"}, {"montant", 50000.4}});
+    EXPECT_EQ(solde(), 50000);
     for (const double prix : {1179.99, 1180.41}) EXPECT_EQ(du(faire("achats.enregistrer", acheter(prix, 1180))["numero"]), 0);
     refuser({{"achats.enregistrer", acheter(1179.99, 1181), "422 REFUS_METIER"},
              {"achats.enregistrer", acheter(1180.41, 1179), "422 REFUS_METIER"}});
@@ -407,6 +412,27 @@ TEST_P(Operations, une_commande_par_casiers_le_reste) {
           {{"numero", numero}, {"adresse", "Quai 3"}, {"lignes", {{{"article_code", "BIERE"}, {"quantite", 12}}}}});
     EXPECT_EQ(entete(numero).reel("total_ttc"), 12 * 12000);
     EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 12 * 24);
+}
+
+TEST_P(Operations, une_commande_au_dela_du_plafond_est_refusee_avant_d_etre_promise) {
+    db.update("clients", {{"plafond_credit", 1000}, {"delai_paiement", 30}}, "code = 'BINTA'");
+    const Json trop = {{"client_code", "BINTA"}, {"lignes", {{{"article_code", "RIZ"}, {"quantite", 2}}}}};
+    connecter_mobile("ines", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}});
+    refuser({{"commandes.creer", trop, "422 PLAFOND_DEPASSE"}});
+    db.update("clients", {{"delai_paiement", 0}}, "code = 'BINTA'");
+    EXPECT_EQ(operer("commandes.creer", trop).statut, 201) << "he pays when it comes";
+    db.update("clients", {{"delai_paiement", 30}}, "code = 'BINTA'");
+
+    const Row chef = utilisateur("chef", {"ADMIN"});
+    db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("secret")}}, "id = ?", {chef["id"]});
+    ouvrir_session("chef");
+    EXPECT_EQ(operer("commandes.creer", trop).corps["champs"], Json({{"confirmable", true}}));
+    Json insiste = trop;
+    insiste["depasser_plafond"] = true;
+    Json commande = {{"numero", faire("commandes.creer", insiste)["numero"]}};
+    refuser({{"commandes.expedier", commande, "422 PLAFOND_DEPASSE"}});
+    commande["depasser_plafond"] = true;
+    EXPECT_EQ(du(faire("commandes.expedier", commande)["facture"]), 2000);
 }
 
 TEST_P(Operations, un_refus_dit_quoi_au_telephone) {

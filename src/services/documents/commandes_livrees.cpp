@@ -10,10 +10,12 @@
 #include "modules/reste_a_payer.h"
 #include "services/caisse/mouvement_especes.h"
 #include "services/documents/avoirs.h"
+#include "services/documents/credit_client.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/documents_recus.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
+#include "services/documents/termes_document.h"
 #include "services/droits/acte.h"
 #include "services/reglements/reglements_service.h"
 #include "utils/affichage.h"
@@ -122,6 +124,17 @@ void exiger_portefeuille(DatabaseWorker& db, const std::string& code) {
     reglements_service::mode(db, code);
 }
 
+/// What its invoice would meet if it were shipped today.
+void exiger_plafond(DatabaseWorker& db, const Row& commande, const Accord& accord) {
+    const std::string jour = db.maintenant_serveur().substr(0, 10);
+    const Row facture = Row{{"type_document", "FACTURE_VENTE"},
+                            {"tiers_id", commande["tiers_id"]},
+                            {"date_document", jour},
+                            {"montant_restant", commande["total_ttc"]}}
+                            .mettre(termes_document::termes(db, "FACTURE_VENTE", commande["tiers_id"], jour));
+    accord.opposer(RefusDocument::PLAFOND_DEPASSE, credit_client::depassement(db, facture, true));
+}
+
 }  // namespace
 
 Commande lire(DatabaseWorker& db, std::string_view numero) {
@@ -150,6 +163,7 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
                                .accord = {.malgre = {RefusDocument::ALERTE_STOCK}},
                                .session_id = demande.session_id};
     std::string jour = db.maintenant_serveur();
+    double avant = 0;
     if (numero.empty()) {
         recu.type_document = TYPE;
         recu.entete.mettre({{"tiers_code", demande.client_code}, {"depot_code", demande.depot_code}});
@@ -159,6 +173,7 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
         if (!demande.client_code.empty() && demande.client_code != client(db, c))
             throw ErreurMetier::saisie(tr("Le client d'une commande ne se change pas."), "client_code", "non modifiable");
         jour = c.entete.texte("date_document");
+        avant = c.entete.reel("total_ttc");
     }
     verifier(demande.livraison, jour);
     // The desk may have ordered by the crate: a phone sends back the quantity that it has read.
@@ -189,6 +204,7 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
         throw ErreurMetier::saisie(tr("L'avance reçue ({recue}) dépasse le nouveau total de la commande ({total}).",
                                       {{"recue", affichage::montant(recue)}, {"total", affichage::montant(nouveau)}}),
                                    "avance", "trop");
+    if (Devise(db).depasse(entete.reel("total_ttc"), avant)) exiger_plafond(db, entete, demande.accord);
     ecrire_livraison(db, ecrite, demande.livraison);
     return ecrite;
 }
@@ -203,19 +219,20 @@ void modifier_livraison(DatabaseWorker& db, const std::string& numero, Livraison
     ecrire_livraison(db, numero, livraison, {{"notes_internes", ou_rien(livraison.notes)}});
 }
 
-std::string expedier(DatabaseWorker& db, const std::string& numero, const std::string& session_id) {
+std::string expedier(DatabaseWorker& db, const std::string& numero, const std::string& session_id, const Accord& accord) {
     const Commande c = lire(db, numero);
     exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne s'expédie plus."), c);
     exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée."), c);
     const auto conclure = [&](const std::string& nouvelle) {
-        documents_service::valider_dans_le_bloc(db, nouvelle);
+        documents_service::valider_dans_le_bloc(db, nouvelle, {}, {}, accord);
         if (auto livraison = db.fetch_one("SELECT * FROM livraisons WHERE document_numero = ?", {numero})) {
             livraison->retirer("id");
             db.insert("livraisons", livraison->mettre("document_numero", nouvelle));
         }
     };
-    const std::string facture =
-        documents_service::transformer(db, numero, "FACTURE_VENTE", {.session_id = session_id, .ensuite = conclure});
+    documents_service::Suite suite{.session_id = session_id, .ensuite = conclure};
+    suite.accord.malgre.insert(accord.malgre.begin(), accord.malgre.end());
+    const std::string facture = documents_service::transformer(db, numero, "FACTURE_VENTE", suite);
     action("Commande %s expédiée : facture %s", {numero, facture});
     return facture;
 }

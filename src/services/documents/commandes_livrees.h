@@ -4,6 +4,7 @@
 
 #include "db/database_worker.h"
 #include "services/caisse/prix_ticket.h"
+#include "services/documents/refus_document.h"
 
 namespace commandes_livrees {
 
@@ -29,14 +30,16 @@ struct Demande {
     Panier lignes;
     Livraison livraison = {};
     std::string depot_code = {}, session_id = {};
+    Accord accord = {};
 };
-/// A new order, or the one of this number while it waits. Gives its number.
+/// A new order, or the one of this number while it waits. Gives its number. Refuses what its client would be refused once it is
+/// shipped, for he owes too much: nothing is promised that can't leave.
 std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::string& numero = {});
 /// Without its lines and its fee.
 void modifier_livraison(DatabaseWorker& db, const std::string& numero, Livraison livraison, const std::string& session_id);
 
 /// Its goods leave with an invoice, which its advances pay. Gives the number of the invoice.
-std::string expedier(DatabaseWorker& db, const std::string& numero, const std::string& session_id);
+std::string expedier(DatabaseWorker& db, const std::string& numero, const std::string& session_id, const Accord& accord = {});
 void livrer(DatabaseWorker& db, const std::string& numero, const std::string& jour = {});
 
 struct Rendu {
