@@ -18,11 +18,19 @@ static Row presents(const Json& objet, const Champs& champs) {
     return recus;
 }
 
+std::map<std::string, bool> provenances(const Json& corps) {
+    if (!corps.contains("provenance")) return {};
+    std::map<std::string, bool> dites = {{"", false}};
+    if (const std::string numero = arguments::texte(corps, "provenance"); !numero.empty()) dites[numero] = true;
+    return dites;
+}
+
 documents_recus::Recu lire(const Json& corps) {
     documents_recus::Recu recu{.type_document = arguments::texte(corps, "type_document"),
                                .entete = presents(corps, documents_recus::CHAMPS),
                                .valider = arguments::booleen(corps, "valider")};
     if (arguments::booleen(corps, "confirmer_stock")) recu.accord.malgre.insert(RefusDocument::ALERTE_STOCK);
+    recu.accord.provenances = provenances(corps);
     const Json lignes = corps.value("lignes", Json());
     if (lignes.is_null()) return recu;
     if (!lignes.is_array()) throw ErreurMetier::saisie(tr("Lignes illisibles."), "lignes", "liste");

@@ -7,6 +7,8 @@
 
 namespace documents {
 
+/// The order that a document delivers or the invoice that it gives back, as "provenance" answers; an empty text says: none.
+std::map<std::string, bool> provenances(const Json& corps);
 /// What "lignes" and the fields of the header say; what else the body holds is dropped.
 documents_recus::Recu lire(const Json& corps);
 Json en_json(const documents_service::Document& document);

@@ -9,7 +9,6 @@
 #include "passerelle/tranche.h"
 #include "services/articles/conditionnements_service.h"
 #include "services/caisse/mouvement_especes.h"
-#include "services/documents/bons_probables.h"
 #include "services/documents/documents_comptes.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
@@ -69,6 +68,7 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
                                           {"date_document", arguments::jour(args, "date")},
                                           {"depot_code", texte(args, "depot_code")}},
                                .lignes = std::vector<Row>(),
+                               .accord = {.provenances = documents::provenances(args)},
                                .session_id = contexte.presence_id()};
     for (const Json& ligne : arguments::liste(args, "lignes", true)) {
         const auto prix = ligne.is_object() ? arguments::nombre(ligne, "prix_achat_ht") : std::nullopt;
@@ -115,12 +115,6 @@ Json lire_pieces(DatabaseWorker& db, const Contexte&, const Json& args) {
     return tranche.json();
 }
 
-/// Nobody is there to say whether notes delivered the order: they name the very same goods for the same party.
-void reconnaitre_bons(DatabaseWorker& db, const std::string& commande) {
-    if (const auto bons = bons_probables::chercher(db, regles_documents::lire_entete(db, commande)); bons.entiers)
-        bons_probables::rattacher(db, bons.numeros, commande);
-}
-
 Json facturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args);
     const auto source = documents_service::lire(db, numero);
@@ -129,7 +123,6 @@ Json facturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     if (cible == cibles.end()) throw ErreurMetier(tr("Ce document ne peut pas être transformé."));
     if (documents_service::deja_transformee(db, source.entete, *cible)) throw deja_transformee(numero, "PIECE_FIGEE");
     if (!source.modifiable()) throw RefusDocument(RefusDocument::PIECE_FIGEE, source.motif);
-    reconnaitre_bons(db, numero);
     const std::string reglement = documents_service::reserver_reglement(db, *cible);
     const std::string facture = documents_service::transformer(
         db, numero, *cible, {.session_id = contexte.presence_id(), .ensuite = [&](const auto& nouvelle) {
@@ -296,7 +289,6 @@ Json transformer(DatabaseWorker& db, const Contexte& contexte, const Json& args)
     const auto source = documents_service::lire(db, numero);
     if (!arguments::booleen(args, "forcer") && documents_service::deja_transformee(db, source.entete, cible))
         throw deja_transformee(numero, "DEJA_TRANSFORMEE");
-    reconnaitre_bons(db, numero);
     const std::string nouvelle = documents_service::transformer(
         db, numero, cible, {.garder_origine = arguments::booleen(args, "garder_origine"), .session_id = contexte.presence_id()});
     return piece(db, nouvelle, false, {{"origine", numero}});

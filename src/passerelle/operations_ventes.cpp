@@ -144,7 +144,8 @@ Json vendre_a_credit(DatabaseWorker& db, const Contexte& contexte, const Json& a
                                           {"depot_code", depot_de_vente(db, contexte, args)}},
                                .lignes = std::vector<Row>(),
                                // what he owes is looked at once his down payment is known
-                               .accord = {.malgre = {RefusDocument::ALERTE_STOCK, RefusDocument::PLAFOND_DEPASSE}},
+                               .accord = {.malgre = {RefusDocument::ALERTE_STOCK, RefusDocument::PLAFOND_DEPASSE},
+                                          .provenances = documents::provenances(args)},
                                .session_id = contexte.presence_id()};
     if (const std::string jour = arguments::jour(args, "echeance"); !jour.empty()) recu.entete.mettre("date_echeance", jour);
     const double pied = arguments::nombre(args, "remise_globale_pct").value_or(0);

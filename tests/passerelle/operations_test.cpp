@@ -446,7 +446,8 @@ TEST_P(Operations, un_refus_dit_quoi_au_telephone) {
     Json retour = commande;
     retour["lignes"] = {{"RIZ", "deux"}};
     const std::pair<const char*, std::pair<Json, Json>> cas[] = {
-        {"vente.vendre_credit", {{{"client_code", "BINTA"}, {"lignes", trop}}, {{"confirmable", false}}}},
+        {"vente.vendre_credit", {{{"client_code", "BINTA"}, {"lignes", trop}}, {{"provenance", commande["numero"]}}}},
+        {"vente.vendre_credit", {{{"client_code", "BINTA"}, {"lignes", trop}, {"provenance", ""}}, {{"confirmable", false}}}},
         {"vente.mettre_de_cote", {{{"lignes", Json::array({"RIZ"})}}, {{"lignes", "vide"}}}},
         {"commandes.creer", {{{"client_code", "BINTA"}, {"lignes", Json::array()}}, {{"lignes", "vide"}}}},
         {"commandes.annuler", {commande, {{"motif", "requis"}}}},
@@ -664,8 +665,9 @@ TEST_P(Operations, ce_qui_revient_retrouve_son_lot_et_son_kit) {
     EXPECT_EQ(du(facture), 0);
     refuser({{"commandes.retourner", commande, "422 REFUS_METIER"}});
 
-    // What is invoiced again leaves the stock alone, and comes back all the same.
+    // What is invoiced again leaves again, and comes back.
     documents_service::transformer(db, commande["numero"], "FACTURE_VENTE", {.statut = "SAISI"});
+    EXPECT_EQ(stock("SEL"), 6);
     faire("commandes.retourner", {{"numero", commande["numero"]}, {"lignes", {{"PANIER", 1}}}});
-    EXPECT_EQ(stock("SEL"), 12);
+    EXPECT_EQ(stock("SEL"), 8);
 }

@@ -9,6 +9,7 @@
 #include "services/documents/document_en_cours.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
+#include "services/documents/restes.h"
 #include "services/droits/acte.h"
 #include "services/societe/montants.h"
 #include "utils/journal.h"
@@ -19,72 +20,7 @@
 namespace avoirs {
 
 static constexpr const char* TYPE = "AVOIR_FINANCIER";
-
-std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, const std::string& types, std::optional<bool> bouge) {
-    constexpr double INFIME = 1e-5;  // of a crate that was given back bottle by bottle
-    static const std::string ORDINAIRE = " AND l.ligne_parent_id IS NULL AND l.niveau_section = 0 AND l.fin_section = 0";
-    std::vector<Portion> portions;
-    for (Row& l : db.fetch_all(
-             "SELECT l.* FROM lignes_documents l WHERE l.document_numero = ?" + ORDINAIRE + " ORDER BY l.numero_ligne, l.id",
-             {numero})) {
-        const double quantite = l.reel("quantite_commandee");
-        portions.push_back({std::move(l), quantite});
-    }
-    // A lot may be chosen on a return, and not on a credit note; a free text is known by what it says.
-    const auto meme = [](const Row& a, const Row& b) {
-        return a.texte("article_code") == b.texte("article_code") &&
-               (a.est_vide("lot_numero") || b.est_vide("lot_numero") || a["lot_numero"] == b["lot_numero"]) &&
-               (!a.est_vide("article_code") || a["designation"] == b["designation"]);
-    };
-    for (const Row& rendue :
-         db.fetch_all("SELECT l.* FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
-                      " WHERE e.document_origine_numero = ? AND e.type_document IN (" +
-                          types + ") AND e.statut <> 'ANNULE' AND e.deleted = 0" + ORDINAIRE +
-                          (!bouge ? "" : *bouge ? " AND e.impact_stock = 1" : " AND e.impact_stock = 0"),
-                      {numero})) {
-        // In base units: what was ordered by the crate may be counted in bottles. Lines of the same packaging come first.
-        const double contenu = coefficient_stocke(rendue);
-        double reste = rendue.reel("quantite_commandee") * contenu;
-        for (const bool meme_colis : {true, false})
-            for (auto& [ligne, quantite] : portions) {
-                const double sien = coefficient_stocke(ligne);
-                if (!meme(ligne, rendue) || (sien == contenu) != meme_colis) continue;
-                const double pris = std::min(reste, quantite * sien);
-                quantite = arrondi(quantite - pris / sien, 6);
-                reste -= pris;
-            }
-    }
-    std::erase_if(portions, [](const Portion& p) { return p.quantite <= INFIME; });
-    return portions;
-}
-
-std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& document, const std::vector<Portion>& portions) {
-    DocumentEnCours vendu(db, document);
-    const std::vector<LigneDocument>& vendues = vendu.lignes();
-    std::vector<LigneDocument> rendues;
-    for (const Portion& p : portions) {
-        const auto vendue = std::ranges::find(vendues, p.ligne.entier("id"), &LigneDocument::id);
-        if (vendue == vendues.end()) continue;  // another station has just taken it away
-        LigneDocument ligne = *vendue;
-        const double part = p.quantite / ligne.quantite;
-        ligne.composants.emplace();
-        for (LigneDocument composant : vendues) {
-            if (composant.ligne_parent_id != ligne.id) continue;
-            composant.id = composant.ligne_parent_id = 0;
-            composant.quantite *= part;
-            ligne.composants->push_back(std::move(composant));
-        }
-        if (part != 1) {
-            ligne.quantite = p.quantite;
-            ligne.ecart = 0;
-            ligne.retaxer();
-        }
-        ligne.origine_id = std::exchange(ligne.id, 0);
-        ligne.deja_livree = false;
-        rendues.push_back(std::move(ligne));
-    }
-    return rendues;
-}
+static constexpr double INFIME = 1e-5;  // of a crate that was given back bottle by bottle
 
 namespace {
 
@@ -92,38 +28,127 @@ struct Reste {
     double montant = 0;
     std::vector<std::string> avoirs = {};
 };
-Reste reste_a_rendre(DatabaseWorker& db, const Row& source) {
-    Reste reste{source.reel("total_ttc")};
+Reste reste_a_rendre(DatabaseWorker& db, const Row& facture) {
+    Reste reste{facture.reel("total_ttc")};
     for (const Row& avoir :
          db.fetch_all("SELECT numero, total_ttc FROM entetes_documents WHERE document_origine_numero = ?"
                       " AND type_document IN (" +
                           reste_a_payer::types_qui_rendent() + ") AND statut <> 'ANNULE' AND deleted = 0 ORDER BY id",
-                      {source["numero"]})) {
+                      {facture["numero"]})) {
         reste.montant -= avoir.reel("total_ttc");
         reste.avoirs.push_back(avoir.texte("numero"));
     }
     return reste;
 }
 
-/// What the credit note is to give back, or a refusal.
-std::vector<LigneDocument> exiger_reste(DatabaseWorker& db, const Row& source) {
-    if (source.texte("statut") == "ANNULE")
-        throw RefusDocument(RefusDocument::REFUS_METIER,
-                            tr("La pièce {numero} est annulée : elle n'a rien à rendre.", {{"numero", source["numero"]}}));
-    if (reste_a_payer::rend_l_argent(source.texte("type_document")))
-        throw RefusDocument(RefusDocument::REFUS_METIER, tr("{numero} rend déjà son montant : un avoir le rendrait deux fois.",
-                                                            {{"numero", source["numero"]}}));
-    const Reste reste = reste_a_rendre(db, source);
+void changer_quantite(LigneDocument& ligne, double quantite) {
+    if (ligne.quantite == quantite) return;
+    ligne.quantite = quantite;
+    ligne.ecart = 0;
+    ligne.retaxer();
+}
+
+/// So much of a line of this document, with its components.
+LigneDocument partie(const std::vector<LigneDocument>& toutes, LigneDocument ligne, double quantite) {
+    const double part = quantite / ligne.quantite;
+    ligne.composants.emplace();
+    for (LigneDocument composant : toutes) {
+        if (composant.ligne_parent_id != ligne.id) continue;
+        composant.id = composant.ligne_parent_id = 0;
+        composant.quantite *= part;
+        ligne.composants->push_back(std::move(composant));
+    }
+    changer_quantite(ligne, quantite);
+    return ligne;
+}
+
+/// What had left with notes comes back from there: one line a lot.
+std::vector<LigneDocument> par_les_bons(DatabaseWorker& db, const LigneDocument& vendue, double quantite) {
+    std::map<std::string, double> revenues;  // by lot, in base units
+    for (const Row& r : db.fetch_all("SELECT r.lot_numero, r.quantite_commandee, r.coefficient_stock FROM lignes_documents f JOIN"
+                                     " lignes_documents r ON r.ligne_origine_id = f.id JOIN entetes_documents e ON e.numero ="
+                                     " r.document_numero WHERE f.ligne_origine_id = ? AND e.type_document IN ('RETOUR_VENTE',"
+                                     " 'RETOUR_ACHAT') AND e.statut <> 'ANNULE' AND e.deleted = 0",
+                                     {vendue.origine_id}))
+        revenues[r.texte("lot_numero")] += r.reel("quantite_commandee") * coefficient_stocke(r);
     std::vector<LigneDocument> lignes;
-    if (reste.montant > 0 && !Devise(db).rien(reste.montant))
-        lignes = avoirs::lignes(db, source, restantes(db, source["numero"].vue(), reste_a_payer::types_qui_rendent()));
+    double reste = quantite * vendue.coefficient_stock;
+    for (const Row& bon : db.fetch_all("SELECT DISTINCT e.* FROM lignes_documents l JOIN entetes_documents e ON e.numero ="
+                                       " l.document_numero WHERE l.ligne_origine_id = ? AND e.type_document IN"
+                                       " ('BON_LIVRAISON_CLI', 'BON_RECEPTION') AND e.statut <> 'ANNULE' AND e.deleted = 0"
+                                       " ORDER BY e.id",
+                                       {vendue.origine_id})) {
+        DocumentEnCours livraison(db, bon);
+        for (const LigneDocument& livree : livraison.lignes()) {
+            if (livree.origine_id != vendue.origine_id) continue;
+            double& revenue = revenues[livree.lot_numero];
+            const double deja = std::min(revenue, livree.quantite_base()), pris = std::min(reste, livree.quantite_base() - deja);
+            revenue -= deja;
+            if (pris <= INFIME) continue;
+            reste -= pris;
+            LigneDocument ligne = vendue;
+            const LigneDocument part = partie(livraison.lignes(), livree, pris / livree.coefficient_stock);
+            ligne.depot_code = part.depot_code;
+            ligne.lot_numero = part.lot_numero;
+            ligne.date_expiration = part.date_expiration;
+            ligne.composants = part.composants;
+            changer_quantite(ligne, arrondi(pris / vendue.coefficient_stock, 6));
+            lignes.push_back(std::move(ligne));
+        }
+    }
+    if (reste > INFIME) changer_quantite(lignes.emplace_back(vendue), arrondi(reste / vendue.coefficient_stock, 6));
+    return lignes;
+}
+
+}  // namespace
+
+std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& facture, const std::vector<Portion>& portions) {
+    DocumentEnCours vendu(db, facture);
+    const std::vector<LigneDocument>& vendues = vendu.lignes();
+    std::vector<LigneDocument> rendues;
+    for (const Portion& p : portions) {
+        const auto vendue = std::ranges::find(vendues, p.ligne_id, &LigneDocument::id);
+        if (vendue == vendues.end()) continue;  // another station has just taken it away
+        for (LigneDocument& ligne :
+             vendue->deja_livree ? par_les_bons(db, *vendue, p.quantite) : std::vector{partie(vendues, *vendue, p.quantite)}) {
+            ligne.origine_id = p.ligne_id;
+            ligne.origine_numero = vendu.numero();
+            ligne.deja_livree = false;
+            ligne.id = ligne.numero_ligne = 0;
+            rendues.push_back(std::move(ligne));
+        }
+    }
     // A discount was given back without its goods: the others are worth so much less.
-    if (const double total = totaux(lignes).total_ttc; Devise(db).depasse(total, reste.montant))
-        for (LigneDocument& ligne : lignes) {
-            ligne.pu_ht *= reste.montant / total;
+    const Reste reste = reste_a_rendre(db, facture);
+    if (const double total = totaux(rendues).total_ttc; !reste.avoirs.empty() && Devise(db).depasse(total, reste.montant))
+        for (LigneDocument& ligne : rendues) {
+            ligne.pu_ht *= std::max(0.0, reste.montant) / total;
             ligne.ecart = 0;
             ligne.retaxer();
         }
+    return rendues;
+}
+
+/// What the credit note is to give back, or a refusal.
+static std::vector<LigneDocument> exiger_reste(DatabaseWorker& db, const Row& source) {
+    const std::string type = source.texte("type_document");
+    if (source.texte("statut") == "ANNULE")
+        throw RefusDocument(RefusDocument::REFUS_METIER,
+                            tr("La pièce {numero} est annulée : elle n'a rien à rendre.", {{"numero", source["numero"]}}));
+    if (reste_a_payer::rend_l_argent(type))
+        throw RefusDocument(RefusDocument::REFUS_METIER, tr("{numero} rend déjà son montant : un avoir le rendrait deux fois.",
+                                                            {{"numero", source["numero"]}}));
+    if (!types_documents::se_paie(db, type))
+        throw RefusDocument(RefusDocument::REFUS_METIER,
+                            tr("Rien n'est dû sur {numero} : un avoir se fait sur une facture.", {{"numero", source["numero"]}}));
+    const Reste reste = reste_a_rendre(db, source);
+    std::vector<LigneDocument> lignes;
+    if (reste.montant > 0 && !Devise(db).rien(reste.montant)) {
+        std::vector<Portion> portions;
+        for (const restes::Ligne& l : restes::lire(db, source["numero"]))
+            if (l.a_crediter() > 0) portions.push_back({l.ligne.entier("id"), l.a_crediter()});
+        lignes = avoirs::lignes(db, source, portions);
+    }
     if (lignes.empty())
         throw RefusDocument(RefusDocument::REFUS_METIER,
                             reste.avoirs.empty() ? tr("La pièce {numero} n'a rien à rendre.", {{"numero", source["numero"]}})
@@ -131,8 +156,6 @@ std::vector<LigneDocument> exiger_reste(DatabaseWorker& db, const Row& source) {
                                                       {{"numero", source["numero"]}, {"avoirs", joindre(reste.avoirs, ", ")}}));
     return lignes;
 }
-
-}  // namespace
 
 std::string excedent(DatabaseWorker& db, const Row& avoir) {
     if (avoir.est_vide("document_origine_numero") || !reste_a_payer::rend_l_argent(avoir.texte("type_document"))) return {};

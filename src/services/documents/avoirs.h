@@ -1,22 +1,18 @@
 #pragma once
-// What returns and credit notes have left of the document that they name: nobody gives the same thing back twice.
+// What returns and credit notes give back of an invoice: nobody gets the same thing back twice, nor more than he paid.
 
 #include "services/documents/ligne_document.h"
 
 namespace avoirs {
 
-/// A line of the document, and the quantity of it that is left.
+/// So much of a line of the invoice, in its own unit.
 struct Portion {
-    Row ligne;
+    std::int64_t ligne_id = 0;
     double quantite = 0;
 };
-/// Its ordinary lines, those of goods already returned taken off. `types`: in SQL, what gives back.
-/// `bouge`: only those that moved goods themselves, or only the others.
-std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, const std::string& types,
-                               std::optional<bool> bouge = {});
-
-/// These as lines of what gives them back, with the components of kits, at the price of then.
-std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& document, const std::vector<Portion>& portions);
+/// These as lines of what gives them back, at the price of then: with the lots and the components that had left, be it with a
+/// delivery note. Once something was given back, all of them together are worth no more than what is left.
+std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& facture, const std::vector<Portion>& portions);
 
 /// What to say of a return or a credit note that gives back, with the others of its invoice, more than that was worth; else
 /// empty.

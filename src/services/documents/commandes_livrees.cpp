@@ -230,7 +230,8 @@ std::string expedier(DatabaseWorker& db, const std::string& numero, const std::s
             db.insert("livraisons", livraison->mettre("document_numero", nouvelle));
         }
     };
-    documents_service::Suite suite{.session_id = session_id, .ensuite = conclure};
+    documents_service::Suite suite{
+        .session_id = session_id, .prise = restes::suite(db, numero, "FACTURE_VENTE", true), .ensuite = conclure};
     suite.accord.malgre.insert(accord.malgre.begin(), accord.malgre.end());
     const std::string facture = documents_service::transformer(db, numero, "FACTURE_VENTE", suite);
     action("Commande %s expédiée : facture %s", {numero, facture});
@@ -361,36 +362,33 @@ namespace {
 
 using avoirs::Portion;
 
-/// The articles of the invoice with what earlier returns have left of each. Components follow their kit.
-std::vector<Portion> tenues(DatabaseWorker& db, const std::string& facture) {
-    auto portions = avoirs::restantes(db, facture, "'RETOUR_VENTE'");
-    std::erase_if(portions, [](const Portion& p) { return p.ligne.est_vide("article_code"); });
-    return portions;
-}
-
+/// What was not returned yet, or so much of each article. Components follow their kit.
 std::vector<Portion> choisir(DatabaseWorker& db, const std::string& facture,
                              const std::vector<std::pair<std::string, double>>& articles) {
-    const std::vector<Portion> toutes = tenues(db, facture);
-    if (articles.empty()) return toutes;
+    auto lignes = restes::lire(db, facture);
+    std::erase_if(lignes, [](const restes::Ligne& l) { return l.ligne.est_vide("article_code"); });
     std::vector<Portion> choisies;
+    if (articles.empty())
+        for (const restes::Ligne& l : lignes)
+            if (l.a_rendre() > 0) choisies.push_back({l.ligne.entier("id"), l.a_rendre()});
     for (const auto& [code, voulue] : articles) {
-        const auto ligne = db.fetch_one("SELECT designation FROM lignes_documents WHERE document_numero = ? AND article_code = ?",
-                                        {facture, code});
-        if (!ligne)
+        std::string designation;
+        double reste = voulue, tenu = 0;
+        for (const restes::Ligne& l : lignes) {
+            if (l.ligne.texte("article_code") != code) continue;
+            if (designation.empty()) designation = l.ligne.texte("designation");
+            tenu += l.a_rendre();
+            const double pris = std::min(reste, l.a_rendre());
+            if (pris > INFIME) choisies.push_back({l.ligne.entier("id"), pris});
+            reste -= pris;
+        }
+        if (designation.empty())
             throw ErreurMetier::saisie(tr("L'article « {code} » n'est pas dans la commande.", {{"code", code}}),
                                        {{"lignes", code}});
         if (voulue <= 0) throw ErreurMetier::saisie(tr("Indiquez une quantité à retourner."), {{"quantite", code}});
-        double reste = voulue, tenu = 0;
-        for (const auto& [l, quantite] : toutes) {
-            if (l.texte("article_code") != code) continue;
-            tenu += quantite;
-            const double pris = std::min(reste, quantite);
-            if (pris > INFIME) choisies.push_back({l, pris});
-            reste -= pris;
-        }
         if (reste > INFIME)
             throw ErreurMetier::saisie(tr("Il ne reste que {reste} de « {designation} » à rendre.",
-                                          {{"reste", affichage::quantite(tenu)}, {"designation", ligne->texte("designation")}}),
+                                          {{"reste", affichage::quantite(tenu)}, {"designation", designation}}),
                                        {{"quantite", code}});
     }
     return choisies;

@@ -41,8 +41,7 @@ Row entete(DatabaseWorker& db, const Row& source, const Demande& demande) {
                                 "mentions_legales", "notes_internes", "notes_impression", "taux_remise_global"})
         entete.mettre(colonne, source[colonne]);
     if (db.table("tickets_pos").where("facture_numero", "=", source["numero"]).exists())
-        entete.mettre("objet", nullptr);  // it names the tickets
-    if (demande.sans_stock) entete.mettre({{"impact_stock", 0}, {"impact_stock_reserve_ou_commande", 0}});
+        entete.mettre("objet", nullptr);       // it names the tickets
     if (source.texte("statut") == "ANNULE") {  // the last note says why it was
         const std::string notes(rogner(source.texte("notes_internes")));
         const std::size_t fin = notes.rfind('\n');
@@ -52,6 +51,15 @@ Row entete(DatabaseWorker& db, const Row& source, const Demande& demande) {
     if (db.table("projets").where("code", "=", source["projet_code"]).where("cloture", "=", 0).exists())
         entete.mettre("projet_code", source["projet_code"]);
     return entete;
+}
+
+LigneDocument partie(LigneDocument ligne, const restes::Part& part) {
+    ligne.deja_livree = part.livree;
+    if (part.quantite == ligne.quantite) return ligne;
+    ligne.quantite = part.quantite;
+    ligne.ecart = 0;
+    ligne.retaxer();
+    return ligne;
 }
 
 }  // namespace
@@ -69,19 +77,13 @@ std::string copier(DatabaseWorker& db, const Row& source, const Demande& demande
     copie.mettre(entete(db, source, demande));
     for (LigneDocument ligne : copiee.lignes()) {
         if (ligne.est_composant() || (ligne.est_titre() && !sections_documents::acceptees(demande.type))) continue;
-        if (!demande.quantites.empty() && !ligne.est_titre()) {
-            const auto part = demande.quantites.find(ligne.id);
-            if (part == demande.quantites.end()) continue;
-            if (part->second != ligne.quantite) {
-                ligne.quantite = part->second;
-                ligne.ecart = 0;
-                ligne.retaxer();
-            }
-        }
-        ligne.origine_id = demande.liee ? ligne.id : 0;
-        ligne.deja_livree = demande.liee && demande.sans_stock;
-        ligne.id = 0;
-        copie.poser(std::move(ligne));
+        const std::int64_t id = std::exchange(ligne.id, 0);
+        ligne.origine_id = demande.liee && !ligne.est_titre() ? id : 0;
+        ligne.origine_numero = ligne.origine_id ? numero : "";
+        ligne.deja_livree = false;
+        if (!demande.parts || ligne.est_titre()) copie.poser(ligne);
+        for (const restes::Part& part : demande.parts.value_or(std::vector<restes::Part>()))
+            if (part.ligne_id == id) copie.poser(partie(ligne, part));
     }
     copie.reserver(demande.accord);
     copie.bloc([&] {

@@ -4,9 +4,9 @@
 
 #include "db/database_worker.h"
 #include "services/documents/refus_document.h"
+#include "services/documents/restes.h"
 
 #include <functional>
-#include <map>
 
 namespace copie_document {
 
@@ -14,8 +14,7 @@ struct Demande {
     std::string type;                                           // of the copy
     std::string statut = "BROUILLON";                           // and its status
     bool liee = true;                                           // it names its source, and takes the goods that this one reserved
-    bool sans_stock = false;                                    // the goods have moved already
-    std::map<std::int64_t, double> quantites = {};              // of these lines alone, by the id of the source's; all when empty
+    std::optional<std::vector<restes::Part>> parts = {};        // what it takes of the lines; all of them otherwise
     Accord accord = {.malgre = {RefusDocument::ALERTE_STOCK}};  // the user was asked about what goes below zero
     // In the same block.
     std::function<void()> avant = [] {};                                          // once the source is held: an order ends here

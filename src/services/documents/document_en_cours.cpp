@@ -13,6 +13,7 @@
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/ecriture_lignes.h"
 #include "services/documents/fin_document.h"
+#include "services/documents/provenance.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/termes_document.h"
 #include "services/droits/acte.h"
@@ -218,8 +219,16 @@ void DocumentEnCours::poser(LigneDocument ligne, const std::vector<lots_service:
         ligne.conditionnement_id = nullptr;
         ligne.coefficient_stock = prix_.coefficient_stock(ligne.article_code);
     }
+    if (ligne.id) {  // what it comes from goes with its article
+        const LigneDocument aucune, &origine = ligne.article_code == ancienne.article_code ? ancienne : aucune;
+        ligne.origine_id = origine.origine_id;
+        ligne.origine_numero = origine.origine_numero;
+        ligne.deja_livree = origine.deja_livree;
+    }
     const bool sans_stock = !ligne.article_code.empty() && laisse_le_stock();
-    if (ligne.depot_code.empty() && !ligne.article_code.empty() && !sans_stock)
+    if (ligne.deja_livree)
+        ligne.depot_code = ligne.lot_numero = ligne.date_expiration = "";
+    else if (ligne.depot_code.empty() && !ligne.article_code.empty() && !sans_stock)
         ligne.depot_code = ancienne.depot_code.empty() ? depot() : ancienne.depot_code;
     if (sans_stock && !convenus_ &&
         (ligne.article_code != ancienne.article_code || ligne.quantite_base() > ancienne.quantite_base() + INFIME) &&
@@ -292,6 +301,7 @@ void DocumentEnCours::enregistrer(const Accord& accord) {
     const LecturesGroupees lectures(db_, articles);
     if (numero_.empty()) db_.prevoir({numerotation::question(db_, type_)});
     try {
+        rattacher(accord);
         reserver(accord);
         bloc([&] { ecrire(accord); });
     } catch (...) {
@@ -300,6 +310,31 @@ void DocumentEnCours::enregistrer(const Accord& accord) {
     }
     stocke_ = etat_;
     changes_ = {};
+}
+
+std::set<std::string> DocumentEnCours::origines() const {
+    std::set<std::string> documents;
+    for (const Etat* etat : {&stocke_, &etat_})
+        for (const LigneDocument& l : etat->lignes)
+            if (!l.origine_numero.empty()) documents.insert(l.origine_numero);
+    return documents;
+}
+
+/// What was typed says which line of another document it comes from, as far as one can tell; else its user has to.
+void DocumentEnCours::rattacher(const Accord& accord) {
+    if (convenus_ || provenance::type_source(type_).empty()) return;
+    const Row entete = Row(etat_.entete)
+                           .mettre({{"type_document", type_},
+                                    {"numero", numero_},
+                                    {"tiers_type", prix_.sens() == Sens::VENTE ? "CLIENT" : "FOURNISSEUR"}});
+    std::set<std::string> sources = origines();
+    if (!entete.est_vide("document_origine_numero")) sources.insert(entete.texte("document_origine_numero"));
+    for (const auto& [numero, oui] : accord.provenances)
+        if (oui) sources.insert(numero);
+    provenance::rattacher(db_, entete, stocke_.lignes, etat_.lignes, sources);
+    provenance::demander(db_, entete, etat_.lignes, accord);
+    if (entete.est_vide("document_origine_numero"))
+        if (const auto documents = origines(); !documents.empty()) mettre({{"document_origine_numero", *documents.begin()}});
 }
 
 bool DocumentEnCours::lignes_changees() const {
@@ -314,6 +349,8 @@ void DocumentEnCours::ecrire(const Accord& accord) {
         est_nouveau()
             ? regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."))
             : regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), stocke_.entete);
+    const auto origines = this->origines();
+    restes::tenir(db_, origines);
     // A first try may have been done although its answer was lost.
     if (est_nouveau() && std::exchange(essaye_, true))
         if (const auto creee = db_.table("entetes_documents").where("numero", "=", numero_).first()) {
@@ -352,6 +389,7 @@ void DocumentEnCours::ecrire(const Accord& accord) {
         etat_.lignes = std::move(ecrites.lignes);
         vacantes_ = std::move(ecrites.vacantes);
         avertir(std::move(ecrites.avertissements));
+        restes::suivre(db_, origines, numero_);
     }
     etat_.entete = std::move(entete);
 }

@@ -121,6 +121,9 @@ private:
     bool lignes_changees() const;
     /// A station or a phone whose clock is wrong offers its own day.
     std::string contre_sa_date() const;
+    /// The documents that its lines come from, or came from when it was last saved.
+    std::set<std::string> origines() const;
+    void rattacher(const Accord& accord);
     void ecrire(const Accord& accord);
     void revenir();
 

@@ -12,13 +12,13 @@
 #include "modules/tiers_model.h"
 #include "modules/types_documents.h"
 #include "services/caisse/mouvement_especes.h"
-#include "services/documents/avoirs.h"
 #include "services/documents/copie_document.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/reprises.h"
+#include "services/documents/restes.h"
 #include "services/documents/sections_documents.h"
 #include "services/documents/termes_document.h"
 #include "services/droits/acte.h"
@@ -191,13 +191,13 @@ void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std
 namespace {
 
 struct Transformation {
-    std::string_view source, statut_origine;
+    std::string_view source;
     std::vector<std::string> cibles;
 };
 const std::vector<Transformation> TRANSFORMATIONS = {
-    {"DEVIS_PROFORMA", "VALIDE", {"FACTURE_VENTE", "BON_LIVRAISON_CLI"}},
-    {"BON_COMMANDE_CLI", "TRANSFORME", {"FACTURE_VENTE"}},
-    {"BON_COMMANDE_FOU", "TRANSFORME", {"FACTURE_ACHAT"}},
+    {"DEVIS_PROFORMA", {"FACTURE_VENTE", "BON_LIVRAISON_CLI"}},
+    {"BON_COMMANDE_CLI", {"FACTURE_VENTE"}},
+    {"BON_COMMANDE_FOU", {"FACTURE_ACHAT"}},
 };
 
 const Transformation* transformation(std::string_view type_document) {
@@ -226,32 +226,15 @@ std::vector<std::string> cibles_offertes(DatabaseWorker& db, std::string_view ty
     return cibles;
 }
 
-/// A document that it turned into still stands.
-static bool a_une_suite(DatabaseWorker& db, const Row& entete, std::string_view type_cible = {}) {
+bool deja_transformee(DatabaseWorker& db, const Row& entete, std::string_view type_cible) {
     const Transformation* t = transformation(entete.texte("type_document"));
     if (!t) return false;
-    const auto cibles = type_cible.empty() ? t->cibles : std::vector{std::string(type_cible)};
-    return db.table("entetes_documents")
-        .where("document_origine_numero", "=", entete["numero"])
-        .where_in("type_document", {cibles.begin(), cibles.end()})
-        .where_raw("statut <> 'ANNULE' AND deleted = 0")
-        .exists();
-}
-
-bool deja_transformee(DatabaseWorker& db, const Row& entete, std::string_view type_cible) {
     const std::string statut = majuscules(entete.texte("statut"));
-    return (transformation(entete.texte("type_document")) && (statut == "TRANSFORME" || statut == "LIVRE")) ||
-           a_une_suite(db, entete, type_cible);
-}
-
-std::string bougees_par(DatabaseWorker& db, std::string_view numero) {
-    return db
-        .fetch_scalar("SELECT numero FROM entetes_documents WHERE document_origine_numero = ? AND type_document NOT IN (" +
-                          reste_a_payer::types_qui_rendent() +
-                          ") AND impact_stock = 1 AND impact_stock_reserve_ou_commande = 0 AND statut <> 'ANNULE' AND deleted = 0"
-                          " ORDER BY id",
-                      {numero})
-        .texte();
+    if (statut == "TRANSFORME" || statut == "LIVRE") return true;
+    const auto cibles = type_cible.empty() ? t->cibles : std::vector{std::string(type_cible)};
+    return std::ranges::all_of(cibles, [&](const std::string& cible) {
+        return restes::suite(db, entete["numero"], cible).quoi == restes::Suite::ENCORE;
+    });
 }
 
 /// The document, which can become one of that type.
@@ -266,76 +249,31 @@ static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, c
     return source;
 }
 
-Prochaine prochaine(DatabaseWorker& db, const Row& entete, std::string_view type_cible) {
-    using Quantites = std::map<std::int64_t, double>;
-    const std::string numero = entete.texte("numero"), cible = "'" + std::string(type_cible) + "'", premiere = bougees_par(db, numero);
-    const std::string deja = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE document_origine_numero = ? AND"
-                                             " type_document = ? AND statut <> 'ANNULE' AND deleted = 0 ORDER BY id",
-                                             {numero, type_cible})
-                                 .texte();
-    if (deja.empty() && premiere.empty()) return {};
-    const auto laissees = [&](const std::string& types, std::optional<bool> bouge = {}) {
-        Quantites quantites;
-        for (const avoirs::Portion& p : avoirs::restantes(db, numero, types, bouge)) quantites[p.ligne.entier("id")] = p.quantite;
-        return quantites;
-    };
-    const Quantites toutes = laissees("''");
-    Prochaine suite{.par = deja.empty() ? premiere : deja, .quantites = laissees(cible)};
-
-    std::string autres = "''";
-    for (const std::string_view type : {"BON_LIVRAISON_CLI", "BON_RECEPTION", "FACTURE_VENTE", "FACTURE_ACHAT"})
-        if (type != type_cible) autres.append(", '").append(type).append("'");
-    if (Quantites a_livrer = laissees(autres, true); a_livrer != toutes) {
-        Quantites sans_elles = laissees(cible, false), livrees;
-        bool marchandises = false;
-        for (const Row& l : db.fetch_all("SELECT l.id, CASE WHEN a.suivi_stock = 1 AND a.type_article <> 'SERVICE' THEN 1 ELSE 0 END"
-                                         " AS marchandise FROM lignes_documents l LEFT JOIN articles a ON a.code = l.article_code"
-                                         " WHERE l.document_numero = ?",
-                                         {numero})) {
-            const std::int64_t id = l.entier("id");
-            if (!suite.quantites.contains(id)) continue;
-            const double reste = suite.quantites[id], livree = arrondi(sans_elles[id] - a_livrer[id], 6);
-            if (!l.vrai("marchandise"))
-                livrees[id] = reste;  // no note has to name a service
-            else if (livree > 0)
-                livrees[id] = std::min(livree, reste), marchandises = true;
-        }
-        if (marchandises) suite = {.par = premiere, .quantites = std::move(livrees), .sans_stock = true};
-    }
-    if (suite.quantites.empty()) suite.sans_stock = !premiere.empty();
-    if (suite.quantites == toutes) suite.quantites.clear();
-    if (suite.quantites.empty()) suite.par = premiere;
-    return suite;
+/// A quote that was followed is agreed on; an order is closed by what was invoiced of it.
+static void conclure_devis(DatabaseWorker& db, const Row& source) {
+    if (source.texte("type_document") != "DEVIS_PROFORMA") return;
+    std::vector<std::string> constat;  // its successor meets the rules
+    fin_document::finir(db, source["numero"].vue(), {.constat = &constat});
 }
 
 std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Suite& suite) {
     const Row source = exiger_transformable(db, numero, type_cible);
-    const Prochaine voulue = prochaine(db, source, type_cible);
-    return copie_document::copier(db, source,
-                                  {.type = type_cible,
-                                   .statut = suite.statut,
-                                   .sans_stock = voulue.sans_stock,
-                                   .quantites = voulue.quantites,
-                                   .accord = suite.accord,
-                                   .avant =
-                                       [&] {
-                                           if (!suite.garder_origine) marquer_transformee(db, numero, suite.session_id);
-                                       },
-                                   .ensuite = suite.ensuite});
-}
-
-void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std::string& session_id) {
-    db.bloc_repris([&] {
-        const Row entete = tenir(db, numero);
-        exiger_libre(db, numero, session_id);
-        const Transformation* t = transformation(entete.texte("type_document"));
-        if (!t) return;
-        std::vector<std::string> constat;  // its successor meets the rules
-        if (reste_a_payer::est_final(t->statut_origine)) return fin_document::finir(db, numero, {.constat = &constat});
-        ecriture_documents::liberer_stock(db, entete);
-        db.update("entetes_documents", {{"statut", t->statut_origine}, {"date_modification", db.maintenant_serveur()}}, "id = ?",
-                  {entete["id"]});
-    });
+    const auto prise = suite.prise ? *suite.prise : restes::suite(db, numero, type_cible);
+    return copie_document::copier(
+        db, source,
+        {.type = type_cible,
+         .statut = suite.statut,
+         .parts = prise.parts,
+         .accord = suite.accord,
+         .avant =
+             [&] {
+                 exiger_libre(db, numero, suite.session_id);
+                 if (restes::suite(db, numero, type_cible).par != prise.par)
+                     throw RefusDocument(RefusDocument::PIECE_FIGEE,
+                                         tr("La pièce {numero} vient de changer sur un autre poste.", {{"numero", numero}}));
+                 if (!suite.garder_origine) conclure_devis(db, source);
+             },
+         .ensuite = suite.ensuite});
 }
 
 // Cancellation and deletion --------------------------------------------------------------------------------------
@@ -377,20 +315,15 @@ void exiger_annulable(DatabaseWorker& db, const Row& entete) {
     exiger_non_figee(db, entete);
 }
 
-/// What was made of an order is no longer there: it waits to be delivered, and reserves its goods.
-void rouvrir_commande(DatabaseWorker& db, const Row& entete) {
-    if (entete.est_vide("document_origine_numero")) return;
-    const auto commande = db.table("entetes_documents")
-                              .where("numero", "=", entete["document_origine_numero"])
-                              .where("impact_stock_reserve_ou_commande", "=", 1)
-                              .where_in("statut", {"TRANSFORME", "LIVRE"})
-                              .first();
-    if (!commande || a_une_suite(db, *commande) || !bougees_par(db, (*commande)["numero"].vue()).empty()) return;
-    const Row tenue = tenir(db, (*commande)["numero"].vue());
-    ecriture_documents::retenir_stock(db, tenue);
-    db.update("lignes_documents", {{"quantite_livree", 0}}, "document_numero = ?", {tenue["numero"]});
-    db.update("entetes_documents", {{"statut", "SAISI"}, {"date_modification", db.maintenant_serveur()}}, "id = ?",
-              {tenue["id"]});
+/// Goods that left with a note would never be invoiced; and nobody would know any more that an invoice has billed them.
+void exiger_sans_bon(DatabaseWorker& db, const Row& entete, bool facturees_aussi) {
+    if (!transformation(entete.texte("type_document"))) return;
+    for (const restes::Ligne& l : restes::lire(db, entete["numero"]))
+        for (const restes::Prise& p : l.prises)
+            if (p.type_document.starts_with("BON_") && (facturees_aussi || l.livree_a_facturer() > 0))
+                throw RefusDocument(RefusDocument::PIECE_FIGEE,
+                                    tr("Des marchandises de {numero} sont déjà passées par {bon} : annulez d'abord {bon}.",
+                                       {{"numero", entete["numero"]}, {"bon", p.numero}}));
 }
 
 }  // namespace
@@ -406,9 +339,12 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
     exiger_annulable(db, lue);
 
     const auto verrou = verrouiller(db, lue, session_id);
+    const auto origines = restes::origines(db, numero);
     const Row annulee = db.bloc_repris([&] {
+        restes::tenir(db, origines);
         const Row entete = tenir(db, numero);
         exiger_annulable(db, entete);
+        exiger_sans_bon(db, entete, false);
         const reprises::Apports apports(db, numero);
         ecriture_documents::liberer_stock(db, entete);
         apports.conclure();
@@ -422,7 +358,7 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
                    {"notes_internes", notes.empty() ? ligne : notes + "\n" + ligne}},
                   "id = ?", {entete["id"]});
         fin_document::suivre(db, numero);
-        rouvrir_commande(db, entete);
+        restes::suivre(db, origines, numero);
         ensuite();
         return lire_entete(db, numero);
     });
@@ -435,9 +371,12 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
     exiger_sans_tickets(db, lue);
     const Acte acte = exiger_droit("DELETE", tr("Vous n'avez pas les droits nécessaires pour supprimer ce document."), lue);
     const auto verrou = verrouiller(db, lue);
+    const auto origines = restes::origines(db, numero);
     db.bloc_repris([&] {
+        restes::tenir(db, origines);
         const Row entete = tenir(db, numero);
         exiger_sans_avoir(db, numero);
+        exiger_sans_bon(db, entete, true);
         exiger_sans_remboursement(db, entete);
         exiger_exercice_ouvert(db, entete);
         affectation_service::liberer(db, numero);
@@ -449,7 +388,7 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
         if (!BaseModel(db, ENTETES_DOCUMENTS, entete).delete_())
             throw ErreurMetier::introuvable(tr("Cet enregistrement n'existe plus : il a été supprimé entre-temps."));
         apports.conclure();
-        rouvrir_commande(db, entete);
+        restes::suivre(db, origines, numero);
     });
     action("Pièce %s supprimée", {numero});
 }

@@ -6,6 +6,7 @@
 
 #include "db/database_worker.h"
 #include "services/documents/refus_document.h"
+#include "services/documents/restes.h"
 
 #include <functional>
 
@@ -73,30 +74,19 @@ std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::
 std::vector<std::string> cibles_transformation(std::string_view type_document);
 /// Those of them that the company shows.
 std::vector<std::string> cibles_offertes(DatabaseWorker& db, std::string_view type_document);
-/// Another document came from it, of this type when one is given, or it was closed as such. The user then confirms before he
-/// transforms it again.
+/// Nothing is left for others to take, for those of this type when one is given. The user then confirms before he transforms it
+/// again.
 bool deja_transformee(DatabaseWorker& db, const Row& entete, std::string_view type_cible = {});
-/// The document made of it that has moved its goods already; empty without any. What it turns into next leaves the stock alone.
-std::string bougees_par(DatabaseWorker& db, std::string_view numero);
-/// What the next document of this type takes of a quote or an order.
-struct Prochaine {
-    std::string par = {};                            // who took or delivered the rest; empty without any
-    std::map<std::int64_t, double> quantites = {};  // by the id of its lines; empty for all of it
-    bool sans_stock = false;                         // these goods have moved already
-};
-/// What was delivered and not invoiced yet comes first, then what is left. All of it again once nothing is.
-Prochaine prochaine(DatabaseWorker& db, const Row& entete, std::string_view type_cible);
 struct Suite {
-    bool garder_origine = false;       // else it is closed
+    bool garder_origine = false;       // a quote stays as it is; else it is agreed on
     std::string statut = "BROUILLON";  // of the new document
     std::string session_id = {};       // of who has the origin open; this program's own when empty
     Accord accord = {.malgre = {RefusDocument::ALERTE_STOCK}};
+    std::optional<restes::Suite> prise = {};  // what it takes, for who has asked `restes::suite` already
     std::function<void(const std::string& nouveau)> ensuite = [](const auto&) {};  // in the same block
 };
 /// Makes the next document of it, and gives its number.
 std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Suite& suite = {});
-/// The status of a transformed origin; an order awaits nothing more.
-void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std::string& session_id = {});
 
 // Cancellation and deletion --------------------------------------------------------------------------------------
 

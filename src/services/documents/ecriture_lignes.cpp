@@ -10,6 +10,7 @@
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
+#include "services/documents/restes.h"
 #include "services/stock/depots.h"
 #include "services/stock/effet_stock.h"
 #include "utils/langues.h"
@@ -223,8 +224,9 @@ private:
                 throw RefusDocument(RefusDocument::REFUS_METIER,
                                     articles_composes_service::message_refus_entree(ligne.article_code));
             if (effet_ != Effet::AUCUN) {  // its components move the stock
-                v.deploye = nouvelle || std::ranges::none_of(
-                                            d_.voulues, [&](const LigneDocument& l) { return l.ligne_parent_id == ligne.id; });
+                v.deploye = !ligne.deja_livree && (nouvelle || std::ranges::none_of(d_.voulues, [&](const LigneDocument& l) {
+                                                       return l.ligne_parent_id == ligne.id;
+                                                   }));
                 if (v.deploye && effet_ == Effet::ENTREE) v.composants = *std::exchange(ligne.composants, {});
                 // Those of a kit that comes back on an invoice alone had left with its delivery note, or at the till.
                 if (v.deploye && v.composants.empty()) v.composants = composants(ligne);
@@ -294,12 +296,14 @@ private:
     }
 
     /// A depot sells what it holds itself.
-    void exiger_depots(const Mouvements& mouvements) const {
+    void exiger_depots(const Mouvements& mouvements, const Mouvements& reservees) const {
         std::vector<std::string> manques;  // of articles that may go below zero
         for (const auto& [ou, quantite] : mouvements) {
             if (arrondi(quantite, 6) <= 0) continue;
             const auto depot = db_.fetch_one(question_depot(ou.first, ou.second));
-            const double manque = depot ? arrondi(quantite - depot->reel("disponible"), 3) : 0;
+            const auto reservee = reservees.find(ou);
+            const double tenue = reservee == reservees.end() ? 0 : reservee->second,
+                         manque = depot ? arrondi(quantite - depot->reel("disponible") - tenue, 3) : 0;
             if (manque <= 0) continue;
             const ChampsTr champs = {
                 {"article", lots_service::libelle_article(ou.first, (*depot)["designation"].vue())},
@@ -334,14 +338,14 @@ private:
     void exiger_stock(const Mouvements& par_depot) const {
         const Besoins mouvements = besoins(par_depot);
         if (sort_) {
+            std::set<std::int64_t> commandees;
+            for (const Voulue& v : voulues_)
+                if (v.bouge() && v.ligne.origine_id && !v.ligne.deja_livree) commandees.insert(v.ligne.origine_id);
+            const Mouvements reservees = restes::reservees(db_, commandees);
             if (types_documents::est_vente(type_)) exiger_depots_de_vente(par_depot);
-            fin_document::exiger(db_,
-                                 {.entete = d_.entete,
-                                  .augmente = false,
-                                  .sorties = mouvements,
-                                  .commande = d_.entete["document_origine_numero"].vue()},
-                                 d_.accord);
-            if (!d_.entete.est_vide("id")) exiger_depots(par_depot);
+            fin_document::exiger(
+                db_, {.entete = d_.entete, .augmente = false, .sorties = mouvements, .reservees = besoins(reservees)}, d_.accord);
+            if (!d_.entete.est_vide("id")) exiger_depots(par_depot, reservees);
         }
         if (entre_ && !d_.stockees.empty() && !d_.accord.constat && !d_.accord.malgre.contains(RefusDocument::ALERTE_STOCK)) {
             reprises::ParDepot repris;

@@ -54,10 +54,10 @@ std::string contre_le_credit(DatabaseWorker& db, const Changement& c) {
 }
 
 std::string contre_les_sorties(DatabaseWorker& db, const Changement& c) {
-    return lots_service::controle_vente_negative(db, c.sorties, c.commande);
+    return lots_service::controle_vente_negative(db, c.sorties, c.reservees);
 }
 std::string contre_un_stock_negatif(DatabaseWorker& db, const Changement& c) {
-    return lots_service::alerte_stock_insuffisant(db, c.sorties, c.commande);
+    return lots_service::alerte_stock_insuffisant(db, c.sorties, c.reservees);
 }
 
 std::string contre_le_client(DatabaseWorker& db, const Changement& c) {

@@ -25,7 +25,7 @@ struct Changement {
     bool final = false;              // it is, or becomes so
     bool augmente = true;            // more is owed on it than before
     Besoins sorties = {};            // goods about to leave the stock, beyond those that have left
-    std::string_view commande = {};  // the order that had reserved them
+    Besoins reservees = {};          // by the orders that these goods deliver
 };
 /// Refuses with a RefusDocument what the rules forbid. `finir` and `suivre` ask it about what is owed; who writes lines, about
 /// their goods before he writes them. How far a price may go below the catalogue's is known by a `PrixDocument`.

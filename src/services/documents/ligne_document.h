@@ -21,7 +21,8 @@ struct LigneDocument : MontantsLigne {
     std::string lot_numero = {}, date_expiration = {};
     bool lot_choisi = false;           // by who has the goods in hand: no other lot serves in its place
     std::int64_t ligne_parent_id = 0;  // of a component: the line of its composed article
-    std::int64_t origine_id = 0;       // the line of another document that it comes from, `restes.h`
+    std::int64_t origine_id = 0;       // the line that it comes from, `restes.h`
+    std::string origine_numero = {};   // and its document
     bool deja_livree = false;          // a note has delivered it: it is invoiced, and moves nothing
     /// Of a kit that comes back: what it had taken out of the stock, and brings there again.
     std::optional<std::vector<LigneDocument>> composants = {};

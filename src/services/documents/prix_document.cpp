@@ -32,6 +32,7 @@ LigneDocument lire(const Row& row) {
     ligne.date_expiration = row.texte("date_expiration");
     ligne.ligne_parent_id = row.entier("ligne_parent_id");
     ligne.origine_id = row.entier("ligne_origine_id");
+    ligne.origine_numero = row.texte("origine_numero");
     ligne.deja_livree = ligne.origine_id && row.reel("quantite_livree") == 0;
     ligne.tarif_code = row.texte("tarif_code");
     ligne.promotion_code = row.texte("promotion_code");
@@ -254,11 +255,13 @@ void PrixDocument::appliquer_pied(std::vector<LigneDocument>& lignes, double tau
 std::vector<LigneDocument> PrixDocument::charger_lignes(std::string_view numero) {
     auto taxes = taxes_service::charger_taxes_document(db_, numero);
     std::vector<LigneDocument> lignes;
-    for (const Row& row : db_.fetch_all(std::string("SELECT l.*, p.cumulable_remises_client AS cumulable, ") +
-                                            conditionnements_service::COLONNES_LIBELLE +
-                                            " FROM lignes_documents l LEFT JOIN promotions p ON p.code = l.promotion_code"
-                                            " WHERE l.document_numero = ? ORDER BY l.numero_ligne, l.id",
-                                        {numero})) {
+    for (const Row& row :
+         db_.fetch_all(std::string("SELECT l.*, p.cumulable_remises_client AS cumulable, (SELECT o.document_numero FROM"
+                                   " lignes_documents o WHERE o.id = l.ligne_origine_id) AS origine_numero, ") +
+                           conditionnements_service::COLONNES_LIBELLE +
+                           " FROM lignes_documents l LEFT JOIN promotions p ON p.code = l.promotion_code"
+                           " WHERE l.document_numero = ? ORDER BY l.numero_ligne, l.id",
+                       {numero})) {
         LigneDocument& ligne = lignes.emplace_back(lire(row));
         // It took its share of the footer discount when this comes nearer to its stored amount.
         const double montant = row.reel("total_ligne_ht");

@@ -21,6 +21,7 @@ Reponse reponse(RefusDocument::Genre genre) {
         case RefusDocument::ALERTE_STOCK: return {"ALERTE_STOCK", 422};
         case RefusDocument::CREDIT_INTERDIT: return {"CREDIT_INTERDIT", 422};
         case RefusDocument::EXERCICE_CLOS: return {"EXERCICE_CLOS", 409};
+        case RefusDocument::PROVENANCE: return {"PROVENANCE", 409};
         case RefusDocument::CLIENT_BLOQUE: return {"CLIENT_BLOQUE", 422};
         case RefusDocument::PLAFOND_DEPASSE: return {"PLAFOND_DEPASSE", 422};
         case RefusDocument::RENDU_DE_TROP: return {"RENDU_DE_TROP", 422};

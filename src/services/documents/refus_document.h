@@ -3,6 +3,7 @@
 
 #include "base/erreurs.h"
 
+#include <map>
 #include <set>
 #include <vector>
 
@@ -19,6 +20,7 @@ public:
         PIECE_VERROUILLEE,
         CREDIT_INTERDIT,
         EXERCICE_CLOS,
+        PROVENANCE,  // an order awaits these goods, or an invoice sold them: `provenance.h`
         // The caller may insist on these:
         DATE_A_VENIR,
         ALERTE_STOCK,
@@ -42,6 +44,9 @@ struct Accord {
     /// For what only records what has happened, as the closing of a till: nothing stops it, and what stood against it is told
     /// here.
     std::vector<std::string>* constat = nullptr;
+    /// The orders that this document delivers, or the invoice that it gives back; false for those that it has nothing to do with.
+    /// An empty number stands for all others.
+    std::map<std::string, bool> provenances = {};
 
     /// Refuses for this reason, ready to show, unless he insists on it, or only notes it.
     void opposer(RefusDocument::Genre genre, const std::string& objection) const;

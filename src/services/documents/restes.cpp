@@ -7,6 +7,10 @@
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "services/documents/ligne_document.h"
+#include "services/documents/refus_document.h"
+#include "services/stock/lots_service.h"
+#include "utils/affichage.h"
+#include "utils/langues.h"
 
 #include <algorithm>
 #include <cmath>
@@ -27,8 +31,8 @@ bool est_retour(std::string_view type) {
     return type.starts_with("RETOUR_");
 }
 
-/// Lines in which one thing stands: neither titles nor components.
-const std::string ORDINAIRE = "l.ligne_parent_id IS NULL AND l.niveau_section = 0 AND l.fin_section = 0";
+constexpr const char* SANS_TITRES = "l.niveau_section = 0 AND l.fin_section = 0";
+const std::string ORDINAIRE = std::string("l.ligne_parent_id IS NULL AND ") + SANS_TITRES;
 /// On `e`, documents that took something.
 constexpr const char* COMPTE = "e.statut <> 'ANNULE' AND e.deleted = 0 AND e.archive = 0";
 
@@ -69,23 +73,34 @@ double Ligne::a_crediter() const {
 }
 
 std::vector<Question> questions(const Value& numero) {
-    return {{"SELECT l.* FROM lignes_documents l WHERE l.document_numero = ? AND " + ORDINAIRE + " ORDER BY l.numero_ligne, l.id",
-             {numero}},
-            {std::string("SELECT l.id, l.ligne_origine_id, l.document_numero, e.type_document, l.quantite_commandee,"
-                         " l.quantite_livree, l.coefficient_stock FROM lignes_documents o JOIN lignes_documents l ON"
-                         " l.ligne_origine_id = o.id JOIN entetes_documents e ON e.numero = l.document_numero"
-                         " WHERE o.document_numero = ? AND ") +
-                 COMPTE + " ORDER BY l.id",
-             {numero}}};
+    return {
+        {std::string("SELECT l.*, CASE WHEN a.suivi_stock = 1 AND a.type_article <> 'SERVICE' THEN 1 ELSE 0 END AS marchandise"
+                     " FROM lignes_documents l LEFT JOIN articles a ON a.code = l.article_code WHERE l.document_numero = ?"
+                     " AND ") +
+             SANS_TITRES + " ORDER BY l.numero_ligne, l.id",
+         {numero}},
+        {std::string("SELECT l.id, l.ligne_origine_id, l.document_numero, e.type_document, l.quantite_commandee,"
+                     " l.quantite_livree, l.coefficient_stock FROM lignes_documents o JOIN lignes_documents l ON"
+                     " l.ligne_origine_id = o.id JOIN entetes_documents e ON e.numero = l.document_numero"
+                     " WHERE o.document_numero = ? AND ") +
+             COMPTE + " ORDER BY l.id",
+         {numero}}};
 }
 
 std::vector<Ligne> lire(DatabaseWorker& db, const Value& numero) {
     const auto posees = questions(numero);
     db.prevoir(posees);
     std::vector<Ligne> lignes;
-    for (Row& l : db.fetch_all(posees[0])) lignes.push_back({std::move(l)});
+    const auto de = [&](const Value& id) {
+        return std::ranges::find(lignes, id, [](const Ligne& l) -> const Value& { return l.ligne["id"]; });
+    };
+    for (Row& l : db.fetch_all(posees[0]))
+        if (l.est_vide("ligne_parent_id"))
+            lignes.push_back({std::move(l)});
+        else if (const auto kit = de(l["ligne_parent_id"]); kit != lignes.end())
+            kit->composants.push_back(std::move(l));
     for (const Row& prise : db.fetch_all(posees[1])) {
-        const auto ligne = std::ranges::find(lignes, prise["ligne_origine_id"], [](const Ligne& l) { return l.ligne["id"]; });
+        const auto ligne = de(prise["ligne_origine_id"]);
         if (ligne == lignes.end()) continue;
         // What was ordered by the crate may be counted in bottles.
         const double unites = coefficient_stocke(prise) / coefficient_stocke(ligne->ligne);
@@ -96,6 +111,136 @@ std::vector<Ligne> lire(DatabaseWorker& db, const Value& numero) {
                                  .livree = prise.reel("quantite_livree") * unites});
     }
     return lignes;
+}
+
+// What a quote or an order turns into --------------------------------------------------------------------------
+
+Suite suite(DatabaseWorker& db, const Value& numero, std::string_view type_cible, bool ensemble) {
+    const auto lignes = lire(db, numero);
+    const bool facture = est_facture(type_cible);
+    const auto livree = [&](const Ligne& l) { return facture ? l.livree_a_facturer() : 0; };
+    const bool livrees = !ensemble && std::ranges::any_of(lignes, [&](const Ligne& l) { return livree(l) > 0; });
+    Suite suite;
+    for (const Ligne& l : lignes) {
+        const std::int64_t id = l.ligne.entier("id");
+        for (const Prise& p : l.prises)
+            if (!std::ranges::count(suite.par, p.numero)) suite.par.push_back(p.numero);
+        if (livree(l) > 0) suite.parts.push_back({id, livree(l), true});
+        if (livrees && l.ligne.vrai("marchandise")) continue;  // no note has to name a service
+        if (const double autre = reste((facture ? l.a_facturer() : l.a_livrer()) - livree(l)); autre > 0)
+            suite.parts.push_back({id, autre, false});
+    }
+    suite.quoi = suite.par.empty() ? Suite::TOUT : livrees ? Suite::LIVREE : suite.parts.empty() ? Suite::ENCORE : Suite::RESTE;
+    if (suite.quoi == Suite::ENCORE)
+        for (const Ligne& l : lignes) suite.parts.push_back({l.ligne.entier("id"), l.quantite(), false});
+    return suite;
+}
+
+// Writing what comes from other documents ----------------------------------------------------------------------
+
+std::set<std::string> origines(DatabaseWorker& db, const Value& numero) {
+    std::set<std::string> documents;
+    for (const Row& o : db.fetch_all("SELECT DISTINCT o.document_numero FROM lignes_documents l JOIN lignes_documents o ON"
+                                     " o.id = l.ligne_origine_id WHERE l.document_numero = ?",
+                                     {numero}))
+        documents.insert(o.texte("document_numero"));
+    return documents;
+}
+
+void tenir(DatabaseWorker& db, const std::set<std::string>& documents) {
+    for (const std::string& numero : documents) db.tenir("entetes_documents", "statut", "numero = ?", {numero});
+}
+
+namespace {
+
+void exiger(const Ligne& l, std::string_view par) {
+    double livree = 0, facturee = 0, rendue = 0, par_lui = 0;  // by notes; without moving them
+    std::string facture;
+    for (const Prise& p : l.prises) {
+        if (est_bon(p.type_document)) livree += p.livree;
+        if (est_facture(p.type_document) && p.quantite > p.livree) facturee += p.quantite - p.livree, facture = p.numero;
+        if (est_retour(p.type_document)) rendue += p.quantite, par_lui += p.numero == par ? p.quantite : 0;
+    }
+    if (facturee > livree + INFIME)
+        throw RefusDocument(RefusDocument::PIECE_FIGEE,
+                            tr("« {designation} » est déjà sur la facture {facture} : annulez-la d'abord, ou corrigez-la.",
+                               {{"designation", l.ligne["designation"]}, {"facture", facture}}));
+    if (par_lui > 0 && rendue > l.quantite() + INFIME)
+        throw RefusDocument(RefusDocument::REFUS_METIER,
+                            tr("Il ne reste que {reste} de « {designation} » à rendre sur {numero}.",
+                               {{"designation", l.ligne["designation"]},
+                                {"numero", l.ligne["document_numero"]},
+                                {"reste", affichage::quantite(reste(l.quantite() - rendue + par_lui))}}));
+}
+
+/// The order says on its lines what was delivered and invoiced.
+void ecrire_commande(DatabaseWorker& db, const Row& entete, const std::vector<Ligne>& lignes) {
+    std::vector<std::pair<Row, Value>> changes;
+    std::set<std::string> articles;
+    const auto dire = [&](const Row& ligne, double livree, double facturee) {
+        if (std::abs(ligne.reel("quantite_livree") - livree) <= INFIME &&
+            std::abs(ligne.reel("quantite_facturee") - facturee) <= INFIME)
+            return;
+        changes.push_back({{{"quantite_livree", arrondi(livree, 6)}, {"quantite_facturee", arrondi(facturee, 6)}}, ligne["id"]});
+        if (!ligne.est_vide("depot_code")) articles.insert(ligne.texte("article_code"));
+    };
+    for (const Ligne& l : lignes) {
+        dire(l.ligne, l.livree(), l.facturee());
+        for (const Row& c : l.composants) {
+            const double par_kit = l.quantite() > 0 ? c.reel("quantite_commandee") / l.quantite() : 0;
+            dire(c, l.livree() * par_kit, l.facturee() * par_kit);
+        }
+    }
+    lots_service::retenir(db, articles);
+    for (const auto& [change, id] : changes) db.update("lignes_documents", change, "id = ?", {id});
+
+    const std::string statut = entete.texte("statut");
+    const bool close = statut == "TRANSFORME" || statut == "LIVRE",
+               finie = std::ranges::none_of(lignes, [](const Ligne&l) { return l.a_facturer() > 0; });
+    if (close != finie)
+        db.update("entetes_documents",
+                  {{"statut", finie ? "TRANSFORME" : "SAISI"}, {"date_modification", db.maintenant_serveur()}}, "id = ?",
+                  {entete["id"]});
+}
+
+}  // namespace
+
+void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::string_view par) {
+    std::vector<Question> toutes;
+    const auto entete_de = [&](const std::string& numero) {
+        return db.table("entetes_documents").where("numero", "=", numero).limit(1).question();
+    };
+    for (const std::string& numero : documents) {
+        toutes.push_back(entete_de(numero));
+        std::ranges::move(questions(numero), std::back_inserter(toutes));
+    }
+    db.prevoir(toutes);
+    for (const std::string& numero : documents) {
+        const auto entete = db.fetch_one(entete_de(numero));
+        if (!entete) continue;
+        const auto lignes = lire(db, numero);
+        for (const Ligne& l : lignes) exiger(l, par);
+        if (entete->texte("type_document").starts_with("BON_COMMANDE_") && entete->texte("statut") != "ANNULE" &&
+            !entete->vrai("archive"))
+            ecrire_commande(db, *entete, lignes);
+    }
+}
+
+Reservees reservees(DatabaseWorker& db, const std::set<std::int64_t>& lignes) {
+    Reservees tenues;
+    if (lignes.empty()) return tenues;
+    const std::string parmi = " IN (" + joindre(std::vector<std::string>(lignes.size(), "?"), ", ") + ")";
+    Params ids(lignes.begin(), lignes.end());
+    ids.insert(ids.end(), lignes.begin(), lignes.end());
+    for (const Row& l : db.fetch_all("SELECT l.article_code, l.depot_code, l.quantite_commandee - l.quantite_livree AS reste,"
+                                     " l.coefficient_stock FROM lignes_documents l JOIN entetes_documents e ON e.numero ="
+                                     " l.document_numero WHERE (l.id" +
+                                         parmi + " OR l.ligne_parent_id" + parmi +
+                                         ") AND e.sens = 'VENTE' AND e.impact_stock_reserve_ou_commande = 1"
+                                         " AND l.quantite_commandee > l.quantite_livree AND l.depot_code IS NOT NULL",
+                                     ids))
+        tenues[{l.texte("article_code"), l.texte("depot_code")}] += l.reel("reste") * coefficient_stocke(l);
+    return tenues;
 }
 
 // Old documents ------------------------------------------------------------------------------------------------

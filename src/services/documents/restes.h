@@ -28,8 +28,9 @@ struct Prise {
 
 /// An ordinary line of a document, neither a title nor a component, and what came from it.
 struct Ligne {
-    Row ligne;                       // of `lignes_documents`
-    std::vector<Prise> prises = {};  // the oldest first
+    Row ligne;                         // of `lignes_documents`, with `marchandise`: its article has a stock, or is a kit
+    std::vector<Row> composants = {};  // the lines below a kit
+    std::vector<Prise> prises = {};    // the oldest first
 
     double quantite() const { return ligne.reel("quantite_commandee"); }
     double livree() const;
@@ -44,6 +45,49 @@ struct Ligne {
 std::vector<Ligne> lire(DatabaseWorker& db, const Value& numero);
 /// What it asks, for `DatabaseWorker::prevoir`.
 std::vector<Question> questions(const Value& numero);
+
+// What a quote or an order turns into --------------------------------------------------------------------------
+
+/// What the next document takes of a line.
+struct Part {
+    std::int64_t ligne_id = 0;
+    double quantite = 0;
+    bool livree = false;  // a note has delivered it
+
+    friend bool operator==(const Part&, const Part&) = default;
+};
+struct Suite {
+    enum Quoi {
+        TOUT,    // nothing was taken yet
+        LIVREE,  // what notes have delivered and nobody has invoiced
+        RESTE,   // what is left
+        ENCORE,  // nothing is left: all of it a second time
+    } quoi = TOUT;
+    std::vector<Part> parts = {};
+    std::vector<std::string> par = {};  // the documents that took or delivered something
+};
+/// Of this type. What was delivered is invoiced by itself before the rest is, unless all is wanted `ensemble`.
+Suite suite(DatabaseWorker& db, const Value& numero, std::string_view type_cible, bool ensemble = false);
+
+// Writing what comes from other documents ----------------------------------------------------------------------
+//
+//     db.bloc([&] {
+//         restes::tenir(db, origines);
+//         … lines that come from them change …
+//         restes::suivre(db, origines, numero);
+//     });
+
+/// The documents that lines of this one come from.
+std::set<std::string> origines(DatabaseWorker& db, const Value& numero);
+/// Nobody else takes of them until the end of the block.
+void tenir(DatabaseWorker& db, const std::set<std::string>& documents);
+/// What `par` takes of them has changed. Refuses an invoice whose goods no note has delivered any more, and what would come back
+/// twice. An order then reserves or awaits what is left of it, and is open as long as something is to be invoiced.
+void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::string_view par);
+
+/// What the orders of these lines hold in a depot for whom they were made: it is there for them.
+using Reservees = std::map<std::pair<std::string, std::string>, double>;  // by article and depot, in base units
+Reservees reservees(DatabaseWorker& db, const std::set<std::int64_t>& lignes);
 
 /// Before this schema, documents named the one that they come from, and their lines did not.
 inline constexpr const char* VERSION = "0.47";

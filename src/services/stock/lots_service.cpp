@@ -54,7 +54,7 @@ struct Manque {
 };
 
 /// The articles whose available stock does not cover their need.
-std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, std::string_view commande) {
+std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, const Besoins& reservees) {
     if (db.in_transaction()) retenir(db, besoins.articles());
     std::vector<Manque> liste;
     for (const auto& [code, quantite] : besoins) {
@@ -62,17 +62,7 @@ std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, std::str
         // Blocked goods leave too, where one names their lot.
         const auto article = db.fetch_one(question_disponible(code));
         if (!article) continue;
-        double disponible = article->reel("disponible");
-        if (!commande.empty())
-            disponible +=
-                db.fetch_scalar(
-                      "SELECT SUM((l.quantite_commandee - l.quantite_livree) * COALESCE(NULLIF(l.coefficient_stock, 0), 1))"
-                      " FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
-                      " WHERE e.numero = ? AND e.sens = 'VENTE' AND e.impact_stock_reserve_ou_commande = 1"
-                      " AND l.article_code = ? AND l.depot_code IS NOT NULL AND l.deleted = 0"
-                      " AND l.quantite_commandee > l.quantite_livree",
-                      {commande, code})
-                    .reel();
+        const double disponible = article->reel("disponible") + reservees[code];
         if (arrondi(quantite - disponible, 6) > 0)
             liste.push_back(
                 {libelle_article(code, article->texte("designation")), article->vrai("autorise"), disponible, quantite});
@@ -104,8 +94,8 @@ Question question_disponible(std::string_view article_code) {
             {article_code}};
 }
 
-std::string controle_vente_negative(DatabaseWorker& db, const Besoins& besoins, std::string_view commande) {
-    for (const Manque& m : manques(db, besoins, commande))
+std::string controle_vente_negative(DatabaseWorker& db, const Besoins& besoins, const Besoins& reservees) {
+    for (const Manque& m : manques(db, besoins, reservees))
         if (!m.autorise)
             return tr(
                 "Stock insuffisant pour l'article {article}.\n\n  Stock disponible  : {stock}\n  Quantité demandée : "
@@ -115,9 +105,9 @@ std::string controle_vente_negative(DatabaseWorker& db, const Besoins& besoins, 
     return {};
 }
 
-std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins, std::string_view commande) {
+std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins, const Besoins& reservees) {
     std::vector<std::string> lignes;
-    for (const Manque& m : manques(db, besoins, commande))
+    for (const Manque& m : manques(db, besoins, reservees))
         if (m.autorise)
             lignes.push_back(tr("  {article} : stock disponible {stock}, quantité demandée {quantite}",
                                 {{"article", m.article}, {"stock", en_texte(m.disponible)}, {"quantite", en_texte(m.quantite)}}));

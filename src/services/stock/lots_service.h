@@ -45,12 +45,12 @@ std::string a_un_stock(std::string_view alias = "a");
 bool document_sort_du_stock(DatabaseWorker& db, std::string_view type_document, std::optional<bool> suivi = {});
 
 /// Why these goods can't leave, ready to show, or an empty text: the first article that may not go below zero and whose
-/// stock, all depots together, does not cover its need. What the order `commande` reserved for itself counts as available.
-std::string controle_vente_negative(DatabaseWorker& db, const Besoins& besoins, std::string_view commande = {});
+/// stock, all depots together, does not cover its need. `reservees` are reserved for who gets them: they are there too.
+std::string controle_vente_negative(DatabaseWorker& db, const Besoins& besoins, const Besoins& reservees = {});
 /// What it asks about each article, for `DatabaseWorker::prevoir`.
 Question question_disponible(std::string_view article_code);
 /// What the user has to confirm: the articles that will go below zero, as they may. Asked once nothing is refused.
-std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins, std::string_view commande = {});
+std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins, const Besoins& reservees = {});
 
 /// Inside a block: no other station moves these articles until it ends. All at once, before the first one changes: stations
 /// that took them one by one, each in its own order, would wait for one another.

@@ -6,7 +6,6 @@
 #include "modules/reste_a_payer.h"
 #include "services/abonnements/abonnements_facturation.h"
 #include "services/documents/avoirs.h"
-#include "services/documents/bons_probables.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/reprises.h"
@@ -88,53 +87,47 @@ private:
     }
 
     /// What the user has to know or to tell of it first; false when he gives way.
-    bool accepter(const std::string& numero) {
+    bool accepter(const std::string& numero, const restes::Suite& prise) {
         const auto demander = [this](const std::string& question, long style) {
-            return messageBox(question, "Transformation", wxYES_NO | wxICON_QUESTION | style, this);
+            return messageBox(question, "Transformation", wxYES_NO | wxICON_QUESTION | style, this) == wxYES;
         };
-        if (const auto bons = bons_probables::chercher(db_, source_); !bons.numeros.empty()) {
-            const std::string question =
-                bons.entiers && bons.numeros.size() == 1
-                    ? tr("Le bon {bon} porte les mêmes marchandises que {numero}.\n\nEst-ce par lui qu'elles ont été livrées ? "
-                         "La nouvelle pièce ne touchera alors pas au stock.",
-                         {{"bon", bons.numeros.front()}, {"numero", numero}})
-                    : tr("Des marchandises de {numero} sont sur {bons}.\n\nEst-ce par là qu'elles ont été livrées ? La nouvelle "
-                         "pièce ne touchera alors pas au stock.",
-                         {{"bons", joindre(bons.numeros, ", ")}, {"numero", numero}});
-            const int reponse = demander(question, wxCANCEL | (bons.entiers ? 0 : wxNO_DEFAULT));
-            if (reponse == wxYES) bons_probables::rattacher(db_, bons.numeros, numero);
-            if (reponse != wxNO) return reponse == wxYES;
+        using Suite = restes::Suite;
+        const std::vector<std::string> par(prise.par.begin(),
+                                           prise.par.begin() + std::min<std::ptrdiff_t>(3, std::ssize(prise.par)));
+        const ChampsTr champs = {{"numero", numero}, {"par", joindre(par, ", ") + (par.size() < prise.par.size() ? "…" : "")}};
+        switch (prise.quoi) {
+            case Suite::LIVREE:
+                return demander(tr("La nouvelle pièce porte ce qui a été livré de {numero} et n'est pas facturé, sans toucher au "
+                                   "stock.\n\nContinuer ?",
+                                   champs),
+                                0);
+            case Suite::RESTE:
+                return demander(
+                    tr("{par} a déjà pris une partie de {numero} : la nouvelle pièce porte le reste.\n\nContinuer ?", champs), 0);
+            case Suite::ENCORE:
+                return demander(tr("Il ne reste rien de {numero} : voyez {par}.\n\nRefaire une pièce avec les mêmes lignes ? Ses "
+                                   "marchandises bougent de nouveau.",
+                                   champs),
+                                wxNO_DEFAULT);
+            default:
+                return !documents_service::deja_transformee(db_, source_, cible()) ||
+                       demander(tr("La pièce {numero} est déjà transformée.\n\nLa transformer de nouveau ?", champs),
+                                wxNO_DEFAULT);
         }
-        const auto prochaine = documents_service::prochaine(db_, source_, cible());
-        const ChampsTr champs = {{"numero", numero}, {"par", prochaine.par}};
-        if (!prochaine.quantites.empty())
-            return demander(prochaine.sans_stock
-                                ? tr("La nouvelle pièce porte ce que {par} a livré de {numero}, sans toucher au stock.\n\nContinuer ?",
-                                     champs)
-                                : tr("{par} a déjà pris une partie de {numero} : la nouvelle pièce porte le reste.\n\nContinuer ?",
-                                     champs),
-                            0) == wxYES;
-        if (prochaine.sans_stock)
-            return demander(tr("Les marchandises de {numero} sont déjà passées par {par} : la nouvelle pièce ne touchera pas au "
-                               "stock.\n\nContinuer ?",
-                               champs),
-                            wxNO_DEFAULT) == wxYES;
-        return !documents_service::deja_transformee(db_, source_) ||
-               demander(tr("La pièce {numero} est déjà transformée.\n\nLa transformer de nouveau ?", {{"numero", numero}}),
-                        wxNO_DEFAULT) == wxYES;
     }
 
     void transformer() {
         const std::string numero = source_.texte("numero");
         try {
-            if (!accepter(numero)) return;
+            const auto prise = restes::suite(db_, source_["numero"], cible());
+            if (!accepter(numero, prise)) return;
             Accord accord;
             std::string nouvelle;
             const std::string statut = lire_type(db_, cible()).texte("statut_defaut", "SAISI");
             if (!demander_accord(this, accord, [&] {
                     nouvelle = documents_service::transformer(
                         db_, numero, cible(),
-                        {.garder_origine = garder_ && garder_->GetValue(), .statut = statut, .accord = accord});
+                        {.garder_origine = garder_ && garder_->GetValue(), .statut = statut, .accord = accord, .prise = prise});
                 }))
                 return;
             creee_ = {cible(), nouvelle};

@@ -5,7 +5,6 @@
 #include "base/dates.h"
 #include "modules/compta_model.h"
 #include "modules/types_documents.h"
-#include "services/documents/bons_probables.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/pieces_de_test.h"
@@ -123,60 +122,59 @@ TEST_P(VieDesDocuments, les_marchandises_bougent_une_fois) {
                       bon = transformer(db, devis, "BON_LIVRAISON_CLI");
     EXPECT_EQ(stock("RIZ"), 7);
     EXPECT_FALSE(deja_transformee(db, entete(devis), "FACTURE_VENTE"));
-    EXPECT_EQ(bougees_par(db, devis), bon);
     const Row facture = entete(transformer(db, devis, "FACTURE_VENTE"));
     EXPECT_EQ(stock("RIZ"), 7);
-    EXPECT_FALSE(facture.vrai("impact_stock"));
     EXPECT_EQ(facture["total_ttc"], entete(devis)["total_ttc"]);
+    EXPECT_TRUE(deja_transformee(db, entete(devis)));
     DocumentEnCours ouverte(db, facture);
     ouverte.poser(ouverte.ligne("RIZ"));
     ouverte.enregistrer();
-    EXPECT_THAT(ouverte.avertissements(), testing::ElementsAre(HasSubstr("« RIZ » ne bouge pas en stock")));
-    documents_service::annuler(db, facture.texte("numero"), "Erreur");
+    EXPECT_EQ(stock("RIZ"), 6) << "it was on no note";
+    for (const auto& retirer :
+         {std::function([&] { supprimer(db, bon); }), std::function([&] { annuler(db, bon, "Erreur"); }), std::function([&] {
+              documents_recus::enregistrer(db, {.numero = bon, .lignes = {{{{"article_code", "RIZ"}}}}});
+          })})
+        EXPECT_THAT(refus(retirer), HasSubstr("est déjà sur la facture " + facture.texte("numero")));
+    annuler(db, facture.texte("numero"), "Erreur");
     EXPECT_EQ(stock("RIZ"), 7);
+    EXPECT_THAT(refus([&] { supprimer(db, devis); }), HasSubstr("annulez d'abord " + bon));
+    annuler(db, bon, "Erreur");
+    EXPECT_EQ(stock("RIZ"), 10);
 
-    // By a note written by itself.
-    const std::vector<Row> dix = {{{"article_code", "RIZ"}, {"quantite", 10}, {"prix_unitaire_ht", 500}}};
-    const std::string commande = enregistrer("BON_COMMANDE_FOU", dix),
-                      autre = enregistrer("BON_RECEPTION", {{{"article_code", "RIZ"}, {"prix_unitaire_ht", 500}}});  // another
-    EXPECT_FALSE(bons_probables::chercher(db, entete(commande)).entiers);
-    const std::string reception = enregistrer("BON_RECEPTION", dix);
-    EXPECT_THAT(bons_probables::chercher(db, entete(commande)).numeros, testing::ElementsAre(reception));
-    bons_probables::rattacher(db, {reception}, commande);
-    const std::string achat = transformer(db, commande, "FACTURE_ACHAT");
-    EXPECT_EQ(stock("RIZ"), 18);
-
-    // What nobody invoiced is awaited again; what was received is not.
-    EXPECT_EQ(db.table("stocks").sum("quantite_commandee"), 0);
-    documents_service::annuler(db, achat, "Erreur");
-    EXPECT_EQ(db.table("stocks").sum("quantite_commandee"), 0);
+    // What nobody invoiced is reserved again.
     const std::string client = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 4}}});
     for (const bool supprimee : {false, true}) {
         const std::string vente = transformer(db, client, "FACTURE_VENTE");
-        EXPECT_EQ(stock("RIZ"), 14);
+        EXPECT_EQ(stock("RIZ"), 6);
         EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 0);
-        supprimee ? supprimer(db, vente) : void(documents_service::annuler(db, vente, "Erreur"));
-        EXPECT_EQ(stock("RIZ"), 18);
+        EXPECT_EQ(entete(client).texte("statut"), "TRANSFORME");
+        supprimee ? supprimer(db, vente) : void(annuler(db, vente, "Erreur"));
+        EXPECT_EQ(stock("RIZ"), 10);
         EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 4);
         EXPECT_EQ(entete(client).texte("statut"), "SAISI");
     }
 
-    // One bag first: the next invoice has the others, and a third moves nothing.
+    // One bag first: the next invoice has the others, which were reserved meanwhile. A third one is a sale of its own.
     DocumentEnCours premiere(db, entete(transformer(db, client, "FACTURE_VENTE")));
     LigneDocument ligne = premiere.lignes().front();
     ligne.quantite = 1;
     premiere.poser(ligne);
     premiere.enregistrer();
+    EXPECT_EQ(disponible("RIZ"), 6);
     EXPECT_THAT(lignes(transformer(db, client, "FACTURE_VENTE")), testing::ElementsAre("RIZ × 3"));
-    EXPECT_EQ(stock("RIZ"), 14);
+    EXPECT_EQ(stock("RIZ"), 6);
+    EXPECT_TRUE(deja_transformee(db, entete(client)));
     EXPECT_THAT(lignes(transformer(db, client, "FACTURE_VENTE")), testing::ElementsAre("RIZ × 4"));
-    EXPECT_EQ(stock("RIZ"), 14);
+    EXPECT_EQ(stock("RIZ"), 2);
     verifier_la_base();
 }
 
 TEST_P(VieDesDocuments, un_achat_arrive_en_plusieurs_fois) {
     article("BIERE", 500, 0, {{"coefficient_conversion", 24}});
     article("EAU", 300);
+    const auto attendu = [&](const char* article) {
+        return db.table("stocks").where("article_code", "=", article).sum("quantite_commandee");
+    };
     const auto commander = [&] {
         return enregistrer("BON_COMMANDE_FOU", {{{"article_code", "BIERE"}, {"quantite", 10}}, {{"article_code", "EAU"}, {"quantite", 50}}});
     };
@@ -189,34 +187,45 @@ TEST_P(VieDesDocuments, un_achat_arrive_en_plusieurs_fois) {
     // On invoices: some of it is counted in bottles.
     const std::string directe = commander();
     facturer(directe, {{{"article_code", "BIERE"}, {"quantite", 6}}});
+    EXPECT_EQ(attendu("BIERE"), 96);
+    EXPECT_EQ(attendu("EAU"), 50);
     EXPECT_THAT(facturer(directe, {{{"article_code", "BIERE"}, {"quantite", 72}, {"conditionnement_id", 0}}}),
                 testing::ElementsAre("BIERE × 4", "EAU × 50"));
     EXPECT_THAT(lignes(transformer(db, directe, "FACTURE_ACHAT")), testing::ElementsAre("BIERE × 1", "EAU × 50"));
     EXPECT_EQ(stock("BIERE"), 240);
     EXPECT_EQ(stock("EAU"), 50);
+    EXPECT_EQ(attendu("BIERE") + attendu("EAU"), 0);
     const std::string remplacee = enregistrer("BON_COMMANDE_FOU", {{{"article_code", "EAU"}, {"quantite", 5}}});
     facturer(remplacee, {{{"article_code", "BIERE"}, {"quantite", 1}}});  // something else came first
     transformer(db, remplacee, "FACTURE_ACHAT");
     EXPECT_EQ(stock("EAU"), 55);
 
-    // With two receipt notes, then invoiced in two parts as well.
-    const std::string recue = commander(),
-                      ailleurs = enregistrer("BON_RECEPTION", {{{"article_code", "EAU"}, {"quantite", 5}}}),
-                      un = enregistrer("BON_RECEPTION", {{{"article_code", "BIERE"}, {"quantite", 10}}, {{"article_code", "EAU"}, {"quantite", 20}}});
-    EXPECT_THAT(bons_probables::chercher(db, entete(recue)).numeros, testing::ElementsAre(ailleurs, un));  // the user tells
-    const std::string deux = enregistrer("BON_RECEPTION", {{{"article_code", "EAU"}, {"quantite", 30}}});
-    const auto bons = bons_probables::chercher(db, entete(recue));
-    EXPECT_TRUE(bons.entiers);
-    EXPECT_THAT(bons.numeros, testing::ElementsAre(un, deux));
-    bons_probables::rattacher(db, bons.numeros, recue);
+    // With notes that say which order they deliver, or that they have nothing to do with it.
+    const std::string recue = commander();
+    const auto recevoir = [&](const std::string& commande, std::vector<Row> lignes) {
+        auto bon = recu("BON_RECEPTION", std::move(lignes));
+        bon.accord.provenances = {{commande, !commande.empty()}};
+        return documents_recus::enregistrer(db, bon).document.entete.texte("numero");
+    };
+    auto sans_reponse = recu("BON_RECEPTION", {{{"article_code", "EAU"}, {"quantite", 5}}});
+    sans_reponse.accord = {};
+    EXPECT_THAT(refus([&] { documents_recus::enregistrer(db, sans_reponse); }),
+                AllOf(StartsWith("PROVENANCE 409"), HasSubstr(recue)));
+    recevoir("", {{{"article_code", "EAU"}, {"quantite", 5}}});
+    EXPECT_EQ(attendu("EAU"), 50);
+    recevoir(recue, {{{"article_code", "BIERE"}, {"quantite", 10}}, {{"article_code", "EAU"}, {"quantite", 20}}});
+    const std::string deux = recevoir(recue, {{{"article_code", "EAU"}, {"quantite", 30}}});
+    EXPECT_EQ(attendu("BIERE") + attendu("EAU"), 0);
+    EXPECT_EQ(entete(recue).texte("statut"), "SAISI") << "it is to be invoiced";
     facturer(recue, {{{"article_code", "BIERE"}, {"quantite", 10}}});
     EXPECT_THAT(lignes(transformer(db, recue, "FACTURE_ACHAT")), testing::ElementsAre("EAU × 50"));
     EXPECT_EQ(stock("BIERE"), 504);
     EXPECT_EQ(stock("EAU"), 110);
+    EXPECT_THAT(refus([&] { annuler(db, deux, "Erreur"); }), HasSubstr("est déjà sur la facture"));
 
     // One note, the rest with its invoice: what was delivered is invoiced first.
-    const std::string melee = commander(), bon = enregistrer("BON_RECEPTION", {{{"article_code", "BIERE"}, {"quantite", 7}}});
-    bons_probables::rattacher(db, {bon}, melee);
+    const std::string melee = commander();
+    recevoir(melee, {{{"article_code", "BIERE"}, {"quantite", 7}}});
     EXPECT_THAT(lignes(transformer(db, melee, "FACTURE_ACHAT")), testing::ElementsAre("BIERE × 7"));
     EXPECT_EQ(stock("BIERE"), 504 + 7 * 24);
     EXPECT_THAT(lignes(transformer(db, melee, "FACTURE_ACHAT")), testing::ElementsAre("BIERE × 3", "EAU × 50"));

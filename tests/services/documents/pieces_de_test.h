@@ -67,11 +67,13 @@ protected:
         return textes;
     }
 
+    /// It comes from no other document, unless its test says so.
     documents_recus::Recu recu(const std::string& type, std::vector<Row> lignes) {
         return {.type_document = type,
                 .entete = {{"tiers_code",
                             type.ends_with("ACHAT") || type.ends_with("FOU") || type == "BON_RECEPTION" ? "GROS" : "BINTA"}},
-                .lignes = std::move(lignes)};
+                .lignes = std::move(lignes),
+                .accord = {.provenances = {{"", false}}}};
     }
     std::string enregistrer(const std::string& type, std::vector<Row> lignes, bool valider = false) {
         auto piece = recu(type, std::move(lignes));
@@ -112,8 +114,9 @@ protected:
                       + (SELECT COALESCE(SUM(ABS(m.stock_apres - m.stock_avant)), 0) FROM mouvements_stock m
                          WHERE m.article_code = s.article_code AND m.depot_source_code = s.depot_code)) > 0.001)",
                  R"(SELECT s.article_code FROM stocks s WHERE ABS(s.quantite_reservee - s.quantite_commandee
-                      - (SELECT COALESCE(SUM((l.quantite_commandee - l.quantite_livree) * l.coefficient_stock *
-                                             CASE e.sens WHEN 'VENTE' THEN 1 ELSE -1 END), 0)
+                      - (SELECT COALESCE(SUM(CASE WHEN l.quantite_commandee > l.quantite_livree THEN
+                                             (l.quantite_commandee - l.quantite_livree) * l.coefficient_stock *
+                                             CASE e.sens WHEN 'VENTE' THEN 1 ELSE -1 END ELSE 0 END), 0)
                          FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero
                          WHERE e.impact_stock_reserve_ou_commande = 1
                            AND l.article_code = s.article_code AND l.depot_code = s.depot_code)) > 0.001)",

@@ -77,9 +77,9 @@ TEST_P(Lots, un_stock_ne_devient_negatif_que_s_il_le_peut) {
     // An order that reserved the last pieces can be invoiced; another sale can't take them.
     piece("BC-1", "BON_COMMANDE_CLI");
     ligne("BC-1", "RIZ", 2, {{"coefficient_stock", 2}});
-    EXPECT_EQ(controle_vente_negative(db, {{"RIZ", 5}}, "BC-1"), "");
+    EXPECT_EQ(controle_vente_negative(db, {{"RIZ", 5}}, {{"RIZ", 4}}), "");
     EXPECT_THAT(controle_vente_negative(db, {{"RIZ", 5}}), HasSubstr("disponible  : 1\n"));
-    EXPECT_THAT(controle_vente_negative(db, {{"RIZ", 6}}, "BC-1"), HasSubstr("disponible  : 5\n"));
+    EXPECT_THAT(controle_vente_negative(db, {{"RIZ", 6}}, {{"RIZ", 4}}), HasSubstr("disponible  : 5\n"));
 }
 
 TEST_P(Lots, ce_qui_sort_du_stock) {

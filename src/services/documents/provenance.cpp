@@ -1,0 +1,265 @@
+#include "services/documents/provenance.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "services/documents/avoirs.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace provenance {
+
+namespace {
+
+constexpr double INFIME = 1e-6;
+constexpr int PROPOSEES = 50;  // lines of the latest invoices
+
+bool est_retour(std::string_view type) {
+    return type.starts_with("RETOUR_");
+}
+
+/// Typed since the document was last saved, and from nowhere yet.
+bool est_nouvelle(const LigneDocument& l) {
+    return !l.id && !l.numero_ligne && !l.origine_id && !l.article_code.empty() && !l.est_composant();
+}
+
+/// What a note has delivered is invoiced in another quantity: the rest has to leave, or has left after all.
+bool change(const LigneDocument& l, const std::vector<LigneDocument>& stockees) {
+    const auto avant = l.deja_livree && l.id ? std::ranges::find(stockees, l.id, &LigneDocument::id) : stockees.end();
+    return avant != stockees.end() && std::abs(avant->quantite_base() - l.quantite_base()) > INFIME;
+}
+
+std::string enumerer(const std::vector<Source>& sources) {
+    std::vector<std::string> numeros;
+    for (const Source& s : sources) numeros.push_back(s.numero);
+    return joindre(numeros, ", ");
+}
+
+std::vector<Row> commandees(DatabaseWorker& db, const Row& entete) {
+    const bool facture = entete.texte("type_document").starts_with("FACTURE_");
+    return db.fetch_all(
+        std::string(
+            "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock,"
+            " CASE WHEN l.quantite_livree > l.quantite_commandee THEN l.quantite_livree ELSE l.quantite_commandee END - ") +
+            (facture ? "l.quantite_facturee" : "l.quantite_livree") +
+            " AS reste FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ?"
+            " AND e.tiers_id = ? AND e.type_document = ? AND e.statut NOT IN ('ANNULE', 'TRANSFORME', 'LIVRE') AND e.deleted = 0"
+            " AND e.archive = 0 AND l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
+        {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))});
+}
+
+std::vector<Row> vendues(DatabaseWorker& db, const Row& entete, const std::set<std::string>& articles) {
+    Params valeurs = {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))};
+    valeurs.insert(valeurs.end(), articles.begin(), articles.end());
+    return db.fetch_all(
+        "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock, l.quantite_commandee - "
+        "COALESCE((SELECT"
+        " SUM(r.quantite_commandee * r.coefficient_stock / l.coefficient_stock) FROM lignes_documents r JOIN entetes_documents d "
+        "ON"
+        " d.numero = r.document_numero WHERE r.ligne_origine_id = l.id AND d.type_document IN ('RETOUR_VENTE', 'RETOUR_ACHAT')"
+        " AND d.statut <> 'ANNULE' AND d.deleted = 0), 0) AS reste FROM entetes_documents e JOIN lignes_documents l ON"
+        " l.document_numero = e.numero WHERE e.tiers_type = ? AND e.tiers_id = ? AND e.type_document = ? AND e.statut NOT IN"
+        " ('ANNULE', 'BROUILLON') AND e.deleted = 0 AND e.archive = 0 AND l.ligne_parent_id IS NULL AND l.article_code IN (" +
+            joindre(std::vector<std::string>(articles.size(), "?"), ", ") + ") ORDER BY e.date_document DESC, e.id DESC",
+        valeurs, {PROPOSEES, {}});
+}
+
+}  // namespace
+
+Question::Question(const std::string& message, std::vector<Source> sources)
+    : RefusDocument(PROVENANCE, message, {{"provenance", enumerer(sources)}}),
+      sources(std::move(sources)) {}
+
+std::string_view type_source(std::string_view type) {
+    if (type == "FACTURE_VENTE" || type == "BON_LIVRAISON_CLI") return "BON_COMMANDE_CLI";
+    if (type == "FACTURE_ACHAT" || type == "BON_RECEPTION") return "BON_COMMANDE_FOU";
+    if (type == "RETOUR_VENTE") return "FACTURE_VENTE";
+    if (type == "RETOUR_ACHAT") return "FACTURE_ACHAT";
+    return {};
+}
+
+std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes) {
+    std::set<std::string> articles;
+    for (const LigneDocument& l : lignes)
+        if (est_nouvelle(l)) articles.insert(l.article_code);
+    if (articles.empty() || type_source(entete.texte("type_document")).empty()) return {};
+    std::vector<Source> sources;
+    for (const Row& l : est_retour(entete.texte("type_document")) ? vendues(db, entete, articles) : commandees(db, entete)) {
+        const double reste = l.reel("reste") * coefficient_stocke(l);
+        if (reste <= INFIME || !articles.contains(l.texte("article_code"))) continue;
+        if (sources.empty() || sources.back().numero != l.texte("numero"))
+            sources.push_back({l.texte("numero"), l.texte("date_document").substr(0, 10)});
+        auto& les_siens = sources.back().articles;
+        auto connu = std::ranges::find(les_siens, l.texte("article_code"), &Source::Article::code);
+        if (connu == les_siens.end())
+            connu = les_siens.insert(les_siens.end(), {l.texte("article_code"), l.texte("designation")});
+        connu->reste += reste;
+    }
+    std::ranges::stable_sort(sources, std::greater<>(), [](const Source& s) { return s.articles.size(); });
+    return sources;
+}
+
+void demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord) {
+    if (accord.constat || accord.provenances.contains("")) return;
+    const auto nouvelle = std::ranges::find_if(lignes, est_nouvelle);
+    if (nouvelle == lignes.end() || type_source(entete.texte("type_document")).empty()) return;
+    const bool retour = est_retour(entete.texte("type_document"));
+    const std::string nommee = entete.texte("document_origine_numero");
+    if (retour && !nommee.empty() && db.table("entetes_documents").where("numero", "=", nommee).exists())
+        throw RefusDocument(
+            RefusDocument::REFUS_METIER,
+            tr("Il ne reste rien de « {designation} » à rendre sur {numero}. Ce qui vient d'une autre facture demande "
+               "un autre retour.",
+               {{"designation", nouvelle->designation}, {"numero", nommee}}));
+    auto sources = chercher(db, entete, lignes);
+    std::erase_if(sources, [&](const Source& s) { return accord.provenances.contains(s.numero); });
+    if (sources.empty()) return;
+    const ChampsTr champs = {{"designation", sources.front().articles.front().designation}, {"pieces", enumerer(sources)}};
+    throw Question(retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
+                          : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
+                   std::move(sources));
+}
+
+// What is typed takes what is left -----------------------------------------------------------------------------
+
+namespace {
+
+/// What a line has left for others than this document, in base units.
+struct Libre {
+    const restes::Ligne* ligne;
+    double reste = 0;
+    double livree = 0;  // of it, by a note that nobody has invoiced
+
+    std::int64_t id() const { return ligne->ligne.entier("id"); }
+    double prix() const { return ligne->ligne.reel("prix_net_ht") / coefficient_stocke(ligne->ligne); }
+};
+
+class Rattachement {
+public:
+    Rattachement(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& stockees,
+                 const std::set<std::string>& sources)
+        : db_(db),
+          type_(entete.texte("type_document")),
+          facture_(type_.starts_with("FACTURE_")),
+          stockees_(stockees) {
+        const std::string numero = entete.texte("numero");
+        for (const std::string& source : sources)
+            for (restes::Ligne& l : restes::lire(db, source)) {
+                if (l.ligne.est_vide("article_code")) continue;
+                std::erase_if(l.prises, [&](const restes::Prise& p) { return p.numero == numero; });
+                lignes_.push_back(std::move(l));
+            }
+        for (const restes::Ligne& l : lignes_) {
+            const double base = coefficient_stocke(l.ligne);
+            libres_.push_back({&l,
+                               base * (facture_            ? l.a_facturer()
+                                       : est_retour(type_) ? l.a_rendre()
+                                                           : l.a_livrer()),
+                               facture_ ? base * l.livree_a_facturer() : 0});
+        }
+    }
+
+    void faire(std::vector<LigneDocument>& lignes) {
+        for (const LigneDocument& l : lignes)
+            if (l.origine_id && !change(l, stockees_)) prendre(l);
+        std::vector<LigneDocument> faites;
+        for (LigneDocument& l : lignes)
+            if (est_nouvelle(l) || change(l, stockees_))
+                std::ranges::move(partager(l), std::back_inserter(faites));
+            else
+                faites.push_back(std::move(l));
+        lignes = std::move(faites);
+    }
+
+private:
+    void prendre(const LigneDocument& l) {
+        const auto libre = std::ranges::find(libres_, l.origine_id, &Libre::id);
+        if (libre == libres_.end()) return;
+        libre->reste -= l.quantite_base();
+        if (l.deja_livree) libre->livree -= l.quantite_base();
+    }
+
+    std::vector<Libre*> possibles(const LigneDocument& l) {
+        std::vector<Libre*> trouves;
+        for (Libre& libre : libres_)
+            if (libre.reste > INFIME && libre.ligne->ligne.texte("article_code") == l.article_code) trouves.push_back(&libre);
+        const double prix = l.pu_net() / l.coefficient_stock;
+        std::ranges::stable_sort(trouves, {}, [&](const Libre* libre) {
+            return libre->id() == l.origine_id ? 0 : std::abs(libre->prix() - prix) < 0.01 ? 1 : 2;
+        });
+        return trouves;
+    }
+
+    std::vector<LigneDocument> partager(const LigneDocument& ligne) {
+        struct Part {
+            Libre* libre;
+            double quantite;
+            bool livree;
+        };
+        std::vector<Part> parts;
+        double reste = ligne.quantite_base();
+        for (Libre* libre : possibles(ligne)) {
+            if (reste <= INFIME) break;
+            const double pris = std::min(reste, libre->reste), livree = std::clamp(libre->livree, 0.0, pris);
+            if (livree > INFIME) parts.push_back({libre, livree, true});
+            if (pris - livree > INFIME) parts.push_back({libre, pris - livree, false});
+            libre->reste -= pris, libre->livree -= livree;
+            reste -= pris;
+        }
+        if (parts.empty()) {
+            LigneDocument seule = ligne;
+            seule.deja_livree = false;
+            return {std::move(seule)};
+        }
+        // What goes beyond belongs to the same order.
+        if (reste > INFIME)
+            parts.back().livree ? parts.push_back({parts.back().libre, reste, false}) : void(parts.back().quantite += reste);
+
+        std::vector<LigneDocument> lignes;
+        for (const Part& part : parts) {
+            if (est_retour(type_)) {
+                std::ranges::move(rendues(*part.libre, part.quantite), std::back_inserter(lignes));
+                continue;
+            }
+            LigneDocument& l = lignes.emplace_back(ligne);
+            if (lignes.size() > 1) l.id = l.numero_ligne = 0;
+            l.origine_id = part.libre->id();
+            l.origine_numero = part.libre->ligne->ligne.texte("document_numero");
+            l.deja_livree = part.livree;
+            if (part.livree) l.depot_code = l.lot_numero = l.date_expiration = "";
+            if (parts.size() == 1) break;
+            l.quantite = arrondi(part.quantite / l.coefficient_stock, 6);
+            l.ecart = 0;
+            l.retaxer();
+        }
+        return lignes;
+    }
+
+    /// As they were sold: their price, their lots, what is in a kit.
+    std::vector<LigneDocument> rendues(const Libre& libre, double quantite) {
+        const Row& vendue = libre.ligne->ligne;
+        const auto facture = db_.table("entetes_documents").where("numero", "=", vendue["document_numero"]).first();
+        return avoirs::lignes(db_, facture.value(), {{vendue.entier("id"), arrondi(quantite / coefficient_stocke(vendue), 6)}});
+    }
+
+    DatabaseWorker& db_;
+    const std::string type_;
+    const bool facture_;
+    const std::vector<LigneDocument>& stockees_;
+    std::vector<restes::Ligne> lignes_;
+    std::vector<Libre> libres_;
+};
+
+}  // namespace
+
+void rattacher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& stockees,
+               std::vector<LigneDocument>& lignes, const std::set<std::string>& sources) {
+    if (!sources.empty() &&
+        std::ranges::any_of(lignes, [&](const LigneDocument& l) { return est_nouvelle(l) || change(l, stockees); }))
+        Rattachement(db, entete, stockees, sources).faire(lignes);
+}
+
+}  // namespace provenance

@@ -1,0 +1,46 @@
+#pragma once
+// Where the lines come from that somebody types. Who types a note or an invoice by itself, while an order of the same party
+// awaits the same goods, says whether it delivers that order; who types a return says which invoice it gives back. He is asked by
+// a refusal, PROVENANCE, which his `Accord` answers: whoever writes documents meets it, and nothing is tied without an answer.
+//
+// From then on the document names the other one, and what is typed on it takes what is left there.
+
+#include "services/documents/ligne_document.h"
+#include "services/documents/refus_document.h"
+#include "services/documents/restes.h"
+
+namespace provenance {
+
+/// A document that lines of this one may come from.
+struct Source {
+    std::string numero, jour;
+    struct Article {
+        std::string code, designation;
+        double reste = 0;  // in base units
+    };
+    std::vector<Article> articles = {};  // those that are typed here, and left there
+};
+
+/// The question, and what may be answered: the likely one first.
+class Question : public RefusDocument {
+public:
+    Question(const std::string& message, std::vector<Source> sources);
+    const std::vector<Source> sources;
+};
+
+/// The type of the documents that one of this type may come from; empty for a type that comes from none.
+std::string_view type_source(std::string_view type_document);
+
+/// Open orders, or invoices of the same party, that have something left of these lines. `entete` is the header of the document
+/// that is being written.
+std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes);
+
+/// Asks about sources that nobody has answered for.
+void demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord);
+
+/// New lines, and those whose quantity changed, take what is left of their article in these documents: a line may become several.
+/// `stockees` are the lines as they were last saved. Those that find nothing stay by themselves.
+void rattacher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& stockees,
+               std::vector<LigneDocument>& lignes, const std::set<std::string>& sources);
+
+}  // namespace provenance
