@@ -95,9 +95,15 @@ RequeteAnalysee analyser(std::string_view sql) {
     m.reglages = m.simple = true;
     bool liste = true;  // still among what is selected
     bool verrouille = false;
+    bool externe = false;  // in the condition of a join that keeps the rows without a match: its columns may come back null
     for (std::size_t i = 1; i < tous.size(); ++i) {
         const Mot& mot = tous[i];
         const bool dehors = mot.profondeur == 0;
+        if (dehors && mot.est("JOIN"))
+            externe = std::ranges::any_of(std::initializer_list<const char*>{"LEFT", "RIGHT", "FULL", "OUTER"},
+                                          [&](const char* genre) { return tous[i - 1].est(genre); });
+        else if (dehors && mot.est("WHERE"))
+            externe = false;
         if (mot.est("FROM") || mot.est("JOIN")) {
             if (dehors && liste) {
                 m.depuis = mot.place;
@@ -130,7 +136,7 @@ RequeteAnalysee analyser(std::string_view sql) {
         } else if (mot.est("UPDATE") || mot.est("LOCK")) {  // FOR UPDATE
             m.simple = m.reglages = false, verrouille = true;
         } else if (mot.texte == "?") {
-            const bool egal = !liste && dehors && tous[i - 1].texte == "=" && est_mot(tous[i - 2].texte.front()) &&
+            const bool egal = !liste && dehors && !externe && tous[i - 1].texte == "=" && est_mot(tous[i - 2].texte.front()) &&
                               !std::isdigit(static_cast<unsigned char>(tous[i - 2].texte.front()));
             m.colonnes.emplace_back(egal ? std::string(tous[i - 2].texte) : "", tous[i - 1].place);
         }

@@ -32,6 +32,10 @@ protected:
             lues.push_back(db.fetch_scalar("SELECT famille FROM articles WHERE code = ?", {code}).texte("-"));
             lues.push_back(
                 db.fetch_scalar("SELECT a.famille FROM articles a WHERE a.code = ? AND a.famille <> ?", {code, "F2"}).texte("-"));
+            lues.push_back(
+                db.fetch_scalar("SELECT a.code FROM articles a LEFT JOIN stocks s ON s.article_code = ? WHERE a.famille = ?",
+                                {code, "F2"})
+                    .texte("-"));  // whether or not it has a stock
             std::string quantites;
             for (const Row& s : db.fetch_all("SELECT quantite FROM stocks WHERE article_code = ? ORDER BY quantite DESC", {code}))
                 quantites += s.texte("quantite") + " " + std::to_string(s.size());
