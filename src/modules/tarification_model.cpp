@@ -18,8 +18,28 @@ void verifier_taux(BaseModel& fiche, const char* colonne, const std::string& typ
         fiche.refuser(colonne, tr("Un pourcentage ne peut pas dépasser 100."));
 }
 
+/// The tax that everything bears for want of another: without it, all would sell untaxed.
+void garder_taxe_commune(BaseModel& taxe) {
+    const Row options = taxe.db().table(OPTIONS_LOGICIEL.table).order_by("id").first().value_or(Row());
+    const std::string code = taxe.stocke().texte("code");
+    const auto quitte = [&](const char* colonne) { return taxe.stocke()[colonne].vrai() && !taxe[colonne].vrai(); };
+    const auto garder = [&](const char* option, const char* cote, const char* message) {
+        if (options.texte(option) != code) return;
+        for (const char* colonne : {"est_actif", cote})
+            if (quitte(colonne)) taxe.refuser(colonne, tr(message));
+    };
+    garder("taxe_defaut_vente", "s_applique_vente",
+           a_traduire("C'est la taxe par défaut des ventes : choisissez-en d'abord une autre (Paramètres ▸ Commercial)."));
+    garder("taxe_defaut_achat", "s_applique_achat",
+           a_traduire("C'est la taxe par défaut des achats : choisissez-en d'abord une autre (Paramètres ▸ Commercial)."));
+    if (options.texte("regime_taxes") == "EXONERE_SAUF")
+        garder("taxe_exception_code", "est_actif",
+               a_traduire("C'est la seule taxe de la société : choisissez-en d'abord une autre (Paramètres ▸ Taxes)."));
+}
+
 void verifier_taxe(BaseModel& taxe) {
     verifier_taux(taxe, "taux_defaut", taxe.texte("type_calcul"));
+    if (!taxe.est_nouveau()) garder_taxe_commune(taxe);
 }
 
 /// The rate that an article or a family has of its own.
