@@ -14,6 +14,7 @@ namespace generateur_codes {
 namespace {
 
 constexpr std::size_t LONGUEUR_MAX = 20;
+constexpr const char* EAN_DES_MAGASINS = "200";  // no maker has these numbers
 
 /// What the columns of an entity are called, and what an empty option stands for.
 struct Reglages {
@@ -119,8 +120,9 @@ std::string generer_code_barre(DatabaseWorker& db, std::string_view famille_code
     const Row options = societe_model::options(db).valeurs();
     const std::string type = majuscules(ou(std::string(type_code), options.texte("type_code_barres")));
     const std::string racine = ou(de_la_famille(db, famille_code, "racine_code_barres"), options.texte("racine_code_barre"));
-    if (type == "EAN13") return composer_ean(db, racine, 12);
-    if (type == "EAN8") return composer_ean(db, racine, 7);
+    // Without a root, the next number after those of the goods it sells would be that of other goods.
+    if (type == "EAN13" || type == "EAN8")
+        return composer_ean(db, chiffres(racine).empty() ? EAN_DES_MAGASINS : racine, type == "EAN13" ? 12 : 7);
     const auto debut = premiers_caracteres(racine, LONGUEUR_MAX - 4);
     return composer(db, "articles", "code_barre", debut, LONGUEUR_MAX - nb_caracteres(debut));
 }

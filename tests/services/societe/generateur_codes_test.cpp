@@ -49,15 +49,15 @@ TEST_P(GenerateurCodes, references_d_articles) {
 }
 
 TEST_P(GenerateurCodes, codes_barres_ean) {
-    EXPECT_EQ(generer_code_barre(db), "0000000000017");
-    EXPECT_EQ(generer_code_barre(db, "", "ean8"), "00000017");
-    article("A", "0000000000017");
-    article("B", "000000000099");
-    EXPECT_EQ(generer_code_barre(db), "0000000000024");
-    article("C", "5901234123457");
-    EXPECT_EQ(generer_code_barre(db), "5901234123464");
-    options({{"racine_code_barre", "FR-200"}});
     EXPECT_EQ(generer_code_barre(db), "2000000000015");
+    EXPECT_EQ(generer_code_barre(db, "", "ean8"), "20000011");
+    article("A", "2000000000015");
+    article("B", "200000000099");
+    EXPECT_EQ(generer_code_barre(db), "2000000000022");
+    article("C", "5901234123457");  // scanned: the next one is another article of its maker
+    EXPECT_EQ(generer_code_barre(db), "2000000000022");
+    options({{"racine_code_barre", "FR-590"}});
+    EXPECT_EQ(generer_code_barre(db), "5901234123464");
 
     const std::string longue = famille({{"racine_code_barres", "123456789012345"}});
     for (int n = 1; n <= 9; ++n) article("L" + std::to_string(n), generer_code_barre(db, longue));
