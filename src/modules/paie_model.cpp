@@ -136,7 +136,7 @@ const ModelDef EMPLOYES = {
         {"quartier", "Quartier", texte(255)},
         {"ville", "Ville", texte(255)},
         {"code_postal", "Code postal", texte(255)},
-        {"pays", "Pays", texte(255), propose("Gabon")},
+        {"pays", "Pays", texte(255)},
         {"telephone1", "Téléphone fixe", texte(255)},
         {"telephone2", "Téléphone bureau", texte(255)},
         {"mobile", "Mobile", texte(255)},

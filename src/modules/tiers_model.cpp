@@ -38,7 +38,7 @@ std::vector<ColonneDef> colonnes(const char* type, const std::vector<ColonneDef>
         {"quartier", "Quartier", texte(255)},
         {"ville", "Ville", texte(255)},
         {"code_postal", "Code postal", texte(255)},
-        {"pays", "Pays", texte(255), propose("Gabon")},
+        {"pays", "Pays", texte(255)},
         {"boite_postale", "Boîte postale", texte(255)},
         {"telephone1", "Téléphone principal", texte(255)},
         {"telephone2", "Téléphone secondaire", texte(255)},

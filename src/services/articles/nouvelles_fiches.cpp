@@ -47,6 +47,8 @@ Row debut(DatabaseWorker& db, std::string_view table, const Row& connue) {
     const auto tiers = std::ranges::find(TIERS, table, [](const auto& t) { return t.table; });
     Row debut;
     if (tiers == std::end(TIERS)) return debut;
+    // Explicitly none where the company says none: an older base has a country of its own to put there.
+    debut.mettre("pays", db.fetch_scalar("SELECT pays FROM parametres_societe ORDER BY id"));
     if (connue.est_vide("code") && generateur_codes::generation_auto_active(db, tiers->entite))
         debut.mettre("code", generateur_codes::generer_code_tiers(db, tiers->entite));
     if (tiers->entite != Entite::EMPLOYE && connue.est_vide("delai_paiement"))

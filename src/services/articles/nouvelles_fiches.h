@@ -5,7 +5,7 @@
 
 namespace nouvelles_fiches {
 
-/// What the company gives a new client, supplier or employee: a code when its options propose one, the days he has to pay; and a
+/// What the company gives a new client, supplier or employee: its country, a code when its options propose one, the days he has to pay; and a
 /// new family of articles: whether these are sold below zero. Other tables have nothing.
 Row debut(DatabaseWorker& db, std::string_view table, const Row& connue = {});
 

@@ -32,7 +32,18 @@ const std::vector<Securite> SECURITES = {
 
 namespace {
 
-constexpr const char *SECTION = "courriel", *INDICATIF = "241";
+constexpr const char* SECTION = "courriel";
+
+/// As `plier` writes their names.
+constexpr std::pair<std::string_view, const char*> INDICATIFS[] = {
+    {"gabon", "241"},         {"cameroun", "237"},     {"senegal", "221"},     {"cote d'ivoire", "225"},
+    {"benin", "229"},         {"togo", "228"},         {"mali", "223"},        {"burkina faso", "226"},
+    {"niger", "227"},         {"guinee", "224"},       {"tchad", "235"},       {"centrafrique", "236"},
+    {"congo", "242"},         {"rdc", "243"},          {"madagascar", "261"},  {"republique democratique du congo", "243"},
+    {"mauritanie", "222"},    {"comores", "269"},      {"djibouti", "253"},    {"republique centrafricaine", "236"},
+    {"burundi", "257"},       {"rwanda", "250"},       {"maroc", "212"},       {"guinee equatoriale", "240"},
+    {"algerie", "213"},       {"tunisie", "216"},      {"france", "33"},       {"republique du congo", "242"},
+};
 
 const Securite* securite(std::string_view code) {
     const auto trouvee = std::ranges::find(SECURITES, code, &Securite::code);
@@ -60,7 +71,7 @@ bool est_adresse(std::string_view texte) {
 void verifier(const Reglages& r) {
     const auto refuser = [](const std::string& motif) { throw EnvoiError(motif); };
     if (!securite(r.securite)) refuser(tr("Sécurité de connexion inconnue."));
-    if (r.indicatif.empty() || r.indicatif.size() > 4 || chiffres(r.indicatif) != r.indicatif)
+    if (r.indicatif.size() > 4 || chiffres(r.indicatif) != r.indicatif)
         refuser(tr("L'indicatif du pays est un nombre de 1 à 4 chiffres."));
     if (r.hote.empty() && r.expediteur.empty() && r.utilisateur.empty()) return;
     if (r.hote.empty()) refuser(tr("Indiquez le serveur d'envoi (SMTP)."));
@@ -88,7 +99,6 @@ Reglages lire_reglages() {
              {std::pair("hote", &r.hote), {"utilisateur", &r.utilisateur}, {"expediteur", &r.expediteur}, {"nom", &r.nom}})
             *valeur = ini.texte(SECTION, cle);
         r.indicatif = chiffres(ini.texte(SECTION, "indicatif"));
-        if (r.indicatif.empty()) r.indicatif = INDICATIF;
         return r;
     } catch (const std::exception&) {
         LOG.exception(Journal::AVERTISSEMENT, "Réglages d'envoi illisibles");
@@ -295,12 +305,22 @@ std::vector<std::string> envoyer_courriel(const Reglages& reglages, const std::o
     }
 }
 
+std::string indicatif(DatabaseWorker& db) {
+    if (const std::string regle = lire_reglages().indicatif; !regle.empty()) return regle;
+    const std::string pays = plier(db.fetch_scalar("SELECT pays FROM parametres_societe ORDER BY id").texte());
+    const auto connu = std::ranges::find(INDICATIFS, pays, [](const auto& i) { return i.first; });
+    return connu == std::end(INDICATIFS) ? "" : connu->second;
+}
+
 std::string numero_whatsapp(std::string_view numero, std::string_view indicatif) {
-    const std::string pays = chiffres(indicatif).empty() ? INDICATIF : chiffres(indicatif), propre(rogner(numero));
+    const std::string pays = chiffres(indicatif), propre(rogner(numero));
     std::string nombre = chiffres(propre);
     if (!propre.starts_with('+')) {
         if (nombre.starts_with("00")) {
             nombre.erase(0, 2);
+        } else if (pays.empty() && !nombre.empty()) {
+            throw EnvoiError(tr("Ajoutez à « {numero} » l'indicatif de son pays, ou donnez celui de la société dans les réglages d'envoi.",
+                                {{"numero", propre}}));
         } else if (!nombre.starts_with(pays) || nombre.size() < pays.size() + 8) {
             nombre.erase(0, std::min(nombre.find_first_not_of('0'), nombre.size()));
             if (!nombre.empty()) nombre.insert(0, pays);

@@ -33,7 +33,7 @@ struct Reglages {
     int port = 587;
     std::string securite = "STARTTLS";  // a code of SECURITES
     std::string utilisateur = {}, expediteur = {}, nom = {};
-    std::string indicatif = "241";  // of the country, for phone numbers typed without one
+    std::string indicatif = {};  // for phone numbers typed without one; else that of the company's country
 
     bool courriel_regle() const { return !hote.empty() && !expediteur.empty(); }
 };
@@ -86,10 +86,12 @@ std::vector<std::string> envoyer_courriel(const Reglages& reglages, const std::o
                                           std::string_view destinataires, std::string_view sujet, const std::string& corps,
                                           const std::vector<smtp::Piece>& pieces = {}, const std::string& objet = {});
 
-/// In international digits; refuses what is no whole number.
-std::string numero_whatsapp(std::string_view numero, std::string_view indicatif = "241");
+/// That of this station's settings, else of the country where the company is; empty where neither is known.
+std::string indicatif(DatabaseWorker& db);
+/// In international digits; refuses what is no whole number, and one without its country when `indicatif` is empty.
+std::string numero_whatsapp(std::string_view numero, std::string_view indicatif);
 /// The address that opens the conversation, the message already written.
-std::string lien_whatsapp(std::string_view numero, std::string_view texte, std::string_view indicatif = "241");
+std::string lien_whatsapp(std::string_view numero, std::string_view texte, std::string_view indicatif);
 /// For a channel that the caller opens himself.
 void tracer_envoi(const std::string& canal, const std::string& destinataire, const std::string& objet);
 

@@ -35,7 +35,7 @@ ReglagesEnvoiDialog::ReglagesEnvoiDialog(wxWindow* parent) : Dialog(parent, TITR
     mot_de_passe_ = new FormField(corps, "Mot de passe", {.mot_de_passe = true});
     expediteur_ = champ("Adresse de l'expéditeur", r.expediteur);
     nom_ = champ("Nom de l'expéditeur", r.nom);
-    indicatif_ = champ("Indicatif du pays (WhatsApp)", r.indicatif, "241");
+    indicatif_ = champ("Indicatif du pays (WhatsApp)", r.indicatif, "Celui de la société");
     auto* note =
         new ui::StaticText(corps,
                            "L'indicatif complète les numéros saisis sans lui (074 12 34 56). Le mot de passe reste sur ce "
@@ -67,14 +67,13 @@ ReglagesEnvoiDialog::ReglagesEnvoiDialog(wxWindow* parent) : Dialog(parent, TITR
 }
 
 Reglages ReglagesEnvoiDialog::saisis() const {
-    const std::string indicatif = indicatif_->valeur();
     return {.hote = hote_->valeur(),
             .port = static_cast<int>(std::clamp<std::int64_t>(lire_entier(port_->valeur()).value_or(0), 0, 65536)),
             .securite = SECURITES[static_cast<std::size_t>(securite_->GetSelection())].code,
             .utilisateur = utilisateur_->valeur(),
             .expediteur = expediteur_->valeur(),
             .nom = nom_->valeur(),
-            .indicatif = indicatif.empty() ? "241" : indicatif};
+            .indicatif = indicatif_->valeur()};
 }
 
 std::optional<std::string> ReglagesEnvoiDialog::mot_de_passe() const {

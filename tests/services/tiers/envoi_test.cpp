@@ -130,10 +130,12 @@ TEST(EnvoiCourriel, des_reglages_incomplets_ne_s_enregistrent_pas) {
 
 TEST(EnvoiWhatsApp, numeros_et_lien) {
     for (const char* numero : {"+241 74 12 34 56", "00241 74123456", "074 12 34 56", "241 74 12 34 56"})
-        EXPECT_EQ(numero_whatsapp(numero), "24174123456");
+        EXPECT_EQ(numero_whatsapp(numero, "241"), "24174123456");
     EXPECT_EQ(numero_whatsapp("06 12 34 56 78", "+33"), "33612345678");
-    EXPECT_EQ(numero_whatsapp("74 12 34"), "241741234");
+    EXPECT_EQ(numero_whatsapp("74 12 34", "241"), "241741234");
     for (const char* numero : {"", "2417", "+1234567890123456", "000"})
-        EXPECT_THROW(numero_whatsapp(numero), EnvoiError) << numero;
-    EXPECT_THAT(lien_whatsapp("74123456", "À payer/1\n~"), EndsWith("/24174123456?text=%C3%80%20payer%2F1%0A~"));
+        EXPECT_THROW(numero_whatsapp(numero, "241"), EnvoiError) << numero;
+    EXPECT_EQ(numero_whatsapp("+221 77 123 45 67", ""), "221771234567");
+    EXPECT_THROW(numero_whatsapp("77 123 45 67", ""), EnvoiError) << "de quel pays ?";
+    EXPECT_THAT(lien_whatsapp("74123456", "À payer/1\n~", "241"), EndsWith("/24174123456?text=%C3%80%20payer%2F1%0A~"));
 }
