@@ -300,14 +300,15 @@ void exiger_sans_remboursement(DatabaseWorker& db, const Row& entete) {
             tr("La pièce {numero} a rendu de l'argent à son client : elle ne se supprime pas.", {{"numero", entete["numero"]}}));
 }
 
-void exiger_exercice_ouvert(DatabaseWorker& db, const Row& entete) {
-    if (const auto motif = motif_exercice_clos(db, entete); !motif.empty())
-        throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
+/// The year and the project that it counts in still change.
+void exiger_comptes_ouverts(DatabaseWorker& db, const Row& entete) {
+    for (const auto& motif : {motif_exercice_clos(db, entete), motif_projet_clos(db, entete)})
+        if (!motif.empty()) throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
 }
 
 void exiger_annulable(DatabaseWorker& db, const Row& entete) {
     exiger_sans_avoir(db, entete.texte("numero"));
-    exiger_exercice_ouvert(db, entete);  // before he cancels its payments for nothing
+    exiger_comptes_ouverts(db, entete);  // before he cancels its payments for nothing
     if (!est_annulee(entete) && a_un_reglement(db, entete))
         throw RefusDocument(RefusDocument::PIECE_FIGEE,
                             tr("Une partie de la pièce {numero} est déjà payée : annulez d'abord ses paiements.",
@@ -378,7 +379,7 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
         exiger_sans_avoir(db, numero);
         exiger_sans_bon(db, entete, true);
         exiger_sans_remboursement(db, entete);
-        exiger_exercice_ouvert(db, entete);
+        exiger_comptes_ouverts(db, entete);
         affectation_service::liberer(db, numero);
         // A credit note that goes leaves its invoice due.
         db.update("entetes_documents", {{"statut", "ANNULE"}}, "id = ?", {entete["id"]});

@@ -143,8 +143,17 @@ static std::string motif_termine(const Row& entete) {
     return {};
 }
 
+std::string motif_projet_clos(DatabaseWorker& db, const Row& entete) {
+    if (entete.est_vide("projet_code") ||
+        !db.table("projets").where("code", "=", entete["projet_code"]).where("cloture", "=", 1).exists())
+        return {};
+    return tr("Le projet {projet} est clôturé : rouvrez-le pour changer la pièce {numero}.",
+              {{"projet", entete["projet_code"]}, {"numero", entete["numero"]}});
+}
+
 std::string motif_fige(DatabaseWorker& db, const Row& entete) {
     if (auto motif = motif_termine(entete); !motif.empty()) return motif;
+    if (auto motif = motif_projet_clos(db, entete); !motif.empty()) return motif;
     if (a_un_reglement(db, entete)) return tr("Pièce réglée (même en partie) : elle ne se modifie plus.");
     if (auto motif = motif_corrigee(db, entete["numero"].vue()); !motif.empty()) return motif;
     // A draft is still being made of its tickets; few other documents move no goods.
@@ -158,7 +167,9 @@ void exiger_non_figee(DatabaseWorker& db, const Row& entete) {
 }
 
 std::string motif_non_validable(DatabaseWorker& db, const Row& entete) {
-    return reste_a_payer::est_final(entete.texte("statut")) ? motif_fige(db, entete) : motif_termine(entete);
+    if (reste_a_payer::est_final(entete.texte("statut"))) return motif_fige(db, entete);
+    const std::string motif = motif_termine(entete);
+    return motif.empty() ? motif_projet_clos(db, entete) : motif;
 }
 
 void exiger_validable(DatabaseWorker& db, const Row& entete) {

@@ -33,6 +33,8 @@ std::string motif_tickets(DatabaseWorker& db, const Row& entete);
 std::string motif_date_close(DatabaseWorker& db, const Row& entete);
 /// The books of its year are closed: what corrects it instead, ready to show; empty while it may change.
 std::string motif_exercice_clos(DatabaseWorker& db, const Row& entete);
+/// Its project is closed, and what it earned no longer changes; ready to show, empty otherwise.
+std::string motif_projet_clos(DatabaseWorker& db, const Row& entete);
 /// Why the document no longer changes, ready to show; empty while it does.
 std::string motif_fige(DatabaseWorker& db, const Row& entete);
 void exiger_non_figee(DatabaseWorker& db, const Row& entete);

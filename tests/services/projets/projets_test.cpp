@@ -3,7 +3,9 @@
 #include "services/projets/projets_service.h"
 
 #include "modules/modeles.h"
+#include "services/documents/documents_service.h"
 #include "services/documents/pieces_de_test.h"
+#include "services/documents/regles_documents.h"
 #include "services/projets/parts_bulletins.h"
 #include "services/reglements/reglements_service.h"
 #include "services/reglements/tresorerie_service.h"
@@ -158,6 +160,9 @@ TEST_P(Projets, clos_rien_n_y_change) {
         [&] { parts_bulletins::rattacher(db, "P1", {bulletin(1, 1)}); },
         [&] { sortir_du_stock(db, "P1", {}); },
         [&] { std::ignore = modeles::par_code(db, PROJETS, "P1")->delete_(); },
+        [&] { documents_service::annuler(db, numero, "Erreur"); },
+        [&] { documents_service::supprimer(db, numero); },
+        [&] { regles_documents::exiger_non_figee(db, entete(numero)); },  // its lines
         [&] { std::ignore = modeles::par_cle(db, DEPENSES, frais)->delete_(); },
         [&] { std::ignore = modeles::par_cle(db, BULLETINS_PAIE, paye)->delete_(); },
     };
