@@ -8,9 +8,13 @@
 #include "impression/nombres_imprimes.h"
 #include "impression/pieces_pdf.h"
 #include "impression/societe_imprimee.h"
+#include "modules/devise.h"
 #include "services/articles/conditionnements_service.h"
 #include "services/documents/sections_documents.h"
 #include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -144,6 +148,13 @@ DocumentImprime charger_document(DatabaseWorker& db, const std::string& numero) 
                                  .remise_pied = entete->reel("montant_remise_global"),
                                  .taxes = entete->reel("total_taxes"),
                                  .ttc = entete->reel("total_ttc")}};
+    // Its figures add up as they are printed.
+    const Devise devise(db);
+    auto& t = d.totaux;
+    const double net = t.ht - t.remise;
+    if (t.taxes != 0) t.taxes = devise.ecart(t.ttc, net);
+    if (t.remise != 0) t.remise = devise.ecart(t.ht, net);
+    for (double* montant : {&t.ht, &t.remise_pied, &t.ttc}) *montant = devise.arrondir(*montant);
     const Intitule* connu = intitule(d.type_document);
     d.titre = titre_imprime(d.type_document);
     d.arrete = tr_impression(connu ? connu->arrete : DOCUMENT);
@@ -170,6 +181,12 @@ DocumentImprime charger_document(DatabaseWorker& db, const std::string& numero) 
              " WHERE l.document_numero = ? AND COALESCE(l.deleted, 0) = 0"
              " GROUP BY t.taxe_code, y.libelle, y.type_calcul, t.taux_applique ORDER BY t.taxe_code, t.taux_applique",
              {numero}))
-        d.taxes.push_back({nommer_taxe(taxe), taxe.reel("base_ht"), taxe.reel("montant")});
+        d.taxes.push_back({nommer_taxe(taxe), taxe.reel("base_ht"), devise.arrondir(taxe.reel("montant"))});
+    if (!d.taxes.empty()) {
+        double reste = t.taxes;
+        for (const auto& taxe : d.taxes) reste -= taxe.montant;
+        if (std::abs(reste) <= static_cast<double>(d.taxes.size()))
+            std::ranges::max_element(d.taxes, {}, &DocumentImprime::Taxe::montant)->montant += reste;
+    }
     return d;
 }

@@ -19,6 +19,8 @@ public:
     double arrondir(double montant) const;
     /// The same in SQL, for what is added up there.
     std::string arrondir_sql(std::string_view montant) const;
+    /// What stands between two amounts as they are shown: taxes are what the total has above the net.
+    double ecart(double grand, double petit) const { return arrondir(grand) - arrondir(petit); }
     /// No coin can pay it.
     bool rien(double montant) const;
     bool egal(double a, double b) const { return rien(a - b); }

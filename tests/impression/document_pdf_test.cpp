@@ -80,6 +80,15 @@ TEST_P(Documents, ce_que_dit_la_base) {
     EXPECT_EQ(titre_imprime("MVT_SORTIE"), "MVT SORTIE");
 }
 
+TEST_P(Documents, les_totaux_imprimes_s_additionnent) {
+    entete({{"total_ht", 1103.7}, {"total_remise", 100.3}, {"total_taxes", 180.3}, {"total_ttc", 1183.7}});
+    const auto t = charger_document(db, "FAV/1").totaux;
+    EXPECT_EQ(t.ht, 1104);
+    EXPECT_EQ(t.remise, 101);
+    EXPECT_EQ(t.taxes, 181);
+    EXPECT_EQ(t.ttc, 1184);
+}
+
 TEST_P(Documents, un_casier_n_est_pas_une_bouteille) {
     const Value casier = creer(CONDITIONNEMENTS, {{"code", "CAS"}, {"libelle", "Casier de 24"}}).cle();
     creer(UNITES_MESURE, {{"code", "CART"}, {"libelle", "Carton"}});

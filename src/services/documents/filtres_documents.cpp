@@ -46,8 +46,9 @@ const std::vector<Onglet>& etats_reglement() {
     static const std::vector<Onglet> etats = {
         {a_traduire("Tous"), {}},
         {a_traduire("Réglé"), reste_a_payer::comptes() + payable + " AND NOT (" + reste_a_payer::condition() + ")"},
-        {a_traduire("Partiel"), du + " AND montant_restant < total_ttc"},
-        {a_traduire("Impayé"), du + " AND montant_restant >= total_ttc"}};
+        // Half a coin is what the total was rounded by.
+        {a_traduire("Partiel"), du + " AND montant_restant + 0.5 < total_ttc"},
+        {a_traduire("Impayé"), du + " AND montant_restant + 0.5 >= total_ttc"}};
     return etats;
 }
 

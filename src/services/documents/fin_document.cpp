@@ -85,12 +85,14 @@ constexpr Regle REGLES[] = {
 
 // What is owed -------------------------------------------------------------------------------------------------
 
-double impaye(const Row& entete) {
-    return entete.texte("statut") == "ANNULE" ? 0 : std::max(0.0, entete.reel("total_ttc") - entete.reel("montant_regle"));
+/// It asks for what coins can pay, and what is paid in parts comes to that.
+double impaye(const Row& entete, const Devise& devise) {
+    const double total = devise.arrondir(entete.reel("total_ttc"));
+    return entete.texte("statut") == "ANNULE" ? 0 : std::max(0.0, total - entete.reel("montant_regle"));
 }
 
-const char* statut_final(const Row& entete, double restant) {
-    const double solde = std::max(entete.reel("montant_regle"), entete.reel("total_ttc") - restant);
+const char* statut_final(const Row& entete, double restant, const Devise& devise) {
+    const double solde = std::max(entete.reel("montant_regle"), devise.arrondir(entete.reel("total_ttc")) - restant);
     return solde <= DEMI_CENTIME ? "VALIDE" : restant > 0 ? "PARTIEL" : "REGLE";
 }
 
@@ -99,7 +101,7 @@ void ecrire(DatabaseWorker& db, Row& entete, double impaye, const Devise& devise
     const double restant = devise.rien(impaye) ? 0 : arrondi(impaye, 4);
     if (restant != entete.reel("montant_restant")) changes.mettre("montant_restant", restant);
     if (const std::string statut = entete.texte("statut"); reste_a_payer::est_final(statut))
-        if (const char* nouveau = statut_final(entete, restant); statut != nouveau) changes.mettre("statut", nouveau);
+        if (const char* nouveau = statut_final(entete, restant, devise); statut != nouveau) changes.mettre("statut", nouveau);
     if (changes.empty()) return;
     db.update("entetes_documents", changes.mettre("date_modification", db.maintenant_serveur()), "id = ?", {entete["id"]});
     entete.mettre(changes);
@@ -109,7 +111,7 @@ void ecrire(DatabaseWorker& db, Row& entete, double impaye, const Devise& devise
 /// numbers. Drafts come last and take nothing: they only say what would be left to give back.
 std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise& devise, const Row& changes = {},
                                   bool sans_avoir = false) {
-    double reste = reste_a_payer::compte(facture) ? impaye(facture) : 0;
+    double reste = reste_a_payer::compte(facture) ? impaye(facture, devise) : 0;
     std::vector<std::string> avoirs;
     if (!sans_avoir && db.fetch_one(regles_documents::question_suites(db, facture["numero"])))
         // By the invoice: its client may have thousands of others.
@@ -119,12 +121,14 @@ std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise
                               ") AND statut <> 'ANNULE' AND deleted = 0 AND +tiers_type = ? AND +tiers_id = ?"
                               " ORDER BY CASE WHEN statut = 'BROUILLON' THEN 1 ELSE 0 END, id",
                           {facture["numero"], facture["tiers_type"], facture["tiers_id"]})) {
-            const double part = std::min(reste, impaye(avoir));
+            // To the centime: several that give back all of it leave nothing.
+            const double rendu = avoir.reel("total_ttc") - avoir.reel("montant_regle");
+            const double part = std::min({reste, std::max(rendu, impaye(avoir, devise))});
             if (reste_a_payer::compte(avoir)) reste -= part;
-            ecrire(db, avoir, impaye(avoir) - part, devise);
+            ecrire(db, avoir, std::max(0.0, impaye(avoir, devise) - part), devise);
             avoirs.push_back(avoir.texte("numero"));
         }
-    ecrire(db, facture, reste_a_payer::compte(facture) ? reste : impaye(facture), devise, changes);
+    ecrire(db, facture, reste_a_payer::compte(facture) ? reste : impaye(facture, devise), devise, changes);
     return avoirs;
 }
 
@@ -166,7 +170,7 @@ Suivie mettre_a_jour(DatabaseWorker& db, const Row& lue, bool compter, const Row
         if (std::ranges::count(avoirs, numero))
             entete = lire_entete(db, numero);
         else
-            ecrire(db, entete, impaye(entete), devise);
+            ecrire(db, entete, impaye(entete, devise), devise);
     }
     return s;
 }
@@ -202,7 +206,7 @@ void finir(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
     exiger(db, {.entete = entete, .final = true}, accord);
     const std::string instant = db.maintenant_serveur();
     db.update("entetes_documents",
-              {{"statut", statut_final(entete, entete.reel("montant_restant"))},
+              {{"statut", statut_final(entete, entete.reel("montant_restant"), Devise(db))},
                {"date_validation", instant},
                {"date_modification", instant}},
               "id = ?", {entete["id"]});
@@ -245,6 +249,10 @@ void rattraper(DatabaseWorker& db) {
             regles_documents::tenir(db, piece["numero"].vue());
             suivre(db, piece["numero"].vue(), {.constat = &constat});
         });
+    // What is still due of a total that no coin can pay: they owed half a coin more than their ledger says.
+    const std::string total = devise.arrondir_sql("total_ttc");
+    db.execute("UPDATE entetes_documents SET montant_restant = " + total + " - montant_regle WHERE montant_restant > 1 AND total_ttc <> " +
+               total + " AND ABS(total_ttc - montant_regle - montant_restant) < 0.005");
 }
 
 }  // namespace fin_document

@@ -1,6 +1,7 @@
 #include "ui/documents/piece_totaux.h"
 
 #include "base/nombres.h"
+#include "modules/devise.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/ecran.h"
 #include "utils/affichage.h"
@@ -38,10 +39,11 @@ PieceTotaux::PieceTotaux(wxWindow* parent) : Panel(parent) {
 }
 
 void PieceTotaux::montrer(const TotauxDocument& t, double pied) {
+    const Devise devise(affichage::decimales());
     ecrire_montant(ht_, t.total_ht);
-    ecrire_montant(remise_, t.total_remise);
+    ecrire_montant(remise_, devise.ecart(t.total_ht, t.total_net_ht));
     ecrire_montant(net_, t.total_net_ht);
-    ecrire_montant(taxes_, t.total_taxes);
+    ecrire_montant(taxes_, devise.ecart(t.total_ttc, t.total_net_ht));
     ttc_->definir(affichage::montant(t.total_ttc));
 
     std::string remises, taxes;

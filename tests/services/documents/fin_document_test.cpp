@@ -111,7 +111,7 @@ TEST_P(FinDocument, la_plus_petite_piece_solde_ce_qu_elle_ne_peut_payer) {
         const char *facture, *paiement;
     } cas[] = {
         {0, 952.26, 952, "REGLE 0", "AFFECTE 0"},      {0, 136'609.78, 136'610, "REGLE 0", "AFFECTE 0"},
-        {0, 952.26, 951, "PARTIEL 1.26", "AFFECTE 0"}, {2, 952.26, 952, "PARTIEL 0.26", "AFFECTE 0"},
+        {0, 952.26, 951, "PARTIEL 1", "AFFECTE 0"},    {2, 952.26, 952, "PARTIEL 0.26", "AFFECTE 0"},
         {2, 952.26, 952.26, "REGLE 0", "AFFECTE 0"},
     };
     for (const auto& c : cas) {
@@ -123,6 +123,21 @@ TEST_P(FinDocument, la_plus_petite_piece_solde_ce_qu_elle_ne_peut_payer) {
             << c.total << " " << c.paye;
         if (entete(f).reel("montant_restant") > 0) documents_service::supprimer(db, f);
     }
+}
+
+TEST_P(FinDocument, ce_qui_se_paie_en_deux_fois_revient_au_total_affiche) {
+    db.update("parametres_societe", {{"nb_decimales_montant", 0}}, "id > 0", {});
+    const std::string f = facture(1032.5);  // shown as 1 032
+    payer(f, 501);
+    EXPECT_EQ(etat(f), "PARTIEL 531");
+    payer(f, 531);
+    EXPECT_EQ(etat(f), "REGLE 0");
+
+    const std::string ancienne = facture(1032.5);
+    payer(ancienne, 501);
+    db.update("entetes_documents", {{"montant_restant", 531.5}}, "numero = ?", {ancienne});
+    fin_document::rattraper(db);
+    EXPECT_EQ(etat(ancienne), "PARTIEL 531");
 }
 
 TEST_P(FinDocument, un_franc_sans_centimes_oublie_ceux_qui_restaient) {

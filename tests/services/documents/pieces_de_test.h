@@ -6,6 +6,7 @@
 //     EXPECT_EQ(stock("RIZ"), 7);
 
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/societe_model.h"
 #include "services/documents/articles_composes_service.h"
 #include "services/documents/documents_recus.h"
@@ -95,10 +96,11 @@ protected:
 
     /// What must hold whatever happened: amounts and stock agree on every row.
     void verifier_la_base() {
-        for (const char* faux : {
-                 // Paid and remaining make the total, which is that of the lines; what was paid is what payments say.
-                 R"(SELECT e.numero FROM entetes_documents e WHERE e.statut <> 'ANNULE' AND (
-                      ABS(e.montant_regle + e.montant_restant - e.total_ttc) > 0.001 OR ABS(e.total_ttc
+        for (const std::string& faux : std::initializer_list<std::string>{
+                 // Paid and remaining make what coins can pay of the total, which is that of the lines; what was paid is what
+                 // payments say.
+                 "SELECT e.numero FROM entetes_documents e WHERE e.statut <> 'ANNULE' AND (ABS(e.montant_regle + e.montant_restant - " +
+                     Devise(db).arrondir_sql("e.total_ttc") + R"() > 0.001 OR ABS(e.total_ttc
                       - (SELECT COALESCE(SUM(l.total_ligne_ttc), 0) FROM lignes_documents l
                          WHERE l.document_numero = e.numero)) > 0.001))",
                  R"(SELECT e.numero FROM entetes_documents e WHERE ABS(e.montant_regle
