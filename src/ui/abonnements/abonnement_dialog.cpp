@@ -1,5 +1,6 @@
 #include "ui/abonnements/abonnement_dialog.h"
 
+#include "base/nombres.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "services/abonnements/abonnements_calendrier.h"
@@ -173,6 +174,7 @@ void AbonnementDialog::montrer_periode(const Duree& periode) {
     }
     periodicite_->remplir(entrees);
     periodicite_->SetSelection(static_cast<int>(choisie - periodicites_.begin()));
+    periode_ = periode;
 }
 
 /// What stands in no field of the sheet.
@@ -306,21 +308,28 @@ void AbonnementDialog::choisir_tiers() {
     nom_tiers_->mettre(tiers_.nom);
 }
 
-/// The grids of its articles have other prices: nothing is taken over unless the user says so.
+/// The grids of its articles have other prices, and what has no grid costs as long as it lasts: nothing is taken over unless the
+/// user says so.
 void AbonnementDialog::changer_periode() {
+    const double duree = abonnements_calendrier::en_mois(periode()) / abonnements_calendrier::en_mois(std::exchange(periode_, periode()));
     if (sens() == Sens::ACHAT) return;
-    std::vector<std::pair<Row*, double>> autres;
+    using Prix = std::vector<std::pair<Row*, double>>;
+    Prix prevus, calcules;
     for (Row& ligne : lignes_) {
+        const double actuel = ligne.reel("prix_unitaire_ht");
         const auto prix = abonnements_durees::prix_duree(db(), ligne.texte("article_code"), periode());
-        if (prix && std::abs(prix->valeur - ligne.reel("prix_unitaire_ht")) > 0.004) autres.emplace_back(&ligne, prix->valeur);
+        const double nouveau = prix ? prix->valeur : arrondi(actuel * duree, 2);
+        if (std::abs(nouveau - actuel) > 0.004) (prix ? prevus : calcules).emplace_back(&ligne, nouveau);
     }
-    if (!autres.empty() &&
-        ui::messageBox(tr("{n} ligne(s) ont un prix prévu pour cette périodicité.\n\nReprendre ces prix sur le contrat ?",
-                          {{"n", autres.size()}}),
-                       TITRE, wxYES_NO | wxICON_QUESTION, this) == wxYES) {
-        for (const auto& [ligne, prix] : autres) ligne->mettre("prix_unitaire_ht", prix);
+    const auto proposer = [&](const Prix& lignes, const char* question) {
+        if (lignes.empty() || ui::messageBox(tr(question, {{"n", lignes.size()}}), TITRE, wxYES_NO | wxICON_QUESTION, this) != wxYES)
+            return;
+        for (const auto& [ligne, prix] : lignes) ligne->mettre("prix_unitaire_ht", prix);
         if (page_lignes_) page_lignes_->montrer(!lecture_seule());
-    }
+    };
+    proposer(prevus,
+             a_traduire("{n} ligne(s) ont un prix prévu pour cette périodicité.\n\nReprendre ces prix sur le contrat ?"));
+    proposer(calcules, a_traduire("{n} ligne(s) gardent le prix de l'ancienne périodicité.\n\nLe calculer pour la nouvelle ?"));
     relever_engagement();
 }
 

@@ -129,6 +129,29 @@ TEST_F(FenetresDAbonnement, rouvrir_une_ligne_ne_change_rien) {
     EXPECT_EQ(db.fetch_scalar("SELECT statut FROM abonnements").texte(), "SUSPENDU");
 }
 
+TEST_F(FenetresDAbonnement, une_autre_periodicite_demande_ce_que_devient_le_prix) {
+    const auto id = abonner();
+    db.execute("UPDATE abonnements SET unite_periode = 'MOIS'");
+    db.execute("UPDATE lignes_abonnements SET prix_unitaire_ht = 10000");
+    const auto passer_a_l_annee = [&](int reponse) {
+        dans_la_modale([&](wxDialog& fiche) {
+            repondre({reponse});
+            auto* periodicite = premier<ui::Choice>(*nommes(fiche, "Périodicité").at(0)->GetParent());
+            periodicite->SetSelection(periodicite->FindString(en_wx("Annuelle")));
+            wxCommandEvent choisie(wxEVT_CHOICE, periodicite->GetId());
+            periodicite->ProcessWindowEvent(choisie);
+            presser(fiche, "✓  Enregistrer");
+            laisser_faire();
+            fiche.Close();
+        });
+        Fiche(nullptr, db, id).montrer();
+        return abonnements_service::lignes(db, id).front()["prix_unitaire_ht"];
+    };
+    EXPECT_EQ(passer_a_l_annee(wxNO), Value(10000));
+    db.execute("UPDATE abonnements SET unite_periode = 'MOIS'");
+    EXPECT_EQ(passer_a_l_annee(wxYES), Value(120000));
+}
+
 TEST_F(FenetresDAbonnement, un_libelle_corrige_garde_le_prix_d_un_autre_poste) {
     const auto id = abonner();
     dans_la_modale([&](wxDialog& dialogue) {
