@@ -23,15 +23,14 @@ std::vector<ArticleEtiquette> charger_etiquettes(DatabaseWorker& db, const Porte
                                      " prix_vente_ht_demi_gros FROM articles WHERE " +
                                          condition + " ORDER BY code",
                                      portee.genre == PorteeEtiquettes::TOUS ? Params{} : Params{portee.code})) {
-        const auto vente = tarifs_service::prix_vente(db, a.texte("code"), a.reel("prix_vente_ht"));
         const double coefficient = taxes_service::coefficient_ttc(taxes.taxes_pour(a.texte("code")));
-        const bool est_ttc = vente.tarif && vente.tarif->est_ttc;
+        const auto vente = tarifs_service::prix_vente(db, a.texte("code"), {a.reel("prix_vente_ht"), coefficient});
         articles.push_back({.code = a.texte("code"),
                             .designation = a.texte("designation"),
                             .code_barre = a.texte("code_barre"),
                             .famille = a.texte("famille_code"),
-                            .prix_ht = prix(est_ttc && coefficient > 0 ? vente.prix / coefficient : vente.prix),
-                            .prix_ttc = prix(arrondi(est_ttc ? vente.prix : vente.prix * coefficient, decimales)),
+                            .prix_ht = prix(vente.ht(coefficient)),
+                            .prix_ttc = prix(arrondi(vente.ttc(coefficient), decimales)),
                             .prix_gros = prix(a.reel("prix_vente_ht_gros")),
                             .prix_demi_gros = prix(a.reel("prix_vente_ht_demi_gros")),
                             .symbole = symbole});

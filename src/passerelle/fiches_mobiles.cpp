@@ -7,6 +7,7 @@
 #include "passerelle/arguments.h"
 #include "services/articles/nouvelles_fiches.h"
 #include "services/droits/acte.h"
+#include "services/tarification/tarifs_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -146,8 +147,12 @@ Row enregistrer(DatabaseWorker& db, std::string_view table, const Json& corps, c
     else
         fiche = nouvelle(db, def, recus);
     vider_references(*fiche);
-    if (!fiche->save()) throw fiche->erreur();
-    const std::string ecrit = fiche->texte("code");
+    const std::string ecrit = db.bloc([&] {
+        if (!fiche->save()) throw fiche->erreur();
+        if (table == "articles" && (*fiche)["prix_vente_ht"].reel() != stocke.reel("prix_vente_ht"))
+            tarifs_service::suivre_fiche(db, fiche->texte("code"));
+        return fiche->texte("code");
+    });
     action("Fiche %s %s %s", {table, ecrit, stocke.empty() ? "créée" : "modifiée"});
     return db.fetch_one("SELECT * FROM " + def.table + " WHERE code = ?", {ecrit}).value_or(Row());
 }

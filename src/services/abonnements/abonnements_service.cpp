@@ -13,6 +13,7 @@
 #include "services/droits/acte.h"
 #include "services/societe/numerotation.h"
 #include "services/tarification/tarifs_service.h"
+#include "services/tarification/taxes_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -153,10 +154,13 @@ double prix_article(DatabaseWorker& db, Sens sens, const std::string& article_co
     const auto article = modeles::par_code(db, ARTICLES, article_code);
     if (!article) return 0;
     if (sens == Sens::ACHAT) return (*article)["prix_achat_ht"].reel();
-    const double fiche = (*article)["prix_vente_ht"].reel();
-    const std::string client = db.fetch_scalar("SELECT code FROM clients WHERE id = ?", {tiers_id}).texte();
-    const auto prix = tarifs_service::prix_vente(db, article_code, fiche, client);
-    return prix.tarif && prix.tarif->est_ttc ? fiche : prix.prix;
+    const Row client = db.fetch_one("SELECT code, est_exonere FROM clients WHERE id = ?", {tiers_id}).value_or(Row());
+    taxes_service::TaxeResolver taxes(db, sens);
+    const double coefficient = client.vrai("est_exonere") ? 1 : taxes_service::coefficient_ttc(taxes.taxes_pour(article_code));
+    return arrondi(
+        tarifs_service::prix_vente(db, article_code, {(*article)["prix_vente_ht"].reel(), coefficient}, client.texte("code"))
+            .ht(coefficient),
+        6);
 }
 
 Indicateurs indicateurs(DatabaseWorker& db, const Date& debut, const Date& fin, const Date& aujourdhui) {

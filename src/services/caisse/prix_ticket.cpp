@@ -100,7 +100,7 @@ PrixArticle PrixTicket::resoudre(const std::string& article_code, std::int64_t c
     tarifs_service::PrixVente vente;
     promotions_service::PrixPromotion prix{.prix = impose};
     if (impose <= 0) {
-        vente = tarifs_service::prix_vente(db_, article_code, article->reel("prix_vente_ht"), client_code());
+        vente = tarifs_service::prix_vente(db_, article_code, {article->reel("prix_vente_ht"), p.coefficient}, client_code());
         if (vente.tarif) p.tarif_code = vente.tarif->code;
         prix.prix = arrondi(vente.prix, 4);
         if (promotions_) prix = promotions_->resoudre(article_code, vente.prix);

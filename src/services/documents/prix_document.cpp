@@ -81,12 +81,13 @@ PrixDocument::Prix PrixDocument::prix_catalogue(const recherche_articles::Articl
         return au_prix(mouvements_service::prix_achat(db_, article.code, article.prix_achat_ht) *
                        (coefficient > 0 ? coefficient : article.coefficient_conversion));
 
-    auto [prix, tarif] = tarifs_service::prix_vente(db_, article.code, article.prix_vente_ht, client_.code);
+    const double taxes = coefficient_ttc(article.code);
+    auto [prix, tarif] = tarifs_service::prix_vente(db_, article.code, {article.prix_vente_ht, taxes}, client_.code);
     // The promotion lowers the price that the client is shown, which includes taxes or not.
     const auto promotion = promotions_.resoudre(article.code, prix);
-    const double facteur = (coefficient > 0 ? coefficient : 1) / (tarif && tarif->est_ttc ? coefficient_ttc(article.code) : 1);
+    const double facteur = (coefficient > 0 ? coefficient : 1) / (tarif && tarif->est_ttc ? taxes : 1);
     return {.pu_ht = arrondi(promotion.prix * facteur, 6),
-            .hors_promotion = arrondi(prix * facteur, 6),
+            .hors_promotion = arrondi(std::max(prix, promotion.prix) * facteur, 6),
             .tarif = std::move(tarif),
             .promotion_code = promotion.code,
             .cumulable = promotion.cumulable};

@@ -24,7 +24,8 @@ PrixPromotion PromotionResolver::resoudre(const std::string& article_code, doubl
     const auto& promotion = connue->second;
     if (!promotion) return {.prix = arrondi(prix_base, 4)};
     const double prix = prix_net_promotion(*promotion, prix_base);
-    if (prix >= arrondi(prix_base, 4)) return {.prix = arrondi(prix_base, 4)};  // a fixed price above it is no promotion
+    if (prix_base > 0 && prix >= arrondi(prix_base, 4)) return {.prix = arrondi(prix_base, 4)};  // a fixed price above it
+    if (prix <= 0 && prix_base <= 0) return {.prix = 0};
     return {promotion->code, prix, promotion->cumulable};
 }
 

@@ -30,7 +30,7 @@ public:
     /// `jour` is the date of the document, `YYYY-MM-DD`.
     PromotionResolver(DatabaseWorker& db, std::string jour) : db_(db), jour_(std::move(jour)) {}
 
-    /// Never above `prix_base`.
+    /// Never above `prix_base`; an article without a price gets that of a promotion at a fixed one.
     PrixPromotion resoudre(const std::string& article_code, double prix_base);
     void changer_jour(const std::string& jour);
     void invalidate() {

@@ -1,9 +1,12 @@
 #include "services/tarification/tarifs_service.h"
 
+#include "base/nombres.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "services/droits/acte.h"
 #include "services/droits/fiches.h"
+#include "services/tarification/taxes_service.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -22,7 +25,7 @@ struct Niveau {
 };
 
 /// The default categories as they are set, level by level.
-std::vector<Niveau> niveaux(DatabaseWorker& db, std::string_view article_code, std::string_view client_code) {
+std::vector<Niveau> niveaux(DatabaseWorker& db, const Row& article, std::string_view client_code) {
     std::vector<Niveau> liste;
     const auto ajouter = [&](const Value& tarif, Origine origine, std::string_view de) {
         if (!tarif.est_vide()) liste.push_back({tarif.texte(), origine, std::string(de)});
@@ -31,27 +34,22 @@ std::vector<Niveau> niveaux(DatabaseWorker& db, std::string_view article_code, s
         ajouter(db.fetch_scalar("SELECT code_type_tarif FROM clients WHERE code = ?", {client_code}), Origine::CLIENT,
                 client_code);
 
-    if (const auto article =
-            db.fetch_one("SELECT famille_code, code_type_tarif_defaut FROM articles WHERE code = ?", {article_code})) {
-        ajouter((*article)["code_type_tarif_defaut"], Origine::ARTICLE, article_code);
-        std::set<std::string> vues;
-        for (std::string code = article->texte("famille_code"); !code.empty() && vues.size() < PROFONDEUR_MAX;) {
-            if (!vues.insert(code).second) break;  // families that are each other's parents
-            const auto famille =
-                db.fetch_one("SELECT famille_parente_code, code_type_tarif_defaut FROM familles_articles WHERE code = ?", {code});
-            if (!famille) break;
-            ajouter((*famille)["code_type_tarif_defaut"], Origine::FAMILLE, code);
-            code = famille->texte("famille_parente_code");
-        }
+    ajouter(article["code_type_tarif_defaut"], Origine::ARTICLE, article.texte("code"));
+    std::set<std::string> vues;
+    for (std::string code = article.texte("famille_code"); !code.empty() && vues.size() < PROFONDEUR_MAX;) {
+        if (!vues.insert(code).second) break;  // families that are each other's parents
+        const auto famille =
+            db.fetch_one("SELECT famille_parente_code, code_type_tarif_defaut FROM familles_articles WHERE code = ?", {code});
+        if (!famille) break;
+        ajouter((*famille)["code_type_tarif_defaut"], Origine::FAMILLE, code);
+        code = famille->texte("famille_parente_code");
     }
     ajouter(db.fetch_scalar("SELECT code FROM types_tarifs WHERE est_defaut = 1 AND actif = 1 ORDER BY id"), Origine::APPLI, "");
     return liste;
 }
 
 Tarif lire(const Row& type) {
-    Tarif tarif{.code = type.texte("code"), .libelle = type.texte("libelle"), .est_ttc = type.vrai("est_ttc")};
-    tarif.prix = std::max(0.0, type.reel(tarif.est_ttc ? "prix_ttc" : "prix_ht"));
-    return tarif;
+    return {.code = type.texte("code"), .libelle = type.texte("libelle"), .est_ttc = type.vrai("est_ttc")};
 }
 
 }  // namespace
@@ -66,26 +64,46 @@ std::string libelle(Origine origine) {
 }
 
 std::vector<Tarif> tarifs_candidats(DatabaseWorker& db, std::string_view article_code, std::string_view client_code) {
+    const auto article =
+        db.fetch_one("SELECT code, famille_code, code_type_tarif_defaut FROM articles WHERE code = ?", {article_code});
+    return tarifs_candidats(db, article.value_or(Row()), client_code);
+}
+
+std::vector<Tarif> tarifs_candidats(DatabaseWorker& db, const Row& article, std::string_view client_code) {
     std::vector<Tarif> candidats;
     std::set<std::string> vus;
-    for (const Niveau& niveau : niveaux(db, article_code, client_code)) {
+    for (const Niveau& niveau : niveaux(db, article, client_code)) {
         if (!vus.insert(niveau.tarif_code).second) continue;
-        const auto type = db.fetch_one(
-            "SELECT t.code, t.libelle, t.est_ttc, p.prix_ht, p.prix_ttc FROM types_tarifs t"
-            " LEFT JOIN tarifs_articles p ON p.code_tarif = t.code AND p.code_article = ? WHERE t.code = ? AND t.actif = 1",
-            {article_code, niveau.tarif_code});
-        if (!type) continue;
+        const auto type = db.fetch_one("SELECT code, libelle, est_ttc, actif FROM types_tarifs WHERE code = ?", {niveau.tarif_code});
+        if (!type || !type->vrai("actif")) continue;
         Tarif& tarif = candidats.emplace_back(lire(*type));
         tarif.origine = niveau.origine;
         tarif.origine_code = niveau.origine_code;
+        const auto prix = db.fetch_one("SELECT prix_ht, prix_ttc FROM tarifs_articles WHERE code_tarif = ? AND code_article = ?",
+                                       {tarif.code, article["code"]});
+        if (prix) tarif.prix = std::max(0.0, prix->reel(tarif.est_ttc ? "prix_ttc" : "prix_ht"));
     }
     return candidats;
 }
 
-PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, double prix_fiche, std::string_view client_code) {
-    for (const Tarif& tarif : tarifs_candidats(db, article_code, client_code))
-        if (tarif.prix > 0 || tarif.est_ttc) return {tarif.prix, tarif};
-    return {prix_fiche};
+double PrixVente::ht(double coefficient_ttc) const {
+    return tarif && tarif->est_ttc && coefficient_ttc > 0 ? prix / coefficient_ttc : prix;
+}
+
+double PrixVente::ttc(double coefficient_ttc) const {
+    return tarif && tarif->est_ttc ? prix : prix * coefficient_ttc;
+}
+
+PrixVente prix_vente(const std::vector<Tarif>& candidats, const PrixFiche& fiche) {
+    for (const Tarif& tarif : candidats)
+        if (tarif.prix > 0) return {tarif.prix, tarif};
+    if (const auto ttc = std::ranges::find_if(candidats, &Tarif::est_ttc); ttc != candidats.end())
+        return {arrondi(fiche.ht * fiche.coefficient_ttc, 4), *ttc};
+    return {fiche.ht};
+}
+
+PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, const PrixFiche& fiche, std::string_view client_code) {
+    return prix_vente(tarifs_candidats(db, article_code, client_code), fiche);
 }
 
 std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code) {
@@ -125,6 +143,16 @@ void definir_prix(DatabaseWorker& db, std::string_view tarif, std::string_view a
         std::ignore = prix.delete_();  // gone already is as good
     else if (!prix.mettre({{"prix_ht", prix_ht}, {"prix_ttc", prix_ttc}}).save())
         throw prix.erreur();
+}
+
+void suivre_fiche(DatabaseWorker& db, std::string_view article) {
+    const auto candidats = tarifs_candidats(db, article);
+    const auto en_force = std::ranges::find_if(candidats, [](const Tarif& tarif) { return tarif.prix > 0; });
+    if (en_force == candidats.end()) return;
+    const double ht = db.fetch_scalar("SELECT prix_vente_ht FROM articles WHERE code = ?", {article}).reel();
+    taxes_service::TaxeResolver taxes(db, Sens::VENTE);
+    const double ttc = ht * taxes_service::coefficient_ttc(taxes.taxes_pour(std::string(article)));
+    definir_prix(db, en_force->code, article, ht, Devise(db).arrondir(ttc));
 }
 
 void affecter_client(DatabaseWorker& db, std::string_view tarif, std::string_view client) {

@@ -3,6 +3,9 @@
 //
 // Each level may have a default category: the client, the article, its family and the families above, the company.
 // The most precise one that has a price wins; without any, the price of the article's own record serves.
+//
+// The category in force for an article, the first of those without a client, is the one whose price its sheet asks for, and
+// says whether that price includes taxes. The record keeps the same price without them.
 
 #include "db/base_model.h"
 
@@ -21,13 +24,23 @@ struct Tarif {
 };
 /// The default categories that may price an article, the most precise first. Those no longer in use are passed over.
 std::vector<Tarif> tarifs_candidats(DatabaseWorker& db, std::string_view article_code, std::string_view client_code = {});
+/// The same for an article as a sheet holds it: its `code`, `famille_code` and `code_type_tarif_defaut`.
+std::vector<Tarif> tarifs_candidats(DatabaseWorker& db, const Row& article, std::string_view client_code = {});
 
+/// What the article's record asks, before taxes, and what a price with taxes is over the same without.
+struct PrixFiche {
+    double ht = 0;
+    double coefficient_ttc = 1;
+};
 struct PrixVente {
     double prix = 0;                  // with taxes when the category says so
-    std::optional<Tarif> tarif = {};  // nothing: the price of the article's record, without taxes
+    std::optional<Tarif> tarif = {};  // nothing: without taxes, and without category
+    double ht(double coefficient_ttc) const;
+    double ttc(double coefficient_ttc) const;
 };
-/// A category with taxes applies even without a price, which is then 0: the price with taxes remains to be typed.
-PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, double prix_fiche, std::string_view client_code = {});
+/// Where a category with taxes has no price, that of the record is told with them too.
+PrixVente prix_vente(const std::vector<Tarif>& candidats, const PrixFiche& fiche);
+PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, const PrixFiche& fiche, std::string_view client_code = {});
 
 /// The category that a stored line names, in use or not.
 std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code);
@@ -50,6 +63,8 @@ void definir_defaut_appli(DatabaseWorker& db, std::string_view code);
 
 /// What an article costs in a category, with taxes and without: as who may change articles says. Two zeros take it out.
 void definir_prix(DatabaseWorker& db, std::string_view tarif, std::string_view article, double prix_ht, double prix_ttc);
+/// The price of the record was changed where no category shows: the category in force, if it has one, asks the same from now on.
+void suivre_fiche(DatabaseWorker& db, std::string_view article);
 /// Lists a client under his own category and no other, after his record changed.
 void ranger_client(DatabaseWorker& db, std::string_view client);
 

@@ -6,6 +6,7 @@
 #include "db/query_builder.h"
 #include "modules/societe_model.h"
 #include "services/droits/acte.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -150,19 +151,32 @@ std::vector<Taxe> TaxeResolver::resoudre(const std::string& article_code) {
     return taxes.empty() ? *commune_ : taxes;
 }
 
-std::vector<Taxe> taxes_liees(DatabaseWorker& db, Sens sens, const std::vector<Row>& liens) {
+std::vector<Taxe> taxes_liees(DatabaseWorker& db, Sens sens, const std::vector<Row>& liens, std::string_view famille_code) {
     // One that doesn't exist has the taxes that all have: those of the regime, or the default one.
     const std::vector<Taxe> communes = TaxeResolver(db, sens).taxes_pour("-");
     if (regime_taxes(db).regime != ASSUJETTI) return communes;
-    std::vector<Taxe> taxes;
-    for (const Row& lien : liens)
-        if (lien.vrai(sens == Sens::VENTE ? "s_applique_vente" : "s_applique_achat"))
-            if (const auto type = db.table("types_taxes")
-                                      .where("code", "=", lien["taxe_code"])
-                                      .where_raw("est_actif = 1 AND " + s_applique(sens))
-                                      .first())
-                taxes.push_back(lire_taxe(Row(*type).mettre("taux_personnalise", lien["taux_personnalise"])));
+    const auto retenues = [&](const std::vector<Row>& rows) {
+        std::vector<Taxe> taxes;
+        for (const Row& lien : rows)
+            if (lien.vrai(sens == Sens::VENTE ? "s_applique_vente" : "s_applique_achat"))
+                if (const auto type = db.table("types_taxes")
+                                          .where("code", "=", lien["taxe_code"])
+                                          .where_raw("est_actif = 1 AND " + s_applique(sens))
+                                          .first())
+                    taxes.push_back(lire_taxe(Row(*type).mettre("taux_personnalise", lien["taux_personnalise"])));
+        return taxes;
+    };
+    auto taxes = retenues(liens);
+    if (taxes.empty() && !famille_code.empty())
+        taxes = retenues(db.table("taxes_familles").where("famille_code", "=", famille_code).where("est_actif", "=", 1).get());
     return taxes.empty() ? communes : taxes;
+}
+
+std::string en_clair(const std::vector<Taxe>& taxes) {
+    std::vector<std::string> noms;
+    for (const Taxe& taxe : taxes)
+        noms.push_back(taxe.libelle + " " + (taxe.montant_fixe ? affichage::argent(taxe.taux) : affichage::taux(taxe.taux)));
+    return joindre(noms, ", ");
 }
 
 // The taxes of a line ----------------------------------------------------------------------------------------

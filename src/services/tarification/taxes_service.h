@@ -64,8 +64,11 @@ private:
     std::unordered_map<std::string, std::vector<Taxe>> connues_;
 };
 
-/// The taxes that an article will bear with these links, rows of TAXES_ARTICLES or TAXES_FAMILLES, before it is stored.
-std::vector<Taxe> taxes_liees(DatabaseWorker& db, Sens sens, const std::vector<Row>& liens);
+/// The taxes that an article will bear with these links, rows of TAXES_ARTICLES or TAXES_FAMILLES, and in this family, before it
+/// is stored.
+std::vector<Taxe> taxes_liees(DatabaseWorker& db, Sens sens, const std::vector<Row>& liens, std::string_view famille_code);
+/// "TVA 18 %, CSS 1 %".
+std::string en_clair(const std::vector<Taxe>& taxes);
 
 // The taxes of a line ----------------------------------------------------------------------------------------
 

@@ -35,6 +35,7 @@ namespace {
 constexpr const char *STOCK = "② Stock & Dépôt", *PRIX = "③ Prix & Remises", *TAXES = "⑤ Taxes", *STOCK_ACTUEL = "⑥ Stock actuel",
                      *COMPOSITION = "⑧ Composition", *COMPTE = "⑨ Compte", *DOCUMENTS = "⑩ Documents";
 
+constexpr const char *PRIX_HT = a_traduire("Prix vente HT (détail)"), *PRIX_TTC = a_traduire("Prix vente TTC (détail)");
 constexpr std::array PRIX_DE_VENTE = {"prix_vente_ht", "prix_vente_ht_gros", "prix_vente_ht_demi_gros"};
 
 const FicheDef FICHE_ARTICLE = {
@@ -89,10 +90,10 @@ const FicheDef FICHE_ARTICLE = {
             section("Prix d'achat HT"),
             {"prix_achat_ht", montant, sur(4), sans_zero, indice("FCFA, par unité de vente")},
             {"prix_revient", montant, sur(4), sans_zero, indice("FCFA  (calculé)")},
-            section("Prix de vente HT"),
-            {"prix_vente_ht", montant, sur(4), sans_zero, indice("FCFA")},
-            {"prix_vente_ht_gros", montant, sur(4), sans_zero, indice("FCFA")},
-            {"prix_vente_ht_demi_gros", montant, sur(4), sans_zero, indice("FCFA")},
+            section("Prix de vente"),
+            {PRIX_HT, "prix_vente_ht", montant, sur(4), sans_zero, indice("FCFA")},
+            {"Prix vente HT (gros)", "prix_vente_ht_gros", montant, sur(4), sans_zero, indice("FCFA")},
+            {"Prix vente HT (demi-gros)", "prix_vente_ht_demi_gros", montant, sur(4), sans_zero, indice("FCFA")},
             section("Marges & Remises"),
             {"taux_marge", sur(4), sans_zero, indice("ex : 30")},
             {"taux_remise_max", sur(4), sans_zero, indice("ex : 10")},
@@ -100,11 +101,8 @@ const FicheDef FICHE_ARTICLE = {
             {"code_type_tarif_defaut", sur(8), aucun("(Aucun — famille, puis application)"),
              aide(
                  "Tarif appliqué à la saisie des documents de vente pour cet article. Il l'emporte sur celui de la famille et de "
-                 "l'application, mais cède au tarif par défaut du client. Tarif HT sans prix dans la grille ci-dessous : la "
-                 "saisie "
-                 "retombe sur le niveau suivant, puis sur le prix de vente (détail). Tarif TTC sans prix : le prix TTC se saisit "
-                 "sur "
-                 "la ligne.")},
+                 "l'application, mais cède au tarif par défaut du client. Sans prix dans la grille ci-dessous, la saisie retombe "
+                 "sur le niveau suivant, puis sur le prix de la fiche.")},
             {"", "tarifs", propre, sur(12)},
 
             onglet("④ Comptabilité"),
@@ -262,6 +260,10 @@ wxWindow* ArticleDialog::creer_page_taxes(wxWindow* parent) {
     pile->Add(taxes_ = new GrilleTaxes(page, db(), TAXES_ARTICLES, "article_code", "Taxes applicables à cet article", 0), 0,
               wxEXPAND);
     page->SetSizer(pile);
+    page->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent& e) {
+        dire_les_taxes();
+        e.Skip();
+    });
     return page;
 }
 
@@ -282,7 +284,7 @@ wxWindow* ArticleDialog::creer_page(std::string_view cle, wxWindow* parent) {
         page_composition_ = new PageComposition(parent, db(), composition_,
                                                 {.est_compose = [this] { return est_compose(); },
                                                  .code = [this] { return champ("code").valeur().texte(); },
-                                                 .prix_vente = [this] { return champ("prix_vente_ht").valeur().reel(); },
+                                                 .prix_vente = [this] { return prix_ht(); },
                                                  .reporter_cout = [this](double cout) { champ("prix_revient").mettre(cout); },
                                                  .change = [this] { montrer_composition(); }});
         page_composition_->montrer(fiche()["afficher_composants"]);
@@ -324,6 +326,7 @@ void ArticleDialog::page_garnie(std::string_view titre) {
         suivre_lots();
     } else if (titre == PRIX) {
         if (!fiche().est_nouveau()) montrer_tarifs();
+        champ("code_type_tarif_defaut").sur_changement([this] { suivre_tarif(); });
         for (const char* prix : PRIX_DE_VENTE)
             champ(prix).sur_changement([this, prix] {
                 champ(prix).clear_error();
@@ -335,7 +338,10 @@ void ArticleDialog::page_garnie(std::string_view titre) {
         });
     } else if (titre == TAXES) {
         if (!fiche().est_nouveau()) montrer_taxes();
-        champ("non_soumis_taxes").sur_changement([this] { taxes_->Enable(!champ("non_soumis_taxes").valeur().vrai()); });
+        champ("non_soumis_taxes").sur_changement([this] {
+            taxes_->Enable(!champ("non_soumis_taxes").valeur().vrai());
+            dire_les_taxes();
+        });
     }
 }
 
@@ -344,8 +350,8 @@ void ArticleDialog::page_garnie(std::string_view titre) {
 void ArticleDialog::fiche_changee() {
     const bool nouveau = fiche().est_nouveau();
     composition_ = Composition::lire(db(), code());
-    if (tarifs_) montrer_tarifs();
     if (taxes_) montrer_taxes();
+    if (tarifs_) montrer_tarifs();
     if (nouveau && !reference_proposee_.empty()) CallAfter([this] { champ("designation").controle()->SetFocus(); });
     griser_page(TAXES, !taxes_service::motif_taxes_grisees(db()).empty());
     const bool facturation = modules_optionnels::facturation_ouverte(db()), stock = modules_optionnels::stock_ouvert(db());
@@ -373,8 +379,26 @@ void ArticleDialog::fiche_changee() {
 }
 
 void ArticleDialog::montrer_tarifs() {
+    tarif_.reset();
     tarifs_->montrer(code());
     tarifs_->Enable(!lecture_seule());
+    suivre_tarif();
+}
+
+void ArticleDialog::suivre_tarif() {
+    const auto candidats = tarifs_service::tarifs_candidats(
+        db(), {{"code", code()}, {"famille_code", famille()}, {"code_type_tarif_defaut", champ("code_type_tarif_defaut").valeur()}});
+    tarif_ = candidats.empty() ? std::nullopt : std::optional(candidats.front());
+    tarifs_->suivre(tarif_ ? tarif_->code : "");
+    const bool ttc = tarif_ && tarif_->est_ttc;
+    auto& prix = champ("prix_vente_ht");
+    prix.set_label(ttc ? PRIX_TTC : PRIX_HT);
+    if (!prix.modifie() && !fiche().est_nouveau()) {
+        const double coefficient = coefficient_ttc();
+        const auto demande = tarifs_service::prix_vente(candidats, {fiche()["prix_vente_ht"].reel(), coefficient});
+        prix.remplir(ttc ? Devise(db()).arrondir(demande.ttc(coefficient)) : demande.ht(coefficient));
+    }
+    dire_les_prix();
 }
 
 void ArticleDialog::montrer_taxes() {
@@ -382,12 +406,13 @@ void ArticleDialog::montrer_taxes() {
     if (fiche().est_nouveau())
         prendre_taxes(famille());
     else
-        info_taxes_->SetLabelText(
+        explication_taxes_ = (
             taxes_->nombre()    ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
             : famille().empty() ? tr("Sélectionnez une famille pour hériter ses taxes automatiquement.")
                                 : tr("Aucune taxe propre à cet article : celles de sa famille, ou de la société, s'appliquent."));
     figer("non_soumis_taxes", !taxes_service::motif_taxes_grisees(db()).empty());
     taxes_->Enable(!lecture_seule() && !champ("non_soumis_taxes").valeur().vrai());
+    dire_les_taxes();
 }
 
 void ArticleDialog::montrer_photo() {
@@ -419,6 +444,7 @@ void ArticleDialog::suivre_famille() {
     }
     if (page_stock_) suivre_stock(), suivre_lots();
     if (fiche().est_nouveau()) proposer_codes(famille);
+    if (tarifs_) suivre_tarif();
     suivre_abonnement();
     montrer_composition();
 }
@@ -426,9 +452,10 @@ void ArticleDialog::suivre_famille() {
 void ArticleDialog::prendre_taxes(const std::string& famille) {
     champ("non_soumis_taxes");  // their page is there from now on
     taxes_->proposer(famille.empty() ? std::vector<Row>() : modeles::for_parent(db(), TAXES_FAMILLES, "famille_code", famille));
-    info_taxes_->SetLabelText(famille.empty()
-                                  ? tr("Aucune famille — taxes à saisir manuellement.")
-                                  : tr("{nb} taxe(s) héritée(s) de la famille sélectionnée.", {{"nb", taxes_->nombre()}}));
+    explication_taxes_ = famille.empty()
+                             ? tr("Aucune famille — taxes à saisir manuellement.")
+                             : tr("{nb} taxe(s) héritée(s) de la famille sélectionnée.", {{"nb", taxes_->nombre()}});
+    dire_les_taxes();
 }
 
 /// What the user typed himself stays.
@@ -592,16 +619,38 @@ bool ArticleDialog::ecrire(BaseModel& article, const std::vector<std::string>& c
     return true;
 }
 
+std::vector<taxes_service::Taxe> ArticleDialog::taxes_de_vente() {
+    if (champ("non_soumis_taxes").valeur().vrai()) return {};
+    return taxes_service::taxes_liees(db(), Sens::VENTE, taxes_->liens(), famille());
+}
+
+double ArticleDialog::coefficient_ttc() {
+    return taxes_service::coefficient_ttc(taxes_de_vente());
+}
+
+double ArticleDialog::prix_ht() {
+    const double saisi = champ("prix_vente_ht").valeur().reel();
+    return tarif_ && tarif_->est_ttc ? arrondi(saisi / coefficient_ttc(), 6) : saisi;
+}
+
 void ArticleDialog::dire_les_prix() {
-    const bool soumis = !champ("non_soumis_taxes").valeur().vrai();
-    const double coefficient =
-        soumis ? taxes_service::coefficient_ttc(taxes_service::taxes_liees(db(), Sens::VENTE, taxes_->liens())) : 1;
+    const double coefficient = coefficient_ttc();
     tarifs_->taxer(coefficient);
+    if (tarif_ && champ("prix_vente_ht").modifie()) tarifs_->poser(champ("prix_vente_ht").valeur().reel());
     const Devise devise(db());
     for (const char* prix : PRIX_DE_VENTE) {
-        const double ht = champ(prix).valeur().reel(), ttc = devise.arrondir(ht * coefficient);
-        champ(prix).set_note(devise.egal(ht, ttc) ? "" : tr("Le client paie {montant}.", {{"montant", affichage::argent(ttc)}}));
+        const bool taxe = prix == PRIX_DE_VENTE.front() && tarif_ && tarif_->est_ttc;
+        const double saisi = champ(prix).valeur().reel(), ttc = devise.arrondir(taxe ? saisi : saisi * coefficient);
+        champ(prix).set_note(devise.egal(saisi, ttc) ? "" : tr("Le client paie {montant}.", {{"montant", affichage::argent(ttc)}}));
     }
+}
+
+void ArticleDialog::dire_les_taxes() {
+    const auto liens = taxes_->liens();
+    const bool propres = std::ranges::any_of(liens, [](const Row& lien) { return lien.vrai("s_applique_vente"); });
+    const std::string taxes = propres || !taxes_service::motif_taxes_grisees(db()).empty() ? "" : taxes_service::en_clair(taxes_de_vente());
+    info_taxes_->SetLabelText(explication_taxes_ +
+                              (taxes.empty() ? "" : " " + tr("En attendant, {taxes} s'applique.", {{"taxes", taxes}})));
 }
 
 bool ArticleDialog::confirmer_enregistrement(const Row&) {
@@ -613,6 +662,14 @@ bool ArticleDialog::confirmer_enregistrement(const Row&) {
     };
     if (fiche().est_nouveau() && champ("stock_initial").valeur().reel() > 0)
         if (const std::string refus = refus_stock_initial(); !refus.empty()) return retenir(STOCK, "stock_initial", refus);
+    prix_fiche_.reset();
+    if (tarifs_) {
+        dire_les_prix();
+        // A price with taxes stays when these change: what it comes to without them follows.
+        const bool taxes_changees = (taxes_ && taxes_->modifiee()) || champ("non_soumis_taxes").modifie();
+        if (champ("prix_vente_ht").modifie() || (taxes_changees && tarif_ && tarif_->est_ttc && tarif_->prix > 0))
+            prix_fiche_ = prix_ht();
+    }
     const bool tarifs = !tarifs_ || tarifs_->valider(), taxes = !taxes_ || taxes_->valider();
     if (tarifs && taxes) {
         const bool sans_prix = fiche().est_nouveau() && champ("est_vendu").valeur().vrai() &&
@@ -631,8 +688,11 @@ bool ArticleDialog::confirmer_enregistrement(const Row&) {
 }
 
 Row ArticleDialog::corrections() const {
-    if (!page_composition_ || page_composition_->afficher() == fiche()["afficher_composants"]) return {};
-    return {{"afficher_composants", page_composition_->afficher()}};
+    Row corrections;
+    if (prix_fiche_) corrections.mettre("prix_vente_ht", *prix_fiche_);
+    if (page_composition_ && page_composition_->afficher() != fiche()["afficher_composants"])
+        corrections.mettre("afficher_composants", page_composition_->afficher());
+    return corrections;
 }
 
 void ArticleDialog::ecrire_parts(BaseModel& article) {

@@ -2,6 +2,8 @@
 // The record sheet of an article. Its family proposes codes, units, accounts and taxes; files are stored as soon as they are
 // chosen, all the rest with the record.
 
+#include "services/tarification/tarifs_service.h"
+#include "services/tarification/taxes_service.h"
 #include "ui/articles/composition_article.h"
 #include "ui/outils/fiche_dialog.h"
 #include "ui/outils/lecture.h"
@@ -50,8 +52,16 @@ private:
     bool attend_son_stock();
     void montrer_tarifs();
     void montrer_taxes();
+    /// The price category in force takes the first price in its own terms, with taxes or without.
+    void suivre_tarif();
+    std::vector<taxes_service::Taxe> taxes_de_vente();
+    double coefficient_ttc();
+    /// The price of the record, which is kept without taxes.
+    double prix_ht();
     /// Under each price before tax, what the client pays.
     void dire_les_prix();
+    /// Which taxes the client pays, where none is ticked.
+    void dire_les_taxes();
     void suivre_famille();
     void prendre_taxes(const std::string& famille);
     void proposer_codes(const std::string& famille);
@@ -72,6 +82,9 @@ private:
 
     const bool abonnement_;
     bool famille_abonnement_ = false;
+    std::optional<tarifs_service::Tarif> tarif_;  // in force, for the fields as they are
+    std::optional<double> prix_fiche_;            // to be saved, when it changed
+    std::string explication_taxes_;
     std::string reference_proposee_, code_barre_propose_, autre_type_ = "BIEN";
     Composition composition_;
     ui::Lecture verrou_;  // of the composition

@@ -104,6 +104,23 @@ void GrilleTarifs::taxer(double coefficient) {
     for (const Rangee& rangee : rangees_) calculer(rangee);
 }
 
+void GrilleTarifs::suivre(const std::string& tarif) {
+    if (tarif == suivi_) return;
+    for (Rangee& rangee : rangees_) {
+        if (rangee.tarif == suivi_) rangee.saisi->mettre(rangee.depart);
+        if (rangee.tarif != suivi_ && rangee.tarif != tarif) continue;
+        const bool ailleurs = rangee.tarif == tarif;
+        rangee.saisi->SetEditable(!ailleurs);
+        rangee.saisi->SetToolTip(en_wx(ailleurs ? tr("C'est le prix de vente (détail), ci-dessus.") : ""));
+    }
+    suivi_ = tarif;
+}
+
+void GrilleTarifs::poser(double prix) {
+    for (Rangee& rangee : rangees_)
+        if (rangee.tarif == suivi_) rangee.saisi->mettre(prix > 0 ? affichage::prix(prix) : "");
+}
+
 bool GrilleTarifs::a_un_prix() const {
     return std::ranges::any_of(rangees_,
                                [](const Rangee& r) { return affichage::lire_montant(r.saisi->valeur()).value_or(0) > 0; });

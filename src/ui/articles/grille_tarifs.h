@@ -13,6 +13,9 @@ public:
     void montrer(const std::string& article_code);
     /// A price with taxes over the same without, when the taxes have changed on the sheet.
     void taxer(double coefficient);
+    /// The price of this category, or of none, is typed elsewhere on the sheet, which lays it down here.
+    void suivre(const std::string& tarif);
+    void poser(double prix);
     /// Whether one has a price.
     bool a_un_prix() const;
     bool modifiee() const;
@@ -33,7 +36,7 @@ private:
     double coefficient();
 
     DatabaseWorker& db_;
-    std::string article_;
+    std::string article_, suivi_;
     std::optional<double> coefficient_;
     std::vector<Rangee> rangees_;
     ui::StaticText* applique_;

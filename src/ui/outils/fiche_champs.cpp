@@ -277,6 +277,10 @@ bool ChampFiche::set_error(std::string_view message) {
     return boite_;
 }
 
+void ChampFiche::set_label(std::string_view libelle) {
+    if (boite_) boite_->set_label(libelle);
+}
+
 void ChampFiche::set_note(std::string_view note) {
     if (boite_) boite_->set_note(note);
 }

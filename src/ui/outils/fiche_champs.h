@@ -35,6 +35,8 @@ public:
     /// False when the field has no room for a message.
     bool set_error(std::string_view message);
     void clear_error();
+    /// For a field whose meaning depends on another one.
+    void set_label(std::string_view libelle);
     /// What the value means, under the field.
     void set_note(std::string_view note);
     /// After each change that the user makes.

@@ -90,12 +90,12 @@ TEST_P(LignesRecues, tarif_avec_taxes_et_promotion) {
     EXPECT_EQ(ligne.montant_ttc(), 10620);
 }
 
-TEST_P(LignesRecues, un_tarif_avec_taxes_sans_prix_est_refuse) {
+TEST_P(LignesRecues, un_article_sans_aucun_prix_est_refuse) {
+    EXPECT_EQ(planifier({{"article_code", "RIZ"}}).pu_ht, 8000) << "son tarif n'en a pas : celui de la fiche";
+    db.execute("UPDATE articles SET prix_vente_ht = 0");
     EXPECT_EQ(refus({{"article_code", "RIZ"}}),
               "SAISIE lignes[2].prix_unitaire_ttc : « Riz parfumé » n'a pas de prix : saisissez-le.");
     EXPECT_EQ(planifier({{"article_code", "RIZ"}, {"prix_unitaire_ttc", "11 800"}}).pu_ht, 10000);
-    client = "CLI-CASH";
-    EXPECT_EQ(planifier({{"article_code", "RIZ"}}).pu_ht, 8000);
 }
 
 TEST_P(LignesRecues, ce_qui_n_est_pas_envoye_reste_comme_avant) {

@@ -1,6 +1,7 @@
 // What sets the price of a sale: tariffs, promotions, discounts.
 
 #include "aide/societe_de_test.h"
+#include "db/lectures_groupees.h"
 #include "modules/modeles.h"
 #include "services/droits/droits_de_test.h"
 #include "services/tarification/promotions_service.h"
@@ -30,7 +31,7 @@ protected:
     }
     /// The category and the price that a client is asked for rice, which costs 100 without any.
     std::string prix(const char* client = "AWA") {
-        const auto p = tarifs_service::prix_vente(db, "RIZ", 100, client);
+        const auto p = tarifs_service::prix_vente(db, "RIZ", {.ht = 100, .coefficient_ttc = 1.18}, client);
         return (p.tarif ? p.tarif->code + " " : "") + Value(p.prix).texte();
     }
 
@@ -72,7 +73,14 @@ TEST_P(Tarification, le_tarif_le_plus_precis_qui_a_un_prix) {
     EXPECT_EQ(prix(), "DETAIL 71");
     EXPECT_EQ(prix(""), "GROS 80");
     db.execute("DELETE FROM tarifs_articles WHERE code_tarif = 'DETAIL'");
-    EXPECT_EQ(prix(), "DETAIL 0");
+    EXPECT_EQ(prix(), "GROS 80");
+    db.execute("DELETE FROM tarifs_articles WHERE code_tarif = 'GROS'");
+    EXPECT_EQ(prix(), "APPLI 90");
+    const LecturesGroupees ensemble(db, {"RIZ", "SEL"});
+    db.execute("DELETE FROM tarifs_articles WHERE code_tarif = 'APPLI'");
+    EXPECT_EQ(prix(), "DETAIL 118") << "le prix de la fiche, avec ses taxes";
+    creer(TARIFS_ARTICLES, {{"code_tarif", "APPLI"}, {"code_article", "RIZ"}, {"prix_ht", 90}});
+    creer(TARIFS_ARTICLES, {{"code_tarif", "GROS"}, {"code_article", "RIZ"}, {"prix_ht", 80}});
     db.update("types_tarifs", {{"actif", 0}}, "code = 'DETAIL'");
     EXPECT_EQ(prix(), "GROS 80");
 
@@ -122,6 +130,23 @@ TEST_P(Tarification, la_promotion_la_plus_forte_puis_la_plus_precise) {
     EXPECT_EQ(promue("2026-03-10"), "RIZ1");
     db.update("promotions", {{"priorite", 1}}, "code = 'PARTOUT'");
     EXPECT_EQ(promue(), "PARTOUT");
+}
+
+TEST_P(Tarification, un_prix_fixe_en_donne_un_a_ce_qui_n_en_a_pas) {
+    promotion("FIXE", "GLOBALE", {{"type_remise", "PRIX_FIXE"}, {"valeur", 500}});
+    promotions_service::PromotionResolver promotions(db, "2026-03-31");
+    for (const auto& [prix, attendu] : {std::pair{0.0, 500.0}, {400.0, 400.0}, {600.0, 500.0}})
+        EXPECT_EQ(promotions.resoudre("RIZ", prix).prix, attendu) << prix;
+}
+
+TEST_P(Tarification, le_tarif_en_vigueur_suit_un_prix_corrige_ailleurs) {
+    tarif("DETAIL", 1000, {{"est_ttc", 1}});
+    tarif("GROS", 900);
+    tarifs_service::definir_defaut_appli(db, "DETAIL");
+    db.update("articles", {{"prix_vente_ht", 1271.19}}, "code = 'RIZ'");
+    tarifs_service::suivre_fiche(db, "RIZ");
+    EXPECT_EQ(prix(""), "DETAIL 1500");
+    EXPECT_EQ(db.fetch_scalar("SELECT prix_ht FROM tarifs_articles WHERE code_tarif = 'GROS'"), Value(900));
 }
 
 TEST(Promotions, prix_net) {

@@ -2,6 +2,7 @@
 
 #include "services/tarification/taxes_service.h"
 
+#include "modules/modeles.h"
 #include "services/droits/droits_de_test.h"
 
 #include <gmock/gmock.h>
@@ -89,6 +90,29 @@ TEST_P(Taxes, le_regime_de_la_societe_passe_avant_tout) {
     EXPECT_EQ(refus({.regime = "LIBRE"}), "Assujettissement aux taxes inconnu.");
     EXPECT_EQ(refus({.regime = EXONERE_SAUF, .domaine = ""}), "Choisissez le domaine d'application de la taxe.");
     EXPECT_EQ(refus({.regime = EXONERE_SAUF, .taxe_code = "TVA99"}), "Choisissez la taxe active à appliquer.");
+}
+
+TEST_P(Taxes, une_fiche_porte_celles_de_sa_famille_avant_d_etre_enregistree) {
+    const std::vector<Row> aucune = {{{"taxe_code", "TSIL"}, {"s_applique_vente", 0}}};
+    EXPECT_EQ(en_clair(taxes_liees(db, Sens::VENTE, aucune, "EPICERIE")), "TVA 18\u00A0%");
+    de_la_famille("TVA10");
+    EXPECT_EQ(en_clair(taxes_liees(db, Sens::VENTE, aucune, "EPICERIE")), "TVA10 10\u00A0%");
+    EXPECT_EQ(en_clair(taxes_liees(db, Sens::VENTE, {{{"taxe_code", "TSIL"}, {"s_applique_vente", 1}}}, "EPICERIE")),
+              "TSIL 5\u00A0%");
+}
+
+TEST_P(Taxes, la_taxe_de_tous_ne_s_arrete_pas_sans_remplacante) {
+    const ActeLibre acte;
+    const auto changer = [&](const char* taxe, const Row& valeurs) {
+        BaseModel fiche = *modeles::par_code(db, TYPES_TAXES, taxe);
+        return fiche.mettre(valeurs).save() ? "" : fiche.errors().begin()->first;
+    };
+    EXPECT_EQ(changer("TVA18", {{"est_actif", 0}}), "est_actif");
+    EXPECT_EQ(changer("TVA18", {{"s_applique_vente", 0}}), "s_applique_vente");
+    EXPECT_EQ(changer("TVA18", {{"taux_defaut", 19}}), "");
+    EXPECT_EQ(changer("CSS", {{"est_actif", 0}}), "");
+    db.execute("UPDATE options_logiciel SET taxe_defaut_vente = NULL, taxe_defaut_achat = 'TVA10'");
+    EXPECT_EQ(changer("TVA18", {{"est_actif", 0}}), "");
 }
 
 TEST_P(Taxes, une_lecture_manquee_n_est_pas_une_exoneration) {

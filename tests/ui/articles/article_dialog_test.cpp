@@ -2,8 +2,10 @@
 
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
+#include "base/nombres.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
+#include "services/tarification/tarifs_service.h"
 #include "ui/outils/fiche_champs.h"
 
 #include <wx/simplebook.h>
@@ -100,6 +102,55 @@ TEST_F(Articles, sans_prix_le_disent_avant_de_se_vendre_zero) {
     });
     EXPECT_EQ(issue, IssueFiche::CREEE);
     EXPECT_EQ(lire("code", "SAVON"), "SAVON");
+}
+
+TEST_F(Articles, se_vendent_au_prix_que_l_on_tape) {
+    db.execute("UPDATE types_tarifs SET est_defaut = 1");  // with taxes
+    const auto demande = [&](const char* code) {
+        const double ht = db.fetch_scalar("SELECT prix_vente_ht FROM articles WHERE code = ?", {code}).reel();
+        const auto prix = tarifs_service::prix_vente(db, code, {.ht = ht, .coefficient_ttc = 1.18});
+        EXPECT_EQ(arrondi(ht * 1.18, 2), prix.ttc(1.18));
+        return prix.ttc(1.18);
+    };
+    ouvrir({}, [&](Article& fiche) {
+        fiche.champ("code").mettre("SAVON");
+        fiche.champ("designation").mettre("Savon");
+        fiche.champ("prix_vente_ht").mettre(1500);
+        EXPECT_THAT(textes(fiche), testing::Not(testing::HasSubstr("Le client paie")));
+        enregistrer();
+    });
+    EXPECT_EQ(demande("SAVON"), 1500);
+
+    db.execute("UPDATE articles SET prix_vente_ht = 1356 WHERE code = 'SEL'");
+    db.execute("UPDATE tarifs_articles SET prix_ttc = 1600 WHERE code_article = 'SAVON'");
+    for (const char* code : {"SEL", "SAVON"}) {
+        ouvrir(cle(code), [&](Article& fiche) {
+            EXPECT_EQ(fiche.champ("prix_vente_ht").valeur(), Value(1600)) << code;
+            fiche.champ("prix_vente_ht").mettre(1500);
+            enregistrer();
+        });
+        EXPECT_EQ(demande(code), 1500) << code;
+    }
+}
+
+TEST_F(Articles, disent_la_taxe_de_leur_famille) {
+    db.execute("UPDATE taxes_familles SET taux_personnalise = 10");
+    db.execute("UPDATE articles SET prix_vente_ht = 1000");
+    const auto lignes = db.fetch_all("SELECT id FROM articles ORDER BY code");  // RIZ, SEL
+    const auto page = [&](std::int64_t debut, std::int64_t n) {
+        return std::vector<Row>(lignes.begin() + debut, lignes.begin() + std::min(debut + n, std::ssize(lignes)));
+    };
+    ouvrir(cle("RIZ"),
+           [&](Article& fiche) {
+               fiche.montrer_page("③ Prix & Remises");
+               EXPECT_THAT(textes(fiche), testing::HasSubstr("Le client paie 1\u202F100"));
+               taper(WXK_RIGHT, wxMOD_ALT);
+               EXPECT_THAT(textes(fiche), testing::HasSubstr("Le client paie 1\u202F180"));
+               fiche.montrer_page("⑤ Taxes");
+               EXPECT_THAT(textes(fiche), testing::HasSubstr("En attendant, TVA 18"));
+               taper(WXK_ESCAPE);
+           },
+           {{page, std::ssize(lignes)}, 0});
 }
 
 TEST_F(Articles, demandent_leur_stock_tant_que_la_societe_n_en_a_aucun) {
