@@ -66,8 +66,7 @@ LigneDocument lire_ligne(const Row& row, bool remise_de_pied) {
     if (const std::string colis = conditionnements_service::libelle_de_ligne(row);
         !colis.empty() && !ligne.designation.ends_with(" — " + colis))
         ligne.designation += " — " + colis;
-    ligne.quantite = row.reel("quantite_facturee");
-    if (ligne.quantite == 0) ligne.quantite = row.reel("quantite_commandee");
+    ligne.quantite = row.reel("quantite_commandee");
     ligne.pu_ht = row.reel("prix_unitaire_ht");
     ligne.remise_pct = row.reel("taux_remise");
     // The stored amount counts, unless a footer discount was taken off it: the totals show that one apart.

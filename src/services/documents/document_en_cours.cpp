@@ -209,6 +209,7 @@ LigneDocument DocumentEnCours::ligne(std::string_view article_code, double quant
 
 void DocumentEnCours::poser(LigneDocument ligne, const std::vector<lots_service::PartDeLot>& lots) {
     if (!convenus_) exiger_saisie(ligne);
+    a_rattacher_ = true;
     auto& lignes = etat_.lignes;
     auto place = ligne.id ? std::ranges::find(lignes, ligne.id, &LigneDocument::id) : lignes.end();
     if (ligne.id && place == lignes.end()) refuser_ligne();
@@ -271,6 +272,7 @@ std::string DocumentEnCours::contre_sa_date() const {
 
 const std::string& DocumentEnCours::reserver(const Accord& accord, const std::string& instant) {
     accord.opposer(RefusDocument::DATE_A_VENIR, contre_sa_date());
+    rattacher(accord);
     if (!numero_.empty()) return numero_;
     if (!etat_.lignes.empty()) {
         const EffetStock effet = effet_stock::du_type(db_, type_);
@@ -301,7 +303,6 @@ void DocumentEnCours::enregistrer(const Accord& accord) {
     const LecturesGroupees lectures(db_, articles);
     if (numero_.empty()) db_.prevoir({numerotation::question(db_, type_)});
     try {
-        rattacher(accord);
         reserver(accord);
         bloc([&] { ecrire(accord); });
     } catch (...) {
@@ -322,7 +323,7 @@ std::set<std::string> DocumentEnCours::origines() const {
 
 /// What was typed says which line of another document it comes from, as far as one can tell; else its user has to.
 void DocumentEnCours::rattacher(const Accord& accord) {
-    if (convenus_ || provenance::type_source(type_).empty()) return;
+    if (!a_rattacher_ || convenus_ || provenance::type_source(type_).empty()) return;
     const Row entete = Row(etat_.entete)
                            .mettre({{"type_document", type_},
                                     {"numero", numero_},
@@ -331,8 +332,12 @@ void DocumentEnCours::rattacher(const Accord& accord) {
     if (!entete.est_vide("document_origine_numero")) sources.insert(entete.texte("document_origine_numero"));
     for (const auto& [numero, oui] : accord.provenances)
         if (oui) sources.insert(numero);
-    provenance::rattacher(db_, entete, stocke_.lignes, etat_.lignes, sources);
+    if (!provenance_.empty()) sources.insert(provenance_);
+    provenance::rattacher(db_, entete, stocke_.lignes, etat_.lignes, sources,
+                          provenance_.empty() ? provenance::Lignes::NOUVELLES : provenance::Lignes::SANS_ORIGINE);
+    provenance_.clear();
     provenance::demander(db_, entete, etat_.lignes, accord);
+    a_rattacher_ = false;
     if (entete.est_vide("document_origine_numero"))
         if (const auto documents = origines(); !documents.empty()) mettre({{"document_origine_numero", *documents.begin()}});
 }

@@ -68,6 +68,11 @@ public:
     void changer_depot(const std::string& code);
     /// The footer discount, in the place of those of the lines.
     void changer_pied(double taux);
+    /// Its lines deliver this order, or give back this invoice, as far as they can: `provenance.h`.
+    void provenir(const std::string& numero) {
+        provenance_ = numero;
+        a_rattacher_ = true;
+    }
     /// Taxes every line again, as the settings now say.
     void recalculer_taxes();
     /// Prices and discounts were settled elsewhere, by a contract or on the document that is copied: they are taken as they come.
@@ -133,6 +138,8 @@ private:
     std::string numero_;
     bool essaye_ = false;  // the answer to its creation may have been lost
     bool convenus_ = false;
+    std::string provenance_;
+    bool a_rattacher_ = false;   // lines were typed that may come from another document
     Etat etat_, stocke_;         // as it stands, and as it was last saved
     Row changes_;                // of the header
     reprises::Places vacantes_;  // of lines that are gone: what is typed again was counted once

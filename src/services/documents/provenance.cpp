@@ -21,9 +21,9 @@ bool est_retour(std::string_view type) {
     return type.starts_with("RETOUR_");
 }
 
-/// Typed since the document was last saved, and from nowhere yet.
-bool est_nouvelle(const LigneDocument& l) {
-    return !l.id && !l.numero_ligne && !l.origine_id && !l.article_code.empty() && !l.est_composant();
+bool cherche(const LigneDocument& l, Lignes lesquelles) {
+    const bool nouvelle = !l.id && !l.numero_ligne;
+    return (nouvelle || lesquelles == Lignes::SANS_ORIGINE) && !l.origine_id && !l.article_code.empty() && !l.est_composant();
 }
 
 /// What a note has delivered is invoiced in another quantity: the rest has to leave, or has left after all.
@@ -69,9 +69,10 @@ std::vector<Row> vendues(DatabaseWorker& db, const Row& entete, const std::set<s
 
 }  // namespace
 
-Question::Question(const std::string& message, std::vector<Source> sources)
+Question::Question(const std::string& message, std::vector<Source> sources, bool retour)
     : RefusDocument(PROVENANCE, message, {{"provenance", enumerer(sources)}}),
-      sources(std::move(sources)) {}
+      sources(std::move(sources)),
+      retour(retour) {}
 
 std::string_view type_source(std::string_view type) {
     if (type == "FACTURE_VENTE" || type == "BON_LIVRAISON_CLI") return "BON_COMMANDE_CLI";
@@ -81,10 +82,10 @@ std::string_view type_source(std::string_view type) {
     return {};
 }
 
-std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes) {
+std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, Lignes lesquelles) {
     std::set<std::string> articles;
     for (const LigneDocument& l : lignes)
-        if (est_nouvelle(l)) articles.insert(l.article_code);
+        if (cherche(l, lesquelles)) articles.insert(l.article_code);
     if (articles.empty() || type_source(entete.texte("type_document")).empty()) return {};
     std::vector<Source> sources;
     for (const Row& l : est_retour(entete.texte("type_document")) ? vendues(db, entete, articles) : commandees(db, entete)) {
@@ -104,7 +105,7 @@ std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::v
 
 void demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord) {
     if (accord.constat || accord.provenances.contains("")) return;
-    const auto nouvelle = std::ranges::find_if(lignes, est_nouvelle);
+    const auto nouvelle = std::ranges::find_if(lignes, [](const LigneDocument& l) { return cherche(l, Lignes::NOUVELLES); });
     if (nouvelle == lignes.end() || type_source(entete.texte("type_document")).empty()) return;
     const bool retour = est_retour(entete.texte("type_document"));
     const std::string nommee = entete.texte("document_origine_numero");
@@ -120,7 +121,7 @@ void demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
     const ChampsTr champs = {{"designation", sources.front().articles.front().designation}, {"pieces", enumerer(sources)}};
     throw Question(retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
                           : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
-                   std::move(sources));
+                   std::move(sources), retour);
 }
 
 // What is typed takes what is left -----------------------------------------------------------------------------
@@ -140,11 +141,12 @@ struct Libre {
 class Rattachement {
 public:
     Rattachement(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& stockees,
-                 const std::set<std::string>& sources)
+                 const std::set<std::string>& sources, Lignes lesquelles)
         : db_(db),
           type_(entete.texte("type_document")),
           facture_(type_.starts_with("FACTURE_")),
-          stockees_(stockees) {
+          stockees_(stockees),
+          lesquelles_(lesquelles) {
         const std::string numero = entete.texte("numero");
         for (const std::string& source : sources)
             for (restes::Ligne& l : restes::lire(db, source)) {
@@ -166,11 +168,14 @@ public:
         for (const LigneDocument& l : lignes)
             if (l.origine_id && !change(l, stockees_)) prendre(l);
         std::vector<LigneDocument> faites;
+        std::set<std::int64_t> refaites;  // the components of a kit are found anew
         for (LigneDocument& l : lignes)
-            if (est_nouvelle(l) || change(l, stockees_))
+            if (cherche(l, lesquelles_) || change(l, stockees_)) {
+                if (l.id) refaites.insert(l.id);
                 std::ranges::move(partager(l), std::back_inserter(faites));
-            else
+            } else if (!refaites.contains(l.ligne_parent_id)) {
                 faites.push_back(std::move(l));
+            }
         lignes = std::move(faites);
     }
 
@@ -249,6 +254,7 @@ private:
     const std::string type_;
     const bool facture_;
     const std::vector<LigneDocument>& stockees_;
+    const Lignes lesquelles_;
     std::vector<restes::Ligne> lignes_;
     std::vector<Libre> libres_;
 };
@@ -256,10 +262,10 @@ private:
 }  // namespace
 
 void rattacher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& stockees,
-               std::vector<LigneDocument>& lignes, const std::set<std::string>& sources) {
+               std::vector<LigneDocument>& lignes, const std::set<std::string>& sources, Lignes lesquelles) {
     if (!sources.empty() &&
-        std::ranges::any_of(lignes, [&](const LigneDocument& l) { return est_nouvelle(l) || change(l, stockees); }))
-        Rattachement(db, entete, stockees, sources).faire(lignes);
+        std::ranges::any_of(lignes, [&](const LigneDocument& l) { return cherche(l, lesquelles) || change(l, stockees); }))
+        Rattachement(db, entete, stockees, sources, lesquelles).faire(lignes);
 }
 
 }  // namespace provenance

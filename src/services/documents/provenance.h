@@ -24,23 +24,31 @@ struct Source {
 /// The question, and what may be answered: the likely one first.
 class Question : public RefusDocument {
 public:
-    Question(const std::string& message, std::vector<Source> sources);
+    Question(const std::string& message, std::vector<Source> sources, bool retour);
     const std::vector<Source> sources;
+    const bool retour;  // they are invoices; else orders
 };
 
 /// The type of the documents that one of this type may come from; empty for a type that comes from none.
 std::string_view type_source(std::string_view type_document);
 
+/// Which lines of a document look for where they come from.
+enum class Lignes {
+    NOUVELLES,     // those that were typed since it was last saved
+    SANS_ORIGINE,  // all that come from nowhere
+};
+
 /// Open orders, or invoices of the same party, that have something left of these lines. `entete` is the header of the document
 /// that is being written.
-std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes);
+std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes,
+                             Lignes lesquelles = Lignes::NOUVELLES);
 
 /// Asks about sources that nobody has answered for.
 void demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord);
 
-/// New lines, and those whose quantity changed, take what is left of their article in these documents: a line may become several.
-/// `stockees` are the lines as they were last saved. Those that find nothing stay by themselves.
+/// Lines that look for it, and those whose quantity changed, take what is left of their article in these documents: a line may
+/// become several. `stockees` are the lines as they were last saved. Those that find nothing stay by themselves.
 void rattacher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& stockees,
-               std::vector<LigneDocument>& lignes, const std::set<std::string>& sources);
+               std::vector<LigneDocument>& lignes, const std::set<std::string>& sources, Lignes lesquelles = Lignes::NOUVELLES);
 
 }  // namespace provenance

@@ -2,6 +2,7 @@
 
 #include "db/query_builder.h"
 #include "services/documents/ecriture_documents.h"
+#include "services/documents/restes.h"
 #include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/journal.h"
@@ -10,8 +11,8 @@ namespace types_visibles {
 
 /// Drafts and orders under way: they hold goods, and nothing was sold or bought by them.
 static constexpr const char* EN_ATTENTE =
-    "type_document = ? AND archive = 0 AND deleted = 0 AND impact_stock = 1"
-    " AND (statut = 'BROUILLON' OR (statut = 'SAISI' AND impact_stock_reserve_ou_commande = 1))";
+    "type_document = ? AND archive = 0 AND deleted = 0 AND ((impact_stock = 1 AND statut = 'BROUILLON')"
+    " OR (impact_stock_reserve_ou_commande = 1 AND statut NOT IN ('ANNULE', 'TRANSFORME', 'LIVRE')))";
 
 std::vector<types_documents::TypeDocument> offerts(DatabaseWorker& db) {
     if (!modules_optionnels::facturation_ouverte(db)) return {};
@@ -28,8 +29,10 @@ std::int64_t archiver_en_attente(DatabaseWorker& db, std::string_view code) {
     return db.bloc([&] {
         const auto pieces = db.table("entetes_documents").where_raw(EN_ATTENTE, {code}).order_by("id").get();
         for (const Row& piece : pieces) {
+            const auto origines = restes::origines(db, piece["numero"]);
             ecriture_documents::liberer_stock(db, piece);
             db.update("entetes_documents", {{"archive", 1}}, "id = ?", {piece["id"]});
+            restes::suivre(db, origines, piece["numero"].vue());
         }
         return std::ssize(pieces);
     });

@@ -1,12 +1,45 @@
 #include "ui/documents/demander_accord.h"
 
+#include "base/dates.h"
+#include "base/textes.h"
 #include "ui/outils/messages.h"
+#include "ui/outils/question_choix.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
+
+std::optional<std::string> demander_provenance(wxWindow* parent, const std::vector<provenance::Source>& sources, bool retour) {
+    constexpr std::size_t PROPOSEES = 10, ARTICLES = 3;
+    const std::size_t n = std::min(sources.size(), PROPOSEES);
+    std::vector<std::string> reponses;
+    for (std::size_t i = 0; i < n; ++i) {
+        std::vector<std::string> articles;
+        for (const auto& a : sources[i].articles)
+            if (articles.size() < ARTICLES) articles.push_back(a.designation + " × " + affichage::quantite(a.reste));
+        if (sources[i].articles.size() > ARTICLES) articles.push_back("…");
+        reponses.push_back(
+            tr("{numero} du {date} : {articles}",
+               {{"numero", sources[i].numero}, {"date", fmt_date(sources[i].jour)}, {"articles", joindre(articles, ", ")}}));
+    }
+    reponses.push_back(retour ? tr("Aucune de ces factures") : tr("Aucune : elles viennent en plus"));
+    const int choisie = demander_choix(parent, retour ? "Quelle facture revient ?" : "Commande en attente",
+                                       retour ? tr("Le prix et les lots sont ceux de la facture. Reste à rendre :")
+                                              : tr("Cette pièce livre-t-elle une commande ? Reste à livrer :"),
+                                       reponses);
+    if (choisie < 0) return {};
+    return static_cast<std::size_t>(choisie) < n ? sources[static_cast<std::size_t>(choisie)].numero : "";
+}
 
 bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void()>& ecrire) {
     for (;;) try {
             ecrire();
             return true;
+        } catch (const provenance::Question& e) {
+            const auto choisie = demander_provenance(parent, e.sources, e.retour);
+            if (!choisie) return false;
+            if (choisie->empty())
+                for (const provenance::Source& s : e.sources) accord.provenances[s.numero] = false;
+            else
+                accord.provenances[*choisie] = true;
         } catch (const RefusDocument& e) {
             if (!e.peut_insister() || accord.malgre.contains(e.genre)) throw;
             const char* titre = e.genre == RefusDocument::DATE_A_VENIR        ? "Date à venir"

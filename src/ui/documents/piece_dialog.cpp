@@ -253,6 +253,12 @@ wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
             ->SetToolTip(
                 "Recalculer les taxes de toutes les lignes avec la configuration actuelle (brouillon seulement). À "
                 "l'ouverture, un document garde les taxes avec lesquelles il a été enregistré.");
+    if (!provenance::type_source(type_.code).empty()) {
+        const bool retour = type_.code.starts_with("RETOUR_");
+        bouton(retour ? "Facture…" : "Commande…", [this] {
+            choisir_provenance();
+        })->SetToolTip(retour ? "Dire de quelle facture viennent ces lignes" : "Dire quelle commande ces lignes livrent");
+    }
     if (!est_mouvement())
         bouton("Annuler la pièce", [this] {
             annuler();

@@ -91,6 +91,8 @@ private:
                  std::string_view libelle = {});
 
     bool confirmer(const LigneDocument& saisie);
+    std::optional<std::vector<lots_service::PartDeLot>> choisir_lots(const LigneDocument& ligne);
+    void choisir_provenance();
     void placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots);
     const LigneDocument* choisie();
     void supprimer_ligne();

@@ -7,6 +7,7 @@
 #include "modules/reste_a_payer.h"
 #include "services/documents/articles_composes_service.h"
 #include "services/documents/document_saisie_service.h"
+#include "services/documents/provenance.h"
 #include "services/documents/reprises.h"
 #include "services/documents/sections_documents.h"
 #include "services/stock/depots.h"
@@ -134,6 +135,41 @@ void PieceDialog::recalculer_taxes() {
 
 // One line -----------------------------------------------------------------------------------------------------
 
+/// What comes back on an invoice has the lots that had left.
+std::optional<std::vector<lots_service::PartDeLot>> PieceDialog::choisir_lots(const LigneDocument& ligne) {
+    if (!ligne.id && type_.code.starts_with("RETOUR_") && !ligne.article_code.empty()) {
+        const auto connue = [&] {
+            return !piece_->entete().est_vide("document_origine_numero") ||
+                   std::ranges::any_of(accord_.provenances, [](const auto& p) { return p.second; });
+        };
+        if (!connue() && !demander_accord(this, accord_, [&] { provenance::demander(db_, piece_->entete(), {ligne}, accord_); }))
+            return {};
+        if (connue()) return std::vector<lots_service::PartDeLot>();
+    }
+    return choisir_les_lots(this, db_, *piece_, ligne);
+}
+
+/// Its lines were typed by themselves, and deliver an order all the same, or give an invoice back.
+void PieceDialog::choisir_provenance() {
+    if (!modifiable() || ligne_en_suspens()) return;
+    const bool retour = type_.code.starts_with("RETOUR_");
+    try {
+        const auto sources = provenance::chercher(db_, piece_->entete(), piece_->lignes(), provenance::Lignes::SANS_ORIGINE);
+        if (sources.empty())
+            return dire(retour ? tr("Aucune facture n'a plus rien de ces lignes à rendre.")
+                               : tr("Aucune commande en attente ne porte les articles de ces lignes."),
+                        C::TEXT2);
+        const auto choisie = demander_provenance(this, sources, retour);
+        if (!choisie || choisie->empty()) return;
+        if (changer([&] { piece_->provenir(*choisie); }))
+            dire(retour ? tr("✓ Ces lignes reviennent de {numero}", {{"numero", *choisie}})
+                        : tr("✓ Ces lignes livrent {numero}", {{"numero", *choisie}}),
+                 C::GREEN);
+    } catch (const std::exception&) {
+        montrer_refus(refus::ENREGISTREMENT);
+    }
+}
+
 bool PieceDialog::confirmer(const LigneDocument& saisie) {
     const LecturesGroupees lectures(db_);
     // Who holds the document is asked where it is written. A line follows the head that is shown: it asks nothing on a draft.
@@ -146,7 +182,7 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
         return false;
     std::optional<std::vector<lots_service::PartDeLot>> lots;
     try {
-        lots = choisir_les_lots(this, db_, *piece_, ligne);
+        lots = choisir_lots(ligne);
     } catch (const std::exception&) {
         montrer_refus(refus::ENREGISTREMENT);
     }

@@ -347,8 +347,7 @@ void PiecesPanel::montrer_menu() {
     if (!documents_service::cibles_offertes(db_, type_).empty())
         ajouter(
             "Transformer…", [this] { transformer(); }, cree && !annulee);
-    if (types_documents::est_vente(type_) && type_ != "DEVIS_PROFORMA" && !reste_a_payer::rend_l_argent(type_) &&
-        types_documents::est_visible(db_, "AVOIR_FINANCIER"))
+    if (type_ == "FACTURE_VENTE" && types_documents::est_visible(db_, "AVOIR_FINANCIER"))
         ajouter(
             "Créer un avoir", [this, numero] { suivre(creer_avoir(this, db_, numero)); }, cree && !annulee);
     menu.AppendSeparator();

@@ -2,8 +2,10 @@
 
 #include "services/documents/restes.h"
 #include "services/documents/avoirs.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/pieces_de_test.h"
+#include "services/documents/provenance.h"
 
 using documents_service::transformer;
 using testing::ElementsAre;
@@ -12,11 +14,17 @@ namespace {
 
 class Restes : public PiecesDeTest {
 protected:
-    /// "livrée/facturée", or what is left of each line by another measure.
+    /// Of each line, by this measure.
     std::vector<double> reste(const std::string& numero, double (restes::Ligne::*mesure)() const) {
         std::vector<double> quantites;
         for (const auto& l : restes::lire(db, numero)) quantites.push_back((l.*mesure)());
         return quantites;
+    }
+    /// Typed by itself; `provenances` answers what is asked then.
+    std::string saisir(const std::string& type, std::vector<Row> lignes, const std::map<std::string, bool>& provenances) {
+        auto piece = recu(type, std::move(lignes));
+        piece.accord.provenances = provenances;
+        return documents_recus::enregistrer(db, piece).document.entete.texte("numero");
     }
 };
 SUR_CHAQUE_MOTEUR(Restes);
@@ -40,4 +48,91 @@ TEST_P(Restes, d_anciennes_pieces_sont_rattachees_ou_c_est_certain) {
     EXPECT_THAT(reste(facture, &restes::Ligne::a_rendre), ElementsAre(4, 6));
     EXPECT_THAT(reste(facture, &restes::Ligne::a_crediter), ElementsAre(0, 0));
     EXPECT_TRUE(db.table("lignes_documents").where("document_numero", "=", doute).where_raw("ligne_origine_id IS NULL").exists());
+}
+
+TEST_P(Restes, un_bon_saisi_seul_livre_la_commande_qu_on_lui_dit) {
+    article("RIZ", 1000, 10);
+    article("SEL", 200, 50);
+    const std::string cher = enregistrer("BON_COMMANDE_CLI",
+                                         {{{"article_code", "RIZ"}, {"quantite", 6}}, {{"article_code", "SEL"}}}),
+                      autre = enregistrer("BON_COMMANDE_CLI",
+                                          {{{"article_code", "RIZ"}, {"quantite", 4}, {"prix_unitaire_ht", 900}}});
+    EXPECT_EQ(disponible("RIZ"), 0);
+    try {
+        saisir("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 8}}}, {});
+        FAIL() << "nobody said what it delivers";
+    } catch (const provenance::Question& q) {
+        ASSERT_EQ(q.sources.size(), 2);
+        EXPECT_EQ(q.sources.front().numero, cher);
+        EXPECT_EQ(q.sources.front().articles.front().reste, 6);
+    }
+    EXPECT_THAT(refus([&] {
+                    saisir("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}}}, {{"", false}});
+                }),
+                testing::HasSubstr("Stock insuffisant"))
+        << "all of it is promised";
+
+    // What is reserved for him is there for him, and one note may deliver two orders.
+    const std::string bon =
+        saisir("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 8}}}, {{cher, true}, {autre, true}});
+    EXPECT_THAT(lignes(bon), ElementsAre("RIZ × 6", "RIZ × 2"));
+    EXPECT_EQ(stock("RIZ"), 2);
+    EXPECT_EQ(disponible("RIZ"), 0);
+    EXPECT_THAT(reste(autre, &restes::Ligne::a_livrer), ElementsAre(2));
+    EXPECT_THAT(lignes(transformer(db, cher, "FACTURE_VENTE")), ElementsAre("RIZ × 6")) << "what has left first";
+
+    // An invoice typed by itself bills what the note has delivered, and brings the rest.
+    const std::string facture = saisir("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 4}}}, {{autre, true}});
+    EXPECT_THAT(lignes(facture), ElementsAre("RIZ × 2", "RIZ × 2"));
+    EXPECT_EQ(stock("RIZ"), 0);
+    EXPECT_EQ(entete(autre).texte("statut"), "TRANSFORME");
+    verifier_la_base();
+}
+
+TEST_P(Restes, un_bon_deja_ecrit_livre_sa_commande_apres_coup) {
+    article("RIZ", 1000, 20);
+    kit("SAC", 1500, {{.code = "RIZ", .quantite = 2}});
+    const std::string bon = enregistrer("BON_LIVRAISON_CLI",
+                                        {{{"article_code", "RIZ"}, {"quantite", 3}}, {{"article_code", "SAC"}}}),
+                      commande = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "SAC"}, {"quantite", 2}},
+                                                                  {{"article_code", "RIZ"}, {"quantite", 3}}});
+    EXPECT_EQ(disponible("RIZ"), 20 - 5 - 7);
+    DocumentEnCours ouvert(db, entete(bon));
+    ouvert.provenir(commande);
+    ouvert.enregistrer();
+    EXPECT_EQ(disponible("RIZ"), 20 - 5 - 2);
+    EXPECT_THAT(reste(commande, &restes::Ligne::a_livrer), ElementsAre(1, 0));
+    EXPECT_THAT(lignes(transformer(db, commande, "FACTURE_VENTE")), ElementsAre("SAC × 1", "RIZ × 3"));
+    EXPECT_EQ(stock("RIZ"), 15);
+    transformer(db, commande, "FACTURE_VENTE");
+    EXPECT_EQ(stock("RIZ"), 13);
+    verifier_la_base();
+}
+
+TEST_P(Restes, un_retour_rend_ce_que_sa_facture_a_vendu) {
+    article("LAIT", 1000, 0, {{"gere_lots", 1}});
+    lot("LAIT", "A", 6, "2099-01-01");
+    lot("LAIT", "B", 6, "2099-02-01");
+    article("SEL", 200, 10);
+    kit("PANIER", 600, {{.code = "SEL", .quantite = 2}});
+    option("taxe_defaut_vente", nullptr);
+    const std::string devis = enregistrer("DEVIS_PROFORMA", {{{"article_code", "LAIT"}, {"quantite", 8}, {"remise", 10}},
+                                                             {{"article_code", "PANIER"}, {"quantite", 2}}});
+    transformer(db, devis, "BON_LIVRAISON_CLI");
+    const std::string facture = transformer(db, devis, "FACTURE_VENTE", {.statut = "VALIDE"});
+    EXPECT_THAT(refus([&] { saisir("RETOUR_VENTE", {{{"article_code", "LAIT"}}}, {}); }), testing::HasSubstr(facture));
+
+    const std::string retour =
+        saisir("RETOUR_VENTE", {{{"article_code", "LAIT"}, {"quantite", 7}}, {{"article_code", "PANIER"}}}, {{facture, true}});
+    EXPECT_THAT(lignes(retour), ElementsAre("LAIT × 6 (A)", "LAIT × 1 (B)", "PANIER × 1", "SEL × 2"));
+    EXPECT_EQ(entete(retour).reel("total_ttc"), 7 * 900 + 600);
+    EXPECT_EQ(stock("SEL"), 8);
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "A"), 6);
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "B"), 5);
+    EXPECT_THAT(refus([&] {
+                    saisir("RETOUR_VENTE", {{{"article_code", "LAIT"}, {"quantite", 2}}}, {{facture, true}});
+                }),
+                testing::HasSubstr("Il ne reste que 1 de « LAIT »"));
+    EXPECT_THAT(refus([&] { documents_service::annuler(db, facture, "Erreur"); }), testing::HasSubstr(retour));
+    EXPECT_THAT(lignes(avoirs::creer(db, facture)), ElementsAre("LAIT × 1 (B)", "PANIER × 1"));
 }

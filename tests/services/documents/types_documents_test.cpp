@@ -68,6 +68,24 @@ TEST_P(TypesDocuments, les_listes_que_les_menus_proposent) {
     EXPECT_EQ(codes(false).size(), 12);
 }
 
+TEST_P(TypesDocuments, cacher_les_commandes_rend_ce_qu_elles_reservent) {
+    creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}});
+    facture("COMMANDE");
+    db.update("entetes_documents",
+              {{"type_document", "BON_COMMANDE_CLI"},
+               {"statut", "SAISI"},
+               {"impact_stock", 0},
+               {"impact_stock_reserve_ou_commande", 1}},
+              "numero = 'COMMANDE'");
+    db.execute("UPDATE lignes_documents SET quantite_livree = 1");
+    ASSERT_EQ(db.fetch_scalar("SELECT SUM(quantite_reservee) FROM stocks").reel(), 2);
+    rbac().login(db, modeles::par_code(db, UTILISATEURS, "admin")->valeurs());
+    EXPECT_EQ(types_visibles::documents_en_attente(db, "BON_COMMANDE_CLI"), 1);
+    types_visibles::definir(db, {{"BON_COMMANDE_CLI", false}});
+    rbac().clear();
+    EXPECT_EQ(db.fetch_scalar("SELECT SUM(quantite_reservee) FROM stocks").reel(), 0);
+}
+
 TEST_P(TypesDocuments, cacher_un_type_garde_ce_qui_est_vendu) {
     creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}});
     for (const char* numero : {"VENDUE", "SAISIE", "BROUILLON"}) facture(numero);

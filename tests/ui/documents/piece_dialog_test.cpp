@@ -504,6 +504,30 @@ TEST_F(SaisieDePiece, les_lots_d_une_commande_livree_se_demandent_avant_de_valid
     EXPECT_EQ(db.fetch_scalar("SELECT quantite FROM stocks_lots WHERE lot_numero = 'A1'"), Value(10.0));
 }
 
+TEST_F(SaisieDePiece, une_facture_saisie_seule_demande_quelle_commande_elle_livre) {
+    const std::string commande =
+        documents_recus::enregistrer(db, {.type_document = "BON_COMMANDE_CLI",
+                                          .entete = {{"tiers_code", "BINTA"}},
+                                          .lignes = {{{{"article_code", "RIZ"}, {"quantite", 40}}, {{"article_code", "SEL"}}}}})
+            .document.entete.texte("numero");
+    auto& facture = ouvrir();
+    ecrire("BINTA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    saisir("RIZ", "30");
+    dans_la_modale([this](wxDialog& choix) {
+        titre = en_utf8(choix.GetTitle());
+        presser(choix, "Continuer");
+    });
+    taper(WXK_RETURN);
+    EXPECT_EQ(titre, "Commande en attente");
+    saisir("SEL", "1");  // it is known now
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "RIZ 30, SEL 1");
+    EXPECT_EQ(db.fetch_scalar("SELECT document_origine_numero FROM entetes_documents WHERE numero = ?", {facture.numero()}),
+              Value(commande));
+}
+
 TEST_F(SaisieDePiece, le_depot_choisi_apres_coup_emmene_les_lignes) {
     creer(DEPOTS, {{"code", "BOUTIQUE"}, {"libelle", "Boutique"}});
     mouvements_service::creer_entree(db, {.article_code = "RIZ", .depot_code = "BOUTIQUE", .quantite = 5, .prix_unitaire = 9000});
