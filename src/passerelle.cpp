@@ -3,8 +3,11 @@
 #include "base/fichiers.h"
 #include "base/processus.h"
 #include "config/chemins.h"
-#include "config/version.h"
+#include "config/programme.h"
 #include "db/configuration.h"
+#include "migrations/bases.h"
+#include "migrations/schema.h"
+#include "services/postes/commandes.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -13,8 +16,13 @@
 #include <iostream>
 #include <thread>
 
+[[gnu::used]] static constexpr programme::Marque MARQUE("passerelle", SCHEMA_VERSION);
+
 namespace {
 
+using namespace std::chrono_literals;
+
+const Journal LOG("passerelle");
 std::atomic<bool> arret = false;
 
 constexpr const char* AIDE = R"(Passerelle mobile Vernalis
@@ -74,19 +82,73 @@ Connexion lire_connexion(const std::filesystem::path& config) {
     return connexion;
 }
 
+/// A base of its own, served to nobody: this version runs on this machine.
+void essayer(Passerelle::Options options) {
+    options.hote = "127.0.0.1", options.port = 0, options.http_local = true, options.annoncer = false;
+    const Connexion base{Moteur::SQLITE, {{"database", fichiers::en_texte(user_data_path("essai.vnl"))}}};
+    creer_base(base);
+    const Passerelle passerelle(base.moteur, base.params, options);
+}
+
+/// What the base says of its version; empty when it doesn't answer, or is as this program knows it.
+std::string autre_version(const Connexion& c) {
+    return sans_echec("passerelle", std::string(), [&] {
+        DatabaseWorker db(c.moteur, Row(c.params).mettre("connect_timeout", 5));
+        const std::string version = version_base(db).value_or("");
+        return version == SCHEMA_VERSION ? "" : version;
+    });
+}
+
+bool attendre(std::chrono::milliseconds duree) {
+    for (const auto fin = std::chrono::steady_clock::now() + duree; !arret && std::chrono::steady_clock::now() < fin;)
+        std::this_thread::sleep_for(200ms);
+    return !arret;
+}
+
+/// Serves the base for as long as it has the schema of this program. Another one means that the stations have another version, or
+/// will have at the next start of one: phones wait for the day when all agree. True when that version lies here already.
+bool servir(const Connexion& connexion, const Passerelle::Options& options) {
+    constexpr auto RELECTURE = 10s;
+    for (std::string dite; !arret;) {
+        if (const std::string version = autre_version(connexion); !version.empty()) {
+            if (const auto ici = programme::lire(chemins::executable()); ici && ici->schema == version) return true;
+            if (std::exchange(dite, version) != version) {
+                const std::string message = schema_plus_recent(version)
+                                                ? tr("Une version plus récente du logiciel a mis la base à niveau (schéma {base}, "
+                                                     "cette passerelle connaît {poste}) : mettez-la à jour, elle reprendra d'elle-même.",
+                                                     {{"base", version}, {"poste", SCHEMA_VERSION}})
+                                                : tr("La base attend d'être mise à niveau : ouvrez-la une fois avec Vernalis.");
+                LOG.avertir("%s", {message});
+                std::cerr << message << std::endl;
+            }
+            attendre(RELECTURE);
+            continue;
+        }
+        dite.clear();
+        const Passerelle passerelle(connexion.moteur, connexion.params, options);
+        std::cout << "Passerelle Vernalis : " << passerelle.adresse() << std::endl;
+        if (!passerelle.empreinte().empty()) std::cout << "Empreinte du certificat : " << passerelle.empreinte() << std::endl;
+        while (attendre(RELECTURE) && autre_version(connexion).empty()) {
+        }
+    }
+    return false;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
     chemins::initialiser();
     try {
-        const Arguments arguments = lire(processus::arguments(argc, argv));
+        const auto donnes = processus::arguments(argc, argv);
+        if (donnes == std::vector<std::string>{"--essai"}) return essayer({}), 0;
+        const Arguments arguments = lire(donnes);
         const Connexion connexion = lire_connexion(arguments.config);
         journal::initialiser(APP_VERSION);
         for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { arret = true; });
-        const Passerelle passerelle(connexion.moteur, connexion.params, arguments.options);
-        std::cout << "Passerelle Vernalis : " << passerelle.adresse() << std::endl;
-        if (!passerelle.empreinte().empty()) std::cout << "Empreinte du certificat : " << passerelle.empreinte() << std::endl;
-        while (!arret) std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        if (servir(connexion, arguments.options)) {
+            journal::fermer();
+            processus::devenir(commandes::commande_relance(donnes));
+        }
     } catch (const std::exception& e) {
         std::cerr << e.what() << std::endl;
         return 1;

@@ -204,6 +204,10 @@ bool lancer(const std::vector<std::string>& arguments) {
     return true;
 }
 
+void devenir(const std::vector<std::string>& arguments) {
+    if (lancer(arguments)) std::_Exit(0);
+}
+
 #else
 
 namespace {
@@ -324,6 +328,11 @@ bool lancer(const std::vector<std::string>& arguments) {
     while (::waitpid(pid, &etat, 0) < 0 && errno == EINTR) {
     }
     return true;
+}
+
+void devenir(const std::vector<std::string>& arguments) {
+    const Commande commande(arguments, {});
+    if (!commande.chemin.empty()) ::execv(commande.chemin.c_str(), commande.argv.data());
 }
 
 #endif

@@ -35,6 +35,9 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
 /// Starts a program that lives on without us. False when it could not start.
 bool lancer(const std::vector<std::string>& arguments);
 
+/// Another program goes on in the place of this one, which has ended its work. Returns when it could not start.
+void devenir(const std::vector<std::string>& arguments);
+
 /// The number of this program, and whether the one that has a number still runs on this machine.
 long numero();
 bool vit(long numero);

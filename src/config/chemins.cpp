@@ -34,12 +34,6 @@ fs::path lire_executable() {
 #endif
 }
 
-[[maybe_unused]] fs::path profil_local() {
-    const std::string local = variable("LOCALAPPDATA");
-    if (!local.empty()) return fichiers::en_chemin(local);
-    return fichiers::en_chemin(variable("USERPROFILE")) / "AppData" / "Local";
-}
-
 #ifndef VERNALIS_EMPAQUETE
 /// The source tree around the program, wherever the tree stands now; for one built elsewhere, the tree that it was built from.
 const fs::path& sources() {
@@ -93,19 +87,43 @@ bool sous_dossier_programmes(std::string_view dossier, const std::vector<std::st
     return false;
 }
 
-bool donnees_dans_profil() {
-#if defined(_WIN32) && defined(VERNALIS_EMPAQUETE)
+#ifdef VERNALIS_EMPAQUETE
+static bool sous_les_programmes([[maybe_unused]] const Chemin& dossier) {
+#ifdef _WIN32
     const std::string systeme = variable("SystemDrive").empty() ? "C:" : variable("SystemDrive");
     std::vector<std::string> programmes;
-    for (const auto& dossier : {variable("ProgramFiles"), variable("ProgramFiles(x86)"), variable("ProgramW6432"),
-                                systeme + "/Program Files", systeme + "/Program Files (x86)"})
-        if (!dossier.empty()) {
+    for (const auto& connu : {variable("ProgramFiles"), variable("ProgramFiles(x86)"), variable("ProgramW6432"),
+                              systeme + "/Program Files", systeme + "/Program Files (x86)"})
+        if (!connu.empty()) {
             std::error_code erreur;
-            programmes.push_back(fichiers::en_texte(fs::weakly_canonical(fichiers::en_chemin(dossier), erreur)));
+            programmes.push_back(fichiers::en_texte(fs::weakly_canonical(fichiers::en_chemin(connu), erreur)));
         }
-    return sous_dossier_programmes(fichiers::en_texte(executable().parent_path()), programmes);
+    return sous_dossier_programmes(fichiers::en_texte(dossier), programmes);
 #else
     return false;
+#endif
+}
+#endif
+
+bool donnees_dans_profil() {
+#ifdef VERNALIS_EMPAQUETE
+    static const bool profil = [] {
+        const Chemin dossier = executable().parent_path();
+        return sous_les_programmes(dossier) || !(fichiers::modifiable(dossier) || fichiers::modifiable(dossier / "config"));
+    }();
+    return profil;
+#else
+    return false;
+#endif
+}
+
+Chemin profil() {
+#ifdef _WIN32
+    const std::string local = variable("LOCALAPPDATA");
+    return local.empty() ? fichiers::en_chemin(variable("USERPROFILE")) / "AppData" / "Local" : fichiers::en_chemin(local);
+#else
+    const std::string choisi = variable("XDG_DATA_HOME");
+    return choisi.empty() ? fichiers::en_chemin(variable("HOME")) / ".local/share" : fichiers::en_chemin(choisi);
 #endif
 }
 
@@ -120,14 +138,20 @@ fs::path resource_path(std::string_view relatif) {
     return (racine / fichiers::en_chemin(relatif)).make_preferred();
 }
 
-fs::path user_data_path(std::string_view relatif) {
-    fs::path racine;
+static fs::path racine_donnees(const Produit& produit) {
+    if (const std::string ailleurs = variable("VERNALIS_DONNEES"); !ailleurs.empty()) return fichiers::en_chemin(ailleurs);
+    if (chemins::donnees_dans_profil()) return chemins::profil() / produit.nom;
 #ifdef VERNALIS_EMPAQUETE
-    racine = chemins::donnees_dans_profil() ? profil_local() / produit::actuel().nom : chemins::executable().parent_path();
+    return chemins::executable().parent_path();
 #else
-    // Development runs and tests may keep the station's files away from the source tree.
-    const std::string ailleurs = variable("VERNALIS_DONNEES");
-    racine = ailleurs.empty() ? sources() : fichiers::en_chemin(ailleurs);
+    return sources();
 #endif
-    return (racine / fichiers::en_chemin(relatif)).make_preferred();
+}
+
+fs::path user_data_path(const Produit& produit, std::string_view relatif) {
+    return (racine_donnees(produit) / fichiers::en_chemin(relatif)).make_preferred();
+}
+
+fs::path user_data_path(std::string_view relatif) {
+    return user_data_path(produit::actuel(), relatif);
 }

@@ -2,9 +2,13 @@
 
 namespace produit {
 
-// What the publisher gives of his own: the key that `outils/publier` printed, and the addresses of his mirrors. The
-// ".example" names are reserved and answer nowhere; while the key is empty no update is accepted.
-static constexpr const char* CLE_PUBLIQUE = "";
+// What the publisher gives of his own: the two keys that `outils/publier --cle` printed, and his addresses; the version stands in
+// `version.h`. The ".example" names are reserved and answer nowhere; while a key is empty nothing signed with it is accepted.
+//
+// The second key signs nothing as long as the first one is his alone. The day when that is lost or stolen, it signs the version
+// that knows two others: no program at a customer's could be told of them in another way.
+static constexpr const char *CLE_PUBLIQUE = "", *CLE_DE_SECOURS = "";
+const char* const SERVEUR_TRADUCTIONS = "https://traductions.vernalis.example/api/v1";
 
 const Produit VERNALIS = {
     .code = "VERNALIS",
@@ -12,7 +16,7 @@ const Produit VERNALIS = {
     .maj = "vernalis",
     .miroirs = {"https://maj1.vernalis.example/vernalis", "https://maj2.vernalis.example/vernalis",
                 "https://maj3.vernalis.example/vernalis", "https://maj4.vernalis.example/vernalis"},
-    .cle_maj = CLE_PUBLIQUE,
+    .cles_maj = {CLE_PUBLIQUE, CLE_DE_SECOURS},
     .modules_imposes = {},
 };
 
@@ -21,7 +25,7 @@ const Produit CALDOR = {
     .nom = "Caldor",
     .maj = "caldor",
     .miroirs = {"https://maj1.vernalis.example/caldor"},
-    .cle_maj = CLE_PUBLIQUE,
+    .cles_maj = {CLE_PUBLIQUE, CLE_DE_SECOURS},
     .modules_imposes = {"POS"},
 };
 

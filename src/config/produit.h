@@ -11,7 +11,7 @@ struct Produit {
     std::string nom;                        // in window titles, and the folder of the user's data
     std::string maj;                        // update channel
     std::vector<std::string> miroirs;       // update mirrors, in the order they are tried
-    std::string cle_maj;                    // the public key of who signs updates, in hexadecimal
+    std::vector<std::string> cles_maj;      // the public keys of who signs updates, in hexadecimal: any of them is believed
     std::set<std::string> modules_imposes;  // optional modules that are always open in this product
 };
 
@@ -19,6 +19,8 @@ namespace produit {
 
 extern const Produit VERNALIS;
 extern const Produit CALDOR;
+/// Who receives the translations that users send.
+extern const char* const SERVEUR_TRADUCTIONS;
 /// The product of a code, or null.
 const Produit* par_code(const std::string& code);
 

@@ -161,7 +161,7 @@ public:
                                   ? db_.fetch_one("SELECT version, applique_le FROM schema_version WHERE id = 1").value_or(Row())
                                   : Row();
         if (const std::string version = signature.texte("version"); schema_plus_recent(version))
-            throw ErreurMetier(
+            throw BasePlusRecente(
                 tr("Une version plus récente du logiciel a mis cette base à niveau (schéma {base}, ce poste connaît "
                    "{poste}).\n\nMettez à jour le logiciel de ce poste, puis ouvrez de nouveau la base.",
                    {{"base", version}, {"poste", SCHEMA_VERSION}}));
@@ -631,6 +631,13 @@ void appliquer_schema(DatabaseWorker& db) {
 void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers) {
     const ActeLibre acte;
     Application(db, fichiers).executer();
+}
+
+void rendre_schema(DatabaseWorker& db, const std::string& version) {
+    if (est_avant(version, SCHEMA_RENDABLE))
+        throw ErreurMetier(tr("La version précédente ne sait plus travailler sur cette base."));
+    const ActeLibre acte;
+    db.execute("UPDATE schema_version SET version = ?, empreinte = NULL WHERE id = 1", {version});
 }
 
 std::optional<std::string> version_base(DatabaseWorker& db) {

@@ -10,6 +10,14 @@
 #include <optional>
 
 inline constexpr const char* SCHEMA_VERSION = "0.47";
+/// The oldest one whose programs may take a base of today back: what came since must do without their knowing it.
+inline constexpr const char* SCHEMA_RENDABLE = "0.46";
+
+/// A newer program made the schema of the base: this one can't work on it before it is brought up to date.
+class BasePlusRecente : public ErreurMetier {
+public:
+    using ErreurMetier::ErreurMetier;
+};
 
 /// In the order of their application.
 struct FichiersSchema {
@@ -18,10 +26,14 @@ struct FichiersSchema {
 FichiersSchema chemins_schema(Moteur moteur);
 
 /// Brings the open base to the schema of this program. A column that another station prevents is tried again at the next
-/// start. Throws an ErreurMetier when nobody should work on the base: a newer program made its schema, or the server refuses
-/// the triggers that move the stock.
+/// start. Throws an ErreurMetier when nobody should work on the base: a newer program made its schema (BasePlusRecente), or the
+/// server refuses the triggers that move the stock.
 void appliquer_schema(DatabaseWorker& db);
 void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers);
+
+/// Lets a former version of the program, whose schema this was, open the base again: it puts back the rules that it knows, and loses
+/// nothing that was written since. Throws when it could not do without what came after it.
+void rendre_schema(DatabaseWorker& db, const std::string& version);
 
 /// The schema last applied completely; nothing on a base that never had one. For people: no code decides from it.
 std::optional<std::string> version_base(DatabaseWorker& db);

@@ -31,6 +31,7 @@ public:
         regler(CURLOPT_NOSIGNAL, 1L);
         regler(CURLOPT_QUICK_EXIT, 1L);  // a name that is still being looked up holds nobody back
         regler(CURLOPT_BUFFERSIZE, 256L * 1024);
+        regler(CURLOPT_RESUME_FROM_LARGE, static_cast<curl_off_t>(options.depuis));
         regler(CURLOPT_WRITEFUNCTION, &Transfert::ecrire);
         regler(CURLOPT_WRITEDATA, this);
         c_.curl_multi_add_handle(file_, requete_);
@@ -71,6 +72,7 @@ public:
         }
         int restants = 0;
         const CURLMsg* fin = c_.curl_multi_info_read(file_, &restants);
+        if (fin && fin->data.result == CURLE_RANGE_ERROR) throw SansReprise(raison(CURLE_RANGE_ERROR));
         if (!fin || fin->data.result != CURLE_OK) throw Echec(raison(fin ? fin->data.result : CURLE_RECV_ERROR));
     }
 

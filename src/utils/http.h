@@ -8,6 +8,7 @@
 #include "base/erreurs.h"
 
 #include <chrono>
+#include <cstdint>
 #include <exception>
 #include <functional>
 #include <stop_token>
@@ -21,6 +22,11 @@ class Echec : public ErreurMetier {
 public:
     using ErreurMetier::ErreurMetier;
 };
+/// The server gives its files from their beginning alone.
+class SansReprise : public Echec {
+public:
+    using Echec::Echec;
+};
 /// The caller asked to stop.
 class Annule : public std::exception {
 public:
@@ -30,6 +36,7 @@ public:
 struct Options {
     std::chrono::milliseconds delai = std::chrono::seconds(8);  // to connect, and then between two blocks
     std::stop_token arret = {};                                 // takes effect at once
+    std::int64_t depuis = 0;                                    // the bytes that came before: only what follows is sent
 };
 
 /// Gives the content of an address block by block, follows redirections, and takes an error status for a failure. What

@@ -44,13 +44,6 @@ void regenerer(const std::string& outil, const fs::path& dossier) {
         throw std::runtime_error(outil + " ne répond pas");
 }
 
-fs::path dossier_donnees() {
-    const char* choisi = std::getenv("XDG_DATA_HOME");
-    if (choisi && *choisi) return choisi;
-    const char* maison = std::getenv("HOME");
-    return fs::path(maison ? maison : "") / ".local/share";
-}
-
 std::string choisir_icone(const fs::path& executable, const fs::path& embarquee, const fs::path& donnees) {
     if (const fs::path voisine = executable.parent_path() / "Vernalis.png"; fs::exists(voisine)) return voisine.string();
     const fs::path copie = donnees / "icons/Vernalis.png";
@@ -112,7 +105,7 @@ std::string contenu_lanceur(const fs::path& executable, const std::string& icone
 }
 
 fs::path installer_lanceur(const fs::path& executable, const fs::path& icone_embarquee) {
-    const fs::path donnees = dossier_donnees();
+    const fs::path donnees = chemins::profil();
     const std::string icone = choisir_icone(executable, icone_embarquee, donnees);
     const fs::path lanceur = donnees / "applications" / (executable.filename().string() + ".desktop");
     if (ecrire_si_different(lanceur, contenu_lanceur(executable, icone)))

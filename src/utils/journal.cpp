@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "config/version.h"
+#include "utils/arrets_brutaux.h"
 
 #include <cxxabi.h>
 #include <chrono>
@@ -225,6 +226,7 @@ void initialiser(std::string_view version) {
     e.chemin = dossier / "err.log";
     e.ouvert = true;
     if (!e.terminer_avant) e.terminer_avant = std::set_terminate(a_la_fin_brutale);
+    arrets_brutaux::noter_dans(e.chemin);
 
 #if defined(_WIN32)
     constexpr const char* PLATEFORME = "win32";

@@ -18,7 +18,7 @@ public:
     MiroirDeTest() {
         produit_ = produit::VERNALIS;
         produit_.miroirs = {adresse};
-        produit_.cle_maj = crypto::en_hexa(crypto::cle_publique(CLE));
+        produit_.cles_maj = {"", crypto::en_hexa(crypto::cle_publique(CLE))};
         produit::choisir(produit_);
     }
     ~MiroirDeTest() { produit::choisir(produit::VERNALIS); }
@@ -26,7 +26,7 @@ public:
     /// Publishes a version for this system, whose package has this content; `autres` replaces members of the manifest.
     void publier(const std::string& version, const std::string& paquet, const nlohmann::json& autres = {}) {
         nlohmann::json manifeste = {{"format", 1}, {"produit", "vernalis"}, {"version", version}};
-        manifeste["paquets"][maj::systeme()] = {
+        manifeste["paquets"][programme::SYSTEME] = {
             {"fichier", "paquet-" + version}, {"taille", paquet.size()}, {"sha256", crypto::en_hexa(crypto::sha256(paquet))}};
         if (autres.is_object()) manifeste.update(autres);
         poser(maj::NOM_MANIFESTE, {manifeste.dump()});

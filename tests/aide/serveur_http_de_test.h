@@ -5,6 +5,7 @@
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
+#include <algorithm>
 #include <cstdlib>
 #include <functional>
 #include <stdexcept>
@@ -56,11 +57,19 @@ private:
                 attendus = fin + 4 + (longueur < fin ? std::strtoul(demande.c_str() + longueur + 16, nullptr, 10) : 0);
         }
         const auto chemin = demande.find('/') + 1;
-        const Reponse reponse = repondre_(demande.substr(chemin, demande.find(' ', chemin) - chemin),
+        Reponse reponse = repondre_(demande.substr(chemin, demande.find(' ', chemin) - chemin),
                                           attendus == std::string::npos ? "" : demande.substr(demande.find("\r\n\r\n") + 4));
-        const std::string texte = "HTTP/1.1 " + std::to_string(reponse.statut) +
-                                  " x\r\nConnection: close\r\nContent-Length: " + std::to_string(reponse.contenu.size()) +
-                                  "\r\n\r\n" + reponse.contenu.substr(0, reponse.envoyes);
+        std::string portee;
+        if (const auto plage = demande.find("Range: bytes="); plage != std::string::npos && reponse.statut == 200) {
+            const std::size_t depuis = std::strtoul(demande.c_str() + plage + 13, nullptr, 10), taille = reponse.contenu.size();
+            reponse.contenu = reponse.contenu.substr(std::min(depuis, taille));
+            reponse.statut = reponse.contenu.empty() ? 416 : 206;
+            portee = "Content-Range: bytes " + std::to_string(depuis) + "-" + std::to_string(taille - 1) + "/" +
+                     std::to_string(taille) + "\r\n";
+        }
+        const std::string texte = "HTTP/1.1 " + std::to_string(reponse.statut) + " x\r\nConnection: close\r\n" + portee +
+                                  "Content-Length: " + std::to_string(reponse.contenu.size()) + "\r\n\r\n" +
+                                  reponse.contenu.substr(0, reponse.envoyes);
         for (std::size_t n = 0; n < texte.size();) {
             const auto envoyes = send(client, texte.data() + n, texte.size() - n, MSG_NOSIGNAL);
             if (envoyes <= 0) break;

@@ -3,7 +3,9 @@
 #include "aide/base_de_test.h"
 #include "aide/relais_de_test.h"
 #include "base/fichiers.h"
+#include "base/processus.h"
 #include "base/textes.h"
+#include "config/chemins.h"
 
 #include <gmock/gmock.h>
 #include <thread>
@@ -430,4 +432,18 @@ TEST(SchemaMysql, deux_comptes_travaillent_sur_le_meme_schema) {
     }
     EXPECT_EQ(fabrication(), avant);
     base->execute("DROP USER caissier@'%'");
+}
+
+/// Two versions of one number would each put their own triggers and views back at every start.
+TEST(SchemaTest, change_de_version_avec_ses_fichiers) {
+    const auto git = [](std::vector<std::string> arguments) {
+        arguments.insert(arguments.begin(), {"git", "-C", resource_path().string()});
+        return processus::executer(arguments);
+    };
+    const auto relevee = git({"log", "-1", "--format=%H", "-GSCHEMA_VERSION =", "--", "src/migrations/schema.h"});
+    const auto derniere = git({"show", "HEAD:src/migrations/schema.h"});
+    if (!relevee.reussi() || relevee.sortie.empty()) GTEST_SKIP() << "no history here";
+    if (derniere.sortie.find(std::string("SCHEMA_VERSION = \"") + SCHEMA_VERSION + '"') == std::string::npos) return;  // it rises
+    const auto change = git({"diff", "--stat", std::string(rogner(relevee.sortie)), "--", "data/*.sql"});
+    EXPECT_EQ(change.sortie, "") << "SCHEMA_VERSION, in src/migrations/schema.h, rises with each change of these files.";
 }

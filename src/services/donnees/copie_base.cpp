@@ -147,6 +147,11 @@ void copier(const Connexion& base, const fs::path& vers, const std::stop_token& 
     ecrire_copie(base, vers, arret);
 }
 
+void copier_avant_mise_a_niveau(const Connexion& base, const fs::path& vers) {
+    const ActeLibre acte;
+    ecrire_copie(base, vers);
+}
+
 static void exiger_restaurable(const Connexion& base, const fs::path& copie) {
     if (est_la_base(base, copie)) throw ErreurMetier(tr("Ce fichier est la base ouverte elle-même : choisissez une sauvegarde."));
     if (base.moteur != Moteur::SQLITE) return;  // a Firebird backup proves itself in a base of its own

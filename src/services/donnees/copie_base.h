@@ -29,6 +29,9 @@ std::string motif_refus(const DatabaseWorker* base);
 /// holds all that the company knows: who copies it needs the right to, and so does who restores it.
 void copier(const Connexion& base, const std::filesystem::path& vers, const std::stop_token& arret = {});
 
+/// The same before the program itself changes the base, while nobody has logged in.
+void copier_avant_mise_a_niveau(const Connexion& base, const std::filesystem::path& vers);
+
 /// Whose data the copy holds. Throws unless it is another file than the base, and the whole base of a company, of a version
 /// known here: a Firebird backup is restored beside the base to be looked at.
 identite_base::Identite examiner(const Connexion& base, const std::filesystem::path& copie);

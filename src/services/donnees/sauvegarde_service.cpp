@@ -302,15 +302,27 @@ fs::path executer(const Cible& demandee, const Reglages& reglages, Instant quand
     return ecrite;
 }
 
-fs::path garder_avant_restauration(const Connexion& base, const fs::path& choisie, const fs::path& dossier, Instant quand) {
-    constexpr int CONSERVEES = 5;
-    const std::string debut = nom_des_copies(identite_base::lire_societe(base).nom, base.params) + MARQUE_AVANT;
+/// `ecrire` makes the copy of a name that begins so; the last ones stay, and `utile`.
+static fs::path garder(const Connexion& base, const fs::path& dossier, Instant quand, const char* marque, int conservees,
+                       const fs::path& utile, void (*ecrire)(const Connexion&, const fs::path&)) {
+    const std::string debut = nom_des_copies(identite_base::lire_societe(base).nom, base.params) + marque;
     fs::create_directories(dossier);
     const fs::path vers = dossier / fichiers::en_chemin(debut + instant_compact(horodatage(quand)) + extension(base));
-    copie_base::copier(base, vers);
-    purger(datees(dossier, debut), CONSERVEES, vers, choisie);
+    ecrire(base, vers);
+    purger(datees(dossier, debut), conservees, vers, utile);
     effacer_restes(dossier, debut, "");
     return vers;
+}
+
+fs::path garder_avant_restauration(const Connexion& base, const fs::path& choisie, const fs::path& dossier, Instant quand) {
+    return garder(base, dossier, quand, MARQUE_AVANT, 5, choisie,
+                  [](const Connexion& b, const fs::path& vers) { copie_base::copier(b, vers); });
+}
+
+std::optional<fs::path> garder_avant_mise_a_niveau(const Connexion& base, const fs::path& dossier, Instant quand) {
+    const std::string nom = base.params.texte("database");
+    if (base.moteur == Moteur::MYSQL || nom.empty() || nom == ":memory:") return {};
+    return garder(base, dossier, quand, "_avant_mise_a_niveau_", 2, {}, copie_base::copier_avant_mise_a_niveau);
 }
 
 }  // namespace sauvegarde_service

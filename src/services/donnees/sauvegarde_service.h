@@ -70,4 +70,9 @@ std::filesystem::path executer(const Cible& cible, const Reglages& reglages, Ins
 std::filesystem::path garder_avant_restauration(const Connexion& base, const std::filesystem::path& choisie,
                                                 const std::filesystem::path& dossier, Instant quand = maintenant());
 
+/// What a base holds before a newer version of the program changes it, beside those copies; the last two of each company stay.
+/// Nothing for a base that can't be copied from here.
+std::optional<std::filesystem::path> garder_avant_mise_a_niveau(const Connexion& base, const std::filesystem::path& dossier,
+                                                                Instant quand = maintenant());
+
 }  // namespace sauvegarde_service

@@ -1,6 +1,7 @@
 #include "services/donnees/veilleur.h"
 
 #include "db/lecteurs.h"
+#include "migrations/schema.h"
 #include "services/droits/rbac.h"
 #include "services/postes/commandes.h"
 #include "services/postes/presence.h"
@@ -22,6 +23,7 @@ static constexpr auto CALME = 20s, STATISTIQUES = 3600s;
 
 void Veilleur::commencer(const DatabaseWorker& db) {
     arreter();
+    depasse_ = false;
     // Short: whoever leaves the base waits for the end of an attempt.
     fil_ = lancer_fil("veilleur", [this, moteur = db.moteur(), params = Row(db.conn_params()).mettre("connect_timeout", 5),
                                    &session = rbac()](const std::stop_token& arret) {
@@ -96,6 +98,7 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
 void Veilleur::lire(DatabaseWorker& db) {
     Lecture lue{messages::non_lus(db), commandes::en_attente(db)};
     if (lue.ordre) commandes::prendre(db, *lue.ordre);
+    if (!depasse_ && schema_plus_recent(version_base(db).value_or(""))) lue.depasse = depasse_ = true;
     rendre(std::move(lue));
 }
 
@@ -105,6 +108,7 @@ void Veilleur::rendre(Lecture lue) {
         if (!lue.ordre) lue.ordre = std::move(lecture_->ordre);
         if (lue.refus.empty()) lue.refus = std::move(lecture_->refus);
         if (lue.dehors.empty()) lue.dehors = std::move(lecture_->dehors);
+        lue.depasse |= lecture_->depasse;
     }
     lecture_ = std::move(lue);
 }

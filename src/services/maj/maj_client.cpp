@@ -6,6 +6,7 @@
 
 #include <cerrno>
 #include <fstream>
+#include <utility>
 
 namespace maj {
 
@@ -46,27 +47,34 @@ std::optional<MiseAJour> chercher(const http::Options& options, const std::vecto
         tr("Aucun serveur de mise à jour n'a pu être joint.\nVérifiez la connexion Internet de ce poste, puis réessayez."));
 }
 
-/// From one mirror, to the disk and verified.
+static std::int64_t deja_recu(const Chemin& destination) {
+    std::error_code absent;
+    const auto taille = std::filesystem::file_size(destination, absent);
+    return absent ? 0 : static_cast<std::int64_t>(taille);
+}
+
+/// From one mirror, to the disk and verified; what came before, from whichever one, is not asked for again.
 static void recevoir(const std::string& adresse, const MiseAJour& maj, const Chemin& destination,
-                     const std::function<void(std::int64_t)>& progression, const http::Options& options) {
+                     const std::function<void(std::int64_t)>& progression, http::Options options) {
     const auto exiger = [](const std::ofstream& ecrit) {
         if (!ecrit)
             throw MajImpossible(tr("La mise à jour n'a pas pu être enregistrée sur ce poste : {erreur}",
                                    {{"erreur", std::generic_category().message(errno)}}));
     };
-    std::ofstream fichier(destination, std::ios::binary | std::ios::trunc);
+    std::int64_t recus = options.depuis = deja_recu(destination);
+    std::ofstream fichier(destination, std::ios::binary | std::ios::app);
     exiger(fichier);
-    std::int64_t recus = 0;
-    http::lire(
-        adresse,
-        [&](std::string_view bloc) {
-            recus += static_cast<std::int64_t>(bloc.size());
-            if (recus > maj.taille) throw MajInvalide(tr("Paquet plus gros qu'annoncé."));
-            fichier.write(bloc.data(), static_cast<std::streamsize>(bloc.size()));
-            exiger(fichier);
-            progression(recus);
-        },
-        options);
+    if (recus != maj.taille)
+        http::lire(
+            adresse,
+            [&](std::string_view bloc) {
+                recus += static_cast<std::int64_t>(bloc.size());
+                if (recus > maj.taille) throw MajInvalide(tr("Paquet plus gros qu'annoncé."));
+                fichier.write(bloc.data(), static_cast<std::streamsize>(bloc.size()));
+                exiger(fichier);
+                progression(recus);
+            },
+            options);
     fichier.close();
     exiger(fichier);
     fichiers::mettre_a_l_abri(destination);
@@ -84,23 +92,37 @@ std::string telecharger(const MiseAJour& maj, const Chemin& destination, const s
         std::error_code ignoree;
         std::filesystem::remove(destination, ignoree);
     };
+    if (deja_recu(destination) > maj.taille) effacer();  // of another version
     std::string raison;
-    for (const std::string& base : bases) {
-        try {
-            recevoir(base + "/" + maj.fichier, maj, destination, progression, options);
-            return base;
-        } catch (const MajInvalide& e) {
-            LOG.avertir("Paquet refusé depuis %s : %s", {base, e.what()});
-            raison = e.what();
-        } catch (const http::Echec& e) {
-            LOG.info("Téléchargement impossible depuis %s : %s", {base, e.what()});
-            raison = e.what();
-        } catch (...) {
+    bool avance = true;
+    const auto livre = [&](const std::string& base) {
+        while (true) {
+            const std::int64_t avant = deja_recu(destination);
+            try {
+                recevoir(base + "/" + maj.fichier, maj, destination, progression, options);
+                return true;
+            } catch (const MajInvalide& e) {
+                LOG.avertir("Paquet refusé depuis %s : %s", {base, e.what()});
+                raison = e.what();
+            } catch (const http::SansReprise&) {
+            } catch (const http::Echec& e) {
+                LOG.info("Téléchargement impossible depuis %s : %s", {base, e.what()});
+                raison = e.what();
+                avance |= deja_recu(destination) > avant;
+                return false;
+            } catch (...) {
+                effacer();
+                throw;  // cancelled, or this station can't write: another mirror would not help
+            }
             effacer();
-            throw;  // cancelled, or this station can't write: another mirror would not help
+            if (avant == 0) return false;  // else its beginning came from elsewhere
         }
-        effacer();
-    }
+    };
+    // Where the network comes and goes, each round brings a little more.
+    while (std::exchange(avance, false))
+        for (const std::string& base : bases)
+            if (livre(base)) return base;
+    if (deja_recu(destination) == 0) effacer();
     throw MajIndisponible(raison.empty() ? tr("La mise à jour n'a pas pu être téléchargée.")
                                          : tr("La mise à jour n'a pas pu être téléchargée ({raison}).", {{"raison", raison}}));
 }

@@ -20,7 +20,8 @@ std::optional<MiseAJour> chercher(const http::Options& options = {},
                                   const std::vector<std::string>& miroirs = produit::actuel().miroirs);
 
 /// Downloads the package of an update, verifies it, and gives the mirror that it came from; `progression` hears how many
-/// bytes have come. Throws MajIndisponible, MajImpossible when the disk refuses, or http::Annule, and leaves no file then.
+/// bytes have come. Throws MajIndisponible, and the next call goes on from what has come; MajImpossible when the disk refuses, or
+/// http::Annule, and leaves no file then.
 std::string telecharger(const MiseAJour& maj, const Chemin& destination,
                         const std::function<void(std::int64_t recus)>& progression, const http::Options& options = {},
                         const std::vector<std::string>& miroirs = produit::actuel().miroirs);

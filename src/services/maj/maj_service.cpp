@@ -1,12 +1,8 @@
 #include "services/maj/maj_service.h"
 
-#include "base/erreurs_systeme.h"
-#include "base/fichiers.h"
 #include "base/textes.h"
-#include "config/chemins.h"
 #include "config/produit.h"
 #include "utils/crypto.h"
-#include "utils/integration_bureau.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -36,22 +32,6 @@ bool est_nom_de_paquet(std::string_view nom) {
            std::all_of(nom.begin(), nom.end(), [&](char c) { return simple(c) || c == '.' || c == '_' || c == '-'; });
 }
 
-Chemin avec_suffixe(Chemin exe, const char* suffixe) {
-    return exe += suffixe;
-}
-
-/// The version in service gets a second name; the program goes on from it.
-void mettre_de_cote(const Chemin& exe, const Chemin& ancien) {
-#ifdef _WIN32
-    fs::rename(exe, ancien);  // a program that runs can be renamed there, but not replaced
-#else
-    // Its own name stays too, so that there is a program to start whatever happens now.
-    std::error_code sans_liens;
-    fs::create_hard_link(exe, ancien, sans_liens);
-    if (sans_liens) fs::copy_file(exe, ancien);
-#endif
-}
-
 }  // namespace
 
 std::vector<std::uint64_t> version_tuple(std::string_view version) {
@@ -67,16 +47,6 @@ std::vector<std::uint64_t> version_tuple(std::string_view version) {
     }
     while (nombres.size() > 1 && nombres.back() == 0) nombres.pop_back();
     return nombres;
-}
-
-std::string_view systeme() {
-#if defined(_WIN32)
-    return "windows";
-#elif defined(__APPLE__)
-    return "macos";
-#else
-    return "linux";
-#endif
 }
 
 static std::string message_signe(std::string_view manifeste) {
@@ -95,8 +65,11 @@ std::optional<MiseAJour> lire_manifeste(std::string_view manifeste, std::string_
     std::erase_if(chiffres, [](char c) { return longueur_blanc({&c, 1}) > 0; });
     const auto signature = crypto::lire_hexa(chiffres);
     if (!signature) throw MajInvalide(tr("Signature illisible."));
-    const auto cle = crypto::lire_hexa(produit.cle_maj);
-    if (!cle || !crypto::verifier(*cle, message_signe(manifeste), *signature))
+    const bool de_l_editeur = std::ranges::any_of(produit.cles_maj, [&](const std::string& publique) {
+        const auto cle = crypto::lire_hexa(publique);
+        return cle && crypto::verifier(*cle, message_signe(manifeste), *signature);
+    });
+    if (!de_l_editeur)
         throw MajInvalide(tr("Signature du manifeste incorrecte."));
 
     // From here on it is the publisher who speaks.
@@ -130,61 +103,6 @@ void verifier_paquet(const Chemin& paquet, const MiseAJour& maj) {
         throw MajInvalide(tr("Le paquet téléchargé n'a pas la taille annoncée."));
     if (crypto::en_hexa(crypto::sha256_fichier(paquet)) != maj.sha256)
         throw MajInvalide(tr("Le paquet téléchargé ne correspond pas à son empreinte."));
-}
-
-std::optional<Chemin> executable() {
-    if (!chemins::est_empaquete()) return {};
-    return chemins::executable();
-}
-
-Chemin chemin_nouveau(const Chemin& exe) {
-    return avec_suffixe(exe, ".nouveau");
-}
-Chemin chemin_ancien(const Chemin& exe) {
-    return avec_suffixe(exe, ".ancien");
-}
-
-std::string motif_non_installable(const std::optional<Chemin>& exe) {
-    if (!exe) return tr("Le logiciel est lancé depuis ses sources : il n'y a pas d'exécutable à remplacer.");
-    if (fichiers::modifiable(exe->parent_path())) return {};
-    return tr(
-        "Ce compte n'a pas le droit d'écrire dans le dossier du logiciel ({dossier}). Relancez {produit} en tant "
-        "qu'administrateur de l'ordinateur, ou demandez-lui d'installer la mise à jour.",
-        {{"dossier", fichiers::en_texte(exe->parent_path())}, {"produit", produit::actuel().nom}});
-}
-
-Chemin installer(const Chemin& paquet, const MiseAJour& maj, const Chemin& exe) {
-    if (const std::string motif = motif_non_installable(exe); !motif.empty()) throw MajImpossible(motif);
-    const Chemin ancien = chemin_ancien(exe);
-    const auto echec = [](const std::error_code& erreur) {
-        return MajImpossible(tr("L'exécutable n'a pas pu être remplacé : {erreur}", {{"erreur", en_mots(erreur)}}));
-    };
-    verifier_paquet(paquet, maj);
-    try {
-#ifndef _WIN32
-        fs::permissions(paquet, fs::status(exe).permissions());
-#endif
-        fs::remove(ancien);
-        mettre_de_cote(exe, ancien);
-    } catch (const fs::filesystem_error& e) {
-        throw echec(e.code());
-    }
-    std::error_code erreur;
-    fs::rename(paquet, exe, erreur);
-    if (erreur) {
-        std::error_code ignoree;
-        fs::exists(exe) ? static_cast<void>(fs::remove(ancien, ignoree)) : fs::rename(ancien, exe);
-        throw echec(erreur);
-    }
-    if (!produit::est_caldor()) integration_bureau::annoncer_version(exe, maj.version);
-    return ancien;
-}
-
-void nettoyer(const std::optional<Chemin>& exe) {
-    std::error_code ignoree;
-    if (!exe) return;
-    fs::remove(chemin_ancien(*exe), ignoree);
-    fs::remove(chemin_nouveau(*exe), ignoree);
 }
 
 }  // namespace maj

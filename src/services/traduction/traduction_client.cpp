@@ -1,5 +1,6 @@
 #include "services/traduction/traduction_client.h"
 
+#include "config/produit.h"
 #include "config/version.h"
 #include "services/droits/acte.h"
 #include "utils/journal.h"
@@ -12,12 +13,12 @@ namespace traduction_client {
 using Json = nlohmann::ordered_json;
 
 static const Journal LOG("services.traduction.traduction_client");
-static constexpr const char *PRODUIT = "vernalis", *SERVEUR = "https://traductions.vernalis.example/api/v1";
+static constexpr const char* PRODUIT = "vernalis";
 
 const std::string& url_serveur() {
     static const std::string url = [] {
         const char* autre = std::getenv("ORIFLAM_TRADUCTIONS_URL");
-        std::string adresse = autre && *autre ? autre : SERVEUR;
+        std::string adresse = autre && *autre ? autre : produit::SERVEUR_TRADUCTIONS;
         while (adresse.ends_with('/')) adresse.pop_back();
         return adresse;
     }();
@@ -25,7 +26,7 @@ const std::string& url_serveur() {
 }
 
 std::string hote_serveur() {
-    const std::string_view adresse = std::string_view(SERVEUR).substr(std::string_view("https://").size());
+    const std::string_view adresse = std::string_view(produit::SERVEUR_TRADUCTIONS).substr(std::string_view("https://").size());
     return std::string(adresse.substr(0, adresse.find('/')));
 }
 

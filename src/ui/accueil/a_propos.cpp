@@ -1,9 +1,16 @@
 #include "ui/accueil/a_propos.h"
 
-#include "config/version.h"
+#include "base/fichiers.h"
+#include "config/produit.h"
+#include "config/programme.h"
 #include "db/firebird_client.h"
 #include "migrations/schema.h"
+#include "services/droits/rbac.h"
+#include "services/maj/retour.h"
+#include "ui/accueil/recherche_maj.h"
 #include "ui/outils/cartes.h"
+#include "ui/outils/presse_papiers.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <wx/statbmp.h>
@@ -16,14 +23,16 @@ static std::string moteur(const DatabaseWorker* db) {
 }
 
 void montrer_a_propos(wxWindow* parent, DatabaseWorker* db) {
+    constexpr int REVENIR = wxID_HIGHEST + 1;
     const auto version = db ? version_base(*db) : std::nullopt;
     const std::string texte =
         tr("Logiciel de gestion: commerciale, stock, caisse, point de vente, dépenses\n\nBase de données : "
            "{libelle_moteur}\nVersion de la base de données : {db_version}",
            {{"libelle_moteur", moteur(db)},
             {"db_version", version.value_or(tr("(non versionnée — attendu {v})", {{"v", SCHEMA_VERSION}}))}});
+    const std::string& nom = produit::actuel().nom;
 
-    ui::Dialog dialogue(parent, "À propos de Vernalis", wxDEFAULT_DIALOG_STYLE);
+    ui::Dialog dialogue(parent, tr("À propos de {produit}", {{"produit", nom}}), wxDEFAULT_DIALOG_STYLE);
     dialogue.SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(&dialogue);
     auto* pile = new wxBoxSizer(wxVERTICAL);
@@ -38,6 +47,16 @@ void montrer_a_propos(wxWindow* parent, DatabaseWorker* db) {
     ligne(texte, ui::font(10), ui::C::TEXT);
     ligne("Brenwick", ui::font(9), ui::C::TEXT2);
     corps->SetSizer(pile);
-    dialogue.composer(nullptr, corps, {new ui::Button(&dialogue, "Fermer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_CANCEL})});
-    dialogue.ShowModal();
+
+    auto* copier = ui::bouton_copier(&dialogue, [&] {
+        return nom + " " + APP_VERSION + " (" + std::string(programme::SYSTEME) + ")\n" + texte.substr(texte.find("\n\n") + 2) + "\n" +
+               tr("Journal : {chemin}", {{"chemin", fichiers::en_texte(journal::chemin())}});
+    });
+    ui::Button* retour = nullptr;
+    if (const std::string avant = retour::version(); !avant.empty() && (rbac().user().empty() || rbac().is_admin()))
+        retour = new ui::Button(&dialogue, tr("Revenir à la version {version}", {{"version", avant}}),
+                                {.action = [&] { dialogue.EndModal(REVENIR); }, .habit = ui::Habit::DISCRET});
+    dialogue.composer(nullptr, corps,
+                      {copier, new ui::Button(&dialogue, "Fermer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_CANCEL})}, retour);
+    if (dialogue.ShowModal() == REVENIR && revenir_en_arriere(parent, db)) parent->Close();
 }

@@ -79,9 +79,20 @@ bool CaldorApp::ouvrir_espace(BaseRejointe base) {
     return ouvert;
 }
 
+void CaldorApp::composer_espace(BaseRejointe base) {
+    base_ = std::move(base);
+    new GestionMagasin(*base_, {});
+}
+
+void CaldorApp::accompagner(ui::Frame& fenetre) {
+    veille_ = std::make_unique<VeilleCaisse>(fenetre, *base_);
+    recherche_maj_ = std::make_unique<RechercheMaj>(fenetre, [this] { return base_.get(); });
+    recherche_maj_->lancer_au_calme();
+}
+
 bool CaldorApp::ouvrir_gestion() {
     auto* gestion = new GestionMagasin(*base_, [this] { quitter(); });
-    veille_ = std::make_unique<VeilleCaisse>(*gestion, *base_);
+    accompagner(*gestion);
     gestion->Show();
     SetTopWindow(gestion);
     // A new shop has nothing to sell yet: its first page says where to begin.
@@ -100,7 +111,7 @@ bool CaldorApp::ouvrir_caisse() {
     }
     if (!caisse) return false;
     SetTopWindow(caisse);
-    veille_ = std::make_unique<VeilleCaisse>(*caisse, *base_);
+    accompagner(*caisse);
     demarrage::etape("caisse ouverte");
     action("Caldor : caisse ouverte");
     return true;
@@ -109,6 +120,7 @@ bool CaldorApp::ouvrir_caisse() {
 void CaldorApp::quitter() {
     if (!base_) return;
     action("Fermeture de Caldor");
+    recherche_maj_.reset();
     veille_.reset();
     planificateur().arreter();
     base_.reset();

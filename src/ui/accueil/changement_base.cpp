@@ -2,6 +2,7 @@
 
 #include "base/fichiers.h"
 #include "config/produit.h"
+#include "migrations/schema.h"
 #include "modules/droits_model.h"
 #include "services/donnees/fichier_vnl.h"
 #include "services/donnees/planificateur.h"
@@ -22,7 +23,14 @@ enum Suite { LAISSER, RETENIR };
 /// The connection closes when the user does not log in to it, or when the cashier keeps his ticket.
 static void adopter(MainFrame& fenetre, std::unique_ptr<DatabaseWorker> db, Suite suite = LAISSER) {
     if (!db) return;
-    ouverture::mettre_a_niveau(*db);
+    try {
+        ouverture::mettre_a_niveau(*db);
+    } catch (const BasePlusRecente& e) {
+        if (ui::messageBox(e.what() + ("\n\n" + tr("Chercher la mise à jour maintenant ?")), "Mises à jour",
+                           wxYES_NO | wxICON_QUESTION, &fenetre) == wxYES)
+            fenetre.rechercher_maj();
+        return;
+    }
     const auto utilisateur = ouverture::identifier(&fenetre, *db);
     if (!utilisateur || !fenetre.liberer_base()) return;
     if (suite == RETENIR) choix_base::retenir(&fenetre, *db);

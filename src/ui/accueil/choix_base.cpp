@@ -13,8 +13,10 @@
 #include "services/donnees/diagnostic_firebird.h"
 #include "services/donnees/donnees_demo.h"
 #include "services/donnees/fichier_vnl.h"
+#include "services/maj/retour.h"
 #include "services/societe/generateur_codes.h"
 #include "ui/accueil/choix_dialog.h"
+#include "ui/accueil/recherche_maj.h"
 #include "ui/donnees/firebird_connection_dialog.h"
 #include "ui/outils/patienter.h"
 #include "utils/journal.h"
@@ -227,7 +229,7 @@ std::unique_ptr<DatabaseWorker> creer_firebird(wxWindow* parent, const Row& prer
 
 // Choosing -----------------------------------------------------------------------------------------------------
 
-enum Voie { REESSAYER = wxID_HIGHEST + 1, CREER, OUVRIR, FICHIER, FIREBIRD, TEST, SANS_BASE };
+enum Voie { REESSAYER = wxID_HIGHEST + 1, CREER, OUVRIR, FICHIER, FIREBIRD, TEST, SANS_BASE, CELLE_DE_L_AUTRE, METTRE_A_JOUR, REVENIR };
 
 /// FICHIER or FIREBIRD, what the station has now first; wxID_CANCEL for neither.
 int demander_type(wxWindow* parent, bool ouverture) {
@@ -275,8 +277,20 @@ std::string accueil_installation(const Installation& i) {
                : tr("Installation monoposte — base SQLite.\nCréez votre base de données : un simple fichier sur ce poste.");
 }
 
+/// The base of the other product of this user: a till sells on the one that the office works in.
+std::optional<Connexion> celle_de_l_autre() {
+    return sans_echec("ui.accueil.choix_base", std::optional<Connexion>(), []() -> std::optional<Connexion> {
+        const fs::path config = user_data_path(produit::est_caldor() ? produit::VERNALIS : produit::CALDOR, "config/db.config");
+        if (!fs::exists(config)) return {};
+        Connexion base = load_db_config(config);
+        if (!base.est_serveur() && !fs::exists(copie_base::fichier(base))) return {};
+        return base;
+    });
+}
+
 /// What the start says: to somebody who opens the program for the first time, or whose base does not answer.
-ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<Installation>& installation) {
+ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<Installation>& installation,
+                        const std::optional<Connexion>& autre) {
     using Voie = ChoixDialog::Voie;
     const Voie reessayer{REESSAYER, "refresh", a_traduire("Réessayer la connexion"),
                          a_traduire("À utiliser après avoir démarré le serveur : la configuration n'est pas modifiée.")};
@@ -293,7 +307,14 @@ ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<In
         .liens = {{SANS_BASE, a_traduire("Ouvrir le logiciel sans base de données"),
                    a_traduire("Démarre en accès restreint : seuls les menus Fichier et Aide sont disponibles.")}},
         .renoncer = a_traduire("Quitter")};
-    if (installation) {
+    if (autre) {
+        const Produit& leur = produit::est_caldor() ? produit::VERNALIS : produit::CALDOR;
+        const ChampsTr champs = {{"nom", fichiers::en_texte(fichiers::en_chemin(autre->params.texte("database")).stem())},
+                                 {"produit", leur.nom}};
+        def.phrase = tr("{produit} travaille déjà sur ce poste : ouvrez la même société.", champs);
+        def.voies.insert(def.voies.begin(), {CELLE_DE_L_AUTRE, "open", tr("Ouvrir « {nom} »", champs),
+                                             tr("La société de {produit}, avec ses articles, ses clients et ses ventes.", champs)});
+    } else if (installation) {
         def.titre = a_traduire("Première mise en service");
         def.phrase = accueil_installation(*installation);
         if (installation->type == Installation::CLIENT) std::swap(def.voies[0], def.voies[1]);
@@ -346,20 +367,42 @@ void retenir(wxWindow* parent, const DatabaseWorker& db) {
     }
 }
 
+/// A base that this program is too old for: who creates another one here has lost his company.
+static ChoixDialog::Def perimer(ChoixDialog::Def def) {
+    def.titre = a_traduire("Mise à jour nécessaire");
+    def.phrase = tr("Une version plus récente de {produit} travaille déjà sur cette base.", {{"produit", produit::actuel().nom}});
+    std::erase_if(def.voies, [](const auto& voie) { return voie.code == CREER; });
+    def.voies.insert(def.voies.begin(),
+                     {METTRE_A_JOUR, "refresh", a_traduire("Mettre à jour ce poste"),
+                      tr("Installe la version qui connaît cette base, puis rouvre {produit}.", {{"produit", produit::actuel().nom}})});
+    return def;
+}
+
 Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
-                                 const std::function<std::unique_ptr<DatabaseWorker>()>& reessayer) {
+                                 const std::function<std::unique_ptr<DatabaseWorker>()>& reessayer, bool perimee) {
     // The installer's answers hold until the station has a base.
     const auto installation = fs::exists(chemin_db_config()) ? std::nullopt : Installation::lire();
     const bool connue = !message.empty();
-    ChoixDialog::Def def = depart(connue, reessayer != nullptr, installation);
+    const auto autre = connue ? std::nullopt : celle_de_l_autre();
+    const ChoixDialog::Def ordinaire = depart(connue, reessayer != nullptr, installation, autre);
+    const std::string avant = connue ? retour::version() : "";
     while (true) {
+        ChoixDialog::Def def = perimee ? perimer(ordinaire) : ordinaire;
         def.echec = message;
+        if (!avant.empty())
+            def.liens.push_back({REVENIR, tr("Revenir à la version {version}", {{"version", avant}}), ""});
         const int voie = ChoixDialog(parent, def).demander();
         if (voie == wxID_CANCEL) return {};
         if (voie == SANS_BASE) return {.sans_base = true};
         try {
             std::unique_ptr<DatabaseWorker> db;
-            if (voie == REESSAYER) {
+            if (voie == METTRE_A_JOUR) {
+                if (mettre_a_jour_ce_poste(parent)) return {};
+            } else if (voie == REVENIR) {
+                if (revenir_en_arriere(parent, nullptr)) return {};
+            } else if (voie == CELLE_DE_L_AUTRE) {
+                db = ouvrir_connexion(parent, *autre);
+            } else if (voie == REESSAYER) {
                 const wxBusyCursor occupe;
                 db = reessayer();
             } else if (installation) {
@@ -377,6 +420,7 @@ Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
             }
             if (db) return {.db = std::move(db), .a_retenir = voie != REESSAYER};
         } catch (const std::exception& e) {
+            LOG.exception(Journal::AVERTISSEMENT, "La base ne s'ouvre pas");
             message = e.what();
         }
     }

@@ -30,8 +30,8 @@ struct Issue {
     bool sans_base = false;  // the user goes on without one; with neither, he quits
 };
 /// Offers every way out until one leads somewhere. `message` says what failed, and is empty on a station that knows no
-/// base yet; `reessayer` opens the configured base again.
+/// base yet; `reessayer` opens the configured base again. `perimee`: the base wants a newer program than this one.
 Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
-                                 const std::function<std::unique_ptr<DatabaseWorker>()>& reessayer);
+                                 const std::function<std::unique_ptr<DatabaseWorker>()>& reessayer, bool perimee = false);
 
 }  // namespace choix_base

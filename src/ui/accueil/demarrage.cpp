@@ -4,7 +4,9 @@
 #include "config/chemins.h"
 #include "config/produit.h"
 #include "config/version.h"
-#include "services/maj/maj_service.h"
+#include "db/configuration.h"
+#include "services/maj/maj_programmes.h"
+#include "services/maj/retour.h"
 #include "services/postes/commandes.h"
 #include "ui/accueil/caldor_app.h"
 #include "ui/accueil/vernalis_app.h"
@@ -27,6 +29,23 @@ static void relancer() {
     if (!processus::lancer(relance)) LOG.erreur("Relance du logiciel impossible : %s", {relance.front()});
 }
 
+/// A version that dies each time it starts gives way to the one before it.
+static bool ceder() {
+    if (!maj::echoue_toujours()) return false;
+    try {
+        const auto db = sans_echec("vernalis.demarrage", std::unique_ptr<DatabaseWorker>(), [] {
+            const Connexion base = load_db_config();
+            return std::make_unique<DatabaseWorker>(base.moteur, base.params);
+        });
+        retour::revenir(db.get());
+    } catch (const ErreurMetier& e) {
+        LOG.erreur("Cette version ne s'ouvre pas, et ne peut céder la place : %s", {e.what()});
+        return false;
+    }
+    relancer();
+    return true;
+}
+
 int executer(const Produit& produit, int argc, char** argv) {
     debut = precedente = Horloge::now();
     chemins::initialiser();
@@ -34,15 +53,22 @@ int executer(const Produit& produit, int argc, char** argv) {
     journal::initialiser(APP_VERSION);
     const auto arguments = processus::arguments(argc, argv);
     relance = commandes::commande_relance(arguments);
-    maj::nettoyer();
+    const bool essai = std::ranges::find(arguments, "--essai") != arguments.end();
+    if (!essai) {
+        maj::nettoyer();
+        if (ceder()) return 0;
+    }
     integration_bureau::nommer_les_bases();
     etape("programme chargé");
 
     const auto nomme = std::ranges::find_if(arguments, [](const auto& a) { return !a.empty() && !a.starts_with('-'); });
     const std::string fichier = nomme == arguments.end() ? "" : *nomme;
-    wxApp::SetInstance(produit::est_caldor() ? new CaldorApp(fichier) : new VernalisApp(fichier));
+    auto* app = produit::est_caldor() ? new CaldorApp(fichier) : new VernalisApp(fichier);
+    if (essai) app->pour_essai();
+    wxApp::SetInstance(app);
     int un = 1;  // the toolkit would refuse arguments that it doesn't know
     const int code = wxEntry(un, argv);
+    maj::a_demarre();
     if (a_relancer) relancer();
     return code;
 }
@@ -73,6 +99,7 @@ void etape_affichee(std::string_view nom) {
 }
 
 void terminer(bool a_nouveau) {
+    maj::a_demarre();
     if (a_nouveau) relancer();
     journal::fermer();
     std::_Exit(0);

@@ -2,10 +2,12 @@
 
 #include "config/catalogue_navigation.h"
 #include "config/produit.h"
+#include "config/version.h"
 #include "modules/droits_model.h"
 #include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
+#include "ui/accueil/a_propos.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/caisse/point_de_vente.h"
 #include "ui/droits/auth_dialog.h"
@@ -114,7 +116,10 @@ wxWindow* GestionMagasin::creer_colonne() {
     if (peut_ouvrir_parametres()) poser(new ui::Button(colonne, "Paramètres...", [this] { parametrer(); }), 32, 10);
     if (rbac().is_admin())
         poser(new ui::Button(colonne, "Utilisateurs et droits...", [this] { AuthDialog(this, db_).ShowModal(); }), 32, 10);
-    poser(new ui::Button(colonne, "Quitter", [this] { Close(); }), 32, 10, wxALL);
+    poser(new ui::Button(colonne, "Quitter", [this] { Close(); }), 32, 10);
+    auto* version = new ui::Button(colonne, tr("{produit} {version}", {{"produit", produit::actuel().nom}, {"version", APP_VERSION}}),
+                                   {.action = [this] { montrer_a_propos(this, &db_); }, .habit = ui::Habit::DISCRET});
+    poser(version, 28, 10, wxLEFT | wxRIGHT | wxBOTTOM);
     colonne->SetSizer(pile);
     return colonne;
 }

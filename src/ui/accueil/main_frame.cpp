@@ -159,7 +159,7 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
         flash("Aucune base ouverte — Fichier ▸ Nouveau ou Ouvrir", false);
     }
     p.veille = std::make_unique<VeilleAccueil>(*this);
-    p.recherche_maj = std::make_unique<RechercheMaj>(*this);
+    p.recherche_maj = std::make_unique<RechercheMaj>(*this, [this] { return this->db(); });
 }
 
 MainFrame::~MainFrame() {
@@ -320,6 +320,9 @@ void MainFrame::basculer_barre_laterale() {
 
 void MainFrame::rechercher_maj(bool silencieuse) {
     parties_->recherche_maj->lancer(silencieuse);
+}
+void MainFrame::rechercher_maj_au_calme() {
+    parties_->recherche_maj->lancer_au_calme();
 }
 
 void MainFrame::renommer_bascules() {

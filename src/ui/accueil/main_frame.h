@@ -39,6 +39,7 @@ public:
     void basculer_barre_laterale();
     /// Looks for a newer version in the background. Silently, only an update is worth a word.
     void rechercher_maj(bool silencieuse = false);
+    void rechercher_maj_au_calme();
 
     /// Leaves the open base so that its file may be replaced or another take its place: the till is closed, the
     /// gateway, the backups and the presence end, all tabs go and the connection closes. False, with everything as it

@@ -1,6 +1,8 @@
 #include "ui/accueil/ouverture.h"
 
+#include "base/fichiers.h"
 #include "base/textes.h"
+#include "config/chemins.h"
 #include "config/produit.h"
 #include "db/lecteurs.h"
 #include "migrations/schema.h"
@@ -9,6 +11,7 @@
 #include "services/caisse/caisse_defaut.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/restes.h"
+#include "services/donnees/sauvegarde_service.h"
 #include "services/donnees/veilleur.h"
 #include "services/droits/identification.h"
 #include "services/droits/rbac.h"
@@ -19,6 +22,7 @@
 #include "services/societe/montants.h"
 #include "services/stock/inventaire_service.h"
 #include "ui/accueil/login_dialog.h"
+#include "ui/outils/patienter.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -34,6 +38,25 @@ void QuitterBase::operator()(DatabaseWorker* db) const {
 
 namespace ouverture {
 
+/// An update changes the base: what it was stays beside it, as a backup like others.
+static void garder_copie(DatabaseWorker& db) {
+    try {
+        ui::patienter(nullptr, "Mise à jour de la base", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr("Copie de la base avant sa mise à niveau…"));
+            const auto copie = sauvegarde_service::garder_avant_mise_a_niveau({db.moteur(), db.conn_params()},
+                                                                              user_data_path("sauvegardes"));
+            if (copie) LOG.info("Base copiée avant sa mise à niveau : %s", {fichiers::en_texte(*copie)});
+        });
+    } catch (const std::exception& e) {
+        LOG.exception(Journal::ERREUR, "Copie avant la mise à niveau impossible");
+        if (ui::messageBox(tr("Cette version va mettre la base à niveau, et n'a pas pu en garder de copie :\n\n{exc}\n\nLa mettre à "
+                              "niveau quand même ?",
+                              {{"exc", e.what()}}),
+                           "Mise à jour de la base", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
+            throw ErreurMetier(tr("La base attend d'être mise à niveau."));
+    }
+}
+
 void mettre_a_niveau(DatabaseWorker& db) {
     postes::exiger_seul_ordinateur(db);
     std::vector<std::string> echecs;
@@ -48,6 +71,7 @@ void mettre_a_niveau(DatabaseWorker& db) {
         }
     };
     const auto version = version_base(db);
+    if (version && version_avant(*version, SCHEMA_VERSION)) garder_copie(db);
     tenter(a_traduire("Application du schéma"), [&] { appliquer_schema(db); });
     if (version && version != SCHEMA_VERSION) {
         if (version_avant(*version, restes::VERSION)) sans_echec("ui.accueil.ouverture", [&] { restes::rattacher_anciennes(db); });

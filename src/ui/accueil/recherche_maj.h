@@ -1,26 +1,41 @@
 #pragma once
-// Looks for a newer version of the program while its user works, and offers it.
+// Looks for a newer version of the program while its user works, and offers it; and the ways to another version that somebody takes
+// by himself.
 
 #include "services/maj/maj_service.h"
+#include "ui/outils/widgets.h"
 
+#include <wx/timer.h>
 #include <thread>
 
-class MainFrame;
+class DatabaseWorker;
 
 class RechercheMaj {
 public:
-    /// Lives as long as its window.
-    explicit RechercheMaj(MainFrame& fenetre) : fenetre_(fenetre) {}
+    /// Lives as long as its window, which is on the base that `base` gives; null for none.
+    RechercheMaj(ui::Frame& fenetre, std::function<DatabaseWorker*()> base);
 
     /// One search at a time. A silent one speaks only when there is an update.
     void lancer(bool silencieuse);
+    /// A silent one, once the first screens are there.
+    void lancer_au_calme();
 
 private:
     void annoncer(const std::optional<MiseAJour>& maj);
     void echouer(const std::string& raison);
     void ouvrir(const MiseAJour& maj);
+    void dire(std::string_view message, bool ok = true);
 
-    MainFrame& fenetre_;
+    ui::Frame& fenetre_;
+    const std::function<DatabaseWorker*()> base_;
     bool en_cours_ = false, silencieuse_ = true;
+    wxTimer calme_;
     std::jthread fil_;
 };
+
+/// Where no window works on a base yet: installs the newest version. True when the program only has to end, to start again as that
+/// one. Throws an ErreurMetier when there is none.
+bool mettre_a_jour_ce_poste(wxWindow* parent);
+
+/// Asks, and goes back to the version before this one with the open base, which may be null. True when the program only has to end.
+bool revenir_en_arriere(wxWindow* parent, DatabaseWorker* db);

@@ -158,7 +158,7 @@ void programmer(MainFrame& fenetre) {
     new PlusTard(fenetre, 80, alerter_abonnements);
     new PlusTard(fenetre, 90, alerter_telephones);
     new PlusTard(fenetre, 100, alerter_caisse);
-    new PlusTard(fenetre, 5000, [](MainFrame& f) { f.rechercher_maj(true); });
+    fenetre.rechercher_maj_au_calme();
 }
 
 void verifier_installation(MainFrame& fenetre) {

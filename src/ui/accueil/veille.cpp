@@ -99,6 +99,7 @@ void Veille::battre() {
     if (!lecture->refus.empty()) ui::messageBox(lecture->refus, "Base de données", wxOK | wxICON_ERROR, devant());
     if (!lecture->dehors.empty()) return congedier(lecture->dehors);
     if (lecture->ordre) obeir(*lecture->ordre);
+    if (lecture->depasse) se_mettre_a_jour();
     a_lu();
     annoncer_messages(std::move(lecture->messages));
 }
@@ -180,6 +181,14 @@ void Veille::obeir(const Row& ordre) {
     });
     arret_->Show();
     arret_->Raise();
+}
+
+/// What this program writes follows rules that the base has no more. It starts again as the version that an update has left here, or
+/// offers one.
+void Veille::se_mettre_a_jour() {
+    obeir({{"action", "REDEMARRER"},
+           {"delai_s", commandes::DELAI_DEFAUT.count()},
+           {"message", tr("Un autre poste a mis la base à niveau : ce poste doit prendre la nouvelle version.")}});
 }
 
 void Veille::congedier(const std::string& motif) {

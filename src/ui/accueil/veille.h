@@ -47,6 +47,7 @@ private:
     void annoncer_messages(std::vector<Row> messages);
     void annoncer(const std::vector<Row>& messages);
     void obeir(const Row& ordre);
+    void se_mettre_a_jour();
     /// His account was closed at another station: the login comes back, over what he was typing. Who logs in there may save it.
     void congedier(const std::string& motif);
     /// Leaves the base and ends the program, whatever is open.

@@ -5,10 +5,15 @@
 #include "config/produit.h"
 #include "db/configuration.h"
 #include "migrations/bases.h"
+#include "migrations/schema.h"
+#include "services/droits/identification.h"
+#include "services/maj/maj_programmes.h"
+#include "services/maj/retour.h"
 #include "services/postes/presence.h"
 #include "ui/accueil/changement_base.h"
 #include "ui/accueil/demarrage.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/accueil/recherche_maj.h"
 #include "ui/accueil/splash_screen.h"
 #include "ui/accueil/taches_demarrage.h"
 #include "ui/outils/ecran.h"
@@ -19,6 +24,7 @@
 #include "utils/langues.h"
 
 #include <wx/log.h>
+#include <iostream>
 
 using demarrage::etape;
 
@@ -35,12 +41,14 @@ bool VernalisApp::OnInit() {
     if (!ui::Application::OnInit()) return false;
     ecran::suivre_modales({.ouverte = [](const std::string& titre) { presence().ouvrir_fenetre(titre); },
                            .fermee = [] { presence().fermer_fenetre(); }});
+    if (essai_) essayer();
     integrer_au_bureau();
     etape("interface initialisée");
     ecran::a_chaque_modale([this](wxDialog*) { fermer_splash(); });  // it would cover the dialog
     try {
         const bool ouvert = demarrer();
         fermer_splash();
+        CallAfter([] { maj::a_demarre(); });
         return ouvert;
     } catch (const std::exception& e) {
         // The base has closed by now, and the station has left it.
@@ -48,8 +56,25 @@ bool VernalisApp::OnInit() {
         fermer_splash();
         ui::messageBox(tr("{produit} n'a pas pu s'ouvrir :\n\n{exc}", {{"produit", produit::actuel().nom}, {"exc", e.what()}}),
                        "Démarrage impossible", wxOK | wxICON_ERROR);
+        if (!retour::version().empty()) revenir_en_arriere(nullptr, nullptr);
         return false;
     }
+}
+
+void VernalisApp::essayer() {
+    int code = 1;
+    try {
+        prefs_.emplace();
+        auto db = creer_base({Moteur::SQLITE, {{"database", fichiers::en_texte(user_data_path("essai.vnl"))}}});
+        ouverture::mettre_a_niveau(*db);
+        const Row administrateur = identification::administrateur_sans_mot_de_passe(*db).value();
+        composer_espace(ouverture::rejoindre(std::move(db), administrateur));
+        code = 0;
+    } catch (const std::exception& e) {
+        LOG.exception(Journal::ERREUR, "Essai manqué");
+        std::cerr << e.what() << std::endl;
+    }
+    std::_Exit(code);
 }
 
 bool VernalisApp::demarrer() {
@@ -78,6 +103,12 @@ choix_base::Issue VernalisApp::ouvrir_base() {
         return db;
     };
     std::string echec;
+    bool perimee = false;  // this program, for this base
+    const auto noter = [&](const std::exception& e) {
+        LOG.exception(Journal::ERREUR, "La base ne s'ouvre pas");
+        echec = e.what();
+        perimee = dynamic_cast<const BasePlusRecente*>(&e);
+    };
     try {
         auto db = ouvrir();
         mettre_a_niveau(*db);
@@ -85,16 +116,16 @@ choix_base::Issue VernalisApp::ouvrir_base() {
         return {.db = std::move(db), .a_retenir = !std::filesystem::exists(chemin_db_config())};
     } catch (const std::exception& e) {
         // A station that knows no base yet is welcomed, not warned.
-        if (!fichier_.empty() || std::filesystem::exists(chemin_db_config())) echec = e.what();
+        if (!fichier_.empty() || std::filesystem::exists(chemin_db_config())) noter(e);
     }
     while (true) {
-        auto issue = choix_base::resoudre_base_indisponible(nullptr, echec, ouvrir);
+        auto issue = choix_base::resoudre_base_indisponible(nullptr, echec, ouvrir, perimee);
         if (!issue.db) return issue;
         try {
             mettre_a_niveau(*issue.db);
             return issue;
         } catch (const ErreurMetier& e) {
-            echec = e.what();
+            noter(e);
         }
     }
 }
@@ -135,6 +166,10 @@ bool VernalisApp::ouvrir_sans_base() {
     fenetre->Show();
     taches_demarrage::verifier_installation(*fenetre);
     return true;
+}
+
+void VernalisApp::composer_espace(BaseRejointe base) {
+    new MainFrame(std::move(base), *prefs_);
 }
 
 bool VernalisApp::ouvrir_espace(BaseRejointe base) {

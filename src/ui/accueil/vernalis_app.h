@@ -18,6 +18,8 @@ public:
     ~VernalisApp() override;
 
     bool OnInit() override;
+    /// It will only try itself out.
+    void pour_essai() { essai_ = true; }
 #ifdef __WXOSX__
     void MacOpenFiles(const wxArrayString& fichiers) override;
 #endif
@@ -28,8 +30,11 @@ protected:
     virtual std::unique_ptr<DatabaseWorker> ouvrir_base_configuree();
     virtual bool ouvrir_sans_base();
     virtual bool ouvrir_espace(BaseRejointe base);
+    /// The same window, unseen.
+    virtual void composer_espace(BaseRejointe base);
 
 private:
+    [[noreturn]] void essayer();
     bool demarrer();
     choix_base::Issue ouvrir_base();
     void mettre_a_niveau(DatabaseWorker& db);
@@ -40,4 +45,5 @@ private:
     std::optional<UserPrefs> prefs_;
     std::jthread integration_, prechauffage_;
     SplashScreen* splash_ = nullptr;
+    bool essai_ = false;
 };

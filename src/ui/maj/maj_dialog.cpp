@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "config/produit.h"
 #include "services/droits/rbac.h"
 #include "services/maj/maj_client.h"
 #include "services/postes/presence.h"
@@ -38,7 +39,7 @@ static std::int64_t autres_postes(DatabaseWorker* db) {
 }
 
 MajDialog::MajDialog(wxWindow* parent, MiseAJour maj, DatabaseWorker* db, std::optional<std::filesystem::path> exe)
-    : Dialog(parent, "Mise à jour de Vernalis"),
+    : Dialog(parent, tr("Mise à jour de {produit}", {{"produit", produit::actuel().nom}})),
       maj_(std::move(maj)),
       exe_(std::move(exe)) {
     aide_ = "mises-a-jour";
@@ -72,7 +73,7 @@ MajDialog::MajDialog(wxWindow* parent, MiseAJour maj, DatabaseWorker* db, std::o
     plus_tard_->SetMinSize(FromDIP(wxSize(110, -1)));
     action_ = new ui::Button(this, "Installer maintenant", {.action = [this] { agir(); }, .habit = ui::Habit::PRIMAIRE});
     action_->SetMinSize(FromDIP(wxSize(190, -1)));
-    composer(new ui::Entete(this, tr("Vernalis {version} est disponible", {{"version", maj_.version}})), corps,
+    composer(new ui::Entete(this, tr("{produit} {version} est disponible", {{"produit", produit::actuel().nom}, {"version", maj_.version}})), corps,
              {plus_tard_, action_});
     SetMinSize(FromDIP(wxSize(480, 380)));
     SetSize(FromDIP(wxSize(560, 480)));
@@ -158,9 +159,12 @@ void MajDialog::finir(const std::string& echec) {
     jauge_->Hide();
     plus_tard_->SetLabel("Plus tard");
     action_->Enable();
-    if (!installee_) return dire(echec, C::DANGER_TEXT);
+    if (!installee_) {
+        LOG.erreur("Mise à jour %s non installée : %s", {maj_.version, echec});
+        return dire(echec, C::DANGER_TEXT);
+    }
     action_->SetLabel("Redémarrer maintenant");
-    dire(tr("La version {version} est installée. Elle sera utilisée au prochain lancement de Vernalis.",
-            {{"version", maj_.version}}),
+    dire(tr("La version {version} est installée. Elle sera utilisée au prochain lancement de {produit}.",
+            {{"version", maj_.version}, {"produit", produit::actuel().nom}}),
          C::SUCCESS_TEXT);
 }

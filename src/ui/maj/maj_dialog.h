@@ -1,7 +1,7 @@
 #pragma once
 // Offers one update, and carries it through: download, installation, restart.
 
-#include "services/maj/maj_service.h"
+#include "services/maj/maj_programmes.h"
 #include "ui/outils/widgets.h"
 
 #include <thread>

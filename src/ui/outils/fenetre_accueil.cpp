@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "config/chemins.h"
 #include "config/produit.h"
+#include "config/version.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -34,6 +35,8 @@ static wxWindow* volet(wxWindow* parent) {
             const double y = ecrire(produit::actuel().nom, ui::black(20), C::WHITE, marge);
             ecrire(tr_libelle(produit::est_caldor() ? "Point de vente" : "Gestion Commerciale & Comptable"), ui::font(9),
                    C::SELECTED, y + ui::a_l_echelle(volet, 2));
+            // Who calls for help is asked for it, and may not come further than here.
+            ecrire(APP_VERSION, ui::font(8), C::SELECTED, p.hauteur - ui::a_l_echelle(volet, 26));
         },
         vn_theme::BLUE);
     return volet;

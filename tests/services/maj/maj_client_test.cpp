@@ -29,7 +29,6 @@ protected:
                 offre, destination, [this](std::int64_t n) { recus = n; }, options, miroirs);
             return "";
         } catch (const ErreurMetier& e) {
-            EXPECT_FALSE(std::filesystem::exists(destination));
             return e.what();
         }
     }
@@ -89,8 +88,21 @@ TEST_F(Miroirs, livrent_le_paquet_annonce_ou_rien) {
 
     premier.poser("paquet-2", {paquet, 404});
     EXPECT_EQ(telecharger({}), "La mise à jour n'a pas pu être téléchargée (le serveur a répondu 404).");
-    premier.poser("paquet-2", {.contenu = paquet, .envoyes = 10});
+    EXPECT_FALSE(std::filesystem::exists(destination));
+    premier.poser("paquet-2", {.contenu = paquet, .envoyes = 0});
     EXPECT_EQ(telecharger({}), "La mise à jour n'a pas pu être téléchargée (la connexion a été coupée).");
+}
+
+TEST_F(Miroirs, continuent_ou_le_reseau_s_est_arrete) {
+    offre.miroir = premier.adresse;
+    premier.poser("paquet-2", {.contenu = paquet, .envoyes = 300'000});  // at a time
+    EXPECT_EQ(telecharger({}), "");
+    EXPECT_EQ(premier.demandes().size(), 4);
+
+    dossier.poser("vernalis.nouveau", std::string(600'000, 'x'));  // of another package
+    premier.poser("paquet-2", {paquet});
+    EXPECT_EQ(telecharger({}), "");
+    EXPECT_EQ(dossier.lire("vernalis.nouveau"), paquet);
 }
 
 TEST_F(Miroirs, s_arretent_aussitot_qu_on_annule) {

@@ -1,14 +1,9 @@
 #include "services/maj/maj_service.h"
 
-#include "aide/dossier.h"
 #include "aide/miroir_de_test.h"
-#include "aide/processus_de_test.h"
-#include "base/processus.h"
-#include "config/chemins.h"
 
 #include <gmock/gmock.h>
 
-namespace fs = std::filesystem;
 using nlohmann::json;
 
 namespace {
@@ -93,122 +88,4 @@ TEST_F(Manifeste, n_annonce_que_des_paquets_possibles) {
         EXPECT_EQ(lire(avec("/paquets/linux/taille", taille)), "Taille du paquet refusée.") << taille;
     EXPECT_EQ(lire(avec("/paquets/linux/taille", 1'073'741'824)), "1.2 vernalis-1.2 1073741824");
     EXPECT_EQ(lire(avec("/paquets/linux/sha256", std::string(62, 'a'))), "Empreinte du paquet illisible.");
-}
-
-TEST(PublierTest, ecrit_ce_que_les_postes_acceptent) {
-    const DossierDeTest dossier;
-    const processus::Options options{.entree = "Été", .environnement = {"VERNALIS_CLE_MAJ=" + (dossier / "cle").string()}};
-    const auto publier = [&](std::vector<std::string> arguments) {
-        arguments.insert(arguments.begin(), resource_path("outils/publier").string());
-        const auto fait = processus::executer(arguments, options);
-        EXPECT_TRUE(fait.reussi()) << fait.sortie;
-        return fait.sortie;
-    };
-    Produit produit = produit::CALDOR;
-    produit.cle_maj = publier({"--cle"});
-    produit.cle_maj = produit.cle_maj.substr(produit.cle_maj.size() - 65, 64);
-    publier({dossier / "miroir", "caldor", "1.1", "linux=" + dossier.poser("programme", "version 2").string()});
-
-    produit::choisir(produit);
-    const auto maj =
-        maj::lire_manifeste(dossier.lire("miroir/manifeste.json"), dossier.lire("miroir/manifeste.json.sig"), "1.0", "linux");
-    produit::choisir(produit::VERNALIS);
-    ASSERT_TRUE(maj);
-    EXPECT_EQ(maj->notes, "Été");
-    EXPECT_NO_THROW(maj::verifier_paquet(dossier / "miroir" / maj->fichier, *maj));
-}
-
-// Installation ---------------------------------------------------------------------------------------------------
-
-namespace {
-
-class Installation : public testing::Test {
-protected:
-    Installation() {
-        fs::permissions(exe, fs::perms(0750));
-        dossier.poser("vernalis.nouveau", "version 2");
-    }
-    /// Why an installation is refused; empty when it was done.
-    std::string installer(const fs::path& paquet) const {
-        try {
-            EXPECT_EQ(maj::installer(paquet, maj, exe), maj::chemin_ancien(exe));
-            return "";
-        } catch (const ErreurMetier& e) {
-            return e.what();
-        }
-    }
-
-    DossierDeTest dossier;
-    const fs::path exe = dossier.poser("vernalis", "version 1");
-    MiseAJour maj{.version = "2", .taille = 9, .sha256 = crypto::en_hexa(crypto::sha256("version 2"))};
-};
-
-}  // namespace
-
-TEST_F(Installation, met_le_paquet_a_la_place_de_l_executable) {
-    dossier.poser("vernalis.ancien", "version 0");
-    EXPECT_EQ(installer(maj::chemin_nouveau(exe)), "");
-    EXPECT_EQ(dossier.lire("vernalis"), "version 2");
-    EXPECT_EQ(dossier.lire("vernalis.ancien"), "version 1");
-    EXPECT_EQ(fs::status(exe).permissions(), fs::perms(0750));
-
-    dossier.poser("vernalis.nouveau", "un début");
-    maj::nettoyer(exe);
-    EXPECT_TRUE(fs::exists(exe));
-    EXPECT_FALSE(fs::exists(maj::chemin_ancien(exe)) || fs::exists(maj::chemin_nouveau(exe)));
-    maj::nettoyer(exe);
-    maj::nettoyer({});
-}
-
-TEST_F(Installation, ne_touche_a_rien_quand_le_paquet_n_est_pas_le_bon) {
-    dossier.poser("vernalis.nouveau", "version 3");
-    EXPECT_EQ(installer(maj::chemin_nouveau(exe)), "Le paquet téléchargé ne correspond pas à son empreinte.");
-    dossier.poser("vernalis.nouveau", "version");
-    EXPECT_EQ(installer(maj::chemin_nouveau(exe)), "Le paquet téléchargé n'a pas la taille annoncée.");
-    EXPECT_EQ(installer(dossier / "absent"), "Le paquet téléchargé n'a pas la taille annoncée.");
-    EXPECT_EQ(dossier.lire("vernalis"), "version 1");
-    EXPECT_FALSE(fs::exists(maj::chemin_ancien(exe)));
-}
-
-TEST_F(Installation, laisse_l_ancienne_version_quand_elle_echoue) {
-    // A package on another disk can't be moved into place.
-    const fs::path ailleurs = "/dev/shm/vernalis-" + std::to_string(getpid());
-    fs::copy_file(maj::chemin_nouveau(exe), ailleurs);
-    EXPECT_THAT(installer(ailleurs), testing::StartsWith("L'exécutable n'a pas pu être remplacé : "));
-    fs::remove(ailleurs);
-    EXPECT_EQ(dossier.lire("vernalis"), "version 1");
-    EXPECT_FALSE(fs::exists(maj::chemin_ancien(exe)));
-
-    fs::create_directories(dossier / "vernalis.ancien/plein");
-    EXPECT_THAT(installer(maj::chemin_nouveau(exe)), testing::StartsWith("L'exécutable n'a pas pu être remplacé : "));
-    EXPECT_EQ(dossier.lire("vernalis"), "version 1");
-}
-
-TEST_F(Installation, remplace_un_programme_qui_tourne) {
-    fs::copy_file("/bin/cat", exe, fs::copy_options::overwrite_existing);
-    ProcessusDeTest programme({exe.string()});
-    EXPECT_EQ(programme.demander("avant"), "avant");
-    EXPECT_EQ(installer(maj::chemin_nouveau(exe)), "");
-    maj::nettoyer(exe);
-    EXPECT_EQ(programme.demander("après"), "après");
-    EXPECT_EQ(dossier.lire("vernalis"), "version 2");
-}
-
-TEST_F(Installation, ne_laisse_jamais_le_poste_sans_programme) {
-    std::atomic<int> absences = 0;
-    const std::jthread utilisateur([&](std::stop_token arret) {
-        while (!arret.stop_requested()) absences += access(exe.c_str(), X_OK) != 0;
-    });
-    for (int i = 0; i < 200; ++i) {
-        dossier.poser("vernalis.nouveau", "version 2");
-        ASSERT_EQ(installer(maj::chemin_nouveau(exe)), "");
-    }
-    EXPECT_EQ(absences, 0);
-}
-
-TEST(MajTest, dit_pourquoi_on_ne_peut_pas_installer) {
-    EXPECT_THAT(maj::motif_non_installable(), testing::StartsWith("Le logiciel est lancé depuis ses sources"));
-    EXPECT_THAT(maj::motif_non_installable("/absent/vernalis"),
-                testing::AllOf(testing::HasSubstr("le dossier du logiciel (/absent). Relancez Vernalis en tant"),
-                               testing::HasSubstr("demandez-lui d'installer la mise à jour.")));
 }

@@ -2,10 +2,12 @@
 
 #include "aide/base_de_test.h"
 #include "aide/miroir_de_test.h"
+#include "aide/paquet_de_test.h"
 #include "aide_ui/interface.h"
 #include "services/postes/presence.h"
 
 #include <wx/gauge.h>
+#include <random>
 
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -37,14 +39,23 @@ protected:
         return !trouves.empty() && trouves.front()->IsEnabled();
     }
 
+    /// What doesn't grow smaller in a package.
+    static std::string bruit(std::size_t taille) {
+        std::mt19937 hasard;
+        std::string octets = "exit\n";
+        while (octets.size() < taille) octets += static_cast<char>(hasard());
+        return octets;
+    }
+
     MiroirDeTest miroir;
     const std::filesystem::path exe = dossier.poser("vernalis", "version 1");
-    const std::string paquet = std::string(2'345'678, 'v');
+    const std::string nouvelle = programme_de_test("vernalis", "2.1"),
+                      paquet = paquet_de_test({{"vernalis", nouvelle + bruit(2'300'000)}});
     MiseAJour offre{.version = "2.1",
                     .date = "2026-03-05",
                     .notes = "La caisse s'ouvre plus vite.",
                     .fichier = "paquet-2.1",
-                    .taille = 2'345'678,
+                    .taille = static_cast<std::int64_t>(paquet.size()),
                     .sha256 = crypto::en_hexa(crypto::sha256(paquet)),
                     .miroir = miroir.adresse};
 };
@@ -60,7 +71,7 @@ TEST_F(FenetreMaj, installe_puis_propose_de_redemarrer) {
         attendre([&] { return active(d, "Redémarrer maintenant"); });
         EXPECT_TRUE(montre(d, "La version 2.1 est installée."));
         EXPECT_FALSE(premier<wxGauge>(d)->IsShown());
-        EXPECT_EQ(dossier.lire("vernalis"), paquet);
+        EXPECT_THAT(dossier.lire("vernalis"), StartsWith(nouvelle));
     };
     EXPECT_EQ(ouvrir([&](wxDialog& d) { installer(d), presser(d, "Redémarrer maintenant"); }), MajDialog::REDEMARRER);
     EXPECT_EQ(ouvrir([&](wxDialog& d) { installer(d), presser(d, "Plus tard"); }), wxID_OK);
