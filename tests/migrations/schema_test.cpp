@@ -317,6 +317,13 @@ TEST_P(Schema, un_programme_ancien_laisse_une_base_plus_recente_comme_elle_est) 
     EXPECT_THROW(appliquer_schema(db), ErreurMetier);
     db.execute("DELETE FROM mouvements_caisse");
     EXPECT_EQ(version_base(db), "0.100");
+
+    // The newer one gives the base back: the rules of this one hold again.
+    EXPECT_THROW(rendre_schema(db, "0.1"), ErreurMetier);
+    rendre_schema(db, SCHEMA_VERSION);
+    appliquer_schema(db);
+    EXPECT_THROW(db.execute("CREATE TRIGGER trg_mvt_caisse_no_delete BEFORE DELETE ON mouvements_caisse BEGIN SELECT 1; END"),
+                 ErreurBase);
 }
 
 /// A company that sells rice.

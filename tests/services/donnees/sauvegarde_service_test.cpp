@@ -186,6 +186,16 @@ TEST_F(Sauvegardes, d_avant_une_restauration_gardent_les_cinq_dernieres_de_la_so
     EXPECT_EQ(restent[7], "Chez_Issa_avant_restauration_20250301_093000.db");
 }
 
+TEST_F(Sauvegardes, d_avant_une_mise_a_niveau_se_font_sans_personne_et_restent_deux) {
+    nommer("Chez Awa");
+    rbac().clear();
+    for (const char* quand : {"2025-03-02 09:30:00", "2025-03-03 09:30:00", "2025-03-04 09:30:00"})
+        EXPECT_TRUE(garder_avant_mise_a_niveau(cible_().base, dossier / "copies", le(quand)));
+    EXPECT_THAT(noms(dossier / "copies"), testing::ElementsAre("Chez_Awa_avant_mise_a_niveau_20250303_093000.db",
+                                                               "Chez_Awa_avant_mise_a_niveau_20250304_093000.db"));
+    EXPECT_FALSE(garder_avant_mise_a_niveau({Moteur::MYSQL, {{"database", "vernalis"}}}, dossier / "copies"));
+}
+
 TEST(Sauvegarde, porte_le_nom_de_leur_base) {
     const std::pair<const char*, const char*> cas[] = {
         {"/srv/Ma Société.db", "Ma_Société"}, {"GESTION.FDB", "GESTION"}, {"données (copie).db", "données_copie"},

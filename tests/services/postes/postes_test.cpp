@@ -172,6 +172,7 @@ TEST_P(Postes, le_veilleur_lit_sans_retenir_personne) {
     db.insert("commandes_postes", {{"session_id", session}, {"action", "ARRETER"}, {"date_commande", db.maintenant_serveur()}});
     db.delete_from("postes_connectes", "1 = 1");
     presence().noter_ecran("Stock");
+    db.update("schema_version", {{"version", "99.0"}}, "id = 1");
 
     Veilleur veilleur;
     veilleur.commencer(db);
@@ -180,6 +181,7 @@ TEST_P(Postes, le_veilleur_lit_sans_retenir_personne) {
     while (!(lecture = veilleur.lecture()) && std::chrono::steady_clock::now() < fin) std::this_thread::yield();
     ASSERT_TRUE(lecture);
     EXPECT_EQ(lecture->messages.at(0).texte("texte"), "Le camion est là.");
+    EXPECT_TRUE(lecture->depasse);
     EXPECT_TRUE(lecture->ordre);
     EXPECT_FALSE(commandes::en_attente(db)) << "it shows once";
     EXPECT_THAT(connectes(), ElementsAre("awa"));

@@ -1,6 +1,7 @@
 #include "ui/accueil/choix_base.h"
 
 #include "aide/base_de_test.h"
+#include "aide/miroir_de_test.h"
 #include "aide_ui/interface.h"
 #include "config/chemins.h"
 #include "migrations/bases.h"
@@ -55,6 +56,35 @@ TEST_F(ChoixBase, qui_arrive_est_accueilli_et_peut_renoncer) {
     });
     const auto issue = choix_base::resoudre_base_indisponible(nullptr, "", base);
     EXPECT_FALSE(issue.db || issue.sans_base);
+}
+
+TEST_F(ChoixBase, la_caisse_vend_sur_la_base_que_le_bureau_connait) {
+    BaseDeTest societe{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    ecrire_db_config({Moteur::SQLITE, societe.params()});
+    const std::string nom = fichiers::en_texte(copie_base::fichier(load_db_config()).stem());
+    produit::choisir(produit::CALDOR);
+    dans_la_modale([&](wxDialog& f) {
+        EXPECT_EQ(en_utf8(premier<ui::CarteAction>(f)->GetLabel()), "Ouvrir « " + nom + " »");
+        taper(WXK_RETURN);
+    });
+    const auto issue = choix_base::resoudre_base_indisponible(nullptr, "", base);
+    produit::choisir(produit::VERNALIS);
+    ASSERT_TRUE(issue.db);
+    EXPECT_TRUE(issue.a_retenir);
+}
+
+TEST_F(ChoixBase, qui_trouve_une_base_plus_recente_se_met_a_jour) {
+    const MiroirDeTest miroir;
+    dans_la_modale([&](wxDialog& f) {
+        EXPECT_EQ(ui::source(premier<ui::CarteAction>(f)), "Mettre à jour ce poste");
+        EXPECT_TRUE(nommes(f, "Créer une nouvelle base de données").empty()) << "he has a company";
+        dans_la_modale([&](wxDialog& suivante) {
+            EXPECT_THAT(dit(suivante), HasSubstr("Aucun serveur de mise à jour n'a pu être joint."));
+            taper(WXK_ESCAPE);
+        });
+        taper(WXK_RETURN);
+    });
+    EXPECT_FALSE(choix_base::resoudre_base_indisponible(nullptr, "Trop récente", base, true).db);
 }
 
 TEST_F(ChoixBase, une_sauvegarde_se_remet_en_place_sous_le_nom_de_sa_societe) {
