@@ -17,3 +17,6 @@ set(wxWidgets_CONFIG_EXECUTABLE ${VERNALIS_BIBLIOTHEQUES}/bin/wx-config)
 
 # Windows 10 is the oldest that is served.
 add_compile_definitions(_WIN32_WINNT=0x0A00 WINVER=0x0A00)
+
+# The folders of this machine are nobody's business.
+add_compile_options(-ffile-prefix-map=${VERNALIS_BIBLIOTHEQUES}=bibliotheques)

@@ -634,7 +634,7 @@ void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers) {
 }
 
 void rendre_schema(DatabaseWorker& db, const std::string& version) {
-    if (est_avant(version, SCHEMA_RENDABLE))
+    if (version_avant(version, SCHEMA_RENDABLE))
         throw ErreurMetier(tr("La version précédente ne sait plus travailler sur cette base."));
     const ActeLibre acte;
     db.execute("UPDATE schema_version SET version = ?, empreinte = NULL WHERE id = 1", {version});

@@ -9,9 +9,9 @@
 #include <filesystem>
 #include <optional>
 
-inline constexpr const char* SCHEMA_VERSION = "0.47";
+inline constexpr const char* SCHEMA_VERSION = "0.48";
 /// The oldest one whose programs may take a base of today back: what came since must do without their knowing it.
-inline constexpr const char* SCHEMA_RENDABLE = "0.46";
+inline constexpr const char* SCHEMA_RENDABLE = "0.48";
 
 /// A newer program made the schema of the base: this one can't work on it before it is brought up to date.
 class BasePlusRecente : public ErreurMetier {
