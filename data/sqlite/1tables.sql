@@ -289,6 +289,7 @@ CREATE TABLE IF NOT EXISTS lignes_documents (
     deleted             SMALLINT      DEFAULT 0 NOT NULL,
     ligne_parent_id     INTEGER,
     ligne_origine_id    INTEGER,
+    prix_facture_ht     REAL,
     tarif_code          VARCHAR(20),
     coefficient_stock   DOUBLE PRECISION  DEFAULT 1 NOT NULL,
     CONSTRAINT fk_lignes_documents_document_numero FOREIGN KEY (document_numero) REFERENCES entetes_documents (numero) ON UPDATE CASCADE,

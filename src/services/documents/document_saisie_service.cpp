@@ -7,6 +7,7 @@
 #include "modules/societe_model.h"
 #include "services/articles/articles_abonnement.h"
 #include "services/documents/articles_composes_service.h"
+#include "services/documents/fin_document.h"
 #include "services/droits/rbac.h"
 #include "services/stock/depots.h"
 #include "utils/journal.h"
@@ -87,7 +88,7 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
     };
     charger("type", [&] {
         const Row type = db.table("types_documents").where("code", "=", type_document).first().value_or(Row());
-        if (!type.est_vide("statut_defaut")) choix.statut_defaut = type.texte("statut_defaut");
+        choix.statut_defaut = fin_document::statut_initial(db, type_document);
         choix.accepte_reglement = type.vrai("accept_payment");
     });
     charger("statuts", [&] {

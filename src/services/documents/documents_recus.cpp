@@ -7,6 +7,7 @@
 #include "modules/societe_model.h"
 #include "modules/types_documents.h"
 #include "services/documents/document_en_cours.h"
+#include "services/documents/fin_document.h"
 #include "services/documents/lignes_recues.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/saisie.h"
@@ -57,7 +58,7 @@ private:
         const Row tiers = choisir_tiers();
         Row entete;
         if (nouveau_)
-            entete = {{"statut", reglages_.texte("statut_defaut", "SAISI")},
+            entete = {{"statut", fin_document::statut_initial(db_, type_)},
                       {"tiers_id", tiers["id"]},
                       {"tiers_nom", tiers[tiers.est_vide("raison_sociale") ? "code" : "raison_sociale"]},
                       {"date_document", db_.maintenant_serveur().substr(0, 10)}};

@@ -119,6 +119,7 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
     if (types_documents::est_commercial(type_document)) completer_du_tiers(db, entete);
     accorder_paiement(entete, paye);
     if (reste_a_payer::est_final(entete.texte("statut"))) entete.mettre("statut", "SAISI");
+    if (fin_document::se_paie_comptant(db, type_document)) entete.mettre("statut", "BROUILLON");
     entete.mettre("numero", numero.empty() ? numerotation::suivant(db, type_document) : numero);
 
     if (!entete.est_vide("projet_code")) projets_model::tenir_ouvert(db, entete.texte("projet_code"));

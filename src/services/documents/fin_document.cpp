@@ -34,9 +34,7 @@ void exiger_contenu(DatabaseWorker& db, const Row& entete) {
 
 /// A sale that leaves money due, where all are paid at once.
 bool est_a_credit(DatabaseWorker& db, const Row& entete) {
-    return reste_a_payer::de(entete) > 0 && entete.texte("sens") == nom_sens(Sens::VENTE) &&
-           types_documents::se_paie(db, entete.texte("type_document")) &&
-           societe_model::options(db)["vente_credit_interdite"].vrai();
+    return reste_a_payer::de(entete) > 0 && se_paie_comptant(db, entete.texte("type_document"));
 }
 
 /// What counts changes the figures of its year, before the books take it up.
@@ -45,7 +43,7 @@ std::string contre_la_date(DatabaseWorker& db, const Changement& c) {
 }
 
 std::string contre_le_credit(DatabaseWorker& db, const Changement& c) {
-    if (!c.final || !c.augmente || !est_a_credit(db, c.entete)) return {};
+    if ((!c.final && !c.compte) || !c.augmente || !est_a_credit(db, c.entete)) return {};
     return tr(
         "La vente à crédit est interdite par les paramètres du logiciel.\n\n"
         "Solde restant dû : {restant}\n\n"
@@ -134,6 +132,18 @@ std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise
 
 }  // namespace
 
+bool se_paie_comptant(DatabaseWorker& db, std::string_view type_document) {
+    return types_documents::est_vente(type_document) && types_documents::se_paie(db, type_document) &&
+           societe_model::options(db)["vente_credit_interdite"].vrai();
+}
+
+std::string statut_initial(DatabaseWorker& db, std::string_view type_document) {
+    if (se_paie_comptant(db, type_document)) return "BROUILLON";
+    const std::string statut =
+        db.fetch_scalar("SELECT statut_defaut FROM types_documents WHERE code = ?", {type_document}).texte();
+    return statut.empty() ? "SAISI" : statut;
+}
+
 void exiger(DatabaseWorker& db, const Changement& changement, const Accord& accord) {
     for (const Regle& regle : REGLES)
         if (!accord.malgre.contains(regle.genre)) accord.opposer(regle.genre, regle.objection(db, changement));
@@ -175,11 +185,12 @@ Suivie mettre_a_jour(DatabaseWorker& db, const Row& lue, bool compter, const Row
     return s;
 }
 
-void exiger_suivie(DatabaseWorker& db, const Row& entete, double devait, const Accord& accord) {
+void exiger_suivie(DatabaseWorker& db, const Row& entete, double devait, const Accord& accord, bool commence = false) {
     if (!reste_a_payer::compte(entete)) return;
     exiger(db,
            {.entete = entete,
             .final = reste_a_payer::est_final(entete.texte("statut")),
+            .compte = commence,
             .augmente = reste_a_payer::de(entete) > devait + DEMI_CENTIME},
            accord);
 }
@@ -196,7 +207,7 @@ void suivre(DatabaseWorker& db, const Row& entete, const Row& changes, const Acc
 }
 
 void compter(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
-    exiger_suivie(db, mettre_a_jour(db, lire_entete(db, numero), true).entete, 0, accord);
+    exiger_suivie(db, mettre_a_jour(db, lire_entete(db, numero), true).entete, 0, accord, true);
 }
 
 void finir(DatabaseWorker& db, std::string_view numero, const Accord& accord) {

@@ -23,6 +23,7 @@ namespace fin_document {
 struct Changement {
     Row entete;                      // with what it now comes to and owes
     bool final = false;              // it is, or becomes so
+    bool compte = false;             // what was a draft is owed from now on
     bool augmente = true;            // more is owed on it than before
     Besoins sorties = {};            // goods about to leave the stock, beyond those that have left
     Besoins reservees = {};          // by the orders that these goods deliver
@@ -30,6 +31,11 @@ struct Changement {
 /// Refuses with a RefusDocument what the rules forbid. `finir` and `suivre` ask it about what is owed; who writes lines, about
 /// their goods before he writes them. How far a price may go below the catalogue's is known by a `PrixDocument`.
 void exiger(DatabaseWorker& db, const Changement& changement, const Accord& accord = {});
+
+/// Sales on credit are forbidden: a document of this type stays a draft until it is paid.
+bool se_paie_comptant(DatabaseWorker& db, std::string_view type_document);
+/// The status that a new document of this type begins with.
+std::string statut_initial(DatabaseWorker& db, std::string_view type_document);
 
 /// Makes the document final, or refuses with a RefusDocument. One that is final already stays so.
 void finir(DatabaseWorker& db, std::string_view numero, const Accord& accord = {});

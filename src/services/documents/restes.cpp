@@ -6,8 +6,10 @@
 #include "db/lecture_entiere.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
+#include "modules/documents_model.h"
 #include "services/documents/ligne_document.h"
 #include "services/documents/refus_document.h"
+#include "services/stock/cout_moyen.h"
 #include "services/stock/lots_service.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
@@ -80,7 +82,8 @@ std::vector<Question> questions(const Value& numero) {
              SANS_TITRES + " ORDER BY l.numero_ligne, l.id",
          {numero}},
         {std::string("SELECT l.id, l.ligne_origine_id, l.document_numero, e.type_document, l.quantite_commandee,"
-                     " l.quantite_livree, l.coefficient_stock FROM lignes_documents o JOIN lignes_documents l ON"
+                     " l.quantite_livree, l.coefficient_stock, l.prix_net_ht, l.prix_facture_ht FROM lignes_documents o JOIN "
+                     "lignes_documents l ON"
                      " l.ligne_origine_id = o.id JOIN entetes_documents e ON e.numero = l.document_numero"
                      " WHERE o.document_numero = ? AND ") +
              COMPTE + " ORDER BY l.id",
@@ -108,7 +111,10 @@ std::vector<Ligne> lire(DatabaseWorker& db, const Value& numero) {
                                  .type_document = prise.texte("type_document"),
                                  .ligne_id = prise.entier("id"),
                                  .quantite = prise.reel("quantite_commandee") * unites,
-                                 .livree = prise.reel("quantite_livree") * unites});
+                                 .livree = prise.reel("quantite_livree") * unites,
+                                 .prix = prise.reel("prix_net_ht") / unites,
+                                 .unites = unites,
+                                 .facturee = prise["prix_facture_ht"]});
     }
     return lignes;
 }
@@ -203,6 +209,33 @@ void ecrire_commande(DatabaseWorker& db, const Row& entete, const std::vector<Li
                   {entete["id"]});
 }
 
+/// Goods cost what their invoice says, though they came before it with a note. The first that came are invoiced first.
+bool ecrire_couts(DatabaseWorker& db, const std::vector<Prise>& prises) {
+    bool change = false;
+    std::vector<std::pair<double, double>> factures;  // invoiced without having moved, and at what price
+    for (const Prise& p : prises)
+        if (est_facture(p.type_document) && p.quantite > p.livree + INFIME) factures.emplace_back(p.quantite - p.livree, p.prix);
+    auto facture = factures.begin();
+    for (const Prise& bon : prises) {
+        if (!est_bon(bon.type_document) || bon.livree <= INFIME) continue;
+        double reste = bon.livree, valeur = 0;
+        while (reste > INFIME && facture != factures.end()) {
+            const double part = std::min(reste, facture->first);
+            valeur += part * facture->second;
+            reste -= part;
+            if ((facture->first -= part) <= INFIME) ++facture;
+        }
+        const double prix = (valeur + reste * bon.prix) / bon.livree;
+        const Value voulu = std::abs(prix - bon.prix) < 1e-4 ? Value() : Value(arrondi(prix * bon.unites, 4));
+        if (voulu == bon.facturee ||
+            (!voulu.est_null() && !bon.facturee.est_null() && std::abs(voulu.reel() - bon.facturee.reel()) < 1e-4))
+            continue;
+        db.update("lignes_documents", {{"prix_facture_ht", voulu}}, "id = ?", {bon.ligne_id});
+        change = true;
+    }
+    return change;
+}
+
 }  // namespace
 
 void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::string_view par) {
@@ -215,15 +248,20 @@ void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::str
         std::ranges::move(questions(numero), std::back_inserter(toutes));
     }
     db.prevoir(toutes);
+    bool couts = false;
     for (const std::string& numero : documents) {
         const auto entete = db.fetch_one(entete_de(numero));
         if (!entete) continue;
         const auto lignes = lire(db, numero);
-        for (const Ligne& l : lignes) exiger(l, par);
+        for (const Ligne& l : lignes) {
+            exiger(l, par);
+            if (entete->texte("sens") == nom_sens(Sens::ACHAT)) couts = ecrire_couts(db, l.prises) || couts;
+        }
         if (entete->texte("type_document").starts_with("BON_COMMANDE_") && entete->texte("statut") != "ANNULE" &&
             !entete->vrai("archive"))
             ecrire_commande(db, *entete, lignes);
     }
+    if (couts) cout_moyen::remettre_a_jour(db);
 }
 
 Reservees reservees(DatabaseWorker& db, const std::set<std::int64_t>& lignes) {

@@ -24,6 +24,9 @@ struct Prise {
     std::int64_t ligne_id = 0;
     double quantite = 0;
     double livree = 0;  // and moved itself: none on an invoice of what a note has delivered
+    double prix = 0;    // of one unit, after discounts
+    double unites = 1;  // in one unit of the line that took it
+    Value facturee = {};  // of a receipt note: what one of its own units cost by its invoice
 };
 
 /// An ordinary line of a document, neither a title nor a component, and what came from it.

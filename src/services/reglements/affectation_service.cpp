@@ -24,14 +24,18 @@ std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view t
     std::vector<Facture> factures;
     if (!types || !tiers_id) return factures;
     Params params = {famille, tiers_id};
-    if (!numero.empty()) params.emplace_back(numero);
+    std::string lesquelles = reste_a_payer::condition();
+    if (!numero.empty()) {  // a draft too, when it is named: the payment makes it final
+        lesquelles =
+            "statut <> 'ANNULE' AND deleted = 0 AND montant_restant > " + nombre_en_texte(DEMI_CENTIME, 3) + " AND numero = ?";
+        params.emplace_back(numero);
+    }
     const Devise devise(db);
     // COALESCE: by the index of the party, not by that of all that is unpaid.
     for (const Row& row : db.fetch_all(
              std::string("SELECT id, numero, type_document, statut, date_document, total_ttc, montant_regle, montant_restant"
                          " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND COALESCE(type_document, '') IN (") +
-                 types + ") AND " + reste_a_payer::condition() + (numero.empty() ? "" : " AND numero = ?") +
-                 " ORDER BY date_document, numero",
+                 types + ") AND " + lesquelles + " ORDER BY date_document, numero",
              params))
         factures.push_back(
             {row.entier("id"), row.texte("numero"), row.texte("date_document"), row.reel("total_ttc"), row.reel("montant_regle"),

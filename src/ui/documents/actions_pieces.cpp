@@ -7,6 +7,8 @@
 #include "services/abonnements/abonnements_facturation.h"
 #include "services/documents/avoirs.h"
 #include "services/documents/documents_service.h"
+#include "services/documents/fin_document.h"
+#include "services/documents/livrable.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/reprises.h"
 #include "services/reglements/compensation.h"
@@ -116,14 +118,34 @@ private:
         }
     }
 
+    /// What is short doesn't hold up the rest.
+    bool livrer_ce_qui_est_la(restes::Suite& prise) {
+        const auto manques = livrable::limiter(db_, source_, cible(), prise);
+        if (manques.empty()) return true;
+        constexpr std::size_t MONTRES = 8;
+        std::vector<std::string> lignes;
+        for (const auto& m : manques)
+            if (lignes.size() < MONTRES)
+                lignes.push_back("  • " + tr("{designation} : {la} sur {voulue}", {{"designation", m.designation},
+                                                                                   {"la", affichage::quantite(m.la)},
+                                                                                   {"voulue", affichage::quantite(m.voulue)}}));
+        if (manques.size() > MONTRES) lignes.push_back("  …");
+        const std::string detail = tr("Il manque des marchandises :") + "\n\n" + joindre(lignes, "\n") + "\n\n";
+        if (prise.parts.empty())
+            return messageBox(detail + tr("Il n'y a rien à livrer aujourd'hui."), "Transformation", wxOK | wxICON_WARNING, this),
+                   false;
+        return messageBox(detail + tr("Livrer ce qui est là ? {numero} garde le reste.", {{"numero", source_["numero"]}}),
+                          "Transformation", wxYES_NO | wxICON_QUESTION, this) == wxYES;
+    }
+
     void transformer() {
         const std::string numero = source_.texte("numero");
         try {
-            const auto prise = restes::suite(db_, source_["numero"], cible());
-            if (!accepter(numero, prise)) return;
+            auto prise = restes::suite(db_, source_["numero"], cible());
+            if (!accepter(numero, prise) || !livrer_ce_qui_est_la(prise)) return;
             Accord accord;
             std::string nouvelle;
-            const std::string statut = lire_type(db_, cible()).texte("statut_defaut", "SAISI");
+            const std::string statut = fin_document::statut_initial(db_, cible());
             if (!demander_accord(this, accord, [&] {
                     nouvelle = documents_service::transformer(
                         db_, numero, cible(),

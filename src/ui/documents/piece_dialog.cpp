@@ -512,6 +512,7 @@ bool PieceDialog::enregistrer_entete() {
         numero_ = piece_->numero();
         if (nouvelle) {
             entete_->enregistree();
+            entete_->montrer_statut(piece_->entete());  // a draft, where sales on credit are forbidden
             verrou_.prendre(db_, Piece::DOCUMENT, numero_, type_.libelle + " " + numero_, VerrouPiece::Sinon::SANS_DEMANDER);
             bande_->activer(true);
             degager_les_lignes();

@@ -175,6 +175,20 @@ TEST_P(FinDocument, un_paiement_finit_un_brouillon_sauf_a_credit_interdit) {
     EXPECT_EQ(etat(comptant), "REGLE 0");
 }
 
+TEST_P(FinDocument, a_credit_interdit_une_facture_reste_un_brouillon_tant_que_rien_n_est_paye) {
+    option("vente_credit_interdite", 1);
+    const std::string f = facture(1000);
+    EXPECT_EQ(etat(f), "BROUILLON 1000");
+    const Value id = entete(f)["id"];
+    EXPECT_THAT(refus([&] {
+                    ecriture_documents::modifier_entete(db, id.entier(), {{"statut", "SAISI"}});
+                }),
+                testing::HasSubstr("crédit est interdite"));
+    EXPECT_EQ(dettes::de(db, tiers_model::CLIENT, binta()).montant, 0);
+    payer(f, 1000);
+    EXPECT_EQ(etat(f), "REGLE 0");
+}
+
 TEST_P(FinDocument, une_dette_est_la_meme_partout) {
     const std::string f = facture(10'000), tard = facture(3'000);
     documents_service::valider(db, f);

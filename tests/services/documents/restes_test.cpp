@@ -4,6 +4,7 @@
 #include "services/documents/avoirs.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/documents_service.h"
+#include "services/documents/livrable.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/provenance.h"
 
@@ -135,4 +136,57 @@ TEST_P(Restes, un_retour_rend_ce_que_sa_facture_a_vendu) {
                 testing::HasSubstr("Il ne reste que 1 de « LAIT »"));
     EXPECT_THAT(refus([&] { documents_service::annuler(db, facture, "Erreur"); }), testing::HasSubstr(retour));
     EXPECT_THAT(lignes(avoirs::creer(db, facture)), ElementsAre("LAIT × 1 (B)", "PANIER × 1"));
+}
+
+TEST_P(Restes, ce_qui_manque_n_empeche_pas_de_livrer_le_reste) {
+    article("RIZ", 1000, 60);
+    article("SEL", 200, 9);
+    kit("PANIER", 600, {{.code = "SEL", .quantite = 2}});
+    enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 5}}});  // somebody else's
+    const std::string commande = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 70}},
+                                                                  {{"article_code", "PANIER"}, {"quantite", 3}},
+                                                                  {{"article_code", "SEL"}, {"quantite", 5}}});
+    auto prise = restes::suite(db, commande, "FACTURE_VENTE");
+    const auto manques = livrable::limiter(db, entete(commande), "FACTURE_VENTE", prise);
+    ASSERT_EQ(manques.size(), 2);
+    EXPECT_EQ(manques[0].la, 55);
+    EXPECT_EQ(manques[1].la, 3) << "of the salt, after the baskets";
+    EXPECT_THAT(lignes(transformer(db, commande, "FACTURE_VENTE", {.prise = prise})),
+                ElementsAre("RIZ × 55", "PANIER × 3", "SEL × 6", "SEL × 3"));
+    EXPECT_EQ(entete(commande).texte("statut"), "SAISI");
+    EXPECT_THAT(reste(commande, &restes::Ligne::a_livrer), ElementsAre(15, 0, 2));
+    EXPECT_EQ(db.table("stocks").where("article_code", "=", "RIZ").sum("quantite_reservee"), 20);
+
+    mouvements_service::creer_entree(db, {.article_code = "RIZ", .depot_code = DEPOT, .quantite = 20, .prix_unitaire = 500});
+    mouvements_service::creer_entree(db, {.article_code = "SEL", .depot_code = DEPOT, .quantite = 2, .prix_unitaire = 100});
+    EXPECT_THAT(lignes(transformer(db, commande, "FACTURE_VENTE")), ElementsAre("RIZ × 15", "SEL × 2"));
+    EXPECT_EQ(entete(commande).texte("statut"), "TRANSFORME");
+    verifier_la_base();
+}
+
+TEST_P(Restes, une_marchandise_coute_ce_que_dit_sa_facture) {
+    article("BIERE", 900, 0, {{"coefficient_conversion", 24}});
+    const auto cout = [&] {
+        return db.fetch_scalar("SELECT prix_moyen_pondere FROM stocks WHERE article_code = 'BIERE'").reel();
+    };
+    const std::string commande =
+        enregistrer("BON_COMMANDE_FOU", {{{"article_code", "BIERE"}, {"quantite", 10}, {"prix_unitaire_ht", 12000}}});
+    const Row recue = {{"article_code", "BIERE"}, {"conditionnement_id", 0}, {"prix_unitaire_ht", 500}};  // bottles
+    for (const int bouteilles : {96, 144})
+        saisir("BON_RECEPTION", {Row(recue).mettre("quantite", bouteilles)}, {{commande, true}});
+    EXPECT_EQ(cout(), 500);
+    const std::string facture = transformer(db, commande, "FACTURE_ACHAT");
+    const auto facturer = [&](double quantite, double prix) {
+        documents_recus::enregistrer(
+            db,
+            {.numero = facture, .lignes = {{{{"article_code", "BIERE"}, {"quantite", quantite}, {"prix_unitaire_ht", prix}}}}});
+    };
+    facturer(10, 16800);
+    EXPECT_EQ(cout(), 700);
+    facturer(4, 16800);  // the others are not invoiced yet
+    EXPECT_EQ(cout(), 580);
+    enregistrer("FACTURE_VENTE", {{{"article_code", "BIERE"}, {"quantite", 240}}});
+    documents_service::annuler(db, facture, "Erreur");
+    EXPECT_EQ(cout(), 500);
+    EXPECT_EQ(stock("BIERE"), 0);
 }
