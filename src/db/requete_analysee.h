@@ -22,8 +22,8 @@ struct RequeteAnalysee {
     /// "SELECT a, b FROM t WHERE c = ?": the whole row serves such questions, whatever they ask of it.
     std::string table = {}, critere = {};
     std::vector<std::string> voulues = {};  // none for all
-    /// The column that each parameter is compared with, empty where it may not be a list: on the loose side of an outer join, whose
-    /// answer would not tell its key. And the place of its "= ?".
+    /// The column that each parameter is compared with, empty where it may not be a list: on the loose side of an outer join,
+    /// whose answer would not tell its key. And the place of its "= ?".
     std::vector<std::pair<std::string, std::size_t>> colonnes;
     /// What it was answered, by its text and values, until something is written that may change it.
     std::unordered_map<std::string, std::vector<Row>> lectures = {};

@@ -53,7 +53,9 @@ const Intitule* intitule(std::string_view type) {
 std::string nommer_taxe(const Row& taxe) {
     const std::string nom = taxe.texte(taxe.est_vide("libelle") ? "taxe_code" : "libelle");
     const std::string taux = nombres_imprimes::quantite(taxe.reel("taux_applique"));
-    return taux == "0" || egal_sans_casse(taxe.texte("type_calcul"), "MONTANT_FIXE") || nom.find(taux) != nom.npos ? nom : nom + " " + taux + " %";
+    return taux == "0" || egal_sans_casse(taxe.texte("type_calcul"), "MONTANT_FIXE") || nom.find(taux) != nom.npos
+               ? nom
+               : nom + " " + taux + " %";
 }
 
 LigneDocument lire_ligne(const Row& row, bool remise_de_pied) {
@@ -173,13 +175,14 @@ DocumentImprime charger_document(DatabaseWorker& db, const std::string& numero) 
                                          {numero}))
         lignes.push_back(lire_ligne(ligne, d.totaux.remise_pied != 0));
     d.lignes = imprimer(lignes);
-    for (const Row& taxe : db.fetch_all(
-             "SELECT t.taxe_code, y.libelle, y.type_calcul, t.taux_applique, SUM(t.base_calcul) AS base_ht, SUM(t.montant_taxe) AS montant"
-             " FROM taxes_lignes_documents t JOIN lignes_documents l ON l.id = t.ligne_document_id"
-             " LEFT JOIN types_taxes y ON y.code = t.taxe_code"
-             " WHERE l.document_numero = ? AND COALESCE(l.deleted, 0) = 0"
-             " GROUP BY t.taxe_code, y.libelle, y.type_calcul, t.taux_applique ORDER BY t.taxe_code, t.taux_applique",
-             {numero}))
+    for (const Row& taxe :
+         db.fetch_all("SELECT t.taxe_code, y.libelle, y.type_calcul, t.taux_applique, SUM(t.base_calcul) AS base_ht, "
+                      "SUM(t.montant_taxe) AS montant"
+                      " FROM taxes_lignes_documents t JOIN lignes_documents l ON l.id = t.ligne_document_id"
+                      " LEFT JOIN types_taxes y ON y.code = t.taxe_code"
+                      " WHERE l.document_numero = ? AND COALESCE(l.deleted, 0) = 0"
+                      " GROUP BY t.taxe_code, y.libelle, y.type_calcul, t.taux_applique ORDER BY t.taxe_code, t.taux_applique",
+                      {numero}))
         d.taxes.push_back({nommer_taxe(taxe), taxe.reel("base_ht"), devise.arrondir(taxe.reel("montant"))});
     if (!d.taxes.empty()) {
         double reste = t.taxes;

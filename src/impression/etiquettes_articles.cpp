@@ -1,10 +1,9 @@
 #include "impression/etiquettes_articles.h"
 
-#include "base/nombres.h"
 #include "db/database_worker.h"
 #include "impression/societe_imprimee.h"
 #include "modules/articles_model.h"
-#include "modules/societe_model.h"
+#include "modules/devise.h"
 #include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
 #include "utils/affichage.h"
@@ -16,7 +15,7 @@ std::vector<ArticleEtiquette> charger_etiquettes(DatabaseWorker& db, const Porte
     const std::string condition = portee.genre == PorteeEtiquettes::ARTICLE   ? "code = ?"
                                   : portee.genre == PorteeEtiquettes::FAMILLE ? "famille_code = ?"
                                                                               : articles_model::hors_abonnement();
-    const int decimales = societe_model::decimales_montant(db);
+    const Devise devise(db);
     taxes_service::TaxeResolver taxes(db, Sens::VENTE);
     std::vector<ArticleEtiquette> articles;
     for (const Row& a : db.fetch_all("SELECT code, designation, code_barre, famille_code, prix_vente_ht, prix_vente_ht_gros,"
@@ -30,7 +29,7 @@ std::vector<ArticleEtiquette> charger_etiquettes(DatabaseWorker& db, const Porte
                             .code_barre = a.texte("code_barre"),
                             .famille = a.texte("famille_code"),
                             .prix_ht = prix(vente.ht(coefficient)),
-                            .prix_ttc = prix(arrondi(vente.ttc(coefficient), decimales)),
+                            .prix_ttc = prix(devise.arrondir(vente.ttc(coefficient))),
                             .prix_gros = prix(a.reel("prix_vente_ht_gros")),
                             .prix_demi_gros = prix(a.reel("prix_vente_ht_demi_gros")),
                             .symbole = symbole});

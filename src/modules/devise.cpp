@@ -8,7 +8,7 @@
 Devise::Devise(DatabaseWorker& db) : Devise(societe_model::decimales_montant(db)) {}
 
 double Devise::arrondir(double montant) const {
-    return arrondi(montant, decimales_);
+    return arrondi(arrondi(montant, 2), decimales_);  // an amount has centimes first: a product misses a half by a hair
 }
 
 std::string Devise::arrondir_sql(std::string_view montant) const {

@@ -20,7 +20,7 @@ void verifier_taux(BaseModel& fiche, const char* colonne, const std::string& typ
 
 /// The tax that everything bears for want of another: without it, all would sell untaxed.
 void garder_taxe_commune(BaseModel& taxe) {
-    const Row options = taxe.db().table(OPTIONS_LOGICIEL.table).order_by("id").first().value_or(Row());
+    const Row options = societe_model::options(taxe.db()).valeurs();
     const std::string code = taxe.stocke().texte("code");
     const auto quitte = [&](const char* colonne) { return taxe.stocke()[colonne].vrai() && !taxe[colonne].vrai(); };
     const auto garder = [&](const char* option, const char* cote, const char* message) {

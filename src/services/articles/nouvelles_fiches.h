@@ -5,8 +5,8 @@
 
 namespace nouvelles_fiches {
 
-/// What the company gives a new client, supplier or employee: its country, a code when its options propose one, the days he has to pay; and a
-/// new family of articles: whether these are sold below zero. Other tables have nothing.
+/// What the company gives a new client, supplier or employee: its country, a code when its options propose one, the days he has
+/// to pay; and a new family of articles: whether these are sold below zero. Other tables have nothing.
 Row debut(DatabaseWorker& db, std::string_view table, const Row& connue = {});
 
 /// What is known of a record with what it starts with where no sheet asks for the rest: an article also has what its family

@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/dettes.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
@@ -230,7 +231,7 @@ Reponse prix(const Appel& a, const Entite& article) {
                       a.jour.texte());
     const double ht = prix.prix_catalogue(*fiche, 1).pu_ht;
     const ChampsTr champs = {
-        {"client", client ? client->libelle : ""}, {"ttc", argent(ht * prix.coefficient_ttc(article.code))}, {"ht", argent(ht)}};
+        {"client", client ? client->libelle : ""}, {"ttc", argent(Devise(a.db).arrondir(ht * prix.coefficient_ttc(article.code)))}, {"ht", argent(ht)}};
     Reponse r = repondre(ht <= 0  ? tr("Aucun prix de vente.")
                          : client ? tr("Prix pour {client} : {ttc} TTC ({ht} HT).", champs)
                                   : tr("Prix de vente : {ttc} TTC ({ht} HT).", champs));

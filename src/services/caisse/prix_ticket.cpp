@@ -24,14 +24,6 @@ Row lire_client(DatabaseWorker& db, std::string_view code) {
     return std::move(*client);
 }
 
-/// Coins pay the whole line: what rounding leaves goes to its largest tax.
-void ajuster_taxes(std::vector<taxes_service::TaxeCalculee>& taxes, double ecart) {
-    constexpr double PLUS_QU_UN_ARRONDI = 0.05;
-    if (taxes.empty() || ecart == 0 || std::abs(ecart) > PLUS_QU_UN_ARRONDI + 1e-9) return;
-    auto& plus_forte = *std::ranges::max_element(taxes, {}, &taxes_service::TaxeCalculee::montant_taxe);
-    plus_forte.montant_taxe = arrondi(plus_forte.montant_taxe + ecart, 2);
-}
-
 }  // namespace
 
 TotauxTicket totaux(const std::vector<LigneCalculee>& lignes) {
@@ -50,7 +42,7 @@ TotauxTicket totaux(const std::vector<LigneCalculee>& lignes) {
 PrixTicket::PrixTicket(DatabaseWorker& db, std::string_view client_code)
     : db_(db),
       client_(lire_client(db, client_code)),
-      decimales_(societe_model::decimales_montant(db)),
+      devise_(db),
       taxes_(db, Sens::VENTE),
       remises_(db, client_.texte("code")) {
     if (modules_optionnels::facturation_ouverte(db)) promotions_.emplace(db, db.maintenant_serveur().substr(0, 10));
@@ -107,7 +99,7 @@ PrixArticle PrixTicket::resoudre(const std::string& article_code, std::int64_t c
         prix.prix *= p.coefficient_stock;
     }
     p.promotion_code = prix.code;
-    p.pu_ttc = arrondi(vente.tarif && vente.tarif->est_ttc ? prix.prix : prix.prix * p.coefficient, decimales_);
+    p.pu_ttc = devise_.arrondir(vente.tarif && vente.tarif->est_ttc ? prix.prix : prix.prix * p.coefficient);
     p.pu_ht = p.coefficient > 0 ? p.pu_ttc / p.coefficient : p.pu_ttc;
     p.prix_libre = prix.prix <= 0;
     if (prix.cumulable) {
@@ -134,13 +126,13 @@ LigneCalculee PrixTicket::ligne(const LignePanier& demande) {
                 tr("Le prix de « {designation} » ne se modifie pas au comptoir.", {{"designation", p.designation}}));
         if (!(*demande.prix_ttc >= 0) || !std::isfinite(*demande.prix_ttc))
             throw ErreurMetier::saisie(tr("Le prix ne peut pas être négatif."));
-        pu_ttc = arrondi(*demande.prix_ttc, decimales_);
+        pu_ttc = devise_.arrondir(*demande.prix_ttc);
         pu_ht = pu_ttc / coefficient;
     }
     if (pu_ttc <= 0)
         throw ErreurMetier(tr("« {designation} » n'a pas de prix : saisissez-le.", {{"designation", p.designation}}));
 
-    const double cible = arrondi(quantite * pu_ttc * (1 - remise / 100), decimales_);
+    const double cible = devise_.arrondir(quantite * pu_ttc * (1 - remise / 100));
     const double brut = arrondi(quantite * pu_ttc / coefficient, 2), net = arrondi(cible / coefficient, 2);
     LigneCalculee l;
     l.article_code = p.code;
@@ -148,10 +140,7 @@ LigneCalculee PrixTicket::ligne(const LignePanier& demande) {
     l.unite_code = p.unite_code;
     l.quantite = quantite;
     l.taxes = taxes_service::calculer_taxes_ligne(net, p.taxes);
-    double fixes = 0;  // due on the line, whatever its price
-    for (const auto& taxe : p.taxes)
-        if (taxe.montant_fixe) fixes += taxe.taux;
-    ajuster_taxes(l.taxes, arrondi(cible + fixes - net - taxes_service::total_taxes(l.taxes), 2));
+    taxes_service::amener(l.taxes, net, cible);  // coins pay the whole line
     l.prix_unitaire_ht = arrondi(pu_ht, 6);
     l.prix_unitaire_ttc = pu_ttc;
     l.taux_remise = remise;

@@ -8,6 +8,7 @@
 //
 // One lives as long as the cart and remembers what it read; another client needs another one. Refusals are ErreurMetier.
 
+#include "modules/devise.h"
 #include "services/tarification/promotions_service.h"
 #include "services/tarification/remises_service.h"
 #include "services/tarification/taxes_service.h"
@@ -81,7 +82,7 @@ private:
 
     DatabaseWorker& db_;
     const Row client_;
-    const int decimales_;
+    const Devise devise_;
     taxes_service::TaxeResolver taxes_;
     std::optional<promotions_service::PromotionResolver> promotions_;  // while the company invoices
     remises_service::RemiseResolver remises_;

@@ -262,8 +262,9 @@ void rattraper(DatabaseWorker& db) {
         });
     // What is still due of a total that no coin can pay: they owed half a coin more than their ledger says.
     const std::string total = devise.arrondir_sql("total_ttc");
-    db.execute("UPDATE entetes_documents SET montant_restant = " + total + " - montant_regle WHERE montant_restant > 1 AND total_ttc <> " +
-               total + " AND ABS(total_ttc - montant_regle - montant_restant) < 0.005");
+    db.execute("UPDATE entetes_documents SET montant_restant = " + total +
+               " - montant_regle WHERE montant_restant > 1 AND total_ttc <> " + total +
+               " AND ABS(total_ttc - montant_regle - montant_restant) < 0.005");
 }
 
 }  // namespace fin_document

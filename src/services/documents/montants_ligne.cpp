@@ -14,12 +14,17 @@ double MontantsLigne::montant_brut_ht() const {
     return arrondi(pu_ht * quantite, 2);
 }
 
+double MontantsLigne::exact() const {
+    // Thousands of pieces would make francs of what the rounded net price lost on its way from one with taxes.
+    return (prix_ttc ? pu_ht * (1 - remise_pct / 100) : pu_net()) * quantite;
+}
+
 double MontantsLigne::montant_avant_pied() const {
-    return arrondi(arrondi(pu_net() * quantite, 2) + ecart, 2);
+    return arrondi(arrondi(exact(), 2) + ecart, 2);
 }
 
 double MontantsLigne::montant_ht() const {
-    return arrondi(arrondi(pu_net() * quantite * (1 - pied_pct / 100), 2) + ecart, 2);
+    return arrondi(arrondi(exact() * (1 - pied_pct / 100), 2) + ecart, 2);
 }
 
 double MontantsLigne::montant_remise() const {
@@ -40,6 +45,9 @@ double MontantsLigne::montant_ttc() const {
 
 void MontantsLigne::taxer(const std::vector<taxes_service::Taxe>& applicables) {
     taxes = taxes_service::calculer_taxes_ligne(montant_ht(), applicables);
+    if (!prix_ttc || ecart != 0) return;
+    const double pu_ttc = arrondi(pu_ht * taxes_service::coefficient_ttc(applicables), 4);  // as it was set
+    taxes_service::amener(taxes, montant_ht(), arrondi(pu_ttc * (1 - remise_pct / 100) * quantite * (1 - pied_pct / 100), 2));
 }
 
 void MontantsLigne::retaxer() {

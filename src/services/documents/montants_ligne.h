@@ -7,6 +7,7 @@ struct MontantsLigne {
     double quantite = 1;           // in the line's unit
     double coefficient_stock = 1;  // base units of stock in one unit of the line
     double pu_ht = 0;              // of one unit of the line, before any discount
+    bool prix_ttc = false;         // it was set with taxes, and the line comes to that price again
     double remise_pct = 0;         // the line's own discount
     double pied_pct = 0;           // the document's discount, where the line takes it
     double ecart = 0;              // cents of a stored amount that its price does not explain: lots shared the line to the cent
@@ -29,4 +30,7 @@ struct MontantsLigne {
 
     /// The columns of a stored line that depend on prices and discounts, never on stock.
     Row colonnes_montants() const;
+
+private:
+    double exact() const;  // after the line's own discount, before any rounding
 };

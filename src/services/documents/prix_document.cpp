@@ -38,10 +38,12 @@ LigneDocument lire(const Row& row) {
     ligne.promotion_code = row.texte("promotion_code");
     ligne.cumulable = row.est_null("cumulable") || row.vrai("cumulable");
     ligne.conditionnement_id = row["conditionnement_id"];
-    if (auto libelle = conditionnements_service::libelle_de_ligne(row); !libelle.empty()) ligne.conditionnement = std::move(libelle);
+    if (auto libelle = conditionnements_service::libelle_de_ligne(row); !libelle.empty())
+        ligne.conditionnement = std::move(libelle);
     ligne.coefficient_stock = coefficient_stocke(row);
     if (row.reel("quantite_commandee") != 0) ligne.quantite = row.reel("quantite_commandee");
     ligne.pu_ht = row.reel("prix_unitaire_ht");
+    ligne.prix_ttc = row.vrai("prix_ttc");
     ligne.remise_pct = row.reel("taux_remise");
     for (const char* colonne : {"description", "notes", "unite_code", "emplacement_code", "numero_serie"})
         if (!row.est_vide(colonne)) ligne.precisions.mettre(colonne, row[colonne]);
@@ -104,6 +106,7 @@ PrixDocument::Prix PrixDocument::tarifer(LigneDocument& ligne, const recherche_a
     Prix prix = prix_trouve(ligne, article);
     ligne.pu_ht = prix.pu_ht;
     ligne.tarif_code = prix.tarif ? prix.tarif->code : "";
+    ligne.prix_ttc = prix.tarif && prix.tarif->est_ttc;
     ligne.promotion_code = prix.promotion_code;
     ligne.cumulable = prix.cumulable;
     ligne.coef_ttc = coefficient_ttc(article.code);
@@ -256,13 +259,15 @@ void PrixDocument::appliquer_pied(std::vector<LigneDocument>& lignes, double tau
 std::vector<LigneDocument> PrixDocument::charger_lignes(std::string_view numero) {
     auto taxes = taxes_service::charger_taxes_document(db_, numero);
     std::vector<LigneDocument> lignes;
-    for (const Row& row :
-         db_.fetch_all(std::string("SELECT l.*, p.cumulable_remises_client AS cumulable, (SELECT o.document_numero FROM"
-                                   " lignes_documents o WHERE o.id = l.ligne_origine_id) AS origine_numero, ") +
-                           conditionnements_service::COLONNES_LIBELLE +
-                           " FROM lignes_documents l LEFT JOIN promotions p ON p.code = l.promotion_code"
-                           " WHERE l.document_numero = ? ORDER BY l.numero_ligne, l.id",
-                       {numero})) {
+    for (const Row& row : db_.fetch_all(
+             std::string(
+                 "SELECT l.*, p.cumulable_remises_client AS cumulable, t.est_ttc AS prix_ttc, (SELECT o.document_numero FROM"
+                 " lignes_documents o WHERE o.id = l.ligne_origine_id) AS origine_numero, ") +
+                 conditionnements_service::COLONNES_LIBELLE +
+                 " FROM lignes_documents l LEFT JOIN promotions p ON p.code = l.promotion_code"
+                 " LEFT JOIN types_tarifs t ON t.code = l.tarif_code"
+                 " WHERE l.document_numero = ? ORDER BY l.numero_ligne, l.id",
+             {numero})) {
         LigneDocument& ligne = lignes.emplace_back(lire(row));
         // It took its share of the footer discount when this comes nearer to its stored amount.
         const double montant = row.reel("total_ligne_ht");

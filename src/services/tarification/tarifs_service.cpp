@@ -1,8 +1,6 @@
 #include "services/tarification/tarifs_service.h"
 
-#include "base/nombres.h"
 #include "db/query_builder.h"
-#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "services/droits/acte.h"
 #include "services/droits/fiches.h"
@@ -74,7 +72,8 @@ std::vector<Tarif> tarifs_candidats(DatabaseWorker& db, const Row& article, std:
     std::set<std::string> vus;
     for (const Niveau& niveau : niveaux(db, article, client_code)) {
         if (!vus.insert(niveau.tarif_code).second) continue;
-        const auto type = db.fetch_one("SELECT code, libelle, est_ttc, actif FROM types_tarifs WHERE code = ?", {niveau.tarif_code});
+        const auto type =
+            db.fetch_one("SELECT code, libelle, est_ttc, actif FROM types_tarifs WHERE code = ?", {niveau.tarif_code});
         if (!type || !type->vrai("actif")) continue;
         Tarif& tarif = candidats.emplace_back(lire(*type));
         tarif.origine = niveau.origine;
@@ -94,16 +93,16 @@ double PrixVente::ttc(double coefficient_ttc) const {
     return tarif && tarif->est_ttc ? prix : prix * coefficient_ttc;
 }
 
-PrixVente prix_vente(const std::vector<Tarif>& candidats, const PrixFiche& fiche) {
+PrixVente prix_vente(const std::vector<Tarif>& candidats, const PrixFiche& fiche, const Devise& devise) {
     for (const Tarif& tarif : candidats)
         if (tarif.prix > 0) return {tarif.prix, tarif};
     if (const auto ttc = std::ranges::find_if(candidats, &Tarif::est_ttc); ttc != candidats.end())
-        return {arrondi(fiche.ht * fiche.coefficient_ttc, 4), *ttc};
+        return {devise.arrondir(fiche.ht * fiche.coefficient_ttc), *ttc};
     return {fiche.ht};
 }
 
 PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, const PrixFiche& fiche, std::string_view client_code) {
-    return prix_vente(tarifs_candidats(db, article_code, client_code), fiche);
+    return prix_vente(tarifs_candidats(db, article_code, client_code), fiche, Devise(db));
 }
 
 std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code) {

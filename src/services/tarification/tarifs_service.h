@@ -8,6 +8,7 @@
 // says whether that price includes taxes. The record keeps the same price without them.
 
 #include "db/base_model.h"
+#include "modules/devise.h"
 
 namespace tarifs_service {
 
@@ -38,9 +39,10 @@ struct PrixVente {
     double ht(double coefficient_ttc) const;
     double ttc(double coefficient_ttc) const;
 };
-/// Where a category with taxes has no price, that of the record is told with them too.
-PrixVente prix_vente(const std::vector<Tarif>& candidats, const PrixFiche& fiche);
-PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, const PrixFiche& fiche, std::string_view client_code = {});
+/// Where a category with taxes has no price, that of the record is told with them too, in coins that exist.
+PrixVente prix_vente(const std::vector<Tarif>& candidats, const PrixFiche& fiche, const Devise& devise);
+PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, const PrixFiche& fiche,
+                     std::string_view client_code = {});
 
 /// The category that a stored line names, in use or not.
 std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code);

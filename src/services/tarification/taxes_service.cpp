@@ -10,6 +10,7 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace taxes_service {
 
@@ -201,6 +202,18 @@ double total_taxes(const std::vector<TaxeCalculee>& taxes) {
     double total = 0;
     for (const TaxeCalculee& taxe : taxes) total += taxe.montant_taxe;
     return arrondi(total, 2);
+}
+
+void amener(std::vector<TaxeCalculee>& taxes, double net_ht, double ttc) {
+    constexpr double PLUS_QU_UN_ARRONDI = 0.05;
+    TaxeCalculee* plus_forte = nullptr;
+    for (TaxeCalculee& taxe : taxes) {
+        if (taxe.montant_fixe) continue;
+        ttc -= taxe.montant_taxe;
+        if (!plus_forte || taxe.montant_taxe > plus_forte->montant_taxe) plus_forte = &taxe;
+    }
+    if (const double reste = arrondi(ttc - net_ht, 2); plus_forte && std::abs(reste) <= PLUS_QU_UN_ARRONDI + 1e-9)
+        plus_forte->montant_taxe = arrondi(plus_forte->montant_taxe + reste, 2);
 }
 
 double coefficient_ttc(const std::vector<Taxe>& taxes) {

@@ -86,6 +86,9 @@ struct TaxeCalculee {
 /// On the net amount of a line: first the taxes on this amount, then those on the amount with these.
 std::vector<TaxeCalculee> calculer_taxes_ligne(double net_ht, const std::vector<Taxe>& taxes);
 double total_taxes(const std::vector<TaxeCalculee>& taxes);
+/// Of a line whose price includes taxes: they bring its net amount to `ttc`, beside those of a fixed amount. What rounding left,
+/// which is little, goes to the largest.
+void amener(std::vector<TaxeCalculee>& taxes, double net_ht, double ttc);
 /// A unit price with taxes over the same without; fixed amounts belong to the line and do not count.
 double coefficient_ttc(const std::vector<Taxe>& taxes);
 

@@ -36,13 +36,13 @@ constexpr const char* SECTION = "courriel";
 
 /// As `plier` writes their names.
 constexpr std::pair<std::string_view, const char*> INDICATIFS[] = {
-    {"gabon", "241"},         {"cameroun", "237"},     {"senegal", "221"},     {"cote d'ivoire", "225"},
-    {"benin", "229"},         {"togo", "228"},         {"mali", "223"},        {"burkina faso", "226"},
-    {"niger", "227"},         {"guinee", "224"},       {"tchad", "235"},       {"centrafrique", "236"},
-    {"congo", "242"},         {"rdc", "243"},          {"madagascar", "261"},  {"republique democratique du congo", "243"},
-    {"mauritanie", "222"},    {"comores", "269"},      {"djibouti", "253"},    {"republique centrafricaine", "236"},
-    {"burundi", "257"},       {"rwanda", "250"},       {"maroc", "212"},       {"guinee equatoriale", "240"},
-    {"algerie", "213"},       {"tunisie", "216"},      {"france", "33"},       {"republique du congo", "242"},
+    {"gabon", "241"},      {"cameroun", "237"}, {"senegal", "221"},    {"cote d'ivoire", "225"},
+    {"benin", "229"},      {"togo", "228"},     {"mali", "223"},       {"burkina faso", "226"},
+    {"niger", "227"},      {"guinee", "224"},   {"tchad", "235"},      {"centrafrique", "236"},
+    {"congo", "242"},      {"rdc", "243"},      {"madagascar", "261"}, {"republique democratique du congo", "243"},
+    {"mauritanie", "222"}, {"comores", "269"},  {"djibouti", "253"},   {"republique centrafricaine", "236"},
+    {"burundi", "257"},    {"rwanda", "250"},   {"maroc", "212"},      {"guinee equatoriale", "240"},
+    {"algerie", "213"},    {"tunisie", "216"},  {"france", "33"},      {"republique du congo", "242"},
 };
 
 const Securite* securite(std::string_view code) {
@@ -319,8 +319,9 @@ std::string numero_whatsapp(std::string_view numero, std::string_view indicatif)
         if (nombre.starts_with("00")) {
             nombre.erase(0, 2);
         } else if (pays.empty() && !nombre.empty()) {
-            throw EnvoiError(tr("Ajoutez à « {numero} » l'indicatif de son pays, ou donnez celui de la société dans les réglages d'envoi.",
-                                {{"numero", propre}}));
+            throw EnvoiError(
+                tr("Ajoutez à « {numero} » l'indicatif de son pays, ou donnez celui de la société dans les réglages d'envoi.",
+                   {{"numero", propre}}));
         } else if (!nombre.starts_with(pays) || nombre.size() < pays.size() + 8) {
             nombre.erase(0, std::min(nombre.find_first_not_of('0'), nombre.size()));
             if (!nombre.empty()) nombre.insert(0, pays);

@@ -311,7 +311,8 @@ void AbonnementDialog::choisir_tiers() {
 /// The grids of its articles have other prices, and what has no grid costs as long as it lasts: nothing is taken over unless the
 /// user says so.
 void AbonnementDialog::changer_periode() {
-    const double duree = abonnements_calendrier::en_mois(periode()) / abonnements_calendrier::en_mois(std::exchange(periode_, periode()));
+    const double duree =
+        abonnements_calendrier::en_mois(periode()) / abonnements_calendrier::en_mois(std::exchange(periode_, periode()));
     if (sens() == Sens::ACHAT) return;
     using Prix = std::vector<std::pair<Row*, double>>;
     Prix prevus, calcules;
@@ -322,13 +323,13 @@ void AbonnementDialog::changer_periode() {
         if (std::abs(nouveau - actuel) > 0.004) (prix ? prevus : calcules).emplace_back(&ligne, nouveau);
     }
     const auto proposer = [&](const Prix& lignes, const char* question) {
-        if (lignes.empty() || ui::messageBox(tr(question, {{"n", lignes.size()}}), TITRE, wxYES_NO | wxICON_QUESTION, this) != wxYES)
+        if (lignes.empty() ||
+            ui::messageBox(tr(question, {{"n", lignes.size()}}), TITRE, wxYES_NO | wxICON_QUESTION, this) != wxYES)
             return;
         for (const auto& [ligne, prix] : lignes) ligne->mettre("prix_unitaire_ht", prix);
         if (page_lignes_) page_lignes_->montrer(!lecture_seule());
     };
-    proposer(prevus,
-             a_traduire("{n} ligne(s) ont un prix prévu pour cette périodicité.\n\nReprendre ces prix sur le contrat ?"));
+    proposer(prevus, a_traduire("{n} ligne(s) ont un prix prévu pour cette périodicité.\n\nReprendre ces prix sur le contrat ?"));
     proposer(calcules, a_traduire("{n} ligne(s) gardent le prix de l'ancienne périodicité.\n\nLe calculer pour la nouvelle ?"));
     relever_engagement();
 }

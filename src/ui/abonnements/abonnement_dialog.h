@@ -60,7 +60,7 @@ private:
     std::vector<Row> lignes_, lignes_lues_;
     std::vector<abonnements_model::Periodicite> periodicites_ = abonnements_model::PERIODICITES;
     abonnements_model::Duree periode_;  // that the prices of the lines are for
-    bool cree_ = false;  // just now
+    bool cree_ = false;                 // just now
 
     ui::StaticText *etat_ = nullptr, *note_engagement_ = nullptr;
     FieldBox* boite_tiers_ = nullptr;

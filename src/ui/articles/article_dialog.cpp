@@ -387,7 +387,8 @@ void ArticleDialog::montrer_tarifs() {
 
 void ArticleDialog::suivre_tarif() {
     const auto candidats = tarifs_service::tarifs_candidats(
-        db(), {{"code", code()}, {"famille_code", famille()}, {"code_type_tarif_defaut", champ("code_type_tarif_defaut").valeur()}});
+        db(),
+        {{"code", code()}, {"famille_code", famille()}, {"code_type_tarif_defaut", champ("code_type_tarif_defaut").valeur()}});
     tarif_ = candidats.empty() ? std::nullopt : std::optional(candidats.front());
     tarifs_->suivre(tarif_ ? tarif_->code : "");
     const bool ttc = tarif_ && tarif_->est_ttc;
@@ -395,8 +396,8 @@ void ArticleDialog::suivre_tarif() {
     prix.set_label(ttc ? PRIX_TTC : PRIX_HT);
     if (!prix.modifie() && !fiche().est_nouveau()) {
         const double coefficient = coefficient_ttc();
-        const auto demande = tarifs_service::prix_vente(candidats, {fiche()["prix_vente_ht"].reel(), coefficient});
-        prix.remplir(ttc ? Devise(db()).arrondir(demande.ttc(coefficient)) : demande.ht(coefficient));
+        const auto demande = tarifs_service::prix_vente(candidats, {fiche()["prix_vente_ht"].reel(), coefficient}, Devise(db()));
+        prix.remplir(ttc ? demande.ttc(coefficient) : demande.ht(coefficient));
     }
     dire_les_prix();
 }
@@ -406,10 +407,11 @@ void ArticleDialog::montrer_taxes() {
     if (fiche().est_nouveau())
         prendre_taxes(famille());
     else
-        explication_taxes_ = (
-            taxes_->nombre()    ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
-            : famille().empty() ? tr("Sélectionnez une famille pour hériter ses taxes automatiquement.")
-                                : tr("Aucune taxe propre à cet article : celles de sa famille, ou de la société, s'appliquent."));
+        explication_taxes_ =
+            (taxes_->nombre() ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
+             : famille().empty()
+                 ? tr("Sélectionnez une famille pour hériter ses taxes automatiquement.")
+                 : tr("Aucune taxe propre à cet article : celles de sa famille, ou de la société, s'appliquent."));
     figer("non_soumis_taxes", !taxes_service::motif_taxes_grisees(db()).empty());
     taxes_->Enable(!lecture_seule() && !champ("non_soumis_taxes").valeur().vrai());
     dire_les_taxes();
@@ -452,9 +454,8 @@ void ArticleDialog::suivre_famille() {
 void ArticleDialog::prendre_taxes(const std::string& famille) {
     champ("non_soumis_taxes");  // their page is there from now on
     taxes_->proposer(famille.empty() ? std::vector<Row>() : modeles::for_parent(db(), TAXES_FAMILLES, "famille_code", famille));
-    explication_taxes_ = famille.empty()
-                             ? tr("Aucune famille — taxes à saisir manuellement.")
-                             : tr("{nb} taxe(s) héritée(s) de la famille sélectionnée.", {{"nb", taxes_->nombre()}});
+    explication_taxes_ = famille.empty() ? tr("Aucune famille — taxes à saisir manuellement.")
+                                         : tr("{nb} taxe(s) héritée(s) de la famille sélectionnée.", {{"nb", taxes_->nombre()}});
     dire_les_taxes();
 }
 
@@ -641,14 +642,16 @@ void ArticleDialog::dire_les_prix() {
     for (const char* prix : PRIX_DE_VENTE) {
         const bool taxe = prix == PRIX_DE_VENTE.front() && tarif_ && tarif_->est_ttc;
         const double saisi = champ(prix).valeur().reel(), ttc = devise.arrondir(taxe ? saisi : saisi * coefficient);
-        champ(prix).set_note(devise.egal(saisi, ttc) ? "" : tr("Le client paie {montant}.", {{"montant", affichage::argent(ttc)}}));
+        champ(prix).set_note(devise.egal(saisi, ttc) ? ""
+                                                     : tr("Le client paie {montant}.", {{"montant", affichage::argent(ttc)}}));
     }
 }
 
 void ArticleDialog::dire_les_taxes() {
     const auto liens = taxes_->liens();
     const bool propres = std::ranges::any_of(liens, [](const Row& lien) { return lien.vrai("s_applique_vente"); });
-    const std::string taxes = propres || !taxes_service::motif_taxes_grisees(db()).empty() ? "" : taxes_service::en_clair(taxes_de_vente());
+    const std::string taxes =
+        propres || !taxes_service::motif_taxes_grisees(db()).empty() ? "" : taxes_service::en_clair(taxes_de_vente());
     info_taxes_->SetLabelText(explication_taxes_ +
                               (taxes.empty() ? "" : " " + tr("En attendant, {taxes} s'applique.", {{"taxes", taxes}})));
 }

@@ -138,8 +138,7 @@ void EnvoiDialog::par_courriel(const std::filesystem::path& pdf) {
 }
 
 void EnvoiDialog::par_whatsapp(const std::filesystem::path& pdf) {
-    const std::string lien =
-        envoi_service::lien_whatsapp(a_->valeur(), texte_->valeur(), envoi_service::indicatif(db_));
+    const std::string lien = envoi_service::lien_whatsapp(a_->valeur(), texte_->valeur(), envoi_service::indicatif(db_));
     if (!wxLaunchDefaultBrowser(en_wx(lien))) throw EnvoiError(tr("Impossible d'ouvrir WhatsApp dans le navigateur."));
     envoi_service::tracer_envoi("WhatsApp", a_->valeur(), objet_journal());
     if (pdf.empty()) return;

@@ -2,6 +2,8 @@
 
 #include "services/documents/ligne_document.h"
 
+#include "base/nombres.h"
+
 #include <gmock/gmock.h>
 
 using taxes_service::Taxe;
@@ -40,6 +42,17 @@ TEST(MontantsLigne, remise_de_la_ligne_puis_remise_de_pied) {
     EXPECT_EQ(l.montant_remise_pied(), 13.5);
     EXPECT_EQ(l.montant_taxes(), 49.2);  // 46.17 + 3.03
     EXPECT_EQ(l.montant_ttc(), 305.7);
+}
+
+TEST(MontantsLigne, un_prix_avec_taxes_se_retrouve_avec_elles) {
+    const Taxe timbre = {.code = "TIMBRE", .taux = 50, .montant_fixe = true};
+    for (const auto& [quantite, prix] : {std::pair{1.0, 24.35}, {20'000.0, 25.0}, {3.0, 1500.0}}) {
+        LigneDocument l = ligne(quantite, arrondi(prix / 1.18, 6));
+        l.prix_ttc = true;
+        l.taxer({timbre, TVA});
+        EXPECT_EQ(l.montant_ttc(), arrondi(quantite * prix + 50, 2)) << prix;
+        EXPECT_EQ(l.taxes.front().montant_taxe, 50);
+    }
 }
 
 TEST(MontantsLigne, le_document_est_la_somme_de_ses_lignes) {

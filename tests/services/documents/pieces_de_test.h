@@ -99,7 +99,8 @@ protected:
         for (const std::string& faux : std::initializer_list<std::string>{
                  // Paid and remaining make what coins can pay of the total, which is that of the lines; what was paid is what
                  // payments say.
-                 "SELECT e.numero FROM entetes_documents e WHERE e.statut <> 'ANNULE' AND (ABS(e.montant_regle + e.montant_restant - " +
+                 "SELECT e.numero FROM entetes_documents e WHERE e.statut <> 'ANNULE' AND (ABS(e.montant_regle + "
+                 "e.montant_restant - " +
                      Devise(db).arrondir_sql("e.total_ttc") + R"() > 0.001 OR ABS(e.total_ttc
                       - (SELECT COALESCE(SUM(l.total_ligne_ttc), 0) FROM lignes_documents l
                          WHERE l.document_numero = e.numero)) > 0.001))",
