@@ -55,7 +55,7 @@ TEST_P(Documents, ce_que_dit_la_base) {
     db.insert("types_taxes", {{"code", "T1"}, {"libelle", "Taxe une"}});
     entete({{"statut", "BROUILLON"}, {"total_ttc", 2200}, {"montant_remise_global", 100}, {"total_remise", 100}});
     const auto a = ligne({{"quantite_commandee", 5}, {"prix_unitaire_ht", 100}, {"taux_remise", 10}, {"total_ligne_ht", 400}});
-    const auto b = ligne({{"quantite_commandee", 5}, {"quantite_facturee", 2}, {"prix_unitaire_ht", 300}});
+    const auto b = ligne({{"quantite_commandee", 2}, {"quantite_facturee", 1}, {"prix_unitaire_ht", 300}});
     const auto otee = ligne({{"quantite_facturee", 9}, {"deleted", 1}});
     const std::tuple<std::int64_t, double, double> taxes[] = {{a, 10, 400}, {b, 10, 600}, {otee, 10, 900}};
     for (const auto& [id, taux, assiette] : taxes)

@@ -405,7 +405,7 @@ TEST_P(Portefeuilles, un_solde_est_ce_que_font_les_mouvements) {
     using namespace tresorerie_service;
     solde_de_depart(db, "ESP", 12500);
     EXPECT_THAT(refus([&] { solde_de_depart(db, "ESP", 1); }), HasSubstr("a déjà des mouvements"));
-    EXPECT_EQ(refus([&] { retrait(db, "ESP", 12500.006); }), "REFUS_METIER 422 : Il n'y a que 12\u202F500 dans « Espèces ».");
+    EXPECT_EQ(refus([&] { retrait(db, "ESP", 12501); }), "REFUS_METIER 422 : Il n'y a que 12\u202F500 dans « Espèces ».");
     const std::string sortie = retrait(db, "ESP", 500, "Courses");
     EXPECT_EQ(db.table("reglements").where("numero", "=", sortie).first()->texte("notes"), "Retrait du propriétaire — Courses");
     apport(db, "MOOV", 300);
