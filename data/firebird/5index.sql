@@ -20,6 +20,9 @@ CREATE DESCENDING INDEX idx_sess_caisse_caisse_ouverture ON sessions_caisse (cai
 CREATE DESCENDING INDEX idx_sess_caisse_caisse_cloture ON sessions_caisse (caisse_id, statut, date_cloture);
 CREATE DESCENDING INDEX idx_sess_caisse_ouverture ON sessions_caisse (date_ouverture);
 CREATE DESCENDING INDEX idx_tickets_date ON tickets_pos (date_ticket, id);
+-- What phones list: the latest sales and payments, by the moment they were written.
+CREATE DESCENDING INDEX idx_entetes_creation ON entetes_documents COMPUTED BY (COALESCE(date_creation, date_document));
+CREATE DESCENDING INDEX idx_reglements_creation ON reglements COMPUTED BY (COALESCE(date_creation, date_reglement));
 
 -- Names, and what lists and totals ask for.
 CREATE INDEX idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted);

@@ -29,6 +29,10 @@ CREATE INDEX IF NOT EXISTS idx_reglements_par_statut ON reglements (sens, statut
 CREATE INDEX IF NOT EXISTS idx_reglements_par_type ON reglements (sens, type_reglement);
 CREATE INDEX IF NOT EXISTS idx_reglements_par_montant ON reglements (sens, montant);
 
+-- What phones list: the latest sales and payments, by the moment they were written.
+CREATE INDEX IF NOT EXISTS idx_entetes_creation ON entetes_documents (type_document, COALESCE(date_creation, date_document));
+CREATE INDEX IF NOT EXISTS idx_reglements_creation ON reglements (COALESCE(date_creation, date_reglement));
+
 -- Names in the order of a dictionary, which lists ask for.
 CREATE INDEX IF NOT EXISTS idx_entetes_tiers_nom ON entetes_documents (tiers_nom COLLATE humain, numero);
 CREATE INDEX IF NOT EXISTS idx_familles_libelle ON familles_articles (libelle COLLATE humain);

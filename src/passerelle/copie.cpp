@@ -226,7 +226,7 @@ Json stock(DatabaseWorker& db, const std::string& depot_code, const std::vector<
         if (!code.empty() && static_cast<std::int64_t>(codes.size()) < TAILLE_MAX) codes.push_back(code);
     if (!codes.empty()) lecture.where_in("code_article", codes);
     Json quantites = Json::object();
-    for (const Row& l : lecture.get()) quantites[l.texte("code_article")] = l.reel("stock_disponible");
+    for (const Row& l : lecture.get()) json::ajouter(quantites, l["code_article"].vue(), l.reel("stock_disponible"));
     return {{"depot_code", depot_code}, {"quantites", quantites}};
 }
 

@@ -6,18 +6,20 @@
 namespace json {
 
 std::optional<Json> lire(std::string_view texte) {
-    struct TropProfond {};
+    struct Demesure {};
+    int valeurs = 0;
     try {
         Json lu = Json::parse(
             texte,
-            [](int profondeur, Json::parse_event_t quoi, Json&) {
+            [&](int profondeur, Json::parse_event_t quoi, Json&) {
                 using enum Json::parse_event_t;
-                if (profondeur >= PROFONDEUR_MAX && (quoi == object_start || quoi == array_start)) throw TropProfond();
+                const bool ouvre = quoi == object_start || quoi == array_start;
+                if ((ouvre && profondeur >= PROFONDEUR_MAX) || ++valeurs > VALEURS_MAX) throw Demesure();
                 return true;
             },
             false);
         return lu.is_discarded() ? std::nullopt : std::optional(std::move(lu));
-    } catch (const TropProfond&) {
+    } catch (const Demesure&) {
         return {};
     }
 }
@@ -32,8 +34,12 @@ Json valeur(const Value& valeur) {
 Json ligne(const Row& ligne, const std::vector<std::string_view>& sans) {
     Json objet = Json::object();
     for (const auto& [nom, valeur] : ligne)
-        if (std::ranges::find(sans, nom) == sans.end()) objet[nom] = json::valeur(valeur);
+        if (std::ranges::find(sans, nom) == sans.end()) ajouter(objet, nom, json::valeur(valeur));
     return objet;
+}
+
+void ajouter(Json& objet, std::string_view nom, Json valeur) {
+    objet.get_ref<Json::object_t&>().emplace_back(std::string(nom), std::move(valeur));
 }
 
 std::string texte(const Json& json) {

@@ -398,9 +398,17 @@ struct Serveur::Interne {
         }
         const Voie voie = metier.voie(requete);
         Guichet& guichet = voie == Voie::ECRIT ? ecriture : voie == Voie::CONNECTE ? mots_de_passe : lecture;
-        Reponse faite = co_await demander(guichet, flux, connexion, [&] { return metier.traiter(requete); });
-        if (faite.suite) faite = co_await demander(longs, flux, connexion, [&] { return faite.suite(fin.get_token()); });
-        remplir(reponse, faite);
+        // Written as a text there too, and forgotten: a large answer would hold up all connections here.
+        const auto suite = co_await demander(guichet, flux, connexion, [&] {
+            Reponse faite = metier.traiter(std::exchange(requete, {}));
+            if (!faite.suite) remplir(reponse, faite);
+            return std::move(faite.suite);
+        });
+        if (suite)
+            co_await demander(longs, flux, connexion, [&] {
+                remplir(reponse, suite(fin.get_token()));
+                return true;
+            });
     }
 
     const Options options;
