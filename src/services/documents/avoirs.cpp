@@ -41,13 +41,6 @@ Reste reste_a_rendre(DatabaseWorker& db, const Row& facture) {
     return reste;
 }
 
-void changer_quantite(LigneDocument& ligne, double quantite) {
-    if (ligne.quantite == quantite) return;
-    ligne.quantite = quantite;
-    ligne.ecart = 0;
-    ligne.retaxer();
-}
-
 /// So much of a line of this document, with its components.
 LigneDocument partie(const std::vector<LigneDocument>& toutes, LigneDocument ligne, double quantite) {
     const double part = quantite / ligne.quantite;
@@ -58,18 +51,19 @@ LigneDocument partie(const std::vector<LigneDocument>& toutes, LigneDocument lig
         composant.quantite *= part;
         ligne.composants->push_back(std::move(composant));
     }
-    changer_quantite(ligne, quantite);
+    ligne.reduire(quantite * ligne.coefficient_stock);
     return ligne;
 }
 
 /// What had left with notes comes back from there: one line a lot.
 std::vector<LigneDocument> par_les_bons(DatabaseWorker& db, const LigneDocument& vendue, double quantite) {
     std::map<std::string, double> revenues;  // by lot, in base units
-    for (const Row& r : db.fetch_all("SELECT r.lot_numero, r.quantite_commandee, r.coefficient_stock FROM lignes_documents f JOIN"
-                                     " lignes_documents r ON r.ligne_origine_id = f.id JOIN entetes_documents e ON e.numero ="
-                                     " r.document_numero WHERE f.ligne_origine_id = ? AND e.type_document IN ('RETOUR_VENTE',"
-                                     " 'RETOUR_ACHAT') AND e.statut <> 'ANNULE' AND e.deleted = 0",
-                                     {vendue.origine_id}))
+    for (const Row& r : db.fetch_all(
+             "SELECT r.lot_numero, r.quantite_commandee, r.coefficient_stock FROM lignes_documents f JOIN"
+             " lignes_documents r ON r.ligne_origine_id = f.id JOIN entetes_documents e ON e.numero ="
+             " r.document_numero WHERE f.ligne_origine_id = ? AND f.quantite_livree = 0 AND e.type_document IN ('RETOUR_VENTE',"
+             " 'RETOUR_ACHAT') AND e.statut <> 'ANNULE' AND e.deleted = 0",
+             {vendue.origine_id}))
         revenues[r.texte("lot_numero")] += r.reel("quantite_commandee") * coefficient_stocke(r);
     std::vector<LigneDocument> lignes;
     double reste = quantite * vendue.coefficient_stock;
@@ -92,11 +86,14 @@ std::vector<LigneDocument> par_les_bons(DatabaseWorker& db, const LigneDocument&
             ligne.lot_numero = part.lot_numero;
             ligne.date_expiration = part.date_expiration;
             ligne.composants = part.composants;
-            changer_quantite(ligne, arrondi(pris / vendue.coefficient_stock, 6));
+            ligne.reduire(pris);
             lignes.push_back(std::move(ligne));
         }
     }
-    if (reste > INFIME) changer_quantite(lignes.emplace_back(vendue), arrondi(reste / vendue.coefficient_stock, 6));
+    if (reste > INFIME) {
+        lignes.emplace_back(vendue).reduire(reste);
+        lignes.back().composants.emplace();
+    }
     return lignes;
 }
 

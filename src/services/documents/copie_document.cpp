@@ -55,10 +55,7 @@ Row entete(DatabaseWorker& db, const Row& source, const Demande& demande) {
 
 LigneDocument partie(LigneDocument ligne, const restes::Part& part) {
     ligne.deja_livree = part.livree;
-    if (part.quantite == ligne.quantite) return ligne;
-    ligne.quantite = part.quantite;
-    ligne.ecart = 0;
-    ligne.retaxer();
+    ligne.reduire(part.quantite * ligne.coefficient_stock);
     return ligne;
 }
 

@@ -240,8 +240,16 @@ void DocumentEnCours::poser(LigneDocument ligne, const std::vector<lots_service:
                 {{"designation", ligne.designation}})});
     if (!convenus_) chiffrer(ligne, stockee(ligne.id));
 
-    // Components follow what they make.
+    // Components follow what they make: what a kit brings back is what had left.
     if (ligne.article_code != ancienne.article_code || ligne.quantite_base() != ancienne.quantite_base()) {
+        if (ligne.id && ligne.article_code == ancienne.article_code && reste_a_payer::rend_l_argent(type_))
+            for (LigneDocument composant : lignes) {
+                if (composant.ligne_parent_id != ligne.id) continue;
+                composant.id = composant.ligne_parent_id = 0;
+                composant.quantite *= ligne.quantite_base() / ancienne.quantite_base();
+                if (!ligne.composants) ligne.composants.emplace();
+                ligne.composants->push_back(std::move(composant));
+            }
         std::erase_if(lignes, [&](const LigneDocument& l) { return ligne.id && l.ligne_parent_id == ligne.id; });
         place = ligne.id ? std::ranges::find(lignes, ligne.id, &LigneDocument::id) : lignes.end();
     }
@@ -336,6 +344,12 @@ void DocumentEnCours::rattacher(const Accord& accord) {
     provenance::rattacher(db_, entete, stocke_.lignes, etat_.lignes, sources,
                           provenance_.empty() ? provenance::Lignes::NOUVELLES : provenance::Lignes::SANS_ORIGINE);
     provenance_.clear();
+    for (LigneDocument& l : etat_.lignes) {  // what no note has delivered leaves now
+        const LigneDocument* avant = stockee(l.id);
+        if ((!avant || avant->deja_livree) && !l.deja_livree && l.depot_code.empty() && !l.article_code.empty() &&
+            !l.est_composant() && !laisse_le_stock())
+            l.depot_code = depot();
+    }
     provenance::demander(db_, entete, etat_.lignes, accord);
     a_rattacher_ = false;
     if (entete.est_vide("document_origine_numero"))
@@ -394,7 +408,9 @@ void DocumentEnCours::ecrire(const Accord& accord) {
         etat_.lignes = std::move(ecrites.lignes);
         vacantes_ = std::move(ecrites.vacantes);
         avertir(std::move(ecrites.avertissements));
-        restes::suivre(db_, origines, numero_);
+        auto suivis = origines;
+        if (!nouvelle && type_.starts_with("BON_COMMANDE_")) suivis.insert(numero_);  // less of it may be all that was invoiced
+        restes::suivre(db_, suivis, numero_);
     }
     etat_.entete = std::move(entete);
 }

@@ -40,19 +40,22 @@ void accorder_paiement(Row& donnees, bool accepte_reglement) {
     donnees.mettre("mode_paiement_code", "AUCUN").mettre("condition_reglement_code", "AUCUNE");
 }
 
-void supprimer(DatabaseWorker& db, const Row& entete, const char* condition, std::int64_t id) {
-    if (est_commande(entete) && db.table("lignes_documents").where_raw(condition, {id}).where("quantite_livree", ">", 0).exists())
-        throw RefusDocument(RefusDocument::LIGNE_LIVREE,
-                            tr("Cette ligne est déjà livrée en partie : elle ne se remplace ni ne se supprime plus."));
-    db.delete_from("lignes_documents", condition, {id});
+/// A note or an invoice came from this line of a quote.
+bool a_une_suite(DatabaseWorker& db, std::int64_t id) {
+    return db
+        .fetch_one(
+            "SELECT l.id FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
+            " WHERE l.ligne_origine_id = ? AND e.statut <> 'ANNULE' AND e.deleted = 0",
+            {id})
+        .has_value();
 }
 
 /// What was delivered was counted in the unit of the line.
-void exiger_meme_unite(DatabaseWorker& db, const LigneDocument& ligne) {
+void exiger_meme_unite(DatabaseWorker& db, const LigneDocument& ligne, bool devis) {
     const Row stockee =
         db.fetch_one("SELECT article_code, coefficient_stock, quantite_livree FROM lignes_documents WHERE id = ?", {ligne.id})
             .value_or(Row());
-    if (stockee.reel("quantite_livree") <= 0) return;
+    if (devis ? !a_une_suite(db, ligne.id) : stockee.reel("quantite_livree") <= 0) return;
     if (stockee.texte("article_code") != ligne.article_code)
         throw RefusDocument(RefusDocument::LIGNE_LIVREE,
                             tr("Cette ligne est déjà livrée en partie : son article ne change plus."));
@@ -190,9 +193,11 @@ std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocu
         return id;
     } else {
         if (est_commande(entete)) {
-            exiger_meme_unite(db, ligne);
+            exiger_meme_unite(db, ligne, false);
             colonnes.retirer("quantite_livree");
             colonnes.retirer("quantite_facturee");
+        } else if (entete.texte("type_document") == DEVIS) {
+            exiger_meme_unite(db, ligne, true);
         }
         db.update("lignes_documents", colonnes, "id = ?", {id});
         // A line keeps its place in the journal: under another article or in another depot, what happened there since is valued
@@ -231,12 +236,18 @@ void ecrire_montants(DatabaseWorker& db, const LigneDocument& ligne) {
 }
 
 void supprimer_ligne(DatabaseWorker& db, const Row& entete, std::int64_t id) {
-    supprimer_composants(db, entete, id);
-    supprimer(db, entete, "id = ?", id);
+    supprimer_composants(db, id);
+    const bool livree = est_commande(entete)
+                            ? db.table("lignes_documents").where("id", "=", id).where("quantite_livree", ">", 0).exists()
+                            : entete.texte("type_document") == DEVIS && a_une_suite(db, id);
+    if (livree)
+        throw RefusDocument(RefusDocument::LIGNE_LIVREE,
+                            tr("Cette ligne est déjà livrée en partie : elle ne se remplace ni ne se supprime plus."));
+    db.delete_from("lignes_documents", "id = ?", {id});
 }
 
-void supprimer_composants(DatabaseWorker& db, const Row& entete, std::int64_t id) {
-    supprimer(db, entete, "ligne_parent_id = ?", id);
+void supprimer_composants(DatabaseWorker& db, std::int64_t id) {
+    db.delete_from("lignes_documents", "ligne_parent_id = ?", {id});
 }
 
 void numeroter(DatabaseWorker& db, const std::vector<Row>& lignes) {

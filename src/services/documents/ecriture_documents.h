@@ -37,10 +37,11 @@ void ajouter_lignes(DatabaseWorker& db, const Row& entete, const std::vector<Lig
 
 /// The prices and taxes of a stored line, nothing that moves stock.
 void ecrire_montants(DatabaseWorker& db, const LigneDocument& ligne);
-// On an order, both refuse what was delivered, even in part.
-/// Takes a line away, with the components of a composed article, or these alone.
+/// Takes a line away, with the components of a composed article. Refuses one of a quote or an order that was delivered, even in
+/// part.
 void supprimer_ligne(DatabaseWorker& db, const Row& entete, std::int64_t id);
-void supprimer_composants(DatabaseWorker& db, const Row& entete, std::int64_t id);
+/// These alone, for who writes them anew.
+void supprimer_composants(DatabaseWorker& db, std::int64_t id);
 /// Numbers these rows from 1 as they stand, and writes those whose number changes.
 void numeroter(DatabaseWorker& db, const std::vector<Row>& lignes);
 /// Holds the stock of all its articles until the end of the block, for who changes many of its lines.

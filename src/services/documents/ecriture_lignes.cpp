@@ -390,7 +390,7 @@ private:
                 ecriture_documents::supprimer_ligne(db_, d_.entete, l.id);
             else if (std::ranges::any_of(d_.stockees,
                                          [&](const LigneDocument& c) { return c.ligne_parent_id == l.id && !voulue(c.id); }))
-                ecriture_documents::supprimer_composants(db_, d_.entete, l.id);
+                ecriture_documents::supprimer_composants(db_, l.id);
         }
     }
 

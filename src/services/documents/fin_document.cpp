@@ -151,14 +151,19 @@ void exiger(DatabaseWorker& db, const Changement& changement, const Accord& acco
 
 namespace {
 
+/// What a document asks of its party; of one that gives back, all that it gives: what is taken from its invoice is no debt.
+double engage(const Row& entete) {
+    return reste_a_payer::rend_l_argent(entete.texte("type_document")) ? entete.reel("total_ttc") : reste_a_payer::de(entete);
+}
+
 struct Suivie {
     Row entete;         // as it now stands
-    double devait = 0;  // before
+    double engageait = 0;  // before
 };
 
 /// `compter`: what was a draft counts from now on.
 Suivie mettre_a_jour(DatabaseWorker& db, const Row& lue, bool compter, const Row& changes = {}, bool sans_avoir = false) {
-    Suivie s{lue, reste_a_payer::de(lue)};
+    Suivie s{lue, engage(lue)};
     Row& entete = s.entete;
     const std::string numero = entete.texte("numero");
     entete.mettre(changes);
@@ -185,13 +190,13 @@ Suivie mettre_a_jour(DatabaseWorker& db, const Row& lue, bool compter, const Row
     return s;
 }
 
-void exiger_suivie(DatabaseWorker& db, const Row& entete, double devait, const Accord& accord, bool commence = false) {
+void exiger_suivie(DatabaseWorker& db, const Row& entete, double engageait, const Accord& accord, bool commence = false) {
     if (!reste_a_payer::compte(entete)) return;
     exiger(db,
            {.entete = entete,
             .final = reste_a_payer::est_final(entete.texte("statut")),
             .compte = commence,
-            .augmente = reste_a_payer::de(entete) > devait + DEMI_CENTIME},
+            .augmente = engage(entete) > engageait + DEMI_CENTIME},
            accord);
 }
 
@@ -203,7 +208,7 @@ void suivre(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
 
 void suivre(DatabaseWorker& db, const Row& entete, const Row& changes, const Accord& accord, bool sans_avoir) {
     const Suivie s = mettre_a_jour(db, entete, false, changes, sans_avoir);
-    exiger_suivie(db, s.entete, s.devait, accord);
+    exiger_suivie(db, s.entete, s.engageait, accord);
 }
 
 void compter(DatabaseWorker& db, std::string_view numero, const Accord& accord) {

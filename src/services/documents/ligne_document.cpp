@@ -2,6 +2,8 @@
 
 #include "base/nombres.h"
 
+#include <cmath>
+
 namespace {
 
 Value ou_null(const std::string& texte) {
@@ -12,6 +14,21 @@ Value ou_null(const std::string& texte) {
 
 double LigneDocument::pu_ttc() const {
     return arrondi(pu_ht * coef_ttc, 2);
+}
+
+void LigneDocument::reduire(double base) {
+    if (std::abs(base - quantite_base()) < 1e-6) return;
+    if (const double colis = base / coefficient_stock; std::abs(colis - arrondi(colis, 3)) < 1e-6) {
+        quantite = arrondi(colis, 3);
+    } else {
+        pu_ht = arrondi(pu_ht / coefficient_stock, 6);
+        quantite = arrondi(base, 4);
+        coefficient_stock = 1;
+        conditionnement_id = nullptr;
+        conditionnement = LigneDocument().conditionnement;
+    }
+    ecart = 0;
+    retaxer();
 }
 
 Row LigneDocument::vers_base() const {

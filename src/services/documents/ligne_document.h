@@ -47,6 +47,8 @@ struct LigneDocument : MontantsLigne {
         ecart = 0;
     }
     bool prend_le_pied() const { return !est_titre() && cumulable; }
+    /// So much of it, in base units: a part of a crate is counted in bottles.
+    void reduire(double quantite_base);
 
     /// The columns of `lignes_documents`.
     Row vers_base() const;

@@ -104,17 +104,20 @@ std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::v
 }
 
 void demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord) {
-    if (accord.constat || accord.provenances.contains("")) return;
+    if (accord.constat) return;
     const auto nouvelle = std::ranges::find_if(lignes, [](const LigneDocument& l) { return cherche(l, Lignes::NOUVELLES); });
     if (nouvelle == lignes.end() || type_source(entete.texte("type_document")).empty()) return;
     const bool retour = est_retour(entete.texte("type_document"));
-    const std::string nommee = entete.texte("document_origine_numero");
+    std::string nommee = entete.texte("document_origine_numero");
+    for (const auto& [numero, oui] : accord.provenances)
+        if (oui && nommee.empty()) nommee = numero;
     if (retour && !nommee.empty() && db.table("entetes_documents").where("numero", "=", nommee).exists())
         throw RefusDocument(
             RefusDocument::REFUS_METIER,
             tr("Il ne reste rien de « {designation} » à rendre sur {numero}. Ce qui vient d'une autre facture demande "
                "un autre retour.",
                {{"designation", nouvelle->designation}, {"numero", nommee}}));
+    if (accord.provenances.contains("")) return;
     auto sources = chercher(db, entete, lignes);
     std::erase_if(sources, [&](const Source& s) { return accord.provenances.contains(s.numero); });
     if (sources.empty()) return;
@@ -176,6 +179,10 @@ public:
             } else if (!refaites.contains(l.ligne_parent_id)) {
                 faites.push_back(std::move(l));
             }
+        // What comes back does so as it was sold: its price, its lots, what is in a kit.
+        for (const auto& [numero, portions] : rendues_)
+            if (const auto facture = db_.table("entetes_documents").where("numero", "=", numero).first())
+                std::ranges::move(avoirs::lignes(db_, *facture, portions), std::back_inserter(faites));
         lignes = std::move(faites);
     }
 
@@ -226,7 +233,7 @@ private:
         std::vector<LigneDocument> lignes;
         for (const Part& part : parts) {
             if (est_retour(type_)) {
-                std::ranges::move(rendues(*part.libre, part.quantite), std::back_inserter(lignes));
+                rendre(*part.libre, part.quantite);
                 continue;
             }
             LigneDocument& l = lignes.emplace_back(ligne);
@@ -236,18 +243,17 @@ private:
             l.deja_livree = part.livree;
             if (part.livree) l.depot_code = l.lot_numero = l.date_expiration = "";
             if (parts.size() == 1) break;
-            l.quantite = arrondi(part.quantite / l.coefficient_stock, 6);
-            l.ecart = 0;
-            l.retaxer();
+            l.reduire(part.quantite);
         }
         return lignes;
     }
 
-    /// As they were sold: their price, their lots, what is in a kit.
-    std::vector<LigneDocument> rendues(const Libre& libre, double quantite) {
+    void rendre(const Libre& libre, double quantite) {
         const Row& vendue = libre.ligne->ligne;
-        const auto facture = db_.table("entetes_documents").where("numero", "=", vendue["document_numero"]).first();
-        return avoirs::lignes(db_, facture.value(), {{vendue.entier("id"), arrondi(quantite / coefficient_stocke(vendue), 6)}});
+        auto& portions = rendues_[vendue.texte("document_numero")];
+        auto connue = std::ranges::find(portions, libre.id(), &avoirs::Portion::ligne_id);
+        if (connue == portions.end()) connue = portions.insert(portions.end(), {libre.id()});
+        connue->quantite += quantite / coefficient_stocke(vendue);
     }
 
     DatabaseWorker& db_;
@@ -257,6 +263,7 @@ private:
     const Lignes lesquelles_;
     std::vector<restes::Ligne> lignes_;
     std::vector<Libre> libres_;
+    std::map<std::string, std::vector<avoirs::Portion>> rendues_;  // by invoice
 };
 
 }  // namespace

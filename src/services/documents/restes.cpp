@@ -47,7 +47,7 @@ double somme(const std::vector<Prise>& prises, double Prise::*quantite, bool (*t
 
 /// What is nothing, or a trace that was left by counting in another unit.
 double reste(double quantite) {
-    return quantite <= INFIME ? 0 : arrondi(quantite, 6);
+    return quantite <= INFIME ? 0 : arrondi(quantite, 9);
 }
 
 }  // namespace
@@ -201,8 +201,9 @@ void ecrire_commande(DatabaseWorker& db, const Row& entete, const std::vector<Li
     for (const auto& [change, id] : changes) db.update("lignes_documents", change, "id = ?", {id});
 
     const std::string statut = entete.texte("statut");
-    const bool close = statut == "TRANSFORME" || statut == "LIVRE",
-               finie = std::ranges::none_of(lignes, [](const Ligne&l) { return l.a_facturer() > 0; });
+    const bool close = statut == "TRANSFORME" || statut == "LIVRE";
+    const bool finie = std::ranges::none_of(lignes, [](const Ligne& l) { return l.a_facturer() > 0; }) &&
+                       std::ranges::any_of(lignes, [](const Ligne& l) { return l.facturee() > 0; });
     if (close != finie)
         db.update("entetes_documents",
                   {{"statut", finie ? "TRANSFORME" : "SAISI"}, {"date_modification", db.maintenant_serveur()}}, "id = ?",

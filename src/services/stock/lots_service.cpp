@@ -63,7 +63,7 @@ std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, const Be
         const auto article = db.fetch_one(question_disponible(code));
         if (!article) continue;
         const double disponible = article->reel("disponible") + reservees[code];
-        if (arrondi(quantite - disponible, 6) > 0)
+        if (arrondi(quantite - disponible, 4) > 0)  // a third of a crate, counted in bottles
             liste.push_back(
                 {libelle_article(code, article->texte("designation")), article->vrai("autorise"), disponible, quantite});
     }

@@ -87,6 +87,17 @@ TEST_P(Restes, un_bon_saisi_seul_livre_la_commande_qu_on_lui_dit) {
     EXPECT_THAT(lignes(facture), ElementsAre("RIZ × 2", "RIZ × 2"));
     EXPECT_EQ(stock("RIZ"), 0);
     EXPECT_EQ(entete(autre).texte("statut"), "TRANSFORME");
+
+    // More than the note has delivered leaves now.
+    mouvements_service::creer_entree(db, {.article_code = "RIZ", .depot_code = DEPOT, .quantite = 5, .prix_unitaire = 500});
+    DocumentEnCours ouverte(db, entete(facture));
+    LigneDocument livree = ouverte.lignes().front();
+    livree.quantite = 5;
+    livree.retaxer();
+    ouverte.poser(livree);
+    ouverte.enregistrer();
+    EXPECT_THAT(lignes(facture), ElementsAre("RIZ × 2", "RIZ × 3", "RIZ × 2"));
+    EXPECT_EQ(stock("RIZ"), 2);
     verifier_la_base();
 }
 
@@ -136,6 +147,20 @@ TEST_P(Restes, un_retour_rend_ce_que_sa_facture_a_vendu) {
                 testing::HasSubstr("Il ne reste que 1 de « LAIT »"));
     EXPECT_THAT(refus([&] { documents_service::annuler(db, facture, "Erreur"); }), testing::HasSubstr(retour));
     EXPECT_THAT(lignes(avoirs::creer(db, facture)), ElementsAre("LAIT × 1 (B)", "PANIER × 1"));
+
+    // Its money was given back already: the goods come all the same.
+    const std::string reste =
+        saisir("RETOUR_VENTE", {{{"article_code", "PANIER"}}, {{"article_code", "LAIT"}}}, {{facture, true}});
+    EXPECT_EQ(entete(reste).reel("total_ttc"), 0);
+    EXPECT_EQ(stock("SEL"), 10);
+    documents_service::supprimer(db, reste);
+    DocumentEnCours ouvert(db, entete(retour));
+    LigneDocument panier = *std::ranges::find(ouvert.lignes(), "PANIER", &LigneDocument::article_code);
+    panier.quantite = 2;
+    panier.retaxer();
+    ouvert.poser(panier);
+    ouvert.enregistrer({.malgre = {RefusDocument::RENDU_DE_TROP}});
+    EXPECT_EQ(stock("SEL"), 10);
 }
 
 TEST_P(Restes, ce_qui_manque_n_empeche_pas_de_livrer_le_reste) {
