@@ -8,6 +8,7 @@
 //     t.lignes.push_back({"2026-03", 1500000.0});
 //     t.totaux = {tr("TOTAL"), 1500000.0};
 
+#include "base/reserve.h"
 #include "base/value.h"
 
 #include <cstdint>
@@ -26,8 +27,10 @@ enum class Donnee {
     ENTIER,    // 1 234
     QUANTITE,  // 2,5
     MONTANT,   // with the decimals of the company
+    COUT,      // the same, of what goods cost or bring: for who may know it
     ECART,     // an amount whose way another column tells in words: people read it without its sign
     TAUX,      // 18 is "18 %"
+    MARGE,     // the same, of what is earned on goods
     DATE,      // YYYY-MM-DD
     INSTANT,   // YYYY-MM-DD HH:MM:SS
     OUI_NON,
@@ -35,7 +38,11 @@ enum class Donnee {
 
 /// Numbers stand on the right.
 constexpr Alignement alignement(Donnee donnee) {
-    return donnee >= Donnee::ENTIER && donnee <= Donnee::TAUX ? Alignement::DROITE : Alignement::GAUCHE;
+    return donnee >= Donnee::ENTIER && donnee <= Donnee::MARGE ? Alignement::DROITE : Alignement::GAUCHE;
+}
+
+constexpr Reserve reserve(Donnee donnee) {
+    return donnee == Donnee::COUT || donnee == Donnee::MARGE ? Reserve::COUT : Reserve::AUCUNE;
 }
 
 struct ColonneTableau {
@@ -50,7 +57,8 @@ struct ColonneTableau {
           largeur(largeur_),
           donnee(donnee_),
           alignement(::alignement(donnee_)),
-          vide(std::move(vide_)) {}
+          vide(std::move(vide_)),
+          reserve(::reserve(donnee_)) {}
 
     std::string nom = {};  // for programs: "encaisse"
     std::string titre;     // the French text: it also names the column in the user's choice
@@ -58,6 +66,7 @@ struct ColonneTableau {
     Donnee donnee = Donnee::TEXTE;
     Alignement alignement;
     std::string vide = {};  // what people read for nothing and for 0, where 0 says nothing: "—"
+    Reserve reserve = Reserve::AUCUNE;
 };
 
 /// One value a column; missing ones are empty cells.

@@ -389,7 +389,8 @@ std::vector<Choix> choix(DatabaseWorker& db, const ModelDef& def, std::string_vi
     return choix_parmi(db, *reference.vers, {}, reference.sorte == Sorte::CLE ? "id" : "");
 }
 
-std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::string_view condition, std::string_view colonne) {
+std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::string_view condition, std::string_view colonne,
+                               const Params& valeurs) {
     const auto ou = [](const std::string& texte, const std::string& sinon) { return texte.empty() ? sinon : texte; };
     const std::string libelle = ou(def.choix.libelle, def.libelle);
     std::vector<std::string> conditions;
@@ -397,9 +398,10 @@ std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::str
         if (!c.empty()) conditions.push_back("(" + std::string(c) + ")");
     const lecture_entiere::Permise permise;  // a choice list holds all that may be chosen
     auto rows = db.fetch_all("SELECT " + std::string(colonne.empty() ? def.cle_metier() : colonne) + " AS valeur, " + libelle +
-                             " AS libelle, " + def.cle_metier() + " AS code FROM " + ou(def.choix.vue, def.table) +
-                             (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")) + " ORDER BY " +
-                             ou(def.choix.tri, libelle));
+                                 " AS libelle, " + def.cle_metier() + " AS code FROM " + ou(def.choix.vue, def.table) +
+                                 (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")) + " ORDER BY " +
+                                 ou(def.choix.tri, libelle),
+                             valeurs);
     if (def.choix.tri.empty())
         std::ranges::stable_sort(rows,
                                  [](const Row& a, const Row& b) { return comparer(a.texte("libelle"), b.texte("libelle")) < 0; });

@@ -128,9 +128,9 @@ struct Choix {
 /// What the reference column `colonne` may hold.
 std::vector<Choix> choix(DatabaseWorker& db, const ModelDef& def, std::string_view colonne);
 /// The rows of a table to choose from, by label; one that several rows share is followed by their code.
-/// `condition` is SQL; `colonne` is what the chooser stores: the code, unless it says "id".
+/// `condition` is SQL, with its values; `colonne` is what the chooser stores: the code, unless it says "id".
 std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::string_view condition = {},
-                               std::string_view colonne = {});
+                               std::string_view colonne = {}, const Params& valeurs = {});
 
 /// Under this name a row then holds what people call the record that its reference column names.
 std::string nom_de(std::string_view colonne);

@@ -100,6 +100,11 @@ void DatabaseWorker::reconnecter() {
     pilote_ = ouvrir(moteur_, params_);
 }
 
+bool DatabaseWorker::est_chiffree() const {
+    const std::lock_guard verrou(verrou_);
+    return pilote_ && pilote_->est_chiffree();
+}
+
 int DatabaseWorker::patienter(int ms) {
     const std::lock_guard verrou(verrou_);
     return pilote_ ? pilote_->patienter(ms) : 0;

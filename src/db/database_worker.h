@@ -104,6 +104,8 @@ public:
     bool est_sqlite() const { return moteur_ == Moteur::SQLITE; }
     bool est_firebird() const { return moteur_ == Moteur::FIREBIRD; }
     bool est_mysql() const { return moteur_ == Moteur::MYSQL; }
+    /// Whether nobody on the way can read what this station and its MariaDB server tell each other.
+    bool est_chiffree() const;
     /// Everything given to the constructor: enough to open a second connection.
     const Row& conn_params() const { return params_; }
 

@@ -31,10 +31,13 @@ std::string en_texte(const Value& valeur) {
     return nombre.front() == '-' ? "(" + nombre + ")" : nombre;  // two dashes begin a comment
 }
 
-std::size_t marques(std::string_view sql) {
+/// The marks of a text that is one statement and says all that it does: nothing ends it outside its quotes, no comment hides a
+/// part.
+std::optional<std::size_t> marques(std::string_view sql) {
     std::size_t marques = 0;
     for (std::size_t i = 0; i < sql.size();) {
         const std::size_t fin = script_sql::fin_protegee(sql, i);
+        if (sql[i] == ';' || sql[i] == '#' || (fin != i && (sql[i] == '-' || sql[i] == '/'))) return {};
         marques += fin == i && sql[i] == '?';
         i = std::max(fin, i + 1);
     }
@@ -50,7 +53,7 @@ std::size_t rang_de(std::span<const EcritureDifferee> toutes, std::size_t avant,
 }  // namespace
 
 bool s_ecrivent(std::string_view sql, const Params& params) {
-    return std::ranges::all_of(params, convient) && marques(sql) == params.size();
+    return std::ranges::all_of(params, convient) && marques(sql) == std::optional(params.size());
 }
 
 bool conviennent(std::string_view sql, const Params& params) {

@@ -46,7 +46,14 @@ void ColonneDef::poser(Trait trait) {
         case Trait::A_PART: a_part = true; break;
         case Trait::SECRET: secret = true; break;
         case Trait::SEUL: seul = true; break;
+        case Trait::COUT: reserve = Reserve::COUT; break;
+        case Trait::PERSONNEL: reserve = Reserve::PERSONNEL; break;
     }
+}
+
+Reserve ModelDef::reserve(std::string_view nom) const {
+    const ColonneDef* c = colonne(nom);
+    return c ? c->reserve : Reserve::AUCUNE;
 }
 
 std::string ModelDef::titre(std::string_view nom) const {

@@ -14,6 +14,7 @@
 // A column is its name, what people call it, its kind, then its rules and its default in any order. The kind brings its own
 // rules: a width, a number, a real day. Where a column names a row of another table, people read the label of that row.
 
+#include "base/reserve.h"
 #include "base/row.h"
 
 #include <string>
@@ -64,7 +65,7 @@ struct ColonneDef {
         Value valeur;
         bool nullable;
     };
-    enum class Trait { DU_JOUR, A_PART, SECRET, SEUL };
+    enum class Trait { DU_JOUR, A_PART, SECRET, SEUL, COUT, PERSONNEL };
 
     /// {"valeur", "Valeur", nombre, min_valeur(0), defaut(1)}: see the words below.
     template <typename... Mots>
@@ -84,6 +85,7 @@ struct ColonneDef {
     bool nullable = true;  // an empty field is stored as null, else as the default
     bool a_part = false;   // a service of its own keeps it: a save of the whole record leaves it as it is
     bool secret = false;   // never copied into the audit trail
+    Reserve reserve = Reserve::AUCUNE;  // left out of whatever shows, sums or exports it, for who may not know it
     bool seul = false;     // a flag that one row carries at most: saved at 1, it leaves the others
 
     bool est_obligatoire() const;
@@ -134,6 +136,8 @@ struct ModelDef {
     const ColonneDef* colonne(std::string_view nom) const;
     /// The same for a name that reaches SQL as text: throws on one that the table doesn't declare.
     const ColonneDef& declaree(std::string_view nom) const;
+    /// What not everybody may know of a column; nothing for one that isn't declared.
+    Reserve reserve(std::string_view colonne) const;
     /// What people call a column, in their language; its name where it has none.
     std::string titre(std::string_view colonne) const;
     /// The column by which other tables name a row: the key where the table has no code.
@@ -174,6 +178,8 @@ inline constexpr auto du_jour = ColonneDef::Trait::DU_JOUR;
 inline constexpr auto a_part = ColonneDef::Trait::A_PART;
 inline constexpr auto secret = ColonneDef::Trait::SECRET;
 inline constexpr auto seul = ColonneDef::Trait::SEUL;
+inline constexpr auto cout = ColonneDef::Trait::COUT;
+inline constexpr auto personnel = ColonneDef::Trait::PERSONNEL;
 
 inline const Regle obligatoire{Regle::OBLIGATOIRE};
 inline const Regle unique{Regle::UNIQUE};

@@ -3,6 +3,9 @@
 #include "db/script_sql.h"
 #include "utils/langues.h"
 
+#include <mutex>
+#include <unordered_map>
+
 namespace {
 
 constexpr std::size_t PRETES_MAX = 200;
@@ -46,12 +49,39 @@ std::string Pilote::mot_expr(std::string_view colonne, std::string_view mot, Par
     return like_expr(colonne, jokers);
 }
 
+#if !defined(NDEBUG) && defined(__linux__)
+extern "C" const char __executable_start, _end;  // where the program lies, as its linker says
+
+/// A value that was put into a text, where a parameter belongs, shows as soon as it changes: two texts of one form then differ
+/// between their quotes. One that stands whole in the program holds nobody's words.
+static void exiger_parametres(std::string_view sql) {
+    const bool entier = sql.data() >= &__executable_start && sql.data() < &_end;
+    if (entier || sql.starts_with("INSERT INTO texte_")) return;  // the commands of an index of texts
+    static std::mutex verrou;
+    static std::unordered_map<std::string, std::string> mots_par_forme;
+    std::string forme, mots;
+    for (std::size_t i = 0; i < sql.size();) {
+        const std::size_t fin = sql[i] == '\'' ? std::min(sql.find('\'', i + 1), sql.size() - 1) + 1 : i + 1;
+        (sql[i] == '\'' ? mots : forme) += sql.substr(i, fin - i);
+        if (sql[i] == '\'') forme += '\'';
+        i = fin;
+    }
+    const std::lock_guard tenu(verrou);
+    const auto [connue, nouvelle] = mots_par_forme.try_emplace(std::move(forme), mots);
+    affirmer(nouvelle || connue->second == mots,
+             ("A value stands in an SQL text instead of its parameters: " + std::string(sql)).c_str());
+}
+#else
+static void exiger_parametres(std::string_view) {}
+#endif
+
 std::unique_ptr<Instruction> Pilote::prendre(std::string_view sql) {
     const auto trouvee = pretes_.find(sql);
     if (trouvee != pretes_.end() && trouvee->second.instruction) {
         trouvee->second.usage = ++usages_;
         return std::move(trouvee->second.instruction);
     }
+    exiger_parametres(sql);
     return preparer(script_sql::normaliser_marques(sql));
 }
 

@@ -78,6 +78,8 @@ public:
     virtual bool en_transaction() const = 0;
     /// The server went away, or closed the connection: nothing will run on it any more.
     virtual bool est_perdu() const { return false; }
+    /// Whether nobody on the way can read what this station and its server tell each other.
+    virtual bool est_chiffree() const { return false; }
     /// Ends on the server the connection that this one replaces: it may still believe it alive, with all that it locked.
     virtual void succeder_a(const Pilote&) noexcept {}
 
@@ -111,7 +113,7 @@ public:
 
     enum class Objet { TABLE, INDEX, SEQUENCE };
     /// A query that gives a row when the object named by its parameter exists.
-    virtual std::string sql_existe(Objet objet) const = 0;
+    virtual const char* sql_existe(Objet objet) const = 0;
     /// A query of the columns of the table named by its parameter: `nom`, and the flags `numerique`, `obligatoire`
     /// and `humaine`: it sorts by itself as `ordre_humain` would.
     virtual std::string sql_colonnes() const = 0;

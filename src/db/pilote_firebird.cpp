@@ -292,7 +292,7 @@ public:
         return cle.empty() ? sql : sql.append(" RETURNING ").append(cle);
     }
 
-    std::string sql_existe(Objet objet) const override {
+    const char* sql_existe(Objet objet) const override {
         switch (objet) {
             case Objet::TABLE: return "SELECT 1 FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = ?";
             case Objet::INDEX: return "SELECT 1 FROM RDB$INDICES WHERE RDB$INDEX_NAME = ?";

@@ -6,9 +6,13 @@
 #include "db/pilote.h"
 #include "db/script_sql.h"
 #include "utils/langues.h"
+#include "utils/reseau.h"
 
+#include <errmsg.h>
 #include <mysql.h>
 #include <cstdlib>
+#include <map>
+#include <mutex>
 #include <utility>
 
 namespace {
@@ -17,12 +21,12 @@ constexpr unsigned long LONGUEUR_SUR_PLACE = 4 * 512;  // bytes; what may be lon
 constexpr unsigned OCTETS = 63;                        // the character set of bytes
 constexpr const char* SANS_HATE = "SET SESSION wait_timeout = 2147483";  // a station left open for a night keeps its connection
 const std::string ATTENTE_COURTE = "SET SESSION wait_timeout = " + std::to_string(SILENCE_MAX);
-constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295;
+constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295, MOT_DE_PASSE_REFUSE = 1045;
 
 // clang-format off
 #define FONCTIONS(X) \
     X(mysql_init) X(mysql_options) X(mysql_real_connect) X(mysql_close) X(mysql_errno) X(mysql_error) X(mysql_real_query) \
-    X(mysql_next_result) X(mysql_thread_id) X(mysql_stat) \
+    X(mysql_next_result) X(mysql_thread_id) X(mysql_stat) X(mysql_get_ssl_cipher) \
     X(mysql_store_result) X(mysql_fetch_row) X(mysql_fetch_lengths) X(mysql_free_result) X(mysql_affected_rows) X(mysql_insert_id) X(mysql_num_fields) X(mysql_fetch_fields) \
     X(mysql_stmt_init) X(mysql_stmt_close) X(mysql_stmt_errno) X(mysql_stmt_error) X(mysql_stmt_prepare) \
     X(mysql_stmt_param_count) X(mysql_stmt_field_count) X(mysql_stmt_result_metadata) X(mysql_stmt_bind_param) \
@@ -101,6 +105,12 @@ struct Connexion {
         perdue = perdue || est_perte(code);
         if (code == VERROU_MORTEL || perdue) en_transaction = false;
         if (code == 1449) throw createur_disparu(texte);
+        if (code == CR_PLUGIN_NOT_ALLOWED)
+            throw ErreurBase(ErreurBase::CONNEXION,
+                             tr("Ce serveur demande le mot de passe lui-même, sans prouver qu'il le connaît : il n'a pas été "
+                                "envoyé.\n\nS'il est bien le vôtre, donnez à ce compte une identification habituelle "
+                                "(mysql_native_password ou ed25519)."),
+                             {static_cast<long>(code)});
         if (code == 1021 || code == 1114 || disque_plein::est_dit(texte)) throw disque_plein::erreur();
         if (code == 1836 || (code == 1290 && std::string_view(texte).find("read-only") != std::string_view::npos))
             throw lecture_seule();
@@ -369,28 +379,22 @@ private:
     bool agrandie_ = false;  // a column's buffer, since the row began
 };
 
+/// How a station speaks with the server of another machine, the best way first.
+struct Voie {
+    bool chiffree;
+    const char* preuves;  // of the password, as the client library names them
+};
+// An answer to a challenge proves the password without showing it. Some accounts have to show it: never where others can read it.
+#define PAR_DEFI "mysql_native_password,client_ed25519,parsec,auth_gssapi_client"
+constexpr Voie VOIES[] = {{true, PAR_DEFI}, {true, PAR_DEFI ",caching_sha2_password,sha256_password"}, {false, PAR_DEFI}};
+#undef PAR_DEFI
+
 class PiloteMysql : public Pilote {
 public:
     explicit PiloteMysql(const Row& params, bool avec_base = true) {
         const auto debut = Garde::Horloge::now();
-        c_.base = client().mysql_init(nullptr);
-        const auto voulu = params.entier("connect_timeout");
-        const unsigned delai = voulu > 0 ? static_cast<unsigned>(voulu) : 20;
-        client().mysql_options(c_.base, MYSQL_OPT_CONNECT_TIMEOUT, &delai);
-        if (const auto lecture = static_cast<unsigned>(params.entier("read_timeout"))) {
-            client().mysql_options(c_.base, MYSQL_OPT_READ_TIMEOUT, &lecture);
-            client().mysql_options(c_.base, MYSQL_OPT_WRITE_TIMEOUT, &lecture);
-        }
-        client().mysql_options(c_.base, MYSQL_SET_CHARSET_NAME, "utf8mb4");
-        const std::string hote = params.est_vide("host") ? "localhost" : params.texte("host");
-        const std::string utilisateur = params.texte("user"), mot_de_passe = params.texte("password"),
-                          nom = params.texte("database");
         try {
-            // An update that changes nothing still counts the row it found.
-            if (!client().mysql_real_connect(c_.base, hote.c_str(), utilisateur.c_str(), mot_de_passe.c_str(),
-                                             avec_base ? nom.c_str() : nullptr, static_cast<unsigned>(params.entier("port")),
-                                             nullptr, CLIENT_FOUND_ROWS | CLIENT_MULTI_STATEMENTS))
-                c_.echouer(client().mysql_errno(c_.base), client().mysql_error(c_.base));
+            joindre_serveur(params, avec_base);
             // The SQL of the other engines means the same here.
             c_.lancer(std::string(SANS_HATE) +
                       ", NAMES utf8mb4 COLLATE utf8mb4_bin,"
@@ -449,7 +453,9 @@ public:
         if (ensuite) ajouter(std::move(question));
         if (valide) ajouter("COMMIT"), ajouter(SANS_HATE);
         c_.en_transaction = c_.en_transaction || commence;
+        std::size_t reponses = 0;
         const auto suivre = [&](std::size_t rang) {
+            if (++reponses > textes.size()) return;
             const EcritureDifferee* e = suivies[rang];
             if (e && e->reponse)
                 e->reponse->repondre(e->cle.empty() ? client().mysql_affected_rows(c_.base) : client().mysql_insert_id(c_.base));
@@ -458,6 +464,7 @@ public:
         c_.lancer(joindre(textes, "; "), suivre, [&](MYSQL_RES* lignes) {
             if (ensuite) ensuite->lignes = lire_textes(lignes);
         });
+        affirmer(reponses == textes.size(), "A writing held another statement");
         if (valide) c_.en_transaction = false;
     }
     void annuler() noexcept override {
@@ -469,6 +476,7 @@ public:
         }
     }
     bool lit_ensuite() const override { return true; }
+    bool est_chiffree() const override { return client().mysql_get_ssl_cipher(c_.base) != nullptr; }
     bool en_transaction() const override { return c_.en_transaction; }
     bool est_perdu() const override { return c_.perdue || (c_.garde && c_.garde->a_coupe()); }
     void succeder_a(const Pilote& perdue) noexcept override {
@@ -507,7 +515,7 @@ public:
         return sql;
     }
 
-    std::string sql_existe(Objet objet) const override {
+    const char* sql_existe(Objet objet) const override {
         switch (objet) {
             case Objet::TABLE:
                 return "SELECT 1 FROM information_schema.tables WHERE table_schema = DATABASE() AND table_type = 'BASE TABLE' "
@@ -534,6 +542,64 @@ protected:
     }
 
 private:
+    /// One attempt; null for a server of this machine, which nobody listens to.
+    bool essayer(const Row& params, const std::string& hote, bool avec_base, const Voie* voie) {
+        if (c_.base) client().mysql_close(c_.base);
+        c_.base = client().mysql_init(nullptr);
+        const auto voulu = params.entier("connect_timeout");
+        const unsigned delai = voulu > 0 ? static_cast<unsigned>(voulu) : 20, non = 0;
+        client().mysql_options(c_.base, MYSQL_OPT_CONNECT_TIMEOUT, &delai);
+        if (const auto lecture = static_cast<unsigned>(params.entier("read_timeout"))) {
+            client().mysql_options(c_.base, MYSQL_OPT_READ_TIMEOUT, &lecture);
+            client().mysql_options(c_.base, MYSQL_OPT_WRITE_TIMEOUT, &lecture);
+        }
+        client().mysql_options(c_.base, MYSQL_SET_CHARSET_NAME, "utf8mb4");
+        client().mysql_options(c_.base, MYSQL_OPT_LOCAL_INFILE, &non);  // no server asks for the files of a station
+        // Servers make their certificates themselves: nobody vouches for them.
+        const my_bool chiffree = voie && voie->chiffree, verifiee = false;
+        client().mysql_options(c_.base, MYSQL_OPT_SSL_VERIFY_SERVER_CERT, &verifiee);
+        if (chiffree) client().mysql_options(c_.base, MYSQL_OPT_SSL_ENFORCE, &chiffree);
+        if (voie) client().mysql_options(c_.base, MARIADB_OPT_RESTRICTED_AUTH, voie->preuves);
+        const std::string utilisateur = params.texte("user"), mot_de_passe = params.texte("password"),
+                          nom = params.texte("database");
+        // An update that changes nothing still counts the row it found.
+        return client().mysql_real_connect(c_.base, hote.c_str(), utilisateur.c_str(), mot_de_passe.c_str(),
+                                           avec_base ? nom.c_str() : nullptr, static_cast<unsigned>(params.entier("port")),
+                                           nullptr, CLIENT_FOUND_ROWS | CLIENT_MULTI_STATEMENTS);
+    }
+
+    /// The best way that a server takes is the only one from then on: who puts himself in its place gets no worse one.
+    void joindre_serveur(const Row& params, bool avec_base) {
+        static std::mutex verrou;
+        static std::map<std::string, const Voie*> prises;
+        const std::string hote = params.est_vide("host") ? "localhost" : params.texte("host"),
+                          serveur = hote + "|" + params.texte("port");
+        const auto echouer = [this] { c_.echouer(client().mysql_errno(c_.base), client().mysql_error(c_.base)); };
+        if (reseau::est_ce_poste(hote)) {
+            if (!essayer(params, hote, avec_base, nullptr)) echouer();
+            return;
+        }
+        const Voie* prise = [&] {
+            const std::lock_guard garde(verrou);
+            const auto connue = prises.find(serveur);
+            return connue == prises.end() ? nullptr : connue->second;
+        }();
+        for (const Voie& voie : VOIES) {
+            if (prise && prise != &voie) continue;
+            if (essayer(params, hote, avec_base, &voie)) {
+                const std::lock_guard garde(verrou);
+                prises[serveur] = &voie;
+                return;
+            }
+            const unsigned code = client().mysql_errno(c_.base);
+            if (code == MOT_DE_PASSE_REFUSE && !voie.chiffree)
+                throw ErreurBase(ErreurBase::CONNEXION, client().mysql_error(c_.base),
+                                 {MOT_DE_PASSE_REFUSE, CR_SSL_CONNECTION_ERROR});
+            const bool fermee = code == CR_SSL_CONNECTION_ERROR || code == CR_PLUGIN_NOT_ALLOWED;
+            if (prise || !fermee || &voie == std::end(VOIES) - 1) echouer();
+        }
+    }
+
     /// A name, or a text between other marks: NO_BACKSLASH_ESCAPES leaves nothing else to mind.
     static std::string citer(std::string_view nom, char marque = '"') {
         const std::string une(1, marque);

@@ -235,7 +235,7 @@ public:
         return sql;
     }
 
-    std::string sql_existe(Objet objet) const override {
+    const char* sql_existe(Objet objet) const override {
         switch (objet) {
             case Objet::TABLE: return "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?";
             case Objet::INDEX: return "SELECT 1 FROM sqlite_master WHERE type = 'index' AND name = ?";

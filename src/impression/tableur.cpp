@@ -233,9 +233,8 @@ struct Tableur::Feuille {
         if (v.est_texte() || (donnee == Donnee::OUI_NON && !v.est_null()))
             return texte(i, affichage::valeur(v, donnee), style(GENERAL, rang));
         if (!v.est_nombre() || !std::isfinite(v.reel())) return;
-        const Format format = donnee == Donnee::MONTANT || donnee == Donnee::ECART ? MONTANT
-                              : donnee == Donnee::ENTIER                           ? ENTIER
-                                                                                   : GENERAL;
+        const bool montant = donnee == Donnee::MONTANT || donnee == Donnee::COUT || donnee == Donnee::ECART;
+        const Format format = montant ? MONTANT : donnee == Donnee::ENTIER ? ENTIER : GENERAL;
         nombre(i, v.reel(), style(format, rang), nb_caracteres(affichage::valeur(v, donnee)));
     }
 

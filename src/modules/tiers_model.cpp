@@ -249,9 +249,8 @@ Selection reglements(DatabaseWorker& db, Type type, const Value& id, Periode per
 }
 
 std::string regle(Type type) {
-    return std::string("CASE WHEN r.sens = '") +
-           (type == CLIENT ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE) +
-           "' THEN r.montant ELSE -r.montant END";
+    static const std::string recu = std::string("CASE WHEN r.sens = '") + reglements_model::SENS_ENTREE + "' THEN ";
+    return recu + (type == CLIENT ? "r.montant ELSE -r.montant END" : "-r.montant ELSE r.montant END");
 }
 
 Compte compte(DatabaseWorker& db, Type type, const Value& id) {

@@ -79,9 +79,8 @@ bool peut_lire(const std::vector<Ressource>& ressources) {
 }
 
 std::vector<std::string_view> colonnes_tues(const TableCopiee& table) {
-    std::vector<std::string_view> sans = table.sans;
-    if (std::string_view(table.nom) == "articles" && !peut_voir_couts())
-        sans.insert(sans.end(), {"taux_marge", "prix_revient", "prix_achat_ht"});
+    std::vector<std::string_view> sans = colonnes_cachees(table.table);
+    sans.insert(sans.end(), table.sans.begin(), table.sans.end());
     return sans;
 }
 

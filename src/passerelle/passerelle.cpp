@@ -13,12 +13,8 @@ namespace {
 
 const Journal LOG("passerelle");
 
-bool est_locale(std::string_view hote) {
-    return hote == "localhost" || hote == "::1" || hote == "127.0.0.1";
-}
-
 Passerelle::Options completer(Passerelle::Options options) {
-    if (options.http_local && !est_locale(options.hote))
+    if (options.http_local && !reseau::est_ce_poste(options.hote))
         throw ErreurMetier(tr("Sans HTTPS, la passerelle n'écoute que sur cette machine (127.0.0.1)."));
     if (options.dossier.empty()) options.dossier = user_data_path("config/passerelle");
     return options;
@@ -67,7 +63,7 @@ Passerelle::Passerelle(Moteur moteur, const Row& params, Options options)
                            .voie = Routeur::voie,
                            .traiter = [this](const Requete& requete) { return traiter(requete); },
                            .alleger = [this](Voie voie) { alleger(voie); }});
-    if (options_.annoncer && !est_locale(options_.hote)) annoncer();
+    if (options_.annoncer && !reseau::est_ce_poste(options_.hote)) annoncer();
     LOG.info("Passerelle démarrée sur %s", {adresse()});
 }
 

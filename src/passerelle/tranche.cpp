@@ -22,21 +22,10 @@ Params Tranche::colonne(const std::vector<Row>& lignes, std::string_view nom) {
     return valeurs;
 }
 
-Tranche::Tranche(DatabaseWorker& db) : db_(db), voit_couts_(peut_voir_couts()) {}
-
 Tranche::Table& Tranche::table(const std::string& nom) {
     for (auto& [connu, table] : tables_)
         if (connu == nom) return table;
     return tables_.emplace_back(nom, Table()).second;
-}
-
-std::vector<std::string_view> Tranche::couts(std::string_view table) const {
-    if (voit_couts_) return {};
-    std::vector<std::string_view> sans = {"cmup", "cump", "taux_marge", "prix_revient", "cout_unitaire", "prix_achat_ht"};
-    if (table == "stocks") sans.insert(sans.end(), {"valeur_stock", "prix_moyen_pondere"});
-    if (table == "mouvements_stock")
-        sans.insert(sans.end(), {"prix_moyen_apres", "prix_moyen_avant", "prix_unitaire_ht", "valeur_totale_ht"});
-    return sans;
 }
 
 std::vector<Row> Tranche::lignes(const std::string& nom, const std::string& condition, const Params& valeurs,
@@ -47,7 +36,7 @@ std::vector<Row> Tranche::lignes(const std::string& nom, const std::string& cond
     auto lues = lecture.get();
     const bool coupees = limite && std::ssize(lues) >= *limite;
     if (nom == "reglements" || nom == "mouvements_caisse") lues = salaires::taire(db_, std::move(lues), coupees);
-    const auto sans = couts(nom);
+    const auto sans = colonnes_cachees(nom);
     Table& t = table(nom);
     for (const Row& ligne : lues) {
         Json objet = json::ligne(ligne, sans);

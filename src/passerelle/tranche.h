@@ -13,7 +13,7 @@
 
 class Tranche {
 public:
-    explicit Tranche(DatabaseWorker& db);
+    explicit Tranche(DatabaseWorker& db) : db_(db) {}
 
     /// Adds rows of a table, each once however it is reached, and gives them. What things cost is left out for who may not see
     /// it.
@@ -58,9 +58,7 @@ private:
         std::unordered_map<std::int64_t, std::size_t> places;  // by `id`
     };
     Table& table(const std::string& nom);
-    std::vector<std::string_view> couts(std::string_view table) const;
 
     DatabaseWorker& db_;
-    const bool voit_couts_;
     std::vector<std::pair<std::string, Table>> tables_;  // in the order in which they came
 };

@@ -93,16 +93,18 @@ std::string valeur(const Value& v, Donnee donnee, std::string_view vide) {
     switch (donnee) {
         case Donnee::ENTIER: return entier(v.reel());
         case Donnee::QUANTITE: return quantite(v.reel());
-        case Donnee::MONTANT: return montant(v.reel());
+        case Donnee::MONTANT:
+        case Donnee::COUT: return montant(v.reel());
         case Donnee::ECART: return montant(std::abs(v.reel()));
-        case Donnee::TAUX: return taux(v.reel());
+        case Donnee::TAUX:
+        case Donnee::MARGE: return taux(v.reel());
         default: return v.texte();
     }
 }
 
 std::string figure(const FigureTableau& figure) {
-    return figure.donnee == Donnee::MONTANT && figure.valeur.est_nombre() ? argent(figure.valeur.reel())
-                                                                          : valeur(figure.valeur, figure.donnee);
+    const bool argent = figure.donnee == Donnee::MONTANT || figure.donnee == Donnee::COUT;
+    return argent && figure.valeur.est_nombre() ? affichage::argent(figure.valeur.reel()) : valeur(figure.valeur, figure.donnee);
 }
 
 }  // namespace affichage

@@ -1,5 +1,7 @@
 #include "utils/reseau.h"
 
+#include "base/textes.h"
+
 #include <cstring>
 
 #ifdef _WIN32
@@ -80,6 +82,11 @@ constexpr Adresse IPV4 = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xff, 0xff};
 
 static bool est_ipv4(const Adresse& adresse) {
     return std::equal(adresse.begin(), adresse.begin() + 12, IPV4.begin());
+}
+
+bool est_ce_poste(std::string_view hote) {
+    const std::string nom = minuscules(rogner(hote));
+    return nom == "localhost" || nom == "::1" || nom.starts_with("127.");
 }
 
 std::optional<Adresse> lire_adresse(std::string_view texte) {

@@ -31,6 +31,8 @@ std::error_code envoyer(const std::vector<Adresse>& adresses, std::uint16_t port
 /// Whether the other end of a TCP connection, given as the system knows it, still has it open.
 bool est_reliee(std::uintptr_t prise);
 
+/// Whether a host is this machine, by its name or address alone: what is said to it leaves no cable.
+bool est_ce_poste(std::string_view hote);
 /// The name of this machine, "poste" when it has none.
 std::string nom_machine();
 /// The IPv4 address of this machine on its local network; empty without one.

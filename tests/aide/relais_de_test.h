@@ -48,6 +48,13 @@ public:
         const std::lock_guard verrou(verrou_);
         attendu_ = texte;
     }
+    /// Whether this text came by since, as anybody on the way could read it.
+    void guetter(const std::string& texte) {
+        const std::lock_guard verrou(verrou_);
+        guette_ = texte;
+        entendu = false;
+    }
+    std::atomic<bool> entendu = false;
 
 private:
     static sockaddr_in adresse(int port) {
@@ -59,10 +66,14 @@ private:
     }
 
     /// Hands on what came, and gives it; nothing at the end of the connection.
-    static std::string passer(int de, int vers) {
+    std::string passer(int de, int vers) {
         std::string octets(65536, 0);
         const ssize_t n = recv(de, octets.data(), octets.size(), 0);
         octets.resize(static_cast<std::size_t>(std::max<ssize_t>(n, 0)));
+        {
+            const std::lock_guard verrou(verrou_);
+            if (!guette_.empty() && octets.find(guette_) != octets.npos) entendu = true;
+        }
         return send(vers, octets.data(), octets.size(), MSG_NOSIGNAL) == n ? octets : "";
     }
     bool est_fatale(const std::string& requete) {
@@ -120,7 +131,7 @@ private:
 
     const int serveur_, ecoute_;
     std::mutex verrou_;
-    std::string attendu_;
+    std::string attendu_, guette_;
     bool repondu_ = true;
     std::atomic<int> requetes_{0};
     std::atomic<bool> fini_{false};

@@ -17,7 +17,6 @@
 namespace {
 
 struct Pas {
-    int ligne = 0;
     std::string instruction;
     std::vector<std::vector<std::string>> attendu;
     bool refuse = false;
@@ -34,7 +33,8 @@ std::vector<Pas> lire_recit(const std::string& nom) {
         } else if (ligne.starts_with("--! ")) {
             pas.back().refuse = true;
         } else if (!rogner(ligne).empty() && !ligne.starts_with("--")) {
-            pas.push_back({numero, ligne.substr(0, ligne.rfind(';'))});
+            // With its place: its values stand in the text, which no other may resemble.
+            pas.push_back({"/* " + nom + ":" + std::to_string(numero) + " */ " + ligne.substr(0, ligne.rfind(';'))});
         }
     }
     return pas;
@@ -61,7 +61,7 @@ class Recits : public testing::TestWithParam<std::tuple<Moteur, std::string>> {}
 TEST_P(Recits, se_passe_comme_il_est_ecrit) {
     const BaseDeTest base(std::get<0>(GetParam()), BaseDeTest::SOCIETE);
     for (const Pas& pas : lire_recit(std::get<1>(GetParam()))) {
-        SCOPED_TRACE(std::get<1>(GetParam()) + ":" + std::to_string(pas.ligne) + "  " + pas.instruction);
+        SCOPED_TRACE(pas.instruction);
         if (pas.refuse) {
             EXPECT_THROW(base->execute(pas.instruction), ErreurBase);
         } else if (pas.attendu.empty()) {

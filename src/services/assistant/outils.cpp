@@ -54,8 +54,8 @@ const std::vector<ColonneTableau>& connues() {
         // What a question may ask for, in the order in which it is added
         {"famille", a_traduire("Famille"), Donnee::TEXTE, 150, "—"},
         {"qte", a_traduire("Quantité"), Donnee::QUANTITE, 90},
-        {"marge_ht", a_traduire("Marge HT"), Donnee::MONTANT, 120},
-        {"taux_marge", a_traduire("Taux de marge"), Donnee::TAUX, 110},
+        {"marge_ht", a_traduire("Marge HT"), Donnee::COUT, 120},
+        {"taux_marge", a_traduire("Taux de marge"), Donnee::MARGE, 110},
         {"prix_vente_moy", a_traduire("Prix moyen HT"), Donnee::MONTANT, 120},
         {"ca_ttc", a_traduire("CA TTC"), Donnee::MONTANT, 120},
         {"nb_articles", a_traduire("Articles"), Donnee::ENTIER, 80},
@@ -63,7 +63,7 @@ const std::vector<ColonneTableau>& connues() {
         {"nb_documents", a_traduire("Factures"), Donnee::ENTIER, 80},
         {"montant_restant", a_traduire("Reste à payer"), Donnee::MONTANT, 120},
         {"stock_reel", a_traduire("Stock"), Donnee::QUANTITE, 90},
-        {"valeur_stock", a_traduire("Valeur du stock"), Donnee::MONTANT, 120},
+        {"valeur_stock", a_traduire("Valeur du stock"), Donnee::COUT, 120},
         {"jours_sans_vente", a_traduire("Jours sans vente"), Donnee::ENTIER, 120},
         // The others
         {"code", a_traduire("Code"), Donnee::TEXTE, 100},
@@ -203,7 +203,7 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
     if (!outil) return repondre(tr("Cette demande n'est pas encore disponible."), Statut::INDISPONIBLE);
     if (const std::string motif = refus(db, demande.intention); !motif.empty()) return refuser(motif);
     if ((demande.mesure == indicateurs::Tri::MARGE && !peut_voir_couts()) ||
-        std::ranges::any_of(demande.colonnes, est_cout_cache))
+        std::ranges::any_of(connues(), [&](const ColonneTableau& c) { return est_cachee(c) && std::ranges::count(demande.colonnes, c.nom); }))
         return refuser(tr(SANS_DROIT));
     Reponse r = outil->repondre(
         {db, demande, jour, demande.periode.value_or(indicateurs::Periode{Date{jour.annee, jour.mois}.texte(), jour.texte()})});

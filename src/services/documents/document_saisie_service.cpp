@@ -83,8 +83,8 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
             LOG.avertir("Chargement %s : %s", {quoi, e.what()});
         }
     };
-    const auto actifs = [&](const ModelDef& def, const std::string& condition = "est_actif = 1") {
-        return modeles::choix_parmi(db, def, condition);
+    const auto actifs = [&](const ModelDef& def, const std::string& condition = "est_actif = 1", const Params& valeurs = {}) {
+        return modeles::choix_parmi(db, def, condition, {}, valeurs);
     };
     charger("type", [&] {
         const Row type = db.table("types_documents").where("code", "=", type_document).first().value_or(Row());
@@ -102,8 +102,8 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
     });
     charger("conditions_reglement", [&] { choix.conditions_reglement = actifs(CONDITIONS_REGLEMENT); });
     charger("categories_comptables", [&] {
-        choix.categories_comptables = actifs(
-            CATEGORIES_COMPTABLES, std::string("est_actif = 1 AND type_operation IN ('LES_DEUX', '") + nom_sens(sens) + "')");
+        choix.categories_comptables =
+            actifs(CATEGORIES_COMPTABLES, "est_actif = 1 AND type_operation IN ('LES_DEUX', ?)", {nom_sens(sens)});
     });
     charger("depots", [&] {
         choix.depots = actifs(DEPOTS);

@@ -12,14 +12,13 @@ namespace filtres_documents {
 
 std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document) {
     std::vector<Onglet> onglets = {{a_traduire("Toutes"), {}}};
-    const std::string jour = aujourdhui();
     if (type_document == "DEVIS_PROFORMA") {
         // A quote that was agreed waits until something comes from it.
         const std::string suivi =
             "EXISTS (SELECT 1 FROM entetes_documents o WHERE o.document_origine_numero = "
             "entetes_documents.numero AND o.statut <> 'ANNULE' AND o.type_document IN ('" +
             joindre(documents_service::cibles_transformation(type_document), "', '") + "'))";
-        const std::string perime = "date_validite < '" + jour + "'";
+        const std::string perime = "date_validite < ?";
         onglets.front().libelle = a_traduire("Tous");
         onglets.push_back({a_traduire("En attente"), "(statut IN ('BROUILLON', 'SAISI', 'EMIS', 'VALIDE') AND NOT " + suivi +
                                                          " AND (date_validite IS NULL OR NOT " + perime + "))"});
@@ -34,8 +33,7 @@ std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document) 
         const bool avoir = reste_a_payer::rend_l_argent(type_document);
         if (avoir) onglets.front().libelle = a_traduire("Tous");
         onglets.push_back({avoir ? a_traduire("Non réglés") : a_traduire("Non réglées"), due + ")"});
-        if (!avoir)
-            onglets.push_back({a_traduire("En retard"), due + " AND COALESCE(date_echeance, date_document) < '" + jour + "')"});
+        if (!avoir) onglets.push_back({a_traduire("En retard"), due + " AND COALESCE(date_echeance, date_document) < ?)"});
     }
     return onglets;
 }
@@ -64,7 +62,8 @@ modeles::Recherche perimetre(std::string_view type_document) {
 }
 
 void filtrer(modeles::Recherche& recherche, const Filtre& filtre) {
-    if (!filtre.onglet.empty()) recherche.et(filtre.onglet);
+    if (!filtre.onglet.empty())
+        recherche.et(filtre.onglet, Params(static_cast<std::size_t>(std::ranges::count(filtre.onglet, '?')), aujourdhui()));
     if (filtre.tiers_id)  // with the kind of the party, as their index has it
         recherche.criteres
             .mettre("tiers_type",

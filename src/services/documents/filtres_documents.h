@@ -7,7 +7,7 @@ namespace filtres_documents {
 
 struct Onglet {
     const char* libelle;    // French, for `tr`
-    std::string condition;  // SQL, empty for all
+    std::string condition;  // SQL, where `?` stands for today; empty for all
 };
 /// The first one shows all.
 std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document);

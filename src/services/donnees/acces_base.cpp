@@ -9,11 +9,13 @@
 #include "services/donnees/journal_sqlite.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
+#include "utils/reseau.h"
 
 namespace acces_base {
 namespace {
 
-constexpr long REFUS_MYSQL = 1045;  // of a user or his password
+constexpr long REFUS_MYSQL = 1045,  // of a user or his password
+    EN_CLAIR = 2026;                // the server has no certificate to encrypt with
 
 std::string mot_de_passe_connu(const Connexion& connexion) {
     if (std::string secret = trousseau::lire(connexion.cle()); !secret.empty()) return secret;
@@ -44,10 +46,19 @@ std::unique_ptr<DatabaseWorker> ouvrir_sqlite(const Connexion& connexion) {
     }
 }
 
+/// Whether others on the network can read what a station and its server tell each other; nothing within one machine.
+std::string dire_la_voie(const Connexion& connexion, const ErreurBase& refus) {
+    if (connexion.params.est_vide("host") || reseau::est_ce_poste(connexion.params["host"].vue())) return {};
+    if (std::ranges::count(refus.codes, EN_CLAIR) == 0) return "\n\n" + tr("La connexion avec ce serveur est chiffrée.");
+    return "\n\n" + tr("Attention : ce serveur ne chiffre pas la connexion. Sur le même réseau, d'autres peuvent lire les données "
+                       "de la société ; le mot de passe, lui, n'est pas transmis.");
+}
+
 /// Nobody has typed one yet.
-[[noreturn]] void demander_mot_de_passe(const Connexion& connexion, const Value& utilisateur) {
+[[noreturn]] void demander_mot_de_passe(const Connexion& connexion, const Value& utilisateur, const std::string& voie = {}) {
     throw MotDePasseRequis(tr("Le serveur « {hote} » demande le mot de passe de l'utilisateur « {utilisateur} ».",
-                              {hote(connexion), {"utilisateur", utilisateur}}),
+                              {hote(connexion), {"utilisateur", utilisateur}}) +
+                               voie,
                            connexion);
 }
 
@@ -73,11 +84,13 @@ std::unique_ptr<DatabaseWorker> ouvrir_mysql(const Connexion& connexion) {
         return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
     } catch (const ErreurBase& e) {
         if (!e.codes.empty() && e.codes.front() == REFUS_MYSQL) {
-            if (connexion.params.est_vide("password")) demander_mot_de_passe(connexion, connexion.params["user"]);
+            const std::string voie = dire_la_voie(connexion, e);
+            if (connexion.params.est_vide("password")) demander_mot_de_passe(connexion, connexion.params["user"], voie);
             throw MotDePasseRequis(
                 tr("Le serveur « {hote} » refuse l'utilisateur « {utilisateur} » : nom d'utilisateur ou mot de "
                    "passe incorrect.",
-                   {hote(connexion), {"utilisateur", connexion.params["user"]}}),
+                   {hote(connexion), {"utilisateur", connexion.params["user"]}}) +
+                    voie,
                 connexion);
         }
         throw ErreurMetier(tr("Connexion MySQL impossible :\n\n{exc}", {{"exc", e.what()}}));

@@ -6,6 +6,7 @@
 #include "services/donnees/firebird_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
+#include "utils/reseau.h"
 
 #include <ctime>
 
@@ -170,14 +171,9 @@ std::string motif_dossier_refuse(std::string_view saisi) {
     return {};
 }
 
-bool hote_local(std::string_view hote) {
-    const std::string nom = minuscules(rogner(hote));
-    return nom == "localhost" || nom == "127.0.0.1" || nom == "::1";
-}
-
 bool base_sur_serveur_local(const DatabaseWorker* db) {
     return db && db->est_firebird() && !firebird_client::est_embarque(db->conn_params()) &&
-           (db->conn_params().est_vide("host") || hote_local(db->conn_params().texte("host")));
+           (db->conn_params().est_vide("host") || reseau::est_ce_poste(db->conn_params().texte("host")));
 }
 
 EtatServeur etat_serveur_local() {

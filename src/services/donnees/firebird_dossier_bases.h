@@ -34,8 +34,6 @@ struct Issue {
 /// Creates the folder, sets it, and restarts the service, which cuts every connection to the server.
 Issue appliquer_dossier_bases(std::string_view dossier, const std::filesystem::path& conf);
 
-/// The host is this station.
-bool hote_local(std::string_view hote);
 /// The server of this station serves this base: restarting it cuts our own connection.
 bool base_sur_serveur_local(const DatabaseWorker* db);
 

@@ -624,8 +624,9 @@ private:
 }  // namespace
 
 Comptes compter(DatabaseWorker& db, const Taille& t) {
-    const auto nombre = [&](const char* quoi) {
-        return db.fetch_scalar("SELECT COUNT(*) FROM " + std::string(quoi), {t.marque}).entier();
+    const auto nombre = [&](const char* quoi, const char* parmi = nullptr) {
+        return db.fetch_scalar("SELECT COUNT(*) FROM " + std::string(quoi), parmi ? Params{t.marque, parmi} : Params{t.marque})
+            .entier();
     };
     Comptes n;
     n.familles = nombre("familles_articles WHERE notes = ?");
@@ -633,9 +634,9 @@ Comptes compter(DatabaseWorker& db, const Taille& t) {
     n.clients = nombre("clients WHERE notes = ?");
     n.fournisseurs = nombre("fournisseurs WHERE notes = ?");
     n.depots = nombre("depots WHERE notes = ?");
-    n.devis = nombre("entetes_documents WHERE notes_internes = ? AND type_document = 'DEVIS_PROFORMA'");
-    n.factures_vente = nombre("entetes_documents WHERE notes_internes = ? AND type_document = 'FACTURE_VENTE'");
-    n.factures_achat = nombre("entetes_documents WHERE notes_internes = ? AND type_document = 'FACTURE_ACHAT'");
+    n.devis = nombre("entetes_documents WHERE notes_internes = ? AND type_document = ?", "DEVIS_PROFORMA");
+    n.factures_vente = nombre("entetes_documents WHERE notes_internes = ? AND type_document = ?", "FACTURE_VENTE");
+    n.factures_achat = nombre("entetes_documents WHERE notes_internes = ? AND type_document = ?", "FACTURE_ACHAT");
     n.paiements = nombre("reglements WHERE notes = ?");
     n.employes = nombre("employes WHERE notes = ?");
     n.bulletins = nombre("bulletins_paie WHERE notes = ?");
@@ -644,8 +645,8 @@ Comptes compter(DatabaseWorker& db, const Taille& t) {
         " AND tiers_id IN (SELECT id FROM employes WHERE notes = ?)");
     n.depenses = nombre("depenses WHERE notes = ?");
     n.lots = nombre("lots_articles WHERE article_code IN (SELECT code FROM articles WHERE notes = ?)");
-    n.stock_initial = nombre("mouvements_stock WHERE notes = ? AND numero LIKE 'STI%'");
-    n.mouvements_divers = nombre("mouvements_stock WHERE notes = ? AND numero LIKE 'MVT%'");
+    n.stock_initial = nombre("mouvements_stock WHERE notes = ? AND numero LIKE ?", "STI%");
+    n.mouvements_divers = nombre("mouvements_stock WHERE notes = ? AND numero LIKE ?", "MVT%");
     return n;
 }
 

@@ -8,8 +8,7 @@
 namespace purge_service {
 namespace {
 
-constexpr std::string_view COMMANDES = "('BON_COMMANDE_CLI', 'BON_COMMANDE_FOU')",
-                           FACTURES = "('FACTURE_VENTE', 'FACTURE_ACHAT')";
+const Params COMMANDES = {"BON_COMMANDE_CLI", "BON_COMMANDE_FOU"}, FACTURES = {"FACTURE_VENTE", "FACTURE_ACHAT"};
 
 std::int64_t nombre(DatabaseWorker& db, const std::string& quoi, const Params& params = {}) {
     return db.fetch_scalar("SELECT COUNT(*) FROM " + quoi, params).entier();
@@ -20,23 +19,25 @@ Acte exiger_droit() {
 }
 
 /// Gives the number of documents and that of the shares of payments that they held.
-std::pair<std::int64_t, std::int64_t> supprimer_documents(DatabaseWorker& db, std::string_view types) {
-    const std::string ou = "entetes_documents WHERE type_document IN " + std::string(types), numeros = "SELECT numero FROM " + ou;
-    const std::int64_t n = nombre(db, ou);
+std::pair<std::int64_t, std::int64_t> supprimer_documents(DatabaseWorker& db, const Params& types) {
+    const std::string ou = "entetes_documents WHERE type_document IN (?, ?)", numeros = "SELECT numero FROM " + ou;
+    const std::int64_t n = nombre(db, ou, types);
     std::int64_t parts = 0;
     for (const Row& paye : db.fetch_all("SELECT document_numero AS numero, COUNT(*) AS n FROM affectations_reglements"
                                         " WHERE document_numero IN (" +
-                                        numeros + ") GROUP BY document_numero")) {
+                                            numeros + ") GROUP BY document_numero",
+                                        types)) {
         affectation_service::liberer(db, paye.texte("numero"));
         parts += paye.entier("n");
     }
-    db.execute("UPDATE tickets_pos SET facture_numero = NULL WHERE facture_numero IN (" + numeros + ")");
+    db.execute("UPDATE tickets_pos SET facture_numero = NULL WHERE facture_numero IN (" + numeros + ")", types);
     db.execute(
         "DELETE FROM taxes_lignes_documents WHERE ligne_document_id IN (SELECT id FROM lignes_documents WHERE document_numero"
         " IN (" +
-        numeros + "))");
-    db.execute("DELETE FROM lignes_documents WHERE document_numero IN (" + numeros + ")");
-    db.execute("DELETE FROM " + ou);
+            numeros + "))",
+        types);
+    db.execute("DELETE FROM lignes_documents WHERE document_numero IN (" + numeros + ")", types);
+    db.execute("DELETE FROM " + ou, types);
     return {n, parts};
 }
 

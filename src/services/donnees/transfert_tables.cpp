@@ -314,9 +314,12 @@ std::vector<Row> ecrire_lignes(DatabaseWorker& db, const Analyse& a, bool ignore
 
 }  // namespace
 
-/// What an employee earns stands on his sheet, not on the list that others choose him from.
+/// A table of people goes out whole, or not at all: a list to choose somebody from is no copy of it.
 static bool peut_sortir(const std::string& table) {
-    return fiches::peut_lister(table) && (table != "employes" || rbac().can("employes", "VIEW"));
+    const ModelDef* def = modeles::par_table(table);
+    return fiches::peut_lister(table) && (!def || std::ranges::none_of(def->colonnes, [&](const ColonneDef& c) {
+               return c.reserve == Reserve::PERSONNEL && est_cachee(*def, c.nom);
+           }));
 }
 
 std::vector<std::string> tables(DatabaseWorker& db) {
@@ -328,8 +331,8 @@ std::vector<std::string> tables(DatabaseWorker& db) {
 std::pair<std::vector<std::string>, std::size_t> colonnes(DatabaseWorker& db, std::string_view table) {
     std::vector<std::string> noms;
     for (const auto& colonne : tables_base::colonnes(db, table)) noms.push_back(colonne.nom);
-    const std::size_t masquees =
-        std::erase_if(noms, [](const std::string& nom) { return std::ranges::count(MASQUEES, nom) > 0; });
+    const std::size_t masquees = std::erase_if(
+        noms, [&](const std::string& nom) { return std::ranges::count(MASQUEES, nom) > 0 || est_cachee(table, nom); });
     return {noms, masquees};
 }
 
@@ -359,8 +362,8 @@ std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::v
     exiger_connue(db, table);
     if (!peut_sortir(table))
         throw DroitRefuse(tr("Vous n'avez pas le droit de consulter « {table} », ni donc de l'exporter.", {{"table", table}}));
-    if (std::ranges::any_of(colonnes, est_cout_cache))
-        throw DroitRefuse(tr("Vous n'avez pas le droit de voir les coûts : décochez leurs colonnes."));
+    const auto cachee = [&](const std::string& colonne) { return est_cachee(table, colonne); };
+    if (std::ranges::any_of(colonnes, cachee)) throw DroitRefuse(tr("Vous n'avez pas le droit de voir toutes ces colonnes."));
     auto permises = limiter_aux_permis(table);
     if (table == "mouvements_stock") {  // its screens show those of his depots
         const auto siens = stock_model::recherche({.depots_permis = flux_stock::depots_permis(db)});

@@ -46,6 +46,29 @@ void definir_permissions(DatabaseWorker& db, std::int64_t role_id, const std::ma
             });
 }
 
+void definir_retraits(DatabaseWorker& db, std::int64_t role_id, const std::map<Canal, canaux::Retraits>& retraits) {
+    changer(db, "retraits_canaux", role_id,
+            "SELECT x.canal, r.table_name, x.permission FROM retraits_canaux x JOIN ressources r ON r.id = x.ressource_id"
+            " WHERE x.role_id = ? ORDER BY x.canal, r.table_name, x.permission",
+            [&] {
+                std::map<std::string, std::int64_t> ressources;
+                for (const auto& row : db.fetch_all("SELECT id, table_name FROM ressources"))
+                    if (const std::string nom = row.texte("table_name"); canaux::est_plafonnable(nom)) ressources[nom] = row.entier("id");
+                db.delete_from("retraits_canaux", "role_id = ?", {role_id});
+                for (const Canal canal : canaux::PLAFONNES) {
+                    const auto du_canal = retraits.find(canal);
+                    if (du_canal == retraits.end()) continue;
+                    for (const auto& [ressource, permissions] : du_canal->second)
+                        for (const Permission permission : canaux::RETIRABLES)
+                            if (ressources.contains(ressource) && permissions.contains(permission))
+                                db.insert("retraits_canaux", {{"role_id", role_id},
+                                                              {"ressource_id", ressources[ressource]},
+                                                              {"canal", canaux::code(canal)},
+                                                              {"permission", permission.code()}});
+                }
+            });
+}
+
 void definir_droits_depots(DatabaseWorker& db, std::int64_t utilisateur_id, const droits_model::DroitsDepots& droits) {
     changer(db, "droits_depots_utilisateurs", utilisateur_id,
             "SELECT depot_code, droit FROM droits_depots_utilisateurs WHERE utilisateur_id = ? ORDER BY depot_code, droit",

@@ -3,8 +3,6 @@
 #include "base/textes.h"
 #include "db/configuration.h"
 #include "db/query_builder.h"
-#include "services/droits/acte.h"
-#include "utils/journal.h"
 #include "utils/reseau.h"
 
 namespace canaux {
@@ -47,11 +45,11 @@ Canal situer(const Adresse& adresse) {
     return Canal::DISTANT;
 }
 
+}  // namespace
+
 const char* code(Canal canal) {
     return canal == Canal::LAN ? "LAN" : "DISTANT";
 }
-
-}  // namespace
 
 std::string libelle(Canal canal) {
     return canal == Canal::LAN ? tr("Réseau local") : tr("À distance");
@@ -111,28 +109,6 @@ std::map<Canal, Retraits> retraits_du_role(DatabaseWorker& db, std::int64_t role
     std::map<Canal, Retraits> retraits;
     for (const Canal canal : PLAFONNES) retraits[canal] = std::move(retraits_des_roles(db, {role_id}, canal)[role_id]);
     return retraits;
-}
-
-void enregistrer_retraits(DatabaseWorker& db, std::int64_t role_id, const std::map<Canal, Retraits>& retraits) {
-    const Acte acte = Acte::d_administrateur();
-    db.bloc([&] {
-        std::map<std::string, std::int64_t> ressources;
-        for (const auto& row : db.table("ressources").select("id, table_name").get())
-            if (const std::string nom = row.texte("table_name"); est_plafonnable(nom)) ressources[nom] = row.entier("id");
-        db.delete_from("retraits_canaux", "role_id = ?", {role_id});
-        for (const Canal canal : PLAFONNES) {
-            const auto du_canal = retraits.find(canal);
-            if (du_canal == retraits.end()) continue;
-            for (const auto& [ressource, permissions] : du_canal->second)
-                for (const Permission permission : RETIRABLES)
-                    if (ressources.contains(ressource) && permissions.contains(permission))
-                        db.insert("retraits_canaux", {{"role_id", role_id},
-                                                      {"ressource_id", ressources[ressource]},
-                                                      {"canal", code(canal)},
-                                                      {"permission", permission.code()}});
-        }
-    });
-    action("Plafond des droits par canal modifié (rôle %s)", {role_id});
 }
 
 }  // namespace canaux

@@ -15,6 +15,8 @@ inline constexpr Canal PLAFONNES[] = {Canal::LAN, Canal::DISTANT};
 inline constexpr Permission RETIRABLES[] = {"LIST", "VIEW", "CREATE", "UPDATE", "DELETE"};
 /// The right to connect a phone has no ceiling: it is that of coming in.
 bool est_plafonnable(std::string_view ressource);
+/// "LAN", "DISTANT", as withdrawals are stored.
+const char* code(Canal canal);
 /// "Réseau local", "À distance".
 std::string libelle(Canal canal);
 
@@ -31,7 +33,5 @@ using Retraits = std::map<std::string, Permissions, std::less<>>;
 /// By role. Empty on a base that has no such table yet; other errors go on to the caller.
 std::map<std::int64_t, Retraits> retraits_des_roles(DatabaseWorker& db, const std::set<std::int64_t>& roles, Canal canal);
 std::map<Canal, Retraits> retraits_du_role(DatabaseWorker& db, std::int64_t role_id);
-/// Replaces them all. For administrators only.
-void enregistrer_retraits(DatabaseWorker& db, std::int64_t role_id, const std::map<Canal, Retraits>& retraits);
 
 }  // namespace canaux

@@ -152,6 +152,7 @@ void choisir_premier_mot_de_passe(DatabaseWorker& db, const Row& administrateur,
 }
 
 void reparer_administrateur(DatabaseWorker& db) {
+    if (droits_model::reste_un_administrateur(db)) return;  // he took these rights away himself
     const ActeLibre acte;
     db.execute("UPDATE roles SET est_administrateur = 1 WHERE code = 'ADMIN' AND est_administrateur <> 1");
     const Value user = db.fetch_scalar("SELECT id FROM utilisateurs WHERE login = 'admin'");

@@ -102,7 +102,10 @@ std::string RbacSession::revoir(DatabaseWorker& db) {
     const auto lui = db.fetch_one("SELECT * FROM utilisateurs WHERE id = ?", {etat->user["id"]});
     // The last administrator comes in although his account is closed (`identification.h`), and stays.
     const bool ferme = lui && (!lui->vrai("est_actif") || lui->vrai("est_bloque")) && droits_model::reste_un_administrateur(db);
+    const char* secret = "mot_de_passe_hash";
+    const bool autre_secret = lui && etat->user.contient(secret) && etat->user[secret] != (*lui)[secret];
     const std::string dehors = !lui                      ? tr("Votre compte a été supprimé.")
+                               : autre_secret            ? tr("Votre mot de passe a changé : connectez-vous avec le nouveau.")
                                : !ferme                  ? ""
                                : !lui->vrai("est_actif") ? tr("Ce compte est désactivé.")
                                                          : tr("Ce compte est bloqué. Contactez un administrateur.");
@@ -126,6 +129,13 @@ std::string RbacSession::suivre(DatabaseWorker& db) {
     // Who logged in meanwhile stays.
     etat_.compare_exchange_strong(etat, std::make_shared<const Etat>(std::move(nouveau)));
     return login;
+}
+
+void RbacSession::changer_mot_de_passe(std::string_view hash) {
+    std::shared_ptr<const Etat> etat = etat_.load();
+    Etat nouveau = *etat;
+    nouveau.user.mettre("mot_de_passe_hash", hash);
+    etat_.compare_exchange_strong(etat, std::make_shared<const Etat>(std::move(nouveau)));
 }
 
 void RbacSession::clear() {

@@ -42,6 +42,8 @@ public:
     std::string revoir(DatabaseWorker& db);
     /// His login as the base has it now, from here on that of the session too: he or somebody else may have changed it.
     std::string suivre(DatabaseWorker& db);
+    /// He has chosen another password here: `revoir` puts out whoever came in with the former one, and not him.
+    void changer_mot_de_passe(std::string_view hash);
 
     /// May he do this? `proprietaire`, the login of who made the record, lets a right on one's own records count.
     /// An empty resource lies outside rights: everybody may.

@@ -1,6 +1,7 @@
 #include "services/droits/salaires.h"
 
 #include "base/nombres.h"
+#include "modules/modeles.h"
 #include "services/droits/rbac.h"
 #include "utils/langues.h"
 
@@ -12,10 +13,6 @@ namespace salaires {
 namespace {
 
 constexpr const char* EMPLOYE = "EMPLOYE";
-/// What tells them apart, or names somebody.
-constexpr std::string_view PERSONNELLES[] = {
-    "tiers_id",    "tiers_nom", "reference_paiement", "banque_nom",           "notes",        "beneficiaire", "createur_code",
-    "projet_code", "categorie", "reglement_numero",   "mouvement_corrige_id", "numero_piece", "tiers"};
 constexpr std::string_view SOMMES[] = {"montant", "montant_applique", "montant_disponible", "entree", "sortie", "debit",
                                        "credit"};
 
@@ -46,6 +43,7 @@ bool est_lisible(std::string_view table, const Row& fiche) {
 std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes, bool coupees) {
     if (sont_visibles() || lignes.empty()) return lignes;
     const bool paiements = lignes.front().contient("tiers_type"), ecritures = lignes.front().contient("numero_piece");
+    const ModelDef& table = paiements ? REGLEMENTS : ecritures ? ECRITURES_COMPTABLES : MOUVEMENTS_CAISSE;
     const char *piece = ecritures ? "numero_piece" : "reglement_numero", *date = ecritures   ? "date_ecriture"
                                                                                  : paiements ? "date_reglement"
                                                                                              : "date_mouvement";
@@ -70,8 +68,8 @@ std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes, bool coupees
                 if (ligne.contient(somme)) du_jour.mettre(somme, arrondi(du_jour.reel(somme) + ligne.reel(somme), 6));
             continue;
         }
-        for (const auto colonne : PERSONNELLES)
-            if (ligne.contient(colonne)) ligne.mettre(colonne, Value());
+        for (const auto& colonne : table.colonnes)  // what tells them apart, or names somebody
+            if (colonne.reserve == Reserve::PERSONNEL && ligne.contient(colonne.nom)) ligne.mettre(colonne.nom, Value());
         for (const char* colonne : {"libelle", "tiers_nom"})
             if (ligne.contient(colonne)) ligne.mettre(colonne, tr("Salaires"));
         lues.push_back(std::move(ligne));

@@ -27,23 +27,25 @@ std::map<std::string, Row> lire(DatabaseWorker& db, const std::string& table, co
                                 const Periode& periode, Choisir choisir) {
     std::map<std::string, Row> sommes;
     const auto demander = [&](const std::string& mois, const std::string& groupe, const Condition& c) {
-        for (Row& r :
-             db.fetch_all("SELECT " + mois + " AS mois, " + champs + " FROM " + table + " WHERE " + c.sql + groupe, c.valeurs))
-            if (date.empty() || !(r.est_vide("mois") || r.valeur(1).est_null())) sommes[r.texte("mois")] = std::move(r);
+        return db.fetch_all("SELECT " + mois + " AS mois, " + champs + " FROM " + table + " WHERE " + c.sql + groupe, c.valeurs);
+    };
+    const auto ranger = [&](Row r) {
+        if (date.empty() || !(r.est_vide("mois") || r.valeur(1).est_null())) sommes[r.texte("mois")] = std::move(r);
     };
     const auto mois = mois_entre(periode.debut, periode.fin);
     if (date.empty()) {
-        demander("''", "", choisir(periode));
+        for (Row& r : demander("''", "", choisir(periode))) ranger(std::move(r));
     } else if (!db.est_sqlite() || mois.empty()) {
         const std::string groupe = db.date_key_expr(date);
-        demander(groupe, " GROUP BY " + groupe, choisir(periode));
+        for (Row& r : demander(groupe, " GROUP BY " + groupe, choisir(periode))) ranger(std::move(r));
     } else {
         // It would sort all rows to group them, which takes longer than their sums: each month is asked for by itself.
         for (const auto& m : mois) {
             const Date premier = Date::lire(m + "-01").value();
-            demander("'" + m + "'", "",
-                     choisir({std::max(periode.debut, premier.texte()),
-                              std::min(periode.fin, premier.plus_mois(1).plus_jours(-1).texte())}));
+            for (Row& r : demander("''", "",
+                                   choisir({std::max(periode.debut, premier.texte()),
+                                            std::min(periode.fin, premier.plus_mois(1).plus_jours(-1).texte())})))
+                ranger(std::move(r.mettre("mois", m)));
         }
     }
     return sommes;

@@ -18,7 +18,7 @@ std::string Demande::choisi(std::string_view nom) const {
 }
 
 Reponse mettre_en_tableau(std::string titre, std::vector<ColonneTableau> colonnes, const std::vector<Row>& rows) {
-    std::erase_if(colonnes, [](const ColonneTableau& c) { return est_cout_cache(c.nom); });
+    std::erase_if(colonnes, [](const ColonneTableau& c) { return est_cachee(c); });
     Reponse r{.tableau = {.titre = std::move(titre), .colonnes = std::move(colonnes)}};
     for (const Row& row : rows) {
         std::vector<Value> valeurs;

@@ -344,9 +344,9 @@ Reponse stocks(DatabaseWorker& db, const Demande& d) {
                                        {"entree", a_traduire("Entrée"), Donnee::QUANTITE, 80, " "},
                                        {"sortie", a_traduire("Sortie"), Donnee::QUANTITE, 80, " "},
                                        {"solde", a_traduire("Solde"), Donnee::QUANTITE, 85},
-                                       {"valeur_entree", a_traduire("Valeur entrée"), Donnee::MONTANT, 110, " "},
-                                       {"valeur_sortie", a_traduire("Valeur sortie"), Donnee::MONTANT, 110, " "},
-                                       {"valeur_solde", a_traduire("Valeur solde"), Donnee::MONTANT, 115}}}};
+                                       {"valeur_entree", a_traduire("Valeur entrée"), Donnee::COUT, 110, " "},
+                                       {"valeur_sortie", a_traduire("Valeur sortie"), Donnee::COUT, 110, " "},
+                                       {"valeur_solde", a_traduire("Valeur solde"), Donnee::COUT, 115}}}};
     if (!en_detail) r.tableau.colonnes.erase(r.tableau.colonnes.begin());
     const std::string cherche = majuscules(rogner(d.recherche));
     grand_livre_stock::Flux totaux;
@@ -383,7 +383,7 @@ Reponse stocks(DatabaseWorker& db, const Demande& d) {
         r.tableau.totaux = {"", tr("TOTAL"), {}, {}, {}, totaux.valeur_entree, totaux.valeur_sortie, valeur};
         if (en_detail) r.tableau.totaux.insert(r.tableau.totaux.begin(), "");
     }
-    r.tableau = sans_couts(std::move(r.tableau));
+    r.tableau = lisible(std::move(r.tableau));
     r.tableau.figures = {{tr("Valeur des entrées"), cout_lisible(totaux.valeur_entree), Donnee::MONTANT},
                          {tr("Valeur des sorties"), cout_lisible(totaux.valeur_sortie), Donnee::MONTANT},
                          {tr("Valeur du stock (solde)"), cout_lisible(valeur), Donnee::MONTANT},

@@ -162,8 +162,8 @@ Reponse stock(DatabaseWorker& db, const Demande& d) {
                                    {"famille_libelle", a_traduire("Famille"), Donnee::TEXTE, 110, "—"},
                                    {"stock_reel_total", a_traduire("Stock réel"), Donnee::QUANTITE, 85},
                                    {"stock_disponible", a_traduire("Disponible"), Donnee::QUANTITE, 85},
-                                   {"prix_moyen_pondere", a_traduire("PMP"), Donnee::MONTANT, 110},
-                                   {"valeur_stock_total", a_traduire("Valeur stock"), Donnee::MONTANT, 120},
+                                   {"prix_moyen_pondere", a_traduire("PMP"), Donnee::COUT, 110},
+                                   {"valeur_stock_total", a_traduire("Valeur stock"), Donnee::COUT, 120},
                                    {"statut_stock", a_traduire("Statut"), Donnee::TEXTE, 80}},
                                   rows);
     totaliser(r.tableau, {"valeur_stock_total"});

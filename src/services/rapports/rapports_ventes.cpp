@@ -130,8 +130,8 @@ Reponse articles(DatabaseWorker& db, const Demande& d) {
                                    {"qte", a_traduire("Qté vendue"), Donnee::QUANTITE, 90},
                                    {"prix_vente_moy", a_traduire("Prix vente moy."), Donnee::MONTANT, 110},
                                    {"ca_ht", a_traduire("CA HT"), Donnee::MONTANT, 120},
-                                   {"marge_ht", a_traduire("Marge HT"), Donnee::MONTANT, 110},
-                                   {"taux_marge", a_traduire("Taux marge"), Donnee::TAUX, 95}},
+                                   {"marge_ht", a_traduire("Marge HT"), Donnee::COUT, 110},
+                                   {"taux_marge", a_traduire("Taux marge"), Donnee::MARGE, 95}},
                                   rows);
     totaliser(r.tableau, {"qte", "ca_ht", "marge_ht"});
     ouvrir_articles(r, rows);
@@ -167,8 +167,8 @@ Reponse meilleures(DatabaseWorker& db, const Demande& d) {
                            {"designation", a_traduire("Désignation"), Donnee::TEXTE, 220},
                            {"qte", a_traduire("Qté vendue"), Donnee::QUANTITE, 90},
                            {"ca_ht", a_traduire("CA HT"), Donnee::MONTANT, 120},
-                           {"marge_ht", a_traduire("Marge HT"), Donnee::MONTANT, 120},
-                           {"taux_marge", a_traduire("Taux marge"), Donnee::TAUX, 95}},
+                           {"marge_ht", a_traduire("Marge HT"), Donnee::COUT, 120},
+                           {"taux_marge", a_traduire("Taux marge"), Donnee::MARGE, 95}},
                           rows);
     ouvrir_articles(r, rows);
     r.tableau.figures = {{tr("Top {top_n} — plus vendus", {{"top_n", f.limite}}), std::ssize(rows), Donnee::ENTIER},
@@ -233,7 +233,7 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
                                 rows = indicateurs::ventes_par_famille(autre, filtre(d), !d.choisi("inactives").empty());
                             }});
 
-    const std::string tri = est_cout_cache(d.choisi("tri")) ? "ca_ht" : d.choisi("tri");
+    const std::string tri = d.choisi("tri") == "marge_ht" && !peut_voir_couts() ? "ca_ht" : d.choisi("tri");
     std::ranges::stable_sort(rows, [&](const Row& a, const Row& b) {
         const double x = a.reel(tri), y = b.reel(tri);
         return x != y ? x > y : comparer(a.texte("famille"), b.texte("famille")) < 0;
@@ -261,8 +261,8 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
                                    {"qte", a_traduire("Qté vendue"), Donnee::QUANTITE, 90},
                                    {"ca_ht", a_traduire("CA HT"), Donnee::MONTANT, 120},
                                    {"part_ca", a_traduire("Part du CA"), Donnee::TAUX, 90},
-                                   {"marge_ht", a_traduire("Marge HT"), Donnee::MONTANT, 120},
-                                   {"taux_marge", a_traduire("Taux marge"), Donnee::TAUX, 90},
+                                   {"marge_ht", a_traduire("Marge HT"), Donnee::COUT, 120},
+                                   {"taux_marge", a_traduire("Taux marge"), Donnee::MARGE, 90},
                                    {"nb_clients", a_traduire("Clients"), Donnee::ENTIER, 70},
                                    {"nb_documents", a_traduire("Documents"), Donnee::ENTIER, 80},
                                    {"derniere_vente", a_traduire("Dernière vente"), Donnee::DATE, 95, "—"},

@@ -18,12 +18,13 @@ namespace affectation_service {
 std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view tiers_type, std::int64_t tiers_id, bool a_rendre,
                                           std::string_view numero) {
     const std::string famille = majuscules(tiers_type);
-    const char* types = famille == "CLIENT"        ? a_rendre ? "'AVOIR_FINANCIER', 'RETOUR_VENTE'" : "'FACTURE_VENTE'"
-                        : famille == "FOURNISSEUR" ? a_rendre ? "'RETOUR_ACHAT'" : "'FACTURE_ACHAT'"
-                                                   : nullptr;
+    const Params types = famille == "CLIENT" ? a_rendre ? Params{"AVOIR_FINANCIER", "RETOUR_VENTE"} : Params{"FACTURE_VENTE"}
+                         : famille == "FOURNISSEUR" ? Params{a_rendre ? "RETOUR_ACHAT" : "FACTURE_ACHAT"}
+                                                    : Params{};
     std::vector<Facture> factures;
-    if (!types || !tiers_id) return factures;
+    if (types.empty() || !tiers_id) return factures;
     Params params = {famille, tiers_id};
+    params.insert(params.end(), types.begin(), types.end());
     std::string lesquelles = reste_a_payer::condition();
     if (!numero.empty()) {  // a draft too, when it is named: the payment makes it final
         lesquelles =
@@ -35,7 +36,7 @@ std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view t
     for (const Row& row : db.fetch_all(
              std::string("SELECT id, numero, type_document, statut, date_document, total_ttc, montant_regle, montant_restant"
                          " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND COALESCE(type_document, '') IN (") +
-                 types + ") AND " + lesquelles + " ORDER BY date_document, numero",
+                 (types.size() == 2 ? "?, ?" : "?") + ") AND " + lesquelles + " ORDER BY date_document, numero",
              params))
         factures.push_back(
             {row.entier("id"), row.texte("numero"), row.texte("date_document"), row.reel("total_ttc"), row.reel("montant_regle"),
@@ -128,9 +129,8 @@ double repartir(DatabaseWorker& db, const Row& reglement, const std::map<std::st
             const double deja = connue == affectations.end() ? 0 : connue->second.reel("montant_affecte");
             total += devise.arrondir(deja + part) - devise.arrondir(deja);
             if (connue != affectations.end())
-                db.update("affectations_reglements",
-                          {{"montant_affecte", arrondi(deja + part, 4)}, {"date_affectation", date}}, "id = ?",
-                          {connue->second["id"]});
+                db.update("affectations_reglements", {{"montant_affecte", arrondi(deja + part, 4)}, {"date_affectation", date}},
+                          "id = ?", {connue->second["id"]});
             else
                 db.insert("affectations_reglements", {{"reglement_numero", reglement["numero"]},
                                                       {"document_numero", voulue.facture.numero},
@@ -213,11 +213,10 @@ double appliquer_avances(DatabaseWorker& db, const Row& facture) {
 }
 
 double rembourse(DatabaseWorker& db, const Row& avance) {
-    const double affecte =
-        db.fetch_scalar("SELECT SUM(" + Devise(db).arrondir_sql("montant_affecte") +
-                            ") FROM affectations_reglements WHERE reglement_numero = ?",
-                        {avance["numero"]})
-            .reel();
+    const double affecte = db.fetch_scalar("SELECT SUM(" + Devise(db).arrondir_sql("montant_affecte") +
+                                               ") FROM affectations_reglements WHERE reglement_numero = ?",
+                                           {avance["numero"]})
+                               .reel();
     return arrondi(avance.reel("montant_applique") - affecte, 2);
 }
 

@@ -18,7 +18,7 @@
 static std::string moteur(const DatabaseWorker* db) {
     if (!db) return tr("Aucune base ouverte");
     if (db->est_sqlite()) return tr("Locale (SQLite)");
-    if (db->est_mysql()) return tr("Réseau (MariaDB / MySQL)");
+    if (db->est_mysql()) return db->est_chiffree() ? tr("Réseau (MariaDB / MySQL, chiffré)") : tr("Réseau (MariaDB / MySQL)");
     return firebird_client::est_embarque(db->conn_params()) ? tr("Locale (Firebird embarqué)") : tr("Réseau (Firebird)");
 }
 

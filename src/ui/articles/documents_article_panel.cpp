@@ -126,9 +126,7 @@ void DocumentsArticle::imprimer() {
     const auto titre = [&] {
         return tr("Documents — {code} — {designation}", {{"code", article_}, {"designation", designation}});
     };
-    ui::Entrees titres;
-    for (const ColonneListe& colonne : COLONNES) titres.emplace_back(colonne.titre);
-    PrintColumnsDialog choix(this, titres, tr("Imprimer — {titre}", {{"titre", titre()}}), "Imprimer");
+    PrintColumnsDialog choix(this, liste_->colonnes(), tr("Imprimer — {titre}", {{"titre", titre()}}), "Imprimer");
     if (choix.ShowModal() != wxID_OK) return;
     const auto colonnes = choix.get_selected_indices();
     if (colonnes.empty()) return avertir("Aucune colonne sélectionnée.");

@@ -21,8 +21,11 @@ void ecrire_montant(ui::StaticText* texte, double montant) {
 
 namespace cellule {
 
-constinit const Cellule francs{[](const Row& ligne, std::string_view colonne) { return affichage::montant(ligne.reel(colonne)); },
-                               Alignement::DROITE, false, Donnee::MONTANT};
+static std::string en_francs(const Row& ligne, std::string_view colonne) {
+    return affichage::montant(ligne.reel(colonne));
+}
+constinit const Cellule francs{en_francs, Alignement::DROITE, false, Donnee::MONTANT};
+constinit const Cellule cout{en_francs, Alignement::DROITE, false, Donnee::COUT};
 constinit const Cellule quantite{
     [](const Row& ligne, std::string_view colonne) { return affichage::quantite(ligne.reel(colonne)); }, Alignement::DROITE,
     false, Donnee::QUANTITE};

@@ -257,9 +257,7 @@ void PiecesPanel::on_export() {
                                             {"montant_restant", a_traduire("Solde"), MONTANT},
                                             {"statut", a_traduire("Statut"), TEXTE}};
     if (types_documents::est_vente(type_)) colonnes.emplace_back("commercial_code", a_traduire("Commercial¦vendeur"), TEXTE);
-    ui::Entrees titres;
-    for (const auto& colonne : colonnes) titres.push_back(colonne.titre);
-    PrintColumnsDialog choix(this, titres, "Export Excel — Colonnes à exporter", "Générer Excel");
+    PrintColumnsDialog choix(this, colonnes, "Export Excel — Colonnes à exporter", "Générer Excel");
     if (choix.ShowModal() != wxID_OK) return;
     const auto choisies = choix.get_selected_indices();
     if (choisies.empty()) return void(ui::messageBox("Aucune colonne sélectionnée.", "Export", wxOK | wxICON_WARNING, this));

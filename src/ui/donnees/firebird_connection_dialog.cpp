@@ -8,6 +8,7 @@
 #include "services/donnees/firebird_dossier_bases.h"
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"
+#include "utils/reseau.h"
 
 #include <wx/filedlg.h>
 
@@ -132,7 +133,7 @@ void FirebirdConnectionDialog::adapter() {
 
 /// The files of a server can be walked through on the server alone.
 void FirebirdConnectionDialog::adapter_parcourir() {
-    parcourir_->Show(!sur_serveur() || firebird_dossier_bases::hote_local(hote_->valeur()));
+    parcourir_->Show(!sur_serveur() || reseau::est_ce_poste(hote_->valeur()));
     Layout();
 }
 

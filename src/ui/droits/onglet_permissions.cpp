@@ -1,6 +1,7 @@
 // What a role may do, and what it keeps of that over the network: both choose a role, then a group of resources.
 
 #include "modules/modeles.h"
+#include "services/droits/acces.h"
 #include "services/droits/ressources.h"
 #include "ui/droits/grilles_droits.h"
 #include "ui/droits/onglet_acces.h"
@@ -174,7 +175,7 @@ private:
         return retraits_ != lus_;
     }
     void ecrire_droits() override {
-        canaux::enregistrer_retraits(db_, role().entier("id"), retraits_);
+        acces::definir_retraits(db_, role().entier("id"), retraits_);
         lus_ = retraits_;
     }
 

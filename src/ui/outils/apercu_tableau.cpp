@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/database_worker.h"
 #include "impression/rapport_pdf_generator.h"
+#include "services/droits/couts.h"
 #include "ui/outils/apercu_pdf.h"
 #include "ui/outils/patienter.h"
 #include "utils/journal.h"
@@ -15,6 +16,7 @@ bool apercu_tableau(wxWindow* parent, DatabaseWorker& db, const std::function<bo
     std::filesystem::path pdf;
     const bool fini = ui::patienter(parent, "Impression", db, [&](DatabaseWorker& autre, const ui::Avancement&) {
         if (!remplir(autre, tableau)) return;
+        tableau = lisible(std::move(tableau));
         const auto fichier = dossier / (fichiers::en_nom(premiers_caracteres(tableau.titre, 60)) + ".pdf");
         const Row societe = sans_echec("ui.outils.apercu_tableau", Row(),
                                        [&] { return autre.fetch_one("SELECT * FROM parametres_societe").value_or(Row()); });

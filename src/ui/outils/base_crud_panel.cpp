@@ -417,9 +417,7 @@ Tableau BaseCrudPanel::tableau_vide(const std::vector<int>& colonnes) {
 }
 
 void BaseCrudPanel::imprimer_la_liste() {
-    ui::Entrees titres;
-    for (const auto& colonne : def_.colonnes) titres.push_back(colonne.titre);
-    PrintColumnsDialog choix(this, titres, "Impression — Colonnes à imprimer", "Imprimer");
+    PrintColumnsDialog choix(this, liste_->colonnes(), "Impression — Colonnes à imprimer", "Imprimer");
     if (choix.ShowModal() != wxID_OK) return;
     const auto colonnes = choix.get_selected_indices();
     const auto avertir = [this](const char* message) { ui::messageBox(message, "Impression", wxOK | wxICON_WARNING, this); };

@@ -310,7 +310,7 @@ void FicheDialog::garnir(int i) {
                 page.zone, champ.def, champ.def.genre == ChampDef::CHOIX ? choix(champ.def) : std::vector<modeles::Choix>());
             page.grille->poser(champ.saisie->fenetre(), place(champ.def));
             montrer(champ);
-            champ.saisie->fenetre()->Show(fiche_.est_nouveau() || !est_cout_cache(champ.def.colonne));
+            champ.saisie->fenetre()->Show(fiche_.est_nouveau() || !est_cachee(def_.modele, champ.def.colonne));
         }
     }
     // The height of the fields depends on the width of the page.

@@ -64,7 +64,7 @@ std::vector<int> par_defaut(const std::vector<ColonneTableau>& colonnes, const C
     std::vector<int> montrees, toutes;
     for (int i = 0; i < std::ssize(colonnes); ++i) {
         const auto& colonne = colonnes[static_cast<std::size_t>(i)];
-        if (est_cout_cache(colonne.nom)) continue;
+        if (est_cachee(colonne)) continue;
         toutes.push_back(i);
         if (!contient(choix.masquees_defaut, colonne.titre)) montrees.push_back(i);
     }
@@ -90,7 +90,7 @@ std::vector<int> colonnes_visibles(const std::vector<ColonneTableau>& colonnes, 
     std::vector<int> visibles;
     for (std::size_t place = 0; place < ordre.size(); ++place) {
         const int i = ordre[place];
-        if (contient(choisies, i) ? !est_cout_cache(colonnes[static_cast<std::size_t>(i)].nom)
+        if (contient(choisies, i) ? !est_cachee(colonnes[static_cast<std::size_t>(i)])
                                   : place >= connues && contient(defaut, i))
             visibles.push_back(i);
     }
@@ -178,7 +178,7 @@ int ListeColonnes::logical_to_display_col(int colonne) const {
 std::vector<std::string> ListeColonnes::titres() const {
     std::vector<std::string> titres;
     for (const auto& colonne : colonnes_)
-        if (!est_cout_cache(colonne.nom)) titres.push_back(colonne.titre);
+        if (!est_cachee(colonne)) titres.push_back(colonne.titre);
     return titres;
 }
 

@@ -1,5 +1,6 @@
 #include "ui/outils/print_columns_dialog.h"
 
+#include "services/droits/couts.h"
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"
 
@@ -20,14 +21,21 @@ constexpr Mots MOTS[] = {
 
 }  // namespace
 
-PrintColumnsDialog::PrintColumnsDialog(wxWindow* parent, const ui::Entrees& colonnes, std::string_view titre,
+PrintColumnsDialog::PrintColumnsDialog(wxWindow* parent, const std::vector<ColonneTableau>& colonnes, std::string_view titre,
                                        std::string_view ok_label)
     : Dialog(parent, titre) {
     const Mots* mots = MOTS;
     while (!mots->bouton.empty() && mots->bouton != ok_label) ++mots;
 
     auto* corps = new ui::Panel(this);
-    cases_ = new ui::CheckListBox(corps, colonnes);
+    ui::Entrees titres;
+    for (int i = 0; i < std::ssize(colonnes); ++i) {
+        const ColonneTableau& colonne = colonnes[static_cast<std::size_t>(i)];
+        if (est_cachee(colonne)) continue;
+        offertes_.push_back(i);
+        titres.push_back(colonne.titre);
+    }
+    cases_ = new ui::CheckListBox(corps, titres);
     cases_->SetMinSize(FromDIP(wxSize(-1, 120)));  // it scrolls by itself
     const auto cocher = [this](bool cochees) {
         for (unsigned i = 0; i < cases_->GetCount(); ++i) cases_->Check(i, cochees);
@@ -53,6 +61,6 @@ PrintColumnsDialog::PrintColumnsDialog(wxWindow* parent, const ui::Entrees& colo
 std::vector<int> PrintColumnsDialog::get_selected_indices() const {
     std::vector<int> choisies;
     for (unsigned i = 0; i < cases_->GetCount(); ++i)
-        if (cases_->IsChecked(i)) choisies.push_back(static_cast<int>(i));
+        if (cases_->IsChecked(i)) choisies.push_back(offertes_[i]);
     return choisies;
 }

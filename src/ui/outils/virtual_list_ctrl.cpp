@@ -25,6 +25,7 @@ VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
     for (const auto& c : def_.colonnes) {
         colonnes.push_back({c.titre, c.largeur, c.cellule.alignement});
         colonnes.back().nom = c.colonne;
+        colonnes.back().reserve = reserve_de(c);
     }
     installer_colonnes(std::move(colonnes), def_.choix);
 
@@ -40,6 +41,11 @@ VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
         if (activer_) activer_();
     });
     if (def_.plusieurs) dire_les_plages();
+}
+
+Reserve VirtualListCtrl::reserve_de(const ColonneListe& c) const {
+    const Reserve de_la_table = def_.modele ? def_.modele->reserve(c.colonne) : Reserve::AUCUNE;
+    return de_la_table == Reserve::AUCUNE ? reserve(c.cellule.donnee) : de_la_table;
 }
 
 /// The toolkit says nothing of the rows that Shift adds.
@@ -136,6 +142,7 @@ std::vector<ColonneTableau> VirtualListCtrl::colonnes_de_tableau(const std::vect
         auto& c =
             choisies.emplace_back(std::string(colonne), titre, cellule.donnee, largeur, ecrite ? "" : cellule.texte({}, ""));
         c.alignement = cellule.alignement;
+        c.reserve = reserve_de(def_.colonnes.at(static_cast<std::size_t>(i)));
     }
     return choisies;
 }

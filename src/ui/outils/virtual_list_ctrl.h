@@ -63,6 +63,7 @@ public:
     /// Back to the first row, as for another page.
     void revenir_en_haut();
 
+    Reserve reserve_de(const ColonneListe& colonne) const;
     std::string texte(const Row& ligne, int colonne) const;
     /// For papers and spreadsheets: these columns, and what they hold of a row.
     std::vector<ColonneTableau> colonnes_de_tableau(const std::vector<int>& colonnes) const;

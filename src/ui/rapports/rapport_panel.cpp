@@ -358,9 +358,7 @@ ListeColonnes* RapportPanel::get_customizable_list() {
 }
 
 std::optional<Tableau> RapportPanel::choisir_colonnes(const Tableau& tableau, const char* titre, const char* bouton) {
-    ui::Entrees titres;
-    for (const auto& colonne : tableau.colonnes) titres.push_back(colonne.titre);
-    PrintColumnsDialog choix(this, titres, titre, bouton);
+    PrintColumnsDialog choix(this, tableau.colonnes, titre, bouton);
     if (choix.ShowModal() != wxID_OK) return {};
     const auto colonnes = choix.get_selected_indices();
     if (colonnes.empty()) {

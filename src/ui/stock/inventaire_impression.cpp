@@ -50,8 +50,8 @@ Tableau tableau_inventaire(ModeInventaire mode, const std::vector<Article>& arti
                         {"Désignation", 195},
                         {"Famille", 95},
                         {"quantite", "Quantité", Donnee::QUANTITE, 70},
-                        {"cout", "Coût unitaire", Donnee::MONTANT, 95},
-                        {"valeur_stock", "Coût total", Donnee::MONTANT, 105}};
+                        {"cout", "Coût unitaire", Donnee::COUT, 95},
+                        {"valeur_stock", "Coût total", Donnee::COUT, 105}};
     double quantite = 0, valeur = 0;
     for (const Article& a : articles) {
         quantite += a.stock;
@@ -60,7 +60,7 @@ Tableau tableau_inventaire(ModeInventaire mode, const std::vector<Article>& arti
                                   a.cout, a.stock * a.cout});
     }
     tableau.totaux = {tr("TOTAL"), tr("{n} article(s)", {{"n", articles.size()}}), "", quantite, "", valeur};
-    return sans_couts(std::move(tableau));
+    return lisible(std::move(tableau));
 }
 
 InventaireImpressionDialog::InventaireImpressionDialog(wxWindow* parent, DatabaseWorker& db, ModeInventaire mode)
@@ -196,7 +196,7 @@ void InventaireImpressionDialog::apercu() {
                 if (const auto reste = inventaire_service::hors_inventaire(db_, depot(), filtre.famille_code); reste.articles)
                     tableau.remarque =
                         tr("Hors de cet état : {n} article(s) en stock suivis par lots ou désactivés, pour {valeur}.",
-                           {{"n", reste.articles}, {"valeur", affichage::montant(reste.valeur)}});
+                           {{"n", reste.articles}, {"valeur", peut_voir_couts() ? affichage::montant(reste.valeur) : "—"}});
             return tableau;
         };
         apercu_tableau(this, db_, composer());

@@ -26,8 +26,8 @@ InventaireLignes::InventaireLignes(wxWindow* parent) : ListeColonnes(parent, wxL
                         {"Désignation", 230},
                         {"Stock actuel", 95, DROITE},
                         {"Qté ajustée", 95, DROITE},
-                        {"cout", "Coût unit. ajusté", Donnee::MONTANT, 115},
-                        {"valeur_stock", "Coût total ajusté", Donnee::MONTANT, 120}},
+                        {"cout", "Coût unit. ajusté", Donnee::COUT, 115},
+                        {"valeur_stock", "Coût total ajusté", Donnee::COUT, 120}},
                        {});
     marquer_tri(DESIGNATION, false);
 }

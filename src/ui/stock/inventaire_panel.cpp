@@ -6,6 +6,7 @@
 #include "impression/tableur.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
+#include "services/droits/couts.h"
 #include "services/stock/depots.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/navigation/ecrans.h"
@@ -119,7 +120,7 @@ private:
         return {{.libelle = "Lignes", .valeur = affichage::entier(bilan.lignes), .puce = ui::C::ACCENT},
                 {.libelle = "Séances", .valeur = affichage::entier(bilan.seances), .puce = ui::C::INFO},
                 {.libelle = "Écart quantité", .valeur = affichage::quantite(bilan.quantite), .puce = ui::C::WARNING},
-                {.libelle = "Valeur ajustée", .valeur = affichage::argent(bilan.valeur), .puce = ui::C::SUCCESS}};
+                {.libelle = "Valeur ajustée", .valeur = peut_voir_couts() ? affichage::argent(bilan.valeur) : "—", .puce = ui::C::SUCCESS}};
     }
     wxWindow* creer_bandeau() override { return bande_de_cartes(this, figures({}), &cartes_); }
     void montrer_figures() override {
@@ -143,9 +144,7 @@ private:
 
 /// The values as they are stored, under the columns that the user picks.
 void InventairePanel::on_export() {
-    ui::Entrees titres;
-    for (const auto& colonne : LISTE.colonnes) titres.push_back(colonne.titre);
-    PrintColumnsDialog choix(this, titres, "Export Excel — Colonnes à exporter", "Générer Excel");
+    PrintColumnsDialog choix(this, liste_->colonnes(), "Export Excel — Colonnes à exporter", "Générer Excel");
     if (choix.ShowModal() != wxID_OK) return;
     const auto choisies = choix.get_selected_indices();
     if (choisies.empty()) return void(ui::messageBox("Aucune colonne sélectionnée.", "Export", wxOK | wxICON_WARNING, this));

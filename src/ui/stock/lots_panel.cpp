@@ -43,7 +43,7 @@ const ListeDef LISTE = {
                  {"Péremption", "date_peremption", 100, cellule::date},
                  {"Échéance¦lot", "jours_restants", 150, cellule::echeance_lot},
                  {"En stock", "quantite_en_stock", 80, cellule::quantite},
-                 {"Valeur", "valeur_stock", 90, cellule::francs},
+                 {"Valeur", "valeur_stock", 90, cellule::cout},
                  {"statut", 90, cellule::statut_lot},
                  {"État", "statut_peremption", 120, cellule::etat_lot}},
     .indice = "N° de lot, article…",
@@ -133,7 +133,7 @@ private:
         return {{tr("Lots en stock"), f.en_stock, Donnee::ENTIER},
                 {tr("Bientôt périmés"), f.alertes, Donnee::ENTIER},
                 {tr("Périmés"), f.perimes, Donnee::ENTIER},
-                {tr("Valeur périmée"), f.valeur_perimee, Donnee::MONTANT}};
+                {tr("Valeur périmée"), cout_lisible(f.valeur_perimee), Donnee::COUT}};
     }
     void montrer_figures() override {
         figures_.demander(

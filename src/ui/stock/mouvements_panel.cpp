@@ -6,6 +6,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
+#include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/stock/flux_stock.h"
@@ -38,7 +39,8 @@ constexpr Sens SENS[] = {{"ENTREE", a_traduire("Entrée"), a_traduire("Entrées"
                          {"TRANSFERT", a_traduire("Transfert"), a_traduire("Transferts")}};
 
 std::string figures(const stock_model::Totaux& totaux) {
-    return affichage::quantite(totaux.quantite) + "  /  " + affichage::montant(totaux.valeur);
+    const std::string quantite = affichage::quantite(totaux.quantite);
+    return peut_voir_couts() ? quantite + "  /  " + affichage::montant(totaux.valeur) : quantite;
 }
 
 const Cellule TYPE = {[](const Row& m, std::string_view colonne) -> std::string {
@@ -217,9 +219,9 @@ private:
     }
     /// Of the whole selection, then of each direction when there are several.
     void montrer_figures() override {
-        total_->SetLabelText(
-            tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}",
-               {{"quantite", affichage::quantite(totaux_.quantite)}, {"valeur", affichage::montant(totaux_.valeur)}}));
+        const ChampsTr totaux = {{"quantite", affichage::quantite(totaux_.quantite)}, {"valeur", affichage::montant(totaux_.valeur)}};
+        total_->SetLabelText(peut_voir_couts() ? tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}", totaux)
+                                               : tr("Total   —   Quantité : {quantite}", totaux));
         std::vector<std::string> groupes;
         for (const auto& [libelle, figures] : par_sens(totaux_)) groupes.push_back(libelle + " : " + figures);
         detail_->SetLabelText(joindre(groupes, "      "));

@@ -32,7 +32,7 @@ const ListeDef LISTE = {
                  {"Fabrication", "date_fabrication", 100, cellule::date},
                  {"Péremption", "date_peremption", 100, cellule::date},
                  {"Échéance¦lot", "jours_restants", 130, cellule::echeance_lot},
-                 {"Valeur", "valeur_stock", 100, cellule::francs},
+                 {"Valeur", "valeur_stock", 100, cellule::cout},
                  {"Statut lot", "statut", 90, cellule::statut_lot},
                  {"État", "statut_peremption", 120, cellule::etat_lot}},
     .indice = "N° de lot, article…",

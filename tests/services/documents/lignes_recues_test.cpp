@@ -42,7 +42,7 @@ protected:
     Value conditionnement(const Row& valeurs) {
         auto carton =
             creer(CONDITIONNEMENTS, Row{{"code", "CRT"}, {"libelle", "Carton"}, {"quantite_contenu", 12}}.mettre(valeurs));
-        db.update("conditionnements", {{"contenu_variable", valeurs["contenu_variable"].vrai()}}, "code = 'CRT'");
+        db.update("conditionnements", {{"contenu_variable", valeurs["contenu_variable"].vrai()}}, "code = ?", {"CRT"});
         return carton.cle();
     }
 
@@ -162,7 +162,7 @@ TEST_P(LignesRecues, conditionnements) {
     creer(CONDITIONNEMENTS_ARTICLES, {{"article_code", "RIZ"}, {"conditionnement_code", "CRT"}, {"prix_vente_ht", 90000}});
     EXPECT_EQ(planifier({{"article_code", "RIZ"}, {"conditionnement_id", carton}}).pu_ht, 90000);
 
-    db.update("conditionnements", {{"contenu_variable", 1}}, "code = 'CRT'");
+    db.update("conditionnements", {{"contenu_variable", 1}}, "code = ?", {"CRT"});
     ligne = planifier({{"article_code", "RIZ"}, {"quantite", 3}, {"conditionnement_id", carton}, {"quantite_base", 7.5}});
     EXPECT_EQ(ligne.coefficient_stock, 2.5);
     EXPECT_EQ(ligne.pu_ht, 20000);

@@ -89,8 +89,8 @@ TEST_P(TypesDocuments, cacher_les_commandes_rend_ce_qu_elles_reservent) {
 TEST_P(TypesDocuments, cacher_un_type_garde_ce_qui_est_vendu) {
     creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}});
     for (const char* numero : {"VENDUE", "SAISIE", "BROUILLON"}) facture(numero);
-    db.update("entetes_documents", {{"statut", "VALIDE"}}, "numero = 'VENDUE'");
-    db.update("entetes_documents", {{"statut", "SAISI"}}, "numero = 'SAISIE'");
+    db.update("entetes_documents", {{"statut", "VALIDE"}}, "numero = ?", {"VENDUE"});
+    db.update("entetes_documents", {{"statut", "SAISI"}}, "numero = ?", {"SAISIE"});
     db.update("entetes_documents", {{"statut", "BROUILLON"}}, "numero = 'BROUILLON'");
     ASSERT_EQ(stock(), -9);
 

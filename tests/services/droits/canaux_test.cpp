@@ -1,5 +1,6 @@
 #include "services/droits/canaux.h"
 
+#include "services/droits/acces.h"
 #include "services/droits/droits_de_test.h"
 #include "utils/reseau.h"
 
@@ -54,10 +55,10 @@ TEST_P(Canaux, connecte_de_l_exterieur_un_role_perd_ce_qu_on_lui_retire) {
         {Canal::POSTE, {{"clients", {"DELETE"}}}},
         {Canal::LAN, {}},
         {Canal::DISTANT, {{"clients", {"LIST", "UPDATE", "LIST_OWN"}}, {"mobile_distant", {"LIST"}}, {"inconnue", {"LIST"}}}}};
-    EXPECT_THROW(enregistrer_retraits(db, vendeur, plafond), DroitRefuse);
+    EXPECT_THROW(acces::definir_retraits(db, vendeur, plafond), DroitRefuse);
 
     connecter("chef", {"ADMIN"});
-    enregistrer_retraits(db, vendeur, plafond);
+    acces::definir_retraits(db, vendeur, plafond);
     const std::map<Canal, Retraits> garde = {{Canal::LAN, {}}, {Canal::DISTANT, {{"clients", {"LIST", "UPDATE"}}}}};
     EXPECT_EQ(retraits_du_role(db, vendeur), garde);
 
@@ -70,6 +71,6 @@ TEST_P(Canaux, connecte_de_l_exterieur_un_role_perd_ce_qu_on_lui_retire) {
     EXPECT_EQ(droits(Canal::LAN), (std::vector{true, true, true, true}));
     EXPECT_EQ(droits(Canal::DISTANT), (std::vector{false, false, true, true}));  // the other role still lists
 
-    enregistrer_retraits(db, vendeur, {});
+    acces::definir_retraits(db, vendeur, {});
     EXPECT_EQ(droits(Canal::DISTANT), (std::vector{true, true, true, true}));
 }

@@ -120,7 +120,7 @@ protected:
             {"acces rôles", {}, [&] { acces::definir_roles(db, rbac().user_id(), {1}); }},
             {"acces permissions", {}, [&] { acces::definir_permissions(db, 1, {}); }},
             {"acces dépôts", {}, [&] { acces::definir_droits_depots(db, rbac().user_id(), {}); }},
-            {"canaux", {}, [&] { canaux::enregistrer_retraits(db, 1, {}); }},
+            {"canaux", {}, [&] { acces::definir_retraits(db, 1, {}); }},
             {"verrous forcer", {}, [&] { verrous::forcer(db, 1); }},
             {"commandes ordonner", {}, [&] { commandes::ordonner(db, "x", commandes::ARRETER, ""); }},
             {"messages à tous", {}, [&] { messages::envoyer_a_tous(db, "Bonjour"); }},

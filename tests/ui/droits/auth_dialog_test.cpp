@@ -4,6 +4,7 @@
 #include "aide_ui/interface.h"
 #include "base/textes.h"
 #include "modules/droits_model.h"
+#include "services/droits/acces.h"
 #include "services/droits/identification.h"
 #include "services/droits/rbac.h"
 #include "services/droits/ressources.h"
@@ -196,7 +197,7 @@ TEST_F(Acces, un_role_perd_des_droits_a_distance) {
         droits_model::definir_permissions(*base, role, cle("ressources", "table_name", "clients"), {"LIST", "EDIT_OWN"});
     });
     // Stored for a right that the role does not hold now.
-    canaux::enregistrer_retraits(*base, role, {{Canal::LAN, {{"clients", {"DELETE"}}}}});
+    acces::definir_retraits(*base, role, {{Canal::LAN, {{"clients", {"DELETE"}}}}});
     AuthDialog& fenetre = ouvrir();
     onglet(fenetre, 3);
     auto* grille = premier<CanalGrid>(fenetre);
