@@ -140,8 +140,9 @@ TEST_F(FenetresDeStock, chacun_voit_les_mouvements_de_ses_depots) {
     db.insert("droits_depots_utilisateurs",
               {{"utilisateur_id", rbac().user_id()}, {"depot_code", D1}, {"droit", "CONSULTATION"}});
     auto& limitee = ouvrir("mouvements");
-    EXPECT_THAT(tous_les_textes(limitee),
-                testing::AllOf(HasSubstr("2 mouvements"), HasSubstr("Transferts : 3"), HasSubstr("Quantité : 10 ")));
+    EXPECT_THAT(tous_les_textes(limitee), testing::AllOf(HasSubstr("2 mouvements"), HasSubstr("Transferts : 3"),
+                                                         HasSubstr("Quantité : 10"), testing::Not(HasSubstr("Valeur"))))
+        << "nor what they cost";
     EXPECT_TRUE(nommes(limitee, "Transfert").empty());
 }
 
