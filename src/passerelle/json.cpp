@@ -5,23 +5,46 @@
 
 namespace json {
 
-std::optional<Json> lire(std::string_view texte) {
-    struct Demesure {};
-    int valeurs = 0;
-    try {
-        Json lu = Json::parse(
-            texte,
-            [&](int profondeur, Json::parse_event_t quoi, Json&) {
-                using enum Json::parse_event_t;
-                const bool ouvre = quoi == object_start || quoi == array_start;
-                if ((ouvre && profondeur >= PROFONDEUR_MAX) || ++valeurs > VALEURS_MAX) throw Demesure();
-                return true;
-            },
-            false);
-        return lu.is_discarded() ? std::nullopt : std::optional(std::move(lu));
-    } catch (const Demesure&) {
-        return {};
+namespace {
+
+/// Whether a text is JSON of a size that a phone sends, told without keeping any of it.
+class Mesure : public nlohmann::json_sax<Json> {
+public:
+    bool null() override { return compter(); }
+    bool boolean(bool) override { return compter(); }
+    bool number_integer(number_integer_t) override { return compter(); }
+    bool number_unsigned(number_unsigned_t) override { return compter(); }
+    bool number_float(number_float_t, const string_t&) override { return compter(); }
+    bool string(string_t&) override { return compter(); }
+    bool binary(binary_t&) override { return compter(); }
+    bool start_object(std::size_t) override { return ouvrir(); }
+    bool start_array(std::size_t) override { return ouvrir(); }
+    bool end_object() override { return fermer(); }
+    bool end_array() override { return fermer(); }
+    bool key(string_t&) override { return ++membres_.back() <= MEMBRES_MAX; }
+    bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception&) override { return false; }
+
+private:
+    bool compter() { return ++valeurs_ <= VALEURS_MAX; }
+    bool ouvrir() {
+        membres_.push_back(0);
+        return membres_.size() <= PROFONDEUR_MAX && compter();
     }
+    bool fermer() {
+        membres_.pop_back();
+        return true;
+    }
+
+    int valeurs_ = 0;
+    std::vector<int> membres_;  // of each object that is open
+};
+
+}  // namespace
+
+std::optional<Json> lire(std::string_view texte) {
+    Mesure mesure;
+    if (!Json::sax_parse(texte, &mesure)) return {};
+    return Json::parse(texte);
 }
 
 Json valeur(const Value& valeur) {

@@ -11,9 +11,10 @@ using Json = nlohmann::ordered_json;
 namespace json {
 
 /// What somebody sends; nothing for what is no JSON, lies too deep, since the functions that walk through it call themselves once a
-/// level, or is made of more values than any shop has: a large request is a photo.
+/// level, or is made of more values than any shop has: a large request is a photo. An object looks through all its members for
+/// each new one, so that it may not have many.
 std::optional<Json> lire(std::string_view texte);
-inline constexpr int PROFONDEUR_MAX = 32, VALEURS_MAX = 1'000'000;
+inline constexpr int PROFONDEUR_MAX = 32, VALEURS_MAX = 1'000'000, MEMBRES_MAX = 1000;
 
 /// Bytes, such as an image, become null: they travel as files.
 Json valeur(const Value& valeur);
