@@ -93,10 +93,15 @@ std::string jour(const Json& args, const char* nom, const std::string& defaut) {
     return lu->texte();
 }
 
+void exiger_lignes(const Json& lignes, const char* nom) {
+    if (lignes.size() > LIGNES_MAX) throw ErreurMetier::saisie(tr("Au plus {n} lignes à la fois.", {{"n", LIGNES_MAX}}), nom, "trop");
+}
+
 Json liste(const Json& args, const char* nom, bool requise) {
     const Json& valeur = lire(args, nom);
     if (!valeur.is_null() && !valeur.is_array()) throw refus(nom, tr("liste attendue."), "liste");
     if (requise && valeur.empty()) throw ErreurMetier::saisie(tr("Ajoutez au moins un article."), nom, "vide");
+    if (requise) exiger_lignes(valeur, nom);
     return valeur.is_null() ? Json::array() : valeur;
 }
 

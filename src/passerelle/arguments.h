@@ -31,7 +31,10 @@ std::int64_t entier(const Json& args, const char* nom, std::int64_t defaut = 0, 
 bool booleen(const Json& args, const char* nom, bool defaut = false);
 /// YYYY-MM-DD, from a moment too.
 std::string jour(const Json& args, const char* nom, const std::string& defaut = {});
+/// One that is required is written, and holds up whoever else writes: it has its length.
 Json liste(const Json& args, const char* nom, bool requise = false);
+void exiger_lignes(const Json& lignes, const char* nom = "lignes");
+inline constexpr std::size_t LIGNES_MAX = 2000;
 /// How many rows from the newest a list of the phone needs: "limite" of them after the first "decalage".
 std::int64_t profondeur(const Json& args, std::int64_t defaut = 100, std::int64_t max = 500);
 

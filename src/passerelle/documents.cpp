@@ -34,6 +34,7 @@ documents_recus::Recu lire(const Json& corps) {
     const Json lignes = corps.value("lignes", Json());
     if (lignes.is_null()) return recu;
     if (!lignes.is_array()) throw ErreurMetier::saisie(tr("Lignes illisibles."), "lignes", "liste");
+    arguments::exiger_lignes(lignes);
     recu.lignes.emplace();
     for (const Json& ligne : lignes) {
         if (!ligne.is_object()) throw ErreurMetier::saisie(tr("Ligne illisible."));

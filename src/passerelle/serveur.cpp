@@ -90,14 +90,16 @@ public:
     /// those who have most.
     bool faire_place() {
         if (ouvertes_.size() < Serveur::CONNEXIONS_MAX) return true;
-        std::size_t inconnues = 0, connues = 1;
+        constexpr std::size_t EN_FAMILLE = 4;  // phones behind one address, that have just come
+        std::size_t inconnues = EN_FAMILLE, connues = 2;
         for (const Connexion& c : ouvertes_) {
             std::size_t& le_plus = c.connue() ? connues : inconnues;
             le_plus = std::max(le_plus, nombre(c));
         }
-        return fermer([&](const Connexion& c) { return !c.connue() && nombre(c) == inconnues; }) ||
+        const auto trop = [&](const Connexion& c) { return std::max(nombre(c), EN_FAMILLE) == inconnues; };
+        return fermer([&](const Connexion& c) { return !c.connue() && trop(c); }) ||
                fermer([](const Connexion& c) { return c.attend; }) ||
-               (connues > 1 && fermer([&](const Connexion& c) { return nombre(c) == connues; }));
+               fermer([&](const Connexion& c) { return nombre(c) == connues; });
     }
     Place ajouter(const std::string& ip) {
         const Place place = ouvertes_.insert(ouvertes_.end(), {.ip = ip});

@@ -5,6 +5,7 @@
 #include "passerelle/copie.h"
 #include "services/droits/couts.h"
 #include "services/droits/salaires.h"
+#include "utils/langues.h"
 
 #include <set>
 
@@ -32,8 +33,11 @@ std::vector<Row> Tranche::lignes(const std::string& nom, const std::string& cond
                                  const std::string& ordre, std::optional<std::int64_t> limite) {
     QueryBuilder lecture = db_.table(nom).where_raw(condition, valeurs);
     if (!ordre.empty()) lecture.order_by(ordre, "");
-    if (limite) lecture.limit(*limite);
+    const std::int64_t reste = LIGNES_MAX - lues_;
+    lecture.limit(std::min(limite.value_or(reste + 1), reste + 1));
     auto lues = lecture.get();
+    lues_ += std::ssize(lues);
+    if (lues_ > LIGNES_MAX) throw ErreurMetier(tr("C'est trop long pour un téléphone : choisissez une période plus courte."));
     const bool coupees = limite && std::ssize(lues) >= *limite;
     if (nom == "reglements" || nom == "mouvements_caisse") lues = salaires::taire(db_, std::move(lues), coupees);
     const auto sans = colonnes_cachees(nom);

@@ -13,6 +13,9 @@
 
 class Tranche {
 public:
+    /// Beyond them the computer would have no memory left for anybody else. Every article in three depots is less.
+    static constexpr std::int64_t LIGNES_MAX = 150'000;
+
     explicit Tranche(DatabaseWorker& db) : db_(db) {}
 
     /// Adds rows of a table, each once however it is reached, and gives them. What things cost is left out for who may not see
@@ -60,5 +63,6 @@ private:
     Table& table(const std::string& nom);
 
     DatabaseWorker& db_;
+    std::int64_t lues_ = 0;  // in all
     std::vector<std::pair<std::string, Table>> tables_;  // in the order in which they came
 };

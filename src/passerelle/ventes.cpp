@@ -15,6 +15,7 @@ namespace ventes {
 Panier panier(const Json& corps) {
     const Json lignes = corps.value("lignes", Json());
     if (!lignes.is_array() || lignes.empty()) throw ErreurMetier::saisie(tr("Le panier est vide."), "lignes", "requis");
+    arguments::exiger_lignes(lignes);
     Panier panier;
     for (const Json& ligne : lignes) {
         const std::string article = ligne.is_object() ? arguments::texte(ligne, "article_code") : "";

@@ -1,6 +1,7 @@
 #include "passerelle/telephone_de_test.h"
 
 #include "base/textes.h"
+#include "passerelle/arguments.h"
 #include "passerelle/ventes.h"
 #include "services/articles/articles_abonnement.h"
 #include "services/articles/codes_barres.h"
@@ -177,6 +178,9 @@ TEST_P(Telephone, une_vente_envoyee_deux_fois_est_faite_une_fois) {
     for (const char* id : {"court", "avec_souligne", "beaucoup-trop-long-pour-etre-un-identifiant"})
         EXPECT_EQ(refus(poster("ventes", panier("RIZ", 3, 5000), id)), "400 SAISIE") << id;
     EXPECT_EQ(refus(poster("ventes", panier("RIZ", 1e30, 5000))), "400 SAISIE") << "it would ruin the stock for good";
+    Json sans_fin = panier("RIZ", 1, 5000);
+    for (std::size_t i = 0; i < arguments::LIGNES_MAX; ++i) sans_fin["lignes"].push_back(sans_fin["lignes"][0]);
+    EXPECT_EQ(refus(poster("ventes", sans_fin)), "400 SAISIE") << "everybody else would wait for it";
     EXPECT_EQ(stock("RIZ"), 7);
     verifier_la_caisse();
 }
