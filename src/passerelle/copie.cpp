@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "config/version.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/societe_model.h"
 #include "passerelle/appareils.h"
@@ -12,6 +13,7 @@
 #include "services/documents/lignes_recues.h"
 #include "services/droits/couts.h"
 #include "services/societe/modules_optionnels.h"
+#include "services/tarification/tarifs_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -192,6 +194,12 @@ Json page(DatabaseWorker& db, const Demande& demande) {
     const bool suivant = static_cast<std::int64_t>(lignes.size()) > taille;
     if (suivant) lignes.pop_back();
 
+    if (demande.table == "articles") {  // phones know no price category
+        Params codes;
+        for (const Row& article : lignes) codes.push_back(article["code"]);
+        const LecturesGroupees lectures(db, codes);
+        for (Row& article : lignes) article.mettre("prix_vente_ht", tarifs_service::prix_demande_ht(db, article));
+    }
     const auto sans = colonnes_tues(*table);
     Json reponse = {{"table", demande.table},
                     {"page", numero},

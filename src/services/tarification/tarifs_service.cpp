@@ -1,5 +1,6 @@
 #include "services/tarification/tarifs_service.h"
 
+#include "base/nombres.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "services/droits/acte.h"
@@ -103,6 +104,15 @@ PrixVente prix_vente(const std::vector<Tarif>& candidats, const PrixFiche& fiche
 
 PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, const PrixFiche& fiche, std::string_view client_code) {
     return prix_vente(tarifs_candidats(db, article_code, client_code), fiche, Devise(db));
+}
+
+double prix_demande_ht(DatabaseWorker& db, const Row& article) {
+    const auto candidats = tarifs_candidats(db, article);
+    const double fiche = article.reel("prix_vente_ht");
+    if (std::ranges::none_of(candidats, [](const Tarif& tarif) { return tarif.prix > 0; })) return fiche;
+    const double coefficient =
+        taxes_service::coefficient_ttc(taxes_service::TaxeResolver(db, Sens::VENTE).taxes_pour(article.texte("code")));
+    return arrondi(prix_vente(candidats, {fiche, coefficient}, Devise(db)).ht(coefficient), 6);
 }
 
 std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code) {

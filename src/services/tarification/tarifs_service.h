@@ -44,6 +44,9 @@ PrixVente prix_vente(const std::vector<Tarif>& candidats, const PrixFiche& fiche
 PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, const PrixFiche& fiche,
                      std::string_view client_code = {});
 
+/// What a record asks before taxes once categories are taken into account, for who knows nothing of them: a row of `articles`.
+double prix_demande_ht(DatabaseWorker& db, const Row& article);
+
 /// The category that a stored line names, in use or not.
 std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code);
 

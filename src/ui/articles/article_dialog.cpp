@@ -333,7 +333,7 @@ void ArticleDialog::page_garnie(std::string_view titre) {
                 dire_les_prix();
             });
         tarifs_->GetParent()->Bind(wxEVT_SHOW, [this](wxShowEvent& e) {  // taxes may have changed on their page
-            if (e.IsShown()) dire_les_prix();
+            if (e.IsShown()) suivre_tarif();
             e.Skip();
         });
     } else if (titre == TAXES) {

@@ -23,7 +23,7 @@ GrilleTarifs::GrilleTarifs(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
     auto* grille = new wxFlexGridSizer(3, FromDIP(wxSize(ui::MARGE, ui::ECART)));
     grille->AddGrowableCol(0);
     for (const char* entete : {"Tarif (base du prix)", "Prix HT (FCFA)", "Prix TTC (FCFA)"})
-        grille->Add(new ui::StaticText(this, entete, ui::bold(9), ui::C::TEXT2));
+        grille->Add(entetes_.emplace_back(new ui::StaticText(this, entete, ui::bold(9), ui::C::TEXT2)));
     for (const Row& tarif : tarifs) {
         const bool est_ttc = tarif.vrai("est_ttc");
         const char* base = est_ttc ? "TTC" : "HT";
@@ -43,8 +43,11 @@ GrilleTarifs::GrilleTarifs(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
             return champ;
         };
         auto *ht = prix(est_ttc), *ttc = prix(!est_ttc);
-        rangees_.push_back(
-            {.tarif = tarif.texte("code"), .est_ttc = est_ttc, .saisi = est_ttc ? ttc : ht, .calcule = est_ttc ? ht : ttc});
+        rangees_.push_back({.tarif = tarif.texte("code"),
+                            .est_ttc = est_ttc,
+                            .nom = nom,
+                            .saisi = est_ttc ? ttc : ht,
+                            .calcule = est_ttc ? ht : ttc});
     }
     for (const Rangee& rangee : rangees_) rangee.saisi->Bind(wxEVT_TEXT, [this, &rangee](wxCommandEvent&) { calculer(rangee); });
     pile->Add(grille, 0, wxEXPAND);
@@ -108,12 +111,13 @@ void GrilleTarifs::suivre(const std::string& tarif) {
     if (tarif == suivi_) return;
     for (Rangee& rangee : rangees_) {
         if (rangee.tarif == suivi_) rangee.saisi->mettre(rangee.depart);
-        if (rangee.tarif != suivi_ && rangee.tarif != tarif) continue;
-        const bool ailleurs = rangee.tarif == tarif;
-        rangee.saisi->SetEditable(!ailleurs);
-        rangee.saisi->SetToolTip(en_wx(ailleurs ? tr("C'est le prix de vente (détail), ci-dessus.") : ""));
+        for (wxWindow* w : std::initializer_list<wxWindow*>{rangee.nom, rangee.saisi, rangee.calcule})
+            w->Show(rangee.tarif != tarif);
     }
     suivi_ = tarif;
+    for (wxWindow* entete : entetes_)
+        entete->Show(std::ranges::any_of(rangees_, [&](const Rangee& r) { return r.tarif != suivi_; }));
+    Layout();
 }
 
 void GrilleTarifs::poser(double prix) {

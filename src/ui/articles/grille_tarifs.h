@@ -13,7 +13,8 @@ public:
     void montrer(const std::string& article_code);
     /// A price with taxes over the same without, when the taxes have changed on the sheet.
     void taxer(double coefficient);
-    /// The price of this category, or of none, is typed elsewhere on the sheet, which lays it down here.
+    /// The price of this category, or of none, is typed elsewhere on the sheet: it doesn't show here, where it is laid down to be
+    /// saved.
     void suivre(const std::string& tarif);
     void poser(double prix);
     /// Whether one has a price.
@@ -28,6 +29,7 @@ private:
     struct Rangee {
         std::string tarif;
         bool est_ttc;
+        wxWindow* nom;
         ui::TextCtrl *saisi, *calcule;
         std::string depart = {};
     };
@@ -38,6 +40,7 @@ private:
     DatabaseWorker& db_;
     std::string article_, suivi_;
     std::optional<double> coefficient_;
+    std::vector<wxWindow*> entetes_;
     std::vector<Rangee> rangees_;
     ui::StaticText* applique_;
 };
