@@ -70,18 +70,21 @@ std::vector<Tarif> tarifs_candidats(DatabaseWorker& db, std::string_view article
 
 std::vector<Tarif> tarifs_candidats(DatabaseWorker& db, const Row& article, std::string_view client_code) {
     std::vector<Tarif> candidats;
+    const auto par_defaut = niveaux(db, article, client_code);
+    if (par_defaut.empty()) return candidats;
+    // Few categories, and few prices an article: each is read in one journey, and those of all its articles together.
+    const auto types = db.fetch_all("SELECT code, libelle, est_ttc FROM types_tarifs WHERE actif = 1");
+    const auto prix =
+        db.fetch_all("SELECT code_tarif, prix_ht, prix_ttc FROM tarifs_articles WHERE code_article = ?", {article["code"]});
     std::set<std::string> vus;
-    for (const Niveau& niveau : niveaux(db, article, client_code)) {
-        if (!vus.insert(niveau.tarif_code).second) continue;
-        const auto type =
-            db.fetch_one("SELECT code, libelle, est_ttc, actif FROM types_tarifs WHERE code = ?", {niveau.tarif_code});
-        if (!type || !type->vrai("actif")) continue;
+    for (const Niveau& niveau : par_defaut) {
+        const auto type = std::ranges::find(types, niveau.tarif_code, [](const Row& r) { return r.texte("code"); });
+        if (type == types.end() || !vus.insert(niveau.tarif_code).second) continue;
         Tarif& tarif = candidats.emplace_back(lire(*type));
         tarif.origine = niveau.origine;
         tarif.origine_code = niveau.origine_code;
-        const auto prix = db.fetch_one("SELECT prix_ht, prix_ttc FROM tarifs_articles WHERE code_tarif = ? AND code_article = ?",
-                                       {tarif.code, article["code"]});
-        if (prix) tarif.prix = std::max(0.0, prix->reel(tarif.est_ttc ? "prix_ttc" : "prix_ht"));
+        const auto le_sien = std::ranges::find(prix, tarif.code, [](const Row& r) { return r.texte("code_tarif"); });
+        if (le_sien != prix.end()) tarif.prix = std::max(0.0, le_sien->reel(tarif.est_ttc ? "prix_ttc" : "prix_ht"));
     }
     return candidats;
 }
@@ -103,7 +106,8 @@ PrixVente prix_vente(const std::vector<Tarif>& candidats, const PrixFiche& fiche
 }
 
 PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, const PrixFiche& fiche, std::string_view client_code) {
-    return prix_vente(tarifs_candidats(db, article_code, client_code), fiche, Devise(db));
+    const auto candidats = tarifs_candidats(db, article_code, client_code);
+    return candidats.empty() ? PrixVente{fiche.ht} : prix_vente(candidats, fiche, Devise(db));
 }
 
 double prix_demande_ht(DatabaseWorker& db, const Row& article) {

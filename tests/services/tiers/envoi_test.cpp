@@ -128,6 +128,16 @@ TEST(EnvoiCourriel, des_reglages_incomplets_ne_s_enregistrent_pas) {
     EXPECT_EQ(lire_reglages().indicatif, "33");
 }
 
+TEST_P(Envois, whatsapp_ecrit_au_pays_de_la_societe) {
+    const DossierDeTest dossier;  // a station without settings
+    for (const auto& [pays, attendu] : {std::pair{"Sénégal", "221"}, {"COTE D'IVOIRE", "225"}, {"Atlantide", ""}}) {
+        db.execute("UPDATE parametres_societe SET pays = ?", {pays});
+        EXPECT_EQ(indicatif(db), attendu) << pays;
+    }
+    enregistrer_reglages({.indicatif = "33"});
+    EXPECT_EQ(indicatif(db), "33");
+}
+
 TEST(EnvoiWhatsApp, numeros_et_lien) {
     for (const char* numero : {"+241 74 12 34 56", "00241 74123456", "074 12 34 56", "241 74 12 34 56"})
         EXPECT_EQ(numero_whatsapp(numero, "241"), "24174123456");
