@@ -222,7 +222,10 @@ void modifier_livraison(DatabaseWorker& db, const std::string& numero, Livraison
 std::string expedier(DatabaseWorker& db, const std::string& numero, const std::string& session_id, const Accord& accord) {
     const Commande c = lire(db, numero);
     exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne s'expédie plus."), c);
-    exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée."), c);
+    // The desk may have invoiced a part of it: the rest still leaves.
+    const std::string statut = c.entete.texte("statut");
+    exiger(c.etat == A_PREPARER || (statut != "TRANSFORME" && statut != "LIVRE"),
+           a_traduire("La commande {numero} est déjà expédiée."), c);
     const auto conclure = [&](const std::string& nouvelle) {
         documents_service::valider_dans_le_bloc(db, nouvelle, {}, {}, accord);
         if (auto livraison = db.fetch_one("SELECT * FROM livraisons WHERE document_numero = ?", {numero})) {
@@ -250,7 +253,8 @@ void livrer(DatabaseWorker& db, const std::string& numero, const std::string& jo
         db.update("entetes_documents",
                   {{"date_livraison_reelle", (jour.empty() ? instant : jour).substr(0, 10)}, {"date_modification", instant}},
                   "id = ?", {c.facture["id"]});
-        db.update("entetes_documents", {{"statut", "LIVRE"}, {"date_modification", instant}}, "id = ?", {c.entete["id"]});
+        if (c.entete.texte("statut") == "TRANSFORME")  // else the rest of it still waits
+            db.update("entetes_documents", {{"statut", "LIVRE"}, {"date_modification", instant}}, "id = ?", {c.entete["id"]});
     });
 }
 

@@ -350,7 +350,8 @@ void DocumentEnCours::rattacher(const Accord& accord) {
             !l.est_composant() && !laisse_le_stock())
             l.depot_code = depot();
     }
-    provenance::demander(db_, entete, etat_.lignes, accord);
+    if (sans_commande_ != entete["tiers_id"] && !provenance::demander(db_, entete, etat_.lignes, accord))
+        sans_commande_ = entete["tiers_id"];
     a_rattacher_ = false;
     if (entete.est_vide("document_origine_numero"))
         if (const auto documents = origines(); !documents.empty()) mettre({{"document_origine_numero", *documents.begin()}});

@@ -139,6 +139,7 @@ private:
     bool essaye_ = false;  // the answer to its creation may have been lost
     bool convenus_ = false;
     std::string provenance_;
+    Value sans_commande_ = {};   // the party that awaited nothing when its first line was typed
     bool a_rattacher_ = false;   // lines were typed that may come from another document
     Etat etat_, stocke_;         // as it stands, and as it was last saved
     Row changes_;                // of the header

@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "services/documents/avoirs.h"
+#include "services/documents/regles_documents.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -82,13 +83,9 @@ std::string_view type_source(std::string_view type) {
     return {};
 }
 
-std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, Lignes lesquelles) {
-    std::set<std::string> articles;
-    for (const LigneDocument& l : lignes)
-        if (cherche(l, lesquelles)) articles.insert(l.article_code);
-    if (articles.empty() || type_source(entete.texte("type_document")).empty()) return {};
+static std::vector<Source> grouper(const std::vector<Row>& lignes, const std::set<std::string>& articles) {
     std::vector<Source> sources;
-    for (const Row& l : est_retour(entete.texte("type_document")) ? vendues(db, entete, articles) : commandees(db, entete)) {
+    for (const Row& l : lignes) {
         const double reste = l.reel("reste") * coefficient_stocke(l);
         if (reste <= INFIME || !articles.contains(l.texte("article_code"))) continue;
         if (sources.empty() || sources.back().numero != l.texte("numero"))
@@ -103,10 +100,22 @@ std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::v
     return sources;
 }
 
-void demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord) {
-    if (accord.constat) return;
-    const auto nouvelle = std::ranges::find_if(lignes, [](const LigneDocument& l) { return cherche(l, Lignes::NOUVELLES); });
-    if (nouvelle == lignes.end() || type_source(entete.texte("type_document")).empty()) return;
+static std::set<std::string> articles_de(const std::vector<LigneDocument>& lignes, Lignes lesquelles) {
+    std::set<std::string> articles;
+    for (const LigneDocument& l : lignes)
+        if (cherche(l, lesquelles)) articles.insert(l.article_code);
+    return articles;
+}
+
+std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, Lignes lesquelles) {
+    const auto articles = articles_de(lignes, lesquelles);
+    if (articles.empty()) return {};
+    return grouper(est_retour(entete.texte("type_document")) ? vendues(db, entete, articles) : commandees(db, entete), articles);
+}
+
+bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord) {
+    const auto articles = articles_de(lignes, Lignes::NOUVELLES);
+    if (accord.constat || articles.empty()) return true;
     const bool retour = est_retour(entete.texte("type_document"));
     std::string nommee = entete.texte("document_origine_numero");
     for (const auto& [numero, oui] : accord.provenances)
@@ -116,11 +125,13 @@ void demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
             RefusDocument::REFUS_METIER,
             tr("Il ne reste rien de « {designation} » à rendre sur {numero}. Ce qui vient d'une autre facture demande "
                "un autre retour.",
-               {{"designation", nouvelle->designation}, {"numero", nommee}}));
-    if (accord.provenances.contains("")) return;
-    auto sources = chercher(db, entete, lignes);
+               {{"designation", std::ranges::find(lignes, *articles.begin(), &LigneDocument::article_code)->designation},
+                {"numero", nommee}}));
+    if (accord.provenances.contains("")) return true;
+    const auto ouvertes = retour ? vendues(db, entete, articles) : commandees(db, entete);
+    auto sources = grouper(ouvertes, articles);
     std::erase_if(sources, [&](const Source& s) { return accord.provenances.contains(s.numero); });
-    if (sources.empty()) return;
+    if (sources.empty()) return retour || !ouvertes.empty();
     const ChampsTr champs = {{"designation", sources.front().articles.front().designation}, {"pieces", enumerer(sources)}};
     throw Question(retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
                           : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
@@ -273,6 +284,31 @@ void rattacher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDoc
     if (!sources.empty() &&
         std::ranges::any_of(lignes, [&](const LigneDocument& l) { return cherche(l, lesquelles) || change(l, stockees); }))
         Rattachement(db, entete, stockees, sources, lesquelles).faire(lignes);
+}
+
+void lier(DatabaseWorker& db, const std::string& numero, const std::string& commande) {
+    const Acte acte = regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."),
+                                                        regles_documents::lire_piece(db, numero));
+    db.bloc_repris([&] {
+        restes::tenir(db, {commande});
+        const Row entete = regles_documents::tenir(db, numero);
+        const bool facture = entete.texte("type_document").starts_with("FACTURE_");
+        const auto attendues = restes::lire(db, commande);
+        std::map<std::int64_t, double> prises;  // in base units
+        for (const restes::Ligne& l : restes::lire(db, numero)) {
+            if (!l.ligne.est_vide("ligne_origine_id") || l.ligne.est_vide("article_code")) continue;
+            const auto attendue = std::ranges::find_if(attendues, [&](const restes::Ligne& a) {
+                const double reste = (facture ? a.a_facturer() : a.a_livrer()) * coefficient_stocke(a.ligne);
+                return a.ligne["article_code"] == l.ligne["article_code"] && reste > prises[a.ligne.entier("id")] + INFIME;
+            });
+            if (attendue == attendues.end()) continue;
+            prises[attendue->ligne.entier("id")] += l.quantite() * coefficient_stocke(l.ligne);
+            db.update("lignes_documents", {{"ligne_origine_id", attendue->ligne["id"]}}, "id = ?", {l.ligne["id"]});
+        }
+        if (entete.est_vide("document_origine_numero"))
+            db.update("entetes_documents", {{"document_origine_numero", commande}}, "id = ?", {entete["id"]});
+        restes::suivre(db, {commande}, numero);
+    });
 }
 
 }  // namespace provenance

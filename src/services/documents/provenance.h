@@ -43,12 +43,16 @@ enum class Lignes {
 std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes,
                              Lignes lesquelles = Lignes::NOUVELLES);
 
-/// Asks about sources that nobody has answered for.
-void demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord);
+/// Asks about sources that nobody has answered for. False when this party has no open order at all: there is nothing to ask about
+/// its next lines.
+bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord);
 
 /// Lines that look for it, and those whose quantity changed, take what is left of their article in these documents: a line may
 /// become several. `stockees` are the lines as they were last saved. Those that find nothing stay by themselves.
 void rattacher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& stockees,
                std::vector<LigneDocument>& lignes, const std::set<std::string>& sources, Lignes lesquelles = Lignes::NOUVELLES);
+
+/// A document that no longer changes says which order it delivered, as an invoice of the till: nothing else of it changes.
+void lier(DatabaseWorker& db, const std::string& numero, const std::string& commande);
 
 }  // namespace provenance

@@ -179,6 +179,12 @@ void exiger(const Ligne& l, std::string_view par) {
                                 {"reste", affichage::quantite(reste(l.quantite() - rendue + par_lui))}}));
 }
 
+/// Nothing is awaited of this order any more.
+bool est_close(const Row& entete) {
+    const std::string statut = entete.texte("statut");
+    return statut == "TRANSFORME" || statut == "LIVRE" || statut == "ANNULE";
+}
+
 /// The order says on its lines what was delivered and invoiced.
 void ecrire_commande(DatabaseWorker& db, const Row& entete, const std::vector<Ligne>& lignes) {
     std::vector<std::pair<Row, Value>> changes;
@@ -200,11 +206,9 @@ void ecrire_commande(DatabaseWorker& db, const Row& entete, const std::vector<Li
     lots_service::retenir(db, articles);
     for (const auto& [change, id] : changes) db.update("lignes_documents", change, "id = ?", {id});
 
-    const std::string statut = entete.texte("statut");
-    const bool close = statut == "TRANSFORME" || statut == "LIVRE";
     const bool finie = std::ranges::none_of(lignes, [](const Ligne& l) { return l.a_facturer() > 0; }) &&
                        std::ranges::any_of(lignes, [](const Ligne& l) { return l.facturee() > 0; });
-    if (close != finie)
+    if (est_close(entete) != finie)
         db.update("entetes_documents",
                   {{"statut", finie ? "TRANSFORME" : "SAISI"}, {"date_modification", db.maintenant_serveur()}}, "id = ?",
                   {entete["id"]});
@@ -366,7 +370,13 @@ void rattacher_anciennes(DatabaseWorker& db) {
     for (auto debut = documents.begin(); debut != documents.end();) {
         const auto fin = debut + std::min<std::ptrdiff_t>(ENSEMBLE, documents.end() - debut);
         const LecturesGroupees ensemble(db);
-        db.bloc([&] { rattacher(db, {debut, fin}); });
+        db.bloc([&] {
+            rattacher(db, {debut, fin});
+            // One that is closed reserves nothing any more, whatever was left of it.
+            for (const Row& commande : db.find_in("entetes_documents", "numero", {debut, fin}))
+                if (commande.vrai("impact_stock_reserve_ou_commande") && !commande.vrai("archive") && !est_close(commande))
+                    ecrire_commande(db, commande, lire(db, commande["numero"]));
+        });
         debut = fin;
     }
 }

@@ -258,6 +258,7 @@ wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
         bouton(retour ? "Facture…" : "Commande…", [this] {
             choisir_provenance();
         })->SetToolTip(retour ? "Dire de quelle facture viennent ces lignes" : "Dire quelle commande ces lignes livrent");
+        if (!retour) modifient_.pop_back();  // it can still be said once all is paid
     }
     if (!est_mouvement())
         bouton("Annuler la pièce", [this] {

@@ -151,8 +151,9 @@ std::optional<std::vector<lots_service::PartDeLot>> PieceDialog::choisir_lots(co
 
 /// Its lines were typed by themselves, and deliver an order all the same, or give an invoice back.
 void PieceDialog::choisir_provenance() {
-    if (!modifiable() || ligne_en_suspens()) return;
-    const bool retour = type_.code.starts_with("RETOUR_");
+    const bool retour = type_.code.starts_with("RETOUR_"), figee = !motif_.empty();
+    if (piece_->entete().texte("statut") == "ANNULE" || (retour && figee)) return dire(motif_, C::WARNING_TEXT);
+    if (!figee && (!modifiable() || ligne_en_suspens())) return;
     try {
         const auto sources = provenance::chercher(db_, piece_->entete(), piece_->lignes(), provenance::Lignes::SANS_ORIGINE);
         if (sources.empty())
@@ -161,7 +162,8 @@ void PieceDialog::choisir_provenance() {
                         C::TEXT2);
         const auto choisie = demander_provenance(this, sources, retour);
         if (!choisie || choisie->empty()) return;
-        if (changer([&] { piece_->provenir(*choisie); }))
+        if (figee) provenance::lier(db_, numero_, *choisie), montrer_stockee();
+        if (figee || changer([&] { piece_->provenir(*choisie); }))
             dire(retour ? tr("✓ Ces lignes reviennent de {numero}", {{"numero", *choisie}})
                         : tr("✓ Ces lignes livrent {numero}", {{"numero", *choisie}}),
                  C::GREEN);

@@ -41,11 +41,16 @@ TEST_P(Restes, d_anciennes_pieces_sont_rattachees_ou_c_est_certain) {
     auto autre = recu("AVOIR_FINANCIER", {{{"article_code", "RIZ"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
     const std::string doute = documents_recus::enregistrer(db, autre).document.entete.texte("numero");
     db.update("entetes_documents", {{"document_origine_numero", facture}}, "numero = ?", {doute});
+    // An order whose note had said which one it delivers.
+    const std::string commande = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 9}}}),
+                      bon = saisir("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 2}}}, {{commande, true}});
     db.execute("UPDATE lignes_documents SET ligne_origine_id = NULL");
+    db.execute("UPDATE lignes_documents SET quantite_livree = 0 WHERE document_numero = ?", {commande});
     EXPECT_THAT(reste(devis, &restes::Ligne::a_facturer), ElementsAre(4, 6));
 
     restes::rattacher_anciennes(db);
     EXPECT_THAT(reste(devis, &restes::Ligne::a_facturer), ElementsAre(0, 0));
+    EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 7);
     EXPECT_THAT(reste(facture, &restes::Ligne::a_rendre), ElementsAre(4, 6));
     EXPECT_THAT(reste(facture, &restes::Ligne::a_crediter), ElementsAre(0, 0));
     EXPECT_TRUE(db.table("lignes_documents").where("document_numero", "=", doute).where_raw("ligne_origine_id IS NULL").exists());
@@ -118,6 +123,18 @@ TEST_P(Restes, un_bon_deja_ecrit_livre_sa_commande_apres_coup) {
     EXPECT_EQ(stock("RIZ"), 15);
     transformer(db, commande, "FACTURE_VENTE");
     EXPECT_EQ(stock("RIZ"), 13);
+    verifier_la_base();
+}
+
+TEST_P(Restes, une_facture_payee_dit_encore_quelle_commande_elle_a_livree) {
+    article("RIZ", 1000, 20);
+    const std::string commande = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 5}}});
+    option("generation_auto_paiement_vente", 1);
+    const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 3}}}, true);
+    EXPECT_EQ(disponible("RIZ"), 12);
+    provenance::lier(db, facture, commande);
+    EXPECT_EQ(disponible("RIZ"), 15);
+    EXPECT_THAT(reste(commande, &restes::Ligne::a_facturer), ElementsAre(2));
     verifier_la_base();
 }
 
