@@ -258,7 +258,7 @@ const std::vector<Entree>& entrees() {
             .menu = {"DONNEES", 10, a_traduire("Données de démo...")}, .nature = COMMANDE},
         {.id = "purge_donnees", .titre = a_traduire("Purger les stocks et factures"), .droit = Droit{"purge_donnees"},
             .menu = {"DONNEES", 10, a_traduire("Purger les stocks et factures...")}, .nature = COMMANDE},
-        {.id = "regulariser_pmp", .titre = a_traduire("Régulariser le PMP"), .droit = Droit{"saisie_inventaire"},
+        {.id = "regulariser_pmp", .titre = a_traduire("Régulariser le PMP"), .droit = Droit{"saisie_inventaire", "LIST", true},
             .modules = {M::STOCK}, .menu = {"DONNEES", 10, a_traduire("Régulariser le PMP...")}, .nature = COMMANDE},
         {.id = "codes_barres", .titre = a_traduire("Générer codes-barres"), .droit = Droit{"articles", "UPDATE"},
             .menu = {"DONNEES", 10, a_traduire("Générer codes-barres...")}, .nature = COMMANDE},

@@ -18,6 +18,7 @@ namespace catalogue_navigation {
 struct Droit {
     Ressource ressource;  // empty: nothing
     Permission permission = "LIST";
+    bool couts = false;  // and to see what goods cost
 };
 inline constexpr Droit POUR_TOUS{""};
 

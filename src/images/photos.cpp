@@ -3,12 +3,12 @@
 #include "base/erreurs.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
+#include "images/gif.h"
 #include "images/lecture.h"
 #include "utils/langues.h"
 
 #include <webp/decode.h>
 #include <wx/imagbmp.h>
-#include <wx/imaggif.h>
 #include <wx/imagjpeg.h>
 #include <wx/imagpng.h>
 #include <wx/log.h>
@@ -43,9 +43,6 @@ bool est_jpeg(std::string_view contenu) {
 }
 bool est_png(std::string_view contenu) {
     return contenu.starts_with("\x89PNG\r\n");
-}
-bool est_gif(std::string_view contenu) {
-    return contenu.starts_with("GIF8");
 }
 bool est_webp(std::string_view contenu) {
     return contenu.starts_with("RIFF") && contenu.substr(std::min<std::size_t>(8, contenu.size())).starts_with("WEBP");
@@ -111,7 +108,6 @@ wxImage lire_webp(std::string_view contenu) {
 std::unique_ptr<wxImageHandler> format(std::string_view contenu) {
     if (est_jpeg(contenu)) return std::make_unique<wxJPEGHandler>();
     if (est_png(contenu)) return std::make_unique<wxPNGHandler>();
-    if (est_gif(contenu)) return std::make_unique<wxGIFHandler>();
     if (contenu.starts_with("BM")) return std::make_unique<wxBMPHandler>();
     return nullptr;
 }
@@ -119,12 +115,6 @@ std::unique_ptr<wxImageHandler> format(std::string_view contenu) {
 bool trop_grande(std::string_view contenu) {
     const auto t = taille(contenu);
     return t && static_cast<std::int64_t>(t->largeur) * t->hauteur > PIXELS_MAX;
-}
-
-bool est_animee(std::string_view contenu) {
-    if (!est_gif(contenu)) return false;
-    wxMemoryInputStream flux(contenu.data(), contenu.size());
-    return wxGIFHandler().GetImageCount(flux) > 1;
 }
 
 /// Empty when the encoder refuses.
@@ -189,7 +179,7 @@ std::optional<Taille> taille(std::string_view contenu) {
     std::optional<Taille> taille;
     if (est_png(contenu)) {
         taille = {cote(16, 4, false), cote(20, 4, false)};
-    } else if (est_gif(contenu)) {
+    } else if (gif::est_gif(contenu)) {
         taille = {cote(6, 2, true), cote(8, 2, true)};
     } else if (contenu.starts_with("BM")) {
         // A height below zero is that of a picture that begins at its top.
@@ -216,6 +206,8 @@ wxImage lire(std::string_view contenu, int cote_utile) {
     wxImage image;
     if (est_webp(contenu)) {
         image = lire_webp(contenu);
+    } else if (gif::est_gif(contenu)) {
+        image = gif::lire(contenu);
     } else if (const auto lecteur = format(contenu)) {
         if (cote_utile > 0 && est_jpeg(contenu))  // it halves until both sides are within
             for (const auto& borne : {wxIMAGE_OPTION_MAX_WIDTH, wxIMAGE_OPTION_MAX_HEIGHT})
@@ -257,8 +249,7 @@ bool est_legere(const std::filesystem::path& photo) {
 std::filesystem::path alleger(const std::filesystem::path& source, const std::filesystem::path& sans_extension, int cote_max,
                               std::size_t poids_max) {
     const auto contenu = fichiers::lire(source);
-    if (!contenu)
-        throw std::filesystem::filesystem_error("", source, std::make_error_code(std::errc::no_such_file_or_directory));
+    if (!contenu) throw std::filesystem::filesystem_error("", source, std::make_error_code(std::errc::no_such_file_or_directory));
     if (trop_grande(*contenu)) throw ErreurMetier(tr("Cette image est trop grande : 50 millions de pixels au plus."));
 
     const std::string extension = extension_de(source);
@@ -268,9 +259,11 @@ std::filesystem::path alleger(const std::filesystem::path& source, const std::fi
         fichiers::ecrire(fichier, octets);
         return fichier;
     };
-    if (est_animee(*contenu) || convient(*contenu, extension, cote_max, poids_max)) return poser(*contenu, extension);
+    if (gif::est_animee(*contenu) || convient(*contenu, extension, cote_max, poids_max)) return poser(*contenu, extension);
 
     const wxImage image = lire(*contenu, cote_max);
+    if (!image.IsOk() && (est_webp(*contenu) || gif::est_gif(*contenu) || format(*contenu)))
+        throw ErreurMetier(tr("Cette image est abîmée : elle ne peut pas être lue. Choisissez-en une autre."));
     const std::string octets = image.IsOk() ? encoder(reduire(image, cote_max), poids_max) : "";
     if (octets.empty()) return poser(*contenu, extension);
     return poser(octets, image.HasAlpha() ? ".png" : ".jpg");

@@ -68,13 +68,16 @@ std::u32string simplifier(std::string_view texte) {
             case U'\u00A0':
             case U'\u202F':
             case U'\u2009':
-            case U'\t': simple += U' '; break;
+            case U'\t':
+            case U'\n':
+            case U'\r': simple += U' '; break;
             case U'→': simple += U"->"; break;
             case U'•': simple += U'*'; break;
             case U'×': simple += U'x'; break;
             case U'œ': simple += U"oe"; break;
             case U'Œ': simple += U"OE"; break;
-            default: simple += c;
+            default:
+                if (c >= U' ' && c != U'\x7F') simple += c;  // a name is no command: one of them opens the drawer
         }
     return simple;
 }

@@ -29,6 +29,11 @@ std::string nom_de_feuille(std::string_view titre) {
     return nom.substr(debut, nom.find_last_not_of('\'') - debut + 1);
 }
 
+/// What XML may hold: a workbook with anything else doesn't open.
+constexpr bool est_permis(char32_t c) {
+    return c == '\n' || c == '\t' || (c >= 0x20 && c < 0xD800) || (c >= 0xE000 && c < 0xFFFE) || (c >= 0x10000 && c < 0x110000);
+}
+
 std::string en_xml(std::string_view texte) {
     std::string xml;
     for (const char32_t c : en_points(texte)) switch (c) {
@@ -37,8 +42,7 @@ std::string en_xml(std::string_view texte) {
             case '>': xml += "&gt;"; break;
             case '"': xml += "&quot;"; break;
             default:
-                if (c >= 0x20 || c == '\n' || c == '\t')
-                    xml += c < 0x80 ? std::string(1, static_cast<char>(c)) : en_utf8({&c, 1});
+                if (est_permis(c)) xml += c < 0x80 ? std::string(1, static_cast<char>(c)) : en_utf8({&c, 1});
         }
     return xml;
 }

@@ -55,12 +55,26 @@ TEST_F(Photos, d_un_telephone_deviennent_legeres) {
 
 TEST_F(Photos, qui_conviennent_ou_ne_se_lisent_pas_restent_telles_quelles) {
     const std::string petite = photo_de_telephone(dossier / "", 800, 600, 1);
-    for (const auto& [nom, octets, copie] : {std::tuple{"photo.jpeg", petite, "copie.jpg"}, {"abimee.png", std::string("rien"), "copie.png"}}) {
+    for (const auto& [nom, octets, copie] :
+         {std::tuple{"photo.jpeg", petite, "copie.jpg"}, {"abimee.png", std::string("rien"), "copie.png"}}) {
         const auto fichier = alleger(ecrire(nom, octets), dossier / "copie");
         EXPECT_EQ(fichier, dossier / copie);
         EXPECT_EQ(fichiers::lire(fichier), octets);
     }
     EXPECT_EQ(alleger(ecrire("petite.bmp", bmp(40, 30)), dossier / "bmp"), dossier / "bmp.jpg");
+}
+
+TEST_F(Photos, abimees_se_refusent) {
+    // Two points by two, all red, then a code that stands for nothing.
+    const std::string gif("GIF89a\2\0\2\0\xf0\0\0\xff\0\0\0\0\0,\0\0\0\0\2\0\2\0\0\2\2\x84\x51\0;", 35);
+    std::string faux = gif;
+    faux[31] = '\x3c';
+    const wxImage image = lire(gif);
+    ASSERT_TRUE(image.IsOk());
+    EXPECT_EQ(couleur(image, 1, 1), 'R');
+    for (const auto& [nom, octets] :
+         {std::pair{"a.gif", faux}, {"b.gif", gif.substr(0, 30)}, {"c.png", std::string("\x89PNG\r\n\x1a\n")}})
+        EXPECT_THROW(alleger(ecrire(nom, octets), dossier / "x"), ErreurMetier) << nom;
 }
 
 TEST_F(Photos, trompeuses_ne_remplissent_pas_la_memoire) {

@@ -31,7 +31,7 @@ TEST(Tableur, nombres_et_textes_restent_ce_qu_ils_sont) {
                                          {"prix", "Prix", Donnee::MONTANT},
                                          {"depuis", "Depuis", Donnee::DATE},
                                          {"vu", "Vu", Donnee::INSTANT}},
-                            .lignes = {{"007", "=1+1 & <b>", 70853.1, "2026-03-05", "2026-03-05 18:00:00"},
+                            .lignes = {{"007", "=1+1 \uFFFF& \x1B<b>", 70853.1, "2026-03-05", "2026-03-05 18:00:00"},
                                        {nullptr, std::string(200, 'x'), 0.1 + 0.2, "bientôt"},
                                        {"trop", "de", 1, "", "", "valeurs"}},
                             .totaux = {"TOTAL", "", 70854.4}});

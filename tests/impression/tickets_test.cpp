@@ -86,7 +86,8 @@ TEST(ImprimanteTickets, les_textes_entrent_dans_la_page_de_codes) {
                {"CP850", "ő ł, Ƙarɓa ŋɔ", "o ?, Karba no"},
                {"CP850", "e\u0301", "\x82"},
                {"AUTRE", "é", "\x82"},
-               {"CP850", "12\u202F500…", "12 500..."}};
+               {"CP850", "12\u202F500…", "12 500..."},
+               {"CP850", "Awa\x1Bp\x01\nSow\x7F", "Awap Sow"}};  // a name opens no drawer
     for (const auto& c : cas) EXPECT_EQ(escpos::encoder(c.texte, c.page), c.octets) << c.texte;
 }
 

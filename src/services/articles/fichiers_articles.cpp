@@ -92,10 +92,12 @@ std::string nom_unique(std::string_view article_code, std::string_view colonne, 
 
 std::string joindre(DatabaseWorker& db, std::string_view article_code, std::string_view colonne, const fs::path& source) {
     const Acte acte = exiger_droit();
+    fichiers_societe::exiger_document(source);
     const bool image = est_image(colonne);
     fs::path fichier;
     if (image) {
-        fichier = photos::alleger(source, fichiers_societe::images(db) / fichiers::en_chemin(nom_unique(article_code, colonne, "")));
+        fichier =
+            photos::alleger(source, fichiers_societe::images(db) / fichiers::en_chemin(nom_unique(article_code, colonne, "")));
     } else {
         fichier = fichiers_societe::documents(db) /
                   fichiers::en_chemin(nom_unique(article_code, colonne, fichiers::en_texte(source.extension())));

@@ -138,12 +138,15 @@ static void ecrire_copie(const Connexion& base, const fs::path& vers, const std:
         throw ErreurMetier(fin_du_rapport(rapport.texte));
 }
 
-void copier(const Connexion& base, const fs::path& vers, const std::stop_token& arret) {
+bool peut_copier() {
     // Who restores, converts or purges a base copies it first, and who sets backups up tries one.
-    constexpr Ressource DROITS[] = {"sauvegarde_base", "restauration_base", "conversion_base", "purge_donnees",
-                                    "param_sauvegarde"};
-    const Acte acte(std::ranges::any_of(DROITS, [](Ressource droit) { return rbac().can(droit, "LIST"); }),
-                    tr("Vous n'avez pas le droit de faire cela."));
+    constexpr Ressource ACTES[] = {"sauvegarde_base", "restauration_base", "conversion_base", "purge_donnees"};
+    return rbac().can("param_sauvegarde", "UPDATE") ||
+           std::ranges::any_of(ACTES, [](Ressource droit) { return rbac().can(droit, "LIST"); });
+}
+
+void copier(const Connexion& base, const fs::path& vers, const std::stop_token& arret) {
+    const Acte acte(peut_copier(), tr("Vous n'avez pas le droit de faire cela."));
     ecrire_copie(base, vers, arret);
 }
 

@@ -25,8 +25,10 @@ void exiger_place_firebird(const Connexion& base, const std::string& nom);
 /// Why a base can't be copied from here; empty when it can. `base` is null when none is open.
 std::string motif_refus(const DatabaseWorker* base);
 
-/// Saves the whole base to a file: SQLite as a base of the same kind, Firebird as a `.fbk`. A request to stop is a refusal. It
-/// holds all that the company knows: who copies it needs the right to, and so does who restores it.
+/// Whether the user at work may take all that the company knows away with him: looking at its backups isn't enough.
+bool peut_copier();
+/// Saves the whole base to a file: SQLite as a base of the same kind, Firebird as a `.fbk`. A request to stop is a refusal. Who
+/// copies it needs the right to, and so does who restores it.
 void copier(const Connexion& base, const std::filesystem::path& vers, const std::stop_token& arret = {});
 
 /// The same before the program itself changes the base, while nobody has logged in.

@@ -17,19 +17,19 @@ namespace parametres_transfert {
 namespace {
 
 constexpr Groupe GROUPES[] = {
-    {"societe", a_traduire("Société"), "parametres_societe"},
-    {"numerotation", a_traduire("Numérotation"), "parametres_numerotation"},
-    {"modes_paiement", a_traduire("Modes paiement"), "modes_paiement"},
-    {"conditions_reglement", a_traduire("Cond. règlement"), "conditions_reglement"},
-    {"types_taxes", a_traduire("Types de taxes"), "types_taxes"},
-    {"types_tarifs", a_traduire("Tarifs"), "types_tarifs"},
-    {"categories_depenses", a_traduire("Catég. dépenses"), "categories_depenses"},
-    {"categories_comptables", a_traduire("Catég. comptables"), "categories_comptables"},
-    {"unites_mesure", a_traduire("Unités de mesure"), "unites_mesure"},
-    {"conditionnements", a_traduire("Conditionnements"), "conditionnements"},
-    {"commercial", a_traduire("Commercial"), "options_logiciel"},
-    {"options", a_traduire("Options"), "options_logiciel"},
-    {"types_documents", a_traduire("Types de documents"), "types_documents", true},
+    {"societe", a_traduire("Société"), "parametres_societe", "parametres_societe"},
+    {"numerotation", a_traduire("Numérotation"), "parametres_numerotation", "parametres_numerotation"},
+    {"modes_paiement", a_traduire("Modes paiement"), "modes_paiement", "modes_paiement"},
+    {"conditions_reglement", a_traduire("Cond. règlement"), "conditions_reglement", "conditions_reglement"},
+    {"types_taxes", a_traduire("Types de taxes"), "types_taxes", "types_taxes"},
+    {"types_tarifs", a_traduire("Tarifs"), "types_tarifs", "types_tarifs"},
+    {"categories_depenses", a_traduire("Catég. dépenses"), "categories_depenses", "categories_depenses"},
+    {"categories_comptables", a_traduire("Catég. comptables"), "categories_comptables", "categories_comptables"},
+    {"unites_mesure", a_traduire("Unités de mesure"), "unites_mesure", "unites_mesure"},
+    {"conditionnements", a_traduire("Conditionnements"), "conditionnements", "conditionnements"},
+    {"commercial", a_traduire("Commercial"), "options_logiciel", "param_commercial"},
+    {"options", a_traduire("Options"), "options_logiciel", "param_options"},
+    {"types_documents", a_traduire("Types de documents"), "types_documents", "types_documents", true},
 };
 
 /// Referenced tables before those that refer to them.
@@ -92,9 +92,16 @@ const json& tables_de(const json& fichier) {
     return *tables;
 }
 
-std::set<std::string> tables_choisies(const Cles& cles) {
+/// By the right of each tab that edits the table.
+bool peut_mouvoir(std::string_view table, Permission permission) {
+    return std::ranges::all_of(GROUPES, [&](const Groupe& g) {
+        return table != g.table || (g.admin ? rbac().is_admin() : rbac().can(g.droit, permission));
+    });
+}
+
+std::set<std::string> tables_choisies(const Cles& cles, Permission permission) {
     std::set<std::string> tables;
-    for (const Groupe& groupe : groupes())
+    for (const Groupe& groupe : groupes(permission))
         if (cles.contains(groupe.cle)) tables.insert(groupe.table);
     return tables;
 }
@@ -193,15 +200,14 @@ void ecraser(DatabaseWorker& db, const std::string& table, const Conflit& confli
 
 }  // namespace
 
-std::vector<Groupe> groupes() {
+std::vector<Groupe> groupes(Permission permission) {
     std::vector<Groupe> permis;
-    const bool admin = rbac().is_admin();
-    std::ranges::copy_if(GROUPES, std::back_inserter(permis), [&](const Groupe& g) { return admin || !g.admin; });
+    std::ranges::copy_if(GROUPES, std::back_inserter(permis), [&](const Groupe& g) { return peut_mouvoir(g.table, permission); });
     return permis;
 }
 
 std::vector<Groupe> groupes(const json& fichier) {
-    auto presents = groupes();
+    auto presents = groupes("UPDATE");
     std::erase_if(presents, [&tables = tables_de(fichier)](const Groupe& g) { return !tables.contains(g.table); });
     return presents;
 }
@@ -217,7 +223,7 @@ json exporter(DatabaseWorker& db, const Cles& cles) {
     json tables = json::object(), choisis = json::array();
     for (const Groupe& groupe : groupes())
         if (cles.contains(groupe.cle)) choisis.push_back(groupe.cle);
-    for (const auto& nom : tables_choisies(cles)) {
+    for (const auto& nom : tables_choisies(cles, "LIST")) {
         json& lignes = tables[nom] = json::array();
         for (const Row& row : db.fetch_all("SELECT * FROM " + nom + " ORDER BY " + identifiant(nom))) {
             json ligne = json::object();
@@ -233,7 +239,7 @@ json exporter(DatabaseWorker& db, const Cles& cles) {
 
 Analyse analyser(DatabaseWorker& db, const json& fichier, const Cles& cles) {
     Analyse analyse;
-    const auto voulues = tables_choisies(cles);
+    const auto voulues = tables_choisies(cles, "UPDATE");
     for (const auto& [nom, lignes] : tables_de(fichier).items()) {
         if (voulues.contains(nom))
             analyse.tables.push_back(analyser_table(db, nom, lignes));
@@ -251,9 +257,11 @@ std::vector<Bilan> appliquer(DatabaseWorker& db, const Analyse& analyse) {
     for (const char* nom : ORDRE) {
         const auto table = std::ranges::find(analyse.tables, std::string_view(nom), &Table::nom);
         if (table == analyse.tables.end()) continue;
+        if (!peut_mouvoir(nom, "UPDATE")) throw DroitRefuse(tr("Vous n'avez pas le droit de modifier ces paramètres."));
         Bilan& bilan = bilans.emplace_back(nom);
         for (const Row& ligne : table->nouvelles) {
             try {
+                if (!peut_mouvoir(nom, "CREATE")) throw DroitRefuse("CREATE");
                 BaseModel fiche(db, *modeles::par_table(nom), ligne);
                 db.bloc([&] { ecrire(fiche, {}); });
                 ++bilan.inserees;

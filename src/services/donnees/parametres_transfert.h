@@ -3,6 +3,7 @@
 // before anything is written, and only replaced where the user says so. What belongs to a base alone stays: where its files
 // lie, whether it is a test company, how its set-up went. A counter of numbers never goes back.
 
+#include "config/permissions.h"
 #include "db/database_worker.h"
 
 #include <nlohmann/json.hpp>
@@ -10,14 +11,16 @@
 
 namespace parametres_transfert {
 
-/// What one tab of the parameters edits.
+/// What one tab of the parameters edits, by its right.
 struct Groupe {
     const char *cle, *libelle, *table;
-    bool admin = false;
+    Ressource droit;
+    bool admin = false;  // for administrators, whatever a role holds
 };
-/// Those that the user at work may move, in their order.
-std::vector<Groupe> groupes();
-/// Those of them that a file holds.
+/// Those that the user at work may take out, or may bring in with `UPDATE`, in their order. A table that several tabs edit goes
+/// with the rights of them all.
+std::vector<Groupe> groupes(Permission permission = "LIST");
+/// Those that he may bring in from a file.
 std::vector<Groupe> groupes(const nlohmann::json& fichier);
 /// "Commercial / Options" for a table that two of them share.
 std::string libelle(std::string_view table);

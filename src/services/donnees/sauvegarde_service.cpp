@@ -5,6 +5,7 @@
 #include "base/ini.h"
 #include "base/textes.h"
 #include "config/user_prefs.h"
+#include "services/droits/rbac.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -205,6 +206,7 @@ void verifier_reglages(const Reglages& r) {
 }
 
 void enregistrer_reglages(const Reglages& r) {
+    if (!copie_base::peut_copier()) throw DroitRefuse(tr("Vous n'avez pas le droit de changer où la base se sauvegarde."));
     verifier_reglages(r);
     FichierIni::modifier(fichier_preferences(), [&](FichierIni& ini) {
         ini.mettre(SECTION, "active", r.active ? "1" : "0");

@@ -1,12 +1,14 @@
 #include "services/droits/navigation.h"
 
 #include "config/catalogue_navigation.h"
+#include "services/droits/couts.h"
 #include "services/droits/fiches.h"
 
 #include <algorithm>
 
 bool peut_ouvrir(const std::optional<catalogue_navigation::Droit>& droit) {
     if (!droit) return rbac().is_admin();
+    if (droit->couts && !peut_voir_couts()) return false;
     return droit->permission == Permission("LIST") ? fiches::peut_lister(droit->ressource)
                                                    : rbac().can(droit->ressource, droit->permission);
 }

@@ -103,7 +103,7 @@ std::string RbacSession::revoir(DatabaseWorker& db) {
     // The last administrator comes in although his account is closed (`identification.h`), and stays.
     const bool ferme = lui && (!lui->vrai("est_actif") || lui->vrai("est_bloque")) && droits_model::reste_un_administrateur(db);
     const char* secret = "mot_de_passe_hash";
-    const bool autre_secret = lui && etat->user.contient(secret) && etat->user[secret] != (*lui)[secret];
+    const bool autre_secret = lui && etat->user.contient(secret) && etat->user.texte(secret) != lui->texte(secret);
     const std::string dehors = !lui                      ? tr("Votre compte a été supprimé.")
                                : autre_secret            ? tr("Votre mot de passe a changé : connectez-vous avec le nouveau.")
                                : !ferme                  ? ""

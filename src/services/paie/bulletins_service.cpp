@@ -254,7 +254,7 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant,
             if (e.genre != ErreurBase::DOUBLON || essai + 1 == ESSAIS) throw;
             continue;
         }
-        action("Salaire payé : bulletin %s, règlement %s, %s", {numero, paiement, nombre_en_texte(montant)});
+        action("Salaire payé : bulletin %s, règlement %s", {numero, paiement});
         return paiement;
     }
 }

@@ -14,10 +14,11 @@ namespace {
 
 constexpr std::string_view MARQUEUR_BULLETIN = "Bulletin de paie : ", MARQUEUR_IMPUTATION = "Avance imputée sur bulletin : ";
 
-/// Letters are bytes here: "é" is two of them, in either case.
+/// Letters are bytes here: "é" is two of them, in either case. Blanks have a limit: the search calls itself for each of them.
 const std::regex& periode_notee() {
     static const std::regex motif(
-        "p(?:e|é|É)riode\\s*:?\\s*(\\d{4}-\\d{2}-\\d{2})\\s*(?:→|->|–|—|-|à|À|au)\\s*(\\d{4}-\\d{2}-\\d{2})", std::regex::icase);
+        "p(?:e|é|É)riode\\s{0,9}:?\\s{0,9}(\\d{4}-\\d{2}-\\d{2})\\s{0,9}(?:→|->|–|—|-|à|À|au)\\s{0,9}(\\d{4}-\\d{2}-\\d{2})",
+        std::regex::icase);
     return motif;
 }
 

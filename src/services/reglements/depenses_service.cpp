@@ -324,6 +324,7 @@ std::string ranger_justificatif(DatabaseWorker& db, const std::string& numero, c
     const auto chemin = place_justificatif(db, numero, minuscules(fichiers::en_texte(fichier.extension())));
     if (!std::filesystem::exists(fichier) || (std::filesystem::exists(chemin) && std::filesystem::equivalent(fichier, chemin)))
         return fichiers::en_texte(fichier);  // a path typed by hand stays as it is
+    fichiers_societe::exiger_document(fichier);
     fichiers::ecrire(chemin, fichiers::lire(fichier).value());
     return fichiers::en_texte(chemin);
 }

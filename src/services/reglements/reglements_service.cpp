@@ -143,6 +143,14 @@ void exiger_fonds(DatabaseWorker& db, const Row& avant, const Row& apres, const 
         tresorerie_service::exiger_fonds(db, mode, plus, accord);
 }
 
+/// Everybody at this computer may read the log: what an employee is paid isn't there.
+static void noter(const std::string& numero, const std::string& type, double montant, const std::string& tiers) {
+    if (type == "PAIEMENT_SALAIRE")
+        action("Règlement %s : %s", {numero, type});
+    else
+        action("Règlement %s : %s %s (%s)", {numero, type, nombre_en_texte(montant), tiers});
+}
+
 std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande) {
     const LecturesGroupees lectures(db);
     const Acte acte = exiger_droit(RESSOURCE, "CREATE");
@@ -153,7 +161,7 @@ std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande)
         tenir_tiroir(db, demande.mode_code);
         regler_dans_le_bloc(db, flux, numero, demande);
     });
-    action("Règlement %s : %s %s (%s)", {numero, flux.type, nombre_en_texte(demande.montant), demande.tiers_code});
+    noter(numero, flux.type, demande.montant, demande.tiers_code);
     return numero;
 }
 
@@ -176,7 +184,7 @@ std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan, con
                 tr("Ces pièces viennent d'être réglées sur un autre poste : il reste {reste} à payer. Rien n'a été enregistré.",
                    {{"reste", milliers(nombre_en_texte(regle))}}));
     });
-    action("Règlement %s : %s %s (%s)", {numero, type, nombre_en_texte(reglement.reel("montant")), reglement["tiers_nom"]});
+    noter(numero, type, reglement.reel("montant"), reglement.texte("tiers_nom"));
     return numero;
 }
 
@@ -218,8 +226,9 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
             if (reglement.texte("type_reglement") == REMBOURSEMENT.type && !reglement.est_vide("reference_paiement"))
                 affectation_service::reprendre_avances(db, reglement["reference_paiement"].vue(), reglement.reel("montant"));
             const std::string notes(rogner(reglement.texte("notes"))),
-                ligne = tr("Annulé le {instant} par {login} : {motif}",
-                           {{"instant", fmt_date(db.maintenant_serveur(), true)}, {"login", rbac().current_login()}, {"motif", raison}});
+                ligne = tr(
+                    "Annulé le {instant} par {login} : {motif}",
+                    {{"instant", fmt_date(db.maintenant_serveur(), true)}, {"login", rbac().current_login()}, {"motif", raison}});
             db.update("reglements", {{"notes", notes.empty() ? ligne : notes + "\n" + ligne}}, "id = ?", {reglement["id"]});
         }
         bulletins_service::suivre(db, *connu);

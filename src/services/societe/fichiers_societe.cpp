@@ -72,7 +72,8 @@ bool a_des_fichiers_sans_nom(DatabaseWorker& db) {
     db.parcourir("SELECT " + colonnes + " FROM articles", {}, [&](const Row& article) {
         for (const Value& nom : article.valeurs())
             for (const char* genre : {"images", "documents"})
-                trouve = trouve || (!nom.est_vide() && std::filesystem::exists(dossier / genre / fichiers::en_chemin(nom.vue()), absent));
+                trouve = trouve ||
+                         (!nom.est_vide() && std::filesystem::exists(dossier / genre / fichiers::en_chemin(nom.vue()), absent));
         return !trouve;
     });
     return trouve;
@@ -114,6 +115,20 @@ std::filesystem::path documents(DatabaseWorker& db) {
 static std::filesystem::path copie_du_logo(DatabaseWorker& db, std::string_view chemin) {
     const auto point = chemin.rfind('.');  // the path may be that of another system
     return racine(db) / fichiers::en_chemin("logo" + std::string(point == chemin.npos ? "" : chemin.substr(point)));
+}
+
+bool est_un_document(const std::filesystem::path& fichier) {
+    constexpr std::string_view FINS[] = {".jpg",  ".jpeg", ".png", ".gif", ".bmp",  ".webp", ".tif", ".tiff",
+                                         ".heic", ".pdf",  ".txt", ".csv", ".doc",  ".docx", ".odt", ".rtf",
+                                         ".xls",  ".xlsx", ".ods", ".ppt", ".pptx", ".odp"};
+    return std::ranges::count(FINS, minuscules(fichiers::en_texte(fichier.extension()))) > 0;
+}
+
+void exiger_document(const std::filesystem::path& fichier) {
+    if (!est_un_document(fichier))
+        throw ErreurMetier::saisie(
+            tr("« {fichier} » n'est ni une image, ni un PDF, ni un document bureautique : il ne peut pas être joint.",
+               {{"fichier", fichiers::en_texte(fichier.filename())}}));
 }
 
 std::filesystem::path logo(DatabaseWorker& db, std::string_view chemin) {

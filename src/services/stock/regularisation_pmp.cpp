@@ -7,6 +7,7 @@
 #include "modules/articles_model.h"
 #include "modules/stock_model.h"
 #include "services/droits/acte.h"
+#include "services/droits/couts.h"
 #include "services/postes/verrous.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
@@ -47,7 +48,8 @@ const Description& decrire(Anomalie anomalie) {
 
 Acte exiger(DatabaseWorker& db) {
     if (auto motif = motif_ferme(db); !motif.empty()) throw ErreurMetier(motif);
-    return Acte("saisie_inventaire", "LIST", tr("Régulariser le PMP demande le droit de saisir un inventaire."));
+    rbac().exiger("saisie_inventaire", "LIST", tr("Régulariser le PMP demande le droit de saisir un inventaire."));
+    return Acte(peut_voir_couts(), tr("Régulariser le PMP demande le droit de voir les coûts."));
 }
 
 /// What the last purchases of each article say. An index has nothing but purchases, with all that this asks for, under the same

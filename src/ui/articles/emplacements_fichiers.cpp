@@ -1,6 +1,7 @@
 #include "ui/articles/emplacements_fichiers.h"
 
 #include "base/fichiers.h"
+#include "ui/outils/ouvrir_document.h"
 #include "ui/outils/visionneuse_image.h"
 #include "utils/langues.h"
 
@@ -113,7 +114,5 @@ void EmplacementDocument::montrer(const Fichier& fichier) {
 }
 
 void EmplacementDocument::ouvrir() {
-    if (!wxLaunchDefaultApplication(en_wx(fichiers::en_texte(*fichier_))))
-        ui::messageBox(tr("Impossible d'ouvrir le fichier :\n{exc}", {{"exc", fichiers::en_texte(*fichier_)}}), "Erreur",
-                       wxOK | wxICON_ERROR, this);
+    ouvrir_document(this, *fichier_);
 }

@@ -52,7 +52,8 @@ StockArticle::StockArticle(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
     const auto poser = [&](auto* quoi, int part = 0) {
         pile->Add(quoi, part, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(ui::MARGE));
     };
-    poser(new ui::StaticText(this, "Résumé — tous dépôts confondus", ui::bold(9), ui::C::TEXT2));
+    poser(new ui::StaticText(this, depots_autorises(db) ? "Résumé — vos dépôts" : "Résumé — tous dépôts confondus", ui::bold(9),
+                             ui::C::TEXT2));
     poser(rangee_de_cartes(this, cartes_,
                            {{.libelle = "Stock réel", .puce = ui::C::TEXT},
                             {.libelle = "Disponible", .puce = ui::C::SUCCESS},
@@ -67,7 +68,7 @@ StockArticle::StockArticle(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
     for (const char* titre : {"Réel", "Réservé", "Commandé", "Disponible", "À terme"})
         colonnes.push_back({titre, 90, Alignement::DROITE});
     for (const auto& [nom, titre] : {std::pair{"pmp", "PMP"}, {"valeur_stock", "Valeur stock"}})
-        colonnes.push_back({nom, titre, Donnee::MONTANT, 90});
+        colonnes.push_back({nom, titre, Donnee::COUT, 90});
     depots_->populate(colonnes, {});
     depots_->set_texte_vide(tr("Aucun dépôt / stock non initialisé"));
     depots_->SetMinSize(FromDIP(wxSize(-1, 160)));
@@ -80,20 +81,25 @@ void StockArticle::montrer(const std::string& article) {
     article_ = article;
     lots_->Show(peut_naviguer("lots") && lots_service::gere_lots(db_, article));
     Layout();
+    const auto permis = depots_autorises(db_);
     const Row total = db_.fetch_one("SELECT * FROM view_stock_articles WHERE code_article = ?", {article}).value_or(Row());
-    const std::string unite = total.est_vide("unite_libelle") ? "" : " " + total.texte("unite_libelle");
-    std::size_t i = 0;
-    for (const char* colonne : {"stock_reel_total", "stock_disponible", "quantite_reservee_total", "stock_a_terme"}) {
-        ui::Indicateur indicateur = cartes_[i]->indicateur();
-        indicateur.valeur = quantite(total[colonne]) + unite;
-        cartes_[i++]->mettre(indicateur);
-    }
+    std::array<double, 4> siens = {};
     std::vector<TbListCtrl::Ligne> lignes;
     for (const Row& d : db_.table("view_stock_par_depot").where("code_article", "=", article).order_by("depot_libelle").get()) {
+        if (permis && !permis->contains(d.texte("code_depot"))) continue;
         auto& ligne = lignes.emplace_back(TbListCtrl::Ligne{d[d.est_vide("depot_libelle") ? "code_depot" : "depot_libelle"]});
         for (const char* colonne : {"stock_reel", "quantite_reservee", "quantite_commandee", "stock_disponible", "stock_a_terme",
                                     "pmp", "valeur_stock"})
             ligne.emplace_back(quantite(d[colonne]));
+        for (std::size_t i = 0; const char* colonne : {"stock_reel", "stock_disponible", "quantite_reservee", "stock_a_terme"})
+            siens[i++] += d.reel(colonne);
+    }
+    const std::string unite = total.est_vide("unite_libelle") ? "" : " " + total.texte("unite_libelle");
+    std::size_t i = 0;
+    for (const char* colonne : {"stock_reel_total", "stock_disponible", "quantite_reservee_total", "stock_a_terme"}) {
+        ui::Indicateur indicateur = cartes_[i]->indicateur();
+        indicateur.valeur = quantite(permis ? Value(siens[i]) : total[colonne]) + unite;
+        cartes_[i++]->mettre(indicateur);
     }
     depots_->repopulate_rows(std::move(lignes));
 }

@@ -198,6 +198,9 @@ private:
     void echouer(const std::string& message) { ui::messageBox(message, "Erreur", wxOK | wxICON_ERROR, this); }
 
     void exporter() {
+        if (groupes().empty())
+            return void(ui::messageBox("Vous n'avez le droit de consulter aucun de ces onglets.", "Rien à exporter",
+                                       wxOK | wxICON_INFORMATION, this));
         const auto cles = choisir(this, "Exporter les paramètres", "Sélectionnez les onglets à exporter :", groupes());
         if (!cles) return;
         try {

@@ -152,10 +152,12 @@ BandeauSauvegardeAuto::BandeauSauvegardeAuto(wxWindow* parent, DatabaseWorker& d
     auto* pile = new wxBoxSizer(wxVERTICAL);
     etat_ = new ui::StaticText(this, "", ui::font(10), C::TEXT2);
     pile->Add(etat_, 0, wxEXPAND | wxBOTTOM, FromDIP(6));
-    pile->Add(new ui::Button(this, "Sauvegarde automatique...", [this, &db] {
+    auto* regler = new ui::Button(this, "Sauvegarde automatique...", [this, &db] {
         SauvegardeAutoDialog(this, db).ShowModal();
         actualiser();
-    }));
+    });
+    regler->Enable(copie_base::peut_copier());
+    pile->Add(regler);
     SetSizer(pile);
     actualiser();
 }

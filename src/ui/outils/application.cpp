@@ -67,6 +67,8 @@ Application::Application() {
 bool Application::OnInit() {
     delete wxLog::SetActiveTarget(nullptr);
     wxInitAllImageHandlers();
+    if (const auto* gif = wxImage::FindHandler(wxBITMAP_TYPE_GIF))  // a damaged one would end the program: see images/gif.h
+        wxImage::RemoveHandler(gif->GetName());
     static HorsDesBlocs hors_des_blocs;
     vn_theme::load_fonts();
     installer_apparence();

@@ -4,6 +4,7 @@
 #include "ui/outils/clavier.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/motifs_fichiers.h"
+#include "ui/outils/ouvrir_document.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "ui/outils/visionneuse_image.h"
 #include "utils/langues.h"
@@ -236,11 +237,7 @@ private:
             wxFD_OPEN | wxFD_FILE_MUST_EXIST);
         if (choix.ShowModal() == wxID_OK) changer(en_utf8(choix.GetPath()));
     }
-    void ouvrir() {
-        if (!std::filesystem::exists(fichiers::en_chemin(chemin_)) || !wxLaunchDefaultApplication(en_wx(chemin_)))
-            ui::messageBox(tr("Ce fichier ne peut pas être ouvert sur ce poste :\n{chemin}", {{"chemin", chemin_}}), def_.libelle,
-                           wxOK | wxICON_INFORMATION, fenetre_);
-    }
+    void ouvrir() { ouvrir_document(fenetre_, fichiers::en_chemin(chemin_)); }
 
     std::string chemin_;
     wxStaticBitmap* image_;

@@ -5,6 +5,7 @@
 #include "services/societe/fichiers_societe.h"
 #include "ui/donnees/changer_emplacement_fichiers.h"
 #include "ui/outils/motifs_fichiers.h"
+#include "ui/outils/visionneuse_image.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -12,7 +13,6 @@
 #include <wx/filedlg.h>
 #include <wx/generic/statbmpg.h>
 #include <wx/image.h>
-#include <wx/log.h>
 #include <algorithm>
 
 namespace {
@@ -21,10 +21,9 @@ constexpr int HAUTEUR_LOGO = 72;
 
 /// The picture at this path, as high as its place; an empty one when it can't be read.
 wxBitmap apercu(const wxWindow& fenetre, const std::string& chemin) {
-    const wxLogNull muet;  // half a path is typed
-    wxImage image;
-    if (chemin.empty() || !std::filesystem::is_regular_file(fichiers::en_chemin(chemin)) || !image.LoadFile(en_wx(chemin)))
-        return {};
+    if (chemin.empty() || !std::filesystem::is_regular_file(fichiers::en_chemin(chemin))) return {};  // half a path is typed
+    wxImage image = lire_image(fichiers::en_chemin(chemin));
+    if (!image.IsOk()) return {};
     const wxSize place = ui::a_l_echelle(fenetre, wxSize(260, HAUTEUR_LOGO));
     const double echelle = std::min({1.0, double(place.x) / image.GetWidth(), double(place.y) / image.GetHeight()});
     image.Rescale(std::max(1, int(image.GetWidth() * echelle)), std::max(1, int(image.GetHeight() * echelle)),

@@ -148,7 +148,7 @@ const Definition& definition(Categorie categorie) {
            {"Dépôt", "depot", 90},
            {"Qté", "quantite", 60, quantite},
            {"Lot", "lot_numero", 80},
-           {"Valeur HT", "ht", 104, francs}},
+           {"Valeur HT", "ht", 104, cellule::cout}},
           "Nouvelle sortie...",
           {"SORTIE"}}},
         {Categorie::BULLETINS,
@@ -190,7 +190,10 @@ std::string motif_ferme(DatabaseWorker& db, Categorie categorie) {
 std::vector<ListeColonnes::Colonne> colonnes_pieces(Categorie categorie, bool rattachees) {
     std::vector<ListeColonnes::Colonne> colonnes;
     const auto ajouter = [&](const std::vector<ColonneListe>& liste) {
-        for (const ColonneListe& c : liste) colonnes.push_back({c.titre, c.largeur, c.cellule.alignement});
+        for (const ColonneListe& c : liste) {
+            colonnes.push_back({c.titre, c.largeur, c.cellule.alignement});
+            colonnes.back().reserve = reserve(c.cellule.donnee);
+        }
     };
     ajouter(definition(categorie).colonnes);
     if (!rattachees) return colonnes;

@@ -14,6 +14,7 @@
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/motifs_fichiers.h"
+#include "ui/outils/ouvrir_document.h"
 #include "ui/outils/widgets.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -68,11 +69,10 @@ std::vector<modeles::Choix> FicheDepense::choix(const ChampDef& def) const {
 
 void FicheDepense::initialiser(Row& valeurs) {
     apercu_ = sans_echec("ui.reglements.fiche_depense", tr("(auto)"), [&] { return numerotation::apercu(db(), "DEPENSE"); });
-    valeurs.mettre(
-        {{"numero", apercu_},
-         {"statut", "BROUILLON"},
-         {"mode_paiement_code", societe_model::mode_paiement(db(), {.type = "DEPENSE", .repli_premier_actif = true})},
-         {"projet_code", projet_code_}});
+    valeurs.mettre({{"numero", apercu_},
+                    {"statut", "BROUILLON"},
+                    {"mode_paiement_code", societe_model::mode_paiement(db(), {.type = "DEPENSE", .repli_premier_actif = true})},
+                    {"projet_code", projet_code_}});
 }
 
 void FicheDepense::fiche_changee() {
@@ -154,9 +154,11 @@ void FicheDepense::joindre_justificatif() {
 
 void FicheDepense::ouvrir_justificatif() {
     const std::string chemin = champ("justificatif_chemin").valeur().texte();
-    if (chemin.empty() || !std::filesystem::exists(fichiers::en_chemin(chemin)) || !wxLaunchDefaultApplication(en_wx(chemin)))
+    if (chemin.empty() || !std::filesystem::exists(fichiers::en_chemin(chemin)))
         ui::messageBox("Cette dépense n'a pas de justificatif à ouvrir sur ce poste.", "Justificatif", wxOK | wxICON_INFORMATION,
                        this);
+    else
+        ouvrir_document(this, fichiers::en_chemin(chemin));
 }
 
 static const commandes_fenetre::Lancement NOUVELLE({

@@ -121,3 +121,24 @@ TEST_P(ParametresTransfert, distinguent_ce_qui_est_nouveau_ce_qui_change_et_ce_q
          {"[]", R"({"tables": []})", R"({"tables": {"unites_mesure": {}}})", R"({"tables": {"unites_mesure": [1]}})"})
         EXPECT_THROW(analyser(db, nlohmann::json::parse(faux), {"unites_mesure"}), ErreurMetier) << faux;
 }
+
+TEST_P(ParametresTransfert, vont_et_viennent_par_le_droit_de_leur_onglet) {
+    societe_model::options(db);
+    const auto fichier = nlohmann::json::parse(exporter(db, {"types_taxes", "unites_mesure", "options"}).dump());
+    role(
+        "COPISTE",
+        {{"param_sauvegarde", {"LIST", "UPDATE"}}, {"unites_mesure", {"LIST", "UPDATE"}}, {"param_options", {"LIST", "UPDATE"}}});
+    connecter("koffi", {"COPISTE"});
+    const auto cles = [](const std::vector<Groupe>& groupes) {
+        std::vector<std::string> cles;
+        for (const Groupe& g : groupes) cles.emplace_back(g.cle);
+        return cles;
+    };
+    EXPECT_THAT(cles(groupes()), ElementsAre("unites_mesure")) << "the tab Commercial writes the same table as Options";
+    EXPECT_THAT(cles(groupes(fichier)), ElementsAre("unites_mesure"));
+    Analyse analyse = analyser(db, fichier, {"types_taxes", "unites_mesure", "options"});
+    EXPECT_EQ(analyse.tables.size(), 1u);
+    EXPECT_NO_THROW(appliquer(db, analyse));
+    analyse.tables.front().nom = "types_taxes";
+    EXPECT_THROW(appliquer(db, analyse), DroitRefuse);
+}

@@ -61,6 +61,8 @@ TEST_P(Canaux, connecte_de_l_exterieur_un_role_perd_ce_qu_on_lui_retire) {
     acces::definir_retraits(db, vendeur, plafond);
     const std::map<Canal, Retraits> garde = {{Canal::LAN, {}}, {Canal::DISTANT, {{"clients", {"LIST", "UPDATE"}}}}};
     EXPECT_EQ(retraits_du_role(db, vendeur), garde);
+    EXPECT_EQ(db.fetch_scalar("SELECT donnees_apres FROM audit_log WHERE table_cible = 'retraits_canaux'").texte(),
+              R"(["DISTANT clients LIST","DISTANT clients UPDATE"])");
 
     RbacSession session;
     const auto droits = [&](Canal canal) {

@@ -159,4 +159,12 @@ TEST_P(Identification, le_role_administrateur_se_repare) {
     rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value());
     EXPECT_TRUE(rbac().is_admin());
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM utilisateurs_roles").entier(), 1);
+
+    // What the owner took away stays away, as long as somebody else can administer.
+    role("PATRON", {}, true);
+    utilisateur("awa", {"PATRON"});
+    db.execute("UPDATE utilisateurs SET mot_de_passe_hash = 'x' WHERE login = 'awa'");
+    db.execute("DELETE FROM utilisateurs_roles WHERE role_id = (SELECT id FROM roles WHERE code = 'ADMIN')");
+    identification::reparer_administrateur(db);
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM utilisateurs_roles").entier(), 1);
 }

@@ -27,6 +27,7 @@
 #include "services/donnees/fichiers_orphelins.h"
 #include "services/donnees/parametres_transfert.h"
 #include "services/donnees/purge_service.h"
+#include "services/donnees/sauvegarde_service.h"
 #include "services/donnees/transfert_tables.h"
 #include "services/droits/acces.h"
 #include "services/droits/fiches.h"
@@ -161,7 +162,9 @@ protected:
             {"stock déstocker", mouvements, [&] { lots_service::destocker_lot(db, "RIZ", "L1"); }},
             {"inventaire", {{"saisie_inventaire", {"LIST"}}}, [&] { inventaire_service::enregistrer(db, DEPOT, {}); }},
             {"inventaire du mobile", {{"saisie_inventaire", {"LIST"}}}, [&] { comptages_service::valider_comptages(db, {1}); }},
-            {"coûts", {{"saisie_inventaire", {"LIST"}}}, [&] { regularisation_pmp::regulariser(db, {}); }},
+            {"coûts",
+             {{"saisie_inventaire", {"LIST"}}, {"rapports_finances", {"LIST"}}},
+             [&] { regularisation_pmp::regulariser(db, {}); }},
             {"réapprovisionner",
              {{"articles", {"LIST"}}, {"entetes_documents", {"CREATE"}}},
              [&] { reapprovisionnement::creer_commandes(db, {}, DEPOT); }},
@@ -329,6 +332,9 @@ protected:
              [&] {
                  copie_base::copier({db.moteur(), base.params()}, base.dossier() / "copie.db");
              }},
+            {"données copier d'elles-mêmes",
+             {{"param_sauvegarde", {"UPDATE"}}},
+             [&] { sauvegarde_service::enregistrer_reglages({}); }},
             {"données restaurer",
              {{"restauration_base", {"LIST"}}},
              [&] {

@@ -97,6 +97,18 @@ TEST_P(Rbac, ce_qui_est_retire_a_un_autre_poste_ne_sert_plus) {
     EXPECT_FALSE(rbac().can("tickets_pos", "CREATE"));
 }
 
+TEST_P(Rbac, un_autre_mot_de_passe_met_dehors_qui_est_entre_avec_l_ancien) {
+    role("CAISSE", {{"tickets_pos", {"CREATE"}}});
+    connecter("awa", {"CAISSE"});
+    RbacSession ailleurs(rbac());
+    db.execute("UPDATE utilisateurs SET mot_de_passe_hash = 'neuf' WHERE login = 'awa'");
+    rbac().changer_mot_de_passe("neuf");  // at this station
+    EXPECT_EQ(rbac().revoir(db), "");
+    EXPECT_TRUE(rbac().can("tickets_pos", "CREATE"));
+    EXPECT_THAT(ailleurs.revoir(db), testing::HasSubstr("mot de passe a changé"));
+    EXPECT_FALSE(ailleurs.can("tickets_pos", "CREATE"));
+}
+
 TEST_P(Rbac, un_role_compte_jusqu_a_son_dernier_jour_tant_qu_il_est_actif) {
     role("CHEF", {}, true);
     const Row user = utilisateur("awa", {"CHEF"});

@@ -124,8 +124,11 @@ TEST_P(Secrets, les_couts_sont_a_qui_tient_les_articles) {
                                 &rapports::GRAND_LIVRE_STOCKS})
         EXPECT_THAT(lire(*rapport), AllOf(Not(HasSubstr("marge")), Not(HasSubstr("valeur")), Not(HasSubstr("prix_moyen"))))
             << rapport->id;
-    role("EXPORT", {{"export_donnees", {"LIST"}}, {"articles", {"LIST"}}});
+    role("EXPORT", {{"export_donnees", {"LIST"}}, {"articles", {"LIST"}}, {"mouvements_stock", {"LIST"}}});
     connecter("issa", {"EXPORT"});
+    EXPECT_THROW(transfert_tables::exporter(db, "mouvements_stock", {"prix_unitaire_ht"}, base.dossier() / "x.txt"), DroitRefuse);
+    EXPECT_THAT(transfert_tables::colonnes(db, "mouvements_stock").first,
+                AllOf(Contains("quantite"), Not(Contains("prix_unitaire_ht")), Not(Contains("valeur_totale_ht"))));
     EXPECT_THROW(transfert_tables::exporter(db, "articles", {"code", "prix_achat_ht"}, base.dossier() / "x.txt"), DroitRefuse);
     EXPECT_GT(transfert_tables::exporter(db, "articles", {"code"}, base.dossier() / "x.txt"), 0);
 }

@@ -83,4 +83,5 @@ TEST(NotesDeSalaire, la_periode_se_corrige_sur_place) {
     EXPECT_EQ(periode_du_reglement("PÉRIODE 2024-09-01 -> 2024-09-30"), septembre);
     EXPECT_EQ(bulletin_du_reglement("Bulletin de paie :  BUL-12. merci"), "BUL-12");
     EXPECT_EQ(bulletin_du_reglement("Bulletin de paie : "), "");
+    EXPECT_TRUE(periode_du_reglement("période" + std::string(60'000, ' ') + "2024-09-01 au 2024-09-30").vide());
 }
