@@ -259,11 +259,10 @@ std::filesystem::path alleger(const std::filesystem::path& source, const std::fi
         fichiers::ecrire(fichier, octets);
         return fichier;
     };
-    if (gif::est_animee(*contenu) || convient(*contenu, extension, cote_max, poids_max)) return poser(*contenu, extension);
-
     const wxImage image = lire(*contenu, cote_max);
     if (!image.IsOk() && (est_webp(*contenu) || gif::est_gif(*contenu) || format(*contenu)))
         throw ErreurMetier(tr("Cette image est abîmée : elle ne peut pas être lue. Choisissez-en une autre."));
+    if (gif::est_animee(*contenu) || convient(*contenu, extension, cote_max, poids_max)) return poser(*contenu, extension);
     const std::string octets = image.IsOk() ? encoder(reduire(image, cote_max), poids_max) : "";
     if (octets.empty()) return poser(*contenu, extension);
     return poser(octets, image.HasAlpha() ? ".png" : ".jpg");

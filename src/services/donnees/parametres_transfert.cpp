@@ -207,7 +207,7 @@ std::vector<Groupe> groupes(Permission permission) {
 }
 
 std::vector<Groupe> groupes(const json& fichier) {
-    auto presents = groupes("UPDATE");
+    auto presents = groupes(Permission("UPDATE"));
     std::erase_if(presents, [&tables = tables_de(fichier)](const Groupe& g) { return !tables.contains(g.table); });
     return presents;
 }
@@ -261,7 +261,7 @@ std::vector<Bilan> appliquer(DatabaseWorker& db, const Analyse& analyse) {
         Bilan& bilan = bilans.emplace_back(nom);
         for (const Row& ligne : table->nouvelles) {
             try {
-                if (!peut_mouvoir(nom, "CREATE")) throw DroitRefuse("CREATE");
+                if (!peut_mouvoir(nom, "CREATE")) throw DroitRefuse(Permission("CREATE"));
                 BaseModel fiche(db, *modeles::par_table(nom), ligne);
                 db.bloc([&] { ecrire(fiche, {}); });
                 ++bilan.inserees;

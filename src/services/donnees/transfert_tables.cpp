@@ -369,6 +369,10 @@ std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::v
         const auto siens = stock_model::recherche({.depots_permis = flux_stock::depots_permis(db)});
         if (!siens.condition.empty()) permises.et(siens.condition, siens.valeurs);
     }
+    if (table == "stocks")
+        if (const auto siens = flux_stock::depots_permis(db))
+            permises.et("depot_code IN (''" + remplacer(std::string(siens->size(), '?'), "?", ", ?") + ")",
+                        Params(siens->begin(), siens->end()));
     std::string texte = table + "\n" + joindre(colonnes, "\t") + "\n";
     std::int64_t n = 0;
     const std::string condition = permises.condition.empty() ? "" : " WHERE " + permises.condition;

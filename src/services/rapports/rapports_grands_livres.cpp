@@ -11,6 +11,7 @@
 #include "modules/stock_model.h"
 #include "modules/tiers_model.h"
 #include "services/droits/couts.h"
+#include "services/droits/rbac.h"
 #include "services/rapports/mise_en_tableau.h"
 #include "services/stock/grand_livre_stock.h"
 #include "utils/affichage.h"
@@ -62,9 +63,10 @@ struct Compte {
         Condition c = documents_comptes::documents(client ? Sens::VENTE : Sens::ACHAT, periode);
         c.et("e.tiers_type = ?", {tiers_model::nom(type)});
         if (const auto famille = d.choisi("famille"); !famille.empty())
-            c.et("EXISTS (SELECT 1 FROM lignes_documents l JOIN articles a ON a.code = l.article_code WHERE l.document_numero ="
-                 " e.numero AND l.deleted = 0 AND a.famille_code = ?)",
-                 {famille});
+            c.et(
+                "EXISTS (SELECT 1 FROM lignes_documents l JOIN articles a ON a.code = l.article_code WHERE l.document_numero ="
+                " e.numero AND l.deleted = 0 AND a.famille_code = ?)",
+                {famille});
         return "entetes_documents e WHERE " + parmi(db, c, "e.tiers_id", d.recherche, valeurs);
     }
     std::string reglements(DatabaseWorker& db, const Periode& periode, const Demande& d, Params& valeurs) const {
@@ -122,9 +124,8 @@ std::map<std::int64_t, Mouvements> par_tiers(DatabaseWorker& db, const Compte& c
         }
         valeurs.clear();
         const std::string reglements = compte.reglements(db, periode, d, valeurs);
-        for (const Row& r : db.fetch_all("SELECT r.tiers_id, SUM(" + compte.regle + ") AS regles FROM " + reglements +
-                                             " GROUP BY r.tiers_id",
-                                         valeurs)) {
+        for (const Row& r : db.fetch_all(
+                 "SELECT r.tiers_id, SUM(" + compte.regle + ") AS regles FROM " + reglements + " GROUP BY r.tiers_id", valeurs)) {
             Mouvements& m = tiers[r.entier("tiers_id")];
             reporter ? m.report -= r.reel("regles") : m.regles = r.reel("regles");
         }
@@ -164,12 +165,13 @@ Reponse soldes(DatabaseWorker& db, const Compte& compte, const Demande& d) {
     }
     std::ranges::stable_sort(rows, {}, [](const Row& r) { return r.texte("nom"); });
     Reponse r = mettre_en_tableau(
-        "", {{"nom", compte.client ? a_traduire("Client") : a_traduire("Fournisseur"), Donnee::TEXTE, 240, "—"},
-             {"report", a_traduire("Report"), Donnee::MONTANT, 120, "—"},
-             {"factures", compte.client ? a_traduire("Total Facturé") : a_traduire("Total Achats"), Donnee::MONTANT, 120, "—"},
-             {"retours", compte.client ? a_traduire("Retours/Avoirs") : a_traduire("Retours"), Donnee::MONTANT, 120, "—"},
-             {"regles", compte.client ? a_traduire("Total Réglé") : a_traduire("Total Payé"), Donnee::MONTANT, 120, "—"},
-             {"solde", a_traduire("Solde"), Donnee::MONTANT, 120}},
+        "",
+        {{"nom", compte.client ? a_traduire("Client") : a_traduire("Fournisseur"), Donnee::TEXTE, 240, "—"},
+         {"report", a_traduire("Report"), Donnee::MONTANT, 120, "—"},
+         {"factures", compte.client ? a_traduire("Total Facturé") : a_traduire("Total Achats"), Donnee::MONTANT, 120, "—"},
+         {"retours", compte.client ? a_traduire("Retours/Avoirs") : a_traduire("Retours"), Donnee::MONTANT, 120, "—"},
+         {"regles", compte.client ? a_traduire("Total Réglé") : a_traduire("Total Payé"), Donnee::MONTANT, 120, "—"},
+         {"solde", a_traduire("Solde"), Donnee::MONTANT, 120}},
         rows);
     totaliser(r.tableau, {"report", "factures", "retours", "regles", "solde"});
     if (!r.tableau.totaux.empty()) r.tableau.totaux.front() = libelle_solde(compte, solde);
@@ -202,18 +204,29 @@ std::vector<Ligne> lire_lignes(DatabaseWorker& db, const Compte& compte, const D
         const std::string type = r.texte("type_document");
         const bool rend = reste_a_payer::rend_l_argent(type);
         const double montant = devise.arrondir(r.reel("total_ttc"));
-        lignes.push_back({r.entier("tiers_id"), r.texte("date_document").substr(0, 10), r.texte("numero"), types[type],
-                          r.texte("nom"), rend ? 0 : montant, rend ? montant : 0, {type, r["numero"]}});
+        lignes.push_back({r.entier("tiers_id"),
+                          r.texte("date_document").substr(0, 10),
+                          r.texte("numero"),
+                          types[type],
+                          r.texte("nom"),
+                          rend ? 0 : montant,
+                          rend ? montant : 0,
+                          {type, r["numero"]}});
     }
     valeurs.clear();
     const std::string reglements = compte.reglements(db, d.periode, d, valeurs);
-    for (const Row& r : db.fetch_all("SELECT r.tiers_id, r.id, r.date_reglement, r.numero, r.type_reglement, r.notes, " +
-                                         compte.nom("r") + ", " + compte.regle + " AS regle FROM " + reglements +
-                                         " ORDER BY r.date_reglement, r.id",
-                                     valeurs, page)) {
+    for (const Row& r :
+         db.fetch_all("SELECT r.tiers_id, r.id, r.date_reglement, r.numero, r.type_reglement, r.notes, " + compte.nom("r") +
+                          ", " + compte.regle + " AS regle FROM " + reglements + " ORDER BY r.date_reglement, r.id",
+                      valeurs, page)) {
         const double regle = r.reel("regle");
-        lignes.push_back({r.entier("tiers_id"), r.texte("date_reglement").substr(0, 10), r.texte("numero"),
-                          tr(reglements_model::libelle(r)), r.texte("nom"), std::max(0.0, -regle), std::max(0.0, regle),
+        lignes.push_back({r.entier("tiers_id"),
+                          r.texte("date_reglement").substr(0, 10),
+                          r.texte("numero"),
+                          tr(reglements_model::libelle(r)),
+                          r.texte("nom"),
+                          std::max(0.0, -regle),
+                          std::max(0.0, regle),
                           {"encaissements", r["id"]}});
     }
     // What was sold before what was paid for it, on one day.
@@ -221,8 +234,8 @@ std::vector<Ligne> lire_lignes(DatabaseWorker& db, const Compte& compte, const D
     return lignes;
 }
 
-/// The whole account of each party, one after the other, from what he owed before to what he owes after: under his name on paper, in
-/// rows that can be sorted and added up in a spreadsheet.
+/// The whole account of each party, one after the other, from what he owed before to what he owes after: under his name on paper,
+/// in rows that can be sorted and added up in a spreadsheet.
 void separer(DatabaseWorker& db, const Compte& compte, const Demande& d, const std::map<std::int64_t, Mouvements>& tiers,
              std::vector<Ligne> lignes, Tableau& tableau) {
     std::map<std::int64_t, std::vector<const Ligne*>> les_siennes;
@@ -299,7 +312,12 @@ Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
         dire_les_premieres(r.tableau);
         solde = tous.solde(), plus = tous.factures, moins = tous.retours + tous.regles;
     }
-    r.tableau.totaux = {"", "", "", libelle_solde(compte, solde), compte.client ? plus : moins, compte.client ? moins : plus,
+    r.tableau.totaux = {"",
+                        "",
+                        "",
+                        libelle_solde(compte, solde),
+                        compte.client ? plus : moins,
+                        compte.client ? moins : plus,
                         std::abs(arrondi(solde, 2))};
     r.tableau.figures = {{compte.client ? tr("Total débit") : tr("Total dû"), plus, Donnee::MONTANT},
                          {compte.client ? tr("Total crédit") : tr("Total payé"), moins, Donnee::MONTANT},
@@ -326,28 +344,34 @@ Reponse grand_livre(DatabaseWorker& db, const Demande& d) {
 template <Type TYPE>
 Reponse compte_du_tiers(DatabaseWorker& db, const Demande& d, const Value& id) {
     Demande un = d;
-    if (const auto tiers = db.fetch_one(std::string("SELECT code FROM ") + (TYPE == CLIENT ? "clients" : "fournisseurs") +
-                                            " WHERE id = ?",
-                                        {id}))
+    if (const auto tiers = db.fetch_one(
+            std::string("SELECT code FROM ") + (TYPE == CLIENT ? "clients" : "fournisseurs") + " WHERE id = ?", {id}))
         un.recherche = tiers->texte("code");
     return detail(db, Compte{TYPE}, un);
 }
 
-// Stock ---------------------------------------------------------------------------------------------------------------------------
+// Stock
+// ---------------------------------------------------------------------------------------------------------------------------
 
 Reponse stocks(DatabaseWorker& db, const Demande& d) {
     const bool en_detail = d.choisi("vue") == DETAIL;
-    Reponse r{.tableau = {.titre = tr("GRAND LIVRE DES STOCKS"),
-                          .colonnes = {{"date", a_traduire("Date"), Donnee::DATE, 90},
-                                       {"numero", en_detail ? a_traduire("N° mouvement") : a_traduire("Code"), Donnee::TEXTE, 150},
-                                       {"libelle", a_traduire("Libellé"), Donnee::TEXTE, 240},
-                                       {"entree", a_traduire("Entrée"), Donnee::QUANTITE, 80, " "},
-                                       {"sortie", a_traduire("Sortie"), Donnee::QUANTITE, 80, " "},
-                                       {"solde", a_traduire("Solde"), Donnee::QUANTITE, 85},
-                                       {"valeur_entree", a_traduire("Valeur entrée"), Donnee::COUT, 110, " "},
-                                       {"valeur_sortie", a_traduire("Valeur sortie"), Donnee::COUT, 110, " "},
-                                       {"valeur_solde", a_traduire("Valeur solde"), Donnee::COUT, 115}}}};
+    Reponse r{
+        .tableau = {.titre = tr("GRAND LIVRE DES STOCKS"),
+                    .colonnes = {{"date", a_traduire("Date"), Donnee::DATE, 90},
+                                 {"numero", en_detail ? a_traduire("N° mouvement") : a_traduire("Code"), Donnee::TEXTE, 150},
+                                 {"libelle", a_traduire("Libellé"), Donnee::TEXTE, 240},
+                                 {"entree", a_traduire("Entrée"), Donnee::QUANTITE, 80, " "},
+                                 {"sortie", a_traduire("Sortie"), Donnee::QUANTITE, 80, " "},
+                                 {"solde", a_traduire("Solde"), Donnee::QUANTITE, 85},
+                                 {"valeur_entree", a_traduire("Valeur entrée"), Donnee::COUT, 110, " "},
+                                 {"valeur_sortie", a_traduire("Valeur sortie"), Donnee::COUT, 110, " "},
+                                 {"valeur_solde", a_traduire("Valeur solde"), Donnee::COUT, 115}}}};
     if (!en_detail) r.tableau.colonnes.erase(r.tableau.colonnes.begin());
+    if (depots_autorises(db)) {  // it follows the goods of all depots
+        r.tableau = lisible(std::move(r.tableau));
+        r.tableau.remarque = tr("Cette consultation du stock global n'est pas disponible avec des dépôts restreints.");
+        return r;
+    }
     const std::string cherche = majuscules(rogner(d.recherche));
     grand_livre_stock::Flux totaux;
     double valeur = 0;
@@ -393,16 +417,17 @@ Reponse stocks(DatabaseWorker& db, const Demande& d) {
 
 }  // namespace
 
-const Rapport GRAND_LIVRE_CLIENTS = {.id = "grand_livre_clients",
-                                     .onglet = a_traduire("Grand Livre Clients"),
-                                     .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Client…")}, PERIODE, FAMILLE, DETAIL_D_ABORD},
-                                     .lire = grand_livre<CLIENT>,
-                                     .puces = {DANGER, SUCCESS, BLUE, BLUE_LIGHT},
-                                     .premiere_page = true,
-                                     .autre_tableur = true,
-                                     .autre_papier = true,
-                                     .pieces = compte_du_tiers<CLIENT>,
-                                     .droit_pieces = "clients"};
+const Rapport GRAND_LIVRE_CLIENTS = {
+    .id = "grand_livre_clients",
+    .onglet = a_traduire("Grand Livre Clients"),
+    .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Client…")}, PERIODE, FAMILLE, DETAIL_D_ABORD},
+    .lire = grand_livre<CLIENT>,
+    .puces = {DANGER, SUCCESS, BLUE, BLUE_LIGHT},
+    .premiere_page = true,
+    .autre_tableur = true,
+    .autre_papier = true,
+    .pieces = compte_du_tiers<CLIENT>,
+    .droit_pieces = "clients"};
 
 const Rapport GRAND_LIVRE_FOURNISSEURS = {
     .id = "grand_livre_fournisseurs",

@@ -99,7 +99,8 @@ TEST_P(Rbac, ce_qui_est_retire_a_un_autre_poste_ne_sert_plus) {
 
 TEST_P(Rbac, un_autre_mot_de_passe_met_dehors_qui_est_entre_avec_l_ancien) {
     role("CAISSE", {{"tickets_pos", {"CREATE"}}});
-    connecter("awa", {"CAISSE"});
+    const Row awa = utilisateur("awa", {"CAISSE"});
+    rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE id = ?", {awa["id"]}).value());
     RbacSession ailleurs(rbac());
     db.execute("UPDATE utilisateurs SET mot_de_passe_hash = 'neuf' WHERE login = 'awa'");
     rbac().changer_mot_de_passe("neuf");  // at this station

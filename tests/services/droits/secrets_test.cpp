@@ -11,7 +11,7 @@
 
 #include <gmock/gmock.h>
 
-using testing::Contains, testing::HasSubstr, testing::Not;
+using testing::AllOf, testing::Contains, testing::HasSubstr, testing::Not;
 
 namespace {
 
