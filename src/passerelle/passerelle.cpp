@@ -9,9 +9,13 @@
 #include "utils/langues.h"
 #include "utils/reseau.h"
 
+#include <thread>
+
 namespace {
 
 const Journal LOG("passerelle");
+
+constexpr std::chrono::milliseconds PAUSE{6};  // between two requests that write
 
 Passerelle::Options completer(Passerelle::Options options) {
     if (options.http_local && !reseau::est_ce_poste(options.hote))
@@ -86,7 +90,13 @@ auto Passerelle::lire(Fonction&& fonction) {
 }
 
 Reponse Passerelle::traiter(const Requete& requete) {
-    if (Routeur::voie(requete) == Voie::ECRIT) return routeur_.traiter(requete);
+    if (Routeur::voie(requete) == Voie::ECRIT) {
+        // A desk that waits for the file tries every few milliseconds: phones that write without a pause would keep it out.
+        if (db_->est_sqlite()) std::this_thread::sleep_until(ecrit_ + PAUSE);
+        Reponse reponse = routeur_.traiter(requete);
+        ecrit_ = std::chrono::steady_clock::now();
+        return reponse;
+    }
     return lire([&](Lecteur& l) { return l.routeur.traiter(requete); });
 }
 

@@ -53,7 +53,8 @@ private:
     const Options options_;
     std::string empreinte_, societe_;
     const std::unique_ptr<DatabaseWorker> db_;
-    Routeur routeur_;  // of who writes
+    Routeur routeur_;                              // of who writes
+    std::chrono::steady_clock::time_point ecrit_;  // last
     std::mutex verrou_;
     std::vector<std::unique_ptr<Lecteur>> lecteurs_;  // those at rest
     std::unique_ptr<Serveur> serveur_;
