@@ -40,8 +40,8 @@ Json tranche(DatabaseWorker& db, const Condition& voulues, std::optional<std::in
         tranche.dans("reglements", "reference_paiement", numeros, "type_reglement IN ('AVANCE_CLIENT', 'REMBOURSEMENT_CLIENT')"),
         "numero");
     tranche.dans("affectations_reglements", "reglement_numero", recus);
-    // Whom the phone proposes: the latest delivery of each.
-    tranche.lignes("livraisons", "id IN (SELECT MAX(id) FROM livraisons WHERE livreur IS NOT NULL GROUP BY livreur)");
+    // Whom the phone proposes: the latest delivery of each. Who has just written one order knows them.
+    if (et.empty()) tranche.lignes("livraisons", "id IN (SELECT MAX(id) FROM livraisons WHERE livreur IS NOT NULL GROUP BY livreur)");
     return tranche.json(et);
 }
 
