@@ -110,6 +110,7 @@ void ecrire(DatabaseWorker& db, Row& entete, double impaye, const Devise& devise
 std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise& devise, const Row& changes = {},
                                   bool sans_avoir = false) {
     double reste = reste_a_payer::compte(facture) ? impaye(facture, devise) : 0;
+    double exact = facture.reel("total_ttc") - facture.reel("montant_regle");  // what gives all of it back leaves nothing
     std::vector<std::string> avoirs;
     if (!sans_avoir && db.fetch_one(regles_documents::question_suites(db, facture["numero"])))
         // By the invoice: its client may have thousands of others.
@@ -119,13 +120,15 @@ std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise
                               ") AND statut <> 'ANNULE' AND deleted = 0 AND +tiers_type = ? AND +tiers_id = ?"
                               " ORDER BY CASE WHEN statut = 'BROUILLON' THEN 1 ELSE 0 END, id",
                           {facture["numero"], facture["tiers_type"], facture["tiers_id"]})) {
-            // To the centime: several that give back all of it leave nothing.
-            const double rendu = avoir.reel("total_ttc") - avoir.reel("montant_regle");
-            const double part = std::min({reste, std::max(rendu, impaye(avoir, devise))});
-            if (reste_a_payer::compte(avoir)) reste -= part;
-            ecrire(db, avoir, std::max(0.0, impaye(avoir, devise) - part), devise);
+            const double rendu = impaye(avoir, devise), part = std::min(reste, rendu);
+            if (reste_a_payer::compte(avoir)) {
+                reste -= part;
+                exact -= avoir.reel("total_ttc") - avoir.reel("montant_regle");
+            }
+            ecrire(db, avoir, rendu - part, devise);
             avoirs.push_back(avoir.texte("numero"));
         }
+    if (exact <= 0 || devise.rien(exact)) reste = 0;
     ecrire(db, facture, reste_a_payer::compte(facture) ? reste : impaye(facture, devise), devise, changes);
     return avoirs;
 }

@@ -133,6 +133,12 @@ TEST_P(FinDocument, ce_qui_se_paie_en_deux_fois_revient_au_total_affiche) {
     payer(f, 531);
     EXPECT_EQ(etat(f), "REGLE 0");
 
+    const std::string rendue = facture(1000), reduite = facture(1033);
+    for (int n = 0; n < 3; ++n) avoir(rendue, 333.33);
+    EXPECT_EQ(etat(rendue), "SAISI 0");
+    avoir(reduite, 500.5);  // shown as 500
+    EXPECT_EQ(etat(reduite), "SAISI 533");
+
     const std::string ancienne = facture(1032.5);
     payer(ancienne, 501);
     db.update("entetes_documents", {{"montant_restant", 531.5}}, "numero = ?", {ancienne});
