@@ -135,6 +135,7 @@ private:
             ligne_.pu_ht = en_ht ? saisie::nombre(recue_["prix_unitaire_ht"], champ("prix_unitaire_ht"))
                                  : prix_.sans_taxes(ligne_.article_code,
                                                     saisie::nombre(recue_["prix_unitaire_ttc"], champ("prix_unitaire_ttc")));
+            ligne_.prix_ttc = !en_ht;
             if (ligne_.pu_ht < 0) refuser(tr("Le prix ne peut pas être négatif."), champ("prix_unitaire_ht"), "positif");
             if (meme_article_ && std::abs(ligne_.pu_ht - stockee_.reel("prix_unitaire_ht")) < 1e-6) garder_origine_du_prix();
         } else if (meme_unite_) {
@@ -152,6 +153,8 @@ private:
         ligne_.tarif_code = stockee_.texte("tarif_code");
         ligne_.promotion_code = stockee_.texte("promotion_code");
         ligne_.cumulable = prix_.est_cumulable(ligne_.promotion_code);
+        const auto tarif = ligne_.tarif_code.empty() ? std::nullopt : tarifs_service::tarif_par_code(db_, ligne_.tarif_code);
+        ligne_.prix_ttc = tarif && tarif->est_ttc;
     }
 
     void fixer_remise() {

@@ -90,6 +90,15 @@ TEST_P(LignesRecues, tarif_avec_taxes_et_promotion) {
     EXPECT_EQ(ligne.montant_ttc(), 10620);
 }
 
+TEST_P(LignesRecues, un_prix_avec_taxes_reste_au_centime) {
+    au_detail(24.35);
+    const LigneDocument ligne = planifier({{"article_code", "RIZ"}, {"remise", 0}});
+    EXPECT_EQ(ligne.montant_ttc(), 24.35);
+    const Row stockee = Row{{"id", 7}}.mettre(ligne.vers_base());
+    EXPECT_EQ(planifier({{"id", 7}, {"designation", "Riz du jour"}}, stockee).montant_ttc(), 24.35);
+    EXPECT_EQ(planifier({{"article_code", "RIZ"}, {"remise", 0}, {"prix_unitaire_ttc", 99.99}}).montant_ttc(), 99.99);
+}
+
 TEST_P(LignesRecues, un_article_sans_aucun_prix_est_refuse) {
     EXPECT_EQ(planifier({{"article_code", "RIZ"}}).pu_ht, 8000) << "son tarif n'en a pas : celui de la fiche";
     db.execute("UPDATE articles SET prix_vente_ht = 0");
