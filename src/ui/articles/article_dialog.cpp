@@ -27,6 +27,7 @@
 #include "utils/langues.h"
 
 #include <array>
+#include <cmath>
 
 using namespace fiche;
 
@@ -637,13 +638,14 @@ double ArticleDialog::prix_ht() {
 void ArticleDialog::dire_les_prix() {
     const double coefficient = coefficient_ttc();
     tarifs_->taxer(coefficient);
-    if (tarif_ && champ("prix_vente_ht").modifie()) tarifs_->poser(champ("prix_vente_ht").valeur().reel());
+    auto& premier = champ("prix_vente_ht");
+    if (tarif_) tarifs_->poser(premier.modifie() ? std::optional(premier.valeur().reel()) : std::nullopt);
     const Devise devise(db());
     for (const char* prix : PRIX_DE_VENTE) {
         const bool taxe = prix == PRIX_DE_VENTE.front() && tarif_ && tarif_->est_ttc;
         const double saisi = champ(prix).valeur().reel(), ttc = devise.arrondir(taxe ? saisi : saisi * coefficient);
-        champ(prix).set_note(devise.egal(saisi, ttc) ? ""
-                                                     : tr("Le client paie {montant}.", {{"montant", affichage::argent(ttc)}}));
+        champ(prix).set_note(
+            std::abs(saisi - ttc) < DEMI_CENTIME ? "" : tr("Le client paie {montant}.", {{"montant", affichage::argent(ttc)}}));
     }
 }
 

@@ -120,9 +120,9 @@ void GrilleTarifs::suivre(const std::string& tarif) {
     Layout();
 }
 
-void GrilleTarifs::poser(double prix) {
+void GrilleTarifs::poser(std::optional<double> prix) {
     for (Rangee& rangee : rangees_)
-        if (rangee.tarif == suivi_) rangee.saisi->mettre(prix > 0 ? affichage::prix(prix) : "");
+        if (rangee.tarif == suivi_) rangee.saisi->mettre(!prix ? rangee.depart : *prix > 0 ? affichage::prix(*prix) : "");
 }
 
 bool GrilleTarifs::a_un_prix() const {

@@ -16,7 +16,7 @@ public:
     /// The price of this category, or of none, is typed elsewhere on the sheet: it doesn't show here, where it is laid down to be
     /// saved.
     void suivre(const std::string& tarif);
-    void poser(double prix);
+    void poser(std::optional<double> prix);  // nothing: as it was
     /// Whether one has a price.
     bool a_un_prix() const;
     bool modifiee() const;

@@ -131,6 +131,15 @@ TEST_F(Articles, se_vendent_au_prix_que_l_on_tape) {
         });
         EXPECT_EQ(demande(code), 1500) << code;
     }
+    ouvrir(cle("SEL"), [&](Article& fiche) {  // typed, and thought better of
+        auto& prix = dynamic_cast<wxTextCtrl&>(*fiche.champ("prix_vente_ht").controle());
+        const wxString avant = prix.GetValue();
+        prix.SetValue(en_wx("900"));
+        prix.SetValue(avant);
+        fiche.champ("designation").mettre("Sel fin");
+        enregistrer();
+    });
+    EXPECT_EQ(demande("SEL"), 1500);
 }
 
 TEST_F(Articles, disent_la_taxe_de_leur_famille) {
