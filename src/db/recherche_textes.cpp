@@ -4,7 +4,11 @@
 #include "db/database_worker.h"
 #include "db/pilote.h"
 
-static constexpr std::size_t MOT_MAX = 2000;  // bytes
+/// No column that is searched holds so much, and to look for it takes minutes; nor a byte of 0, which ends a question to the index.
+static bool peut_se_trouver(std::string_view mot) {
+    constexpr std::size_t OCTETS_MAX = 2000;
+    return mot.size() <= OCTETS_MAX && mot.find('\0') == mot.npos;
+}
 
 std::string DatabaseWorker::mot_expr(std::string_view colonne, std::string_view mot, Params& params, Jokers jokers) const {
     // Phones are stored in groups, "074 12 34 56", and looked for in one go.
@@ -18,7 +22,7 @@ std::string DatabaseWorker::mot_expr(std::string_view colonne, std::string_view 
 /// What the index of texts is asked for: the words of `mots` that it can find, which leave the list.
 std::string DatabaseWorker::cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes, Jokers jokers,
                                               std::vector<std::string>& mots) {
-    if (!est_sqlite()) return {};
+    if (!est_sqlite() || !std::ranges::all_of(mots, peut_se_trouver)) return {};
     const std::lock_guard verrou(verrou_);
     const Table& indexees = decrire("texte_" + std::string(table));
     if (!std::all_of(colonnes.begin(), colonnes.end(), [&](const auto& c) { return indexees.contains(c); })) return {};
@@ -38,8 +42,7 @@ std::string DatabaseWorker::cherche_par_index(std::string_view table, const std:
 
 std::string DatabaseWorker::contient_expr(std::string_view table, const std::vector<std::string>& colonnes,
                                           std::vector<std::string> mots, Params& params, std::string_view alias, Jokers jokers) {
-    // No column that is searched holds so much, and to look for it takes minutes.
-    if (std::ranges::any_of(mots, [](const std::string& mot) { return mot.size() > MOT_MAX; })) return "1 = 0";
+    if (!std::ranges::all_of(mots, peut_se_trouver)) return "1 = 0";
     const std::string prefixe = alias.empty() ? "" : std::string(alias) + ".", index = "texte_" + std::string(table);
     std::vector<std::string> et;
     if (auto cherche = cherche_par_index(table, colonnes, jokers, mots); !cherche.empty()) {

@@ -55,6 +55,7 @@ TEST_P(Fiches, se_trouvent_sous_leur_nom_du_jour) {
     for (const char* texte : {"ÉQUERRE", "d'ac", "q-1", "r", "éq%acier"})
         EXPECT_THAT(trouves(texte), ElementsAre("EQ-1")) << texte;
     EXPECT_THAT(trouves("\"acier\""), ElementsAre());
+    EXPECT_THAT(trouver(ARTICLES, {.texte = std::string("ac\0ier", 6)}), ElementsAre());
 
     EXPECT_TRUE(article.mettre("designation", "Équerre de laiton").save());
     EXPECT_THAT(trouves("acier"), ElementsAre());
