@@ -1,10 +1,12 @@
 #include "base/bibliotheque.h"
+#include "base/ini.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "db/garde.h"
 #include "db/pilote.h"
 #include "db/script_sql.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 #include "utils/reseau.h"
 
@@ -109,7 +111,8 @@ struct Connexion {
             throw ErreurBase(ErreurBase::CONNEXION,
                              tr("Ce serveur demande le mot de passe lui-même, sans prouver qu'il le connaît : il n'a pas été "
                                 "envoyé.\n\nS'il est bien le vôtre, donnez à ce compte une identification habituelle "
-                                "(mysql_native_password ou ed25519)."),
+                                "(mysql_native_password ou ed25519). S'il vient de changer de logiciel, supprimez le fichier "
+                                "config/serveurs.ini de ce poste."),
                              {static_cast<long>(code)});
         if (code == 1021 || code == 1114 || disque_plein::est_dit(texte)) throw disque_plein::erreur();
         if (code == 1836 || (code == 1290 && std::string_view(texte).find("read-only") != std::string_view::npos))
@@ -381,13 +384,14 @@ private:
 
 /// How a station speaks with the server of another machine, the best way first.
 struct Voie {
-    bool chiffree;
-    const char* preuves;  // of the password, as the client library names them
+    bool chiffree, montre;  // whether the server may want the password itself
+    const char* preuves;    // of it, as the client library names them
 };
 // An answer to a challenge proves the password without showing it. Some accounts have to show it: never where others can read it.
-#define PAR_DEFI "mysql_native_password,client_ed25519,parsec,auth_gssapi_client"
-constexpr Voie VOIES[] = {{true, PAR_DEFI}, {true, PAR_DEFI ",caching_sha2_password,sha256_password"}, {false, PAR_DEFI}};
-#undef PAR_DEFI
+#define DEFIS "mysql_native_password,client_ed25519,parsec,auth_gssapi_client"
+constexpr Voie VOIES[] = {
+    {true, false, DEFIS}, {true, true, DEFIS ",caching_sha2_password,sha256_password"}, {false, false, DEFIS}};
+#undef DEFIS
 
 class PiloteMysql : public Pilote {
 public:
@@ -568,12 +572,17 @@ private:
                                            nullptr, CLIENT_FOUND_ROWS | CLIENT_MULTI_STATEMENTS);
     }
 
-    /// The best way that a server takes is the only one from then on: who puts himself in its place gets no worse one.
+    /// Which servers took a challenge: who then asks for the password itself is another.
+    static std::filesystem::path memoire() { return user_data_path("config/serveurs.ini"); }
+    static constexpr const char* PAR_DEFI = "defi";
+
+    /// The best way that a server takes is the only one as long as the program runs: who puts himself in its place gets no worse
+    /// one.
     void joindre_serveur(const Row& params, bool avec_base) {
         static std::mutex verrou;
         static std::map<std::string, const Voie*> prises;
         const std::string hote = params.est_vide("host") ? "localhost" : params.texte("host"),
-                          serveur = hote + "|" + params.texte("port");
+                          serveur = hote + " " + params.texte("port") + " " + params.texte("user");
         const auto echouer = [this] { c_.echouer(client().mysql_errno(c_.base), client().mysql_error(c_.base)); };
         if (reseau::est_ce_poste(hote)) {
             if (!essayer(params, hote, avec_base, nullptr)) echouer();
@@ -584,10 +593,16 @@ private:
             const auto connue = prises.find(serveur);
             return connue == prises.end() ? nullptr : connue->second;
         }();
+        const bool defie = !prise && sans_echec("db.mysql", false,
+                                                [&] { return FichierIni::lire(memoire()).drapeau(serveur, PAR_DEFI, false); });
         for (const Voie& voie : VOIES) {
-            if (prise && prise != &voie) continue;
+            if (prise ? prise != &voie : defie && voie.montre) continue;
             if (essayer(params, hote, avec_base, &voie)) {
                 const std::lock_guard garde(verrou);
+                if (!prise && !defie && !voie.montre)
+                    sans_echec("db.mysql", [&] {
+                        FichierIni::modifier(memoire(), [&](FichierIni& ini) { ini.mettre(serveur, PAR_DEFI, "1"); });
+                    });
                 prises[serveur] = &voie;
                 return;
             }
@@ -595,6 +610,10 @@ private:
             if (code == MOT_DE_PASSE_REFUSE && !voie.chiffree)
                 throw ErreurBase(ErreurBase::CONNEXION, client().mysql_error(c_.base),
                                  {MOT_DE_PASSE_REFUSE, CR_SSL_CONNECTION_ERROR});
+            if (code == CR_SSL_CONNECTION_ERROR && prise)
+                throw ErreurBase(ErreurBase::CONNEXION,
+                                 tr("Ce serveur ne chiffre plus la connexion, comme il le faisait : un autre a "
+                                    "peut-être pris sa place.\n\nSi c'est bien lui, relancez le logiciel."));
             const bool fermee = code == CR_SSL_CONNECTION_ERROR || code == CR_PLUGIN_NOT_ALLOWED;
             if (prise || !fermee || &voie == std::end(VOIES) - 1) echouer();
         }
