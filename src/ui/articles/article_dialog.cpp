@@ -650,12 +650,8 @@ void ArticleDialog::dire_les_prix() {
 }
 
 void ArticleDialog::dire_les_taxes() {
-    const auto liens = taxes_->liens();
-    const bool propres = std::ranges::any_of(liens, [](const Row& lien) { return lien.vrai("s_applique_vente"); });
-    const std::string taxes =
-        propres || !taxes_service::motif_taxes_grisees(db()).empty() ? "" : taxes_service::en_clair(taxes_de_vente());
-    info_taxes_->SetLabelText(explication_taxes_ +
-                              (taxes.empty() ? "" : " " + tr("En attendant, {taxes} s'applique.", {{"taxes", taxes}})));
+    const std::string attente = champ("non_soumis_taxes").valeur().vrai() ? "" : taxes_->en_attendant(famille());
+    info_taxes_->SetLabelText(explication_taxes_ + (attente.empty() ? "" : " " + attente));
 }
 
 bool ArticleDialog::confirmer_enregistrement(const Row&) {

@@ -72,9 +72,26 @@ std::vector<modeles::Choix> FamilleArticleDialog::choix(const ChampDef& def) con
 }
 
 wxWindow* FamilleArticleDialog::creer_page(std::string_view, wxWindow* parent) {
-    taxes_ = new GrilleTaxes(parent, db(), TAXES_FAMILLES, "famille_code", "Taxes applicables à cette famille d'articles");
+    auto* page = new ui::Panel(parent);
+    page->SetBackgroundColour(ui::C::SURFACE);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(
+        taxes_ = new GrilleTaxes(page, db(), TAXES_FAMILLES, "famille_code", "Taxes applicables à cette famille d'articles"), 0,
+        wxEXPAND);
+    pile->Add(attente_ = new ui::StaticText(page, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND | wxLEFT | wxRIGHT,
+              FromDIP(ui::MARGE));
+    page->SetSizer(pile);
+    page->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent& e) {
+        attente_->SetLabelText(taxes_->en_attendant());
+        e.Skip();
+    });
+    montrer_taxes();
+    return page;
+}
+
+void FamilleArticleDialog::montrer_taxes() {
     taxes_->montrer(fiche().texte("code"));
-    return taxes_;
+    attente_->SetLabelText(taxes_->en_attendant());
 }
 
 // Subscriptions -------------------------------------------------------------------------------------------------
@@ -86,7 +103,7 @@ wxWindow* FamilleArticleDialog::creer_widget(const ChampDef&, wxWindow* parent) 
 }
 
 void FamilleArticleDialog::fiche_changee() {
-    if (taxes_) taxes_->montrer(fiche().texte("code"));
+    if (taxes_) montrer_taxes();
     griser_page("③ Taxes", !taxes_service::motif_taxes_grisees(db()).empty());
 
     const bool marquee = fiche().valeurs().vrai("est_abonnement");

@@ -27,7 +27,11 @@ private:
     /// The articles of a subscription have no stock to follow.
     void suivre_abonnement();
 
+    void montrer_taxes();
+
     ui::CheckBox* abonnement_ = nullptr;
-    GrilleTaxes* taxes_ = nullptr;  // once its page was shown
+    // Once their page was shown:
+    GrilleTaxes* taxes_ = nullptr;
+    ui::StaticText* attente_ = nullptr;  // what applies while none is ticked
     bool repercuter_pos_ = false;
 };

@@ -97,6 +97,15 @@ std::vector<Row> GrilleTaxes::liens() const {
     return liens;
 }
 
+std::string GrilleTaxes::en_attendant(std::string_view famille) const {
+    const auto liens = this->liens();
+    if (std::ranges::any_of(liens, [](const Row& lien) { return lien.vrai("s_applique_vente"); }) ||
+        !taxes_service::motif_taxes_grisees(db_).empty())
+        return {};
+    const std::string taxes = taxes_service::en_clair(taxes_service::taxes_liees(db_, Sens::VENTE, liens, famille));
+    return taxes.empty() ? "" : tr("En attendant, {taxes} s'applique.", {{"taxes", taxes}});
+}
+
 int GrilleTaxes::nombre() const {
     return static_cast<int>(
         std::ranges::count_if(rangees_, [](const Rangee& r) { return r.vente->GetValue() || r.achat->GetValue(); }));

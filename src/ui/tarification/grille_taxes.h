@@ -18,6 +18,8 @@ public:
     /// Puts others in their place, as what the record starts with: the save writes them, and nothing asks about them before.
     /// `liens` are rows of TAXES_FAMILLES or TAXES_ARTICLES.
     void proposer(const std::vector<Row>& liens);
+    /// Which taxes apply while none is ticked for sales: `famille` is that of an article. Empty when one is, or none does.
+    std::string en_attendant(std::string_view famille = {}) const;
     /// As they are ticked, stored or not.
     std::vector<Row> liens() const;
     /// How many taxes are ticked.
