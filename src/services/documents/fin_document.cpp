@@ -42,6 +42,11 @@ std::string contre_la_date(DatabaseWorker& db, const Changement& c) {
     return c.final || reste_a_payer::compte(c.entete) ? regles_documents::motif_date_close(db, c.entete) : "";
 }
 
+/// What becomes final begins to count in its project.
+std::string contre_son_projet(DatabaseWorker& db, const Changement& c) {
+    return c.final ? regles_documents::motif_projet_clos(db, c.entete) : "";
+}
+
 std::string contre_le_credit(DatabaseWorker& db, const Changement& c) {
     if ((!c.final && !c.compte) || !c.augmente || !est_a_credit(db, c.entete)) return {};
     return tr(
@@ -75,10 +80,10 @@ struct Regle {
     std::string (*objection)(DatabaseWorker& db, const Changement& changement);
 };
 constexpr Regle REGLES[] = {
-    {RefusDocument::EXERCICE_CLOS, contre_la_date},          {RefusDocument::CREDIT_INTERDIT, contre_le_credit},
-    {RefusDocument::REFUS_METIER, contre_les_sorties},       {RefusDocument::ALERTE_STOCK, contre_un_stock_negatif},
-    {RefusDocument::CLIENT_BLOQUE, contre_le_client},        {RefusDocument::PLAFOND_DEPASSE, contre_son_plafond},
-    {RefusDocument::RENDU_DE_TROP, contre_un_rendu_de_trop},
+    {RefusDocument::EXERCICE_CLOS, contre_la_date},         {RefusDocument::PIECE_FIGEE, contre_son_projet},
+    {RefusDocument::CREDIT_INTERDIT, contre_le_credit},     {RefusDocument::REFUS_METIER, contre_les_sorties},
+    {RefusDocument::ALERTE_STOCK, contre_un_stock_negatif}, {RefusDocument::CLIENT_BLOQUE, contre_le_client},
+    {RefusDocument::PLAFOND_DEPASSE, contre_son_plafond},   {RefusDocument::RENDU_DE_TROP, contre_un_rendu_de_trop},
 };
 
 // What is owed -------------------------------------------------------------------------------------------------
@@ -160,7 +165,7 @@ double engage(const Row& entete) {
 }
 
 struct Suivie {
-    Row entete;         // as it now stands
+    Row entete;            // as it now stands
     double engageait = 0;  // before
 };
 

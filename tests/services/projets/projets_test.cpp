@@ -149,6 +149,8 @@ TEST_P(Projets, clos_rien_n_y_change) {
     const auto frais = depense(10), paye = bulletin(100, 0);
     rattacher(db, Categorie::DEPENSES, {frais}, "P1");
     parts_bulletins::rattacher(db, "P1", {paye});
+    const std::string impayee = enregistrer("FACTURE_VENTE", {{{"designation", "Divers"}, {"prix_unitaire_ht", 100}}});
+    rattacher_document(db, impayee, "P1");
     cloturer(db, "P1");
     const Row clos = modeles::par_code(db, PROJETS, "P1")->valeurs();
     EXPECT_EQ(clos.texte("cloture_par"), "awa");
@@ -162,6 +164,10 @@ TEST_P(Projets, clos_rien_n_y_change) {
         [&] { std::ignore = modeles::par_code(db, PROJETS, "P1")->delete_(); },
         [&] { documents_service::annuler(db, numero, "Erreur"); },
         [&] { documents_service::supprimer(db, numero); },
+        [&] {  // paid, it would begin to count
+            reglements_service::regler(db, reglements_service::ENCAISSEMENT,
+                                       {.tiers_code = "BINTA", .montant = 100, .mode_code = "CHQ", .facture_numero = impayee});
+        },
         [&] { regles_documents::exiger_non_figee(db, entete(numero)); },  // its lines
         [&] { std::ignore = modeles::par_cle(db, DEPENSES, frais)->delete_(); },
         [&] { std::ignore = modeles::par_cle(db, BULLETINS_PAIE, paye)->delete_(); },
