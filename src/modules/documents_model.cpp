@@ -174,7 +174,7 @@ const ModelDef LIGNES_DOCUMENTS = {
         {"deleted", "Supprimé", drapeau},
         {"ligne_parent_id", "Ligne parente", cle(LIGNES_DOCUMENTS)},
         {"ligne_origine_id", "Ligne d'origine", cle(LIGNES_DOCUMENTS)},
-        {"prix_facture_ht", "Prix facturé HT", nombre},
+        {"prix_facture_ht", "Prix facturé HT", nombre, nul},
         {"tarif_code", "Grille tarifaire", texte(20)},
         {"coefficient_stock", "Coefficient de stock", nombre, defaut(1)},
     },
