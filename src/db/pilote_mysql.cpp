@@ -576,11 +576,17 @@ private:
     static std::filesystem::path memoire() { return user_data_path("config/serveurs.ini"); }
     static constexpr const char* PAR_DEFI = "defi";
 
-    /// The best way that a server takes is the only one as long as the program runs: who puts himself in its place gets no worse
-    /// one.
+    /// What the server said of itself, be it that it refuses: without a certificate it is spoken to in clear all the same.
+    bool sait_chiffrer() const { return c_.base->server_capabilities & CLIENT_SSL; }
+
+    /// The way that a server took is the only one as long as the program runs: who puts himself in its place gets no worse one.
     void joindre_serveur(const Row& params, bool avec_base) {
+        struct Prise {
+            const Voie* voie = nullptr;
+            bool chiffree = false;
+        };
         static std::mutex verrou;
-        static std::map<std::string, const Voie*> prises;
+        static std::map<std::string, Prise> prises;
         const std::string hote = params.est_vide("host") ? "localhost" : params.texte("host"),
                           serveur = hote + " " + params.texte("port") + " " + params.texte("user");
         const auto echouer = [this] { c_.echouer(client().mysql_errno(c_.base), client().mysql_error(c_.base)); };
@@ -588,34 +594,35 @@ private:
             if (!essayer(params, hote, avec_base, nullptr)) echouer();
             return;
         }
-        const Voie* prise = [&] {
+        const Prise prise = [&] {
             const std::lock_guard garde(verrou);
-            const auto connue = prises.find(serveur);
-            return connue == prises.end() ? nullptr : connue->second;
+            return prises[serveur];
         }();
-        const bool defie = !prise && sans_echec("db.mysql", false,
-                                                [&] { return FichierIni::lire(memoire()).drapeau(serveur, PAR_DEFI, false); });
+        const bool defie = !prise.voie && sans_echec("db.mysql", false, [&] {
+            return FichierIni::lire(memoire()).drapeau(serveur, PAR_DEFI, false);
+        });
         for (const Voie& voie : VOIES) {
-            if (prise ? prise != &voie : defie && voie.montre) continue;
-            if (essayer(params, hote, avec_base, &voie)) {
-                const std::lock_guard garde(verrou);
-                if (!prise && !defie && !voie.montre)
-                    sans_echec("db.mysql", [&] {
-                        FichierIni::modifier(memoire(), [&](FichierIni& ini) { ini.mettre(serveur, PAR_DEFI, "1"); });
-                    });
-                prises[serveur] = &voie;
-                return;
-            }
-            const unsigned code = client().mysql_errno(c_.base);
-            if (code == MOT_DE_PASSE_REFUSE && !voie.chiffree)
-                throw ErreurBase(ErreurBase::CONNEXION, client().mysql_error(c_.base),
-                                 {MOT_DE_PASSE_REFUSE, CR_SSL_CONNECTION_ERROR});
-            if (code == CR_SSL_CONNECTION_ERROR && prise)
+            if (prise.voie ? prise.voie != &voie : voie.montre && (defie || !sait_chiffrer())) continue;
+            const bool jointe = essayer(params, hote, avec_base, &voie);
+            const unsigned code = jointe ? 0 : client().mysql_errno(c_.base);
+            if (prise.chiffree && (jointe ? !est_chiffree() : code == CR_SSL_CONNECTION_ERROR))
                 throw ErreurBase(ErreurBase::CONNEXION,
                                  tr("Ce serveur ne chiffre plus la connexion, comme il le faisait : un autre a "
                                     "peut-être pris sa place.\n\nSi c'est bien lui, relancez le logiciel."));
+            if (jointe) {
+                if (!prise.voie && !defie && !voie.montre)
+                    sans_echec("db.mysql", [&] {
+                        FichierIni::modifier(memoire(), [&](FichierIni& ini) { ini.mettre(serveur, PAR_DEFI, "1"); });
+                    });
+                const std::lock_guard garde(verrou);
+                prises[serveur] = {&voie, est_chiffree()};
+                return;
+            }
+            if (code == MOT_DE_PASSE_REFUSE && !sait_chiffrer())
+                throw ErreurBase(ErreurBase::CONNEXION, client().mysql_error(c_.base),
+                                 {MOT_DE_PASSE_REFUSE, CR_SSL_CONNECTION_ERROR});
             const bool fermee = code == CR_SSL_CONNECTION_ERROR || code == CR_PLUGIN_NOT_ALLOWED;
-            if (prise || !fermee || &voie == std::end(VOIES) - 1) echouer();
+            if (prise.voie || !fermee || &voie == std::end(VOIES) - 1) echouer();
         }
     }
 

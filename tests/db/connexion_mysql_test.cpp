@@ -22,10 +22,10 @@ TEST(ConnexionMysql, personne_ne_lit_en_chemin) {
 
 namespace {
 
-/// Says that it is a server, wants the password itself, and keeps what it is told.
+/// Says that it is a server without a certificate, wants the password itself or refuses it, and keeps what it is told.
 class FauxServeur {
 public:
-    FauxServeur() : ecoute_(socket(AF_INET, SOCK_STREAM, 0)) {
+    explicit FauxServeur(bool refuse) : refuse_(refuse), ecoute_(socket(AF_INET, SOCK_STREAM, 0)) {
         sockaddr_in ici{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
         socklen_t taille = sizeof ici;
         if (bind(ecoute_, reinterpret_cast<sockaddr*>(&ici), taille) || listen(ecoute_, 8)) throw std::runtime_error("serveur");
@@ -60,27 +60,37 @@ private:
         // password.
         const std::string salut = "\x0a" + std::string("10.11.0-MariaDB\0\1\0\0\0abcdefgh\0\x09\xa2\x21\2\0\x09\0\x15", 39) +
                                   std::string(10, 0) + std::string("ijklmnopqrst\0", 13) + methode;
-        if (dire(0, salut) && ecouter() && dire(2, "\xfe" + methode)) ecouter();
+        if (dire(0, salut) && ecouter() && dire(2, refuse_ ? "\xff\x15\x04#28000Access denied" : "\xfe" + methode)) ecouter();
     }
+    const bool refuse_;
     const int ecoute_;
     std::thread fil_;
 };
 
+/// What a station is told that joins it.
+ErreurBase joindre(const FauxServeur& serveur) {
+    try {
+        DatabaseWorker(Moteur::MYSQL,
+                       {{"host", "0.0.0.0"}, {"port", serveur.port}, {"user", "awa"}, {"password", "sesame"}, {"database", "v"}});
+    } catch (const ErreurBase& e) {
+        return e;
+    }
+    return {ErreurBase::AUTRE, "joined"};
+}
+
 }  // namespace
 
 TEST(ConnexionMysql, un_faux_serveur_n_obtient_pas_le_mot_de_passe) {
-    std::string entendu, dit;
+    std::string entendu;
     {
-        FauxServeur serveur;
-        try {
-            DatabaseWorker(
-                Moteur::MYSQL,
-                {{"host", "0.0.0.0"}, {"port", serveur.port}, {"user", "awa"}, {"password", "sesame"}, {"database", "v"}});
-        } catch (const ErreurBase& e) {
-            dit = e.what();
-        }
+        FauxServeur serveur(false);
+        EXPECT_THAT(joindre(serveur).what(), HasSubstr("il n'a pas été envoyé"));
         entendu = std::move(serveur.entendu);
     }
-    EXPECT_THAT(dit, HasSubstr("il n'a pas été envoyé"));
     EXPECT_THAT(entendu, AllOf(HasSubstr("awa"), Not(HasSubstr("sesame"))));
+}
+
+TEST(ConnexionMysql, qui_refuse_en_clair_le_dit) {
+    const FauxServeur serveur(true);
+    EXPECT_THAT(joindre(serveur).codes, testing::ElementsAre(1045, 2026));
 }

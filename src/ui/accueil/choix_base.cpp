@@ -42,7 +42,7 @@ class MotDePasseServeur : public FenetreAccueil {
 public:
     MotDePasseServeur(wxWindow* parent, const MotDePasseRequis& demande)
         : FenetreAccueil(parent, titre_fenetre("Mot de passe du serveur"), "Mot de passe du serveur",
-                         demande.what() + ("\n\n" + tr("Base « {base} » — il sera retenu sur ce poste.",
+                         demande.what() + ("\n\n" + tr("Base « {base} » — le mot de passe sera retenu sur ce poste.",
                                                        {{"base", demande.connexion.params["database"]}}))),
           mot_de_passe_(champ("Mot de passe", wxTE_PASSWORD)) {
         aide_ = "postes-connectes";
