@@ -130,6 +130,7 @@ void DatabaseWorker::commencer() {
     if (auto* memoire = LecturesGroupees::de(*this)) LecturesGroupees::oublier(*memoire, {});
     preparer_temoin();
     a_ecrit_ = false;
+    prises_ = {};
     if (est_sqlite()) try {  // a block holds the whole file
             transmettre(false);
         } catch (const ErreurBase&) {
@@ -318,6 +319,7 @@ void DatabaseWorker::exiger_ecriture() {
 
 void DatabaseWorker::tenir(std::string_view table, std::string_view colonne, std::string_view where, const Params& params) {
     affirmer(in_transaction(), "Rows are held inside a block alone");
+    prises_.prendre(table);
     if (est_sqlite()) return;
     auto* memoire = LecturesGroupees::de(*this);
     if (memoire && LecturesGroupees::tient(*memoire, table, where, params)) return;

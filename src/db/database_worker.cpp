@@ -326,9 +326,11 @@ void DatabaseWorker::oublier_si_schema(std::string_view sql) {
 }
 
 /// Whoever remembers what this statement changes forgets it; the end of its block tells the other stations.
-static void noter_ecriture(const DatabaseWorker& db, Pilote& pilote, std::string_view sql) {
+void DatabaseWorker::noter_ecriture(std::string_view sql) {
+    Pilote& pilote = this->pilote();
     ActeLibre::exiger(sql);
-    if (auto* memoire = LecturesGroupees::de(db)) LecturesGroupees::oublier(*memoire, sql);
+    if (profondeur_ > 0) prises_.ecrire(sql);
+    if (auto* memoire = LecturesGroupees::de(*this)) LecturesGroupees::oublier(*memoire, sql);
     if (LecturesGroupees::change_les_reglages(sql)) *pilote.reglages = {.en_ecriture = true};
 }
 
@@ -342,7 +344,7 @@ Modifiees DatabaseWorker::execute(std::string_view sql, const Params& params) {
     oublier_si_schema(sql);
     if (!temoin_.empty() && profondeur_ == 0 && LecturesGroupees::change_les_reglages(sql) && !script_sql::change_le_schema(sql))
         return bloc([&] { return execute(sql, params); });
-    noter_ecriture(*this, pilote(), sql);
+    noter_ecriture(sql);
     if (est_differee(sql, params)) {
         const auto reponse = std::make_shared<ReponseAttendue>(*this);
         differer({.sql = std::string(sql), .params = params, .reponse = reponse});
@@ -365,7 +367,7 @@ Modifiees DatabaseWorker::execute(std::string_view sql, const Params& params) {
 
 std::int64_t DatabaseWorker::execute_many(std::string_view sql, const std::vector<Params>& lignes) {
     return bloc([&] {
-        noter_ecriture(*this, pilote(), sql);
+        noter_ecriture(sql);
         std::int64_t n = 0;
         auto reste = std::span(lignes);
         while (!est_sqlite() && reste.size() > 1) {  // servers take several rows in one statement
@@ -441,7 +443,7 @@ Value DatabaseWorker::inserer(std::string_view table, const Row& data, std::stri
 
     const Params& valeurs = (propre ? *propre : data).valeurs();
     const std::string sql = pilote().sql_insert(table, data, cle_generee || remplacer ? pk : "", remplacer);
-    noter_ecriture(*this, pilote(), sql);
+    noter_ecriture(sql);
     Value cle = cle_donnee ? data[pk] : Value();
     if (!remplacer && est_differee(sql, valeurs)) {
         const auto reponse = std::make_shared<ReponseAttendue>(*this);
@@ -477,7 +479,7 @@ void DatabaseWorker::noter(std::string_view table, const Row& data) {
         vider();  // no other refusal is passed over
         return sans_echec("db.noter", [&] { insert(table, data); });
     }
-    noter_ecriture(*this, pilote(), sql);
+    noter_ecriture(sql);
     differer({.sql = sql, .params = data.valeurs(), .facultative = true});
     a_ecrit_ = true;
 }

@@ -12,6 +12,7 @@
 
 #include "base/erreurs.h"
 #include "base/row.h"
+#include "db/ordre_des_prises.h"
 
 #include <chrono>
 #include <functional>
@@ -233,6 +234,8 @@ public:
     /// `alias` names the table in the query.
     std::string contient_expr(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
                               Params& params, std::string_view alias = {}, Jokers jokers = Jokers::ACTIFS);
+    /// How it asks the index of texts of a table for its rows: "SELECT rowid FROM … MATCH ?".
+    static std::string cles_par_index(std::string_view table);
     /// The table of a server that holds the searched texts of another's rows, `id` and `textes`; empty where there is none.
     std::string textes_reunis(std::string_view table);
     /// From so many rows on, a list meets enough of them in its own order, sooner than an index of texts gives them all.
@@ -287,6 +290,7 @@ private:
     std::string cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes, Jokers jokers,
                                   std::vector<std::string>& mots);
     void oublier_si_schema(std::string_view sql);
+    void noter_ecriture(std::string_view sql);
 
     const Moteur moteur_;
     const Row params_;
@@ -294,6 +298,7 @@ private:
     mutable std::recursive_mutex verrou_;
     int profondeur_ = 0;   // of nested blocks
     bool entame_ = false;  // the server knows of the open block
+    OrdreDesPrises prises_;  // of that block
     /// Rows that the open block will hold once it writes: until then it knows by their versions whether somebody changed them.
     struct Surveillance {
         std::string ecriture;  // what holds them

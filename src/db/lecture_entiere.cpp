@@ -1,10 +1,11 @@
 #include "db/lecture_entiere.h"
 
 #include "base/erreurs.h"
+#include "base/textes.h"
 #include "db/model_def.h"
+#include "db/script_sql.h"
 
 #include <algorithm>
-#include <cctype>
 #include <utility>
 
 namespace lecture_entiere {
@@ -22,18 +23,33 @@ Permise::~Permise() {
 }
 
 #ifndef NDEBUG
+/// Columns that share a large table out in a few parts: who names one of them still reads a good part of it.
+static bool partage(const script_sql::Mot& colonne) {
+    const auto nom = colonne.texte.substr(colonne.texte.rfind('.') + 1);
+    return std::ranges::any_of(std::initializer_list<std::string_view>{"type_document", "sens", "tiers_type", "statut", "deleted", "archive"},
+                               [&](std::string_view autre) { return egal_sans_casse(nom, autre); });
+}
+
 /// The table or view that `SELECT … FROM table` reads whole: nothing counts or groups its rows, nor chooses among them. What
-/// chooses a few is a parameter: "WHERE deleted = 0" leaves nearly all.
+/// chooses a few is a parameter that a column is equal to: "WHERE deleted = 0" leaves nearly all, and so does "date > ?".
 static std::string lue_entiere(std::string_view sql) {
-    std::string texte;
-    for (const char c : sql) texte += std::isspace(static_cast<unsigned char>(c)) ? ' ' : static_cast<char>(std::toupper(c));
-    const auto depuis = texte.find(" FROM ");
-    if (!texte.starts_with("SELECT ") || depuis == texte.npos) return {};
-    for (const char* choisit : {"?", " GROUP BY ", " LIMIT ", " ROWS ", " FETCH ", "COUNT(", "SUM(", "MAX(", "MIN(", "DISTINCT "})
-        if (texte.find(choisit) != texte.npos) return {};
-    const auto debut = depuis + 6;
-    std::string table = texte.substr(debut, texte.find_first_of(" ,)", debut) - debut);
-    std::ranges::transform(table, table.begin(), [](unsigned char c) { return std::tolower(c); });
+    const auto mots = script_sql::mots(sql);
+    if (mots.empty() || !mots.front().est("SELECT")) return {};
+    std::string table;
+    for (std::size_t i = 1; i < mots.size(); ++i) {
+        const auto& mot = mots[i];
+        if (table.empty() && mot.est("FROM")) {
+            if (i + 1 == mots.size()) return {};
+            table = minuscules(mots[i + 1].texte);
+        }
+        for (const char* choisit : {"GROUP", "LIMIT", "ROWS", "FETCH", "COUNT", "SUM", "MAX", "MIN", "DISTINCT"})
+            if (mot.est(choisit)) return {};
+        if (table.empty() || mot.texte != "?") continue;
+        const auto& avant = mots[i - 1];
+        const bool compare = avant.texte == "<" || avant.texte == ">" || mots[i - 2].texte == "<" || mots[i - 2].texte == ">" ||
+                             avant.est("BETWEEN") || (i > 2 && mots[i - 3].est("BETWEEN"));
+        if (!compare && !(avant.texte == "=" && partage(mots[i - 2]))) return {};
+    }
     return table;
 }
 #endif

@@ -6,6 +6,7 @@
 #include "db/base_model.h"
 #include "db/lecteurs.h"
 #include "db/query_builder.h"
+#include "db/script_sql.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -130,8 +131,8 @@ std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string&
     if (const auto egaux = montants(def, mot, params); !egaux.empty()) {
         const std::string egal = joindre(egaux, " OR ");
         // In the list of keys that the index of texts gives: beside it, every row would be read.
-        if (par_index && ou.size() == 1 && ou.front().ends_with(" MATCH ?)"))
-            ou.front().replace(ou.front().size() - 1, 1, " UNION ALL SELECT id FROM " + def.table + " WHERE " + egal + ")");
+        if (const std::string trouvees = db.cles_par_index(def.table); par_index && ou == std::vector{"id IN (" + trouvees + ")"})
+            ou.front() = "id IN (" + trouvees + " UNION ALL SELECT id FROM " + def.table + " WHERE " + egal + ")";
         else
             ou.push_back(egal);
     }
@@ -254,10 +255,11 @@ struct Cles {
     std::int64_t nombre = 0;
     std::string liste;  // "[3,17]", for `json_each`
 };
-/// The first keys that a SELECT of `cle` gives. The engine writes them down: a row each would cost as much as finding them.
-Cles lire_cles(DatabaseWorker& db, const std::string& cle, const std::string& depuis, const Params& params, std::int64_t limite) {
-    const auto lues = db.fetch_one("SELECT COUNT(*) AS nombre, json_group_array(cle) AS liste FROM (SELECT " + cle +
-                                       " AS cle FROM " + depuis + " LIMIT " + std::to_string(limite) + ")",
+/// The first keys that this SELECT of `cle` gives. The engine writes them down: a row each would cost as much as finding them.
+Cles lire_cles(DatabaseWorker& db, const std::string& cle, const std::string& choisies, const Params& params,
+               std::int64_t limite) {
+    const auto lues = db.fetch_one("SELECT COUNT(*) AS nombre, json_group_array(" + cle + ") AS liste FROM (" + choisies +
+                                       " LIMIT " + std::to_string(limite) + ")",
                                    params);
     return {lues->entier("nombre"), lues->texte("liste")};
 }
@@ -266,14 +268,14 @@ Cles lire_cles(DatabaseWorker& db, const std::string& cle, const std::string& de
 /// the list, whose index, if there is one, then serves instead.
 Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
     auto choisies = selection(db, def, recherche);
-    if (def.pk != "id" || choisies.sql.find(" MATCH ") == choisies.sql.npos) return choisies;
-    const std::string index = "texte_" + def.table, trouvees_par = index + " WHERE " + index + " MATCH ?",
-                      des_cles = "SELECT rowid FROM " + trouvees_par, debut = " WHERE id IN (";
+    const auto mots = script_sql::mots(choisies.sql);
+    if (def.pk != "id" || std::ranges::none_of(mots, [](const auto& mot) { return mot.est("MATCH"); })) return choisies;
+    const std::string des_cles = db.cles_par_index(def.table), debut = " WHERE id IN (";
     bool courant = false;
     // Where that index alone decides, it is asked once.
     const bool seul = choisies.sql.starts_with(debut + des_cles + ")");
     if (seul) {
-        auto trouvees = lire_cles(db, "rowid", trouvees_par, {choisies.params.front()}, 5 * db.BEAUCOUP);
+        auto trouvees = lire_cles(db, "rowid", des_cles, {choisies.params.front()}, 5 * db.BEAUCOUP);
         courant = trouvees.nombre == 5 * db.BEAUCOUP;
         if (!courant) {
             choisies.sql.replace(debut.size(), des_cles.size(), "SELECT value FROM json_each(?)");
@@ -284,7 +286,7 @@ Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherc
         courant = db.est_courant(def.table, propres.second, termes.mots, termes.jokers);
     }
     if (!courant) {
-        auto trouvees = lire_cles(db, "id", def.table + choisies.sql, choisies.params, db.BEAUCOUP);
+        auto trouvees = lire_cles(db, "id", "SELECT id FROM " + def.table + choisies.sql, choisies.params, db.BEAUCOUP);
         if (trouvees.nombre < db.BEAUCOUP) return {debut + "SELECT value FROM json_each(?))", {std::move(trouvees.liste)}};
     }
     if (!recherche.tri.empty() && !se_lit_dans_l_ordre(db, def, recherche)) return choisies;

@@ -40,14 +40,19 @@ std::string DatabaseWorker::cherche_par_index(std::string_view table, const std:
     return ou + "(" + joindre(cherches, " AND ") + ")";
 }
 
+std::string DatabaseWorker::cles_par_index(std::string_view table) {
+    const std::string index = "texte_" + std::string(table);
+    return "SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?";
+}
+
 std::string DatabaseWorker::contient_expr(std::string_view table, const std::vector<std::string>& colonnes,
                                           std::vector<std::string> mots, Params& params, std::string_view alias, Jokers jokers) {
     if (!std::ranges::all_of(mots, peut_se_trouver)) return "1 = 0";
-    const std::string prefixe = alias.empty() ? "" : std::string(alias) + ".", index = "texte_" + std::string(table);
+    const std::string prefixe = alias.empty() ? "" : std::string(alias) + ".";
     std::vector<std::string> et;
     if (auto cherche = cherche_par_index(table, colonnes, jokers, mots); !cherche.empty()) {
         params.emplace_back(std::move(cherche));
-        et.push_back(prefixe + "id IN (SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?)");
+        et.push_back(prefixe + "id IN (" + cles_par_index(table) + ")");
     }
     for (const auto& mot : mots) {
         std::vector<std::string> ou;
@@ -61,9 +66,7 @@ std::string DatabaseWorker::contient_expr(std::string_view table, const std::vec
 bool DatabaseWorker::est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
                                  Jokers jokers) {
     const auto cherche = cherche_par_index(table, colonnes, jokers, mots);
-    const std::string index = "texte_" + std::string(table);
-    return !cherche.empty() &&
-           fetch_all("SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?", {cherche}, {1, 5 * BEAUCOUP}).size() == 1;
+    return !cherche.empty() && fetch_all(cles_par_index(table), {cherche}, {1, 5 * BEAUCOUP}).size() == 1;
 }
 
 std::string DatabaseWorker::textes_reunis(std::string_view table) {

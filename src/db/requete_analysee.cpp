@@ -2,8 +2,11 @@
 
 #include "base/textes.h"
 #include "db/model_def.h"
+#include "db/script_sql.h"
 
 #include <algorithm>
+
+using script_sql::Mot;
 
 namespace {
 
@@ -23,50 +26,12 @@ const ModelDef& def_de(std::string_view table) {
     return connue == par_nom.end() ? INCONNUE : *connue->second;
 }
 
-bool est_mot(char c) {
-    return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '.' || c == '$';
-}
-
-/// A statement as its words and marks, with the depth of their parentheses. Texts between quotes are one word.
-struct Mot {
-    std::string_view texte;
-    std::size_t place;
-    int profondeur;
-
-    bool est(std::string_view autre) const { return egal_sans_casse(texte, autre); }
-};
-std::vector<Mot> mots(std::string_view sql) {
-    std::vector<Mot> mots;
-    int profondeur = 0;
-    for (std::size_t i = 0; i < sql.size();) {
-        std::size_t fin = i + 1;
-        if (sql[i] == ' ' || sql[i] == '\n') {
-            ++i;
-            continue;
-        }
-        if (sql[i] == '\'') {
-            fin = std::min(sql.find('\'', i + 1), sql.size() - 1) + 1;
-        } else if (est_mot(sql[i])) {
-            while (fin < sql.size() && est_mot(sql[fin])) ++fin;
-        } else if (sql[i] == '(') {
-            ++profondeur;
-        } else if (sql[i] == ')') {
-            --profondeur;
-        }
-        mots.push_back({sql.substr(i, fin - i), i, profondeur});
-        i = fin;
-    }
-    return mots;
-}
-
 /// Columns of one row of settings, by one of its columns.
 void reconnaitre_une_fiche(RequeteAnalysee& m, const std::vector<Mot>& tous) {
     std::size_t i = 1;
     std::vector<std::string> voulues;
     for (; tous[i].texte != "*"; i += 2) {
-        if (i + 2 >= tous.size() || !est_mot(tous[i].texte.front()) ||
-            std::isdigit(static_cast<unsigned char>(tous[i].texte.front())))
-            return;
+        if (i + 2 >= tous.size() || !tous[i].est_nom()) return;
         voulues.push_back(minuscules(tous[i].texte));
         if (tous[i + 1].texte != ",") break;
     }
@@ -90,7 +55,7 @@ bool lit_l_horloge(std::string_view sql) {
 RequeteAnalysee analyser(std::string_view sql) {
     RequeteAnalysee m;
     m.fin = sql.size();
-    const auto tous = mots(sql);
+    const auto tous = script_sql::mots(sql);
     if (tous.size() < 4 || !tous.front().est("SELECT")) return m;
     m.reglages = m.simple = true;
     bool liste = true;  // still among what is selected
@@ -114,7 +79,7 @@ RequeteAnalysee analyser(std::string_view sql) {
             for (std::size_t j = i + 2; j < tous.size() && j < i + 5; ++j)  // FROM a, b
                 if (tous[j].texte == "," && tous[j].profondeur == mot.profondeur && mot.est("FROM"))
                     m.tables.emplace_back();  // not looked for
-                else if (!est_mot(tous[j].texte.front()))
+                else if (!tous[j].est_nom())
                     break;
         } else if (dehors && (mot.est("LIMIT") || mot.est("ROWS"))) {
             m.bornee = true;
@@ -136,8 +101,7 @@ RequeteAnalysee analyser(std::string_view sql) {
         } else if (mot.est("UPDATE") || mot.est("LOCK")) {  // FOR UPDATE
             m.simple = m.reglages = false, verrouille = true;
         } else if (mot.texte == "?") {
-            const bool egal = !liste && dehors && !externe && tous[i - 1].texte == "=" && est_mot(tous[i - 2].texte.front()) &&
-                              !std::isdigit(static_cast<unsigned char>(tous[i - 2].texte.front()));
+            const bool egal = !liste && dehors && !externe && tous[i - 1].texte == "=" && tous[i - 2].est_nom();
             m.colonnes.emplace_back(egal ? std::string(tous[i - 2].texte) : "", tous[i - 1].place);
         }
     }
@@ -153,7 +117,7 @@ RequeteAnalysee analyser(std::string_view sql) {
 }
 
 std::string table_ecrite(std::string_view sql) {
-    const auto debut = mots(sql.substr(0, 100));
+    const auto debut = script_sql::mots(sql, 12);
     for (std::size_t i = 0; i + 1 < debut.size(); ++i)
         if (debut[i].est("INTO") || debut[i].est("FROM") || debut[i].est("TABLE") ||
             (debut[i].est("UPDATE") && !debut[i + 1].est("OR")))

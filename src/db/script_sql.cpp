@@ -38,6 +38,10 @@ bool parmi(std::string_view m, std::initializer_list<std::string_view> mots) {
     return std::any_of(mots.begin(), mots.end(), [&](std::string_view autre) { return egal_sans_casse(m, autre); });
 }
 
+bool est_chiffre(char c) {
+    return c >= '0' && c <= '9';
+}
+
 /// Follows the words of one statement to know whether its BEGIN … END is still open.
 class Corps {
 public:
@@ -66,6 +70,27 @@ private:
 };
 
 }  // namespace
+
+bool Mot::est(std::string_view autre) const {
+    return egal_sans_casse(texte, autre);
+}
+
+bool Mot::est_nom() const {
+    return est_lettre(texte.front()) && !est_chiffre(texte.front());
+}
+
+std::vector<Mot> mots(std::string_view sql, std::size_t combien) {
+    std::vector<Mot> lus;
+    int profondeur = 0;
+    for (std::size_t i = passer_blancs(sql, 0), fin; i < sql.size() && lus.size() < combien; i = passer_blancs(sql, fin)) {
+        fin = std::max(fin_protegee(sql, i), i + 1);
+        if (est_lettre(sql[i]))
+            while (fin < sql.size() && (est_lettre(sql[fin]) || sql[fin] == '.')) ++fin;  // "t.code" is one name
+        profondeur += (sql[i] == '(') - (sql[i] == ')');
+        lus.push_back({sql.substr(i, fin - i), i, profondeur});
+    }
+    return lus;
+}
 
 std::size_t fin_protegee(std::string_view sql, std::size_t i) {
     const char c = sql[i];

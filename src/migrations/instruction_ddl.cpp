@@ -13,16 +13,10 @@ bool est_lettre(char c) {
 
 /// The first `n` words, in lower case, whatever stands between them.
 std::vector<std::string> premiers_mots(std::string_view sql, std::size_t n) {
-    std::vector<std::string> mots;
-    for (std::size_t i = 0; i < sql.size() && mots.size() < n;) {
-        const std::size_t debut = i;
-        while (i < sql.size() && est_lettre(sql[i])) ++i;
-        if (i > debut)
-            mots.push_back(minuscules(sql.substr(debut, i - debut)));
-        else
-            ++i;
-    }
-    return mots;
+    std::vector<std::string> noms;
+    for (const auto& mot : script_sql::mots(sql, 2 * n))
+        if (mot.est_nom() && noms.size() < n) noms.push_back(minuscules(mot.texte));
+    return noms;
 }
 
 void remplacer_mot(std::string& texte, std::string_view mot, std::string_view par) {
@@ -135,6 +129,7 @@ std::string en_mysql(std::string_view instruction) {
     if (instruction.starts_with("DROP VIEW")) return {};
     std::string sql(instruction);
     traduire_mots(sql, {{"AS INTEGER", "AS SIGNED"},
+                        {"AS VARCHAR", "AS CHAR"},
                         {"INTEGER", "BIGINT"},
                         {"REAL", "DECIMAL(18,6)"},
                         {"TEXT", "LONGTEXT"},
@@ -156,8 +151,53 @@ std::string en_mysql(std::string_view instruction) {
     return sql;
 }
 
+/// "SELECT 'a', 1" without a table: Firebird wants one, and pads the texts of a list to the longest unless they are computed.
+static std::string avec_une_table(std::string_view instruction) {
+    const auto mots = script_sql::mots(instruction);
+    std::string sql;
+    std::size_t ecrit = 0;
+    for (std::size_t i = 0; i < mots.size(); ++i) {
+        if (!mots[i].est("SELECT")) continue;
+        const int profondeur = mots[i].profondeur;
+        std::vector<std::size_t> textes;
+        std::size_t fin = i + 1;
+        for (; fin < mots.size() && mots[fin].profondeur >= profondeur; ++fin) {
+            if (mots[fin].profondeur == profondeur && (mots[fin].est("FROM") || mots[fin].est("UNION"))) break;
+            if (mots[fin].texte.front() == '\'') textes.push_back(mots[fin].place + mots[fin].texte.size());
+        }
+        if (fin < mots.size() && mots[fin].est("FROM")) continue;
+        const auto copier = [&](std::size_t jusque, std::string_view puis) {
+            sql.append(instruction.substr(ecrit, jusque - ecrit)).append(puis);
+            ecrit = jusque;
+        };
+        for (const std::size_t place : textes) copier(place, " || ''");
+        copier(mots[fin - 1].place + mots[fin - 1].texte.size(), " FROM RDB$DATABASE");
+    }
+    return sql.append(instruction.substr(ecrit));
+}
+
+/// julianday(x) as the days since some day.
+static void compter_les_jours(std::string& sql) {
+    constexpr std::string_view FONCTION = "julianday(";
+    for (std::size_t i; (i = sql.find(FONCTION)) != sql.npos;) {
+        std::size_t fin = i + FONCTION.size();
+        for (int ouvertes = 1; ouvertes > 0; ++fin) ouvertes += (sql[fin] == '(') - (sql[fin] == ')');
+        sql.insert(fin - 1, ", ''), 10) AS DATE)");
+        sql.replace(i, FONCTION.size(), "DATEDIFF(DAY, DATE '2000-01-01', CAST(LEFT(NULLIF(");
+    }
+}
+
 std::string en_firebird(std::string_view instruction) {
+    if (instruction.starts_with("DROP VIEW")) return {};
+    if (instruction.starts_with("INSERT")) return avec_une_table(instruction);
     std::string sql(instruction);
+    if (lire_creation(sql).genre == Creation::VUE) {
+        traduire_mots(sql, {{"CREATE VIEW", "CREATE OR ALTER VIEW"},
+                            {"INTEGER", "BIGINT"},
+                            {"date('now','localtime')", "CAST(CURRENT_DATE AS VARCHAR(10))"}});
+        compter_les_jours(sql);
+        return sql;
+    }
     if (lire_creation(sql).genre == Creation::TABLE) {
         auto liste = elements(sql);
         std::erase_if(liste, [](const std::string& element) { return !colonne_de_reference(element).empty(); });

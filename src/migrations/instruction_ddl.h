@@ -26,6 +26,6 @@ std::vector<Colonne> lire_colonnes(std::string_view table);
 /// A statement of `data/sqlite` in the words of MySQL and MariaDB, by the rules of `data/mysql/traduction.md`; empty when it has
 /// no use there.
 std::string en_mysql(std::string_view instruction);
-/// The same for tables and indexes on Firebird. Tables name one another in circles: their references come after them all.
+/// The same for Firebird. Tables name one another in circles: their references come after them all.
 std::string en_firebird(std::string_view instruction);
 std::vector<std::string> references_firebird(std::string_view table);

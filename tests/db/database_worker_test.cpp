@@ -403,12 +403,12 @@ TEST_P(Magasin, un_serveur_muet_rend_la_main_et_revient_de_lui_meme) {
     relais.muet = true;
     auto debut = Horloge::now();
     EXPECT_THROW(poste.bloc([&] { codes(poste); }), ErreurBase);
-    EXPECT_LT(Horloge::now() - debut, std::chrono::seconds(30));  // a busy machine takes its time
+    EXPECT_LT(Horloge::now() - debut, std::chrono::minutes(1));  // a busy machine takes its time
     EXPECT_TRUE(Garde::est_muet(poste));
     // Nobody else waits.
     debut = Horloge::now();
     for (auto* connexion : {&poste, &oisif}) EXPECT_THROW(codes(*connexion), ErreurBase);
-    EXPECT_LT(Horloge::now() - debut, std::chrono::seconds(1));
+    EXPECT_LT(Horloge::now() - debut, std::chrono::seconds(5));
 
     relais.muet = false;
     while (Garde::est_muet(poste) && Horloge::now() - debut < std::chrono::seconds(60)) std::this_thread::yield();

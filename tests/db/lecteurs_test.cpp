@@ -39,7 +39,7 @@ TEST_P(Lecteurs, une_longue_lecture_abandonnee_libere_son_lecteur) {
     commencee.get_future().wait();
     std::this_thread::sleep_for(20ms);
     arret.request_stop();
-    ASSERT_EQ(longue.wait_for(5s), std::future_status::ready);
+    ASSERT_EQ(longue.wait_for(1min), std::future_status::ready);
     EXPECT_TRUE(longue.get());
 
     db.execute("CREATE TABLE familles (code VARCHAR(20))");

@@ -97,7 +97,9 @@ protected:
                    (db.est_firebird() ? " FOR " + table + " AFTER INSERT AS" : " AFTER INSERT ON " + table) +
                    (db.est_mysql() ? " FOR EACH ROW" : "") + " BEGIN " + corps + " END");
     }
-    std::int64_t compter(const std::string& table) { return db.fetch_scalar("SELECT COUNT(*) FROM " + table).entier(); }
+    std::int64_t compter(const std::string& table, const Params& valeurs = {}) {
+        return db.fetch_scalar("SELECT COUNT(*) FROM " + table, valeurs).entier();
+    }
 };
 SUR_CHAQUE_MOTEUR(Schema);
 
@@ -234,6 +236,37 @@ TEST_P(Schema, une_ancienne_base_d_un_serveur_recoit_les_textes_de_ses_pieces) {
     std::string textes;
     for (const Row& r : db.fetch_all("SELECT textes FROM texte_entetes_documents ORDER BY id")) textes += r.texte("textes") + "|";
     EXPECT_EQ(textes, "FV-1 Awa  |FV-2 Awa  |");
+}
+
+TEST_P(Schema, une_colonne_cherchee_de_plus_arrive_dans_les_textes_des_pieces) {
+    appliquer_schema(db);
+    const std::string long_texte(255, 'x');
+    const auto facturer = [&](const char* numero) {
+        db.insert("entetes_documents", {{"numero", numero},
+                                        {"type_document", "FACTURE_VENTE"},
+                                        {"sens", "VENTE"},
+                                        {"tiers_type", "CLIENT"},
+                                        {"tiers_nom", long_texte},
+                                        {"reference_externe", long_texte},
+                                        {"objet", long_texte},
+                                        {"adresse_livraison", "Marché " + std::string(240, 'y')}});
+    };
+    facturer("FV-1");
+    auto fichiers = chemins_schema(db.moteur());
+    fichiers.index = base.dossier().poser(
+        "5index.sql", remplacer(fichiers::lire(fichiers.index).value(), "reference_externe, objet", "reference_externe, objet, adresse_livraison"));
+    for (int demarrage = 0; demarrage < 2; ++demarrage) apply_full_schema(db, fichiers);
+    facturer("FV-2");
+    db.execute("UPDATE entetes_documents SET adresse_livraison = 'Marché central' WHERE numero = 'FV-1'");
+
+    const std::vector<std::string> colonnes = {"numero", "tiers_nom", "reference_externe", "objet", "adresse_livraison"};
+    const std::string textes = db.textes_reunis("entetes_documents");
+    for (const auto& [mot, trouvees] : {std::pair{"marche", 2}, {"central", 1}, {"yyyy", 1}}) {
+        Params valeurs;
+        const auto condition = textes.empty() ? db.contient_expr("entetes_documents", colonnes, {mot}, valeurs)
+                                              : db.contient_expr(textes, {"textes"}, {mot}, valeurs);
+        EXPECT_EQ(compter((textes.empty() ? "entetes_documents" : textes) + " WHERE " + condition, valeurs), trouvees) << mot;
+    }
 }
 
 TEST_P(Schema, un_index_etroit_d_une_ancienne_base_s_elargit) {

@@ -119,7 +119,7 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
     // First, so that a station that comes second writes nothing.
     abonnements_periodes::facturer(db, facture.abonnement, periode, {numero, facture.montant_ttc});
     const std::string nom = valeur.tiers.texte("raison_sociale");
-    DocumentEnCours document(db, type_facture(facture.sens));
+    DocumentEnCours document(db, DocumentEnCours::Type(type_facture(facture.sens)));
     document.convenir_des_prix();
     document.numeroter(numero);
     const bool validee = abonnement.entier("validation_auto", 1) != 0;

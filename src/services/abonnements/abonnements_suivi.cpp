@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "db/acte_libre.h"
+#include "db/lecture_entiere.h"
 #include "db/query_builder.h"
 #include "modules/dettes.h"
 #include "modules/devise.h"
@@ -40,6 +41,7 @@ std::vector<Row> factures(DatabaseWorker& db, const std::string& condition, cons
 
 /// Those that remain unpaid, and fall due before the end of the longest reminder.
 std::vector<Row> dues(DatabaseWorker& db, Sens sens, const Date& aujourdhui) {
+    const lecture_entiere::Permise peu;  // most are paid
     constexpr int RAPPEL_MAXIMUM = 90;
     return factures(db, reste_a_payer::condition("e") + " AND a.sens = ? AND COALESCE(e.date_echeance, e.date_document) <= ?",
                     {nom_sens(sens), aujourdhui.plus_jours(RAPPEL_MAXIMUM).texte()});

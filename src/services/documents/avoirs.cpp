@@ -175,7 +175,7 @@ std::string creer(DatabaseWorker& db, const std::string& numero) {
     const Acte acte = regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     regles_documents::exiger_visible(db, TYPE);
     exiger_reste(db, regles_documents::lire_piece(db, numero));  // before a number is spent
-    DocumentEnCours avoir(db, TYPE);
+    DocumentEnCours avoir(db, DocumentEnCours::Type(TYPE));
     avoir.convenir_des_prix();
     avoir.reserver();
     avoir.bloc([&] {

@@ -283,7 +283,6 @@ void annuler(DatabaseWorker& db, const std::string& numero, const std::string& m
     std::vector<std::string> numeros;
     for (std::size_t i = 0; i < a_rendre.size(); ++i)
         numeros.push_back(reglements_service::reserver(db, reglements_model::SENS_SORTIE));
-    if (!a_rendre.empty()) db.bloc([&] { caisse_service::tenir_tiroir(db); });  // before the order
     documents_service::annuler(db, numero, motif, session_id, [&] {
         auto suivant = numeros.begin();
         const std::string instant = db.maintenant_serveur();

@@ -69,7 +69,7 @@ std::string copier(DatabaseWorker& db, const Row& source, const Demande& demande
     if (source.vrai("archive")) exiger_non_figee(db, source);  // no line is left to copy
     const std::string numero = source.texte("numero");
     DocumentEnCours copiee(db, source);
-    DocumentEnCours copie(db, demande.type);
+    DocumentEnCours copie(db, DocumentEnCours::Type(demande.type));
     copie.convenir_des_prix();
     copie.mettre(entete(db, source, demande));
     for (LigneDocument ligne : copiee.lignes()) {

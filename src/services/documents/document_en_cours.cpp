@@ -69,8 +69,7 @@ double net(const LigneDocument& ligne) {
 
 }  // namespace
 
-DocumentEnCours::DocumentEnCours(DatabaseWorker& db, const std::string& type_document)
-    : DocumentEnCours(db, type_document, {}, {}) {}
+DocumentEnCours::DocumentEnCours(DatabaseWorker& db, const Type& type) : DocumentEnCours(db, type.code, {}, {}) {}
 
 DocumentEnCours::DocumentEnCours(DatabaseWorker& db, const Row& entete, std::string session_id)
     : DocumentEnCours(db, entete.texte("type_document"), entete, std::move(session_id)) {}

@@ -32,8 +32,15 @@ class DocumentEnCours {
 public:
     static constexpr int LONGUEUR_DESIGNATION = 255;
 
+    /// What a new one is: a name in the code is a type, and any other text says that it is, so that no number is taken for one.
+    struct Type {
+        template <std::size_t N>
+        Type(const char (&nomme)[N]) : code(nomme) {}
+        explicit Type(std::string code) : code(std::move(code)) {}
+        std::string code;
+    };
     /// A new one; it has no number before it is saved.
-    DocumentEnCours(DatabaseWorker& db, const std::string& type_document);
+    DocumentEnCours(DatabaseWorker& db, const Type& type);
     /// A stored one, by its row of `entetes_documents`. `session_id` is the presence that works on it, this program's own when
     /// empty.
     DocumentEnCours(DatabaseWorker& db, const Row& entete, std::string session_id = {});

@@ -6,6 +6,7 @@
 #include "db/query_builder.h"
 #include "modules/societe_model.h"
 #include "modules/types_documents.h"
+#include "services/caisse/mouvement_especes.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/lignes_recues.h"
@@ -187,6 +188,7 @@ Enregistre ecrire(DatabaseWorker& db, const Recu& recu, DocumentEnCours& piece, 
                                                      db, nouvelle ? recu.type_document : piece.entete().texte("type_document"))
                                                : "";
     fait.document = piece.bloc([&] {
+        if (!reglement.empty()) caisse_service::tenir_tiroir(db);
         piece.enregistrer(recu.accord);
         if (!tient()) refuser(RefusDocument::PIECE_VERROUILLEE, tr("La pièce a été reprise par un autre poste."));
         if (recu.valider) documents_service::valider_dans_le_bloc(db, numero, reglement, {}, recu.accord);
@@ -211,7 +213,7 @@ Enregistre enregistrer(DatabaseWorker& db, const Recu& recu) {
         exiger_type(db, recu.type_document);
         exiger_visible(db, recu.type_document);
         const Acte acte = exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
-        DocumentEnCours piece(db, recu.type_document);
+        DocumentEnCours piece(db, DocumentEnCours::Type(recu.type_document));
         return ecrire(db, recu, piece, [] { return true; });
     }
     const Row lue = lire_piece(db, recu.numero);

@@ -342,6 +342,7 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
     const auto verrou = verrouiller(db, lue, session_id);
     const auto origines = restes::origines(db, numero);
     const Row annulee = db.bloc_repris([&] {
+        if (ensuite) caisse_service::tenir_tiroir(db);
         restes::tenir(db, origines);
         const Row entete = tenir(db, numero);
         exiger_annulable(db, entete);
@@ -360,7 +361,7 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
                   "id = ?", {entete["id"]});
         fin_document::suivre(db, numero);
         restes::suivre(db, origines, numero);
-        ensuite();
+        if (ensuite) ensuite();
         return lire_entete(db, numero);
     });
     action("Pièce %s annulée : %s", {numero, raison});

@@ -95,10 +95,9 @@ std::string transformer(DatabaseWorker& db, const std::string& numero, const std
 
 /// Gives back what it took or reserved, and gives its header; its lines stay, to be read. An order that it was made of reserves
 /// again. Refuses a document that was paid, even in part. `session_id` is the presence that asks, this program's own when empty;
-/// `ensuite` belongs to the same block.
-Row annuler(
-    DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id = {},
-    const std::function<void()>& ensuite = [] {});
+/// `ensuite` belongs to the same block, and may give money back.
+Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id = {},
+            const std::function<void()>& ensuite = {});
 /// Takes it away for good: its goods come back, and what was paid on it is available again on its payments.
 void supprimer(DatabaseWorker& db, const std::string& numero);
 

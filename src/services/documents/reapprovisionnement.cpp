@@ -287,7 +287,7 @@ std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Dema
     db.bloc_repris([&] {
         commandes.clear(), numeros.clear();
         for (const Groupe& g : groupes) {
-            DocumentEnCours commande(db, COMMANDE);
+            DocumentEnCours commande(db, DocumentEnCours::Type(COMMANDE));
             commande.numeroter(g.numero);
             commande.mettre({{"statut", statut.est_vide() ? Value("SAISI") : statut},
                              {"date_document", aujourdhui()},

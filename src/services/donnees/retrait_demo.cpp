@@ -340,7 +340,10 @@ private:
 }  // namespace
 
 void retirer(DatabaseWorker& db, const std::string& marque, const jeu_demo::Progression& progression) {
-    db.bloc([&] { Retrait(db, marque, progression).executer(); });
+    db.bloc([&] {
+        db.tenir("caisses", "libelle", "id > 0", {});
+        Retrait(db, marque, progression).executer();
+    });
     if (progression) progression(1, tr("Terminé."));
 }
 

@@ -65,7 +65,7 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
     : Dialog(parent, "", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       db_(db),
       type_(lire_type(db, type_document, numero.empty())),
-      piece_(numero.empty() ? std::make_unique<DocumentEnCours>(db, type_document)
+      piece_(numero.empty() ? std::make_unique<DocumentEnCours>(db, DocumentEnCours::Type(type_document))
                             : std::make_unique<DocumentEnCours>(db, regles_documents::lire_entete(db, numero))),
       numero_(numero) {
     aide_ = types_documents::aide(type_.code);

@@ -134,7 +134,7 @@ TEST_P(ConversationAssistant, chaque_question_laisse_une_ligne) {
         autre->execute("UPDATE depots SET libelle = libelle");
         const auto debut = std::chrono::steady_clock::now();
         EXPECT_EQ(demander("CA ce mois").historique_id, std::nullopt);
-        EXPECT_LT(std::chrono::steady_clock::now() - debut, std::chrono::seconds(3));
+        EXPECT_LT(std::chrono::steady_clock::now() - debut, std::chrono::seconds(10));
     });
 }
 

@@ -22,12 +22,15 @@ using testing::StartsWith;
 
 namespace {
 
+// A stored document is opened by its row: its number would begin a new one of that type.
+static_assert(!std::is_constructible_v<DocumentEnCours, DatabaseWorker&, const std::string&>);
+
 /// What the window does: a header, then each line as it is confirmed.
 class Saisie : public PiecesDeTest {
 protected:
     void ouvrir(const std::string& type) {
         const bool achat = type.ends_with("ACHAT");
-        piece = std::make_unique<DocumentEnCours>(db, type);
+        piece = std::make_unique<DocumentEnCours>(db, DocumentEnCours::Type(type));
         piece->mettre({{"tiers_id", db.fetch_scalar(achat ? "SELECT id FROM fournisseurs WHERE code = 'GROS'"
                                                           : "SELECT id FROM clients WHERE code = 'BINTA'")},
                        {"tiers_nom", achat ? "Le grossiste" : "Binta"},

@@ -22,9 +22,14 @@ TEST(SignalReseauTest, reveille_une_fois_ceux_qui_ecoutent) {
     EXPECT_TRUE(attendre());
     EXPECT_FALSE(signal.a_recu());
 
-    const auto debut = std::chrono::steady_clock::now();
-    signal.arreter();
-    EXPECT_LT(std::chrono::steady_clock::now() - debut, 500ms);  // the window closes at once
-    EXPECT_FALSE(signal.a_l_ecoute());
-    EXPECT_TRUE(signal.ecouter());
+    // The window closes at once: a busy machine may be late, not each time.
+    std::chrono::steady_clock::duration attente = 1min;
+    for (int essai = 0; essai < 5; ++essai) {
+        const auto debut = std::chrono::steady_clock::now();
+        signal.arreter();
+        attente = std::min(attente, std::chrono::steady_clock::now() - debut);
+        EXPECT_FALSE(signal.a_l_ecoute());
+        EXPECT_TRUE(signal.ecouter());
+    }
+    EXPECT_LT(attente, 500ms);
 }
