@@ -14,6 +14,12 @@ constexpr std::size_t CHOIX_MAX = 8, LECTURES_MAX = 2000;
 bool est_tiers(const Entite& e) {
     return e.type == Entite::CLIENT || e.type == Entite::FOURNISSEUR;
 }
+bool joue(std::string_view mot, const char* role) {
+    return Lexique::actuel().joue(mot, role);
+}
+bool tous_jouent(const std::vector<std::string>& termes, const char* role) {
+    return std::ranges::all_of(termes, [&](const std::string& t) { return joue(t, role); });
+}
 Reponse demander_retour(std::string texte, Statut statut = Statut::CLARIFICATION) {
     return {.texte = std::move(texte), .statut = statut};
 }
@@ -55,8 +61,7 @@ public:
 private:
     /// « C'est quoi mon bénéfice »
     bool a_lui() const {
-        static const std::set<std::string> POSSESSIFS = {"mon", "ma", "mes", "notre", "nos"};
-        return std::ranges::any_of(question_.mots(), [](const std::string& mot) { return POSSESSIFS.contains(mot); });
+        return std::ranges::any_of(question_.mots(), [](const std::string& mot) { return joue(mot, "possessif"); });
     }
     Lu lire(const std::vector<Entite>& choisis) const { return question_.lire(choisis, jour_, contexte_.chiffres); }
 
@@ -114,17 +119,13 @@ private:
         const bool fragment =
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
         const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
-        const bool suite = debut == "et" || debut == "sinon" || debut == "pour";
-        const bool complement = debut == "a" || debut == "chez" || debut == "de" || debut == "du";
-        if (fragment && (suite || complement))
+        const bool suite = joue(debut, "suite");
+        if (fragment && (suite || joue(debut, "complement")))
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
-        if (fragment && (debut == "a" || debut == "chez")) return {};  // « à Kodjo » doesn't ask for his telephone
+        if (fragment && joue(debut, "destinataire")) return {};  // « à Kodjo » doesn't ask for his telephone
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
         // « Et en retard », after what we owe: we are. Without « et », it may be the clients.
-        static const std::set<std::string> DE_PERSONNE = {"ECHU",    "COMBIEN", "TOTAL",       "DETAIL",
-                                                          "FACTURE", "ARGENT",  "DEPUIS_QUAND"};
-        if (dit(lu, "ECHU") && de_ce_qu_on_doit() &&
-            std::ranges::all_of(lu.termes, [&](const std::string& t) { return DE_PERSONNE.contains(t); })) {
+        if (dit(lu, "ECHU") && de_ce_qu_on_doit() && tous_jouent(lu.termes, "ne_nomme_personne")) {
             Lu nous = lu;
             nous.termes.push_back("FOURNISSEUR");
             if (auto dettes = catalogue.repondent(nous, jour_); !dettes.empty()) {
@@ -229,15 +230,14 @@ private:
     std::vector<Candidat> a_la_suite(const Lu& lu) const {
         if (!contexte_.derniere || (lu.termes.empty() && !lu.passe && !lu.n && !lu.qui)) return {};
         // « Tout l'argent de la boutique ça fait combien » has a subject of its own.
-        if (std::ranges::any_of(lu.termes, [](const std::string& t) { return t == "ARGENT" || t == "BOUTIQUE"; })) return {};
+        if (std::ranges::any_of(lu.termes, [](const std::string& t) { return joue(t, "sujet_a_part"); })) return {};
         if (contexte_.nommes && lu.noms.empty()) return {};  // another was spoken of since
         const Demande& avant = *contexte_.derniere;
         const Intention* precedente = Catalogue::actuel().de(avant);
         if (!precedente) return {};
 
         // « Total » after the late ones is still about the late ones; « à venir » is another side of the same subject.
-        const bool autrement =
-            std::ranges::all_of(lu.termes, [](const std::string& t) { return t == "TOTAL" || t == "DETAIL" || t == "COMBIEN"; });
+        const bool autrement = tous_jouent(lu.termes, "presentation");
         const auto sujet = autrement && avant.noms.empty() ? precedente->exemples[0] : Catalogue::actuel().sujet(avant);
         Lu complet = lu;
         complet.termes.insert(complet.termes.begin(), sujet.begin(), sujet.end());
@@ -308,11 +308,10 @@ private:
 
     /// « inventaire », « imprimante » …: no figure is near, and no period either.
     bool hors_sujet() const {
-        static const std::set<std::string> AUTRES = {"", Lexique::NEUTRE, "AUTRE", "PRIX", "LUI", "COMBIEN", "QUOI"};
         if (!mots_de("LUI").empty() && !presents().empty()) return false;  // « son prix d'achat »
         return question_.mentions().empty() &&
                std::ranges::all_of(Lexique::actuel().lire(question_.mots()),
-                                   [](const auto& terme) { return AUTRES.contains(terme.concept_); });
+                                   [](const auto& terme) { return terme.concept_.empty() || joue(terme.concept_, "sans_chiffre"); });
     }
 
     static Reponse dire_inconnu(const std::string& mot) {

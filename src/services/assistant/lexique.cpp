@@ -50,6 +50,11 @@ const std::vector<std::string>& Lexique::variantes(const std::string& concept_) 
     return trouve == variantes_.end() ? AUCUNE : trouve->second;
 }
 
+bool Lexique::joue(std::string_view mot, const char* role) const {
+    const auto& mots = section("roles").at(role);
+    return std::ranges::any_of(mots, [&](const auto& un) { return un.template get_ref<const std::string&>() == mot; });
+}
+
 std::vector<Lexique::Terme> Lexique::lire(const Mots& mots) const {
     const Mots simples = au_singulier(mots);
     std::vector<bool> pris(mots.size());

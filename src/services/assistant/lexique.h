@@ -34,6 +34,9 @@ public:
     /// All words of all expressions.
     const std::set<std::string>& vocabulaire() const { return vocabulaire_; }
 
+    /// Whether a word, or a concept, plays this part in sentences: `roles` of the file lists them all.
+    bool joue(std::string_view mot, const char* role) const;
+
     /// "abreviations", "periodes" and "aide" of the file.
     const nlohmann::json& section(const char* nom) const;
 

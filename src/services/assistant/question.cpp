@@ -28,10 +28,11 @@ bool est_nombre(const std::string& mot) {
 bool est_connu(const std::string& mot) {
     return !Lexique::actuel().lire({mot})[0].concept_.empty() || Lexique::actuel().vocabulaire().contains(mot);
 }
+bool joue(std::string_view mot, const char* role) {
+    return Lexique::actuel().joue(mot, role);
+}
 bool peut_etre_un_article(const std::string& mot) {
-    static const std::set<std::string> CONCEPTS = {"AUTRE",   "PRIX",    "CAISSE",  "FACTURE", "TELEPHONE",
-                                                   "ADRESSE", "CONTACT", "BALANCE", "LOT",     "BOUTIQUE"};
-    return CONCEPTS.contains(Lexique::actuel().lire({mot})[0].concept_);
+    return joue(Lexique::actuel().lire({mot})[0].concept_, "peut_etre_en_vente");
 }
 
 /// A letter stands for another one, and none is missing or misplaced.
@@ -115,13 +116,11 @@ void Question::nommer(bool aussi_connus) {
 
 /// « Ventes de Juste »: some first names say nothing elsewhere.
 bool Question::est_un_prenom(std::size_t i) const {
-    static const std::set<std::string> AVANT = {"de", "a", "et", "pour", "chez"}, PRENOMS = {"juste", "merci"};
-    return i > 0 && PRENOMS.contains(mots_[i]) && AVANT.contains(mots_[i - 1]);
+    return i > 0 && joue(mots_[i], "prenom") && joue(mots_[i - 1], "avant_un_prenom");
 }
 
 /// Where a name stands although the lexicon knows its word.
 bool Question::un_nom_est_attendu(std::size_t i) const {
-    static const std::set<std::string> ANNONCES = {"chez", "client", "cliente", "fournisseur", "mme", "madame", "mr", "monsieur"};
     const std::string& mot = mots_[i];
     if (mot.size() <= 2) return false;
     const auto concept_ = [&](std::size_t j) { return Lexique::actuel().lire({mots_[j]})[0].concept_; };
@@ -130,7 +129,7 @@ bool Question::un_nom_est_attendu(std::size_t i) const {
     if (verbe < mots_.size() && mots_[verbe] == "doit" && (concept_(i) == "TEMPS" || concept_(i) == "TOTAL")) return true;
     if (i == 0) return false;
     const std::string& avant = mots_[i - 1];
-    if (ANNONCES.contains(avant) && concept_(i) != Lexique::NEUTRE) return true;  // « chez Total », « client Noël »
+    if (joue(avant, "annonce_un_nom") && concept_(i) != Lexique::NEUTRE) return true;  // « chez Total », « client Noël »
     // « Vendu à Janvier » is no month.
     if (avant == "a" && i > 1 && concept_(i) == "TEMPS" && concept_(i - 2) == "VENTE" && mot != "noel") return true;
     // « La marge de La Marge »
@@ -165,8 +164,6 @@ bool Question::couper_le_nombre(std::size_t i) {
 /// Of a word, and never of what could be a name: « cisse » is no slip for « caisse » in « solde de cisse », nor « cuisses »
 /// anywhere.
 bool Question::corriger(std::size_t i) {
-    static const std::set<std::string> AVANT_UN_NOM = {"de", "d", "chez", "a", "pour"},
-                                       ARTICLES = {"du", "des", "le", "la", "les", "l", "un", "une", "au", "aux"};
     const std::string mot = mots_[i], corrige = francais::corriger(mot, Lexique::actuel().vocabulaire());
     if (corrige == mot) return false;
     Mots essai = mots_;
@@ -177,8 +174,8 @@ bool Question::corriger(std::size_t i) {
     const bool seul = std::ranges::all_of(
         termes, [&](const Terme& t) { return &t == &*ici || t.concept_ == Lexique::NEUTRE || t.concept_ == "COMBIEN"; });
     if (ici->concept_ == Lexique::NEUTRE || std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1) return false;
-    if (ici->concept_ == "TEMPS" ? mot.size() < 5 : AVANT_UN_NOM.contains(avant) || (seul && mot.size() <= 5)) return false;
-    if ((seul || ARTICLES.contains(avant)) && une_autre_lettre(mot, corrige)) return false;
+    if (ici->concept_ == "TEMPS" ? mot.size() < 5 : joue(avant, "avant_un_nom") || (seul && mot.size() <= 5)) return false;
+    if ((seul || joue(avant, "article")) && une_autre_lettre(mot, corrige)) return false;
     mots_ = std::move(essai);
     if (ici->concept_ != "TEMPS") corriges_.insert(ici->concept_);
     return true;
@@ -186,8 +183,7 @@ bool Question::corriger(std::size_t i) {
 
 /// "Client 12" is one of them, "top clients 12" is twelve.
 static bool numerote(const std::vector<std::string>& termes) {
-    static const std::set<std::string> FICHES = {"CLIENT", "FOURNISSEUR", "ARTICLE", "FACTURE", "CAISSE"};
-    return !termes.empty() && FICHES.contains(termes.back()) && !std::ranges::count(termes, "MEILLEUR");
+    return !termes.empty() && joue(termes.back(), "a_un_numero") && !std::ranges::count(termes, "MEILLEUR");
 }
 
 Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool sans_aide) const {
@@ -229,12 +225,10 @@ bool Question::dit(const char* concept_) const {
 
 /// « Qui est à la caisse », « j'ai vendu le ciment à qui », and not « l'article qui se vend ».
 bool Question::demande_qui() const {
-    static const std::set<std::string> AVANT = {"a", "chez", "pour"},
-                                       POLITESSES = {"c", "est", "et", "alors", "nilo", "bonjour", "dis", "moi"};
     bool debut = true;
     for (std::size_t i = 0; i < mots_.size(); ++i) {
-        if (mots_[i] == "qui" && (debut || i + 1 == mots_.size() || AVANT.contains(mots_[i - 1]))) return true;
-        debut = debut && POLITESSES.contains(mots_[i]);
+        if (mots_[i] == "qui" && (debut || i + 1 == mots_.size() || joue(mots_[i - 1], "avant_qui"))) return true;
+        debut = debut && joue(mots_[i], "politesse");
     }
     return false;
 }

@@ -1,0 +1,101 @@
+// Texts of `widgets.h`, and how their lines are broken.
+
+#include "ui/outils/widgets.h"
+
+#include "base/textes.h"
+#include "ui/outils/sans_mesure.h"
+#include "utils/langues.h"
+
+#include <wx/textwrapper.h>
+
+namespace ui {
+
+StaticText::StaticText(wxWindow* parent, std::string_view texte, const wxFont& police, const wxColour& couleur, long style) {
+    // Before the native widget exists: it is dressed once.
+    wxWindow::SetFont(police);
+    wxWindow::SetForegroundColour(couleur);
+    Create(parent, wxID_ANY, wxString(), wxDefaultPosition, SANS_MESURE, style);
+    SetMinSize(wxDefaultSize);
+    aerer(this);
+    SetLabel(texte);
+}
+
+/// Without what stands wider than `largeur`: the path of a file is a single word.
+static wxString couper_les_longs(const wxWindow& texte, const wxString& lignes, int largeur) {
+    wxString coupees;
+    for (wxString ligne : wxSplit(lignes, '\n', '\0')) {
+        while (ligne.length() > 1 && texte.GetTextExtent(ligne).x > largeur) {
+            std::size_t n = ligne.length() - 1;
+            while (n > 1 && texte.GetTextExtent(ligne.Left(n)).x > largeur) --n;
+            const std::size_t signe = ligne.Left(n).find_last_of(L" /\\_-.");
+            if (signe != wxString::npos && signe > n / 2) n = signe + 1;
+            coupees += ligne.Left(n) + '\n';
+            ligne = ligne.Mid(n).Trim(false);
+        }
+        coupees += ligne + '\n';
+    }
+    return coupees.RemoveLast();
+}
+
+wxString joindre_les_signes(wxString texte, wxUniChar blanc) {
+    texte.Replace(L"« ", wxString(L"«") + blanc);
+    for (const wchar_t signe : {L'»', L':', L';', L'!', L'?', L'%'})
+        texte.Replace(wxString(L" ") + signe, wxString(blanc) + signe);
+    return texte;
+}
+
+wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) {
+    struct Lignes : wxTextWrapper {
+        wxString toutes;
+        void OnOutputLine(const wxString& ligne) override { toutes += ligne; }
+        void OnNewLine() override { toutes += '\n'; }
+    } pliees;
+    const wxUniChar insecable = L'\u2007';  // the toolkit breaks at the usual one
+    pliees.Wrap(const_cast<wxWindow*>(&fenetre), joindre_les_signes(texte, insecable), largeur > 0 ? largeur : -1);
+    pliees.toutes.Replace(insecable, L" ");
+    // A line goes the way of its text, not of its own first word: this mark stands in texts that are read both ways.
+    const wxString vers_la_gauche = L"\u200F";
+    if (texte.Contains(vers_la_gauche)) pliees.toutes.Replace(L"\n", L"\n" + vers_la_gauche);
+    return largeur > 0 ? couper_les_longs(fenetre, pliees.toutes, largeur) : pliees.toutes;
+}
+
+void StaticText::Wrap(int largeur) {
+    pli_ = largeur;
+    retraduire();
+    if (ui::source(this).empty()) wxStaticText::SetLabel(en_lignes(*this, GetLabel(), pli_));
+}
+
+void StaticText::ecrire(Cle cle, const wxString& texte) {
+    Traduit::ecrire(cle, cle == Cle::LABEL && pli_ ? en_lignes(*this, texte, pli_) : texte);
+}
+
+std::string qui_tiennent(const wxWindow& label, std::vector<std::string> parties, std::string_view separateur) {
+    while (parties.size() > 1 && label.GetTextExtent(en_wx(joindre(parties, separateur))).x > label.GetSize().x)
+        parties.pop_back();
+    return joindre(parties, separateur);
+}
+
+FieldLabel::FieldLabel(wxWindow* parent, std::string_view libelle, bool obligatoire)
+    : StaticText(parent, "", font(9), obligatoire ? C::DANGER_TEXT : C::TEXT2, wxST_NO_AUTORESIZE | wxST_ELLIPSIZE_END) {
+    const auto nu = rogner(libelle);
+    SetLabel(obligatoire && !nu.ends_with('*') ? std::string(nu) + " *" : std::string(libelle));
+    // French ones have room in the usual size.
+    if (langues::est_traduite() || texte_a_l_etroit()) Bind(wxEVT_SIZE, [this](wxSizeEvent& e) { tenir(), e.Skip(); });
+}
+
+/// Written smaller before it is cut.
+void FieldLabel::tenir() {
+    static constexpr int PETIT = 7;
+    for (int corps = 9;; --corps) {
+        const wxFont police = font(corps);
+        int largeur = 0;
+        GetTextExtent(GetLabelText(), &largeur, nullptr, nullptr, nullptr, &police);
+        if (largeur > GetSize().x && corps > PETIT) continue;
+        if (police == GetFont()) return;
+        SetMinSize({GetMinSize().x, GetSize().y});  // what stands below stays in line with its neighbours
+        SetFont(police);
+        return;
+    }
+}
+
+}  // namespace ui
