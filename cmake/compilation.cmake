@@ -12,7 +12,7 @@ if(CMAKE_CXX_COMPILER_ID MATCHES "GNU|Clang")
     add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Wno-overloaded-virtual -Wno-deprecated-declarations
                         -Wno-missing-field-initializers -Wno-missing-designated-field-initializers)
   else()
-    add_compile_options(-Wall -Wextra -Wshadow=local -Wnon-virtual-dtor -Woverloaded-virtual -Wno-missing-field-initializers)
+    add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Wno-overloaded-virtual -Wno-missing-field-initializers)
   endif()
   if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
     # When it optimises, this one takes joined strings for overflows.
@@ -22,11 +22,6 @@ if(CMAKE_CXX_COMPILER_ID MATCHES "GNU|Clang")
   if(CMAKE_CXX_COMPILER_ID MATCHES "Clang")
     set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1 -D_GLIBCXX_ASSERTIONS")
     add_compile_options("SHELL:-Xclang -fno-pch-timestamp")  # the cache gives back precompiled headers older than their sources
-  endif()
-  if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
-    # It reports these, wrongly, wherever it inlines a sum of strings.
-    add_compile_options($<$<CONFIG:Release>:-Wno-restrict> $<$<CONFIG:Release>:-Wno-array-bounds>
-                        $<$<CONFIG:Release>:-Wno-stringop-overflow>)
   endif()
 endif()
 
