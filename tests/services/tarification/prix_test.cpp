@@ -143,7 +143,7 @@ TEST_P(Tarification, le_tarif_en_vigueur_suit_un_prix_corrige_ailleurs) {
     tarif("DETAIL", 1000, {{"est_ttc", 1}});
     tarif("GROS", 900);
     tarifs_service::definir_defaut_appli(db, "DETAIL");
-    db.update("articles", {{"prix_vente_ht", 1271.19}}, "code = 'RIZ'");
+    db.update("articles", {{"prix_vente_ht", 1271.19}}, "code = ?", {"RIZ"});
     tarifs_service::suivre_fiche(db, "RIZ");
     EXPECT_EQ(prix(""), "DETAIL 1500");
     EXPECT_EQ(db.fetch_scalar("SELECT prix_ht FROM tarifs_articles WHERE code_tarif = 'GROS'"), Value(900));

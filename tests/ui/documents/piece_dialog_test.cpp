@@ -217,8 +217,8 @@ TEST_F(SaisieDePiece, le_carton_hors_promotion_garde_la_remise_du_client) {
 }
 
 TEST_F(SaisieDePiece, des_articles_scannes_a_la_suite_font_des_lignes) {
-    db.update("articles", {{"code_barre", "6181"}}, "code = 'RIZ'");
-    db.update("articles", {{"code_barre", "6182"}}, "code = 'SEL'");
+    db.update("articles", {{"code_barre", "6181"}}, "code = ?", {"RIZ"});
+    db.update("articles", {{"code_barre", "6182"}}, "code = ?", {"SEL"});
     auto& facture = ouvrir();
     taper('S', wxMOD_CONTROL);
     for (const char* code : {"6181", "6182", "6182"}) scanner(code);
