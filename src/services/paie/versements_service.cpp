@@ -52,6 +52,9 @@ bool se_croisent(const Periode& a, const Periode& b) {
 
 std::vector<Versement> versements(DatabaseWorker& db, std::string_view employe_code, std::string_view exclure = {}) {
     std::vector<Versement> tous;
+    std::vector<std::string> siens;
+    for (const Row& row : db.fetch_all("SELECT numero FROM bulletins_paie WHERE employe_code = ?", {employe_code}))
+        siens.push_back(row.texte("numero"));
     for (const Row& row : db.fetch_all("SELECT r.numero, r.montant, r.date_reglement, r.notes FROM employes e"
                                        " JOIN reglements r ON r.tiers_type = 'EMPLOYE' AND r.tiers_id = e.id"
                                        " WHERE e.code = ? AND r.type_reglement = 'PAIEMENT_SALAIRE' AND r.statut <> 'ANNULE'"
@@ -61,7 +64,9 @@ std::vector<Versement> versements(DatabaseWorker& db, std::string_view employe_c
         const std::string notes = row.texte("notes"), jour = row.texte("date_reglement").substr(0, 10);
         Periode periode = periode_du_reglement(notes);
         if (periode.vide()) periode = {jour, jour};
-        tous.push_back({row.texte("numero"), row.reel("montant"), jour, notes, bulletin_du_reglement(notes), periode});
+        // One that names the payslip of somebody else pays him all the same.
+        const auto regle = std::ranges::find_if(siens, [&](const auto& numero) { return regle_bulletin(notes, numero); });
+        tous.push_back({row.texte("numero"), row.reel("montant"), jour, notes, regle == siens.end() ? "" : *regle, periode});
     }
     return tous;
 }
@@ -69,7 +74,7 @@ std::vector<Versement> versements(DatabaseWorker& db, std::string_view employe_c
 double verse(const std::vector<Versement>& versements, const Periode& periode, std::string_view bulletin) {
     double total = 0;
     for (const Versement& v : versements) {
-        if (v.bulletin.empty() ? se_croisent(v.periode, periode) : regle_bulletin(v.notes, bulletin)) total += v.montant;
+        if (v.bulletin.empty() ? se_croisent(v.periode, periode) : v.bulletin == bulletin) total += v.montant;
     }
     return arrondi(total, 2);
 }
@@ -98,6 +103,14 @@ std::string bulletin_du_reglement(std::string_view notes) {
 
 bool regle_bulletin(std::string_view notes, std::string_view bulletin_numero) {
     return nomme(MARQUEUR_BULLETIN, notes, bulletin_numero);
+}
+
+std::string sans_bulletins(std::string_view notes) {
+    auto lignes = decouper(notes, "\n");
+    std::erase_if(lignes, [](std::string_view ligne) {
+        return ligne.find(MARQUEUR_BULLETIN) != ligne.npos || ligne.find(MARQUEUR_IMPUTATION) != ligne.npos;
+    });
+    return std::string(rogner(joindre(lignes, "\n")));
 }
 
 std::string bulletin_imputation(std::string_view notes) {
@@ -143,7 +156,7 @@ double montant_deja_verse(DatabaseWorker& db, std::string_view employe_code, con
 std::vector<Versement> reglements_du_bulletin(DatabaseWorker& db, std::string_view employe_code,
                                               std::string_view bulletin_numero) {
     auto siens = versements(db, employe_code);
-    std::erase_if(siens, [&](const Versement& v) { return !regle_bulletin(v.notes, bulletin_numero); });
+    std::erase_if(siens, [&](const Versement& v) { return v.bulletin.empty() || v.bulletin != bulletin_numero; });
     return siens;
 }
 

@@ -23,6 +23,8 @@ std::string bulletin_du_reglement(std::string_view notes);
 /// Whether they settle this very payslip: its number may hold blanks, at which the one read above ends.
 bool regle_bulletin(std::string_view notes, std::string_view bulletin_numero);
 Periode periode_du_reglement(std::string_view notes);
+/// Without the lines that name payslips: another employee has others.
+std::string sans_bulletins(std::string_view notes);
 /// Corrects the month that the notes name, or puts it on a line above them, after `entete`.
 std::string inscrire_periode(std::string_view notes, const Periode& periode, const std::string& entete = {});
 std::string bulletin_imputation(std::string_view notes);

@@ -57,6 +57,8 @@ private:
     std::string employe();
     void montrer_salaire();
     const versements_service::Bulletin* bulletin() const;
+    bool doit_regler_bulletin();
+    void proposer_bulletin();
     void choisir_bulletin();
     bool controler_salaire();
     bool passer_en_avance();

@@ -45,17 +45,36 @@ void FichePaiement::montrer_salaire() {
                                                                                 {"debut", fmt_date(b.periode.debut)},
                                                                                 {"fin", fmt_date(b.periode.fin)},
                                                                                 {"solde", affichage::argent(b.solde())}}));
-        choisie = fiche().est_nouveau() && !bulletins_.empty() ? 1 : 0;
+        const auto regle = std::ranges::find_if(
+            bulletins_, [&](const Bulletin& b) { return versements_service::regle_bulletin(fiche().texte("notes"), b.numero); });
+        choisie = doit_regler_bulletin() ? !bulletins_.empty()
+                  : tiers_change_ || regle == bulletins_.end() ? 0
+                                                               : static_cast<int>(regle - bulletins_.begin()) + 1;
     }
     salaire_.choix->remplir(entrees);
     salaire_.choix->SetSelection(choisie);
     salaire_.choix->Enable(!lecture_seule());
-    if (!avance_ && fiche().est_nouveau()) choisir_bulletin();
+    if (!avance_ && (fiche().est_nouveau() || tiers_change_)) proposer_bulletin();
+}
+
+/// A payment that is new, or that settled the payslip of the employee who was named by mistake.
+bool FichePaiement::doit_regler_bulletin() {
+    return !avance_ && (fiche().est_nouveau() ||
+                        (tiers_change_ && !versements_service::bulletin_du_reglement(fiche().texte("notes")).empty()));
 }
 
 const Bulletin* FichePaiement::bulletin() const {
     const int choisi = avance_ ? 0 : salaire_.choix->GetSelection();
     return choisi > 0 ? &bulletins_[static_cast<std::size_t>(choisi - 1)] : nullptr;
+}
+
+/// Of another employee: an amount that the user has typed stays.
+void FichePaiement::proposer_bulletin() {
+    const double saisi = montant();
+    const bool propose = saisi == 0 || saisi == montant_propose_;
+    champ("notes").mettre(versements_service::sans_bulletins(champ("notes").valeur().texte()));
+    choisir_bulletin();
+    if (!propose) champ("montant").mettre(saisi);
 }
 
 /// The amount and the notes follow the payslip, or the month of an advance.
@@ -75,7 +94,10 @@ void FichePaiement::choisir_bulletin() {
                                    {"verse", affichage::argent(b->deja_verse)},
                                    {"solde", affichage::argent(b->solde())}})
                              : tr("Solde dû sur ce bulletin : {solde}", {{"solde", affichage::argent(b->solde())}}));
-    champ("montant").mettre(b ? Value(b->solde()) : Value());
+    if (b || montant() == montant_propose_) {
+        champ("montant").mettre(b ? Value(b->solde()) : Value());
+        montant_propose_ = montant();
+    }
     if (b && ecrites.empty()) notes.mettre(versements_service::marqueur_bulletin(b->numero));
 }
 
@@ -86,7 +108,7 @@ bool FichePaiement::controler_salaire() {
         tiers_choisi_->champ()->SetFocus();
         return false;
     }
-    if (fiche().est_nouveau() && !avance_ && !bulletin()) {
+    if (doit_regler_bulletin() && !bulletin()) {
         if (!bulletins_.empty()) {
             ui::messageBox(
                 "Choisissez le bulletin non soldé que ce paiement vient régler.\n\nPour un versement anticipé, avant "
@@ -99,9 +121,10 @@ bool FichePaiement::controler_salaire() {
     }
     ChampFiche& notes = champ("notes");
     if (const Bulletin* b = bulletin()) {
-        const std::string ecrites(rogner(notes.valeur().texte()));
-        if (!versements_service::regle_bulletin(ecrites, b->numero))
-            notes.mettre(versements_service::marqueur_bulletin(b->numero) + (ecrites.empty() ? "" : "\n" + ecrites));
+        if (!versements_service::regle_bulletin(notes.valeur().texte(), b->numero)) {
+            const std::string autres = versements_service::sans_bulletins(notes.valeur().texte());
+            notes.mettre(versements_service::marqueur_bulletin(b->numero) + (autres.empty() ? "" : "\n" + autres));
+        }
         return controler_bulletin(*b);
     }
     if (avance_) choisir_bulletin();
@@ -122,6 +145,7 @@ bool FichePaiement::passer_en_avance() {
     if (reponse == 0) etablir_bulletin();
     if (reponse <= 0) return false;
     avance_ = true;
+    champ("notes").mettre(versements_service::sans_bulletins(champ("notes").valeur().texte()));
     montrer_salaire();
     salaire_.choix->SetSelection(reponse - 1);
     return true;

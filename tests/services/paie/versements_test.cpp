@@ -59,6 +59,19 @@ TEST_P(Versements, chaque_paiement_compte_pour_ce_que_disent_ses_notes) {
     EXPECT_EQ(dus.front().solde(), 55500);
 }
 
+TEST_P(Versements, qui_est_paye_sur_le_bulletin_d_un_autre_est_paye) {
+    db.insert("employes", {{"code", "E2"}, {"raison_sociale", "Obame"}, {"nom", "Obame"}, {"prenom", "Luc"}});
+    db.insert("bulletins_paie", {{"numero", "AUTRE"},
+                                 {"employe_code", "E2"},
+                                 {"periode_debut", septembre.debut},
+                                 {"periode_fin", septembre.fin},
+                                 {"salaire_net", 90000}});
+    verser(205500, "2026-09-28", marqueur_bulletin("AUTRE"));
+    EXPECT_EQ(situation(db, "E1", septembre).reste(), 0);
+    EXPECT_EQ(situation(db, "E2", septembre).reste(), 90000);
+    EXPECT_EQ(sans_bulletins("Remis en main propre\n" + marqueur_bulletin("AUTRE")), "Remis en main propre");
+}
+
 TEST_P(Versements, plus_que_ce_qui_est_du_va_ailleurs) {
     const Bulletin sept = bulletins_non_soldes(db, "E1").back();
     EXPECT_EQ(controle_versement::bulletin(db, "E1", sept, 205500.004).genre, Controle::PASSE);

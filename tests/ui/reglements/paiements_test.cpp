@@ -225,6 +225,52 @@ TEST_F(FenetresDeReglement, un_salaire_depasse_se_reporte_en_avance) {
     EXPECT_THAT(payes[1].texte("notes"), HasSubstr("période " + suivant.debut + " → " + suivant.fin));
 }
 
+TEST_F(FenetresDeReglement, un_salaire_change_d_employe_avec_son_bulletin) {
+    const auto mois = controle_versement::mois_de(aujourdhui());
+    for (const char* code : {"ABA", "BIYO"}) {
+        db.insert("employes", {{"code", code}, {"raison_sociale", code}, {"nom", code}, {"prenom", "Luc"}, {"salaire_base", 300}});
+        db.insert("bulletins_paie", {{"numero", std::string("B-") + code},
+                                     {"employe_code", code},
+                                     {"periode_debut", mois.debut},
+                                     {"periode_fin", mois.fin},
+                                     {"salaire_net", 300}});
+    }
+    Paiement nouvelle(nullptr, db, {.sens = reglements_model::SENS_SORTIE, .type = "PAIEMENT_SALAIRE"});
+    dans_la_modale([&](wxDialog&) {
+        nouvelle.champ("montant").mettre(50);
+        choisir_le_tiers(nouvelle, "ABA");
+        EXPECT_EQ(nouvelle.champ("montant").valeur(), Value(50)) << "what was typed stays";
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(nouvelle.montrer(), IssueFiche::CREEE);
+    EXPECT_EQ(dernier().texte("notes"), "Bulletin de paie : B-ABA");
+
+    Paiement corrigee(nullptr, db, dernier()["id"]);
+    dans_la_modale([&](wxDialog&) {
+        choisir_le_tiers(corrigee, "BIYO");
+        corrigee.champ("montant").mettre(500);
+        dans_la_modale([&](wxDialog& depasse) { depasse.EndModal(wxNO); });
+        taper('S', wxMOD_CONTROL);
+        corrigee.champ("montant").mettre(60);
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(corrigee.montrer(), IssueFiche::MODIFIEE);
+    EXPECT_EQ(dernier().texte("notes"), "Bulletin de paie : B-BIYO");
+    EXPECT_EQ(versements_service::bulletins_non_soldes(db, "BIYO").front().solde(), 240);
+    EXPECT_EQ(versements_service::bulletins_non_soldes(db, "ABA").front().solde(), 300);
+
+    Paiement relevee(nullptr, db, dernier()["id"]);
+    dans_la_modale([&](wxDialog&) {
+        relevee.champ("montant").mettre(600);
+        dans_la_modale([&](wxDialog& depasse) { depasse.EndModal(wxNO); });
+        taper('S', wxMOD_CONTROL);
+        dans_la_modale([&](wxDialog& quitter) { quitter.EndModal(wxNO); });
+        taper(WXK_ESCAPE);
+    });
+    relevee.montrer();
+    EXPECT_EQ(dernier().reel("montant"), 60);
+}
+
 TEST_F(FenetresDeReglement, une_depense_validee_est_payee_une_fois) {
     societe_model::options(db);
     db.execute("UPDATE options_logiciel SET generation_auto_paiement_depense = 1");
