@@ -12,7 +12,7 @@
 
 namespace appareils {
 
-inline constexpr const char *LAN = "LAN", *DISTANT = "DISTANT";                                  // `mode_acces`
+inline constexpr const char *LAN = "LAN", *DISTANT = "DISTANT";  // `mode_acces`
 // `statut`. One that was deleted is in no list: it keeps its requests for as long as they may come again.
 inline constexpr const char *EN_ATTENTE = "EN_ATTENTE", *ACTIF = "ACTIF", *REVOQUE = "REVOQUE", *SUPPRIME = "SUPPRIME";
 inline constexpr std::chrono::minutes DUREE_CODE{10};

@@ -94,7 +94,8 @@ std::string jour(const Json& args, const char* nom, const std::string& defaut) {
 }
 
 void exiger_lignes(const Json& lignes, const char* nom) {
-    if (lignes.size() > LIGNES_MAX) throw ErreurMetier::saisie(tr("Au plus {n} lignes à la fois.", {{"n", LIGNES_MAX}}), nom, "trop");
+    if (lignes.size() > LIGNES_MAX)
+        throw ErreurMetier::saisie(tr("Au plus {n} lignes à la fois.", {{"n", LIGNES_MAX}}), nom, "trop");
 }
 
 Json liste(const Json& args, const char* nom, bool requise) {

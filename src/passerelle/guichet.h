@@ -27,7 +27,8 @@ public:
 
     /// What `travail` gives; nothing when `est_la` says, at its turn, that nobody waits for it any more.
     template <typename Presence, typename Travail>
-    boost::asio::awaitable<std::optional<std::invoke_result_t<Travail>>> faire(std::string qui, Presence est_la, Travail travail) {
+    boost::asio::awaitable<std::optional<std::invoke_result_t<Travail>>> faire(std::string qui, Presence est_la,
+                                                                               Travail travail) {
         const Compte compte(occupes_);
         const Place place = co_await attendre(std::move(qui));
         if (!est_la()) co_return std::nullopt;
@@ -75,7 +76,8 @@ private:
 
     boost::asio::awaitable<Place> attendre(std::string qui) {
         if (!libres_ || servis_.contains(qui)) {
-            boost::asio::steady_timer appel(co_await boost::asio::this_coro::executor, boost::asio::steady_timer::time_point::max());
+            boost::asio::steady_timer appel(co_await boost::asio::this_coro::executor,
+                                            boost::asio::steady_timer::time_point::max());
             Attente attente{qui, appel};
             attentes_.push_back(&attente);
             boost::system::error_code appelee;

@@ -10,8 +10,8 @@ using Json = nlohmann::ordered_json;
 
 namespace json {
 
-/// What somebody sends; nothing for what is no JSON, lies too deep, since the functions that walk through it call themselves once a
-/// level, or is made of more values than any shop has: a large request is a photo. An object looks through all its members for
+/// What somebody sends; nothing for what is no JSON, lies too deep, since the functions that walk through it call themselves once
+/// a level, or is made of more values than any shop has: a large request is a photo. An object looks through all its members for
 /// each new one, so that it may not have many.
 std::optional<Json> lire(std::string_view texte);
 inline constexpr int PROFONDEUR_MAX = 32, VALEURS_MAX = 1'000'000, MEMBRES_MAX = 1000;
@@ -20,8 +20,8 @@ inline constexpr int PROFONDEUR_MAX = 32, VALEURS_MAX = 1'000'000, MEMBRES_MAX =
 Json valeur(const Value& valeur);
 /// A row without these columns.
 Json ligne(const Row& ligne, const std::vector<std::string_view>& sans = {});
-/// A name that the object doesn't have yet. By its brackets it would first look through all that it has: a stock of 50,000 articles
-/// took seconds.
+/// A name that the object doesn't have yet. By its brackets it would first look through all that it has: a stock of 50,000
+/// articles took seconds.
 void ajouter(Json& objet, std::string_view nom, Json valeur);
 /// Compact, with letters as they are; a damaged byte doesn't spoil the answer.
 std::string texte(const Json& json);

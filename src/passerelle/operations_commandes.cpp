@@ -41,7 +41,8 @@ Json tranche(DatabaseWorker& db, const Condition& voulues, std::optional<std::in
         "numero");
     tranche.dans("affectations_reglements", "reglement_numero", recus);
     // Whom the phone proposes: the latest delivery of each. Who has just written one order knows them.
-    if (et.empty()) tranche.lignes("livraisons", "id IN (SELECT MAX(id) FROM livraisons WHERE livreur IS NOT NULL GROUP BY livreur)");
+    if (et.empty())
+        tranche.lignes("livraisons", "id IN (SELECT MAX(id) FROM livraisons WHERE livreur IS NOT NULL GROUP BY livreur)");
     return tranche.json(et);
 }
 
@@ -137,9 +138,10 @@ Json modifier_livraison(DatabaseWorker& db, const Contexte& contexte, const Json
 }
 
 Json expedier(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
-    const std::string numero = numero_voulu(args), facture = sous_plafond(args, [&](const Accord& accord) {
-                          return commandes_livrees::expedier(db, numero, contexte.presence_id(), accord);
-                      });
+    const std::string numero = numero_voulu(args);
+    const std::string facture = sous_plafond(args, [&](const Accord& accord) {
+        return commandes_livrees::expedier(db, numero, contexte.presence_id(), accord);
+    });
     return reponse(db, numero, {{"facture", facture}});
 }
 

@@ -63,13 +63,14 @@ void ajouter_session(DatabaseWorker& db, Tranche& tranche, const Row& session) {
                                                       {"statut", "ENCAISSE"}}));
 
     const std::string payes = "COALESCE(date_creation, date_reglement) >= ?";
-    tranche.reporter({.table = "reglements",
-                      .condition = payes + " AND statut NOT IN ('ANNULE', 'REFUSE')",
-                      .valeurs = {ouverture},
-                      .par = {"sens", "mode_paiement_code"},
-                      .sommes = "MIN(date_reglement) AS date_reglement, MIN(date_creation) AS date_creation, SUM(montant) AS montant",
-                      .et = {{"type_reglement", "AUTRE"}, {"statut", "ENCAISSE"}}},
-                     tranche.reglements(payes, {ouverture}, "id DESC", RECENTS));
+    tranche.reporter(
+        {.table = "reglements",
+         .condition = payes + " AND statut NOT IN ('ANNULE', 'REFUSE')",
+         .valeurs = {ouverture},
+         .par = {"sens", "mode_paiement_code"},
+         .sommes = "MIN(date_reglement) AS date_reglement, MIN(date_creation) AS date_creation, SUM(montant) AS montant",
+         .et = {{"type_reglement", "AUTRE"}, {"statut", "ENCAISSE"}}},
+        tranche.reglements(payes, {ouverture}, "id DESC", RECENTS));
 }
 
 Json tranche_caisse(DatabaseWorker& db, std::int64_t caisse, std::int64_t n, Json et = Json::object()) {

@@ -131,8 +131,7 @@ const Route ROUTES[] = {
      }},
     {"POST", "ventes/tarifer", SESSION, [](const Appel& a) -> Reponse { return ventes::tarifer(a.db, a.corps()); }},
     {"POST", "ventes", SESSION,
-     [](const Appel& a) { return a.ecrire("ventes", [&] { return ventes::vendre(a.db, a.contexte, a.corps()); }); },
-     Voie::ECRIT},
+     [](const Appel& a) { return a.ecrire("ventes", [&] { return ventes::vendre(a.db, a.contexte, a.corps()); }); }, Voie::ECRIT},
     {"GET", "ventes/{}", SESSION, [](const Appel& a) -> Reponse { return ventes::lire(a.db, a.decodee(0)); }},
     {"POST", "inventaires/comptages", SESSION,
      [](const Appel& a) {

@@ -36,7 +36,7 @@ private:
     void purger();
 
     DatabaseWorker& db_;
-    std::chrono::steady_clock::time_point purge_ = std::chrono::steady_clock::now();  // the gateway did it as it started
+    std::chrono::steady_clock::time_point purge_ = std::chrono::steady_clock::now();    // the gateway did it as it started
     std::map<std::string, std::vector<std::chrono::steady_clock::time_point>> echecs_;  // by address
     Json sante_;
     std::chrono::steady_clock::time_point sante_lue_;

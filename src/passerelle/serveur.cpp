@@ -86,8 +86,8 @@ public:
     };
     using Place = std::list<Connexion>::iterator;
 
-    /// Makes room for one more, by closing another where there are too many; false when none may be closed. Strangers go first, of
-    /// those who have most.
+    /// Makes room for one more, by closing another where there are too many; false when none may be closed. Strangers go first,
+    /// of those who have most.
     bool faire_place() {
         if (ouvertes_.size() < Serveur::CONNEXIONS_MAX) return true;
         constexpr std::size_t EN_FAMILLE = 4;  // phones behind one address, that have just come
@@ -416,7 +416,7 @@ struct Serveur::Interne {
     const Options options;
     const Metier metier;
     std::optional<asio::ssl::context> tls;
-    Connexions connexions;  // before `contexte`, which ends them, as the next ones
+    Connexions connexions;                            // before `contexte`, which ends them, as the next ones
     Guichet mots_de_passe{1}, lecture{LECTEURS - 1};  // what a phone sends may take long to read too
     Guichet ecriture{1}, longs{1};
     asio::io_context contexte{1};

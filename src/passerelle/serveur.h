@@ -2,8 +2,8 @@
 // The HTTPS server of the gateway. One thread speaks with all connections, others work their requests off in turns, phone after
 // phone (`guichet.h`): one that is slow, silent, or never has enough holds up no other.
 //
-// Anybody on the shop's Wi-Fi may knock. Who has shown no paired phone sends little, has little time, and is the first to be closed
-// when there are too many.
+// Anybody on the shop's Wi-Fi may knock. Who has shown no paired phone sends little, has little time, and is the first to be
+// closed when there are too many.
 //
 //     Serveur serveur({.hote = "0.0.0.0", .port = 47443, .certificat = …}, {.refuser_appareil = …, .voie = …, .traiter = …});
 
@@ -17,7 +17,7 @@
 
 class Serveur {
 public:
-    static constexpr std::size_t CORPS_MAX = 16 << 20;  // bytes of a request
+    static constexpr std::size_t CORPS_MAX = 16 << 20;         // bytes of a request
     static constexpr std::size_t CORPS_INCONNU_MAX = 8 << 10;  // of one without a paired phone
     static constexpr std::size_t CONNEXIONS_MAX = 64;
     static constexpr std::size_t LECTEURS = 3;  // requests that don't write, at work at the same time

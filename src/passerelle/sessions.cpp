@@ -76,7 +76,8 @@ void noter_contact(DatabaseWorker& db, const Contexte& c, std::string_view ip, c
 void exiger_ouvert(DatabaseWorker& db, const Row& appareil, const std::string& maintenant) {
     const auto refuser = [](const std::string& message) { throw ErreurMetier(message, "TROP_DE_TENTATIVES", 429); };
     const auto echecs = db.fetch_one(
-        "SELECT COUNT(*) AS nombre, MAX(echec_le) AS dernier FROM api_echecs WHERE appareil_id = ? AND echec_le > ? AND echec_le <= ?",
+        "SELECT COUNT(*) AS nombre, MAX(echec_le) AS dernier FROM api_echecs"
+        " WHERE appareil_id = ? AND echec_le > ? AND echec_le <= ?",
         {appareil["id"], decaler(maintenant, -std::chrono::days(1)), maintenant});
     if (const std::int64_t de_trop = echecs->entier("nombre") - ECHECS_PERMIS; de_trop >= 0) {
         const std::string fin = decaler(echecs->texte("dernier"), PREMIERE_ATTENTE * (1 << std::min<std::int64_t>(de_trop, 7)));
@@ -95,8 +96,7 @@ Row identifier(DatabaseWorker& db, const Row& appareil, std::string_view login, 
                const std::string& maintenant) {
     const std::string_view essaye = premiers_caracteres(rogner(login), 50);
     try {
-        Row utilisateur =
-            identification::identifier(db, login, mot_de_passe, identification::Echecs::AILLEURS).utilisateur;
+        Row utilisateur = identification::identifier(db, login, mot_de_passe, identification::Echecs::AILLEURS).utilisateur;
         db.delete_from("api_echecs", "appareil_id = ? AND login = ?", {appareil["id"], essaye});
         return utilisateur;
     } catch (const identification::Refus& e) {

@@ -37,8 +37,9 @@ std::string condense(std::string_view texte);
 /// A moment of the base, so much later or earlier.
 std::string decaler(std::string_view instant, std::chrono::seconds duree);
 
-/// With the login and password of the desk, and the right to come in by this way. The phone's former session ends. Wrong passwords
-/// close the phone, longer each time, and never the account: whoever found a phone would throw everybody out of his work.
+/// With the login and password of the desk, and the right to come in by this way. The phone's former session ends. Wrong
+/// passwords close the phone, longer each time, and never the account: whoever found a phone would throw everybody out of his
+/// work.
 Json ouvrir(DatabaseWorker& db, const Row& appareil, std::string_view login, std::string_view mot_de_passe, std::string_view ip,
             bool distant);
 /// New tokens for the old refresh token, which served once.

@@ -99,7 +99,8 @@ void Tranche::reporter(const Histoire& h, const std::vector<Row>& recentes) {
     for (std::size_t i = 0; i < la.size(); i += PAR_LOT) {
         const std::size_t n = std::min(PAR_LOT, la.size() - i);
         condition += " AND id NOT IN (" + marques(n) + ")";
-        valeurs.insert(valeurs.end(), la.begin() + static_cast<std::ptrdiff_t>(i), la.begin() + static_cast<std::ptrdiff_t>(i + n));
+        valeurs.insert(valeurs.end(), la.begin() + static_cast<std::ptrdiff_t>(i),
+                       la.begin() + static_cast<std::ptrdiff_t>(i + n));
     }
     for (const std::string& colonne : h.par) colonnes += colonne + ", ";
     QueryBuilder anciennes = db_.table(h.table).select(colonnes + h.sommes).where_raw(condition, valeurs);

@@ -63,6 +63,6 @@ private:
     Table& table(const std::string& nom);
 
     DatabaseWorker& db_;
-    std::int64_t lues_ = 0;  // in all
+    std::int64_t lues_ = 0;                              // in all
     std::vector<std::pair<std::string, Table>> tables_;  // in the order in which they came
 };

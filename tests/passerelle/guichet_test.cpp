@@ -1,8 +1,8 @@
 #include "passerelle/guichet.h"
 
+#include <gmock/gmock.h>
 #include <boost/asio/detached.hpp>
 #include <boost/asio/io_context.hpp>
-#include <gmock/gmock.h>
 
 TEST(Guichet, sert_chacun_a_son_tour_et_laisse_qui_est_parti) {
     Guichet guichet(1);

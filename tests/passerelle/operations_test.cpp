@@ -113,7 +113,8 @@ TEST_P(Operations, une_longue_histoire_vient_en_partie_et_en_sommes) {
     for (int i = 1; i <= 4; ++i)
         factures.push_back(enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", i}}}, true));
     for (const int i : {3, 0, 1}) {
-        const Json paye = faire("credit.payer_vente", {{"numero", factures[i]}, {"montant", 1000 * (i + 1)}, {"mode_code", "ESP"}});
+        const Json paye =
+            faire("credit.payer_vente", {{"numero", factures[i]}, {"montant", 1000 * (i + 1)}, {"mode_code", "ESP"}});
         EXPECT_THAT(paye["tables"]["entetes_documents"], SizeIs(1)) << "what it changed, and nothing else";
         EXPECT_FALSE(paye["tables"].contains("lignes_documents"));
     }
@@ -137,7 +138,8 @@ TEST_P(Operations, une_longue_histoire_vient_en_partie_et_en_sommes) {
     }
 
     // A drawer that stayed open for a month.
-    const Row ticket = *db.fetch_one("SELECT * FROM tickets_pos"), paiement = *db.fetch_one("SELECT * FROM paiements_tickets_pos");
+    const Row ticket = *db.fetch_one("SELECT * FROM tickets_pos"),
+              paiement = *db.fetch_one("SELECT * FROM paiements_tickets_pos");
     const ActeLibre acte;
     for (int i = 0; i < 200; ++i) {
         Row autre = ticket, paye = paiement;
@@ -184,9 +186,8 @@ TEST_P(Operations, un_achat_paye_en_partie_est_une_dette) {
              {"achats.enregistrer", gratuit, "422 REFUS_METIER"}});
     EXPECT_EQ(stock("RIZ"), 20);
 
-    const Json entree = faire("achats.enregistrer", {{"depot_code", DEPOT},
-                                                     {"date", "2026-05-03"},
-                                                     {"lignes", a_ce_prix("prix_achat_ht", 600, 5)}});
+    const Json entree = faire("achats.enregistrer",
+                              {{"depot_code", DEPOT}, {"date", "2026-05-03"}, {"lignes", a_ce_prix("prix_achat_ht", 600, 5)}});
     EXPECT_TRUE(entree["numero"].is_null());
     EXPECT_THAT(db.fetch_scalar("SELECT date_mouvement FROM mouvements_stock ORDER BY id DESC").texte(), HasSubstr("2026-05-03"));
     EXPECT_EQ(stock("RIZ"), 25);
@@ -404,9 +405,10 @@ TEST_P(Operations, une_commande_garde_le_prix_promis_ou_est_refusee) {
 TEST_P(Operations, une_commande_par_casiers_le_reste) {
     article("BIERE", 500, 960, {{"non_soumis_taxes", 1}});
     db.insert("conditionnements", {{"code", "CASIER"}, {"libelle", "Casier"}, {"quantite_contenu", 24}});
-    const std::string numero = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "BIERE"},
-                                                                 {"quantite", 10},
-                                                                 {"conditionnement_id", db.fetch_scalar("SELECT id FROM conditionnements")}}});
+    const std::string numero =
+        enregistrer("BON_COMMANDE_CLI", {{{"article_code", "BIERE"},
+                                          {"quantite", 10},
+                                          {"conditionnement_id", db.fetch_scalar("SELECT id FROM conditionnements")}}});
     connecter_mobile("koffi", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}});
     faire("commandes.modifier",
           {{"numero", numero}, {"adresse", "Quai 3"}, {"lignes", {{{"article_code", "BIERE"}, {"quantite", 12}}}}});

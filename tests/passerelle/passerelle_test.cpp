@@ -104,7 +104,8 @@ TEST_P(EnReseau, un_telephone_qui_ne_finit_rien_ne_gene_que_lui_et_un_revoque_l_
     const auto passerelle = ouvrir_passerelle();
     ProcessusDeTest tel = telephone(*passerelle), lent = telephone(*passerelle);
     for (ProcessusDeTest* p : {&tel, &lent})
-        EXPECT_THAT(p->demander("POST /api/v1/appairage {\"code\": \"" + appareils::preparer(db).code + "\"}"), StartsWith("201"));
+        EXPECT_THAT(p->demander("POST /api/v1/appairage {\"code\": \"" + appareils::preparer(db).code + "\"}"),
+                    StartsWith("201"));
     EXPECT_EQ(lent.demander("LENTES 100"), "200 {}");
     EXPECT_THAT(tel.demander("GET /api/v1/capacites"), HasSubstr("SESSION_INCONNUE"));
     EXPECT_THAT(telephone(*passerelle).demander("GET /api/v1/sante"), StartsWith("200"));

@@ -132,8 +132,8 @@ TEST_P(Telephone, qui_devine_un_mot_de_passe_ferme_son_telephone_et_non_le_compt
     connecter_mobile("koffi", VENDEUR);
     const std::string telephone = jeton_appareil, session = jeton_session;
     const auto vieillir = [&](int minutes) {
-        db.update("api_echecs",
-                  {{"echec_le", sessions::decaler(db.maintenant_serveur(), -std::chrono::minutes(minutes))}}, "id > 0");
+        db.update("api_echecs", {{"echec_le", sessions::decaler(db.maintenant_serveur(), -std::chrono::minutes(minutes))}},
+                  "id > 0");
     };
     for (int i = 0; i < sessions::ECHECS_PERMIS; ++i)
         EXPECT_EQ(refus(ouvrir_session(i % 2 ? "koffi" : "personne", "faux")), "401 IDENTIFIANTS");

@@ -222,7 +222,8 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
     return db.bloc_repris([&] {
         tenir_caisse(db, caisse_id);  // its float is what the very last session left
         if (!ouverture.automatique) clore_automatique(db, caisse_id);
-        const double attendu = solde_reporte(db, caisse_id), fond = ouverture.fond ? compter(db, *ouverture.fond, attendu) : attendu;
+        const double attendu = solde_reporte(db, caisse_id),
+                     fond = ouverture.fond ? compter(db, *ouverture.fond, attendu) : attendu;
         const Row session =
             sauver({db,
                     SESSIONS_CAISSE,

@@ -177,9 +177,10 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
     }
     verifier(demande.livraison, jour);
     // The desk may have ordered by the crate: a phone sends back the quantity that it has read.
-    auto stockees = db.fetch_all("SELECT id, article_code, coefficient_stock FROM lignes_documents WHERE document_numero = ?"
-                                 " AND ligne_parent_id IS NULL ORDER BY numero_ligne, id",
-                                 {numero});
+    auto stockees = db.fetch_all(
+        "SELECT id, article_code, coefficient_stock FROM lignes_documents WHERE document_numero = ?"
+        " AND ligne_parent_id IS NULL ORDER BY numero_ligne, id",
+        {numero});
     for (const LignePanier& l : demande.lignes) {
         Row ligne = {{"article_code", l.article_code}, {"quantite", l.quantite}};
         const auto la_sienne =
