@@ -5,6 +5,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "db/insertion.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
 #include "services/droits/acte.h"
@@ -307,6 +308,35 @@ Bilan appliquer(DatabaseWorker& db, const Jeu& jeu, const std::vector<std::strin
     action("Paramétrage de paie « %s » (%s) appliqué : %d rubriques créées, %d modifiées",
            {jeu.libelle, jeu.mis_a_jour.empty() ? "sans date" : jeu.mis_a_jour, bilan.creees, bilan.modifiees});
     return bilan;
+}
+
+std::vector<SansCotisation> employes_sans(DatabaseWorker& db, const std::vector<std::string>& codes) {
+    Params voulus;
+    for (const auto& code : codes) voulus.emplace_back(majuscules(code));
+    std::vector<SansCotisation> employes;
+    if (voulus.empty()) return employes;
+    for (const Row& r : db.fetch_all(
+             "SELECT e.code, e.nom, e.prenom, r.code AS rubrique FROM employes e, rubriques_paie r WHERE e.est_actif = 1"
+             " AND r.est_actif = 1 AND r.type_rubrique IN ('COTISATION', 'RETENUE') AND UPPER(r.code) IN (" +
+                 joindre(std::vector<std::string>(voulus.size(), "?"), ", ") +
+                 ") AND EXISTS (SELECT 1 FROM employes_rubriques_paie s WHERE s.employe_code = e.code AND s.est_actif = 1)"
+                 " AND NOT EXISTS (SELECT 1 FROM employes_rubriques_paie s WHERE s.employe_code = e.code"
+                 " AND s.rubrique_code = r.code) ORDER BY e.nom, e.code, r.code",
+             voulus)) {
+        if (employes.empty() || employes.back().employe_code != r.texte("code"))
+            employes.push_back({r.texte("code"), std::string(rogner(r.texte("prenom") + " " + r.texte("nom"))), {}});
+        employes.back().codes.push_back(r.texte("rubrique"));
+    }
+    return employes;
+}
+
+void completer_listes(DatabaseWorker& db, const std::vector<SansCotisation>& employes) {
+    const Acte acte("employes", "UPDATE");
+    std::vector<Row> lignes;
+    for (const auto& employe : employes)
+        for (const auto& code : employe.codes)
+            lignes.push_back({{"employe_code", employe.employe_code}, {"rubrique_code", code}, {"est_actif", 1}});
+    db.bloc([&] { inserer_lignes(db, "employes_rubriques_paie", lignes); });
 }
 
 Jeu exporter(DatabaseWorker& db, const std::string& pays, const std::string& libelle) {

@@ -60,6 +60,15 @@ struct Bilan {
 /// Only for these codes. Accounts, and whether a pay item is in use, stay as they are; so do payslips already made.
 Bilan appliquer(DatabaseWorker& db, const Jeu& jeu, const std::vector<std::string>& codes);
 
+/// An employee who has a list of pay items of his own, without some of these contributions: his payslips go on without them.
+struct SansCotisation {
+    std::string employe_code, nom;
+    std::vector<std::string> codes;
+};
+std::vector<SansCotisation> employes_sans(DatabaseWorker& db, const std::vector<std::string>& codes);
+/// Puts them on their lists.
+void completer_listes(DatabaseWorker& db, const std::vector<SansCotisation>& employes);
+
 /// The pay items in use, as a set.
 Jeu exporter(DatabaseWorker& db, const std::string& pays, const std::string& libelle);
 

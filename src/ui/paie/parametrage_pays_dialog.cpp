@@ -137,12 +137,28 @@ void ParametragePaysDialog::appliquer() {
         ui::messageBox(tr("{creees} rubrique(s) créée(s), {modifiees} modifiée(s).",
                           {{"creees", bilan.creees}, {"modifiees", bilan.modifiees}}),
                        TITRE, wxOK | wxICON_INFORMATION, this);
+        completer_listes(codes);
         choix_->SetFocus();  // the button that had the keyboard is of no use now
     } catch (const ErreurMetier& e) {
         ui::messageBox(e.what(), TITRE, wxOK | wxICON_WARNING, this);
     } catch (const std::exception& e) {
         ui::messageBox(tr("Le paramétrage n'a pas pu être appliqué :") + "\n" + e.what(), TITRE, wxOK | wxICON_ERROR, this);
     }
+}
+
+/// Who has pay items of his own gets no new ones by himself.
+void ParametragePaysDialog::completer_listes(const std::vector<std::string>& codes) {
+    const auto employes = paie_pays_service::employes_sans(db_, codes);
+    if (employes.empty()) return;
+    constexpr std::size_t NOMMES = 10;
+    std::string noms;
+    for (std::size_t i = 0; i < employes.size() && i < NOMMES; ++i)
+        noms += "\n• " + employes[i].nom + " : " + joindre(employes[i].codes, ", ");
+    if (employes.size() > NOMMES) noms += "\n" + tr("et {n} autre(s)", {{"n", employes.size() - NOMMES}});
+    if (ui::messageBox(tr("{n} employé(s) ont leurs propres rubriques, sans celles-ci :", {{"n", employes.size()}}) + noms + "\n\n" +
+                           tr("Les ajouter à leurs bulletins à venir ?"),
+                       TITRE, wxYES_NO | wxICON_QUESTION, this) == wxYES)
+        paie_pays_service::completer_listes(db_, employes);
 }
 
 void ParametragePaysDialog::exporter() {

@@ -16,6 +16,7 @@ private:
     void montrer();
     void choisir_fichier();
     void appliquer();
+    void completer_listes(const std::vector<std::string>& codes);
     void exporter();
 
     DatabaseWorker& db_;

@@ -6,6 +6,7 @@
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
 #include "services/paie/paie_pays_service.h"
+#include "services/paie/paie_service.h"
 
 #include <gmock/gmock.h>
 
@@ -101,4 +102,18 @@ TEST_P(ParametragePaie, ne_change_que_ce_qui_est_coche) {
 
     rbac().clear();
     EXPECT_THROW(appliquer(db, gabon, {"SB"}), DroitRefuse);
+}
+
+TEST_P(ParametragePaie, une_cotisation_arrive_chez_qui_a_ses_propres_rubriques) {
+    for (const char* code : {"MARIE", "LUC", "AWA"})
+        db.insert("employes", {{"code", code}, {"raison_sociale", code}, {"nom", code}, {"prenom", "."}});
+    for (const auto& [employe, rubrique] : {std::pair{"MARIE", "SB"}, {"LUC", "SB"}, {"LUC", "CNAMGS_SAL"}})
+        db.insert("employes_rubriques_paie", {{"employe_code", employe}, {"rubrique_code", rubrique}});
+    appliquer(db, lire(resource_path("data/paie/GA.json")), {"CNAMGS_SAL"});
+    const auto sans = employes_sans(db, {"cnamgs_sal"});
+    ASSERT_THAT(sans, SizeIs(1));
+    EXPECT_EQ(sans.front().employe_code, "MARIE");
+    completer_listes(db, sans);
+    EXPECT_THAT(employes_sans(db, {"cnamgs_sal"}), IsEmpty());
+    EXPECT_THAT(paie_service::rubriques_pour_bulletin(db, "MARIE"), SizeIs(2));
 }
