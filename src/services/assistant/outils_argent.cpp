@@ -7,6 +7,7 @@
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
+#include "services/rapports/indicateurs_ventes.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/affichage.h"
 
@@ -95,6 +96,7 @@ Reponse resultat(const Appel& a) {
     r.texte += "\n" + tr("Ventes {ventes}, moins achats {achats} et dépenses {depenses}.",
                          {{"ventes", argent(t.ventes)}, {"achats", argent(t.achats)}, {"depenses", argent(t.depenses)}});
     r.texte += "\n" + tr("Les salaires n'y sont pas, et la marchandise achetée compte même si elle n'est pas encore vendue.");
+    if (const std::string marge = indicateurs::marge_sur_le_vendu(a.db, a.periode); !marge.empty()) r.texte += "\n" + marge + ".";
     r.rien = t.ventes == 0 && t.achats == 0 && t.depenses == 0;
     ajouter_mois(a, r, a_traduire("Ventes et résultat par mois"), {"ventes", "achats", "depenses", "resultat"}, resultats);
     if (r.graphique) r.graphique->series = {"ventes", "resultat"};

@@ -3,6 +3,8 @@
 #include "base/nombres.h"
 #include "db/lecteurs.h"
 #include "modules/articles_model.h"
+#include "services/droits/couts.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -383,6 +385,13 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
     }
     std::ranges::stable_sort(rows, std::greater(), [](const Row& r) { return r.reel("ca_ht"); });
     return rows;
+}
+
+std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode) {
+    if (!peut_voir_couts()) return {};
+    double marge = 0;
+    for (const Row& f : ventes_par_famille(db, {.periode = periode, .montants_seuls = true})) marge += f.reel("marge_ht");
+    return tr("Marge sur ce qui a été vendu : {montant}", {{"montant", affichage::argent(marge)}});
 }
 
 std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVentes& filtre) {

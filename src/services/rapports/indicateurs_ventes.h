@@ -37,6 +37,10 @@ std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVen
 /// names his invoices bear.
 std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtre, bool avec_marge = false);
 
+/// "Marge sur ce qui a été vendu : 9 543 FCFA", which stands beside each result: goods that wait to be sold weigh on that. Nothing
+/// for who may not see what goods cost.
+std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode);
+
 /// Both days are needed, in any order. By code, and by name.
 std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre);
 std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes& filtre);

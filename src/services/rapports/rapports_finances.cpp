@@ -4,8 +4,10 @@
 #include "services/caisse/tickets_service.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
+#include "services/rapports/indicateurs_ventes.h"
 #include "services/rapports/mise_en_tableau.h"
 #include "services/rapports/pieces_rapports.h"
+#include "utils/affichage.h"
 
 #include <cmath>
 
@@ -85,7 +87,7 @@ Reponse tva(DatabaseWorker& db, const Demande& d) {
     ouvrir(r, rows, "", "mois");
     r.tableau.figures = {{tr("TVA collectée"), collectee, Donnee::MONTANT},
                          {tr("TVA déductible"), deductible, Donnee::MONTANT},
-                         {tr("TVA nette due"), std::abs(nette), Donnee::MONTANT},
+                         {tr("TVA nette due"), std::max(nette, 0.0), Donnee::MONTANT},
                          {tr("Solde créditeur"), nette < 0 ? Value(-nette) : Value("—"), Donnee::MONTANT}};
     r.tableau.remarque = ce_que_les_livres_attendent(db, d.periode);
     return r;
@@ -148,6 +150,7 @@ Reponse resultat_mensuel(DatabaseWorker& db, const Demande& d) {
                          {tr("Dépenses"), somme(rows, "depenses"), Donnee::MONTANT},
                          {tr("Résultat"), somme(rows, "resultat"), Donnee::MONTANT}};
     r.tableau.remarque = tr(indicateurs::CE_QU_EST_LE_RESULTAT) + ".";
+    if (const std::string marge = indicateurs::marge_sur_le_vendu(db, d.periode); !marge.empty()) r.tableau.remarque += " " + marge + ".";
     return r;
 }
 Reponse resultat_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {
@@ -158,9 +161,31 @@ bool est_annule(const Row& r) {
     return r["statut"].vue() == "ANNULE";
 }
 
+/// Under the payslips listed in `r`, what those come to that count: neither drafts nor cancelled ones, which are told apart, unless
+/// the user has chosen them.
+void compter_bulletins(Reponse& r, const Demande& d, std::vector<Row> rows, const std::vector<std::string_view>& colonnes,
+                       const std::vector<std::pair<const char*, std::string_view>>& figures) {
+    totaliser(r.tableau, colonnes);
+    std::vector<std::string> ecartes;
+    if (d.choisi("statut").empty())
+        for (const auto& [statut, phrase] : {std::pair{"BROUILLON", a_traduire("Brouillons, qui ne comptent pas encore : {n}, pour {montant} bruts.")},
+                                             {"ANNULE", a_traduire("Bulletins annulés, qui ne comptent pas : {n}, pour {montant} bruts.")}}) {
+            const auto autres = std::ranges::stable_partition(rows, [&](const Row& b) { return b["statut"].vue() != statut; });
+            const std::vector<Row> mis_a_part(autres.begin(), autres.end());
+            rows.erase(autres.begin(), autres.end());
+            if (!mis_a_part.empty())
+                ecartes.push_back(tr(phrase, {{"n", mis_a_part.size()}, {"montant", affichage::montant(somme(mis_a_part, "salaire_brut"))}}));
+        }
+    for (std::size_t i = 0; i < r.tableau.totaux.size(); ++i)
+        if (std::ranges::count(colonnes, r.tableau.colonnes[i].nom)) r.tableau.totaux[i] = somme(rows, r.tableau.colonnes[i].nom);
+    for (const auto& [nom, colonne] : figures) r.tableau.figures.push_back({tr(nom), somme(rows, colonne), Donnee::MONTANT});
+    r.tableau.figures.push_back({tr("Nb bulletins"), std::ssize(rows), Donnee::ENTIER});
+    r.tableau.remarque = joindre(ecartes, " ");
+}
+
 Reponse paie(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::bulletins_paie(db, {.periode = d.periode, .statut = d.choisi("statut"), .employe = d.recherche});
-    const bool annules = std::ranges::any_of(rows, est_annule);
+    const auto bulletins = rows;
     nommer_statuts(rows);
     Reponse r = mettre_en_tableau(tr("LIVRE DE PAIE"),
                                   {{"numero", a_traduire("N° Bulletin"), Donnee::TEXTE, 105},
@@ -172,13 +197,11 @@ Reponse paie(DatabaseWorker& db, const Demande& d) {
                                    {"salaire_net", a_traduire("Net à payer"), Donnee::MONTANT, 95},
                                    {"statut", a_traduire("Statut"), Donnee::TEXTE, 80, "—"}},
                                   rows);
-    totaliser(r.tableau, {"salaire_brut", "cotisations_salariales", "impot_revenu", "salaire_net"});
     ouvrir(r, rows, "paie", "id");
-    r.tableau.figures = {{tr("Masse salariale brute"), somme(rows, "salaire_brut"), Donnee::MONTANT},
-                         {tr("Salaires nets"), somme(rows, "salaire_net"), Donnee::MONTANT},
-                         {tr("Charges patronales"), somme(rows, "cotisations_patronales"), Donnee::MONTANT},
-                         {tr("Nb bulletins"), std::ssize(rows), Donnee::ENTIER}};
-    if (annules && d.choisi("statut").empty()) r.tableau.remarque = tr("Bulletins annulés compris.");
+    compter_bulletins(r, d, bulletins, {"salaire_brut", "cotisations_salariales", "impot_revenu", "salaire_net"},
+                      {{a_traduire("Masse salariale brute"), "salaire_brut"},
+                       {a_traduire("Salaires nets"), "salaire_net"},
+                       {a_traduire("Charges patronales"), "cotisations_patronales"}});
     return r;
 }
 
@@ -196,6 +219,7 @@ Reponse grand_livre_employes(DatabaseWorker& db, const Demande& d) {
         return (!employe.empty() && r["employe_code"].vue() != employe) || (d.choisi("statut").empty() && est_annule(r)) ||
                (!fin.empty() && r.texte("periode_fin").substr(0, 10) > fin);
     });
+    const auto bulletins = rows;
     nommer_statuts(rows);
     Reponse r = mettre_en_tableau(tr("GRAND LIVRE EMPLOYÉS"),
                                   {{"periode_fin", a_traduire("Date"), Donnee::DATE, 90},
@@ -206,12 +230,11 @@ Reponse grand_livre_employes(DatabaseWorker& db, const Demande& d) {
                                    {"salaire_net", a_traduire("Net"), Donnee::MONTANT, 110},
                                    {"statut", a_traduire("Statut"), Donnee::TEXTE, 80, "—"}},
                                   rows);
-    totaliser(r.tableau, {"salaire_brut", "total_retenues", "salaire_net"});
     ouvrir(r, rows, "paie", "id");
-    r.tableau.figures = {{tr("Total brut"), somme(rows, "salaire_brut"), Donnee::MONTANT},
-                         {tr("Total retenues"), somme(rows, "total_retenues"), Donnee::MONTANT},
-                         {tr("Total net"), somme(rows, "salaire_net"), Donnee::MONTANT},
-                         {tr("Nb bulletins"), std::ssize(rows), Donnee::ENTIER}};
+    compter_bulletins(r, d, bulletins, {"salaire_brut", "total_retenues", "salaire_net"},
+                      {{a_traduire("Total brut"), "salaire_brut"},
+                       {a_traduire("Total retenues"), "total_retenues"},
+                       {a_traduire("Total net"), "salaire_net"}});
     return r;
 }
 

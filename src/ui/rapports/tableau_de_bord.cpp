@@ -383,7 +383,20 @@ private:
                             {"fin", fmt_date(periode.fin)}});
                 ecrire_situation();
                 montrer_totaux(lu.totaux, lu.avant, lu.autre, mention);
+                lire_marge(periode);
                 if (rangee_abo_) lire_abonnements(periode, avant, lu.totaux.ventes, mention, jour);
+            },
+            echec());
+    }
+
+    void lire_marge(const Periode& periode) {
+        marge_.demander(
+            db_, [=](DatabaseWorker& db) { return indicateurs::marge_sur_le_vendu(db, periode); },
+            [this](const std::string& marge) {
+                if (marge.empty()) return;
+                Indicateur resultat = cartes_[1]->indicateur();
+                resultat.detail = marge + " · " + tr(indicateurs::CE_QU_EST_LE_RESULTAT);
+                cartes_[1]->mettre(resultat);
             },
             echec());
     }
@@ -646,7 +659,7 @@ private:
     TbGrid *clients_ = nullptr, *fournisseurs_ = nullptr, *stock_ = nullptr;
     std::vector<Row> relances_;
     std::vector<abonnements_reglages::Perimetre> perimetres_;
-    ui::Lecture envois_, chiffres_, creances_lues_, dettes_lues_, abonnements_lus_, activite_lue_, tresorerie_lue_,
+    ui::Lecture envois_, chiffres_, marge_, creances_lues_, dettes_lues_, abonnements_lus_, activite_lue_, tresorerie_lue_,
         meilleurs_lus_, relances_lues_, fournisseurs_lus_, stock_lu_;
 };
 

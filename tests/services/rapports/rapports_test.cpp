@@ -165,7 +165,7 @@ TEST_P(Rapports, un_tableur_recoit_toutes_les_ecritures_et_leur_somme) {
 
 TEST_P(Rapports, un_bulletin_annule_est_au_livre_de_paie_et_n_est_du_a_personne) {
     creer(EMPLOYES, {{"code", "E1"}, {"nom", "Diallo"}, {"prenom", "Ali"}});
-    for (const char* statut : {"PAYE", "ANNULE"})
+    for (const char* statut : {"PAYE", "ANNULE", "BROUILLON"})
         db.insert("bulletins_paie", {{"numero", statut},
                                      {"employe_code", "E1"},
                                      {"periode_debut", "2026-03-01"},
@@ -178,7 +178,8 @@ TEST_P(Rapports, un_bulletin_annule_est_au_livre_de_paie_et_n_est_du_a_personne)
                 return r->lire(db, {.periode = annee, .choix = {{"statut", statut}}}).tableau.figures.front().valeur.reel();
         return -1.0;
     };
-    EXPECT_EQ(bruts("rapports_finances", "Livre de paie", ""), 200);
+    EXPECT_EQ(bruts("rapports_finances", "Livre de paie", ""), 100);
+    EXPECT_EQ(bruts("rapports_finances", "Livre de paie", "BROUILLON"), 100);
     EXPECT_EQ(bruts("grands_livres", "Grand Livre Employés", ""), 100);
     EXPECT_EQ(bruts("grands_livres", "Grand Livre Employés", "ANNULE"), 100);
 }
