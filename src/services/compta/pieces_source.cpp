@@ -205,27 +205,15 @@ std::optional<Piece> composer_reglement(const Lecture& l, const Row& r) {
 
 // Expenses -------------------------------------------------------------------------------------------------------------
 
-/// The numbers of those that a payment of their own settles.
-std::set<std::string> depenses_reglees(DatabaseWorker& db) {
-    std::set<std::string> reglees;
-    for (const Row& r :
-         db.fetch_all("SELECT notes FROM reglements WHERE type_reglement = 'AUTRE' AND statut NOT IN ('ANNULE', 'REFUSE')"
-                      " AND notes LIKE ?",
-                      {std::string(NOTE) + "%"}))
-        reglees.insert(std::string(rogner(r.texte("notes").substr(NOTE.size()))));
-    return reglees;
-}
-
-std::optional<Piece> composer_depense(const Lecture& l, const Row& d, bool reglee) {
+/// It is owed until a payment of its own takes the money out, whoever says that it is paid.
+std::optional<Piece> composer_depense(const Lecture& l, const Row& d) {
     const Comptes& comptes = l.second;
     Ecriture ecriture(d.texte("numero"), d.texte("date_depense"), "OD", nommer("Dépense", d, d.texte("libelle")), "DEPENSE");
     const double taxe = d.reel("montant_taxe");
     const double ttc = d.reel("montant_ttc") != 0 ? d.reel("montant_ttc") : d.reel("montant_ht") + taxe;
     ecriture.porter(comptes.categorie_depense(d.texte("categorie_code")), ttc - taxe, DEBIT);
     if (taxe != 0) ecriture.porter(comptes.taxe("", Sens::ACHAT).value(), taxe, DEBIT);
-    const std::string mode = d.texte("mode_paiement_code");
-    const bool de_la_tresorerie = d.texte("statut") == "PAYE" && !reglee && !comptes.est_a_credit(mode);
-    ecriture.porter(de_la_tresorerie ? comptes.tresorerie(mode).compte : comptes.compte(Comptes::DEPENSES_A_PAYER), ttc, CREDIT);
+    ecriture.porter(comptes.compte(Comptes::DEPENSES_A_PAYER), ttc, CREDIT);
     return ecriture.finir();
 }
 
@@ -339,25 +327,23 @@ std::vector<Source> lire(DatabaseWorker& db, const Comptes& comptes, Genre genre
                         " impact_tresorerie, taxe_code, notes",
                         "reglements WHERE " + compta_model::comptabilises("reglements"), "date_reglement"}
         : genre == Genre::DEPENSE
-            ? Selection{"numero, categorie_code, date_depense, libelle, montant_ht, montant_taxe, montant_ttc, mode_paiement_code, statut",
+            ? Selection{"numero, categorie_code, date_depense, libelle, montant_ht, montant_taxe, montant_ttc",
                         "depenses WHERE " + compta_model::comptabilises("depenses"), "date_depense"}
             : Selection{"numero, employe_code, periode_fin, salaire_brut, cotisations_patronales, cotisations_salariales, impot_revenu,"
                         " salaire_net, (SELECT nom FROM employes WHERE code = employe_code) AS nom,"
                         " (SELECT prenom FROM employes WHERE code = employe_code) AS prenom",
                         "bulletins_paie WHERE " + compta_model::comptabilises("bulletins_paie"), "periode_fin"};
-    const auto reglees = genre == Genre::DEPENSE ? depenses_reglees(db) : std::set<std::string>();
     std::vector<Source> sources;
     for (Row& row : db.fetch_all("SELECT " + s.colonnes + " FROM " + s.depuis + " AND " + s.date + " >= ? AND " + s.date +
                                      " <= ? ORDER BY " + s.date + ", numero",
                                  {debut, fin + " 99"})) {
         std::string numero = row.texte("numero");
-        const bool reglee = reglees.contains(numero);
-        sources.push_back({std::move(numero), [&db, &comptes, genre, reglee, row = std::move(row)]() -> std::optional<Piece> {
+        sources.push_back({std::move(numero), [&db, &comptes, genre, row = std::move(row)]() -> std::optional<Piece> {
                                const Lecture l{db, comptes};
                                switch (genre) {
                                    case Genre::DOCUMENT: return composer_document(l, row);
                                    case Genre::REGLEMENT: return composer_reglement(l, row);
-                                   case Genre::DEPENSE: return composer_depense(l, row, reglee);
+                                   case Genre::DEPENSE: return composer_depense(l, row);
                                    case Genre::BULLETIN: return composer_bulletin(l, row);
                                }
                                return {};

@@ -129,25 +129,40 @@ std::string enregistrer(DatabaseWorker& db, const Depense& depense) {
     return numeros.depense;
 }
 
+static void annuler_dans_le_bloc(DatabaseWorker& db, const std::string& numero, const std::string& motif) {
+    db.tenir("depenses", "statut", "numero = ?", {numero});
+    const Row depense = db.table("depenses").where("numero", "=", numero).first().value_or(Row());
+    if (depense.texte("statut") == "ANNULE") throw ErreurMetier::conflit(tr("Cette dépense est déjà annulée."));
+    compta_model::exiger_exercice_ouvert(db, "depenses", depense, {});
+    const std::string instant = db.maintenant_serveur(), notes(rogner(depense.texte("notes")));
+    const std::string ligne = tr("Annulée : {motif}", {{"motif", motif}});
+    db.update("depenses",
+              {{"statut", "ANNULE"}, {"notes", notes.empty() ? ligne : notes + "\n" + ligne}, {"date_modification", instant}},
+              "id = ?", {depense["id"]});
+    for (const Row& paye : tenir_paiements(db, numero)) reprendre(db, paye, numero);
+}
+
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif) {
     const Acte acte = reglements_service::exiger_droit(RESSOURCE, "UPDATE");
     const std::string cherche(rogner(numero)), raison(rogner(motif));
     if (raison.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
     if (!db.table("depenses").where("numero", "=", cherche).exists()) throw ErreurMetier::introuvable(tr("Dépense introuvable."));
-
-    db.bloc_repris([&] {
-        db.tenir("depenses", "statut", "numero = ?", {cherche});
-        const Row depense = db.table("depenses").where("numero", "=", cherche).first().value_or(Row());
-        if (depense.texte("statut") == "ANNULE") throw ErreurMetier::conflit(tr("Cette dépense est déjà annulée."));
-        compta_model::exiger_exercice_ouvert(db, "depenses", depense, {});
-        const std::string instant = db.maintenant_serveur(), notes(rogner(depense.texte("notes")));
-        const std::string ligne = tr("Annulée : {motif}", {{"motif", raison}});
-        db.update("depenses",
-                  {{"statut", "ANNULE"}, {"notes", notes.empty() ? ligne : notes + "\n" + ligne}, {"date_modification", instant}},
-                  "id = ?", {depense["id"]});
-        for (const Row& paye : tenir_paiements(db, cherche)) reprendre(db, paye, cherche);
-    });
+    db.bloc_repris([&] { annuler_dans_le_bloc(db, cherche, raison); });
     action("Dépense %s annulée : %s", {cherche, raison});
+}
+
+std::string note_frais(std::string_view reglement_numero) {
+    return "Frais du transfert : " + std::string(reglement_numero);
+}
+
+void annuler_frais(DatabaseWorker& db, const std::string& reglement_numero, const std::string& motif) {
+    for (const Row& frais : db.table("depenses")
+                                .select("numero")
+                                .where("categorie_code", "=", CATEGORIE_FRAIS)
+                                .where("statut", "<>", "ANNULE")
+                                .where("notes", "=", note_frais(reglement_numero))
+                                .get())
+        annuler_dans_le_bloc(db, frais.texte("numero"), motif);
 }
 
 std::optional<Categorie> categorie(DatabaseWorker& db, std::string_view code) {

@@ -54,6 +54,9 @@ struct Numeros {
 };
 Numeros reserver(DatabaseWorker& db);
 void enregistrer_dans_le_bloc(DatabaseWorker& db, const Numeros& numeros, const Depense& depense);
+/// What the fees of a transfer note to say which one; and in the block that cancels it, they go with it.
+std::string note_frais(std::string_view reglement_numero);
+void annuler_frais(DatabaseWorker& db, const std::string& reglement_numero, const std::string& motif);
 /// In the block that cancels a payment, which is then the first thing it holds: the expense that it paid is due again.
 void reouvrir(DatabaseWorker& db, const Row& reglement);
 

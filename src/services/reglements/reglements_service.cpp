@@ -223,6 +223,7 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
                 throw ErreurMetier::conflit(
                     tr("L'avance {numero} a été remboursée : annulez d'abord son remboursement.", {{"numero", un}}));
             retirer(db, reglement, {.libelle = tr("Annulation du règlement {numero}", {{"numero", un}})});
+            if (numeros.size() > 1) depenses_service::annuler_frais(db, un, raison);
             if (reglement.texte("type_reglement") == REMBOURSEMENT.type && !reglement.est_vide("reference_paiement"))
                 affectation_service::reprendre_avances(db, reglement["reference_paiement"].vue(), reglement.reel("montant"));
             const std::string notes(rogner(reglement.texte("notes"))),

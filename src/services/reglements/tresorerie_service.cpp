@@ -290,7 +290,7 @@ Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view ve
     frais = arrondi(frais, 4) > 0 ? lire_montant(db, frais) : 0;
     const double total = arrondi(sortie.montant + frais, 4);
     exiger_solde(source, total);
-    const depenses_service::Depense depense{.categorie_code = depenses_service::CATEGORIE_FRAIS,
+    depenses_service::Depense depense{.categorie_code = depenses_service::CATEGORIE_FRAIS,
                                             .montant = frais,
                                             .mode_code = source.code,
                                             .libelle = tr("Frais du transfert")};
@@ -301,6 +301,7 @@ Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view ve
     entree.sens = reglements_model::SENS_ENTREE;
     entree.portefeuille = cible;
     entree.numero = reglements_service::reserver(db, entree.sens);
+    depense.note = depenses_service::note_frais(sortie.numero);
     const auto numeros = frais > 0 ? depenses_service::reserver(db) : depenses_service::Numeros();
     db.bloc_repris([&] {
         if (cible.est_especes()) caisse_service::tenir_tiroir(db);

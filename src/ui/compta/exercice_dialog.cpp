@@ -179,15 +179,18 @@ private:
     bool tout_est_comptabilise() {
         const std::string debut = fiche().texte("date_debut").substr(0, 10), fin = fiche().texte("date_fin").substr(0, 10);
         std::map<std::string, std::int64_t> mois;
-        std::vector<comptabilisation::Remarque> changees;
+        std::vector<comptabilisation::Remarque> changees, refusees;
         if (!ui::patienter(this, "Clôture", db(), [&](DatabaseWorker& autre, const ui::Avancement& avancer) {
                 mois = comptabilisation::sans_ecriture(autre, debut, fin);
                 const auto avance = [&](auto, std::size_t faites, std::size_t toutes) {
                     return avancer(static_cast<int>(100 * faites / toutes), tr("Analyse des pièces"));
                 };
-                changees = comptabilisation::analyser(autre, {.debut = debut, .fin = fin, .avancer = avance}).changees;
+                const auto analyse = comptabilisation::analyser(autre, {.debut = debut, .fin = fin, .avancer = avance});
+                changees = analyse.changees;
+                refusees = analyse.refusees;
             }))
             return false;
+        if (!refusees.empty() && !laisser_les_refusees(refusees)) return false;
         if (mois.empty() && changees.empty()) return true;
         std::vector<std::string> constats;
         if (!mois.empty()) {
@@ -214,6 +217,18 @@ private:
             montrer_cloture();
         }
         return reponse == wxNO;
+    }
+
+    /// Sold, posted, validated, then cancelled: only an entry typed by hand takes it out of the books again.
+    bool laisser_les_refusees(const std::vector<comptabilisation::Remarque>& pieces) {
+        constexpr std::size_t MONTREES = 8;
+        std::string liste;
+        for (std::size_t i = 0; i < std::min(pieces.size(), MONTREES); ++i) liste += "\n  " + pieces[i].numero + " : " + pieces[i].texte;
+        if (pieces.size() > MONTREES) liste += "\n  …";
+        return ui::messageBox(tr("{n} pièce(s) ne s'accordent plus avec les écritures de l'exercice, qui resteront telles quelles :",
+                                 {{"n", pieces.size()}}) +
+                                  "\n" + liste + "\n\n" + tr("Une écriture saisie à la main les corrige. Clôturer sans elle ?"),
+                              "Pièces modifiées", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
     }
 
     void agir(const ActeCloture& acte) {

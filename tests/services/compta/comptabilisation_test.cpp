@@ -89,7 +89,7 @@ TEST_P(Comptabilisation, chaque_piece_a_ses_comptes_et_un_second_passage_n_ecrit
                            {"montant_ht", 5000},
                            {"montant_taxe", 900},
                            {"montant_ttc", 0},
-                           {"statut", "VALIDE"},
+                           {"statut", "PAYE"},  // it is said to be: no payment took the money out
                            {"mode_paiement_code", "ESP"}});
 
     creer(EMPLOYES, {{"code", "E1"}, {"nom", "Traoré"}, {"prenom", "Awa"}, {"date_embauche", "2020-01-01"}});

@@ -454,9 +454,9 @@ TEST_P(Portefeuilles, un_transfert_et_ses_frais_s_ecrivent_ensemble_ou_pas_du_to
     EXPECT_EQ(db.table("operations_tresorerie").where("reglement_numero", "=", fait.entree).first()->texte("lien"), fait.sortie);
     EXPECT_EQ(db.table("depenses").first()->texte("libelle"), "Frais du transfert");
 
-    // Both halves go together, whichever is named.
+    // Both halves go together, whichever is named, and the fees with them.
     annuler(db, fait.entree, "Erreur");
-    EXPECT_EQ(solde(db, "MOOV"), 100);
+    EXPECT_EQ(solde(db, "MOOV"), 110);
     EXPECT_EQ(solde(db, "ESP"), 0);
     EXPECT_THAT(tiroir(), ElementsAre("-100 Annulation du règlement " + fait.entree));
     EXPECT_THAT(refus([&] { annuler(db, fait.sortie, "Encore"); }), HasSubstr("est déjà annulé"));
