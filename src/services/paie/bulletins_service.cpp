@@ -278,7 +278,9 @@ void suivre(DatabaseWorker& db, const Row& reglement) {
                                        " WHERE e.id = ? AND b.statut <> 'ANNULE'",
                                        {reglement["tiers_id"]})) {
         const std::string numero = row.texte("numero");
-        if (avance != numero && !versements_service::regle_bulletin(notes, numero)) continue;
+        if (avance != numero && !versements_service::regle_bulletin(notes, numero) &&
+            !versements_service::avance_sur(reglement, periode(row)))
+            continue;
         BaseModel bulletin(db, BULLETINS_PAIE, row);
         accorder(bulletin, reglement.texte("date_reglement").substr(0, 10));
     }

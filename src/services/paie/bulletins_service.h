@@ -68,8 +68,8 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant,
 /// Nothing is due on it any more: notes it on the advances of its month, marks it as paid, and says how many they are.
 int solder(DatabaseWorker& db, const std::string& numero);
 
-/// In the block that wrote, corrected or cancelled a payment, its employee held: the payslip that it names is paid once nothing
-/// is due on it, and due again otherwise.
+/// In the block that wrote, corrected or cancelled a payment, its employee held: the payslip that it names, or on whose month it is
+/// an advance, is paid once nothing is due on it, and due again otherwise.
 void suivre(DatabaseWorker& db, const Row& reglement);
 
 /// With its lines and the payments made for it; cash goes back to the drawer that gave it. Advances stay. `connus` are the

@@ -50,6 +50,13 @@ bool se_croisent(const Periode& a, const Periode& b) {
     return !a.vide() && !b.vide() && a.debut <= b.fin && a.fin >= b.debut;
 }
 
+/// That it notes, or else its day.
+Periode periode_de(const Row& reglement) {
+    const Periode notee = periode_du_reglement(reglement.texte("notes"));
+    const std::string jour = reglement.texte("date_reglement").substr(0, 10);
+    return notee.vide() ? Periode{jour, jour} : notee;
+}
+
 std::vector<Versement> versements(DatabaseWorker& db, std::string_view employe_code, std::string_view exclure = {}) {
     std::vector<Versement> tous;
     std::vector<std::string> siens;
@@ -61,12 +68,11 @@ std::vector<Versement> versements(DatabaseWorker& db, std::string_view employe_c
                                        " ORDER BY r.date_reglement, r.id",
                                        {employe_code})) {
         if (row.texte("numero") == exclure) continue;
-        const std::string notes = row.texte("notes"), jour = row.texte("date_reglement").substr(0, 10);
-        Periode periode = periode_du_reglement(notes);
-        if (periode.vide()) periode = {jour, jour};
+        const std::string notes = row.texte("notes");
         // One that names the payslip of somebody else pays him all the same.
         const auto regle = std::ranges::find_if(siens, [&](const auto& numero) { return regle_bulletin(notes, numero); });
-        tous.push_back({row.texte("numero"), row.reel("montant"), jour, notes, regle == siens.end() ? "" : *regle, periode});
+        tous.push_back({row.texte("numero"), row.reel("montant"), row.texte("date_reglement").substr(0, 10), notes,
+                        regle == siens.end() ? "" : *regle, periode_de(row)});
     }
     return tous;
 }
@@ -111,6 +117,10 @@ std::string sans_bulletins(std::string_view notes) {
         return ligne.find(MARQUEUR_BULLETIN) != ligne.npos || ligne.find(MARQUEUR_IMPUTATION) != ligne.npos;
     });
     return std::string(rogner(joindre(lignes, "\n")));
+}
+
+bool avance_sur(const Row& reglement, const Periode& periode) {
+    return bulletin_du_reglement(reglement.texte("notes")).empty() && se_croisent(periode_de(reglement), periode);
 }
 
 std::string bulletin_imputation(std::string_view notes) {

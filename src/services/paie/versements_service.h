@@ -25,6 +25,8 @@ bool regle_bulletin(std::string_view notes, std::string_view bulletin_numero);
 Periode periode_du_reglement(std::string_view notes);
 /// Without the lines that name payslips: another employee has others.
 std::string sans_bulletins(std::string_view notes);
+/// Whether this payment is an advance on days of that period: on the month that it notes, or else on its day.
+bool avance_sur(const Row& reglement, const Periode& periode);
 /// Corrects the month that the notes name, or puts it on a line above them, after `entete`.
 std::string inscrire_periode(std::string_view notes, const Periode& periode, const std::string& entete = {});
 std::string bulletin_imputation(std::string_view notes);

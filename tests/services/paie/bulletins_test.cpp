@@ -123,18 +123,18 @@ TEST_P(BulletinsPaie, un_bulletin_dit_paye_attend_son_paiement) {
 
 TEST_P(BulletinsPaie, un_paiement_saisi_a_la_main_solde_le_bulletin) {
     const std::string numero = enregistrer(db, saisie()).texte("numero");
-    const auto payer_a_la_main = [&](const char* reglement, double montant) {
+    const auto payer_a_la_main = [&](const char* reglement, double montant, bool avance = false) {
         db.bloc([&] {
             const BaseModel fiche = creer(REGLEMENTS, {{"numero", reglement},
                                                        {"type_reglement", "PAIEMENT_SALAIRE"},
                                                        {"sens", "DECAISSEMENT"},
-                                                       {"date_reglement", "2026-10-03"},
+                                                       {"date_reglement", avance ? "2026-09-20" : "2026-10-03"},
                                                        {"tiers_type", "EMPLOYE"},
                                                        {"tiers_id", marie},
                                                        {"mode_paiement_code", "VIR"},
                                                        {"montant", montant},
                                                        {"statut", "EN_ATTENTE"},
-                                                       {"notes", versements_service::marqueur_bulletin(numero)}});
+                                                       {"notes", avance ? "" : versements_service::marqueur_bulletin(numero)}});
             reglements_service::suivre_fiche(db, fiche.cle(), {});
         });
         return relu(numero).texte("statut") + " " + relu(numero).texte("date_paiement").substr(0, 10);
@@ -143,6 +143,7 @@ TEST_P(BulletinsPaie, un_paiement_saisi_a_la_main_solde_le_bulletin) {
     EXPECT_EQ(payer_a_la_main("RGF-2", 50000), "PAYE 2026-10-03");
     reglements_service::annuler(db, "RGF-1", "Virement rejeté");
     EXPECT_EQ(relu(numero).texte("statut"), "VALIDE");
+    EXPECT_EQ(payer_a_la_main("RGF-3", 100000, true), "PAYE 2026-09-20");
 }
 
 TEST_P(BulletinsPaie, un_salaire_se_paie_en_pieces_entieres) {
