@@ -289,6 +289,11 @@ double total(DatabaseWorker& db, modeles::Recherche reglements) {
     return modeles::calculer(db, REGLEMENTS, reglements, "SUM(montant) AS total").front().reel("total");
 }
 
+double total_deplace(DatabaseWorker& db, modeles::Recherche reglements) {
+    reglements.et("numero IN (SELECT o.reglement_numero FROM operations_tresorerie o WHERE o.nature <> 'COMPENSATION')");
+    return modeles::calculer(db, REGLEMENTS, reglements, "SUM(montant) AS total").front().reel("total");
+}
+
 std::vector<modeles::Choix> tiers(DatabaseWorker& db, std::string_view famille) {
     std::string sql;
     if (egal_sans_casse(famille, "EMPLOYE"))

@@ -53,6 +53,8 @@ modeles::Recherche recherche(const Filtre& filtre);
 /// What they brought or cost, as reports count it: neither transfers between accounts, nor the owner's money, nor an invoice
 /// paid by a return.
 double total(DatabaseWorker& db, modeles::Recherche reglements);
+/// And what only changed its place or came from the owner.
+double total_deplace(DatabaseWorker& db, modeles::Recherche reglements);
 
 /// The parties of a family to pay or to be paid by, by `id`: active clients or suppliers, or all employees.
 std::vector<modeles::Choix> tiers(DatabaseWorker& db, std::string_view famille);

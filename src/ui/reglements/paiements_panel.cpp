@@ -182,15 +182,17 @@ std::function<BaseCrudPanel::Bilan(DatabaseWorker&)> PaiementsPanel::bilan(const
     modeles::Recherche comptes = recherche;
     if (!statut_->GetSelection()) comptes.et("statut NOT IN ('ANNULE', 'REFUSE')");
     return [=, this](DatabaseWorker& db) {
-        const double montant = reglements_model::total(db, comptes);
-        return Bilan{modeles::count_search(db, REGLEMENTS, recherche), [=, this] { montant_ = montant; }};
+        const double montant = reglements_model::total(db, comptes), deplace = reglements_model::total_deplace(db, comptes);
+        return Bilan{modeles::count_search(db, REGLEMENTS, recherche), [=, this] { montant_ = montant, deplace_ = deplace; }};
     };
 }
 
 std::string PaiementsPanel::libelle_total(std::int64_t total) {
     return tr("{n} résultat(s) — {libelle} : {montant}", {{"n", affichage::entier(total)},
                                                           {"libelle", recus() ? tr("Total encaissé") : tr("Total décaissé")},
-                                                          {"montant", affichage::argent(montant_)}});
+                                                          {"montant", affichage::argent(montant_)}}) +
+           (deplace_ == 0 ? ""
+                          : " · " + tr("apports, retraits et transferts : {montant}", {{"montant", affichage::argent(deplace_)}}));
 }
 
 void PaiementsPanel::completer_impression(Tableau& tableau, const std::vector<Row>& lignes, const std::vector<int>&) {

@@ -31,6 +31,7 @@ private:
     std::vector<modeles::Choix> modes_;
     std::vector<Row> tiers_;  // those of the filter, after "(Sans tiers)"
     double montant_ = 0;      // of all that match
+    double deplace_ = 0;      // of the others, which only moved from one wallet to another
     ui::Lecture lecture_tiers_;
     Value dernier_;  // the latest payment when they were read
     ui::Choice *type_ = nullptr, *mode_ = nullptr, *statut_ = nullptr;
