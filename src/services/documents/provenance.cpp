@@ -48,7 +48,7 @@ std::vector<Row> commandees(DatabaseWorker& db, const Row& entete) {
             (facture ? "l.quantite_facturee" : "l.quantite_livree") +
             " AS reste FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ?"
             " AND e.tiers_id = ? AND e.type_document = ? AND e.statut NOT IN ('ANNULE', 'TRANSFORME', 'LIVRE') AND e.deleted = 0"
-            " AND e.archive = 0 AND l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
+            " AND e.archive = 0 AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
         {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))});
 }
 
@@ -63,7 +63,7 @@ std::vector<Row> vendues(DatabaseWorker& db, const Row& entete, const std::set<s
         " d.numero = r.document_numero WHERE r.ligne_origine_id = l.id AND d.type_document IN ('RETOUR_VENTE', 'RETOUR_ACHAT')"
         " AND d.statut <> 'ANNULE' AND d.deleted = 0), 0) AS reste FROM entetes_documents e JOIN lignes_documents l ON"
         " l.document_numero = e.numero WHERE e.tiers_type = ? AND e.tiers_id = ? AND e.type_document = ? AND e.statut NOT IN"
-        " ('ANNULE', 'BROUILLON') AND e.deleted = 0 AND e.archive = 0 AND l.ligne_parent_id IS NULL AND l.article_code IN (" +
+        " ('ANNULE', 'BROUILLON') AND e.deleted = 0 AND e.archive = 0 AND +l.ligne_parent_id IS NULL AND l.article_code IN (" +
             joindre(std::vector<std::string>(articles.size(), "?"), ", ") + ") ORDER BY e.date_document DESC, e.id DESC",
         valeurs, {PROPOSEES, {}});
 }

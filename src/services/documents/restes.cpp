@@ -34,7 +34,7 @@ bool est_retour(std::string_view type) {
 }
 
 constexpr const char* SANS_TITRES = "l.niveau_section = 0 AND l.fin_section = 0";
-const std::string ORDINAIRE = std::string("l.ligne_parent_id IS NULL AND ") + SANS_TITRES;
+const std::string ORDINAIRE = std::string("+l.ligne_parent_id IS NULL AND ") + SANS_TITRES;
 /// On `e`, documents that took something.
 constexpr const char* COMPTE = "e.statut <> 'ANNULE' AND e.deleted = 0 AND e.archive = 0";
 

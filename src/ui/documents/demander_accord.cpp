@@ -29,17 +29,24 @@ std::optional<std::string> demander_provenance(wxWindow* parent, const std::vect
     return static_cast<std::size_t>(choisie) < n ? sources[static_cast<std::size_t>(choisie)].numero : "";
 }
 
+bool demander_provenance(wxWindow* parent, std::vector<provenance::Source> sources, bool retour, Accord& accord) {
+    std::erase_if(sources, [&](const provenance::Source& s) { return accord.provenances.contains(s.numero); });
+    if (sources.empty()) return true;
+    const auto choisie = demander_provenance(parent, sources, retour);
+    if (!choisie) return false;
+    if (choisie->empty())
+        for (const provenance::Source& s : sources) accord.provenances[s.numero] = false;
+    else
+        accord.provenances[*choisie] = true;
+    return true;
+}
+
 bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void()>& ecrire) {
     for (;;) try {
             ecrire();
             return true;
         } catch (const provenance::Question& e) {
-            const auto choisie = demander_provenance(parent, e.sources, e.retour);
-            if (!choisie) return false;
-            if (choisie->empty())
-                for (const provenance::Source& s : e.sources) accord.provenances[s.numero] = false;
-            else
-                accord.provenances[*choisie] = true;
+            if (!demander_provenance(parent, e.sources, e.retour, accord)) return false;
         } catch (const RefusDocument& e) {
             if (!e.peut_insister() || accord.malgre.contains(e.genre)) throw;
             const char* titre = e.genre == RefusDocument::DATE_A_VENIR        ? "Date à venir"

@@ -142,7 +142,7 @@ std::optional<std::vector<lots_service::PartDeLot>> PieceDialog::choisir_lots(co
             return !piece_->entete().est_vide("document_origine_numero") ||
                    std::ranges::any_of(accord_.provenances, [](const auto& p) { return p.second; });
         };
-        if (!connue() && !demander_accord(this, accord_, [&] { provenance::demander(db_, piece_->entete(), {ligne}, accord_); }))
+        if (!connue() && !demander_provenance(this, provenance::chercher(db_, piece_->entete(), {ligne}), true, accord_))
             return {};
         if (connue()) return std::vector<lots_service::PartDeLot>();
     }

@@ -528,6 +528,30 @@ TEST_F(SaisieDePiece, une_facture_saisie_seule_demande_quelle_commande_elle_livr
               Value(commande));
 }
 
+TEST_F(SaisieDePiece, un_retour_prend_le_prix_de_la_facture_choisie) {
+    const std::string facture =
+        documents_recus::enregistrer(db, {.type_document = "FACTURE_VENTE",
+                                          .entete = {{"tiers_code", "BINTA"}},
+                                          .lignes = {{{{"article_code", "SEL"}, {"quantite", 5}, {"prix_unitaire_ht", 300}}}}})
+            .document.entete.texte("numero");
+    auto* retour = new PieceDialog(nullptr, db, "RETOUR_VENTE");
+    montrer(*retour);
+    laisser_faire();
+    ecrire("BINTA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    saisir("SEL", "2");
+    repondre("Continuer");
+    taper(WXK_RETURN);
+    EXPECT_EQ(titre, "Quelle facture revient ?");
+    saisir("SEL", "1");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(*retour), "SEL 2, SEL 1");
+    const Row entete = db.table("entetes_documents").where("numero", "=", retour->numero()).first().value();
+    EXPECT_EQ(entete.reel("total_net_ht"), 900);
+    EXPECT_EQ(entete.texte("document_origine_numero"), facture);
+}
+
 TEST_F(SaisieDePiece, le_depot_choisi_apres_coup_emmene_les_lignes) {
     creer(DEPOTS, {{"code", "BOUTIQUE"}, {"libelle", "Boutique"}});
     mouvements_service::creer_entree(db, {.article_code = "RIZ", .depot_code = "BOUTIQUE", .quantite = 5, .prix_unitaire = 9000});
