@@ -13,6 +13,7 @@
 #include "services/documents/avoirs.h"
 #include "services/documents/credit_client.h"
 #include "services/documents/regles_documents.h"
+#include "services/societe/modules_optionnels.h"
 #include "services/societe/montants.h"
 #include "utils/langues.h"
 
@@ -35,6 +36,13 @@ void exiger_contenu(DatabaseWorker& db, const Row& entete) {
 /// A sale that leaves money due, where all are paid at once.
 bool est_a_credit(DatabaseWorker& db, const Row& entete) {
     return reste_a_payer::de(entete) > 0 && se_paie_comptant(db, entete.texte("type_document"));
+}
+
+/// Where the company invoices no more, nothing new is sold, bought or given back.
+std::string contre_son_module(DatabaseWorker& db, const Changement& c) {
+    return types_documents::est_commercial(c.entete.texte("type_document"))
+               ? modules_optionnels::motif_module_ferme(db, Module::FACTURATION)
+               : "";
 }
 
 /// What counts changes the figures of its year, before the books take it up.
@@ -80,6 +88,7 @@ struct Regle {
     std::string (*objection)(DatabaseWorker& db, const Changement& changement);
 };
 constexpr Regle REGLES[] = {
+    {RefusDocument::MODULE_FERME, contre_son_module},
     {RefusDocument::EXERCICE_CLOS, contre_la_date},         {RefusDocument::PIECE_FIGEE, contre_son_projet},
     {RefusDocument::CREDIT_INTERDIT, contre_le_credit},     {RefusDocument::REFUS_METIER, contre_les_sorties},
     {RefusDocument::ALERTE_STOCK, contre_un_stock_negatif}, {RefusDocument::CLIENT_BLOQUE, contre_le_client},

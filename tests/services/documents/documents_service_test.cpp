@@ -72,8 +72,14 @@ TEST_P(LectureDesDocuments, pages) {
     EXPECT_EQ(refus([&] { lister(db, {.type_document = "TICKET_POS"}); }), "SAISIE 400 : Type de pièce inconnu : TICKET_POS.");
     EXPECT_THAT(types_offerts(db), SizeIs(10));
 
+    article("RIZ", 1000, 5);
+    const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 1}}});
     option("module_facturation_actif", 0);
     EXPECT_THAT(types_offerts(db), IsEmpty());
+    for (const auto& acte : std::vector<std::function<void()>>{[&] { valider(db, facture); },
+                                                               [&] { dupliquer(db, facture, "FACTURE_VENTE"); },
+                                                               [&] { dupliquer(db, facture, "RETOUR_VENTE"); }})
+        EXPECT_THAT(refus(acte), testing::StartsWith("MODULE_FERME"));
     EXPECT_EQ(refus([&] { lister(db); }), "MODULE_FERME 403 : Le module « Facturation » est désactivé (Paramètres ▸ Options).");
 }
 
