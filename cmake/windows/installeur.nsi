@@ -1,15 +1,17 @@
 ; The installer for Windows. outils/windows compiles it:
-;   makensis -DVERSION=1.0.0 -DPROGRAMMES=FOLDER -DLICENCES=FOLDER -DSORTIE=Vernalis-1.0.0-setup.exe installeur.nsi
+;   makensis -DVERSION=1.0.0 -DEDITEUR=NAME -DPROGRAMMES=FOLDER -DLICENCES=FOLDER -DSORTIE=Vernalis-1.0.0-setup.exe installeur.nsi
 ;
 ; It installs for all users of the computer, or for one without administrator's rights, and leaves its answers in
-; config\installation.ini, which the first start reads. Without windows:
+; config\installation.ini, which the first start reads. What is installed already is brought up to date where it is, and asks nothing:
+; a second Vernalis would know nothing of the company. Without windows:
 ;   Vernalis-1.0.0-setup.exe /S [/AllUsers | /CurrentUser] [/langue=en] [/D=C:\Folder]
 ;     [/type=RESEAU] [/moteur=FIREBIRD] [/poste=CLIENT /hote=SERVER /port=3050 /base=vernalis.fdb]
+; gives 0 when all programs have been replaced.
 
 Target amd64-unicode
 Unicode true
 SetCompressor /SOLID lzma
-SetCompressorDictSize 64  ; what two programs have in common is there once
+SetCompressorDictSize 160  ; what the programs have in common is there once
 Name "Vernalis"
 OutFile "${SORTIE}"
 BrandingText "Vernalis ${VERSION}"
@@ -38,7 +40,9 @@ ManifestDPIAware true
 !define MUI_LANGDLL_WINDOWTITLE "Vernalis"  ; asked before the language is known
 !define MUI_LANGDLL_INFO "Choisissez votre langue$\r$\nChoose your language"
 
+!define MUI_PAGE_CUSTOMFUNCTION_PRE sauf_si_installe
 !insertmacro MULTIUSER_PAGE_INSTALLMODE
+!define MUI_PAGE_CUSTOMFUNCTION_PRE sauf_si_installe
 !insertmacro MUI_PAGE_DIRECTORY
 Page custom montrer_usage lire_usage
 !insertmacro MUI_PAGE_INSTFILES
@@ -78,16 +82,21 @@ LangString HOTE_VIDE ${LANG_FRENCH} "Indiquez le nom ou l'adresse du serveur."
 LangString HOTE_VIDE ${LANG_ENGLISH} "Enter the name or the address of the server."
 LangString FIREBIRD ${LANG_FRENCH} "Firebird 5 n'est pas installé sur cet ordinateur, et n'est pas livré avec Vernalis.$\r$\n$\r$\nPlacez son programme d'installation, Firebird-5…-windows-x64.exe, dans ce dossier : il sera ouvert à la fin de l'installation.$\r$\n$EXEDIR$\r$\n$\r$\nVous pouvez aussi continuer, et l'installer plus tard."
 LangString FIREBIRD ${LANG_ENGLISH} "Firebird 5 is not installed on this computer, and does not come with Vernalis.$\r$\n$\r$\nPut its installer, Firebird-5…-windows-x64.exe, into this folder: it will be opened at the end of the installation.$\r$\n$EXEDIR$\r$\n$\r$\nYou can also go on, and install it later."
+LangString PAR_L_ADMINISTRATEUR ${LANG_FRENCH} "Vernalis est installé pour tous les utilisateurs de cet ordinateur, dans :$\r$\n$0$\r$\n$\r$\nPour le mettre à jour, ouvrez ce programme en tant qu'administrateur."
+LangString PAR_L_ADMINISTRATEUR ${LANG_ENGLISH} "Vernalis is installed for all users of this computer, in:$\r$\n$0$\r$\n$\r$\nTo update it, run this program as an administrator."
+LangString NON_REMPLACE ${LANG_FRENCH} "$0 n'a pas pu être remplacé. Fermez Vernalis et Caldor, puis recommencez."
+LangString NON_REMPLACE ${LANG_ENGLISH} "$0 could not be replaced. Close Vernalis and Caldor, then try again."
 LangString EN_SERVICE ${LANG_FRENCH} "Vernalis ou Caldor est ouvert. Fermez-le, puis réessayez."
 LangString EN_SERVICE ${LANG_ENGLISH} "Vernalis or Caldor is open. Close it, then try again."
-LangString DONNEES_GARDEES ${LANG_FRENCH} "Vernalis est désinstallé. Les données de l'entreprise sont restées dans :"
-LangString DONNEES_GARDEES ${LANG_ENGLISH} "Vernalis is uninstalled. The company's data stay in:"
+LangString DONNEES_GARDEES ${LANG_FRENCH} "Vernalis est désinstallé. Les données de l'entreprise sont restées :"
+LangString DONNEES_GARDEES ${LANG_ENGLISH} "Vernalis is uninstalled. The company's data stay:"
 
 VIAddVersionKey /LANG=${LANG_FRENCH} "ProductName" "Vernalis"
+VIAddVersionKey /LANG=${LANG_FRENCH} "CompanyName" "${EDITEUR}"
 VIAddVersionKey /LANG=${LANG_FRENCH} "FileDescription" "Installation de Vernalis"
 VIAddVersionKey /LANG=${LANG_FRENCH} "FileVersion" "${VERSION}"
 VIAddVersionKey /LANG=${LANG_FRENCH} "ProductVersion" "${VERSION}"
-VIAddVersionKey /LANG=${LANG_FRENCH} "LegalCopyright" ""
+VIAddVersionKey /LANG=${LANG_FRENCH} "LegalCopyright" "${EDITEUR}"
 VIProductVersion "${VERSION_WINDOWS}"
 
 ; What installation.ini will say, and the widgets that ask for it.
@@ -97,6 +106,7 @@ Var poste
 Var hote
 Var port
 Var base
+Var installe  ; the folder where Vernalis is already; empty for none
 Var choix_seul
 Var choix_firebird
 Var choix_serveur
@@ -114,7 +124,12 @@ Var champ_base
 
 Function .onInit
   ${GetParameters} $R0
+  Call chercher_installe
   !insertmacro lire_option "langue" $R1 ""
+  ${If} $R1 == ""
+  ${AndIf} $installe != ""
+    ReadINIStr $R1 "$installe\config\installation.ini" "installation" "langue"
+  ${EndIf}
   ${If} $R1 == "en"
     StrCpy $LANGUAGE ${LANG_ENGLISH}
   ${ElseIf} $R1 == "fr"
@@ -129,6 +144,44 @@ Function .onInit
   !insertmacro lire_option "port" $port "3050"
   !insertmacro lire_option "base" $base ""
   !insertmacro MULTIUSER_INIT
+  ${If} $installe == ""
+    Return
+  ${EndIf}
+  ReadRegStr $0 HKCU "${DESINSTALLATION}" "InstallLocation"
+  ${If} $0 == $installe
+    Call MultiUser.InstallMode.CurrentUser
+  ${ElseIf} $MultiUser.Privileges == "Admin"
+  ${OrIf} $MultiUser.Privileges == "Power"
+    Call MultiUser.InstallMode.AllUsers
+  ${Else}
+    StrCpy $0 $installe
+    MessageBox MB_ICONEXCLAMATION $(PAR_L_ADMINISTRATEUR) /SD IDOK
+    SetErrorLevel 5
+    Quit
+  ${EndIf}
+  StrCpy $INSTDIR $installe
+FunctionEnd
+
+; The user's own comes first: his company lies with it. Who names a folder wants another one.
+Function chercher_installe
+  StrCpy $installe ""
+  ${GetOptions} "$CMDLINE" "/D=" $0
+  ${IfNot} ${Errors}
+    Return
+  ${EndIf}
+  ReadRegStr $installe HKCU "${DESINSTALLATION}" "InstallLocation"
+  ${IfNot} ${FileExists} "$installe\vernalis.exe"
+    ReadRegStr $installe HKLM "${DESINSTALLATION}" "InstallLocation"
+  ${EndIf}
+  ${IfNot} ${FileExists} "$installe\vernalis.exe"
+    StrCpy $installe ""
+  ${EndIf}
+FunctionEnd
+
+Function sauf_si_installe
+  ${If} $installe != ""
+    Abort
+  ${EndIf}
 FunctionEnd
 
 ; ---- Where the data will be. An installation that replaces another one doesn't ask again.
@@ -184,6 +237,8 @@ Function montrer_usage
   ${Next}
   Push 0
   Call ouvrir_les_champs
+  GetDlgItem $0 $HWNDPARENT 1
+  SendMessage $0 ${WM_SETTEXT} 0 "STR:$(^InstallBtn)"  ; which it does
   nsDialogs::Show
 FunctionEnd
 
@@ -224,7 +279,8 @@ Function lire_usage
   Call chercher_firebird
   ${If} $moteur == "FIREBIRD"
   ${AndIf} $0 == ""
-    MessageBox MB_ICONINFORMATION $(FIREBIRD)
+    MessageBox MB_OKCANCEL|MB_ICONINFORMATION $(FIREBIRD) IDOK +2
+    Abort
   ${EndIf}
 FunctionEnd
 
@@ -260,12 +316,41 @@ FunctionEnd
   System::Free $2
 !macroend
 
-; A program that runs can be moved to another name, not replaced: it goes on from there.
+; A program that runs can be moved to another name, not replaced: it goes on from there, as those of before may do still.
 !macro poser NOM
-  Delete "$INSTDIR\${NOM}.ancien"
-  Rename "$INSTDIR\${NOM}" "$INSTDIR\${NOM}.ancien"
+  StrCpy $0 "${NOM}"
+  Call ecarter
+  SetOverwrite try
+  ClearErrors
   File "${PROGRAMMES}/${NOM}"
-  Delete "$INSTDIR\${NOM}.ancien"
+  ${If} ${Errors}
+    Rename "$INSTDIR\$0.ancien" "$INSTDIR\$0"
+    MessageBox MB_ICONSTOP $(NON_REMPLACE) /SD IDOK
+    SetErrorLevel 2
+    Abort
+  ${EndIf}
+  SetOverwrite on
+  Delete "$INSTDIR\$0.ancien"
+!macroend
+
+Function ecarter  ; $0
+  Delete "$INSTDIR\$0.ancien"
+  ${If} ${FileExists} "$INSTDIR\$0.ancien"
+    ${For} $1 1 99
+      Delete "$INSTDIR\$0.ancien.$1"
+      ${IfNot} ${FileExists} "$INSTDIR\$0.ancien.$1"
+        Rename "$INSTDIR\$0.ancien" "$INSTDIR\$0.ancien.$1"
+        ${ExitFor}
+      ${EndIf}
+    ${Next}
+  ${EndIf}
+  Rename "$INSTDIR\$0" "$INSTDIR\$0.ancien"
+FunctionEnd
+
+; Phones reach the gateway, and stations wake one another, without a question that a cashier can't answer.
+!macro pare_feu NOM
+  nsExec::Exec 'netsh advfirewall firewall add rule name="Vernalis" dir=in action=allow program="$INSTDIR\${NOM}"'
+  Pop $0
 !macroend
 
 Section
@@ -273,6 +358,13 @@ Section
   !insertmacro poser vernalis.exe
   !insertmacro poser caldor.exe
   !insertmacro poser passerelle.exe
+  ${If} $MultiUser.InstallMode == "AllUsers"
+    nsExec::Exec 'netsh advfirewall firewall delete rule name="Vernalis"'
+    Pop $0
+    !insertmacro pare_feu vernalis.exe
+    !insertmacro pare_feu caldor.exe
+    !insertmacro pare_feu passerelle.exe
+  ${EndIf}
   SetOutPath "$INSTDIR\licences"
   File "${LICENCES}/*.txt"
   File "/oname=LISEZ-MOI.txt" "licences.txt"
@@ -289,6 +381,7 @@ Section
   WriteUninstaller "$INSTDIR\desinstaller.exe"
   WriteRegStr SHCTX "${DESINSTALLATION}" "DisplayName" "Vernalis"
   WriteRegStr SHCTX "${DESINSTALLATION}" "DisplayVersion" "${VERSION}"
+  WriteRegStr SHCTX "${DESINSTALLATION}" "Publisher" "${EDITEUR}"
   WriteRegStr SHCTX "${DESINSTALLATION}" "DisplayIcon" "$INSTDIR\vernalis.exe"
   WriteRegStr SHCTX "${DESINSTALLATION}" "InstallLocation" "$INSTDIR"
   WriteRegStr SHCTX "${DESINSTALLATION}" "UninstallString" '"$INSTDIR\desinstaller.exe" /$MultiUser.InstallMode'
@@ -347,28 +440,58 @@ Function un.onInit
   ${EndIf}
 FunctionEnd
 
-Section Uninstall
-  ${For} $1 1 3
-    ${Select} $1
-      ${Case} 1
-        StrCpy $0 "vernalis.exe"
-      ${Case} 2
-        StrCpy $0 "caldor.exe"
-      ${Case} 3
-        StrCpy $0 "passerelle.exe"
-    ${EndSelect}
-    ${Do}
+; $1: what still runs here, or went on from another name after an update; empty for nothing.
+Function un.en_service
+  StrCpy $1 ""
+  FindFirst $2 $3 "$INSTDIR\*.exe*"
+  ${DoWhile} $3 != ""
+    StrCpy $5 $3 4
+    ${If} $5 == "vern"
+    ${OrIf} $5 == "cald"
+    ${OrIf} $5 == "pass"
       ClearErrors
-      Delete "$INSTDIR\$0"
-      ${IfNot} ${Errors}
-        ${ExitDo}
+      FileOpen $4 "$INSTDIR\$3" a
+      ${If} ${Errors}
+        StrCpy $1 $3
+      ${Else}
+        FileClose $4
       ${EndIf}
-      MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION $(EN_SERVICE) /SD IDCANCEL IDRETRY +2
-      Abort
-    ${Loop}
-    Delete "$INSTDIR\$0.ancien"
-    Delete "$INSTDIR\$0.nouveau"
-  ${Next}
+    ${EndIf}
+    FindNext $2 $3
+  ${Loop}
+  FindClose $2
+FunctionEnd
+
+; $0: a line for the base that a product of this user works on, as it names it in UTF-8.
+!macro dire_la_base DOSSIER
+  System::Alloc 2048
+  Pop $2
+  System::Call 'kernel32::GetPrivateProfileStringA(m "database", m "database", m "", p r2, i 1000, m "${DOSSIER}\config\db.config") i .r3'
+  ${If} $3 > 0
+    System::Call 'kernel32::MultiByteToWideChar(i 65001, i 0, p r2, i -1, w .r4, i 1000)'
+    ${If} $1 != $4
+      StrCpy $0 "$0$\r$\n$4"
+      StrCpy $1 $4
+    ${EndIf}
+  ${EndIf}
+  System::Free $2
+!macroend
+
+Section Uninstall
+  ${Do}
+    Call un.en_service
+    ${If} $1 == ""
+      ${ExitDo}
+    ${EndIf}
+    MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION $(EN_SERVICE) /SD IDCANCEL IDRETRY +3
+    SetErrorLevel 2
+    Abort
+  ${Loop}
+  Delete "$INSTDIR\vernalis.exe*"
+  Delete "$INSTDIR\caldor.exe*"
+  Delete "$INSTDIR\passerelle.exe*"
+  nsExec::Exec 'netsh advfirewall firewall delete rule name="Vernalis"'
+  Pop $0
   Delete "$INSTDIR\licences\*.txt"
   RMDir "$INSTDIR\licences"
   Delete "$INSTDIR\desinstaller.exe"
@@ -388,11 +511,14 @@ Section Uninstall
     Delete "$INSTDIR\config\installation.ini"
     RMDir "$INSTDIR\config"
   ${EndIf}
+  StrCpy $0 ""
+  StrCpy $1 ""
+  !insertmacro dire_la_base "$LOCALAPPDATA\Vernalis"
+  !insertmacro dire_la_base "$LOCALAPPDATA\Caldor"
+  !insertmacro dire_la_base "$INSTDIR"
   SetOutPath "$TEMP"
   RMDir "$INSTDIR"  ; unless something is left in it
-  ${If} ${FileExists} "$INSTDIR\data\*"
-    MessageBox MB_ICONINFORMATION "$(DONNEES_GARDEES)$\r$\n$INSTDIR" /SD IDOK
-  ${ElseIf} ${FileExists} "$LOCALAPPDATA\Vernalis\data\*"
-    MessageBox MB_ICONINFORMATION "$(DONNEES_GARDEES)$\r$\n$LOCALAPPDATA\Vernalis" /SD IDOK
+  ${If} $0 != ""
+    MessageBox MB_ICONINFORMATION "$(DONNEES_GARDEES)$\r$\n$0" /SD IDOK
   ${EndIf}
 SectionEnd

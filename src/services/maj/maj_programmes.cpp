@@ -27,7 +27,7 @@ static constexpr const char *SECTION = "maj", *ANCIEN = ".ancien", *NOUVEAU = ".
 /// What an update leaves is of use for so long.
 static constexpr std::chrono::days GARDE(7);
 /// Starts that ended without a window, one after the other.
-static constexpr int MORTS_MAX = 3;
+static constexpr int MORTS_MAX = 2;
 
 namespace {
 
@@ -195,7 +195,9 @@ bool attend_relance(const std::optional<Chemin>& exe) {
 }
 
 std::optional<programme::Programme> precedente(const std::optional<Chemin>& exe) {
-    return exe ? programme::lire(chemin_ancien(*exe)) : std::nullopt;
+    auto avant = exe ? programme::lire(chemin_ancien(*exe)) : std::nullopt;
+    if (avant && avant->version == APP_VERSION) avant.reset();  // the installer put this one over itself
+    return avant;
 }
 
 void revenir(const Chemin& exe) {

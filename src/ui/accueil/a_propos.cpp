@@ -45,7 +45,7 @@ void montrer_a_propos(wxWindow* parent, DatabaseWorker* db) {
     };
     ligne(tr("Version {version}", {{"version", APP_VERSION}}), ui::black(14), ui::C::TEXT);
     ligne(texte, ui::font(10), ui::C::TEXT);
-    ligne("Brenwick", ui::font(9), ui::C::TEXT2);
+    ligne(APP_EDITEUR, ui::font(9), ui::C::TEXT2);
     corps->SetSizer(pile);
 
     auto* copier = ui::bouton_copier(&dialogue, [&] {
@@ -56,7 +56,8 @@ void montrer_a_propos(wxWindow* parent, DatabaseWorker* db) {
     if (const std::string avant = retour::version(); !avant.empty() && (rbac().user().empty() || rbac().is_admin()))
         retour = new ui::Button(&dialogue, tr("Revenir à la version {version}", {{"version", avant}}),
                                 {.action = [&] { dialogue.EndModal(REVENIR); }, .habit = ui::Habit::DISCRET});
-    dialogue.composer(nullptr, corps,
-                      {copier, new ui::Button(&dialogue, "Fermer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_CANCEL})}, retour);
+    auto* fermer = new ui::Button(&dialogue, "Fermer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_CANCEL});
+    dialogue.composer(nullptr, corps, {copier, fermer}, retour);
+    fermer->SetFocus();
     if (dialogue.ShowModal() == REVENIR && revenir_en_arriere(parent, db)) parent->Close();
 }

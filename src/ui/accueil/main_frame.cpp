@@ -288,6 +288,7 @@ void MainFrame::refresh_modules() {
     mettre_au_repos(en_wx("  " + (societe.empty() ? "● " + tr("Prêt") : societe)));
     p.nav->Enable(db());
     p.barre->Enable(db());
+    p.barre->Refresh();  // on Windows a button doesn't hear that it is on again with its bar
     p.assistant->servir(p.db.get());
     p.notebook->refresh_panel("dashboard");
     montrer_ecran();
@@ -310,8 +311,9 @@ void MainFrame::basculer_barre_laterale() {
         p.largeur_nav = p.separation->GetSashPosition();
         p.separation->Unsplit(p.nav);
     } else {
-        p.nav->Show();
+        // The screen first makes room: on Windows it takes along what is drawn on it.
         p.separation->SplitVertically(p.nav, p.notebook, p.largeur_nav);
+        p.nav->Show();
     }
     renommer_bascules();
     p.prefs.window_sidebar = p.separation->IsSplit();

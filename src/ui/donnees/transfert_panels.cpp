@@ -144,8 +144,8 @@ void ImporterPanel::importer() {
 
 ExporterPanel::ExporterPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
     ajouter(new ui::StaticText(this, "Table à exporter :", ui::bold(10), C::TEXT2), 4);
-    table_ = new ui::Choice(this);
-    for (const auto& table : transfert_tables::tables(db_)) table_->ajouter(table);
+    // All at once: Windows measures every entry anew for each that is added.
+    table_ = new ui::Choice(this, transfert_tables::tables(db_));
     ajouter(table_, MARGE);
     table_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_table(); });
     ajouter(new ui::StaticText(this, "Colonnes à exporter", ui::bold(10), C::TEXT2), 4);

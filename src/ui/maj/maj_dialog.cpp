@@ -159,6 +159,7 @@ void MajDialog::finir(const std::string& echec) {
     jauge_->Hide();
     plus_tard_->SetLabel("Plus tard");
     action_->Enable();
+    action_->SetFocus();
     if (!installee_) {
         LOG.erreur("Mise à jour %s non installée : %s", {maj_.version, echec});
         return dire(echec, C::DANGER_TEXT);

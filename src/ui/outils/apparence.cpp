@@ -215,6 +215,8 @@ void ecouter_deja(wxTopLevelWindow* fenetre) {
     if (GtkWidget* champ = gtk_window_get_focus(GTK_WINDOW(fenetre->GetHandle()))) gtk_widget_realize(champ);
 }
 
+void peindre_deja(wxTopLevelWindow*) {}
+
 void assombrir(wxWindow* fenetre) {
     classe(fenetre, "sombre", true);
 }
@@ -290,6 +292,7 @@ bool sait_ecrire(std::string_view) {
     return true;
 }
 void assombrir(wxWindow*) {}
+void peindre_deja(wxTopLevelWindow*) {}
 void aerer(wxStaticText*) {}
 void aerer(wxCheckListBox*) {}
 

@@ -100,6 +100,10 @@ void aerer(wxListCtrl* table);
 /// A dialog that a key opens never hears that key: it would be answered before anybody read it.
 void oublier_la_touche();
 
+/// Draws at once what waits for it in a window. Windows leaves that for when nothing else is to be done: who goes on in idle time
+/// would never let it.
+void peindre_deja(wxTopLevelWindow* fenetre);
+
 /// Marks a field as wrong, or as right again.
 void marquer_erreur(wxWindow* champ, bool erreur);
 /// Marks one that is only read.

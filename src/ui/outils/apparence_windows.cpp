@@ -425,6 +425,9 @@ void tenir_dans_l_ecran(wxMenuBar*) {}  // it goes on in a second row
 bool sait_ecrire(std::string_view) {
     return true;  // Windows brings the letters of all our languages
 }
+void peindre_deja(wxTopLevelWindow* fenetre) {
+    RedrawWindow(fenetre->GetHWND(), nullptr, nullptr, RDW_UPDATENOW | RDW_ALLCHILDREN);
+}
 void assombrir(wxWindow* fenetre) {
     SetWindowTheme(fenetre->GetHWND(), L"DarkMode_Explorer", nullptr);
 }
@@ -440,6 +443,15 @@ static LRESULT CALLBACK titre(HWND natif, UINT message, WPARAM w, LPARAM l, UINT
         const auto& place = *reinterpret_cast<HDLAYOUT*>(l);
         place.pwpos->cy = static_cast<int>(hauteur);
         place.prc->top = static_cast<LONG>(hauteur);
+    } else if (message == WM_PAINT && SendMessageW(natif, HDM_GETITEMCOUNT, 0, 0) == 0) {
+        // Without columns nothing is drawn, not even what is behind them.
+        RECT place;
+        GetClientRect(natif, &place);
+        const HDC dc = GetDC(natif);
+        const HBRUSH fond = CreateSolidBrush(C::SURFACE.GetPixel());
+        FillRect(dc, &place, fond);
+        DeleteObject(fond);
+        ReleaseDC(natif, dc);
     } else if (message == WM_NCDESTROY) {
         RemoveWindowSubclass(natif, titre, 0);
     }

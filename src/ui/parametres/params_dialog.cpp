@@ -3,6 +3,7 @@
 #include "config/user_prefs.h"
 #include "services/droits/navigation.h"
 #include "ui/navigation/ecrans.h"
+#include "ui/outils/apparence.h"
 #include "ui/parametres/onglet_reglages.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -58,6 +59,7 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
     });
     Bind(wxEVT_IDLE, [this](wxIdleEvent& e) {
         e.Skip();
+        ui::peindre_deja(this);
         if (avancer()) e.RequestMore();
     });
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { partie_ = partie_ || quitter(); });

@@ -127,12 +127,12 @@ TEST_F(ProgrammesDuDossier, ne_manquent_jamais_a_qui_les_ouvre) {
     EXPECT_EQ(absences, 0);
 }
 
-TEST_F(ProgrammesDuDossier, cedent_apres_trois_morts_au_demarrage) {
+TEST_F(ProgrammesDuDossier, cedent_apres_deux_morts_au_demarrage) {
     const auto reinitialiser = [] { maj::a_demarre(); };
     reinitialiser();
     EXPECT_FALSE(maj::echoue_toujours(exe)) << "nothing to go back to";
     dossier.poser("vernalis.ancien", V1);
-    for (int demarrage = 0; demarrage < 3; ++demarrage) EXPECT_FALSE(maj::echoue_toujours(exe)) << demarrage;
+    for (int demarrage = 0; demarrage < 2; ++demarrage) EXPECT_FALSE(maj::echoue_toujours(exe)) << demarrage;
     EXPECT_TRUE(maj::echoue_toujours(exe));
     reinitialiser();
     EXPECT_FALSE(maj::echoue_toujours(exe)) << "it has worked since";
