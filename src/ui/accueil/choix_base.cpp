@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/fichiers.h"
+#include "base/processus.h"
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "config/installation.h"
@@ -34,6 +35,17 @@ const Journal LOG("ui.accueil.choix_base");
 
 std::string titre_fenetre(const char* objet) {
     return tr(objet) + " — " + produit::actuel().nom;
+}
+
+/// Where file dialogs begin. Programs that all users of a Windows computer share keep the company where all of them may go.
+wxString documents() {
+#ifdef _WIN32
+    const std::string publics = processus::variable("PUBLIC");
+    const fs::path dossier = fichiers::en_chemin(publics) / "Documents";
+    if (chemins::donnees_dans_profil() && !publics.empty() && fichiers::modifiable(dossier))
+        return en_wx(fichiers::en_texte(dossier));
+#endif
+    return wxStandardPaths::Get().GetDocumentsDir();
 }
 
 // Opening ------------------------------------------------------------------------------------------------------
@@ -162,7 +174,7 @@ std::unique_ptr<DatabaseWorker> ouvrir_choisi(wxWindow* parent, const fs::path& 
 }
 
 std::unique_ptr<DatabaseWorker> choisir_fichier(wxWindow* parent) {
-    wxFileDialog choix(parent, en_wx(tr("Ouvrir une base de données")), wxStandardPaths::Get().GetDocumentsDir(), wxString(),
+    wxFileDialog choix(parent, en_wx(tr("Ouvrir une base de données")), documents(), wxString(),
                        en_wx(tr("Fichier Vernalis, base ou sauvegarde") + " (*.vnl;*.db;*.fbk)|*.vnl;*.db;*.fbk|" +
                              tr("Tous les fichiers") + " (*.*)|*"),
                        wxFD_OPEN | wxFD_FILE_MUST_EXIST);
@@ -189,7 +201,7 @@ std::unique_ptr<DatabaseWorker> creer_societe(const Connexion& connexion) {
 
 /// Where a new file goes; nothing when the user gives up. It takes the place of no other: a company may lie there.
 std::optional<fs::path> demander_emplacement(wxWindow* parent, const char* nom) {
-    wxFileDialog choix(parent, en_wx(tr("Emplacement de la nouvelle base")), wxStandardPaths::Get().GetDocumentsDir(), en_wx(nom),
+    wxFileDialog choix(parent, en_wx(tr("Emplacement de la nouvelle base")), documents(), en_wx(nom),
                        en_wx(tr("Fichier Vernalis") + " (*.vnl)|*.vnl|" + tr("Base SQLite") + " (*.db)|*.db|" +
                              tr("Tous les fichiers") + " (*.*)|*"),
                        wxFD_SAVE);

@@ -82,11 +82,28 @@ public:
         SetBackgroundColour(C::SIDEBAR_BG);
         ui::assombrir(this);
         SetScrollRate(0, PAS);
+#ifdef __WXMSW__  // whose own is white on navy
+        ShowScrollbars(wxSHOW_SB_NEVER, wxSHOW_SB_NEVER);
+        Bind(wxEVT_LEFT_DOWN, [this](wxMouseEvent& e) {
+            e.Skip();
+            if (!sur_l_ascenseur(e)) return;
+            tire_ = e.GetY() - ascenseur().GetY();
+            CaptureMouse();
+        });
+        Bind(wxEVT_MOUSE_CAPTURE_LOST, [this](wxMouseCaptureLostEvent&) { tire_.reset(); });
+#endif
         vn_theme::a_peindre(
             this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::SIDE_BG);
-        Bind(wxEVT_MOTION, [this](wxMouseEvent& e) { survoler(sous(e.GetY())); });
+        Bind(wxEVT_MOTION, [this](wxMouseEvent& e) {
+            if (!tire_) return survoler(sous(e.GetY()));
+            Scroll(0, (e.GetY() - *tire_) * GetVirtualSize().y / std::max(1, GetClientSize().y) / PAS);
+            Refresh();
+        });
         Bind(wxEVT_LEAVE_WINDOW, [this](wxMouseEvent&) { survoler(-1); });
-        Bind(wxEVT_LEFT_UP, [this](wxMouseEvent& e) { activer(sous(e.GetY())); });
+        Bind(wxEVT_LEFT_UP, [this](wxMouseEvent& e) {
+            if (!std::exchange(tire_, std::nullopt)) return activer(sous(e.GetY()));
+            if (HasCapture()) ReleaseMouse();
+        });
         Bind(wxEVT_KEY_DOWN, &Liste::sur_touche, this);
         for (const auto& evenement : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
             Bind(evenement, [this](wxFocusEvent& e) { Refresh(), e.Skip(); });
@@ -130,6 +147,15 @@ private:
         curseur_ = std::min(curseur_, static_cast<int>(rangees_.size()) - 1);
         Refresh();
     }
+
+    /// Where it shows what is in view of the whole; empty where nothing is out of view.
+    wxRect ascenseur() const {
+        const wxSize vu = GetClientSize();
+        const int tout = GetVirtualSize().y, large = FromDIP(6);
+        if (tout <= vu.y) return {};
+        return {miroir_ ? large / 2 : vu.x - large - large / 2, GetViewStart().y * PAS * vu.y / tout, large, vu.y * vu.y / tout};
+    }
+    bool sur_l_ascenseur(const wxMouseEvent& e) const { return ascenseur().Inflate(FromDIP(4), 0).Contains(e.GetPosition()); }
 
     int sous(int y) const {
         y += GetViewStart().y * PAS;
@@ -196,6 +222,10 @@ private:
                 IsEnabled() && (static_cast<int>(i) == survolee_ || (HasFocus() && static_cast<int>(i) == curseur_));
             r.id.empty() ? peindre_titre(p, r, designee) : peindre_entree(p, r, designee);
         }
+#ifdef __WXMSW__
+        if (const wxRect barre = ascenseur(); !barre.IsEmpty())
+            vn_theme::rounded(*p.gc, barre.x, barre.y + decalage, barre.width, barre.height, barre.width / 2.0, C::SIDEBAR_ICON);
+#endif
     }
     void peindre_titre(vn_theme::Contexte& p, const Rangee& r, bool designee) const {
         const std::string texte = (prefs_.is_sidebar_group_collapsed(r.groupe) ? "▸ " : "▾ ") + tr_libelle(r.libelle);
@@ -227,6 +257,7 @@ private:
     std::vector<Rangee> rangees_;
     std::string active_;
     int survolee_ = -1, curseur_ = 0;
+    std::optional<int> tire_;  // where the scroll bar was taken, while it is
 };
 
 NavPanel::NavPanel(wxWindow* parent, UserPrefs& prefs, std::function<void(std::string_view)> ouvrir)

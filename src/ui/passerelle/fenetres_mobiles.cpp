@@ -112,6 +112,7 @@ void AppairageDialog::nouveau_code() {
         return;
     }
     appareil_id_ = appairage.appareil_id;
+    avant_d_expliquer_ = 15;
     image_->SetBitmap(dessiner_qr(passerelle_.contenu_qr(appairage), FromDIP(TAILLE_QR)));
     code_->SetLabelText(appairage.code);
     const std::string dehors =
@@ -130,7 +131,18 @@ void AppairageDialog::nouveau_code() {
     }
 }
 
+/// Who waits in vain learns why.
+void AppairageDialog::expliquer() {
+    consigne_->SetLabelText(en_utf8(consigne_->GetLabelText()) + "\n\n" +
+                            tr("Le téléphone ne se connecte pas ? Il doit être sur le même réseau que ce poste,\net le pare-feu de "
+                               "ce poste laisser entrer Vernalis, port {port}.",
+                               {{"port", passerelle_.port()}}));
+    Layout();
+    Fit();
+}
+
 void AppairageDialog::guetter() {
+    if (--avant_d_expliquer_ == 0) expliquer();
     std::optional<Row> appareil;
     try {
         appareil = db_.fetch_one("SELECT statut, nom FROM api_appareils WHERE id = ?", {appareil_id_});

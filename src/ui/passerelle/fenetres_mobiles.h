@@ -13,11 +13,13 @@ public:
 
 private:
     void nouveau_code();
+    void expliquer();
     void guetter();
 
     DatabaseWorker& db_;
     const Passerelle& passerelle_;
     std::int64_t appareil_id_ = 0;
+    int avant_d_expliquer_ = 0;  // looks, one every two seconds
     ui::Choice* mode_;
     wxStaticBitmap* image_;
     ui::StaticText *code_, *consigne_;
