@@ -84,6 +84,7 @@ public:
         SetScrollRate(0, PAS);
 #ifdef __WXMSW__  // whose own is white on navy
         ShowScrollbars(wxSHOW_SB_NEVER, wxSHOW_SB_NEVER);
+        EnableScrolling(false, false);  // it is drawn anew: what is moved would take the bar along
         Bind(wxEVT_LEFT_DOWN, [this](wxMouseEvent& e) {
             e.Skip();
             if (!sur_l_ascenseur(e)) return;
