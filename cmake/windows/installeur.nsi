@@ -11,7 +11,7 @@
 Target amd64-unicode
 Unicode true
 SetCompressor /SOLID lzma
-SetCompressorDictSize 160  ; what the programs have in common is there once
+SetCompressorDictSize 64  ; what two programs have in common is there once
 Name "Vernalis"
 OutFile "${SORTIE}"
 BrandingText "Vernalis ${VERSION}"

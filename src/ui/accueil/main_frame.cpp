@@ -311,9 +311,9 @@ void MainFrame::basculer_barre_laterale() {
         p.largeur_nav = p.separation->GetSashPosition();
         p.separation->Unsplit(p.nav);
     } else {
-        // The screen first makes room: on Windows it takes along what is drawn on it.
-        p.separation->SplitVertically(p.nav, p.notebook, p.largeur_nav);
         p.nav->Show();
+        p.separation->SplitVertically(p.nav, p.notebook, p.largeur_nav);
+        p.separation->Refresh();  // on Windows the screen that makes room takes along what was drawn over it
     }
     renommer_bascules();
     p.prefs.window_sidebar = p.separation->IsSplit();
