@@ -56,7 +56,8 @@ private:
                                               {"depot_code", depot()}},
                                    .lignes = {{}},
                                    .valider = entier(4) == 0,
-                                   .accord = {.malgre = {RefusDocument::ALERTE_STOCK}}};
+                                   .accord = {.malgre = {RefusDocument::ALERTE_STOCK}, .provenances = {{"", false}}}};
+        if (const std::string livree = une_piece(); entier(2) && !livree.empty()) recu.accord.provenances[livree] = true;
         recu.lignes->clear();
         for (int n = 1 + entier(4); n > 0; --n) recu.lignes->push_back(ligne());
         documents_recus::enregistrer(db_, recu);

@@ -72,10 +72,11 @@ std::string copier(DatabaseWorker& db, const Row& source, const Demande& demande
     DocumentEnCours copie(db, DocumentEnCours::Type(demande.type));
     copie.convenir_des_prix();
     copie.mettre(entete(db, source, demande));
+    const bool suite = demande.liee && restes::donne(source.texte("type_document"), demande.type);
     for (LigneDocument ligne : copiee.lignes()) {
         if (ligne.est_composant() || (ligne.est_titre() && !sections_documents::acceptees(demande.type))) continue;
         const std::int64_t id = std::exchange(ligne.id, 0);
-        ligne.origine_id = demande.liee && !ligne.est_titre() ? id : 0;
+        ligne.origine_id = suite && !ligne.est_titre() ? id : 0;
         ligne.origine_numero = ligne.origine_id ? numero : "";
         ligne.deja_livree = false;
         if (!demande.parts || ligne.est_titre()) copie.poser(ligne);

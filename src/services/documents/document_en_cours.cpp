@@ -338,8 +338,8 @@ void DocumentEnCours::rattacher(const Accord& accord) {
     std::set<std::string> sources = origines();
     if (!entete.est_vide("document_origine_numero")) sources.insert(entete.texte("document_origine_numero"));
     for (const auto& [numero, oui] : accord.provenances)
-        if (oui) sources.insert(numero);
-    if (!provenance_.empty()) sources.insert(provenance_);
+        if (oui && sources.insert(numero).second) provenance::exiger(db_, entete, numero);
+    if (!provenance_.empty() && sources.insert(provenance_).second) provenance::exiger(db_, entete, provenance_);
     provenance::rattacher(db_, entete, stocke_.lignes, etat_.lignes, sources,
                           provenance_.empty() ? provenance::Lignes::NOUVELLES : provenance::Lignes::SANS_ORIGINE);
     provenance_.clear();

@@ -113,6 +113,14 @@ std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::v
     return grouper(est_retour(entete.texte("type_document")) ? vendues(db, entete, articles) : commandees(db, entete), articles);
 }
 
+void exiger(DatabaseWorker& db, const Row& entete, const std::string& numero) {
+    const auto source = db.table("entetes_documents").where("numero", "=", numero).first();
+    if (!source || source->texte("statut") == "ANNULE" || (*source)["tiers_id"] != entete["tiers_id"] ||
+        !restes::donne(source->texte("type_document"), entete.texte("type_document")))
+        throw RefusDocument(RefusDocument::SAISIE, tr("Cette pièce ne vient pas de {numero}.", {{"numero", numero}}),
+                            {{"provenance", "impossible"}});
+}
+
 bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord) {
     const auto articles = articles_de(lignes, Lignes::NOUVELLES);
     if (accord.constat || articles.empty()) return true;

@@ -43,6 +43,8 @@ enum class Lignes {
 std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes,
                              Lignes lesquelles = Lignes::NOUVELLES);
 
+/// Refuses what is no order nor invoice of this party, whoever says that this document comes from it.
+void exiger(DatabaseWorker& db, const Row& entete, const std::string& numero);
 /// Asks about sources that nobody has answered for. False when this party has no open order at all: there is nothing to ask about
 /// its next lines.
 bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord);

@@ -52,6 +52,12 @@ double reste(double quantite) {
 
 }  // namespace
 
+bool donne(std::string_view type, std::string_view suite) {
+    return est_facture(type)
+               ? est_retour(suite) || suite == "AVOIR_FINANCIER"
+               : (type == "DEVIS_PROFORMA" || type.starts_with("BON_COMMANDE_")) && (est_bon(suite) || est_facture(suite));
+}
+
 double Ligne::livree() const {
     return somme(prises, &Prise::livree, [](std::string_view t) { return est_bon(t) || est_facture(t); });
 }
@@ -289,11 +295,6 @@ Reservees reservees(DatabaseWorker& db, const std::set<std::int64_t>& lignes) {
 // Old documents ------------------------------------------------------------------------------------------------
 
 namespace {
-
-bool donne(std::string_view type, std::string_view suite) {
-    return est_facture(type) ? est_retour(suite) || suite == "AVOIR_FINANCIER"
-                             : (type == "DEVIS_PROFORMA" || type.starts_with("BON_COMMANDE_")) && (est_bon(suite) || est_facture(suite));
-}
 
 struct Ancienne {
     Row ligne;

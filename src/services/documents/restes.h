@@ -18,6 +18,9 @@
 
 namespace restes {
 
+/// Whether lines of the second type come from those of the first.
+bool donne(std::string_view type, std::string_view suite);
+
 /// What a line of another document took, in the unit of the line that it comes from.
 struct Prise {
     std::string numero, type_document;

@@ -39,7 +39,7 @@ TEST_P(Copies, un_devis_d_un_carton_de_kits_sort_tous_leurs_composants) {
     EXPECT_THAT(lignes(dupliquer(db, facture, "DEVIS_PROFORMA")), ElementsAre("COFFRET × 1"));
 
     // Short of its last component, it leaves nothing, and spends no number.
-    db.execute("UPDATE lignes_documents SET quantite_livree = quantite_commandee WHERE document_numero = ?", {commande});
+    documents_service::annuler(db, commande, "Erreur");
     EXPECT_THAT(refus([&] { dupliquer(db, devis, "FACTURE_VENTE"); }), HasSubstr("Quantité demandée : 48"));
     EXPECT_THAT(refus([&] { dupliquer(db, devis, "BON_RECEPTION"); }), HasSubstr("« COFFRET » est un article composé"));
     EXPECT_THAT(enregistrer("FACTURE_VENTE", {{{"article_code", "LAMPE"}}}), EndsWith("000002"));

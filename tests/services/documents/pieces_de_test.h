@@ -123,6 +123,19 @@ protected:
                          FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero
                          WHERE e.impact_stock_reserve_ou_commande = 1
                            AND l.article_code = s.article_code AND l.depot_code = s.depot_code)) > 0.001)",
+                 // An order says what others delivered and invoiced of it; no invoice bills goods that nobody has delivered.
+                 R"(SELECT o.id FROM lignes_documents o JOIN entetes_documents c ON c.numero = o.document_numero
+                    LEFT JOIN lignes_documents l ON l.ligne_origine_id = o.id LEFT JOIN entetes_documents e ON e.numero = l.document_numero
+                    WHERE c.impact_stock_reserve_ou_commande = 1 AND c.statut <> 'ANNULE' AND o.ligne_parent_id IS NULL
+                    GROUP BY o.id, o.quantite_livree, o.quantite_facturee, o.coefficient_stock
+                    HAVING ABS(o.quantite_livree * o.coefficient_stock - SUM(CASE WHEN l.id IS NULL OR e.statut = 'ANNULE' THEN 0
+                           ELSE l.quantite_livree * l.coefficient_stock END)) > 0.001
+                        OR ABS(o.quantite_facturee * o.coefficient_stock - SUM(CASE WHEN l.id IS NULL OR e.statut = 'ANNULE'
+                           OR e.type_document LIKE 'BON_%' THEN 0 ELSE l.quantite_commandee * l.coefficient_stock END)) > 0.001)",
+                 R"(SELECT l.ligne_origine_id FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero
+                    WHERE l.ligne_origine_id IS NOT NULL AND e.statut <> 'ANNULE' GROUP BY l.ligne_origine_id
+                    HAVING SUM(CASE WHEN e.type_document LIKE 'FACTURE_%' THEN (l.quantite_commandee - l.quantite_livree) * l.coefficient_stock
+                                    WHEN e.type_document LIKE 'BON_%' THEN -l.quantite_livree * l.coefficient_stock ELSE 0 END) > 0.001)",
              })
             EXPECT_THAT(db.fetch_all(faux), testing::IsEmpty()) << faux;
     }
