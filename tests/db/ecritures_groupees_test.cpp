@@ -98,7 +98,7 @@ TEST_P(Ecritures, un_refus_defait_le_bloc_et_dit_son_genre) {
          ErreurBase::REFERENCE},
         {"change",
          [&] {
-             db.update("pieces", {{"numero", "A"}}, "numero = 'B'");
+             db.update("pieces", {{"numero", "A"}}, "numero = ?", {"B"});
          },
          ErreurBase::DOUBLON},
     };

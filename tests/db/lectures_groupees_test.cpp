@@ -83,7 +83,7 @@ TEST_P(Groupees, un_reglage_change_ailleurs_vaut_des_l_operation_suivante) {
         return ici->fetch_scalar("SELECT famille FROM articles WHERE code = 'SEL'").texte();
     };
     const auto changer = [](DatabaseWorker& poste, const char* nom) {
-        poste.update("articles", {{"famille", nom}}, "code = 'SEL'");
+        poste.update("articles", {{"famille", nom}}, "code = ?", {"SEL"});
     };
     EXPECT_EQ(famille(), "F2");
     changer(*ailleurs, "F3");

@@ -176,7 +176,7 @@ TEST_P(Schema, une_colonne_ecrite_dans_sa_table_arrive_dans_les_bases_qui_existe
     const Row neuf = db.fetch_one("SELECT * FROM depots WHERE code = 'NEUF'").value();
     EXPECT_EQ(neuf.texte("essai_mot"), "MOIS");
     EXPECT_EQ(neuf.texte("essai_le").substr(0, 2), "20");
-    EXPECT_THROW(db.update("depots", {{"essai_article", "INCONNU"}}, "code = 'NEUF'"), ErreurBase);
+    EXPECT_THROW(db.update("depots", {{"essai_article", "INCONNU"}}, "code = ?", {"NEUF"}), ErreurBase);
     EXPECT_TRUE(db.index_exists("idx_essai"));
     if (db.est_sqlite()) {
         EXPECT_EQ(db.fetch_scalar("PRAGMA integrity_check"), Value("ok"));
@@ -253,8 +253,9 @@ TEST_P(Schema, une_colonne_cherchee_de_plus_arrive_dans_les_textes_des_pieces) {
     };
     facturer("FV-1");
     auto fichiers = chemins_schema(db.moteur());
-    fichiers.index = base.dossier().poser(
-        "5index.sql", remplacer(fichiers::lire(fichiers.index).value(), "reference_externe, objet", "reference_externe, objet, adresse_livraison"));
+    fichiers.index =
+        base.dossier().poser("5index.sql", remplacer(fichiers::lire(fichiers.index).value(), "reference_externe, objet",
+                                                     "reference_externe, objet, adresse_livraison"));
     for (int demarrage = 0; demarrage < 2; ++demarrage) apply_full_schema(db, fichiers);
     facturer("FV-2");
     db.execute("UPDATE entetes_documents SET adresse_livraison = 'Marché central' WHERE numero = 'FV-1'");

@@ -108,7 +108,7 @@ TEST_P(Compta, les_annees_se_suivent_et_gardent_leurs_ecritures) {
     EXPECT_THAT(refus_des_dates({{"date_fin", "2026-12-30"}}), HasSubstr("2 écriture(s)"));
     EXPECT_EQ(refus_des_dates({{"date_fin", "2027-03-31"}}), "");
     // An older version let them overlap: the rest of the record may still change.
-    db.update("exercices_comptables", {{"date_debut", "2025-07-01"}}, "code = '2026'");
+    db.update("exercices_comptables", {{"date_debut", "2025-07-01"}}, "code = ?", {"2026"});
     EXPECT_EQ(refus_des_dates({{"notes", "Quinze mois"}}), "");
 }
 

@@ -155,7 +155,7 @@ TEST_P(Operations, une_longue_histoire_vient_en_partie_et_en_sommes) {
 }
 
 TEST_P(Operations, un_achat_paye_en_partie_est_une_dette) {
-    db.update("articles", {{"coefficient_conversion", 24}}, "code = 'RIZ'");  // the desk buys it by the carton
+    db.update("articles", {{"coefficient_conversion", 24}}, "code = ?", {"RIZ"});  // the desk buys it by the carton
     const Permissions achats = {"LIST", "CREATE"};
     connecter_mobile("ines", {{"entetes_documents", achats}, {"mouvements_stock", achats}, {"fournisseurs", {"LIST"}}});
     const Json paye = {{"fournisseur_code", "GROS"},
@@ -258,7 +258,7 @@ TEST_P(Operations, une_piece_ouverte_sur_le_telephone_est_tenue) {
 }
 
 TEST_P(Operations, une_vente_a_credit_respecte_le_plafond) {
-    db.update("clients", {{"plafond_credit", 5000}}, "code = 'BINTA'");
+    db.update("clients", {{"plafond_credit", 5000}}, "code = ?", {"BINTA"});
     connecter_mobile("koffi", {{"tickets_pos", {"CREATE"}}, {"entetes_documents", {"CREATE"}}, {"reglements", {"CREATE"}}});
     const auto vente = [](double quantite, double verse, const char* client = "BINTA") -> Json {
         return {{"client_code", client},
@@ -417,13 +417,13 @@ TEST_P(Operations, une_commande_par_casiers_le_reste) {
 }
 
 TEST_P(Operations, une_commande_au_dela_du_plafond_est_refusee_avant_d_etre_promise) {
-    db.update("clients", {{"plafond_credit", 1000}, {"delai_paiement", 30}}, "code = 'BINTA'");
+    db.update("clients", {{"plafond_credit", 1000}, {"delai_paiement", 30}}, "code = ?", {"BINTA"});
     const Json trop = {{"client_code", "BINTA"}, {"lignes", {{{"article_code", "RIZ"}, {"quantite", 2}}}}};
     connecter_mobile("ines", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}});
     refuser({{"commandes.creer", trop, "422 PLAFOND_DEPASSE"}});
-    db.update("clients", {{"delai_paiement", 0}}, "code = 'BINTA'");
+    db.update("clients", {{"delai_paiement", 0}}, "code = ?", {"BINTA"});
     EXPECT_EQ(operer("commandes.creer", trop).statut, 201) << "he pays when it comes";
-    db.update("clients", {{"delai_paiement", 30}}, "code = 'BINTA'");
+    db.update("clients", {{"delai_paiement", 30}}, "code = ?", {"BINTA"});
 
     const Row chef = utilisateur("chef", {"ADMIN"});
     db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("secret")}}, "id = ?", {chef["id"]});
@@ -575,9 +575,9 @@ TEST_P(Operations, une_avance_paie_la_facture_de_sa_commande_par_toutes_les_port
     };
     EXPECT_EQ(reste([&](const std::string& numero) { return commandes_livrees::expedier(db, numero, {}); }), 300);
     EXPECT_EQ(reste(au_bureau), 300);
-    db.update("clients", {{"plafond_credit", 500}}, "code = 'BINTA'");  // she owes 600
+    db.update("clients", {{"plafond_credit", 500}}, "code = ?", {"BINTA"});  // she owes 600
     EXPECT_THROW(reste(au_bureau), RefusDocument) << "an advance is but a part of it";
-    db.update("clients", {{"plafond_credit", 0}}, "code = 'BINTA'");
+    db.update("clients", {{"plafond_credit", 0}}, "code = ?", {"BINTA"});
     EXPECT_EQ(reste([&](const std::string& numero) {
                   const std::string facture = documents_service::transformer(db, numero, "FACTURE_VENTE");
                   db.update("entetes_documents", {{"tiers_id", autre}}, "numero = ?", {facture});

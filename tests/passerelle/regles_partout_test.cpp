@@ -229,7 +229,7 @@ TEST_P(ReglesPartout, chaque_chemin_vers_une_facture_les_passe_toutes) {
         {"stock",
          [this] { db.execute("UPDATE stocks SET quantite_reelle = 1"); },
          [=, this] {
-             db.update("stocks", {{"quantite_reelle", plein}}, "article_code = 'RIZ'");
+             db.update("stocks", {{"quantite_reelle", plein}}, "article_code = ?", {"RIZ"});
          },
          {"asked", "refused", "done", "done", "asked", "asked", "done", "done"}},
         {"stock that may not go below zero",
@@ -238,7 +238,7 @@ TEST_P(ReglesPartout, chaque_chemin_vers_une_facture_les_passe_toutes) {
              db.execute("UPDATE articles SET vendre_en_negatif = 0");
          },
          [=, this] {
-             db.update("stocks", {{"quantite_reelle", plein}}, "article_code = 'RIZ'");
+             db.update("stocks", {{"quantite_reelle", plein}}, "article_code = ?", {"RIZ"});
          },
          {"refused", "refused", "refused", "done", "refused", "refused", "done", "done"}},
     };

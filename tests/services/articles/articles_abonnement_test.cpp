@@ -79,7 +79,7 @@ TEST_P(ArticlesAbonnement, des_articles_en_stock_l_interdisent) {
     auto mobile = *modeles::par_code(db, FAMILLES_ARTICLES, "MOBILE");
     EXPECT_FALSE(mobile.mettre("famille_parente_code", "EPICERIE").save());
     EXPECT_THAT(mobile.errors().at("famille_parente_code"), HasSubstr("(NET)"));
-    db.update("familles_articles", {{"famille_parente_code", "EPICERIE"}}, "code = 'MOBILE'");
+    db.update("familles_articles", {{"famille_parente_code", "EPICERIE"}}, "code = ?", {"MOBILE"});
     const ActeLibre acte;  // the record of the family is being saved
     EXPECT_THAT(refus([&] { articles_abonnement::aligner_famille(db, "MOBILE"); }), HasSubstr("(NET)"));
     EXPECT_THAT(marquees(), ElementsAre("EPICERIE"));

@@ -6,8 +6,8 @@
 #include "services/droits/droits_de_test.h"
 #include "services/societe/fichiers_societe.h"
 
-#include <csignal>
 #include <sys/resource.h>
+#include <csignal>
 
 namespace fs = std::filesystem;
 using namespace fichiers_articles;
@@ -137,8 +137,8 @@ TEST_P(FichiersArticles, d_avant_la_regle_s_allegent_sans_que_personne_perde_sa_
     fichiers::ecrire(images / "petite.jpg", photo_de_telephone(dossier / ".", 300, 200, 1));
     const auto petite = fs::last_write_time(images / "petite.jpg");
     creer(ARTICLES, {{"code", "SEL"}, {"designation", "Sel"}, {"image1", "vieille.bmp"}, {"image2", "partie.jpg"}});
-    db.update("articles", {{"image_principale", "vieille.bmp"}, {"image1", "grande.jpg"}, {"image2", "petite.jpg"}},
-              "code = 'RIZ/25'");
+    db.update("articles", {{"image_principale", "vieille.bmp"}, {"image1", "grande.jpg"}, {"image2", "petite.jpg"}}, "code = ?",
+              {"RIZ/25"});
     const auto avant = allegement_photos::inventaire(db);
     EXPECT_EQ(std::pair(avant.citees, avant.presentes), std::pair(std::size_t{4}, std::size_t{3}));
 

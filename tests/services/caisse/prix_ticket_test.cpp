@@ -36,7 +36,7 @@ TEST_P(PrixAuComptoir, se_paie_en_pieces) {
     EXPECT_EQ(ligne({"CAFE", 0.3}), "25.16 + 4.84 = 30");
     decimales(2);
     EXPECT_EQ(ligne({"RIZ"}), "1000 + 192.5 = 1192.5");
-    db.update("clients", {{"est_exonere", 1}}, "code = 'BINTA'");
+    db.update("clients", {{"est_exonere", 1}}, "code = ?", {"BINTA"});
     EXPECT_EQ(ligne({"RIZ"}, "BINTA"), "1000 + 0 = 1000");
 }
 
@@ -75,9 +75,9 @@ TEST_P(PrixAuComptoir, un_prix_ne_se_tape_que_s_il_en_manque) {
               "Le prix de « RIZ » ne se modifie pas au comptoir.");
     for (const double quantite : std::initializer_list<double>{0, -1, NAN, INFINITY, 1e-9})
         EXPECT_EQ(refus([&] { ligne({"RIZ", quantite}); }), "La quantité doit être supérieure à zéro.") << quantite;
-    db.update("articles", {{"disponible_pos", 0}}, "code = 'RIZ'");
+    db.update("articles", {{"disponible_pos", 0}}, "code = ?", {"RIZ"});
     EXPECT_EQ(refus([&] { ligne({"RIZ"}); }), "L'article « RIZ » n'est pas disponible au point de vente.");
-    db.update("clients", {{"est_bloque", 1}}, "code = 'BINTA'");
+    db.update("clients", {{"est_bloque", 1}}, "code = ?", {"BINTA"});
     EXPECT_EQ(refus([&] { ligne({"RIZ"}, "BINTA"); }), "Le client « Binta » est bloqué.");
 }
 

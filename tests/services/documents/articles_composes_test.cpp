@@ -44,7 +44,7 @@ TEST_P(Kits, un_kit_sort_ses_composants_jusqu_au_dernier) {
         EXPECT_EQ(quantite_assemblable(db, "COFFRET"), kits) << stock;
     }
     EXPECT_EQ(quantite_assemblable(db, "COFFRET", D2), 0);
-    db.update("articles", {{"prix_achat_ht", 10.5}}, "code = 'PILE'");
+    db.update("articles", {{"prix_achat_ht", 10.5}}, "code = ?", {"PILE"});
     EXPECT_EQ(cout_revient(db, "COFFRET"), 73.5);
     EXPECT_EQ(cout_revient(db, "PILE"), 10.5);
 

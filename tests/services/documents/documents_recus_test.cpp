@@ -118,7 +118,7 @@ TEST_P(DocumentsRecus, une_ligne_remplacee_garde_son_unite_et_pas_le_lot_d_un_au
 TEST_P(DocumentsRecus, ce_qui_fut_mesure_sort_en_entier) {
     article("TISSU", 1000);
     const Value rouleau = creer(CONDITIONNEMENTS, {{"code", "RLX"}, {"libelle", "Rouleau"}, {"quantite_contenu", 3}}).cle();
-    db.update("conditionnements", {{"contenu_variable", 1}}, "code = 'RLX'");
+    db.update("conditionnements", {{"contenu_variable", 1}}, "code = ?", {"RLX"});
     enregistrer("BON_RECEPTION",
                 {{{"article_code", "TISSU"}, {"quantite", 3}, {"conditionnement_id", rouleau}, {"quantite_base", 10}}});
     EXPECT_EQ(stock("TISSU"), 10);
@@ -165,7 +165,7 @@ TEST_P(DocumentsRecus, qui_ne_dit_pas_d_ou_vend_de_son_depot) {
     creer(DEPOTS, {{"code", "CAMION"}, {"libelle", "Camion"}});
     const auto depot = [&] { return entete(enregistrer("DEVIS_PROFORMA", {{{"article_code", "RIZ"}}})).texte("depot_code"); };
     EXPECT_EQ(depot(), DEPOT);
-    db.update("utilisateurs", {{"depot_defaut_code", "CAMION"}}, "login = 'awa'");
+    db.update("utilisateurs", {{"depot_defaut_code", "CAMION"}}, "login = ?", {"awa"});
     EXPECT_EQ(depot(), "CAMION");
 }
 

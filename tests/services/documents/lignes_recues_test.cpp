@@ -118,7 +118,7 @@ TEST_P(LignesRecues, ce_qui_n_est_pas_envoye_reste_comme_avant) {
                          {"taux_remise", 0},
                          {"promotion_code", "MARS"},
                          {"coefficient_stock", 12}};
-    db.update("articles", {{"est_actif", 0}}, "code = 'RIZ'");
+    db.update("articles", {{"est_actif", 0}}, "code = ?", {"RIZ"});
     LigneDocument ligne = planifier({{"id", 7}}, stockee);
     EXPECT_EQ(ligne.pu_ht, 7500);
     EXPECT_EQ(ligne.quantite, 3);
@@ -140,7 +140,7 @@ TEST_P(LignesRecues, ce_qui_n_est_pas_envoye_reste_comme_avant) {
 
 TEST_P(LignesRecues, remises_ramenees_a_leur_plafond) {
     au_detail(11800);
-    db.update("articles", {{"taux_remise_max", 12.5}}, "code = 'RIZ'");
+    db.update("articles", {{"taux_remise_max", 12.5}}, "code = ?", {"RIZ"});
     db.execute("UPDATE clients SET taux_remise_global = 20 WHERE code = 'AWA'");
     EXPECT_EQ(planifier({{"article_code", "RIZ"}}).remise_pct, 12.5);
     EXPECT_THAT(avertissements, IsEmpty());

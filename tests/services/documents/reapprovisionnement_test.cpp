@@ -1,7 +1,7 @@
 // What is to be bought, how much of it, and from whom.
 
-#include "db/query_builder.h"
 #include "services/documents/reapprovisionnement.h"
+#include "db/query_builder.h"
 #include "services/droits/rbac.h"
 #include "services/stock/stock_de_test.h"
 
@@ -21,8 +21,9 @@ protected:
     }
     ~Reapprovisionnement() override { rbac().clear(); }
     void suivi(const char* code, double mini, double maxi, const Row& autres = {}) {
-        article(code, Row{{"stock_mini", mini}, {"stock_maxi", maxi}, {"prix_achat_ht", 100}, {"fournisseur_principal_code", "GROS"}}
-                          .mettre(autres));
+        article(code,
+                Row{{"stock_mini", mini}, {"stock_maxi", maxi}, {"prix_achat_ht", 100}, {"fournisseur_principal_code", "GROS"}}
+                    .mettre(autres));
     }
     /// "RIZ 36 GROS", or the reason why it has no supplier.
     std::vector<std::string> proposes() {
@@ -41,10 +42,11 @@ TEST_P(Reapprovisionnement, propose_ce_qui_est_tombe_au_minimum) {
     db.insert("conditionnements", {{"code", "C12"}, {"libelle", "Carton"}, {"quantite_contenu", 20}});
     suivi("VIDE", 5, 25, {{"conditionnement_achat_defaut", "C12"}});
     for (const auto& [usage, contenu] : {std::pair{"TOUS", 10}, {"ACHAT", 12}})
-        db.insert("conditionnements_articles",
-                  {{"article_code", "VIDE"}, {"conditionnement_code", "C12"}, {"type_usage", usage}, {"quantite_contenu", contenu}});
+        db.insert(
+            "conditionnements_articles",
+            {{"article_code", "VIDE"}, {"conditionnement_code", "C12"}, {"type_usage", usage}, {"quantite_contenu", contenu}});
     suivi("JUSTE", 5, 20);
-    suivi("SANS-MAXI", 5, 0);   // at its minimum, which is its target
+    suivi("SANS-MAXI", 5, 0);  // at its minimum, which is its target
     suivi("ASSEZ", 5, 20);
     suivi("SERVICE", 5, 20, {{"type_article", "SERVICE"}});
     suivi("ARRETE", 5, 20, {{"est_actif", 0}});
@@ -62,7 +64,7 @@ TEST_P(Reapprovisionnement, achete_a_qui_vend_encore) {
     piece("ACH1", "FACTURE_ACHAT");
     db.update("entetes_documents",
               {{"tiers_id", db.fetch_scalar("SELECT id FROM fournisseurs WHERE code = 'PORT'")}, {"date_document", "2026-01-05"}},
-              "numero = 'ACH1'");
+              "numero = ?", {"ACH1"});
     ligne("ACH1", "B-PORT", 1);
     ligne("ACH1", "A-GROS", 1);
     EXPECT_THAT(proposes(), ElementsAre("A-GROS 10 Le grossiste", "B-PORT 10 Port & fils",

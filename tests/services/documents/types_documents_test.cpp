@@ -76,7 +76,7 @@ TEST_P(TypesDocuments, cacher_les_commandes_rend_ce_qu_elles_reservent) {
                {"statut", "SAISI"},
                {"impact_stock", 0},
                {"impact_stock_reserve_ou_commande", 1}},
-              "numero = 'COMMANDE'");
+              "numero = ?", {"COMMANDE"});
     db.execute("UPDATE lignes_documents SET quantite_livree = 1");
     ASSERT_EQ(db.fetch_scalar("SELECT SUM(quantite_reservee) FROM stocks").reel(), 2);
     rbac().login(db, modeles::par_code(db, UTILISATEURS, "admin")->valeurs());
@@ -91,7 +91,7 @@ TEST_P(TypesDocuments, cacher_un_type_garde_ce_qui_est_vendu) {
     for (const char* numero : {"VENDUE", "SAISIE", "BROUILLON"}) facture(numero);
     db.update("entetes_documents", {{"statut", "VALIDE"}}, "numero = ?", {"VENDUE"});
     db.update("entetes_documents", {{"statut", "SAISI"}}, "numero = ?", {"SAISIE"});
-    db.update("entetes_documents", {{"statut", "BROUILLON"}}, "numero = 'BROUILLON'");
+    db.update("entetes_documents", {{"statut", "BROUILLON"}}, "numero = ?", {"BROUILLON"});
     ASSERT_EQ(stock(), -9);
 
     EXPECT_THROW(types_visibles::definir(db, {{"RGF", false}}), DroitRefuse);

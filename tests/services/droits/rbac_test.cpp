@@ -73,7 +73,7 @@ TEST_P(Rbac, les_salaires_ne_se_lisent_pas_parmi_les_paiements) {
 TEST_P(Rbac, la_session_suit_un_identifiant_change) {
     role("VENDEUR", {{"entetes_documents", {"UPDATE_OWN"}}});
     connecter("awa", {"VENDEUR"});
-    db.update("utilisateurs", {{"login", "awa.n"}}, "login = 'awa'");
+    db.update("utilisateurs", {{"login", "awa.n"}}, "login = ?", {"awa"});
     EXPECT_EQ(rbac().suivre(db), "awa.n");
     EXPECT_EQ(rbac().current_login(), "awa.n");
     EXPECT_TRUE(rbac().can("entetes_documents", "UPDATE", "awa.n"));
@@ -115,7 +115,7 @@ TEST_P(Rbac, un_role_compte_jusqu_a_son_dernier_jour_tant_qu_il_est_actif) {
     const Row user = utilisateur("awa", {"CHEF"});
     const auto est_admin = [&](const Row& attribution, const Row& du_role = {{"est_actif", 1}}) {
         db.update("utilisateurs_roles", attribution, "utilisateur_id = ?", {user["id"]});
-        db.update("roles", du_role, "code = 'CHEF'");
+        db.update("roles", du_role, "code = ?", {"CHEF"});
         RbacSession session;
         session.login(db, user);
         return session.is_admin() && session.can(std::string("__nulle_part__"), "DELETE");

@@ -37,8 +37,8 @@ TEST_P(Ressources, ce_qui_manque_est_cree_une_fois_et_l_assistant_ouvert_a_tous)
     EXPECT_EQ(droits_model::permissions_du_role(db, caissier)[vente], (Permissions{"LIST", "CREATE"}));
     droits_model::definir_permissions(db, caissier, vente, {"LIST"});
 
-    db.update("ressources", {{"libelle", "Nos clients"}, {"est_actif", 0}}, "table_name = 'clients'");
-    db.delete_from("ressources", "table_name = 'depots'");
+    db.update("ressources", {{"libelle", "Nos clients"}, {"est_actif", 0}}, "table_name = ?", {"clients"});
+    db.delete_from("ressources", "table_name = ?", {"depots"});
     ressources::synchroniser(db);
     EXPECT_EQ(compter(), creees);
     EXPECT_EQ(droits_model::permissions_du_role(db, caissier)[vente], Permissions{"LIST"});
@@ -48,7 +48,7 @@ TEST_P(Ressources, ce_qui_manque_est_cree_une_fois_et_l_assistant_ouvert_a_tous)
 TEST_P(Ressources, la_grille_montre_par_groupe_ce_qui_s_accorde) {
     ressources::synchroniser(db);
     for (const char* nom : {"zebre", "Autruche"}) ressource(nom);
-    db.update("ressources", {{"libelle", "Nos papiers"}}, "table_name = 'entetes_documents'");
+    db.update("ressources", {{"libelle", "Nos papiers"}}, "table_name = ?", {"entetes_documents"});
     ressources::save_auth_ignore({"clients"});
     const auto groupes = ressources::a_accorder(db);
     EXPECT_EQ(groupes.front().ressources[0].texte("libelle"), "Catégories de tiers");

@@ -38,7 +38,7 @@ TEST_P(Lots, les_premiers_a_perimer_sortent_les_premiers) {
     entrer("LAIT", 5, 50, "HIER", jour(-1));
     entrer("LAIT", 5, 50, "CE-JOUR", jour(0));
     entrer("LAIT", 5, 50, "RAPPEL", jour(2));
-    db.update("lots_articles", {{"statut", "BLOQUE"}}, "numero_lot = 'RAPPEL'");
+    db.update("lots_articles", {{"statut", "BLOQUE"}}, "numero_lot = ?", {"RAPPEL"});
     EXPECT_THAT(disponibles(), ElementsAre("CE-JOUR", "L10", "L9", "SANS"));
     EXPECT_THAT(disponibles({D1, true, true}), ElementsAre("HIER", "CE-JOUR", "RAPPEL", "L10", "L9", "SANS"));
     EXPECT_THAT(disponibles({.depot_code = D2}), IsEmpty());
@@ -117,7 +117,7 @@ TEST_P(Lots, un_lot_perime_sort_en_entier_de_tous_les_depots) {
                 ElementsAre("CREME | RETIRE | 0", "LAIT | RETIRE | 0"));
     for (const auto& s : sorties) EXPECT_THAT(s.numero, SizeIs(50));
 
-    db.update("lots_articles", {{"statut", "ACTIF"}}, "article_code = 'LAIT'");
+    db.update("lots_articles", {{"statut", "ACTIF"}}, "article_code = ?", {"LAIT"});
     EXPECT_THAT(destocker_lot(db, "LAIT", long_numero), IsEmpty());
     EXPECT_EQ(db.fetch_scalar("SELECT statut FROM lots_articles WHERE article_code = 'LAIT'"), Value("ACTIF"));
 }

@@ -73,7 +73,7 @@ TEST_P(Mouvements, une_sortie_prend_d_abord_le_lot_qui_perime) {
     EXPECT_EQ(stock("LAIT"), 4);
 
     // All that is left is in a blocked lot: it is the one that goods leave.
-    db.update("lots_articles", {{"statut", "BLOQUE"}}, "numero_lot = 'B'");
+    db.update("lots_articles", {{"statut", "BLOQUE"}}, "numero_lot = ?", {"B"});
     creer_sortie(db, {.article_code = "LAIT", .depot_code = D1, .quantite = 1});
     EXPECT_EQ(ecrits("COALESCE(lot_numero, '-') AS lot").back(), "B");
 }
@@ -116,7 +116,10 @@ TEST_P(Mouvements, ce_qui_est_refuse_n_ecrit_rien) {
 
     // A lot is not recorded without its entry.
     EXPECT_EQ(refus([&] { creer_sortie(db, {"RIZ", D1, 1, "PLAGE", 5}); }), "Le projet « PLAGE » n'existe pas.");
-    EXPECT_THAT(refus([&] { creer_entree(db, {"LAIT", D1, 1, 1, std::string(51, 'L'), jour(9)}); }), HasSubstr("lot est trop long"));
+    EXPECT_THAT(refus([&] {
+                    creer_entree(db, {"LAIT", D1, 1, 1, std::string(51, 'L'), jour(9)});
+                }),
+                HasSubstr("lot est trop long"));
     EXPECT_THROW(creer_entree(db, {"LAIT", D1, 1, 1, "L1", jour(9)}, {.operateur_code = "PERSONNE"}), ErreurBase);
     EXPECT_EQ(modeles::count_search(db, LOTS_ARTICLES), 0);
 }

@@ -63,13 +63,13 @@ TEST_P(Tarification, le_tarif_le_plus_precis_qui_a_un_prix) {
     tarifs_service::definir_defaut_appli(db, "APPLI");
     EXPECT_EQ(prix(), "APPLI 90");
     tarif("GROS", 80);
-    db.update("familles_articles", {{"code_type_tarif_defaut", "GROS"}}, "code = 'VIVRES'");
+    db.update("familles_articles", {{"code_type_tarif_defaut", "GROS"}}, "code = ?", {"VIVRES"});
     EXPECT_EQ(prix(), "GROS 80");
     tarif("VIDE", 0);
-    db.update("articles", {{"code_type_tarif_defaut", "VIDE"}}, "code = 'RIZ'");
+    db.update("articles", {{"code_type_tarif_defaut", "VIDE"}}, "code = ?", {"RIZ"});
     EXPECT_EQ(prix(), "GROS 80");
     tarif("DETAIL", 70, {{"est_ttc", 1}});
-    db.update("clients", {{"code_type_tarif", "DETAIL"}}, "code = 'AWA'");
+    db.update("clients", {{"code_type_tarif", "DETAIL"}}, "code = ?", {"AWA"});
     EXPECT_EQ(prix(), "DETAIL 71");
     EXPECT_EQ(prix(""), "GROS 80");
     db.execute("DELETE FROM tarifs_articles WHERE code_tarif = 'DETAIL'");
@@ -81,12 +81,12 @@ TEST_P(Tarification, le_tarif_le_plus_precis_qui_a_un_prix) {
     EXPECT_EQ(prix(), "DETAIL 118") << "le prix de la fiche, avec ses taxes";
     creer(TARIFS_ARTICLES, {{"code_tarif", "APPLI"}, {"code_article", "RIZ"}, {"prix_ht", 90}});
     creer(TARIFS_ARTICLES, {{"code_tarif", "GROS"}, {"code_article", "RIZ"}, {"prix_ht", 80}});
-    db.update("types_tarifs", {{"actif", 0}}, "code = 'DETAIL'");
+    db.update("types_tarifs", {{"actif", 0}}, "code = ?", {"DETAIL"});
     EXPECT_EQ(prix(), "GROS 80");
 
     // Families that are each other's parents.
-    db.update("familles_articles", {{"famille_parente_code", "EPICERIE"}, {"code_type_tarif_defaut", nullptr}},
-              "code = 'VIVRES'");
+    db.update("familles_articles", {{"famille_parente_code", "EPICERIE"}, {"code_type_tarif_defaut", nullptr}}, "code = ?",
+              {"VIVRES"});
     EXPECT_EQ(prix(), "APPLI 90");
 
     std::vector<std::string> choix;
@@ -128,7 +128,7 @@ TEST_P(Tarification, la_promotion_la_plus_forte_puis_la_plus_precise) {
     }
     EXPECT_EQ(promue(), "RIZ2");
     EXPECT_EQ(promue("2026-03-10"), "RIZ1");
-    db.update("promotions", {{"priorite", 1}}, "code = 'PARTOUT'");
+    db.update("promotions", {{"priorite", 1}}, "code = ?", {"PARTOUT"});
     EXPECT_EQ(promue(), "PARTOUT");
 }
 
@@ -162,14 +162,14 @@ TEST(Promotions, prix_net) {
 TEST_P(Tarification, remises_d_un_client_et_leurs_plafonds) {
     rbac().clear();
     EXPECT_THAT(remises(), ElementsAre(0, 0, 0));
-    db.update("clients", {{"taux_remise_global", 10}}, "code = 'AWA'");
+    db.update("clients", {{"taux_remise_global", 10}}, "code = ?", {"AWA"});
     creer(REMISES_CLIENTS_FAMILLES, {{"client_code", "AWA"}, {"famille_code", "EPICERIE"}, {"taux_remise", 5}});
     creer(REMISES_CLIENTS_ARTICLES, {{"client_code", "AWA"}, {"article_code", "RIZ"}, {"taux_remise", 20}});
     EXPECT_THAT(remises(), ElementsAre(20, 20, 10));
     db.execute("UPDATE options_logiciel SET mode_application_remises = 'CASCADE', remise_libre_max = 25");
     EXPECT_THAT(remises(), ElementsAre(31.6, 31.6, 25));
     EXPECT_THAT(remises(""), ElementsAre(0, 25, 25));
-    db.update("articles", {{"taux_remise_max", 15}}, "code = 'RIZ'");
+    db.update("articles", {{"taux_remise_max", 15}}, "code = ?", {"RIZ"});
     EXPECT_THAT(remises(), ElementsAre(15, 15, 25));
 
     RbacSession patron;

@@ -60,7 +60,7 @@ TEST_P(Taxes, l_article_puis_sa_famille_puis_le_defaut) {
     EXPECT_THAT(taxes(), ElementsAre("CSS 1", "TSIL 0"));
     db.update("types_taxes", {{"est_actif", 0}}, "code IN ('CSS', 'TSIL')");
     EXPECT_THAT(taxes(), ElementsAre("TVA10 10"));
-    db.update("articles", {{"non_soumis_taxes", 1}}, "code = 'RIZ'");
+    db.update("articles", {{"non_soumis_taxes", 1}}, "code = ?", {"RIZ"});
     EXPECT_THAT(taxes(), IsEmpty());
 }
 

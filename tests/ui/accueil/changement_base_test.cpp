@@ -35,10 +35,10 @@ protected:
 
     static void remplir(DatabaseWorker& db) {
         const ActeLibre acte;
-        db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("chef")}}, "login = 'admin'");
+        db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("chef")}}, "login = ?", {"admin"});
         BaseModel awa(db, UTILISATEURS, {{"login", "awa"}, {"prenom", "Awa"}, {"nom", "Diop"}});
         ASSERT_TRUE(awa.save());
-        db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("caisse")}}, "login = 'awa'");
+        db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("caisse")}}, "login = ?", {"awa"});
     }
     static Row compte(DatabaseWorker& db, const std::string& login) {
         return modeles::par_code(db, UTILISATEURS, login)->valeurs();

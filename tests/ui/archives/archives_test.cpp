@@ -120,7 +120,7 @@ TEST_F(Archives, les_lignes_et_le_stock_suivent_le_numero_du_document) {
     EXPECT_THAT(lus("SELECT document_numero FROM lignes_documents"), ElementsAre("B/22", "B/22"));
 
     // Their movements are still theirs: nothing is counted twice, and all goes with the document.
-    db.update("lignes_documents", {{"quantite_commandee", 4}, {"quantite_livree", 4}}, "designation = 'Riz'");
+    db.update("lignes_documents", {{"quantite_commandee", 4}, {"quantite_livree", 4}}, "designation = ?", {"Riz"});
     EXPECT_EQ(stock(), Value(14.0));
     Ouverte<archives::EnteteDocumentDialog> derniere(nullptr, db, cle);
     EXPECT_EQ(ouvrir(derniere,

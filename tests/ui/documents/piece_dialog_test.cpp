@@ -202,7 +202,7 @@ TEST_F(SaisieDePiece, le_carton_hors_promotion_garde_la_remise_du_client) {
     db.insert("conditionnements_articles", {{"article_code", "SEL"}, {"conditionnement_code", "C6"}, {"prix_vente_ht", 2000}});
     db.insert("promotions",
               {{"code", "P"}, {"libelle", "P"}, {"valeur", 10}, {"date_debut", "2020-01-01"}, {"date_fin", "2099-12-31"}});
-    db.update("clients", {{"taux_remise_global", 5}}, "code = 'KOUASSI'");
+    db.update("clients", {{"taux_remise_global", 5}}, "code = ?", {"KOUASSI"});
     ouvrir();
     ecrire("KOUA");
     taper(WXK_RETURN);

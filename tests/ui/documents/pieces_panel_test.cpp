@@ -22,7 +22,7 @@ TEST_F(TestInterface, une_piece_supprimee_ailleurs_n_en_ouvre_pas_une_neuve) {
     ASSERT_EQ(liste->GetItemCount(), 1);
     liste->selectionner(0);
 
-    base->delete_from("entetes_documents", "numero = 'F1'");
+    base->delete_from("entetes_documents", "numero = ?", {"F1"});
     dans_la_modale([](wxDialog& dit) {
         EXPECT_EQ(dynamic_cast<PieceDialog*>(&dit), nullptr);
         dit.EndModal(wxID_OK);

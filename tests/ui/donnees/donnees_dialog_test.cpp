@@ -76,7 +76,7 @@ TEST_F(Donnees, la_page_du_serveur_mysql_dit_sa_memoire) {
 }
 
 TEST_F(Donnees, une_sauvegarde_se_restaure_par_la_fenetre) {
-    base->update("utilisateurs", {{"mot_de_passe_hash", hash_password("chef")}}, "login = 'admin'");
+    base->update("utilisateurs", {{"mot_de_passe_hash", hash_password("chef")}}, "login = ?", {"admin"});
     connecter("admin");
     const std::string copie = (dossier / "copie.db").string();
     copie_base::copier({Moteur::SQLITE, base.params()}, copie);

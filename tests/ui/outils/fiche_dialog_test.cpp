@@ -177,7 +177,7 @@ TEST_F(Fiches, se_suivent_par_dessus_celles_qui_ont_disparu) {
     Fiche fiche(nullptr, db, CLIENT, cle, {{lire, 4}, 0});
     const auto issue = ouvrir(fiche, [&] {
         const auto montree = [&] { return fiche.fiche().texte("code"); };
-        db.delete_from("clients", "code = 'Z1'");
+        db.delete_from("clients", "code = ?", {"Z1"});
         taper(WXK_RIGHT, wxMOD_ALT);
         EXPECT_EQ(montree(), "Z2");
         taper(WXK_RIGHT, wxMOD_ALT);

@@ -100,8 +100,8 @@ TEST_F(SaisieInventaire, on_compte_sans_connaitre_les_couts) {
 
 TEST_F(SaisieInventaire, des_colis_scannes_a_la_suite_s_ajoutent) {
     db.insert("conditionnements", {{"code", "SAC"}, {"libelle", "Sac"}, {"quantite_contenu", 5}, {"code_barre", "6182"}});
-    db.update("articles", {{"conditionnement_vente_defaut", "SAC"}}, "code = 'RIZ'");
-    db.update("articles", {{"code_barre", "6183"}}, "code = 'SEL'");
+    db.update("articles", {{"conditionnement_vente_defaut", "SAC"}}, "code = ?", {"RIZ"});
+    db.update("articles", {{"code_barre", "6183"}}, "code = ?", {"SEL"});
     SaisieInventaireDialog saisie(nullptr, db, D1);
     dans_la_modale([&](wxDialog& f) {
         for (const char* code : {"6182", "6182", "6182", "6183"}) scanner(code);  // the second one makes up the stock of now
