@@ -211,6 +211,7 @@ std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::
     const auto source = db.table("entetes_documents").where("numero", "=", numero).first();
     if (!source)
         throw RefusDocument(RefusDocument::INTROUVABLE, tr("Document {source_numero} introuvable.", {{"source_numero", numero}}));
+    if (types_documents::est_commercial(type_cible)) exiger_type(db, type_cible);
     return copie_document::copier(db, *source,
                                   {.type = type_cible, .statut = copie.statut, .liee = copie.liee, .accord = copie.accord});
 }
