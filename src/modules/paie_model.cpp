@@ -133,7 +133,7 @@ const ModelDef EMPLOYES = {
         {"numero_contribuable", "N° Contribuable / NIF", texte(255), personnel},
         {"adresse_ligne1", "Adresse ligne 1", texte(255), personnel},
         {"adresse_ligne2", "Adresse ligne 2", texte(255), personnel},
-        {"quartier", "Quartier", texte(255), personnel},
+        {"quartier", "Quartier", texte(255)},
         {"ville", "Ville", texte(255), personnel},
         {"code_postal", "Code postal", texte(255), personnel},
         {"pays", "Pays", texte(255), personnel},

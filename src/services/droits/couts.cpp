@@ -11,13 +11,15 @@ bool est_cachee(const ModelDef& table, std::string_view colonne) {
     switch (table.reserve(colonne)) {
         case Reserve::COUT: return !peut_voir_couts();
         // Elsewhere it tells of an employee in some rows alone: `salaires.h` sees to those.
-        case Reserve::PERSONNEL: return &table == &EMPLOYES && !rbac().can("employes", "VIEW") && !rbac().can("employes", "UPDATE");
+        case Reserve::PERSONNEL:
+            return &table == &EMPLOYES && !rbac().can("employes", "VIEW") && !rbac().can("employes", "UPDATE");
         default: return false;
     }
 }
 
+/// Its list marks a personal column for who may not know it, and for nobody else.
 bool est_cachee(const ColonneTableau& colonne) {
-    return colonne.reserve == Reserve::COUT && !peut_voir_couts();
+    return colonne.reserve == Reserve::PERSONNEL || (colonne.reserve == Reserve::COUT && !peut_voir_couts());
 }
 
 bool est_cachee(std::string_view table, std::string_view colonne) {

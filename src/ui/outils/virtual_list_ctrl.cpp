@@ -1,6 +1,7 @@
 #include "ui/outils/virtual_list_ctrl.h"
 
 #include "db/base_model.h"
+#include "services/droits/couts.h"
 #include "ui/outils/theme.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -45,6 +46,7 @@ VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
 
 Reserve VirtualListCtrl::reserve_de(const ColonneListe& c) const {
     const Reserve de_la_table = def_.modele ? def_.modele->reserve(c.colonne) : Reserve::AUCUNE;
+    if (de_la_table == Reserve::PERSONNEL) return est_cachee(*def_.modele, c.colonne) ? Reserve::PERSONNEL : Reserve::AUCUNE;
     return de_la_table == Reserve::AUCUNE ? reserve(c.cellule.donnee) : de_la_table;
 }
 
