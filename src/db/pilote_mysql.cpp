@@ -82,7 +82,8 @@ ErreurBase::Genre classer(unsigned code) {
 
 /// The connection is gone: killed, closed for its silence, or cut.
 bool est_perte(unsigned code) {
-    return code == 1927 || code == 4031 || code == 2006 || code == 2013 || code == 2055;
+    // The last two are MariaDB's own, for an answer and a question that went no further.
+    return code == 1927 || code == 4031 || code == 2006 || code == 2013 || code == 2055 || code == 5013 || code == 5014;
 }
 
 /// Triggers run with the rights of the account that made them: "… definer ('awa'@'%') does not exist".

@@ -26,6 +26,7 @@ struct Demande {
     bool tableur = false;        // for a spreadsheet: every row of a long one, and one number a cell where several are shown
 
     std::string choisi(std::string_view nom) const;
+    friend bool operator==(const Demande&, const Demande&) = default;
 };
 
 struct Entree {

@@ -630,6 +630,8 @@ void PieceDialog::valider() {
 
 void PieceDialog::payer() {
     appliquer_pied();
+    // What is due is what one sees: a colleague may have taken over what still changes.
+    if (motif_.empty() && !modifiable()) return;
     if (ligne_en_suspens() || (entete_modifie() && !enregistrer_entete())) return;
     const std::string reglement = regler_facture(this, db_, numero_);
     if (reglement.empty()) return;
@@ -650,6 +652,7 @@ void PieceDialog::payer() {
 // What it turns into -------------------------------------------------------------------------------------------
 
 void PieceDialog::transformer() {
+    if (motif_.empty() && !modifiable()) return;
     if (ligne_en_suspens() || (entete_modifie() && !enregistrer_entete())) return;
     creee_ = transformer_piece(this, db_, numero_);
     if (creee_) terminer(wxID_OK);
@@ -666,11 +669,15 @@ void PieceDialog::fermer() {
     terminer(!piece_->est_nouveau() ? wxID_OK : wxID_CANCEL);
 }
 
-/// One that was begun and left would stay in the list, for nobody.
+/// One that was begun and left would stay in the list, for nobody. It does when the server can't be asked, and when a colleague may
+/// have gone on with it.
 bool PieceDialog::supprimer_si_vide() {
     if (!motif_.empty() || !piece_->lignes().empty()) return false;
-    const Row entete = regles_documents::lire_entete(db_, numero_);
-    if (!rbac().can("entetes_documents", "DELETE", owner_login_of("entetes_documents", entete))) return false;
+    const bool permise = sans_echec("ui.documents.piece_dialog", false, [this] {
+        return verrou_.tient() && rbac().can("entetes_documents", "DELETE",
+                                             owner_login_of("entetes_documents", regles_documents::lire_entete(db_, numero_)));
+    });
+    if (!permise) return false;
     const bool facture = type_.code.starts_with("FACTURE");
     if (!demander_entre(this, type_.libelle, facture ? "Cette facture est vide." : "Cette pièce est vide.",
                         {.faire = "Supprimer", .laisser = "Garder"}))

@@ -45,7 +45,7 @@ std::string VerrouPiece::prendre(DatabaseWorker& db, Piece piece, std::string_vi
 }
 
 bool VerrouPiece::perdu() const {
-    if (!verrou_ || sans_echec("Verrou de pièce", true, [&] { return verrou_->tient(); })) return false;
+    if (sans_echec("Verrou de pièce", true, [&] { return tient(); })) return false;
     ui::messageBox(tr("Cette pièce n'est plus réservée à ce poste : la liaison avec le serveur a été interrompue, ou un "
                       "administrateur l'a libérée. Elle a pu être modifiée ailleurs entre-temps.") +
                        "\n\n" + tr("Rien n'a été enregistré. Fermez la fiche et rouvrez-la."),

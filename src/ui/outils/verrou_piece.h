@@ -33,6 +33,8 @@ public:
     void liberer() { verrou_.reset(); }
     /// The user was told that the piece is taken and did not want to read it.
     bool ouverture_refusee() const { return refusee_; }
+    /// Whether no other station can have changed the piece. Throws when the base can't tell.
+    bool tient() const { return !verrou_ || verrou_->tient(); }
     /// To ask before each save: true, after telling the user, when the lock was lost and the piece may have changed.
     bool perdu() const;
 

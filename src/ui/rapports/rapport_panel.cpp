@@ -30,6 +30,7 @@ namespace {
 constexpr const char* NOM = "ui.rapports.rapport_panel";
 constexpr int HAUTEUR_CARTE = 94, HAUTEUR_LIGNE = 42, HAUTEUR_AVEC_CARTES = 430;
 constexpr std::int64_t PREMIERE_PAGE = 100;
+constexpr int PATIENCE = 250;  // ms before a report says that it is being read
 
 void avertir(wxWindow* parent, const char* message, const char* titre) {
     ui::messageBox(message, titre, wxOK | wxICON_INFORMATION, parent);
@@ -116,8 +117,12 @@ RapportPanel::RapportPanel(wxWindow* parent, DatabaseWorker& db, const Rapport& 
     pile->Add(new ui::Divider(this), 0, wxEXPAND);
     pile->Add(creer_bandeau(), 0, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(ui::ECART / 2));
     pile->Add(liste_ = new TbListCtrl(this), 1, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(ui::ECART));
+    pile->Add(jauge_ = new wxGauge(this, wxID_ANY, 100, wxDefaultPosition, FromDIP(wxSize(190, 8))), 0,
+              wxALIGN_CENTRE_HORIZONTAL | wxTOP, FromDIP(ui::ECART));
+    jauge_->Hide();
     pile->Add(remarque_ = new ui::StaticText(this, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
     SetSizer(pile);
+    attente_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { patienter(); });
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { ouvrir(); });
     lire_entrees();
     charger();
@@ -304,8 +309,26 @@ void RapportPanel::recharger() {
 
 void RapportPanel::charger() {
     if (!liste_) return;  // still being built
-    if (reponse_.tableau.colonnes.empty()) liste_->set_texte_vide(tr("Lecture…"));
-    lire(demande(), rapport_.premiere_page && reponse_.tableau.lignes.empty());
+    const Demande d = demande();
+    if (!lue_) liste_->set_texte_vide(tr("Chargement du rapport…"));
+    lire(d, rapport_.premiere_page && lue_ != d);
+    if (lecture_.en_cours() && lue_ != d && !attente_.IsRunning()) attente_.StartOnce(PATIENCE);
+}
+
+/// Figures of other criteria don't stand under those of now for longer than one notices.
+void RapportPanel::patienter() {
+    if (!jauge_->IsShown()) {
+        if (lue_) vider(tr("Chargement du rapport…"));
+        jauge_->Show();
+        Layout();
+        attente_.Start(80);
+    }
+    jauge_->Pulse();
+}
+
+void RapportPanel::cesser_d_attendre() {
+    attente_.Stop();
+    jauge_->Hide();
 }
 
 /// What may be long opens on the rows that one sees first; all of it follows, with its totals.
@@ -315,23 +338,26 @@ void RapportPanel::lire(const Demande& d, bool premiere_page) {
     lecture_.demander(
         db_, [&rapport = rapport_, premiere](DatabaseWorker& db) { return RapportLu(rapport.lire(db, premiere)); },
         [this, d, premiere_page](RapportLu lu) {
-            if (!premiere_page) return montrer(std::move(lu));
+            if (!premiere_page) return montrer(std::move(lu), d);
             // It is not whole: `reponse_`, which is printed and exported, waits.
-            if (const auto& colonnes = lu.reponse.tableau.colonnes; !colonnes.empty())
+            if (const auto& colonnes = lu.reponse.tableau.colonnes; !colonnes.empty()) {
+                if (lue_) vider("");
                 liste_->montrer(colonnes, std::move(lu.contenu), {.list_id = rapport_.id, .titre = rapport_.onglet});
+            }
             lire(d, false);
         },
-        [this](const std::string& message) {
-            remarque_->SetForegroundColour(ui::C::DANGER_TEXT);
-            remarque_->SetLabelText(message);
-            remarque_->Show();
-            Layout();
+        [this, d](const std::string& message) {
+            cesser_d_attendre();
+            if (lue_ != d) vider("");
+            remarquer(message, ui::C::DANGER_TEXT);
         });
 }
 
-void RapportPanel::montrer(RapportLu lu) {
-    if (lu.reponse.tableau.colonnes.empty()) return;
+void RapportPanel::montrer(RapportLu lu, const Demande& d) {
+    cesser_d_attendre();
+    if (lu.reponse.tableau.colonnes.empty()) return vider(tr("Indiquez les dates de la période."));
     reponse_ = std::move(lu.reponse);
+    lue_ = d;
     const Tableau& t = reponse_.tableau;
     for (std::size_t i = 0; i < cartes_.size() && i < t.figures.size(); ++i)
         cartes_[i]->mettre({.libelle = t.figures[i].libelle,
@@ -343,11 +369,27 @@ void RapportPanel::montrer(RapportLu lu) {
     const auto etat = std::ranges::find(t.colonnes, rapport_.etat, &ColonneTableau::nom);
     if (*rapport_.etat && etat != t.colonnes.end())
         liste_->color_column(static_cast<int>(etat - t.colonnes.begin()), couleur_d_etat);
-    remarque_->SetForegroundColour(ui::C::TEXT2);
-    remarque_->Wrap(std::max(FromDIP(400), GetClientSize().x - 2 * FromDIP(ui::ECART)));
-    remarque_->SetLabelText(t.remarque);
-    remarque_->Show(!t.remarque.empty());
     if (graphique_) graphique_->mettre(tracer(t, *rapport_.graphique, periode_en_clair()));
+    remarquer(t.remarque, ui::C::TEXT2);
+}
+
+/// Nothing answers the criteria of now: neither figure nor row stays, and the list says why.
+void RapportPanel::vider(const std::string& texte) {
+    for (std::size_t i = 0; i < cartes_.size() && i < reponse_.tableau.figures.size(); ++i)
+        cartes_[i]->mettre({.libelle = reponse_.tableau.figures[i].libelle, .valeur = "—", .puce = vn_theme::colour(rapport_.puces[i])});
+    reponse_ = {};
+    lue_.reset();
+    liste_->DeleteAllItems();
+    liste_->set_texte_vide(texte);
+    if (graphique_) graphique_->mettre({.titre = tr(rapport_.graphique->titre)});
+    remarquer("", ui::C::TEXT2);
+}
+
+void RapportPanel::remarquer(const std::string& texte, const wxColour& couleur) {
+    remarque_->SetForegroundColour(couleur);
+    remarque_->Wrap(std::max(FromDIP(400), GetClientSize().x - 2 * FromDIP(ui::ECART)));
+    remarque_->SetLabelText(texte);
+    remarque_->Show(!texte.empty());
     Layout();
 }
 
@@ -379,16 +421,27 @@ static Tableau lire_pour_le_papier(const std::function<Reponse()>& lire) {
     return lire().tableau;
 }
 
+/// The whole table that answers what is asked now: that of the screen, unless it answers something else or paper and spreadsheets
+/// want `une_autre`. Nothing when there is none, or when the user gave up.
+std::optional<Tableau> RapportPanel::table(const Demande& d, bool une_autre, const char* titre) {
+    Tableau tableau = reponse_.tableau;
+    if ((lue_ != demande() || (une_autre && !tableau.lignes.empty())) &&
+        !ui::patienter(this, titre, db_, [&](DatabaseWorker& autre, const ui::Avancement&) {
+            tableau = d.papier ? lire_pour_le_papier([&] { return rapport_.lire(autre, d); }) : rapport_.lire(autre, d).tableau;
+        }))
+        return {};
+    if (!tableau.lignes.empty()) return tableau;
+    d.papier ? avertir(this, "Aucune donnée à imprimer.", "Rapport vide") : avertir(this, "Aucune donnée à exporter.", "Export");
+    return {};
+}
+
 void RapportPanel::imprimer() {
-    if (reponse_.tableau.lignes.empty()) return avertir(this, "Aucune donnée à imprimer.", "Rapport vide");
     Demande papier = demande();
     papier.papier = true;
-    Tableau relu;
     // The screen may show the first rows alone; what is signed has them all.
-    if ((rapport_.autre_papier || rapport_.premiere_page || autre_langue_du_papier()) && !relire(papier, "Impression", relu))
-        return;
-    if (auto tableau = choisir_colonnes(relu.colonnes.empty() ? reponse_.tableau : relu, "Impression — Colonnes à imprimer",
-                                        "Générer le PDF")) {
+    const auto lu = table(papier, rapport_.autre_papier || rapport_.premiere_page || autre_langue_du_papier(), "Impression");
+    if (!lu) return;
+    if (auto tableau = choisir_colonnes(*lu, "Impression — Colonnes à imprimer", "Générer le PDF")) {
         {
             const langues::PourImpression langue;
             tableau->filtres = filtres();
@@ -401,24 +454,12 @@ void RapportPanel::imprimer() {
     }
 }
 
-/// Asks again, for what is not shown as it is on the screen. False when the user gave up.
-bool RapportPanel::relire(const Demande& d, const char* titre, Tableau& tableau) {
-    return ui::patienter(this, titre, db_, [&](DatabaseWorker& autre, const ui::Avancement&) {
-        if (d.papier)
-            tableau = lire_pour_le_papier([&] { return rapport_.lire(autre, d); });
-        else
-            tableau = rapport_.lire(autre, d).tableau;
-    });
-}
-
 void RapportPanel::on_export() {
-    if (reponse_.tableau.lignes.empty()) return avertir(this, "Aucune donnée à exporter.", "Export");
     Demande d = demande();
     d.tableur = true;
-    Tableau tableur;
-    if ((rapport_.autre_tableur || rapport_.premiere_page) && !relire(d, "Export Excel", tableur)) return;
-    if (const auto tableau = choisir_colonnes(tableur.colonnes.empty() ? reponse_.tableau : tableur,
-                                              "Export Excel — Colonnes à exporter", "Générer Excel"))
+    const auto lu = table(d, rapport_.autre_tableur || rapport_.premiere_page, "Export Excel");
+    if (!lu) return;
+    if (const auto tableau = choisir_colonnes(*lu, "Export Excel — Colonnes à exporter", "Générer Excel"))
         exporter_tableur(this, rapport_.id, *tableau);
 }
 
@@ -435,7 +476,7 @@ void RapportPanel::ouvrir() {
     // What names the row: its code and its name, or its month.
     std::string nom = valeurs.front().texte();
     if (valeurs.size() > 1 && reponse_.tableau.colonnes[1].donnee == Donnee::TEXTE) nom += " — " + valeurs[1].texte();
-    PiecesDialog(this, db_, nom, [&rapport = rapport_, d = demande(), cle = cible->cle](DatabaseWorker& db) {
+    PiecesDialog(this, db_, nom, [&rapport = rapport_, d = *lue_, cle = cible->cle](DatabaseWorker& db) {
         return rapport.pieces(db, d, cle);
     }).ShowModal();
     charger();

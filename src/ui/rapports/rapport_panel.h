@@ -7,6 +7,9 @@
 #include "ui/outils/lecture.h"
 #include "ui/outils/widgets.h"
 
+#include <wx/gauge.h>
+#include <wx/timer.h>
+
 class PageToolBar;
 class TbListCtrl;
 
@@ -51,9 +54,13 @@ private:
     void montrer_entrees(Champ& champ, std::vector<rapports::Entree> lues);
     void charger();
     void lire(const rapports::Demande& demande, bool premiere_page);
-    void montrer(RapportLu lu);
+    void montrer(RapportLu lu, const rapports::Demande& demande);
+    void vider(const std::string& texte);
+    void remarquer(const std::string& texte, const wxColour& couleur);
+    void patienter();
+    void cesser_d_attendre();
     void imprimer();
-    bool relire(const rapports::Demande& d, const char* titre, Tableau& tableau);
+    std::optional<Tableau> table(const rapports::Demande& d, bool une_autre, const char* titre);
     void ouvrir();
 
     rapports::Demande demande() const;
@@ -75,7 +82,10 @@ private:
     TbListCtrl* liste_;
     ui::StaticText* remarque_;
     rapports::Reponse reponse_;
+    std::optional<rapports::Demande> lue_;  // what it answers
     ui::Lecture lecture_, lecture_entrees_;
+    wxGauge* jauge_;
+    wxTimer attente_;  // while it turns
 };
 
 /// The columns of a table that share the free width: that of names; months share it with their figures.

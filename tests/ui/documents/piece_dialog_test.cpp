@@ -330,6 +330,18 @@ TEST_F(SaisieDePiece, une_piece_ouverte_ailleurs_ne_se_modifie_pas) {
         EXPECT_FALSE(nommes(lecture, bouton).front()->IsEnabled()) << bouton;
 }
 
+TEST_F(SaisieDePiece, ce_qu_un_autre_a_repris_ne_se_paie_ni_ne_se_supprime) {
+    auto& facture = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    const std::string numero = facture.numero();
+    db.execute("UPDATE verrous_documents SET session_id = 'autre'");
+    repondre("OK");
+    presser(facture, "Payer");
+    EXPECT_EQ(titre, "Enregistrement impossible");
+    facture.Close();  // without a question: its lines may be there by now
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM entetes_documents WHERE numero = ?", {numero}).entier(), 1);
+}
+
 TEST_F(SaisieDePiece, une_facture_annulee_ailleurs_se_fige) {
     auto& facture = ouvrir();
     taper('S', wxMOD_CONTROL);

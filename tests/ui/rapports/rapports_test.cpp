@@ -102,6 +102,27 @@ TEST_F(EcransDeRapports, s_impriment_dans_la_langue_du_papier) {
     EXPECT_THAT(imprime, AllOf(HasSubstr("RAPPORT CHIFFRE D'AFFAIRES"), HasSubstr(" au "), Not(HasSubstr("till"))));
 }
 
+TEST_F(EcransDeRapports, ce_qui_s_imprime_pendant_la_lecture_est_de_la_periode_demandee) {
+    facturer(41'000, Date::aujourdhui());
+    facturer(52'000, Date::aujourdhui().plus_mois(-24));
+    wxWindow& ventes = ouvrir("rapports_ventes");
+    const auto patience = std::exchange(ui::Lecture::patience, std::chrono::milliseconds(0));
+    premier<ui::DatePicker>(ventes)->mettre(Date::aujourdhui().plus_mois(-25).texte());
+    dynamic_cast<Rechargeable&>(ventes).recharger();
+    std::string imprime;
+    dans_la_modale([&](wxDialog& choix) {
+        dans_la_modale([&](wxDialog& apercu) {
+            const auto pdf = fichiers::en_texte(dynamic_cast<FenetrePdf&>(apercu).pdf());
+            imprime = processus::executer({"pdftotext", "-q", "-layout", pdf, "-"}).sortie;
+            apercu.EndModal(wxID_CANCEL);
+        });
+        presser(choix, "Générer le PDF");
+    });
+    premier<RapportPanel>(ventes)->on_print();
+    ui::Lecture::patience = patience;
+    EXPECT_THAT(imprime, HasSubstr("52 000"));
+}
+
 TEST_F(EcransDeRapports, ce_que_nomme_une_ligne_s_ouvre) {
     facturer(1000, Date::aujourdhui());
     db.insert("depenses", {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", aujourdhui()}, {"statut", "VALIDE"}});
