@@ -208,6 +208,28 @@ void devenir(const std::vector<std::string>& arguments) {
     if (lancer(arguments)) std::_Exit(0);
 }
 
+bool sait_elever() {
+    return true;
+}
+
+std::optional<int> executer_eleve(const std::vector<std::string>& arguments) {
+    const std::wstring programme = fichiers::en_chemin(arguments.at(0)).wstring(),
+                       suite = fichiers::en_chemin(ligne_windows({arguments.begin() + 1, arguments.end()})).wstring();
+    SHELLEXECUTEINFOW info{};
+    info.cbSize = sizeof info;
+    info.fMask = SEE_MASK_NOCLOSEPROCESS | SEE_MASK_NOASYNC;
+    info.lpVerb = L"runas";
+    info.lpFile = programme.c_str();
+    info.lpParameters = suite.c_str();
+    info.nShow = SW_SHOWNORMAL;
+    if (!ShellExecuteExW(&info) || !info.hProcess) return {};
+    WaitForSingleObject(info.hProcess, INFINITE);
+    DWORD code = 1;
+    GetExitCodeProcess(info.hProcess, &code);
+    CloseHandle(info.hProcess);
+    return static_cast<int>(code);
+}
+
 #else
 
 namespace {
@@ -328,6 +350,13 @@ bool lancer(const std::vector<std::string>& arguments) {
     while (::waitpid(pid, &etat, 0) < 0 && errno == EINTR) {
     }
     return true;
+}
+
+bool sait_elever() {
+    return false;
+}
+std::optional<int> executer_eleve(const std::vector<std::string>&) {
+    return {};
 }
 
 void devenir(const std::vector<std::string>& arguments) {

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -34,6 +35,11 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
 
 /// Starts a program that lives on without us. False when it could not start.
 bool lancer(const std::vector<std::string>& arguments);
+
+/// Whether this system lets a user ask for an administrator's rights for one program.
+bool sait_elever();
+/// Runs a program with them to its end, and gives its exit code; nothing when the user, or the administrator, said no.
+std::optional<int> executer_eleve(const std::vector<std::string>& arguments);
 
 /// Another program goes on in the place of this one, which has ended its work. Returns when it could not start.
 void devenir(const std::vector<std::string>& arguments);

@@ -116,6 +116,22 @@ void essayer(const Chemin& neuf, const Chemin& dossier, const MiseAJour& maj) {
                            {{"version", maj.version}, {"actuelle", APP_VERSION}}));
 }
 
+/// This program as an administrator, with one order.
+void confier(const Chemin& exe, const std::vector<std::string>& ordre, const Chemin& echec) {
+    std::error_code ignoree;
+    fs::remove(echec, ignoree);
+    std::vector<std::string> commande = {fichiers::en_texte(exe)};
+    commande.insert(commande.end(), ordre.begin(), ordre.end());
+    const auto code = processus::executer_eleve(commande);
+    if (code == 0) return;
+    const auto raison = fichiers::lire(echec);
+    throw MajImpossible(raison && !raison->empty() ? *raison : tr("L'administrateur de l'ordinateur n'a pas donné son accord."));
+}
+
+Chemin dossier_confie() {
+    return user_data_path("mise-a-jour");
+}
+
 /// What the package holds for this folder, unpacked and tried.
 std::vector<Echange> preparer(const Chemin& paquet, const Chemin& dossier, const MiseAJour& maj, const Chemin& exe) {
     try {
@@ -156,6 +172,11 @@ std::optional<Chemin> executable() {
 }
 
 Chemin chemin_nouveau(const Chemin& exe) {
+    if (!fichiers::modifiable(exe.parent_path()) && processus::sait_elever()) {
+        std::error_code erreur;
+        fs::create_directories(dossier_confie(), erreur);
+        return dossier_confie() / "paquet";
+    }
     return avec_suffixe(exe, NOUVEAU);
 }
 Chemin chemin_ancien(const Chemin& exe) {
@@ -164,7 +185,7 @@ Chemin chemin_ancien(const Chemin& exe) {
 
 std::string motif_non_installable(const std::optional<Chemin>& exe) {
     if (!exe) return tr("Le logiciel est lancé depuis ses sources : il n'y a pas d'exécutable à remplacer.");
-    if (fichiers::modifiable(exe->parent_path())) return {};
+    if (fichiers::modifiable(exe->parent_path()) || processus::sait_elever()) return {};
     return tr(
         "Ce compte n'a pas le droit d'écrire dans le dossier du logiciel ({dossier}). Relancez {produit} en tant "
         "qu'administrateur de l'ordinateur, ou demandez-lui d'installer la mise à jour.",
@@ -174,6 +195,15 @@ std::string motif_non_installable(const std::optional<Chemin>& exe) {
 Chemin installer(const Chemin& paquet, const MiseAJour& maj, const Chemin& exe) {
     if (const std::string motif = motif_non_installable(exe); !motif.empty()) throw MajImpossible(motif);
     verifier_paquet(paquet, maj);
+    if (!fichiers::modifiable(exe.parent_path())) {
+        const Chemin la = paquet.parent_path();
+        fichiers::ecrire(la / NOM_MANIFESTE, maj.manifeste);
+        fichiers::ecrire(la / NOM_SIGNATURE, maj.signature);
+        confier(exe, {INSTALLER, fichiers::en_texte(la)}, la / "echec");
+        std::error_code ignoree;
+        fs::remove(paquet, ignoree);
+        return chemin_ancien(exe);
+    }
     const Chemin dossier = avec_suffixe(exe, DEBALLE);
     std::error_code ignoree;
     fs::remove_all(dossier, ignoree);
@@ -189,6 +219,27 @@ Chemin installer(const Chemin& paquet, const MiseAJour& maj, const Chemin& exe) 
     return chemin_ancien(exe);
 }
 
+std::optional<int> en_administrateur(const std::vector<std::string>& arguments) {
+    const auto demande = [&](const char* ordre, std::size_t n) { return arguments.size() == n && arguments[0] == ordre; };
+    if (!demande(INSTALLER, 2) && !demande(REVENIR, 2)) return {};
+    const Chemin la = fichiers::en_chemin(arguments[1]), exe = executable().value_or(chemins::executable());
+    try {
+        if (!fichiers::modifiable(exe.parent_path())) throw MajImpossible(tr("Cet utilisateur n'est pas administrateur de l'ordinateur."));
+        if (arguments[0] == REVENIR) return revenir(exe), 0;
+        const auto lu = [&](const char* nom) { return fichiers::lire(la / nom).value_or(""); };
+        const auto maj = lire_manifeste(lu(NOM_MANIFESTE), lu(NOM_SIGNATURE));
+        if (!maj) throw MajInvalide(tr("Le paquet ne contient pas la version annoncée."));
+        // What is installed is what was verified: nobody else writes here.
+        const Chemin paquet = avec_suffixe(exe, NOUVEAU);
+        fs::copy_file(la / "paquet", paquet, fs::copy_options::overwrite_existing);
+        installer(paquet, *maj, exe);
+        return 0;
+    } catch (const std::exception& e) {
+        sans_echec("services.maj.programmes", [&] { fichiers::ecrire(la / "echec", e.what()); });
+        return 1;
+    }
+}
+
 bool attend_relance(const std::optional<Chemin>& exe) {
     const auto la = exe ? programme::lire(*exe) : std::nullopt;
     return la && version_tuple(la->version) > version_tuple(APP_VERSION);
@@ -202,6 +253,10 @@ std::optional<programme::Programme> precedente(const std::optional<Chemin>& exe)
 
 void revenir(const Chemin& exe) {
     if (const std::string motif = motif_non_installable(exe); !motif.empty()) throw MajImpossible(motif);
+    if (!fichiers::modifiable(exe.parent_path())) {
+        fs::create_directories(dossier_confie());
+        return confier(exe, {REVENIR, fichiers::en_texte(dossier_confie())}, dossier_confie() / "echec");
+    }
     std::vector<Echange> echanges;
     for (const Chemin& place : programmes(exe))
         if (fs::exists(place) && fs::exists(chemin_ancien(place)))

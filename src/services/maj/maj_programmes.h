@@ -15,7 +15,7 @@ namespace maj {
 
 /// The executable that updates replace; none in a development run.
 std::optional<Chemin> executable();
-/// Where its next version is downloaded.
+/// Where its next version is downloaded: beside it, or among the user's files when he may not write there.
 Chemin chemin_nouveau(const Chemin& exe);
 /// Where its previous version waits.
 Chemin chemin_ancien(const Chemin& exe);
@@ -26,6 +26,12 @@ std::string motif_non_installable(const std::optional<Chemin>& exe = executable(
 /// Puts what a package holds in the place of `exe` and of the other programs beside it, and gives the path of the version set
 /// aside. Throws MajInvalide or MajImpossible with all old ones still in their places.
 Chemin installer(const Chemin& paquet, const MiseAJour& maj, const Chemin& exe);
+
+/// The same where only an administrator may write: Windows asks for his word, and runs this program once more as him. It believes the
+/// signature of the publisher alone.
+constexpr const char *INSTALLER = "--installer", *REVENIR = "--revenir";
+/// That run, whole: its exit code. Nothing when the arguments ask for none.
+std::optional<int> en_administrateur(const std::vector<std::string>& arguments);
 
 /// Whether a newer version has come into the place of this program since it started: it only has to start again.
 bool attend_relance(const std::optional<Chemin>& exe = executable());

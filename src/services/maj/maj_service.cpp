@@ -94,6 +94,8 @@ std::optional<MiseAJour> lire_manifeste(std::string_view manifeste, std::string_
     if (!taille.is_number_integer() || taille < 1 || taille > TAILLE_MAX_PAQUET)
         throw MajInvalide(tr("Taille du paquet refusée."));
     maj.taille = taille;
+    maj.manifeste = manifeste;
+    maj.signature = signature_hex;
     return maj;
 }
 

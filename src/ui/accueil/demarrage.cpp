@@ -52,6 +52,7 @@ int executer(const Produit& produit, int argc, char** argv) {
     produit::choisir(produit);
     journal::initialiser(APP_VERSION);
     const auto arguments = processus::arguments(argc, argv);
+    if (const auto code = maj::en_administrateur(arguments)) return *code;
     relance = commandes::commande_relance(arguments);
     const bool essai = std::ranges::find(arguments, "--essai") != arguments.end();
     if (!essai) {

@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "ui/outils/messages.h"
+#include "ui/outils/modale.h"
 #include "ui/outils/textes_wx.h"
 #include "utils/langues.h"
 
@@ -11,6 +12,7 @@
 
 std::optional<std::filesystem::path> enregistrer_sous(wxWindow* parent, std::string_view titre, const std::string& nom,
                                                       const std::string& filtre) {
+    const ui::ClavierRendu clavier;
     wxFileDialog choix(parent, en_wx(tr(titre)), wxStandardPaths::Get().GetDocumentsDir(), en_wx(nom), en_wx(filtre),
                        wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
     if (choix.ShowModal() != wxID_OK) return {};

@@ -5,6 +5,7 @@
 #include "services/droits/rbac.h"
 #include "ui/outils/application.h"
 #include "ui/outils/lecture.h"
+#include "ui/outils/modale.h"
 #include "ui/outils/widgets.h"
 #include "utils/fils.h"
 
@@ -35,6 +36,7 @@ bool base_au_travail() {
 static bool attendre(wxWindow* parent, std::string_view titre,
                      const std::function<void(const Avancement&, const std::stop_token&)>& travail, Attente attente,
                      std::chrono::milliseconds patience) {
+    const ClavierRendu clavier;
     Dialog boite(parent, titre, wxCAPTION);
     auto* corps = new Panel(&boite);
     auto* texte = new StaticText(corps, "Préparation...", font(10), C::TEXT, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
