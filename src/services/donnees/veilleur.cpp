@@ -24,6 +24,7 @@ static constexpr auto CALME = 20s, STATISTIQUES = 3600s;
 void Veilleur::commencer(const DatabaseWorker& db) {
     arreter();
     depasse_ = false;
+    schema_.clear();
     // Short: whoever leaves the base waits for the end of an attempt.
     fil_ = lancer_fil("veilleur", [this, moteur = db.moteur(), params = Row(db.conn_params()).mettre("connect_timeout", 5),
                                    &session = rbac()](const std::stop_token& arret) {
@@ -98,7 +99,9 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
 void Veilleur::lire(DatabaseWorker& db) {
     Lecture lue{messages::non_lus(db), commandes::en_attente(db)};
     if (lue.ordre) commandes::prendre(db, *lue.ordre);
-    if (!depasse_ && schema_plus_recent(version_base(db).value_or(""))) lue.depasse = depasse_ = true;
+    const std::string schema = version_base(db).value_or("");
+    if (schema_.empty()) schema_ = schema;  // which may lag behind: the next start tries again
+    if (!depasse_ && schema != SCHEMA_VERSION && (schema != schema_ || schema_plus_recent(schema))) lue.depasse = depasse_ = true;
     rendre(std::move(lue));
 }
 

@@ -24,7 +24,7 @@ public:
         std::optional<Row> ordre;   // of an administrator, given once
         std::string refus = {};     // why the base can't be written any more, given once
         std::string dehors = {};    // why the user at work may stay no longer
-        bool depasse = false;       // another station brought the base up to a schema that this program doesn't know, said once
+        bool depasse = false;       // another station has given the base a schema that is not this program's, said once
     };
     /// What was read since the last call; nothing when nothing was. Never waits.
     std::optional<Lecture> lecture();
@@ -36,6 +36,7 @@ private:
 
     std::mutex verrou_;
     std::optional<Lecture> lecture_;
+    std::string schema_;  // of the base, when it was first read
     bool depasse_ = false;
     std::jthread fil_;
 };

@@ -15,6 +15,7 @@
 #include "utils/xz.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -271,22 +272,43 @@ static void noter(const std::function<void(FichierIni&)>& changement) {
     sans_echec("services.maj.programmes", [&] { FichierIni::modifier(fichier_preferences(), changement); });
 }
 
+/// Which start is on its way, by the number of its program; empty for none.
+static constexpr const char* EN_ROUTE = "en_route";
+static bool a_l_essai = false;
+
+static void partir(const std::string& numero) {
+    if (a_l_essai) noter([&](FichierIni& ini) { ini.mettre(SECTION, EN_ROUTE, numero); });
+}
+
 bool echoue_toujours(const std::optional<Chemin>& exe) {
     std::error_code absent;
-    if (!exe || !fs::exists(chemin_ancien(*exe), absent)) return false;
+    a_l_essai = exe && fs::exists(chemin_ancien(*exe), absent);
+    if (!a_l_essai) return false;
     int morts = 0;
     noter([&](FichierIni& ini) {
+        const auto avant = ini.texte(SECTION, "essai") == APP_VERSION ? ini.entier(SECTION, EN_ROUTE) : std::nullopt;
         if (ini.texte(SECTION, "essai") == APP_VERSION) morts = ini.entier(SECTION, "morts").value_or(0);
+        if (avant && processus::vit(*avant)) return;  // who clicks twice has two on their way
+        if (avant) ++morts;
         ini.mettre(SECTION, "essai", APP_VERSION);
-        ini.mettre(SECTION, "morts", std::to_string(morts + 1));  // until it has opened its window
+        ini.mettre(SECTION, "morts", std::to_string(morts));
+        ini.mettre(SECTION, EN_ROUTE, std::to_string(processus::numero()));
     });
     return morts >= MORTS_MAX;
 }
 
+void attendre() {
+    partir("");
+}
+void reprendre() {
+    partir(std::to_string(processus::numero()));
+}
+
 void a_demarre() {
-    sans_echec("services.maj.programmes", [] {
-        if (FichierIni::lire(fichier_preferences()).entier(SECTION, "morts").value_or(0) > 0)
-            noter([](FichierIni& ini) { ini.mettre(SECTION, "morts", "0"); });
+    if (!std::exchange(a_l_essai, false)) return;
+    noter([](FichierIni& ini) {
+        ini.mettre(SECTION, EN_ROUTE, "");
+        ini.mettre(SECTION, "morts", "0");
     });
 }
 

@@ -45,6 +45,9 @@ void revenir(const Chemin& exe);
 
 /// As this program starts: true when its version has died at each of the last starts, and another has to take over.
 bool echoue_toujours(const std::optional<Chemin>& exe = executable());
+/// It waits for its user, who may switch the computer off: until `reprendre`, no end of it counts.
+void attendre();
+void reprendre();
 /// This program has opened its window, or ended in good order.
 void a_demarre();
 /// On the way back: the version that was given up.

@@ -23,7 +23,7 @@ static std::string moteur(const DatabaseWorker* db) {
 }
 
 void montrer_a_propos(wxWindow* parent, DatabaseWorker* db) {
-    constexpr int REVENIR = wxID_HIGHEST + 1;
+    constexpr int REVENIR = wxID_HIGHEST + 1, METTRE_A_JOUR = REVENIR + 1;
     const auto version = db ? version_base(*db) : std::nullopt;
     const std::string texte =
         tr("Logiciel de gestion: commerciale, stock, caisse, point de vente, dépenses\n\nBase de données : "
@@ -57,7 +57,16 @@ void montrer_a_propos(wxWindow* parent, DatabaseWorker* db) {
         retour = new ui::Button(&dialogue, tr("Revenir à la version {version}", {{"version", avant}}),
                                 {.action = [&] { dialogue.EndModal(REVENIR); }, .habit = ui::Habit::DISCRET});
     auto* fermer = new ui::Button(&dialogue, "Fermer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_CANCEL});
-    dialogue.composer(nullptr, corps, {copier, fermer}, retour);
+    std::vector<wxWindow*> boutons = {copier, fermer};
+    if (produit::est_caldor())  // which has no menus
+        boutons.insert(boutons.begin(), new ui::Button(&dialogue, "Mises à jour…", [&] { dialogue.EndModal(METTRE_A_JOUR); }));
+    dialogue.composer(nullptr, corps, boutons, retour);
     fermer->SetFocus();
-    if (dialogue.ShowModal() == REVENIR && revenir_en_arriere(parent, db)) parent->Close();
+    const int voie = dialogue.ShowModal();
+    try {
+        if ((voie == REVENIR && revenir_en_arriere(parent, db)) || (voie == METTRE_A_JOUR && mettre_a_jour_ce_poste(parent, db)))
+            parent->Close();
+    } catch (const ErreurMetier& e) {
+        ui::messageBox(e.what(), "Mises à jour", wxOK | wxICON_INFORMATION, parent);
+    }
 }

@@ -37,7 +37,12 @@ static bool ceder() {
             const Connexion base = load_db_config();
             return std::make_unique<DatabaseWorker>(base.moteur, base.params);
         });
-        retour::revenir(db.get());
+        try {
+            retour::revenir(db.get());
+        } catch (const ErreurMetier&) {  // the base has to stay as the others have it: then this station alone
+            if (!db) throw;
+            retour::revenir(nullptr);
+        }
     } catch (const ErreurMetier& e) {
         LOG.erreur("Cette version ne s'ouvre pas, et ne peut céder la place : %s", {e.what()});
         return false;

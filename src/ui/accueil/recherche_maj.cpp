@@ -80,7 +80,7 @@ void RechercheMaj::ouvrir(const MiseAJour& maj) {
         demarrage::relancer_ensuite();
 }
 
-bool mettre_a_jour_ce_poste(wxWindow* parent) {
+bool mettre_a_jour_ce_poste(wxWindow* parent, DatabaseWorker* db) {
     if (!maj::attend_relance()) {  // unless another program of this folder has brought it
         std::optional<MiseAJour> maj;
         ui::patienter(parent, "Mises à jour", [&](const ui::Avancement& avancer) {
@@ -88,9 +88,8 @@ bool mettre_a_jour_ce_poste(wxWindow* parent) {
             maj = maj::chercher();
         });
         if (!maj)
-            throw ErreurMetier(
-                tr("Aucune version plus récente n'est publiée. Installez sur ce poste celle des autres postes de la société."));
-        if (MajDialog(parent, *maj, nullptr).ShowModal() != MajDialog::REDEMARRER) return false;
+            throw ErreurMetier(tr("Aucune version plus récente que la {version} n'est publiée.", {{"version", APP_VERSION}}));
+        if (MajDialog(parent, *maj, db).ShowModal() != MajDialog::REDEMARRER) return false;
     }
     demarrage::relancer_ensuite();
     return true;

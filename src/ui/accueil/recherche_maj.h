@@ -33,9 +33,9 @@ private:
     std::jthread fil_;
 };
 
-/// Where no window works on a base yet: installs the newest version. True when the program only has to end, to start again as that
-/// one. Throws an ErreurMetier when there is none.
-bool mettre_a_jour_ce_poste(wxWindow* parent);
+/// Installs the newest version, at the start or where no menu offers it; `db` is null while no base is open. True when the program
+/// only has to end, to start again as that one. Throws an ErreurMetier when there is none.
+bool mettre_a_jour_ce_poste(wxWindow* parent, DatabaseWorker* db = nullptr);
 
 /// Asks, and goes back to the version before this one with the open base, which may be null. True when the program only has to end.
 bool revenir_en_arriere(wxWindow* parent, DatabaseWorker* db);

@@ -188,7 +188,7 @@ void Veille::obeir(const Row& ordre) {
 void Veille::se_mettre_a_jour() {
     obeir({{"action", "REDEMARRER"},
            {"delai_s", commandes::DELAI_DEFAUT.count()},
-           {"message", tr("Un autre poste a mis la base à niveau : ce poste doit prendre la nouvelle version.")}});
+           {"message", tr("La base vient de changer de version : ce poste doit prendre la même.")}});
 }
 
 void Veille::congedier(const std::string& motif) {

@@ -84,8 +84,10 @@ bool VernalisApp::demarrer() {
     if (!db) return sans_base && ouvrir_sans_base();
     fermer_splash();
     demarrage::etape_affichee("connexion utilisateur prête");
+    maj::attendre();
     const auto utilisateur = ouverture::identifier(nullptr, *db);
     if (!utilisateur) return false;
+    maj::reprendre();
     if (a_retenir) choix_base::retenir(nullptr, *db);
 
     etape("utilisateur connecté");

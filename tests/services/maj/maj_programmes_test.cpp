@@ -128,15 +128,25 @@ TEST_F(ProgrammesDuDossier, ne_manquent_jamais_a_qui_les_ouvre) {
 }
 
 TEST_F(ProgrammesDuDossier, cedent_apres_deux_morts_au_demarrage) {
-    const auto reinitialiser = [] { maj::a_demarre(); };
-    reinitialiser();
     EXPECT_FALSE(maj::echoue_toujours(exe)) << "nothing to go back to";
     dossier.poser("vernalis.ancien", V1);
-    for (int demarrage = 0; demarrage < 2; ++demarrage) EXPECT_FALSE(maj::echoue_toujours(exe)) << demarrage;
-    EXPECT_TRUE(maj::echoue_toujours(exe));
-    reinitialiser();
-    EXPECT_FALSE(maj::echoue_toujours(exe)) << "it has worked since";
-    reinitialiser();
+    /// One that has died since.
+    const auto demarrer = [&] {
+        const bool cede = maj::echoue_toujours(exe);
+        std::string ini = dossier.lire("config/user.ini");
+        const std::string numero = "en_route = " + std::to_string(processus::numero());
+        if (const auto ici = ini.find(numero); ici != ini.npos) ini.replace(ici, numero.size(), "en_route = 999999999");
+        dossier.poser("config/user.ini", ini);
+        return cede;
+    };
+    EXPECT_FALSE(demarrer() || demarrer());
+    EXPECT_TRUE(demarrer());
+    maj::a_demarre();
+    EXPECT_FALSE(demarrer()) << "it has worked since";
+    maj::attendre();
+    EXPECT_FALSE(demarrer() || maj::echoue_toujours(exe)) << "its user was asked for his password, and went";
+    EXPECT_FALSE(maj::echoue_toujours(exe) || maj::echoue_toujours(exe)) << "the one before is still on its way";
+    maj::a_demarre();
 }
 
 TEST(MajTest, dit_pourquoi_on_ne_peut_pas_installer) {

@@ -73,4 +73,6 @@ TEST_F(Publier, refuse_ce_qui_arreterait_les_postes) {
 
     EXPECT_THAT(publier({chemin("miroir"), chemin("neuf")}), HasSubstr("Version 1.1 dans"));
     EXPECT_THAT(publier({chemin("miroir"), chemin("neuf")}), HasSubstr("La version 1.1 est déjà publiée"));
+    dossier.poser("miroir/vernalis/manifeste.json", R"({"version": "1.0", "paquets": {"linux": {}, "windows": {}}})");
+    EXPECT_THAT(publier({chemin("miroir"), chemin("neuf")}), HasSubstr("Il manque les programmes pour windows"));
 }
