@@ -10,6 +10,7 @@
 #include "services/donnees/fichier_vnl.h"
 #include "services/donnees/firebird_admin.h"
 #include "services/droits/acte.h"
+#include "utils/crypto.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -23,7 +24,7 @@ fs::path avec_suffixe(fs::path chemin, const char* suffixe) {
 }
 
 void copier_sqlite(const fs::path& base, const fs::path& vers, const std::stop_token& arret) {
-    const fs::path provisoire = avec_suffixe(vers, ".partiel");
+    const fs::path provisoire = copie_base::provisoire(vers);
     const auto nettoyer = [&] {
         std::error_code ignoree;
         for (const char* suffixe : {"", "-wal", "-shm", "-journal"}) fs::remove(avec_suffixe(provisoire, suffixe), ignoree);
@@ -31,7 +32,6 @@ void copier_sqlite(const fs::path& base, const fs::path& vers, const std::stop_t
     const auto continuer = [&](bool suite) {
         if (!suite || arret.stop_requested()) throw ErreurMetier(tr("La sauvegarde a été interrompue."));
     };
-    nettoyer();
     try {
         {
             FichierSqlite source(base, FichierSqlite::LIRE), copie(provisoire, FichierSqlite::CREER);
@@ -73,6 +73,10 @@ std::string fin_du_rapport(const std::string& rapport) {
 }
 
 }  // namespace
+
+fs::path provisoire(const fs::path& copie) {
+    return avec_suffixe(copie, ("." + crypto::identifiant().substr(0, 8) + ".partiel").c_str());
+}
 
 /// Their bytes 18 and 19 tell.
 bool est_au_travail(const fs::path& fichier) {

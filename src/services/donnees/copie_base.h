@@ -22,6 +22,9 @@ bool est_au_travail(const std::filesystem::path& fichier);
 /// Throws when a Firebird base of this name would take the place of a file that is none.
 void exiger_place_firebird(const Connexion& base, const std::string& nom);
 
+/// "base.db.3f2a91c0.partiel": where a copy is written until it is whole, under a name that no other program takes.
+std::filesystem::path provisoire(const std::filesystem::path& copie);
+
 /// Why a base can't be copied from here; empty when it can. `base` is null when none is open.
 std::string motif_refus(const DatabaseWorker* base);
 

@@ -6,6 +6,7 @@
 #include "base/textes.h"
 #include "db/firebird_client.h"
 #include "migrations/bases.h"
+#include "services/donnees/copie_base.h"
 #include "services/donnees/diagnostic_firebird.h"
 #include "services/donnees/firebird_service.h"
 #include "utils/journal.h"
@@ -66,10 +67,6 @@ std::vector<std::string> ensemble(const Listes&... listes) {
     return tous;
 }
 using Arguments = std::vector<std::string>;
-
-fs::path avec_suffixe(fs::path chemin, const char* suffixe) {
-    return chemin += suffixe;
-}
 
 /// The name under which a backup is restored first: the old base stays until the new one is complete.
 std::string nom_provisoire(const std::string& base) {
@@ -194,7 +191,7 @@ bool signale_une_erreur(const std::string& rapport) {
 }  // namespace
 
 Rapport backup(const Row& params, const fs::path& vers, bool structure_seule) {
-    const fs::path provisoire = avec_suffixe(vers, ".partiel");
+    const fs::path provisoire = copie_base::provisoire(vers);
     const std::string fichier = fichiers::en_texte(provisoire);
     Rapport rapport =
         firebird_client::est_embarque(params)

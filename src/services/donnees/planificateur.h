@@ -1,11 +1,11 @@
 #pragma once
 // Starts the automatic backups when they are due, one at a time, on a thread of their own. The main window asks it every
 // second; it looks at the folder once a minute, tries a failed backup again after half an hour, and has a failure told once
-// in four hours.
+// in four hours. The folder may lie on a drive that doesn't answer: the windows never wait for it, not even to close.
 
 #include "services/donnees/sauvegarde_service.h"
 
-#include <mutex>
+#include <memory>
 #include <thread>
 
 class Planificateur {
@@ -15,10 +15,10 @@ public:
     static constexpr std::chrono::minutes INTERVALLE{1}, NOUVEL_ESSAI{30};
     static constexpr std::chrono::hours RAPPEL{4};
 
+    Planificateur();
     ~Planificateur() { arreter(); }
 
-    /// True when it started a backup, or has to learn first whose copies to look for. Never fails, and asks nothing of the base
-    /// itself.
+    /// True when it went to see whether a backup is due, which then follows. Never fails, and asks nothing of the base itself.
     bool verifier(const DatabaseWorker* db, Instant quand = sauvegarde_service::maintenant());
 
     struct Resultat {
@@ -37,14 +37,10 @@ public:
     void arreter();
 
 private:
-    void travailler(sauvegarde_service::Cible cible, const sauvegarde_service::Reglages& reglages, Instant quand,
-                    const std::stop_token& arret);
+    bool attend_le_dossier() const;
 
-    mutable std::mutex verrou_;
-    bool en_cours_ = false;
-    std::optional<Resultat> resultat_;
-    std::optional<Instant> prochain_, annonce_;
-    std::optional<sauvegarde_service::Cible> identifiee_;  // the base that it last looked after
+    struct Etat;  // what its thread may still hold when nobody waits for it any more
+    std::shared_ptr<Etat> etat_;
     std::jthread fil_;
 };
 

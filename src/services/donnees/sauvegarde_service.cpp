@@ -98,8 +98,10 @@ std::string marque(const identite_base::Societe& societe) {
 /// What follows the date in the name of a copy, without its extensions.
 std::string marque_de(const fs::path& copie, const std::string& debut) {
     std::string nom = fichiers::en_texte(copie.filename());
-    for (const std::string_view extension : {".partiel", ".db", ".fbk"})
-        if (nom.ends_with(extension)) nom.resize(nom.size() - extension.size());
+    const bool provisoire = nom.ends_with(".partiel");
+    for (const std::string_view extension : {".db", ".fbk"})
+        if (const auto fin = nom.rfind(extension); fin != nom.npos && (provisoire || fin + extension.size() == nom.size()))
+            nom.resize(fin);
     const std::size_t date = debut.size() + std::string_view("20250314_093000").size();
     return nom.size() > date ? nom.substr(date) : "";
 }
@@ -163,11 +165,17 @@ void purger(std::vector<Sauvegarde> copies, int conserver, const fs::path& ecrit
     for (std::size_t i = 0; i + gardees < anciennes.size(); ++i) effacer(anciennes[i]);
 }
 
-/// What interrupted backups left, of files whose name ends so.
-void effacer_restes(const fs::path& dossier, const std::string& debut, const std::string& marque) {
-    std::error_code erreur;
-    for (const auto& reste : fichiers_de(dossier, debut))
-        if (reste.extension() == ".partiel" && marque_de(reste, debut) == marque) fs::remove(reste, erreur);
+/// What interrupted backups left, of files whose name ends so. One that another program may be writing stays: the disk itself
+/// tells how long nobody did, by the clock that dated `ecrite`.
+void effacer_restes(const fs::path& dossier, const std::string& debut, const std::string& marque, const fs::path& ecrite) {
+    constexpr std::chrono::hours EN_COURS{1};
+    std::error_code erreur, ignoree;
+    const auto limite = fs::last_write_time(ecrite, erreur) - EN_COURS;
+    if (erreur) return;
+    for (const auto& reste : fichiers_de(dossier, debut)) {
+        if (reste.extension() != ".partiel" || marque_de(reste, debut) != marque) continue;
+        if (const auto date = fs::last_write_time(reste, erreur); !erreur && date < limite) fs::remove(reste, ignoree);
+    }
 }
 
 }  // namespace
@@ -299,7 +307,7 @@ fs::path executer(const Cible& demandee, const Reglages& reglages, Instant quand
     action("Sauvegarde automatique de %s vers %s", {cible.nom, fichiers::en_texte(ecrite)});
     if (cible.societe) {
         purger(sauvegardes(dossier, cible), reglages.conserver, ecrite);
-        effacer_restes(dossier, cible.nom + MARQUE, marque(*cible.societe));
+        effacer_restes(dossier, cible.nom + MARQUE, marque(*cible.societe), ecrite);
     }
     return ecrite;
 }
@@ -312,7 +320,7 @@ static fs::path garder(const Connexion& base, const fs::path& dossier, Instant q
     const fs::path vers = dossier / fichiers::en_chemin(debut + instant_compact(horodatage(quand)) + extension(base));
     ecrire(base, vers);
     purger(datees(dossier, debut), conservees, vers, utile);
-    effacer_restes(dossier, debut, "");
+    effacer_restes(dossier, debut, "", vers);
     return vers;
 }
 

@@ -94,16 +94,22 @@ Reglages SauvegardeAutoDialog::saisis() const {
 
 void SauvegardeAutoDialog::actualiser() {
     maintenant_->Enable(refus_.empty());
+    const auto dire = [this](const std::string& etat) {
+        etat_->SetLabelText(etat);
+        etat_->GetParent()->Layout();
+    };
+    derniere_.oublier();
     const std::string dossier = saisis().dossier;
-    std::string etat;
-    if (refus_.empty() && !dossier.empty()) {
-        if (!cible_) cible_ = sauvegarde_service::identifier(sauvegarde_service::cible(&db_));
-        const auto date = sauvegarde_service::derniere(fichiers::en_chemin(dossier), *cible_);
-        etat = date ? tr("Dernière sauvegarde automatique : {date}", {{"date", fmt_date(horodatage(*date), true)}})
-                    : tr("Aucune sauvegarde automatique dans ce dossier.");
-    }
-    etat_->SetLabelText(etat);
-    etat_->GetParent()->Layout();
+    if (!refus_.empty() || dossier.empty()) return dire("");
+    derniere_.demander(
+        db_,
+        [dossier, cible = sauvegarde_service::cible(&db_)](DatabaseWorker&) {
+            return sauvegarde_service::derniere(fichiers::en_chemin(dossier), sauvegarde_service::identifier(cible));
+        },
+        [dire](const std::optional<sauvegarde_service::Instant>& date) {
+            dire(date ? tr("Dernière sauvegarde automatique : {date}", {{"date", fmt_date(horodatage(*date), true)}})
+                      : tr("Aucune sauvegarde automatique dans ce dossier."));
+        });
 }
 
 void SauvegardeAutoDialog::parcourir() {
@@ -122,9 +128,9 @@ void SauvegardeAutoDialog::sauvegarder_maintenant() {
     reglages.active = true;  // the folder has to be there
     std::string dest;
     try {
-        sauvegarde_service::verifier_reglages(reglages);
         ui::patienter(this, "Sauvegarde", [&, cible = sauvegarde_service::cible(&db_)](const ui::Avancement& avancer) {
             avancer(-1, tr("Sauvegarde en cours…"));
+            sauvegarde_service::verifier_reglages(reglages);
             dest = fichiers::en_texte(sauvegarde_service::executer(cible, reglages));
         });
     } catch (const std::exception& e) {
@@ -139,7 +145,9 @@ void SauvegardeAutoDialog::sauvegarder_maintenant() {
 
 void SauvegardeAutoDialog::enregistrer() {
     try {
-        sauvegarde_service::enregistrer_reglages(saisis());
+        ui::patienter(this, "Sauvegarde automatique", [reglages = saisis()](const ui::Avancement&) {
+            sauvegarde_service::enregistrer_reglages(reglages);  // it looks at the folder
+        });
         planificateur().revoir();
         EndModal(wxID_OK);
     } catch (const std::exception& e) {

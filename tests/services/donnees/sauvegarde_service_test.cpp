@@ -119,11 +119,17 @@ TEST_F(Sauvegardes, dues_selon_la_date_des_fichiers) {
 
 TEST_F(Sauvegardes, effacent_les_plus_anciennes_et_rien_d_autre) {
     for (const char* nom : {"base_auto_20250301_100000.db", "base_auto_20250302_100000.db", "base_auto_20350101_100000.db",
-                            "base_auto_20250303_100000.db.partiel", "base_copie.db", "autre_auto_20250301_100000.db"})
+                            "base_auto_20250303_100000.db.partiel", "base_auto_20250303_100000.db.0a1b2c3d.partiel",
+                            "base_auto_20250314_093000.db.0e0e0e0e.partiel", "base_copie.db", "autre_auto_20250301_100000.db"})
         poser(dossier / nom);
+    for (const char* reste : {"base_auto_20250303_100000.db.partiel", "base_auto_20250303_100000.db.0a1b2c3d.partiel"})
+        fs::last_write_time(dossier / reste, fs::file_time_type::clock::now() - 2h);
     executer(cible_(), {true, dossier.string(), JOUR, 2}, le("2025-03-14 09:30:00"));
-    EXPECT_THAT(noms(dossier), ElementsAre("autre_auto_20250301_100000.db", "base_auto_20250314_093000.db",
-                                           "base_auto_20350101_100000.db", "base_copie.db"));
+    EXPECT_THAT(noms(dossier),
+                ElementsAre("autre_auto_20250301_100000.db", "base_auto_20250314_093000.db",
+                            "base_auto_20250314_093000.db.0e0e0e0e.partiel", "base_auto_20350101_100000.db", "base_copie.db"))
+        << "another program is writing its own";
+    fs::remove(dossier / "base_auto_20250314_093000.db.0e0e0e0e.partiel");
     executer(cible_(), {true, dossier.string(), JOUR, 1}, le("2025-03-15 09:30:00"));
     EXPECT_THAT(noms(dossier), ElementsAre("autre_auto_20250301_100000.db", "base_auto_20250315_093000.db", "base_copie.db"));
 }
@@ -237,7 +243,8 @@ TEST_F(Sauvegardes, se_font_seules_et_n_annoncent_un_echec_qu_une_fois_en_quatre
     ASSERT_TRUE(resultat);
     EXPECT_TRUE(resultat->reussie) << resultat->message;
     EXPECT_FALSE(p.resultat());
-    EXPECT_FALSE(p.verifier(&*base, debut + 5min));
+    EXPECT_TRUE(p.verifier(&*base, debut + 5min));
+    EXPECT_FALSE(attendre()) << "there is one of today";
 
     fs::remove_all(dossier);
     std::vector<int> annonces;
