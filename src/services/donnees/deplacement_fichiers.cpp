@@ -10,16 +10,13 @@
 
 #include <algorithm>
 #include <fstream>
+#include <set>
 
 namespace fs = std::filesystem;
 
 namespace deplacement_fichiers {
 
 namespace {
-
-/// What articles name, and the photos that phones sent and nobody has looked at yet. Thumbnails are made anew, and expenses
-/// name their receipts with the whole path.
-constexpr const char* DOSSIERS[] = {"images", "images/imports_mobiles", "documents"};
 
 std::string texte(const fs::path& chemin) {
     return fichiers::en_texte(chemin);
@@ -31,18 +28,35 @@ bool est_le_meme(const fs::path& a, const fs::path& b) {
     return fs::weakly_canonical(a, e) == fs::weakly_canonical(b, e) && !e;
 }
 
-/// Below the company's folder, by name.
-std::vector<fs::path> a_deplacer(const fs::path& source) {
+/// The files below the company's folder, by name: what articles name, the photos that phones sent and nobody has looked at yet,
+/// a folder for each time, the receipts of expenses, and the logo for the other stations. Thumbnails are made anew.
+std::vector<fs::path> a_deplacer(DatabaseWorker& db, const fs::path& source) {
     std::vector<fs::path> fichiers;
-    for (const char* dossier : DOSSIERS) {
-        std::vector<fs::path> ceux_ci;
+    const auto ajouter = [&](const fs::path& dossier) {
         std::error_code absent;
         for (const auto& entree : fs::directory_iterator(source / dossier, absent))
-            if (entree.is_regular_file()) ceux_ci.push_back(fs::path(dossier) / entree.path().filename());
-        std::ranges::sort(ceux_ci);
-        fichiers.insert(fichiers.end(), ceux_ci.begin(), ceux_ci.end());
-    }
+            if (entree.is_regular_file()) fichiers.push_back(dossier / entree.path().filename());
+    };
+    const fs::path imports = fs::path("images") / "imports_mobiles";
+    for (const fs::path& dossier : {fs::path(), fs::path("images"), fs::path("documents"), imports}) ajouter(dossier);
+    for (const fs::path& lot : fichiers::sous_dossiers(source / imports)) ajouter(imports / lot.filename());
+    // An expense names its receipt with the whole path: one that it calls otherwise stays where it is.
+    const fs::path recus = fs::path("documents") / "depenses";
+    db.parcourir("SELECT justificatif_chemin FROM depenses WHERE justificatif_chemin LIKE ?", {"%depenses%"}, [&](const Row& d) {
+        const fs::path recu = recus / fichiers::en_chemin(d.texte("justificatif_chemin")).filename();
+        std::error_code absent;
+        if (d.texte("justificatif_chemin") == texte(source / recu) && fs::is_regular_file(source / recu, absent))
+            fichiers.push_back(recu);
+        return true;
+    });
+    std::ranges::sort(fichiers);
+    fichiers.erase(std::unique(fichiers.begin(), fichiers.end()), fichiers.end());
     return fichiers;
+}
+
+/// There is one for the company: an older one that lies there gives way.
+bool est_le_logo(const fs::path& fichier) {
+    return !fichier.has_parent_path();
 }
 
 bool meme_contenu(const fs::path& a, const fs::path& b) {
@@ -78,7 +92,7 @@ bool essayer(const fs::path& source, const fs::path& destination) {
 void refuser_conflits(const fs::path& source, const fs::path& destination, const std::vector<fs::path>& liste) {
     std::vector<std::string> conflits;
     for (const fs::path& fichier : liste)
-        if (fs::exists(destination / fichier) && !meme_contenu(source / fichier, destination / fichier))
+        if (!est_le_logo(fichier) && fs::exists(destination / fichier) && !meme_contenu(source / fichier, destination / fichier))
             conflits.push_back(texte(fichier));
     if (conflits.empty()) return;
     const std::size_t n = conflits.size();
@@ -103,10 +117,10 @@ void copier(const fs::path& source, const fs::path& destination, const std::vect
     try {
         for (const fs::path& fichier : liste) {
             const fs::path ancien = source / fichier, nouveau = destination / fichier;
-            if (fs::exists(nouveau)) continue;
+            if (!est_le_logo(fichier) && fs::exists(nouveau)) continue;
             fs::create_directories(nouveau.parent_path());
             copies.push_back(nouveau);
-            fs::copy_file(ancien, nouveau);
+            fs::copy_file(ancien, nouveau, fs::copy_options::overwrite_existing);
             fs::last_write_time(nouveau, fs::last_write_time(ancien));
             fichiers::mettre_a_l_abri(nouveau);
             if (fs::file_size(nouveau) != fs::file_size(ancien))
@@ -127,7 +141,7 @@ Plan preparer(DatabaseWorker& db, const std::string& repertoire) {
     Plan plan{.source = fichiers_societe::racine(db), .destination = fichiers_societe::racine(db, repertoire)};
     plan.identique = est_le_meme(plan.source, plan.destination);
     if (plan.identique) return plan;
-    for (const fs::path& fichier : a_deplacer(plan.source)) {
+    for (const fs::path& fichier : a_deplacer(db, plan.source)) {
         ++plan.fichiers;
         plan.poids += fs::file_size(plan.source / fichier);
     }
@@ -138,21 +152,29 @@ Rapport changer(DatabaseWorker& db, const std::string& repertoire) {
     const Acte acte("parametres_societe", "UPDATE", tr("Vous n'avez pas le droit de modifier les paramètres de la société."));
     const Plan plan = preparer(db, repertoire);
     const fs::path &source = plan.source, &destination = plan.destination;
-    auto liste = plan.identique ? std::vector<fs::path>() : a_deplacer(source);
+    auto liste = plan.identique ? std::vector<fs::path>() : a_deplacer(db, source);
     if (!liste.empty() && essayer(source, destination)) liste.clear();
     refuser_conflits(source, destination, liste);
     copier(source, destination, liste);
-    db.update("parametres_societe", {{"repertoire_fichiers", repertoire}}, "1 = 1");
+    db.bloc([&] {
+        db.update("parametres_societe", {{"repertoire_fichiers", repertoire}}, "1 = 1");
+        for (const fs::path& fichier : liste)
+            if (fichier.parent_path().filename() == "depenses")
+                db.update("depenses", {{"justificatif_chemin", texte(destination / fichier)}}, "justificatif_chemin = ?",
+                          {texte(source / fichier)});
+    });
 
     Rapport rapport{.source = source, .destination = destination, .deplaces = std::ssize(liste)};
     std::error_code e;
+    std::set<fs::path, std::greater<>> dossiers;  // those inside come first
     for (const fs::path& fichier : liste) {
+        for (fs::path dossier = fichier.parent_path(); dossiers.insert(source / dossier).second && !dossier.empty();)
+            dossier = dossier.parent_path();
         if (est_le_meme(source / fichier, destination / fichier)) continue;  // a folder inside may be shared
         if (!fs::remove(source / fichier, e) && e) rapport.restes.push_back(source / fichier);
     }
-    if (!liste.empty())
-        for (const fs::path& dossier : {source / "images" / "imports_mobiles", source / "images", source / "documents", source})
-            if (!fs::is_symlink(dossier)) fs::remove(dossier, e);  // what still holds something stays
+    for (const fs::path& dossier : dossiers)
+        if (!fs::is_symlink(dossier)) fs::remove(dossier, e);  // what still holds something stays
     action("Emplacement des fichiers : %s → %s (%s fichier(s) déplacé(s))",
            {texte(source), texte(destination), rapport.deplaces});
     return rapport;

@@ -1,6 +1,6 @@
 #pragma once
-// Moves the company's files when their folder is chosen anew. They are copied first, the setting follows, and the old place
-// is emptied last: whatever fails, each file is still where the setting says.
+// Moves the company's files (photos, documents, receipts, logo) when their folder is chosen anew. They are copied first, the
+// setting follows, and the old place is emptied last: whatever fails, each file is still where the setting says.
 
 #include "services/societe/fichiers_societe.h"
 

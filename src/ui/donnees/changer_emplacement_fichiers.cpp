@@ -14,13 +14,15 @@ bool changer_emplacement_fichiers(wxWindow* parent, DatabaseWorker& db, const st
     };
     deplacement_fichiers::Plan plan;
     try {
-        plan = deplacement_fichiers::preparer(db, repertoire);
+        ui::patienter(parent, "Emplacement des fichiers",
+                      [&](const ui::Avancement&) { plan = deplacement_fichiers::preparer(db, repertoire); });
     } catch (const std::exception& e) {
         return dire(tr("Emplacement invalide :\n{exc}", {{"exc", e.what()}}), wxOK | wxICON_WARNING);
     }
     if (plan.fichiers &&
         !dire(tr("{n} fichier(s) ({mo} Mo) — photos et documents des articles — vont être déplacés :\n\n  de  {source}\n  vers  "
-                 "{destination}\n\nIls sont d'abord copiés ; l'ancien emplacement n'est vidé qu'une fois la copie réussie. Continuer ?",
+                 "{destination}\n\nIls sont d'abord copiés ; l'ancien emplacement n'est vidé qu'une fois la copie réussie. "
+                 "Continuer ?",
                  {{"n", plan.fichiers},
                   {"mo", nombre_en_texte(static_cast<double>(plan.poids) / (1 << 20), 1)},
                   {"source", fichiers::en_texte(plan.source)},
@@ -38,7 +40,8 @@ bool changer_emplacement_fichiers(wxWindow* parent, DatabaseWorker& db, const st
         return dire(tr("L'emplacement des fichiers n'a pas été changé :\n{exc}", {{"exc", e.what()}}), wxOK | wxICON_ERROR);
     }
     if (!rapport.restes.empty())
-        dire(tr("Les fichiers ont été copiés vers le nouvel emplacement, mais {n} ancien(s) fichier(s) n'ont pas pu être effacés de :\n"
+        dire(tr("Les fichiers ont été copiés vers le nouvel emplacement, mais {n} ancien(s) fichier(s) n'ont pas pu être effacés "
+                "de :\n"
                 "{source}\n\nIls ne servent plus : vous pouvez les supprimer à la main.",
                 {{"n", rapport.restes.size()}, {"source", fichiers::en_texte(rapport.source)}}),
              wxOK | wxICON_INFORMATION);

@@ -84,10 +84,18 @@ TEST_P(FichiersArticles, n_ont_que_des_noms_simples) {
 TEST_P(FichiersArticles, suivent_le_dossier_de_la_societe) {
     joindre(db, "RIZ/25", "image1", dossier / "photo.bmp");
     joindre(db, "RIZ/25", "document1", dossier / "fiche.PDF");
-    const fs::path ancienne = place("image1"), recue = ancienne.parent_path() / "imports_mobiles" / "photo.jpg";
-    fichiers::ecrire(recue, "a revoir");
+    const fs::path ancienne = place("image1"), images = ancienne.parent_path(), societe = images.parent_path();
+    const fs::path recu = societe / "documents" / "depenses" / "D1.jpg", la = dossier / "la" / "epicerie";
+    for (const fs::path& fichier :
+         {images / "imports_mobiles" / "photo.jpg", images / "imports_mobiles" / "7" / "A1.jpg", recu, societe / "logo.png"})
+        fichiers::ecrire(fichier, "a revoir");
+    fichiers::ecrire(la / "logo.png", "un ancien");
+    db.insert("depenses", {{"numero", "D1"}, {"libelle", "Taxi"}, {"justificatif_chemin", recu.string()}});
     const auto rapport = deplacement_fichiers::changer(db, (dossier / "la").string());
-    EXPECT_EQ(rapport.deplaces, 3);
+    EXPECT_EQ(rapport.deplaces, 6);
+    EXPECT_EQ(fichiers::lire(la / "logo.png"), "a revoir");
+    EXPECT_TRUE(fs::exists(la / "images" / "imports_mobiles" / "7" / "A1.jpg"));
+    EXPECT_TRUE(fs::exists(db.fetch_scalar("SELECT justificatif_chemin FROM depenses WHERE numero = 'D1'").texte()));
     EXPECT_TRUE(fs::exists(place("image1")) && fs::exists(place("document1")));
     EXPECT_TRUE(fs::exists(place("image1").parent_path() / "imports_mobiles" / "photo.jpg"));
     EXPECT_FALSE(fs::exists(ancienne.parent_path().parent_path()));
