@@ -1,5 +1,5 @@
 #pragma once
-// What a family passes on to the families below it and to their articles.
+// What a family passes on to the families below it and to their articles, and the company to all of them.
 
 #include "db/database_worker.h"
 
@@ -19,5 +19,11 @@ struct Nombres {
 Nombres a_aligner_pos(DatabaseWorker& db, const std::string& famille_code, bool disponible);
 /// Gives them this availability. Needs the right to change articles.
 Nombres repercuter_disponible_pos(DatabaseWorker& db, const std::string& famille_code, bool disponible);
+
+/// Those that are sold below zero stock, or not, otherwise than `permise` says: the company's setting is only what new ones begin
+/// with. Articles by lots never are.
+Nombres a_aligner_negatif(DatabaseWorker& db, bool permise);
+/// Makes them follow it. Needs the right to change articles.
+Nombres repercuter_vente_negative(DatabaseWorker& db, bool permise);
 
 }  // namespace familles_service

@@ -8,6 +8,7 @@
 #include "ui/outils/formulaire.h"
 #include "ui/outils/refus.h"
 #include "ui/parametres/choix_fichiers.h"
+#include "ui/parametres/vente_negative.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -164,7 +165,9 @@ void AssistantDialog::terminer() {
         };
         if (!accepte(assistant_config::verifier(db_, *ecritures))) return;
         if (!suivre_dossier_fichiers(this, db_, saisies_)) return aller(COORDONNEES);
+        const bool negative_avant = vente_negative_permise(db_);
         if (!accepte(assistant_config::enregistrer(db_, *ecritures))) return;
+        suivre_vente_negative(this, db_, negative_avant);
     } catch (...) {
         return refus::montrer(this, refus::ENREGISTREMENT);
     }

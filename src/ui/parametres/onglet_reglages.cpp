@@ -58,6 +58,7 @@ bool OngletReglages::enregistrer() {
             return false;
         }
         recharger();
+        enregistre();
     } catch (...) {
         refus::montrer(this, refus::ENREGISTREMENT);
         return false;

@@ -34,6 +34,8 @@ protected:
     virtual void rempli() {}
     /// Last word before what the user changed is written: false stops, after a message.
     virtual bool confirmer() { return true; }
+    /// What the user changed stands in the base.
+    virtual void enregistre() {}
     /// Shows the page of this field.
     virtual void montrer(wxWindow* /*champ*/) {}
 

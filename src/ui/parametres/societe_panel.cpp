@@ -4,6 +4,7 @@
 #include "ui/outils/onglets.h"
 #include "ui/parametres/choix_fichiers.h"
 #include "ui/parametres/onglet_reglages.h"
+#include "ui/parametres/vente_negative.h"
 
 namespace {
 
@@ -75,8 +76,11 @@ private:
 
     bool confirmer() override {
         completer();
+        negative_avant_ = vente_negative_permise(db_);
         return suivre_dossier_fichiers(this, db_, saisies_);
     }
+
+    void enregistre() override { suivre_vente_negative(this, db_, negative_avant_); }
 
     void montrer(wxWindow* champ) override {
         for (std::size_t i = 0; i < livre_->GetPageCount(); ++i)
@@ -86,6 +90,7 @@ private:
             }
     }
 
+    bool negative_avant_ = false;
     ui::TabBar* barre_;
     ui::Simplebook* livre_;
 };

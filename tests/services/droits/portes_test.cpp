@@ -142,6 +142,7 @@ protected:
             {"fichiers joindre", articles, [&] { fichiers_articles::joindre(db, "RIZ", "image_1", "/nulle/part"); }},
             {"fichiers retirer", articles, [&] { fichiers_articles::retirer(db, "RIZ", "image_1"); }},
             {"fichiers écarter", articles, [&] { fichiers_orphelins::ecarter(db, {}); }},
+            {"articles sans stock", articles, [&] { familles_service::repercuter_vente_negative(db, true); }},
             {"familles au comptoir", articles, [&] { familles_service::repercuter_disponible_pos(db, "F", true); }},
             // Stock
             {"stock entrée", mouvements,
