@@ -247,15 +247,15 @@ void PieceBande::activer(bool active) {
     Enable(active);
 }
 
-void PieceBande::attendre(std::function<void()> commencer) {
+void PieceBande::attendre(std::function<bool()> commencer) {
     commencer_ = std::move(commencer);
     for (wxWindow* champ : GetChildren()) champ->Enable(champ == reference_ || champ == designation_);
     for (TextCtrl* champ : {reference_, designation_})
-        champ->Bind(wxEVT_SET_FOCUS, [this](wxFocusEvent& e) {
+        champ->Bind(wxEVT_SET_FOCUS, [this, champ](wxFocusEvent& e) {
             e.Skip();
             if (commencer_)
-                CallAfter([this] {  // it may show a question
-                    if (const auto commencer = commencer_) commencer();
+                CallAfter([this, champ] {  // it may show a question
+                    if (const auto commencer = commencer_; commencer && commencer()) champ->SetFocus();
                 });
         });
 }

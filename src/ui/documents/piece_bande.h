@@ -32,8 +32,9 @@ public:
     /// Puts the keyboard where the next line begins, or on the quantity of the one taken up.
     void demander();
     void activer(bool active);
-    /// Nothing can be typed yet: who comes to the first fields all the same wants `commencer`, which activates the band.
-    void attendre(std::function<void()> commencer);
+    /// Nothing can be typed yet: who comes to the first fields all the same wants `commencer`, which activates the band, or gives
+    /// false. The keyboard stays in the field that he came to.
+    void attendre(std::function<bool()> commencer);
 
     /// Leaves the line that was taken up or begun, for a new one.
     void abandonner();
@@ -77,7 +78,7 @@ private:
     const Actions actions_;
     std::vector<Unite> conditionnements_, unites_;  // all packagings, and what is offered for the present line
 
-    std::function<void()> commencer_;  // while it waits
+    std::function<bool()> commencer_;  // while it waits
     LigneDocument ligne_;              // as it stands, the fields apart
     std::optional<recherche_articles::Article> article_;
     bool en_ttc_ = false;  // the price is typed with taxes

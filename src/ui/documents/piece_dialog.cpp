@@ -77,7 +77,7 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
         const std::string prochain =
             sans_echec("ui.documents.piece_dialog", std::string(), [&] { return numerotation::apercu(db_, type_.code); });
         numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", prochain}}));
-        bande_->attendre([this] { enregistrer_entete(); });
+        bande_->attendre([this] { return enregistrer_entete(); });
         entete_->demander_tiers();
     } else {
         charger();
@@ -561,10 +561,11 @@ void PieceDialog::depot_change() {
     const auto reste_ailleurs = [&](const LigneDocument& l) { return !l.depot_code.empty() && l.depot_code != nouveau; };
     if (std::ranges::none_of(piece_->lignes(), reste_ailleurs)) return;
     // Nothing on the screen tells later where they went.
-    if (messageBox(tr("Les lignes déjà écrites ne sont pas dans « {depot} ».\n\nLes y passer aussi ? Sinon, seules les prochaines "
-                      "prendront ce dépôt.",
-                      {{"depot", depots::nom(db_, nouveau)}}),
-                   "Dépôt", wxYES_NO | wxICON_QUESTION, this) != wxYES)
+    if (messageBox(
+            tr("Les lignes déjà écrites ne sont pas dans « {depot} ».\n\nLes y passer aussi ? Sinon, seules les prochaines "
+               "prendront ce dépôt.",
+               {{"depot", depots::nom(db_, nouveau)}}),
+            "Dépôt", wxYES_NO | wxICON_QUESTION, this) != wxYES)
         return dire(tr("Les lignes déjà écrites gardent leur dépôt : les prochaines prendront celui-ci."), C::WARNING_TEXT);
     if (!modifiable() || !changer([&] { piece_->changer_depot(nouveau); })) {
         entete_->choisir_depot(avant);

@@ -120,6 +120,18 @@ TEST_F(SaisieDePiece, une_facture_entiere_au_clavier_se_retrouve_et_se_rouvre) {
     EXPECT_TRUE(nommes(ouvrir(entete.texte("numero")), "Payer").empty());
 }
 
+TEST_F(SaisieDePiece, qui_clique_sur_la_designation_d_une_facture_neuve_y_ecrit) {
+    auto& facture = ouvrir();
+    ecrire("KOUA");
+    taper(WXK_RETURN);
+    auto* designation = dynamic_cast<ui::TextCtrl*>(premier<PieceBande>(facture)->ancres()[1]);
+    designation->SetFocus();
+    laisser_faire();
+    ASSERT_NE(facture.numero(), "");
+    ecrire("solde");
+    EXPECT_EQ(designation->valeur(), "solde");
+}
+
 TEST_F(SaisieDePiece, une_ligne_sans_article_dit_qu_elle_n_est_pas_taxee) {
     auto& facture = ouvrir();
     ecrire("KOUA");
