@@ -84,11 +84,17 @@ void PaiementsPanel::garnir_barre(PageToolBar& barre) {
         if (const Row* reglement = choisie()) apercu_piece(this, db_, PiecePdf::RECU, reglement->texte("numero"));
     });
     recu_->SetToolTip("Reçu du paiement sélectionné");
-    if (!recus() && peut("CREATE"))
+    if (peut("CREATE"))
         barre
             .add_button("Transfert",
                         [this] {
-                            if (TransfertDialog(this, db_).ShowModal() == wxID_OK) recharger(), flash("Transfert enregistré.");
+                            TransfertDialog transfert(this, db_);
+                            if (transfert.ShowModal() != wxID_OK) return;
+                            recharger();
+                            // What the owner brings only comes in, what he takes only goes out.
+                            flash(transfert.entre() && transfert.sort() ? "Transfert enregistré."
+                                  : transfert.entre()                   ? "Enregistré dans « Paiements reçus »."
+                                                                        : "Enregistré dans « Paiements émis ».");
                         })
             ->SetToolTip(
                 "Argent qui change de place : un dépôt en banque, un apport ou un retrait du propriétaire, un solde de départ");
@@ -191,8 +197,9 @@ std::string PaiementsPanel::libelle_total(std::int64_t total) {
     return tr("{n} résultat(s) — {libelle} : {montant}", {{"n", affichage::entier(total)},
                                                           {"libelle", recus() ? tr("Total encaissé") : tr("Total décaissé")},
                                                           {"montant", affichage::argent(montant_)}}) +
-           (deplace_ == 0 ? ""
-                          : " · " + tr("apports, retraits et transferts : {montant}", {{"montant", affichage::argent(deplace_)}}));
+           (deplace_ == 0
+                ? ""
+                : " · " + tr("apports, retraits et transferts : {montant}", {{"montant", affichage::argent(deplace_)}}));
 }
 
 void PaiementsPanel::completer_impression(Tableau& tableau, const std::vector<Row>& lignes, const std::vector<int>&) {

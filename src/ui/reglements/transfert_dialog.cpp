@@ -59,6 +59,14 @@ TransfertDialog::Bout TransfertDialog::bout(const ui::Choice* choix) const {
     return apres < 0 ? Bout::PORTEFEUILLE : apres == 0 ? Bout::PROPRIETAIRE : Bout::SOLDE_DE_DEPART;
 }
 
+bool TransfertDialog::entre() const {
+    return bout(vers_) == Bout::PORTEFEUILLE;
+}
+
+bool TransfertDialog::sort() const {
+    return bout(de_) == Bout::PORTEFEUILLE;
+}
+
 /// What such a movement does not have can't be typed.
 void TransfertDialog::adapter() {
     const auto permettre = [](FormField* champ, bool oui) {

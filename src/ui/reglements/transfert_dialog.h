@@ -9,6 +9,10 @@ class TransfertDialog : public ui::Dialog {
 public:
     TransfertDialog(wxWindow* parent, DatabaseWorker& db);
 
+    /// What it wrote: money that comes into a wallet, money that leaves one, or both.
+    bool entre() const;
+    bool sort() const;
+
 private:
     enum class Bout { PORTEFEUILLE, PROPRIETAIRE, SOLDE_DE_DEPART };
     Bout bout(const ui::Choice* choix) const;
