@@ -16,6 +16,7 @@
 #include "services/stock/flux_stock.h"
 #include "services/stock/mouvements_service.h"
 #include "services/tarification/tarifs_service.h"
+#include "services/tarification/taxes_service.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -25,6 +26,9 @@
 namespace transfert_tables {
 
 namespace {
+
+/// What a party owes is worked out from its documents: this column says nothing of it.
+constexpr std::string_view ENCOURS = "encours_actuel";
 
 /// What people type on sheets.
 constexpr std::string_view IMPORTABLES[] = {"articles",
@@ -63,7 +67,7 @@ constexpr std::string_view IMPORTABLES[] = {"articles",
                                             "types_tarifs",
                                             "types_taxes",
                                             "unites_mesure"};
-constexpr std::string_view MASQUEES[] = {"date_creation", "date_modification"};
+constexpr std::string_view MASQUEES[] = {"date_creation", "date_modification", ENCOURS};
 
 /// Spreadsheets fill it up with empty columns.
 void lire_table(Analyse& a, std::string ligne) {
@@ -170,6 +174,24 @@ std::optional<Value> valeur(const Analyse& a, std::size_t c, const std::string& 
         tr("« {valeur} » n'est pas un nombre ({colonne}).", {{"valeur", texte}, {"colonne", modele(a).titre(type.nom)}}));
 }
 
+double montant(const std::string& texte) {
+    return affichage::lire_montant(texte).value_or(0);
+}
+
+std::size_t place(const Analyse& a, std::string_view colonne) {
+    return static_cast<std::size_t>(std::ranges::find(a.colonnes, colonne) - a.colonnes.begin());
+}
+
+/// Whoever types debts there would think them entered.
+void refuser_dettes(const Analyse& a) {
+    const std::size_t encours = place(a, ENCOURS);
+    if (encours < a.colonnes.size() && std::ranges::any_of(a.lignes, [&](const auto& l) { return montant(l[encours]) != 0; }))
+        throw ErreurMetier(tr(
+            "« {colonne} » ne s'importe pas : le logiciel le calcule à partir des factures. Videz cette colonne, puis saisissez "
+            "une facture pour chaque dette : « Reprendre ce que vous aviez déjà », page 1.1 du manuel.",
+            {{"colonne", ENCOURS}}));
+}
+
 /// The moments and dates of a table as the base holds them: people write 15/03/2026, or 15.03.26.
 void dater(const ModelDef& def, Row& row) {
     for (const auto& colonne : def.colonnes) {
@@ -272,6 +294,21 @@ void entrer_stocks(DatabaseWorker& db, const std::vector<Row>& articles, Bilan& 
     entrer();
 }
 
+/// What the client pays for an article that came in with its price; empty for another record.
+std::string dire_le_prix(DatabaseWorker& db, const ModelDef& def, const Row& creee) {
+    const bool tarif = &def == &TARIFS_ARTICLES;
+    if (tarif ? creee.reel("prix_ht") + creee.reel("prix_ttc") <= 0 : &def != &ARTICLES || creee.reel("prix_vente_ht") <= 0)
+        return {};
+    const std::string code = creee.texte(tarif ? "code_article" : "code");
+    const Row article = db.fetch_one("SELECT designation, prix_vente_ht FROM articles WHERE code = ?", {code}).value_or(Row());
+    taxes_service::TaxeResolver taxes(db, Sens::VENTE);
+    const double coefficient = taxes_service::coefficient_ttc(taxes.taxes_pour(code));
+    const double ttc = tarifs_service::prix_vente(db, code, {article.reel("prix_vente_ht"), coefficient}).ttc(coefficient);
+    return ttc <= 0 ? ""
+                    : tr("« {designation} » : le client paie {montant}.",
+                         {{"designation", article["designation"]}, {"montant", affichage::argent(Devise(db).arrondir(ttc))}});
+}
+
 /// Its rows, in one part: all of them, or those that follow the rules. Gives the articles whose first stock is to come in.
 std::vector<Row> ecrire_lignes(DatabaseWorker& db, const Analyse& a, bool ignorer, Bilan& bilan) {
     const ModelDef& def = modele(a);
@@ -289,8 +326,17 @@ std::vector<Row> ecrire_lignes(DatabaseWorker& db, const Analyse& a, bool ignore
                 Row creee = row.est_vide("id") ? creer(db, def, row) : reprendre(db, def, row);
                 if (&def == &CLIENTS && !creee.est_vide("code_type_tarif"))
                     tarifs_service::ranger_client(db, creee["code"].vue());
-                if (&def == &ARTICLES && row.est_vide("id") && creee.reel("stock_initial") > 0)
-                    stocks.push_back(std::move(creee));
+                if (&def == &TARIFS_ARTICLES)
+                    tarifs_service::suivre_prix(db, creee["code_tarif"].vue(), creee["code_article"].vue());
+                if (bilan.prix.empty()) bilan.prix = dire_le_prix(db, def, creee);
+                if (&def == &ARTICLES && creee.reel("stock_initial") > 0) {
+                    if (row.est_vide("id"))
+                        stocks.push_back(std::move(creee));
+                    else
+                        bilan.sans_stock.push_back(
+                            creee.texte("code") + " : " +
+                            tr("sa colonne « id » est remplie, comme celle d'un article d'une autre base."));
+                }
                 ++bilan.inserees;
                 continue;
             } catch (const ErreurBase& e) {
@@ -341,7 +387,9 @@ static void exiger_connue(DatabaseWorker& db, const std::string& table) {
         throw ErreurMetier(
             tr("Table « {table} » non reconnue dans la base de données.\nVérifiez que le fichier provient de cette "
                "base.",
-               {{"table", table}}));
+               {{"table", table}}) +
+            "\n" +
+            tr("Une liste à vous ? Écrivez « articles » seul sur la première ligne, et les titres du modèle sur la deuxième."));
 }
 
 static Acte exiger_importable(DatabaseWorker& db, const std::string& table) {
@@ -387,6 +435,14 @@ std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::v
     return n;
 }
 
+std::size_t Analyse::nb_sans_stock() const {
+    const std::size_t stock = place(*this, "stock_initial");
+    if (table != "articles" || !colonne_id || stock == colonnes.size()) return 0;
+    return static_cast<std::size_t>(std::ranges::count_if(lignes, [&](const auto& ligne) {
+        return !ligne[*colonne_id].empty() && !est_connue(ligne) && montant(ligne[stock]) > 0;
+    }));
+}
+
 std::size_t Analyse::nb_connues() const {
     return static_cast<std::size_t>(std::ranges::count_if(lignes, [&](const auto& ligne) { return est_connue(ligne); }));
 }
@@ -404,13 +460,12 @@ Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier) {
         auto valeurs = decouper(lignes[i].texte, "\t");
         valeurs.resize(a.colonnes.size());
         for (auto& valeur : valeurs) valeur = fichier_tabule::relire(std::move(valeur));
-        if (!a.filtre_valeur.empty())
-            valeurs[static_cast<std::size_t>(std::ranges::find(a.colonnes, a.filtre_colonne) - a.colonnes.begin())] =
-                a.filtre_valeur;
+        if (!a.filtre_valeur.empty()) valeurs[place(a, a.filtre_colonne)] = a.filtre_valeur;
         a.lignes.push_back(std::move(valeurs));
         a.places.push_back(lignes[i].place);
     }
     if (a.lignes.empty()) throw ErreurMetier(tr("Aucune donnée après l'en-tête."));
+    refuser_dettes(a);
     if (const auto id = std::ranges::find(a.colonnes, "id"); id != a.colonnes.end()) {
         a.colonne_id = static_cast<std::size_t>(id - a.colonnes.begin());
         db.parcourir("SELECT id FROM " + a.table, {}, [&](const Row& ligne) { return a.ids.insert(ligne.texte("id")), true; });

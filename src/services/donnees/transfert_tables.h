@@ -36,6 +36,8 @@ struct Analyse {
 
     bool est_connue(const std::vector<std::string>& ligne) const { return colonne_id && ids.contains(ligne[*colonne_id]); }
     std::size_t nb_connues() const;
+    /// Articles whose first stock will not come in: they have an `id`, as those of another base.
+    std::size_t nb_sans_stock() const;
 };
 /// Changes nothing. Throws an ErreurMetier when the file is none, or fits no table that the user may fill.
 Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier);
@@ -47,6 +49,7 @@ struct Bilan {
     std::vector<std::string> erreurs = {};     // the rows that were left out, and why
     std::size_t stocks = 0;                    // articles whose first stock came in
     std::vector<std::string> sans_stock = {};  // those whose first stock did not, and why
+    std::string prix = {};                     // what the client pays for the first article that has a price
 };
 /// In one transaction. A row that breaks the rules of its table ends it all, unless `ignorer` leaves that row out.
 /// Rows that somebody typed, which have no `id`, are completed as a new sheet is, and the first stock of articles comes in then;

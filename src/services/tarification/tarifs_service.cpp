@@ -168,6 +168,26 @@ void suivre_fiche(DatabaseWorker& db, std::string_view article) {
     definir_prix(db, en_force->code, article, ht, Devise(db).arrondir(ttc));
 }
 
+void suivre_prix(DatabaseWorker& db, std::string_view tarif, std::string_view article) {
+    const auto type = tarif_par_code(db, tarif);
+    const Params lien = {tarif, article};
+    const auto prix =
+        db.fetch_one("SELECT prix_ht, prix_ttc FROM tarifs_articles WHERE code_tarif = ? AND code_article = ?", lien);
+    if (!type || !prix) return;
+    const double coefficient =
+        taxes_service::coefficient_ttc(taxes_service::TaxeResolver(db, Sens::VENTE).taxes_pour(std::string(article)));
+    double ht = prix->reel("prix_ht"), ttc = prix->reel("prix_ttc");
+    if (type->est_ttc ? ttc > 0 : ht <= 0)
+        ht = arrondi(ttc / coefficient, 6);
+    else
+        ttc = Devise(db).arrondir(ht * coefficient);
+    db.update("tarifs_articles", {{"prix_ht", ht}, {"prix_ttc", ttc}}, "code_tarif = ? AND code_article = ?", lien);
+    const auto candidats = tarifs_candidats(db, article);
+    const auto en_force = std::ranges::find_if(candidats, [](const Tarif& t) { return t.prix > 0; });
+    if (en_force != candidats.end() && en_force->code == type->code)
+        db.update("articles", {{"prix_vente_ht", ht}, {"date_modification", db.maintenant_serveur()}}, "code = ?", {article});
+}
+
 void affecter_client(DatabaseWorker& db, std::string_view tarif, std::string_view client) {
     const Acte acte = exiger_droit();
     db.bloc([&] {

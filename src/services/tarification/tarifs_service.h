@@ -70,6 +70,9 @@ void definir_defaut_appli(DatabaseWorker& db, std::string_view code);
 void definir_prix(DatabaseWorker& db, std::string_view tarif, std::string_view article, double prix_ht, double prix_ttc);
 /// The price of the record was changed where no category shows: the category in force, if it has one, asks the same from now on.
 void suivre_fiche(DatabaseWorker& db, std::string_view article);
+/// A price came into the category without a sheet, with taxes or without: the other one follows, and so does the record's where
+/// the category is in force.
+void suivre_prix(DatabaseWorker& db, std::string_view tarif, std::string_view article);
 /// Lists a client under his own category and no other, after his record changed.
 void ranger_client(DatabaseWorker& db, std::string_view client);
 

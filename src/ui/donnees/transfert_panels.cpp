@@ -85,6 +85,9 @@ void ImporterPanel::montrer_analyse() {
         tr("Table cible : {table}", {{"table", table}}), tr("Colonnes : {noms}", {{"noms", joindre(a.colonnes, ", ")}}),
         tr("Lignes total : {n}", {{"n", a.lignes.size()}}), "  → " + tr("{n_new} à insérer", {{"n_new", nouvelles}})};
     if (connues) lignes.push_back("  → " + tr("{n} ignorée(s) (id déjà présent en base)", {{"n", connues}}));
+    if (const std::size_t n = a.nb_sans_stock())
+        lignes.push_back("⚠  " +
+                         tr("{n} article(s) viendront sans leur stock : videz la colonne « id » pour qu'il entre.", {{"n", n}}));
     if (!a.colonne_id) lignes.push_back("  " + tr("Colonne « id » absente : identifiants auto-assignés par la base"));
     rapport_->SetForegroundColour(C::TEXT);
     rapport_->mettre(joindre(lignes, "\n"));
@@ -134,6 +137,7 @@ void ImporterPanel::importer() {
         for (std::size_t i = 0; i < std::min(n, ERREURS_MAX); ++i) lignes.push_back("  " + bilan.sans_stock[i]);
         if (n > ERREURS_MAX) lignes.push_back("  …");
     }
+    if (!bilan.prix.empty()) lignes.insert(lignes.end(), {"", bilan.prix});
     analyse_.reset();
     importer_->Disable();
     dire(etat);
@@ -165,6 +169,8 @@ void ExporterPanel::choisir_table() {
     const auto [noms, masquees] = transfert_tables::colonnes(db_, table_->valeur());
     colonnes_->remplir(noms);
     cocher(true);
+    // Rows that have one come back as those of another base, without what a new one gets.
+    if (const int id = colonnes_->FindString(en_wx("id")); id != wxNOT_FOUND) colonnes_->Check(static_cast<unsigned>(id), false);
     dire(tr("{n} colonne(s) disponible(s)", {{"n", noms.size()}}) +
          (masquees ? "  " + tr("({n_hidden} colonne(s) masquée(s))", {{"n_hidden", masquees}}) : ""));
 }

@@ -142,7 +142,8 @@ TEST_P(Transfert, le_stock_de_depart_d_articles_tapes_entre_en_stock) {
                                 false);
     EXPECT_EQ(bilan.inserees, 4u);
     EXPECT_EQ(bilan.stocks, 1u);
-    EXPECT_THAT(bilan.sans_stock, testing::ElementsAre(HasSubstr("SIROP : suivi par lots")));
+    EXPECT_THAT(bilan.sans_stock,
+                testing::ElementsAre(HasSubstr("VIS : sa colonne « id »"), HasSubstr("SIROP : suivi par lots")));
     const auto stocks = db.fetch_all("SELECT article_code, quantite_reelle, prix_moyen_pondere FROM stocks");
     ASSERT_EQ(stocks.size(), 1u) << "another base has the movements of what it exported";
     EXPECT_EQ(stocks[0].reel("quantite_reelle") * stocks[0].reel("prix_moyen_pondere"), 300 * 4200);
@@ -164,9 +165,14 @@ TEST_P(Transfert, chaque_ligne_suit_les_regles_de_sa_table) {
 
 TEST_P(Transfert, refuse_un_fichier_qui_ne_convient_pas) {
     const std::pair<const char*, const char*> cas[] = {
-        {"unites_mesure\n", "au moins 2 lignes"},          {"inconnue\ncode\nA\n", "« inconnue » non reconnue"},
-        {"unites_mesure\n\t\nA\n", "Ligne 2 vide"},        {"unites_mesure\ncode\t\tlibelle\nA\tB\tC\n", "manque entre deux"},
-        {"unites_mesure|absente=1\ncode\nA\n", "absente"}, {"unites_mesure\ncode\n\n", "Aucune donnée"}};
+        {"unites_mesure\n", "au moins 2 lignes"},
+        {"réf\ncode\nA\n", "« réf » non reconnue"},
+        {"réf\ncode\nA\n", "Écrivez « articles » seul"},
+        {"clients\ncode\tencours_actuel\nA\t100 000\n", "une facture pour chaque dette"},
+        {"unites_mesure\n\t\nA\n", "Ligne 2 vide"},
+        {"unites_mesure\ncode\t\tlibelle\nA\tB\tC\n", "manque entre deux"},
+        {"unites_mesure|absente=1\ncode\nA\n", "absente"},
+        {"unites_mesure\ncode\n\n", "Aucune donnée"}};
     for (const auto& [texte, motif] : cas) EXPECT_THAT(refus(texte), HasSubstr(motif));
 }
 
@@ -202,6 +208,17 @@ TEST_P(Transfert, complete_ce_qu_une_fiche_complete) {
     importer(db, analyser(db, ecrire("familles_articles\ncode\tlibelle\tfamille_parente_code\nNET\tInternet\tABO\n")), false);
     EXPECT_EQ(db.fetch_one("SELECT est_abonnement, suivi_stock, vendre_en_negatif FROM familles_articles WHERE code = 'NET'"),
               (Row{{"est_abonnement", 1}, {"suivi_stock", 0}, {"vendre_en_negatif", 0}}));
+}
+
+TEST_P(Transfert, les_prix_de_rayon_entrent_par_un_tarif_taxes_comprises) {
+    creer(TYPES_TAXES, {{"code", "TVA"}, {"libelle", "TVA"}, {"taux_defaut", 18}, {"s_applique_vente", 1}});
+    creer(TYPES_TARIFS, {{"code", "RAYON"}, {"libelle", "Rayon"}, {"est_ttc", 1}, {"est_defaut", 1}});
+    creer(OPTIONS_LOGICIEL, {{"taxe_defaut_vente", "TVA"}});
+    const auto huile = analyser(db, ecrire("articles\ncode\tdesignation\tprix_vente_ht\nHUILE\tHuile d'arachide\t100\n"));
+    EXPECT_THAT(importer(db, huile, false).prix, HasSubstr("« Huile d'arachide » : le client paie 118"));
+    const auto prix = analyser(db, ecrire("tarifs_articles|code_tarif=RAYON\ncode_article\tprix_ttc\nHUILE\t590\n"));
+    EXPECT_THAT(importer(db, prix, false).prix, HasSubstr("paie 590"));
+    EXPECT_EQ(db.fetch_scalar("SELECT prix_vente_ht FROM articles WHERE code = 'HUILE'"), Value(500.0));
 }
 
 TEST_P(Transfert, demande_une_fois_ce_que_valent_les_points) {
