@@ -256,7 +256,7 @@ bool est_vide(const std::string& mot) {
         "sont",     "etre",     "faire",    "fait",     "peut",   "peux",  "doit",    "dois",   "sais",    "savoir",   "aide",
         "il",       "elle",     "on",       "je",       "nous",   "vous",  "pas",     "plus",   "arrive",  "utiliser", "utilise",
         "commerce", "deux",     "ensemble", "beaucoup", "tout",   "faux",  "fausse",  "assez",  "ne",      "dans",     "sur",
-        "vers",     "qui",      "ai",       "suis",     "veux",   "veut",  "deja",    "encore", "a",       "e",        "y"};
+        "vers",     "qui",      "ai",       "suis",     "veux",   "veut",  "deja",    "encore", "a",       "e",        "y",        "si",     "depuis"};
     return MOTS.contains(mot) || francais::est_vide(mot);
 }
 

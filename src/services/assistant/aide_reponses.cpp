@@ -118,13 +118,19 @@ struct Groupe : std::map<std::string, double> {
     bool sujet = false;  // the question is about it
 };
 
-/// The words that only ask: « pourquoi », « ne marche pas ».
+/// The words that only ask: « pourquoi », « ne marche pas ». Those of an order say what is to be done, unless something is said
+/// besides: « comment sauvegarder ».
 std::set<std::string> qui_demandent(std::string_view question) {
-    std::set<std::string> mots;
-    for (const auto& terme : Lexique::actuel().lire(francais::mots(question)))
-        if (terme.concept_ == "AIDE" || terme.concept_ == "DEFINITION" || terme.concept_ == "ORDRE" ||
-            terme.concept_ == Lexique::NEUTRE)
-            mots.insert(terme.mots.begin(), terme.mots.end());
+    std::set<std::string> mots, ordres;
+    bool autre = false;
+    for (const auto& terme : Lexique::actuel().lire(francais::mots(question))) {
+        const bool demande = terme.concept_ == "AIDE" || terme.concept_ == "DEFINITION" || terme.concept_ == Lexique::NEUTRE;
+        if (demande || terme.concept_ == "ORDRE")
+            (demande ? mots : ordres).insert(terme.mots.begin(), terme.mots.end());
+        else
+            autre = autre || !std::ranges::all_of(terme.mots, aide_index::est_vide);
+    }
+    if (autre) mots.merge(ordres);
     return mots;
 }
 
@@ -133,16 +139,21 @@ std::vector<Groupe> lire_question(std::string_view question) {
     std::vector<Groupe> groupes;
     std::set<std::string> connues;
     const auto accessoires = qui_demandent(question);
+    std::string avant;
+    int gestes = 0;
     for (const std::string& mot : francais::mots(question)) {
+        const bool geste = std::exchange(avant, mot) == "comment";  // « comment brancher un téléphone » is about the telephone
         const std::string c = cle(mot);
         if (aide_index::est_vide(mot) || !connues.insert(c).second) continue;
         const bool infinitif = mot.ends_with("er") || mot.ends_with("ez") || mot.ends_with("ir") || mot.ends_with("re");
         const double poids = infinitif && reglages.verbes.contains(c) ? VERBE : 1;
         Groupe& groupe = groupes.emplace_back(Groupe{{c, poids}});
-        groupe.sujet = poids == 1 && !accessoires.contains(mot);
+        gestes += geste && infinitif;
+        groupe.sujet = poids == 1 && !accessoires.contains(mot) && !(geste && infinitif);
         if (const auto e = reglages.equivalents.find(c); e != reglages.equivalents.end())
             for (const std::string& equivalent : e->second) groupe.try_emplace(equivalent, poids * EQUIVALENT);
     }
+    if (std::ranges::none_of(groupes, &Groupe::sujet) && !groupes.empty()) groupes.front().sujet = gestes > 0;
     for (const std::string& concept_ : Lexique::actuel().concepts(question)) {
         if (concept_ == "AIDE" || concept_ == "DEFINITION" || concept_ == Lexique::NEUTRE) continue;
         Groupe groupe;
@@ -261,7 +272,9 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
         r.statut = Statut::CLARIFICATION;
         return r;
     }
-    std::rotate(notes.begin(), entiere, entiere + 1);
+    // Its topic is the right one; the paragraph that says most of it may have other words for the rest.
+    const auto paragraphe = std::ranges::find(notes, entiere->passage->rubrique, [](const Note& n) { return n.passage->rubrique; });
+    std::rotate(notes.begin(), paragraphe, paragraphe + 1);
 
     const Passage& principal = *notes.front().passage;
     std::string texte = (principal.sous_titre.empty() ? principal.rubrique->titre : principal.sous_titre) + " :\n" +

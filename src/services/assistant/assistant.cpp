@@ -101,6 +101,24 @@ std::optional<Reponse> chercher_dans_le_manuel(std::string_view question, const 
     return aide_reponses::repondre(joindre(en_clair(question), " "), contexte.ecran.rubrique);
 }
 
+/// « Stock du riz », where there are three: a line for each. One of them may still be chosen.
+Reponse dire_chacun(DatabaseWorker& db, Reponse choix, const Date& jour) {
+    std::vector<std::string> lignes;
+    for (const Demande& demande : choix.contexte.choix) {
+        const Reponse une = outils::executer(db, demande, jour);
+        if (une.statut != Statut::OK) return choix;
+        const std::string ligne = une.texte.substr(0, une.texte.find('\n'));
+        lignes.push_back("• " + (ligne.starts_with(une.perimetre) ? ligne : une.perimetre + " — " + ligne));
+    }
+    choix.texte = joindre(lignes, "\n");
+    choix.statut = Statut::OK;
+    return choix;
+}
+
+std::string dire_ou_l_aide_en_parle(const Reponse& aide) {
+    return tr("L'aide en parle peut-être : {titre}.", {{"titre", aide_index::rubrique(aide.actions.front().cible)->titre}});
+}
+
 Reponse aider(DatabaseWorker& db, const std::string& question, const Contexte& contexte, const Date& jour) {
     if (sur_l_ecran(question)) {
         if (auto presentation = aide_reponses::presenter_rubrique(contexte.ecran.rubrique)) return *presentation;
@@ -134,6 +152,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     Comprise comprise = comprendre(db, question, contexte, jour);
     if (comprise.genre == Comprise::CHIFFRES) return montrer(db, comprise.demande, jour, comprise.confiance);
     Reponse reponse;
+    if (comprise.chacun) return dire_chacun(db, std::move(comprise.retour), jour);
     if (comprise.genre == Comprise::AIDE) {
         reponse = aider(db, question, contexte, jour);
     } else if (comprise.genre == Comprise::ORDRE) {
@@ -141,8 +160,9 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         if (ou) reponse = *ou;
         reponse.statut = Statut::INDISPONIBLE;
         reponse.texte = tr("Je n'ai rien changé : je réponds aux questions, et ne fais rien à votre place.") + "\n" +
-                        (ou ? tr("Voici où cela se fait :") + "\n" + ou->texte
-                            : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
+                        (ou && ou->statut == Statut::OK ? tr("Voici où cela se fait :") + "\n" + ou->texte
+                         : ou                           ? dire_ou_l_aide_en_parle(*ou)
+                                                        : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
     } else if (auto ecran = ecrans::ou_le_voir(db, question)) {
         return *ecran;
     } else if (const auto manuel = comprise.hors_sujet ? chercher_dans_le_manuel(question, contexte) : std::nullopt) {
@@ -154,8 +174,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
             reponse.choix.empty() && reponse.actions.empty() ? chercher_dans_le_manuel(question, contexte) : std::nullopt;
         if (aide && aide->statut == Statut::OK) {
             reponse.actions = aide->actions;
-            reponse.texte += "\n" + tr("L'aide en parle peut-être : {titre}.",
-                                       {{"titre", aide_index::rubrique(aide->actions.front().cible)->titre}});
+            reponse.texte += "\n" + dire_ou_l_aide_en_parle(*aide);
         }
         return reponse;
     }

@@ -90,6 +90,8 @@ private:
             std::vector<Entite::Type> types;
             for (const Entite& e : choisis) types.push_back(e.type);
             if (std::set(types.begin(), types.end()).size() < types.size()) continue;  // two of a kind: no tool compares them
+            // « Sotral m'a acheté combien »: as a client, though he is a supplier too.
+            if (question_.dit("NOUS_ACHETE") && std::ranges::count(types, Entite::FOURNISSEUR)) continue;
             bool partie = false;
             for (std::size_t i = 0; i < choisis.size(); ++i)
                 partie |= question_.mentions()[i].en_partie.contains(choisis[i].type);
@@ -107,7 +109,10 @@ private:
         const bool sur =
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
         if (sens.size() == 1 && sur) return Comprise{Comprise::CHIFFRES, sens[0].demande, sens[0].confiance};
-        return proposer(sens);
+        Comprise comprise = proposer(sens);
+        comprise.chacun = sur && sens.size() <= CHOIX_MAX && comprise.retour.choix.size() == sens.size() &&
+                          std::ranges::all_of(sens, [&](const Candidat& c) { return c.intention == sens[0].intention; });
+        return comprise;
     }
 
     /// By itself, then with who is spoken of, then as the end of the question before.
@@ -146,13 +151,21 @@ private:
                     if (std::ranges::any_of(choix.noms, marchandise))
                         std::ranges::move(de_qui_on_parle(lu, choix.noms), std::back_inserter(seuls));
             }
-            if (suite && contexte_.derniere && !lu.passe)
-                for (Candidat& c : seuls)
-                    if (c.intention->prend("debut") && !c.intention->complete) c.demande.periode = contexte_.derniere->periode;
+            if (suite) garder_la_periode(lu, seuls);
             return seuls;
         }
-        if (auto siens = de_qui_on_parle(lu, presents()); !siens.empty()) return siens;
+        if (auto siens = de_qui_on_parle(lu, presents()); !siens.empty()) {
+            if (!contexte_.nommes) garder_la_periode(lu, siens);  // « ses ventes », of whom the answer before was about
+            return siens;
+        }
         return a_la_suite(lu);
+    }
+
+    /// Of a question that says none, in the middle of a conversation.
+    void garder_la_periode(const Lu& lu, std::vector<Candidat>& candidats) const {
+        if (!contexte_.derniere || lu.passe) return;
+        for (Candidat& c : candidats)
+            if (c.intention->prend("debut") && !c.intention->complete) c.demande.periode = contexte_.derniere->periode;
     }
 
     static bool dit(const Lu& lu, const char* concept_) { return std::ranges::find(lu.termes, concept_) != lu.termes.end(); }

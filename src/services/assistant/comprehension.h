@@ -17,6 +17,7 @@ struct Comprise {
     Demande demande = {};
     double confiance = 0;
     Reponse retour = {};
+    bool chacun = false;      // the choices ask the same of each whom the question may name
     bool hors_sujet = false;  // nothing in it is about figures: the manual may know
 };
 

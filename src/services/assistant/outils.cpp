@@ -38,6 +38,7 @@ const Outil* trouver(std::string_view id) {
         {"alertes_stock", {"articles"}, M::STOCK, alertes_stock},
         {"lots_peremption", {"lots_articles", "articles"}, M::STOCK, lots_peremption},
         {"solde_caisse", {"sessions_caisse"}, M::CAISSE, solde_caisse},
+        {"portefeuilles", {"reglements"}, {}, portefeuilles},
         {"fiche_tiers", {}, {}, fiche_tiers},
         {"fiche_article", {"articles"}, {}, fiche_article},
         {"piece", {"entetes_documents"}, M::FACTURATION, piece},
@@ -96,6 +97,8 @@ const std::vector<ColonneTableau>& connues() {
         {"caisse", a_traduire("Caisse"), Donnee::TEXTE, 200},
         {"session", a_traduire("Session"), Donnee::TEXTE, 130},
         {"solde", a_traduire("Solde théorique"), Donnee::MONTANT, 130},
+        {"portefeuille", a_traduire("Portefeuille"), Donnee::TEXTE, 200},
+        {"contenu", a_traduire("Contient"), Donnee::MONTANT, 130},
         {"depot", a_traduire("Dépôt"), Donnee::TEXTE, 200},
         {"stock_disponible", a_traduire("Disponible"), Donnee::QUANTITE, 100},
     };
@@ -105,7 +108,7 @@ constexpr std::size_t DEMANDABLES = 13, MONTREES = 100;
 
 const std::vector<std::string_view> ADDITIVES = {
     "qte",      "ca_ht",    "ca_ttc",   "marge_ht",  "ventes", "achats",          "depenses", "resultat",
-    "encaisse", "decaisse", "total_ht", "total_ttc", "du",     "montant_restant", "solde",    "valeur_stock"};
+    "encaisse", "decaisse", "total_ht", "total_ttc", "du",     "montant_restant", "solde",    "valeur_stock", "contenu"};
 
 }  // namespace
 

@@ -8,6 +8,7 @@
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
+#include "services/reglements/tresorerie_service.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/affichage.h"
 
@@ -64,6 +65,28 @@ Reponse ca_periode(const Appel& a) {
     return r;
 }
 
+/// A line for each wallet, in the sentence and in its table.
+static Reponse en_lignes(const Appel& a, const char* titre, const char* montant, std::vector<Row>& rows) {
+    std::string texte;
+    for (Row& row : rows) {
+        row.mettre("portefeuille", tr(row.texte("libelle")));
+        texte += "\n" + row.texte("portefeuille") + " : " + argent(row.reel(montant));
+    }
+    Reponse r = en_tableau(a, titre, {"portefeuille", montant}, rows);
+    r.texte = std::move(texte);
+    return r;
+}
+
+Reponse portefeuilles(const Appel& a) {
+    std::vector<Row> rows;
+    for (const auto& p : tresorerie_service::portefeuilles(a.db)) rows.push_back({{"libelle", p.libelle}, {"contenu", p.solde}});
+    Reponse r = en_lignes(a, a_traduire("Où est l'argent"), "contenu", rows);
+    r.texte = tr("Ce que contient chaque portefeuille :") + r.texte;
+    r.source = tr("Portefeuilles");
+    r.periode = a.situation();
+    return r;
+}
+
 Reponse resultat(const Appel& a) {
     const auto t = indicateurs::totaux_periode(a.db, a.periode);
     const std::string& champ = a.demande.champ;
@@ -75,6 +98,15 @@ Reponse resultat(const Appel& a) {
         r.texte += "\n" + tr("Factures des fournisseurs, moins les retours ; les dépenses sont à part.");
         r.rien = t.achats == 0;
         ajouter_mois(a, r, a_traduire("Achats TTC par mois"), {"achats"}, resultats);
+        return r;
+    }
+    if (champ == "par_mode") {
+        auto rows = indicateurs::recettes_par_mode(a.db, a.periode);
+        Reponse r = en_lignes(a, a_traduire("Encaissements par mode de paiement"), "encaisse", rows);
+        r.texte = rows.empty() ? tr("Encaissements {periode} : aucun.", {{"periode", a.de_periode()}})
+                               : tr("Encaissements {periode}, par mode de paiement :", {{"periode", a.de_periode()}}) + r.texte;
+        r.source = tr("Rapports — Recettes");
+        r.rien = rows.empty();
         return r;
     }
     if (champ == "encaisse" || champ == "decaisse") {
@@ -96,7 +128,8 @@ Reponse resultat(const Appel& a) {
     r.texte += "\n" + tr("Ventes {ventes}, moins achats {achats} et dépenses {depenses}.",
                          {{"ventes", argent(t.ventes)}, {"achats", argent(t.achats)}, {"depenses", argent(t.depenses)}});
     r.texte += "\n" + tr("Les salaires n'y sont pas, et la marchandise achetée compte même si elle n'est pas encore vendue.");
-    if (const std::string marge = indicateurs::marge_sur_le_vendu(a.db, a.periode); !marge.empty()) r.texte += "\n" + marge + ".";
+    if (const std::string marge = indicateurs::marge_sur_le_vendu(a.db, a.periode); !marge.empty())
+        r.texte = marge + ".\n" + r.texte;  // what was earned, before the goods that wait to be sold
     r.rien = t.ventes == 0 && t.achats == 0 && t.depenses == 0;
     ajouter_mois(a, r, a_traduire("Ventes et résultat par mois"), {"ventes", "achats", "depenses", "resultat"}, resultats);
     if (r.graphique) r.graphique->series = {"ventes", "resultat"};

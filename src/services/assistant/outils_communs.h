@@ -54,6 +54,7 @@ Reponse resultat(const Appel& a);
 Reponse depenses(const Appel& a);
 Reponse echeances(const Appel& a);
 Reponse solde_caisse(const Appel& a);
+Reponse portefeuilles(const Appel& a);
 
 Reponse alertes_stock(const Appel& a);
 Reponse lots_peremption(const Appel& a);

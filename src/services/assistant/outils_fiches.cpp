@@ -12,6 +12,7 @@
 #include "services/articles/recherche_articles.h"
 #include "services/documents/pieces_liees.h"
 #include "services/documents/prix_document.h"
+#include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
@@ -240,6 +241,17 @@ Reponse prix(const Appel& a, const Entite& article) {
     return r;
 }
 
+Reponse prix_achat(const Appel& a, const Entite& article) {
+    if (!peut_voir_couts()) return refuser();
+    const auto fiche = modeles::par_code(a.db, ARTICLES, article.code);
+    if (!fiche) return repondre(tr("Cette fiche n'est plus disponible."), Statut::ABSENT);
+    const double ht = (*fiche)["prix_achat_ht"].reel();
+    Reponse r = repondre(ht <= 0 ? tr("Aucun prix d'achat.") : tr("Dernier prix d'achat : {ht} HT.", {{"ht", argent(ht)}}));
+    r.source = tr("Fiche article — Prix");
+    r.periode = a.situation();
+    return r;
+}
+
 Reponse ventes(const Appel& a, const Entite& article) {
     if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
     const Entite* client = a.demande.nom(Entite::CLIENT);
@@ -266,7 +278,9 @@ Reponse fiche_article(const Appel& a) {
     const std::string& champ = a.demande.champ;
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
-    Reponse r = champ == "ventes" ? ventes(a, *article) : champ == "stock" || les_deux ? stock(a, *article) : prix(a, *article);
+    Reponse r = champ == "ventes"  ? ventes(a, *article)
+                : champ == "achat" ? prix_achat(a, *article)
+                : champ == "stock" || les_deux ? stock(a, *article) : prix(a, *article);
     if (les_deux)
         r.texte += "\n" + prix(a, *article).texte;
     else if (champ != "ventes" && champ != "stock" && r.statut == Statut::OK)

@@ -19,19 +19,17 @@ static bool depots_restreints(const Appel& a, Reponse& refus) {
 Reponse alertes_stock(const Appel& a) {
     Reponse r;
     if (depots_restreints(a, r)) return r;
-    const auto rows = indicateurs::alertes_stock(a.db);
+    const auto rows = indicateurs::alertes_stock(a.db, 0, true);
     const auto ruptures = std::ranges::count_if(rows, [](const Row& row) { return row.vrai("rupture"); });
     r = en_tableau(a, a_traduire("Alertes stock"), {"code", "designation", "stock", "stock_mini"}, rows);
     r.source = tr("Tableau de bord — Alertes stock");
     r.periode = a.situation();
     const ChampsTr champs = {{"n", affichage::entier(double(rows.size()))}, {"ruptures", affichage::entier(double(ruptures))}};
     r.texte = rows.empty()
-                  ? tr("Aucun article en rupture ni sous son stock minimum. Seuls les articles suivis en stock avec un stock "
-                       "minimum sont contrôlés.")
-                  : tr(selon(std::ssize(rows), a_traduire("1 article est à son stock minimum ou en dessous."),
-                             a_traduire("{n} articles sont à leur stock minimum ou en dessous, dont {ruptures} en rupture.")),
-                       champs) +
-                        "\n" + tr("Seuls les articles qui ont un stock minimum sont contrôlés.");
+                  ? tr("Aucun article en rupture ni sous son stock minimum.")
+                  : tr(selon(std::ssize(rows), a_traduire("1 article est en rupture ou à son stock minimum."),
+                             a_traduire("{n} articles sont en rupture ou à leur stock minimum, dont {ruptures} en rupture.")),
+                       champs);
     if (const auto commander = rows.empty() ? std::nullopt : ecrans::ouvrir(a.db, "proposition_commandes"))
         r.actions.push_back(*commander);
     return r;
@@ -53,6 +51,8 @@ Reponse lots_peremption(const Appel& a) {
                              {"jours", horizon}};
     r.periode = tr("Péremption au plus tard le {date} ({jours} jours), périmés compris", champs);
     r.texte = rows.empty() ? tr("Aucun lot en stock ne périme dans ce délai.")
+              : perimes == std::ssize(rows)
+                  ? tr(selon(perimes, a_traduire("1 lot en stock est déjà périmé."), a_traduire("{n} lots en stock sont déjà périmés.")), champs)
                            : tr(selon(std::ssize(rows), a_traduire("1 lot en stock périme d'ici le {date}."),
                                       a_traduire("{n} lots en stock périment d'ici le {date}, dont {perimes} déjà périmés.")),
                                 champs);

@@ -146,6 +146,11 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      [](const Contexte& c) {
          DateDite a = c.lire(c.t["a"]), b = c.lire(c.t["b"]);
          if (!a.mois) a.mois = b.mois;
+         if (!a.annee && !b.annee && c.sens == PASSE) {  // the last one that began, over or not
+             const Date debut = c.date(a);
+             b.annee = debut.annee + (std::pair(b.mois, b.jour) < std::pair(a.mois, a.jour));
+             return c.jusqu_ici({debut, c.date(b)});
+         }
          if (!b.annee) b.annee = a.annee ? a.annee : c.date(b).annee;
          if (!a.annee) a.annee = b.annee - (a.mois > b.mois);  // "du 20/12 au 05/01"
          return Jours{c.date(a), c.date(b)};

@@ -1,6 +1,7 @@
 #include "services/assistant/question.h"
 
 #include "base/textes.h"
+#include "db/query_builder.h"
 #include "services/assistant/lexique.h"
 
 using francais::Mots;
@@ -60,6 +61,23 @@ Question::Question(DatabaseWorker& db, std::string_view texte) : db_(&db) {
     lire_documents(texte);
 }
 
+/// « Facture 12 »: the end of its number, in the series of the last one.
+std::string Question::par_la_fin(const std::string& genre, std::string_view numero) const {
+    static const std::map<std::string, const char*, std::less<>> TYPES_DITS = {{"facture", "FACTURE_VENTE"},
+                                                                              {"devis", "DEVIS_PROFORMA"},
+                                                                              {"avoir", "AVOIR_FINANCIER"},
+                                                                              {"commande", "BON_COMMANDE_CLI"}};
+    const auto type = TYPES_DITS.find(genre);
+    if (type == TYPES_DITS.end() || numero.empty() || !std::ranges::all_of(numero, est_chiffre)) return {};
+    const auto dernier = db_->table("entetes_documents").select("numero").where("type_document", "=", type->second).order_by("id", "DESC").first();
+    std::string modele = dernier ? dernier->texte("numero") : "";
+    const auto debut = modele.find_last_not_of("0123456789") + 1;
+    if (modele.size() - debut < numero.size()) return {};
+    modele.replace(modele.size() - numero.size(), numero.size(), numero);
+    std::fill(modele.begin() + static_cast<std::ptrdiff_t>(debut), modele.end() - static_cast<std::ptrdiff_t>(numero.size()), '0');
+    return db_->fetch_scalar("SELECT numero FROM entetes_documents WHERE numero = ?", {modele}).texte();
+}
+
 /// Their numbers stand as they are written: "FAC-2024-0012".
 void Question::lire_documents(std::string_view texte) {
     std::string reste;
@@ -67,13 +85,16 @@ void Question::lire_documents(std::string_view texte) {
         std::ranges::move(en_clair(reste), std::back_inserter(mots_));
         reste.clear();
     };
+    std::string avant;
     for (const std::string& morceau : decouper(remplacer(texte, "\n", " "), " ")) {
         const std::string_view numero = std::string_view(morceau).substr(0, morceau.find_last_not_of("?!.,;:()\"") + 1);
         const bool possible = numero_.empty() && numero.size() >= 4 && std::ranges::any_of(numero, est_chiffre) &&
                               std::ranges::any_of(numero, [](unsigned char c) { return std::isalpha(c); });
         if (possible)
             numero_ = db_->fetch_scalar("SELECT numero FROM entetes_documents WHERE numero = ?", {majuscules(numero)}).texte();
-        if (possible && !numero_.empty()) {
+        const std::string genre = std::exchange(avant, francais::phrase(morceau));
+        if (!possible && numero_.empty()) numero_ = par_la_fin(genre, numero);
+        if (!numero_.empty() && std::ranges::none_of(mots_, [](const auto& mot) { return mot == DOCUMENT; })) {
             ajouter_reste();
             mots_.push_back(DOCUMENT);
         } else {
@@ -87,7 +108,8 @@ void Question::nommer(bool aussi_connus) {
     inconnus_.clear();
     for (std::size_t i = 0; i < mots_.size(); ++i) {
         const std::string mot = mots_[i];
-        const bool connu = est_connu(mot) && !est_un_prenom(i);
+        const bool morceau = est_un_morceau(i);
+        const bool connu = est_connu(mot) && !morceau && !est_un_prenom(i);
         if (mot.starts_with('@') || est_nombre(mot) || francais::est_vide(mot)) continue;
         // « Vendre à crédit » says how, not what.
         const bool article = aussi_connus && peut_etre_un_article(mot) && !(i > 0 && mots_[i - 1] == "a");
@@ -106,12 +128,20 @@ void Question::nommer(bool aussi_connus) {
             continue;
         }
         // With digits, it is left to the periods: "1er", "20/03", "t1".
-        if (connu || couper_le_nombre(i) || std::ranges::any_of(mot, est_chiffre) || corriger(i)) continue;
+        if (connu || morceau || couper_le_nombre(i) || std::ranges::any_of(mot, est_chiffre) || corriger(i)) continue;
         if (auto voisin = Noms(*db_).proche(mots_, i))
             i = remplacer_par(std::move(*voisin));
         else
             inconnus_.push_back(mot);
     }
+}
+
+/// The lexicon knows « solde orange money »; without the rest, « Orange » is somebody.
+bool Question::est_un_morceau(std::size_t i) const {
+    if (!Lexique::actuel().lire({mots_[i]})[0].concept_.empty() || !Lexique::actuel().vocabulaire().contains(mots_[i])) return false;
+    return std::ranges::any_of(Lexique::actuel().lire(mots_), [&](const Terme& t) {
+        return t.concept_.empty() && i >= t.position && i < t.position + t.mots.size();
+    });
 }
 
 /// « Ventes de Juste »: some first names say nothing elsewhere.
@@ -200,7 +230,9 @@ Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool san
         if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "DEFINITION" || mot == periodes::COUPURE ||
             (sans_aide && terme.concept_ == "AIDE"))
             continue;
-        if (!terme.concept_.empty()) {
+        if (terme.concept_ == "NOUS_ACHETE") {
+            lu.termes.push_back(introduit = "ACHAT");
+        } else if (!terme.concept_.empty()) {
             lu.termes.push_back(introduit = terme.concept_);
         } else if (mot == DOCUMENT) {
             lu.termes.push_back(mot);

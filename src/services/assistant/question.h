@@ -43,7 +43,9 @@ public:
 
 private:
     void lire_documents(std::string_view texte);
+    std::string par_la_fin(const std::string& genre, std::string_view numero) const;
     bool demande_qui() const;
+    bool est_un_morceau(std::size_t i) const;
     bool est_un_prenom(std::size_t i) const;
     bool un_nom_est_attendu(std::size_t i) const;
     std::size_t remplacer_par(Noms::Mention mention);

@@ -143,14 +143,15 @@ SyntheseStock synthese_stock(const std::vector<Row>& etat) {
     return s;
 }
 
-std::vector<Row> alertes_stock(DatabaseWorker& db, std::int64_t limite) {
+std::vector<Row> alertes_stock(DatabaseWorker& db, std::int64_t limite, bool epuises) {
+    const std::string controles = epuises ? "(a.stock_mini > 0 OR EXISTS (SELECT 1 FROM stocks z WHERE z.article_code = a.code))"
+                                          : "a.stock_mini > 0";
     // Article by article, from the index of stocks: to add up the stock of all first takes longer.
     auto rows = db.fetch_all(
         "SELECT x.code, x.designation, x.stock, x.stock_mini, 0 AS rupture FROM (SELECT a.code, a.designation, a.stock_mini,"
         " COALESCE((SELECT SUM(s.quantite_reelle) FROM stocks s WHERE s.article_code = a.code), 0) AS stock FROM articles a"
-        " WHERE a.suivi_stock = 1 AND a.est_actif = 1 AND a.type_article NOT IN ('SERVICE', 'COMPOSE') AND a.stock_mini > 0 "
-        "AND " +
-            articles_model::hors_abonnement("a") + ") x WHERE x.stock <= x.stock_mini ORDER BY x.stock, x.code",
+        " WHERE a.suivi_stock = 1 AND a.est_actif = 1 AND a.type_article NOT IN ('SERVICE', 'COMPOSE') AND " +
+            controles + " AND " + articles_model::hors_abonnement("a") + ") x WHERE x.stock <= x.stock_mini ORDER BY x.stock, x.code",
         {}, premiers(limite));
     for (Row& r : rows) r.mettre("rupture", r.reel("stock") <= 0 ? 1 : 0);
     return rows;

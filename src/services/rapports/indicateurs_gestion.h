@@ -47,7 +47,8 @@ struct SyntheseStock {
 SyntheseStock synthese_stock(const std::vector<Row>& etat);
 
 /// Articles at their minimum or below, the emptiest first: `code`, `designation`, `stock`, `stock_mini`, `rupture`.
-std::vector<Row> alertes_stock(DatabaseWorker& db, std::int64_t limite = 0);
+/// With `epuises`, also those without a minimum of which nothing is left.
+std::vector<Row> alertes_stock(DatabaseWorker& db, std::int64_t limite = 0, bool epuises = false);
 /// Lots in stock that expire within so many days or have expired, the most urgent first: `article_code`, `article_designation`,
 /// `numero_lot`, `date_peremption`, `quantite_en_stock`, `jours_restants`. Lots withdrawn from sale are not in it.
 std::vector<Row> lots_a_perimer(DatabaseWorker& db, int horizon_jours = 30, std::int64_t limite = 0, std::string_view jour = {});

@@ -41,6 +41,12 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
         {"prix avec tva compris", "articles"},
         {"j'ai oublié de clôturer la caisse hier", "caisse-session"},
         {"le client veut payer en deux fois", "encaissements"},
+        {"comment corriger une facture validée", "facture-vente"},
+        {"comment sauvegarder", "sauvegarde"},
+        {"comment brancher un téléphone", "appareils-mobiles"},
+        {"comment limiter le crédit d'un client", "clients"},
+        {"comment importer mes articles depuis excel", "import-donnees"},
+        {"comment cuisiner le riz", ""},
         {"comment faire ?", ""},
         {"quel temps fait-il", ""},  // "de temps en temps"
         {"blabla", ""},
@@ -64,6 +70,8 @@ TEST(AideReponses, une_reponse_se_lit_du_debut_a_la_fin) {
     EXPECT_THAT(r->texte, StartsWith("Faire une facture :\n"));
     EXPECT_THAT(r->texte, HasSubstr("\n1. Bouton + Facture.\n2. "));
     EXPECT_THAT(r->source, HasSubstr("2.5 Faire une facture"));
+    EXPECT_THAT(aide_reponses::repondre("comment corriger une facture validée")->texte,
+                StartsWith("Corriger ou annuler une facture :\n"));
     EXPECT_THAT(aide_reponses::repondre("vendre un service")->texte, StartsWith("Vendre un service :\nCréez un article"));
 }
 

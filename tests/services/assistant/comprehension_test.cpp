@@ -85,7 +85,8 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"et de riz ?", "fiche_article:ventes @A2"},
          {"à qui", "top_clients @A2"},
          {"ventes de riz", "fiche_article:ventes @A2"},
-         {"et en avril", "fiche_article:ventes 2024-04-01/2024-04-30 @A2"}},
+         {"et en avril", "fiche_article:ventes 2024-04-01/2024-04-30 @A2"},
+         {"et ma marge dessus", "fiche_article:ventes 2024-04-01/2024-04-30 @A2 MARGE"}},
         {{"stock de savon", "fiche_article:stock @A1"},
          {"combien vendu", "?"},  // of soap, or of all?
          {"qui l'achète", "?"},
@@ -126,6 +127,8 @@ TEST_P(Comprehension, en_janvier_les_periodes_sans_annee_sont_de_l_an_passe) {
         {"ventes du 3e trimestre", "ca_periode 2026-07-01/2026-09-30"},
         {"ventes du 2e semestre", "ca_periode 2026-07-01/2026-12-31"},
         {"ventes du 1er trimestre", "ca_periode 2027-01-01/2027-01-09"},
+        {"ventes du 25 décembre au 3 janvier", "ca_periode 2026-12-25/2027-01-03"},
+        {"ventes du 5 au 20 janvier", "ca_periode 2027-01-05/2027-01-09"},
         {"ventes du week-end", "ca_periode 2027-01-09/2027-01-09"},
         {"ventes du week-end dernier", "ca_periode 2027-01-02/2027-01-03"},
     };
@@ -222,6 +225,13 @@ TEST_P(Comprehension, ce_que_la_boutique_vend) {
     EXPECT_EQ(comprendre("téléphone de soleil"), "fiche_tiers:telephone @C2");
     EXPECT_EQ(comprendre("ventes soleil"), "?");
 
+    // Who is both buys from us; and a name that the lexicon knows in « solde orange money » is somebody elsewhere.
+    creer(CLIENTS, {{"code", "S1"}, {"raison_sociale", "Sotral"}});
+    creer(FOURNISSEURS, {{"code", "S2"}, {"raison_sociale", "Sotral"}});
+    creer(FOURNISSEURS, {{"code", "O1"}, {"raison_sociale", "Orange Gabon"}});
+    EXPECT_EQ(comprendre("Sotral m'a acheté combien"), "fiche_tiers:activite @S1");
+    EXPECT_EQ(comprendre("combien je dois à Orange"), "fiche_tiers:solde @O1");
+
     creer(CLIENTS, {{"code", "N1"}, {"raison_sociale", "Noël Konan"}});
     EXPECT_EQ(comprendre("solde du client Noël"), "fiche_tiers:solde @N1");
     EXPECT_EQ(comprendre("ventes de noël"), "ca_periode 2023-12-25/2023-12-25");
@@ -244,7 +254,7 @@ TEST_P(Comprehension, des_noms_qui_sont_des_mots) {
           {"ventes au comptoir", "?"},
           {"marge de La Marge", "?"},
           {"stock de crédit", "fiche_article:stock @T3"},
-          {"prix d'achat du savon", "?"},
+          {"prix d'achat du savon", "fiche_article:achat @A1"},
           {"ventes à crédit", "?"}})
         EXPECT_EQ(comprendre(question), attendu) << question;
 }

@@ -142,7 +142,7 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{.intention = "articles_invendus", .champ = "jamais"}, "Tous vos articles ont déjà été vendus."},
         {{.intention = "top_articles", .noms = {binta}},
          "Mars 2026 : rien pour l'instant.\nBinta — meilleurs achats du 15/03/2025 au 15/03/2026"},
-        {{"alertes_stock"}, "1 article est à son stock minimum ou en dessous."},
+        {{"alertes_stock"}, "1 article est en rupture ou à son stock minimum."},
         {{"solde_caisse"}, "Solde de la caisse Comptoir : 400 FCFA"},
         {{.intention = "fiche_tiers", .champ = "solde", .noms = {binta}},
          "Binta — Doit 6 000 FCFA depuis le 10/01/2026 (2 factures"},

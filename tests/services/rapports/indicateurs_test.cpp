@@ -101,6 +101,7 @@ TEST_P(Indicateurs, les_mois_et_les_periodes_comptent_les_tickets_sans_facture) 
     EXPECT_EQ(totaux_periode(db, {"2026-03-01", "2026-03-31"}).resultat(), -590);
     EXPECT_THAT(lus(recettes_par_mois(db, annee), {"mois", "encaisse", "nb_enc", "nb_dec", "solde"}),
                 ElementsAre("2026-02 | 400 | 1 | 0 | 400"));
+    EXPECT_THAT(lus(recettes_par_mode(db, annee), {"code", "encaisse"}), ElementsAre("ESP | 400"));
     EXPECT_THAT(lus(ca_par_mois(db, Sens::VENTE, annee, "binta"), {"mois", "ca_ht", "nb"}),
                 ElementsAre("2026-02 | -1400 | 0", "2026-01 | 7400 | 2"));
     EXPECT_THAT(lus(ca_par_mois(db, Sens::VENTE, {"2026-02-01", "2026-02-28"}), {"ca_ttc", "nb", "encaisse", "restant"}),
