@@ -593,7 +593,8 @@ bool PieceDialog::nommer_les_lots() {
     if (!effet_stock::du_type(db_, type_.code, effet_stock::piece_suit_le_stock(db_, numero_)).entre()) return true;
     std::vector<LigneDocument> sans_lot;
     for (const LigneDocument& ligne : piece_->lignes())
-        if (!ligne.article_code.empty() && ligne.lot_numero.empty() && lots_service::gere_lots(db_, ligne.article_code))
+        if (!ligne.article_code.empty() && ligne.lot_numero.empty() && !ligne.deja_livree &&
+            lots_service::gere_lots(db_, ligne.article_code))
             sans_lot.push_back(ligne);
     return std::ranges::all_of(sans_lot, [this](const LigneDocument& ligne) { return confirmer(ligne); });
 }

@@ -60,7 +60,7 @@ Parts choisir_les_lots(wxWindow* fenetre, DatabaseWorker& db, DocumentEnCours& p
     const std::string type = piece.entete().texte("type_document");
     const bool suivi = piece.entete().vrai("impact_stock");
     const bool sort = lots_service::document_sort_du_stock(db, type, suivi);
-    if ((!sort && !effet_stock::du_type(db, type, suivi).entre()) || ligne.article_code.empty() ||
+    if ((!sort && !effet_stock::du_type(db, type, suivi).entre()) || ligne.article_code.empty() || ligne.deja_livree ||
         !lots_service::gere_lots(db, ligne.article_code))
         return std::vector<PartDeLot>();
     DemandeLot demande{.article_code = ligne.article_code,
