@@ -86,7 +86,8 @@ void mesurer_pieces(DatabaseWorker& db) {
     const auto facture = [&](int lignes, const std::string& client = "CLI-000042") {
         documents_recus::Recu recu{.type_document = "FACTURE_VENTE",
                                    .entete = {{"tiers_code", client}, {"objet", "Mesure"}},
-                                   .lignes = std::vector<Row>()};
+                                   .lignes = std::vector<Row>(),
+                                   .accord = {.provenances = {{"", false}}}};
         while (lignes-- > 0) recu.lignes->push_back({{"article_code", article()}, {"quantite", 2}});
         return documents_recus::enregistrer(db, recu).document.entete.texte("numero");
     };

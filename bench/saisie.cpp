@@ -46,8 +46,10 @@ void peindre(wxWindow& fenetre) {
 void mesurer_fenetre(DatabaseWorker& db) {
     const auto articles = en_stock(db);
     std::size_t suivant = 0;
-    documents_recus::Recu recu{
-        .type_document = "FACTURE_VENTE", .entete = {{"tiers_code", "CLI-000042"}}, .lignes = std::vector<Row>()};
+    documents_recus::Recu recu{.type_document = "FACTURE_VENTE",
+                               .entete = {{"tiers_code", "CLI-000042"}},
+                               .lignes = std::vector<Row>(),
+                               .accord = {.provenances = {{"", false}}}};
     while (recu.lignes->size() < 200)
         recu.lignes->push_back({{"article_code", articles[suivant++ % articles.size()]}, {"quantite", 2}});
     const std::string numero = documents_recus::enregistrer(db, recu).document.entete.texte("numero");

@@ -84,8 +84,10 @@ void mesurer_liste(DatabaseWorker& db) {
 /// One line more on an invoice of lots.
 void mesurer_lots(DatabaseWorker& db) {
     const std::string code = article_en_lots(db);
-    documents_recus::Recu recu{
-        .type_document = "FACTURE_VENTE", .entete = {{"tiers_code", "CLI-000042"}}, .lignes = std::vector<Row>()};
+    documents_recus::Recu recu{.type_document = "FACTURE_VENTE",
+                               .entete = {{"tiers_code", "CLI-000042"}},
+                               .lignes = std::vector<Row>(),
+                               .accord = {.provenances = {{"", false}}}};
     recu.lignes->push_back({{"article_code", code}, {"quantite", 1}});
     const std::string numero = documents_recus::enregistrer(db, recu).document.entete.texte("numero");
     DocumentEnCours piece(db, regles_documents::lire_entete(db, numero));
