@@ -1225,6 +1225,7 @@ CREATE TABLE IF NOT EXISTS sessions_caisse (
     statut                     VARCHAR(20)  DEFAULT 'OUVERTE' NOT NULL,
     solde_ouverture            REAL         DEFAULT 0 NOT NULL,
     solde_attendu              REAL,
+    ecart_ouverture            REAL,
     solde_theorique_fermeture  REAL,
     solde_reel_fermeture       REAL,
     solde_reporte              REAL,

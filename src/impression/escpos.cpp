@@ -158,6 +158,16 @@ std::size_t qui_tiennent(std::u32string_view texte, std::size_t largeur) {
     return std::max<std::size_t>(n, 1);
 }
 
+/// The first word: "50 000" is one.
+std::u32string_view premier_mot(std::u32string_view texte) {
+    const auto chiffre = [&](std::size_t i) { return i < texte.size() && texte[i] >= U'0' && texte[i] <= U'9'; };
+    std::size_t fin = texte.find(U' ');
+    while (fin != texte.npos && fin > 0 && chiffre(fin - 1) && chiffre(fin + 1) && chiffre(fin + 2) && chiffre(fin + 3) &&
+           !chiffre(fin + 4))
+        fin = texte.find(U' ', fin + 1);
+    return texte.substr(0, fin);
+}
+
 /// Words in lines of this width; a longer word is broken.
 Lignes couper(std::u32string_view texte, std::size_t largeur) {
     largeur = std::max<std::size_t>(largeur, 1);
@@ -165,7 +175,7 @@ Lignes couper(std::u32string_view texte, std::size_t largeur) {
     std::u32string ligne;
     const auto finir = [&] { lignes.push_back({std::exchange(ligne, {})}); };
     while (!(texte = texte.substr(retrait(texte))).empty()) {
-        std::u32string_view mot = texte.substr(0, texte.find(U' '));
+        std::u32string_view mot = premier_mot(texte);
         texte.remove_prefix(mot.size());
         while (place(mot) > largeur && mot.size() > 1) {
             if (!ligne.empty()) finir();

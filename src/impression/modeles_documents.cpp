@@ -209,7 +209,7 @@ void enregistrer(const Modeles& modeles) {
     Json json = Json::object();
     for (const auto& type : TYPES) {
         const auto modele = modeles.find(type.code);
-        if (modele == modeles.end()) continue;
+        if (modele == modeles.end() || modele->second == defaut(type.code)) continue;
         valider(modele->second, type.code);
         Json& ecrit = json[type.code] = Json::object();
         chaque_champ(modele->second, [&](const char* cle, const auto& valeur) { ecrit[cle] = valeur; });

@@ -84,7 +84,8 @@ void valider(const ModeleDocument& modele, std::string_view type);
 
 using Modeles = std::map<std::string, ModeleDocument, std::less<>>;  // by type
 Modeles charger();
-/// Replaces the templates of the station. What another version wrote about a type that stays is kept.
+/// Replaces the templates of the station. One that changes nothing isn't kept: its documents print as ever, and tickets on their
+/// printer. What another version wrote about a type that stays is kept.
 void enregistrer(const Modeles& modeles);
 /// The template of a type, read anew; nothing when the station has none.
 std::optional<ModeleDocument> reglage(std::string_view type);

@@ -181,7 +181,8 @@ static void composer_tiroir(Composition& c, const rapport_caisse::Rapport& r) {
     if (r.par_mode.empty()) c.paire(tr_impression("Aucun encaissement"), "");
     c.titre(a_traduire("TIROIR (ESPÈCES)"));
     c.paire(tr_impression("Fond de caisse"), c.montants(r.fond_de_caisse));
-    if (r.ecart_ouverture < 0) c.paire(tr_impression("Écart à l'ouverture"), c.montants(r.ecart_ouverture));
+    if (r.ecart_ouverture != 0)
+        c.paire(tr_impression("Écart à l'ouverture"), (r.ecart_ouverture > 0 ? "+" : "") + c.montants(r.ecart_ouverture));
     c.paire(tr_impression("+ Ventes en espèces"), c.montants(r.especes_ventes));
     const std::pair<const char*, double> autres[] = {{a_traduire("- Ventes annulées"), r.especes_rendues},
                                                      {a_traduire("+ Autres entrées"), r.autres_entrees},

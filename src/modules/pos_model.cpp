@@ -7,6 +7,16 @@
 
 using namespace modele;
 
+/// Money in a drawer that nobody uses would be in none of the figures that people read.
+static void garder_l_argent(BaseModel& caisse) {
+    if (caisse.est_nouveau() || caisse["est_actif"].vrai()) return;
+    const auto avant = modeles::par_cle(caisse.db(), CAISSES, caisse.cle());
+    if (!avant || !(*avant)["est_actif"].vrai()) return;
+    if (const double contenu = pos_model::contenu(caisse.db(), caisse.cle()); contenu > 0)
+        caisse.refuser("est_actif", tr("Il reste {montant} dans cette caisse : sortez cet argent avant de la désactiver.",
+                                       {{"montant", milliers(nombre_en_texte(contenu))}}));
+}
+
 const ModelDef CAISSES = {
     .table = "caisses",
     .libelle = "libelle",
@@ -21,6 +31,7 @@ const ModelDef CAISSES = {
         {"notes", "Notes internes", texte_long},
         {"date_creation", "Créé le", date},
     },
+    .verifier = garder_l_argent,
 };
 
 // A user who may hold a register.
@@ -49,6 +60,7 @@ const ModelDef SESSIONS_CAISSE = {
          parmi({{"OUVERTE", a_traduire("Ouverte")}, {"FERMEE", a_traduire("Fermée")}, {"CLOTUREE", a_traduire("Clôturée")}})},
         {"solde_ouverture", "Solde ouverture", nombre, obligatoire, defaut(0)},
         {"solde_attendu", "Solde attendu à l'ouverture", nombre, nul},
+        {"ecart_ouverture", "Écart à l'ouverture", nombre, nul},
         {"solde_theorique_fermeture", "Solde théorique à la fermeture", nombre, nul},
         {"solde_reel_fermeture", "Solde réel à la fermeture", nombre, nul},
         {"solde_reporte", "Solde reporté", nombre, nul},
@@ -206,11 +218,29 @@ std::optional<Row> derniere_cloturee(DatabaseWorker& db, const Value& caisse_id)
         .first();
 }
 
+double contenu(DatabaseWorker& db, const Value& caisse_id) {
+    const auto active = session_active(db, caisse_id);
+    if (!active) {
+        const auto derniere = derniere_cloturee(db, caisse_id);
+        return derniere ? arrondi(derniere->reel("solde_reporte"), 2) : 0;
+    }
+    const double mouvements = db.fetch_scalar(
+                                    "SELECT SUM(CASE type_mouvement WHEN 'ENTREE' THEN montant ELSE -montant END)"
+                                    " FROM mouvements_caisse WHERE session_caisse_id = ?",
+                                    {(*active)["id"]})
+                                  .reel();
+    return arrondi(active->reel("solde_ouverture") + mouvements + active->reel("solde_reporte") -
+                       active->reel("solde_theorique_fermeture"),
+                   2);
+}
+
 std::vector<Row> dernieres_sessions(DatabaseWorker& db, const Value& caisse_id, std::int64_t limite) {
     return db.fetch_all(
         "SELECT s.id, s.numero, s.statut, s.caissier_login, s.date_ouverture, s.date_cloture, z.numero_z,"
         " (SELECT SUM(t.total_ttc) FROM tickets_pos t WHERE t.session_caisse_id = s.id AND t.statut = 'VALIDE') AS total_ttc"
-        " FROM sessions_caisse s LEFT JOIN z_caisse_pos z ON z.session_caisse_id = s.id WHERE s.caisse_id = ? ORDER BY s.id DESC",
+        " FROM sessions_caisse s LEFT JOIN z_caisse_pos z ON z.session_caisse_id = s.id WHERE s.caisse_id = ?"
+        " AND (s.ouverture_automatique = 0 OR EXISTS (SELECT 1 FROM tickets_pos t WHERE t.session_caisse_id = s.id))"
+        " ORDER BY s.id DESC",
         {caisse_id}, {limite, {}});
 }
 

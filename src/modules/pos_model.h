@@ -10,7 +10,10 @@ std::optional<Row> session_active(DatabaseWorker& db, const Value& caisse_id);
 /// The last one closed for good: its balance is carried to the next.
 std::optional<Row> derniere_cloturee(DatabaseWorker& db, const Value& caisse_id);
 
-/// The last sessions of a register, the newest first, with the `numero_z` of those that are closed and what each sold,
+/// What the drawer of a register holds now, by its last count.
+double contenu(DatabaseWorker& db, const Value& caisse_id);
+
+/// The last sessions that somebody held on a register, the newest first, with the `numero_z` of those that are closed and what each sold,
 /// `total_ttc`.
 std::vector<Row> dernieres_sessions(DatabaseWorker& db, const Value& caisse_id, std::int64_t limite = 60);
 

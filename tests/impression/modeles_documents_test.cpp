@@ -57,6 +57,8 @@ TEST(ModelesDocuments, ce_qu_on_enregistre_se_relit_et_garde_ce_qu_on_ne_connait
     enregistrer(modeles);
     EXPECT_THAT(dossier.lire(FICHIER),
                 AllOf(HasSubstr(R"("futur": [)"), HasSubstr(R"("largeur": 80.0)"), Not(HasSubstr("AUTRE"))));
+    EXPECT_FALSE(reglage("TICKET")) << "nothing of its own: its printer goes on printing";
+    modeles.erase("TICKET");
     EXPECT_EQ(charger(), modeles);
     EXPECT_FALSE(reglage("FACTURE_VENTE"));
 

@@ -73,8 +73,7 @@ Value commun(const std::vector<Row>& rows, const char* colonne) {
     return rows.front().est_vide(colonne) || std::ranges::any_of(rows, autre) ? Value() : rows.front()[colonne];
 }
 
-/// A sale belongs to the day of its ticket, and its invoice too: of several days, to the last one. A closed year takes none any
-/// more: it is of today.
+/// A sale belongs to the day of its ticket, and its invoice too. A closed year takes none any more: it is of today.
 std::string jour_des(DatabaseWorker& db, const std::vector<Row>& tickets) {
     std::string jour;
     for (const Row& ticket : tickets) jour = std::max(jour, ticket.texte("date_ticket").substr(0, 10));
@@ -249,53 +248,17 @@ void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord) {
     });
 }
 
-std::string facturer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code,
-                     const std::string& objet, std::vector<std::string>* constat) {
-    poste_de_vente::exiger_module(db);
-    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::FACTURATION); !motif.empty())
-        throw ErreurMetier::module_ferme(motif);
-    const Acte acte("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
-    if (db.in_transaction()) throw ErreurMetier(tr("Une facture ne s'établit pas dans une transaction ouverte."));
-    std::vector<std::int64_t> ids;
-    std::vector<Row> lus;
-    for (const std::int64_t id : tickets)
-        if (!std::ranges::count(ids, id)) {
-            ids.push_back(id);
-            lus.push_back(lire(db, id));
-        }
-    if (ids.empty()) throw ErreurMetier::saisie(tr("Aucun ticket à facturer."));
-    std::ranges::for_each(lus, exiger_a_facturer);
-    if (!client_code.empty() && !client(db, client_code))
-        throw ErreurMetier::introuvable(tr("Client {code} introuvable.", {{"code", client_code}}));
-
-    Preparee facture = preparer(db, client_code.empty() ? commun(lus, "client_code").texte() : std::string(client_code),
-                                paye(db, ids), jour_des(db, lus));
-    facture.tickets = ids;
-    facture.objet = !objet.empty()    ? objet
-                    : ids.size() == 1 ? tr("Ticket de caisse {numero}", {{"numero", lus.front()["numero"]}})
-                                      : tr("Ventes au comptoir ({n} tickets)", {{"n", ids.size()}});
-    std::vector<std::string> oublie;
-    ecrire(db, facture, {.constat = constat ? constat : &oublie});
-    action("Facture %s établie pour %d ticket(s) de caisse", {facture.numero, ids.size()});
-    return facture.numero;
-}
-
-// A session that closes ----------------------------------------------------------------------------------------------------
-
 namespace {
 
+/// What one invoice takes up: the tickets of a client and a day.
 struct DuClient {
     std::string code;  // empty for the sales without client
     std::string jour;
     std::vector<std::int64_t> tickets = {};
 };
-std::vector<DuClient> a_facturer(DatabaseWorker& db, std::int64_t session_id) {
-    if (!modules_optionnels::module_ouvert(db, Module::POS) || reglages_pos::mode_facturation(db) != reglages_pos::RECAP)
-        return {};
+std::vector<DuClient> par_client_et_jour(const std::vector<Row>& tickets) {
     std::vector<DuClient> clients;
-    for (const Row& ticket : db.fetch_all("SELECT id, client_code, date_ticket FROM tickets_pos WHERE session_caisse_id = ?"
-                                          " AND statut = 'VALIDE' AND facture_numero IS NULL ORDER BY id",
-                                          {session_id})) {
+    for (const Row& ticket : tickets) {
         const std::string code = ticket.texte("client_code"), jour = ticket.texte("date_ticket").substr(0, 10);
         auto connu = std::ranges::find_if(clients, [&](const DuClient& du) { return du.code == code && du.jour == jour; });
         if (connu == clients.end()) connu = clients.insert(clients.end(), {code, jour});
@@ -304,20 +267,76 @@ std::vector<DuClient> a_facturer(DatabaseWorker& db, std::int64_t session_id) {
     return clients;
 }
 
+std::vector<Preparee> preparer_tous(DatabaseWorker& db, const std::vector<DuClient>& clients) {
+    for (const DuClient& du : clients) destinataire(db, du.code);  // before a number is spent
+    std::vector<Preparee> factures;
+    for (const DuClient& du : clients) {
+        factures.push_back(preparer(db, du.code, paye(db, du.tickets), jour_des(db, {{{"date_ticket", du.jour}}})));
+        factures.back().tickets = du.tickets;
+    }
+    return factures;
+}
+
+}  // namespace
+
+std::vector<std::string> facturer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code,
+                                  const std::string& objet, std::vector<std::string>* constat) {
+    poste_de_vente::exiger_module(db);
+    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::FACTURATION); !motif.empty())
+        throw ErreurMetier::module_ferme(motif);
+    const Acte acte("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
+    if (db.in_transaction()) throw ErreurMetier(tr("Une facture ne s'établit pas dans une transaction ouverte."));
+    std::set<std::int64_t> ids;
+    std::vector<Row> lus;
+    for (const std::int64_t id : tickets)
+        if (ids.insert(id).second) lus.push_back(lire(db, id));
+    if (ids.empty()) throw ErreurMetier::saisie(tr("Aucun ticket à facturer."));
+    std::ranges::for_each(lus, exiger_a_facturer);
+    if (!client_code.empty() && !client(db, client_code))
+        throw ErreurMetier::introuvable(tr("Client {code} introuvable.", {{"code", client_code}}));
+    for (Row& ticket : lus)
+        if (ticket.est_vide("client_code")) ticket.mettre("client_code", client_code);
+
+    std::vector<Preparee> factures = preparer_tous(db, par_client_et_jour(lus));
+    for (Preparee& facture : factures)
+        facture.objet = !objet.empty() ? objet
+                        : facture.tickets.size() == 1
+                            ? tr("Ticket de caisse {numero}", {{"numero", lire(db, facture.tickets.front())["numero"]}})
+                            : tr("Ventes au comptoir ({n} tickets)", {{"n", facture.tickets.size()}});
+    std::vector<std::string> oublie;
+    db.bloc_repris([&] {
+        (constat ? *constat : oublie).clear();
+        for (const Preparee& facture : factures) ecrire(db, facture, {.constat = constat ? constat : &oublie});
+    });
+    std::vector<std::string> numeros;
+    for (const Preparee& facture : factures) {
+        action("Facture %s établie pour %d ticket(s) de caisse", {facture.numero, facture.tickets.size()});
+        numeros.push_back(facture.numero);
+    }
+    return numeros;
+}
+
+// A session that closes ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+std::vector<DuClient> a_facturer(DatabaseWorker& db, std::int64_t session_id) {
+    if (!modules_optionnels::module_ouvert(db, Module::POS) || reglages_pos::mode_facturation(db) != reglages_pos::RECAP)
+        return {};
+    return par_client_et_jour(db.fetch_all("SELECT id, client_code, date_ticket FROM tickets_pos WHERE session_caisse_id = ?"
+                                           " AND statut = 'VALIDE' AND facture_numero IS NULL ORDER BY id",
+                                           {session_id}));
+}
+
 }  // namespace
 
 std::vector<Preparee> preparer_session(DatabaseWorker& db, std::int64_t session_id) {
     const auto clients = a_facturer(db, session_id);
     if (clients.empty()) return {};
-    for (const DuClient& du : clients) destinataire(db, du.code);  // before a number is spent
     const std::string objet = tr("Ventes au comptoir — session {numero}",
                                  {{"numero", db.fetch_scalar("SELECT numero FROM sessions_caisse WHERE id = ?", {session_id})}});
-    std::vector<Preparee> factures;
-    for (const DuClient& du : clients) {
-        factures.push_back(preparer(db, du.code, paye(db, du.tickets), jour_des(db, {{{"date_ticket", du.jour}}})));
-        factures.back().tickets = du.tickets;
-        factures.back().objet = objet;
-    }
+    std::vector<Preparee> factures = preparer_tous(db, clients);
+    for (Preparee& facture : factures) facture.objet = objet;
     return factures;
 }
 

@@ -61,15 +61,16 @@ void ajouter_fonds(DatabaseWorker& db, std::int64_t caisse_id, const std::string
                             .where("date_ouverture", "<", lendemain)
                             .order_by("date_ouverture, id")
                             .get()) {
-        const double ajout = arrondi(s.reel("solde_ouverture") - reporte, 2);
-        if (sessions_caisse::ecart_ouverture(s) < 0)
+        const double ecart = sessions_caisse::ecart_ouverture(s),
+                     ajout = arrondi(s.reel("solde_ouverture") - reporte - ecart, 2);
+        if (ecart != 0)
             lignes.push_back({.date = s.texte("date_ouverture"),
                               .type = "ECART",
                               .categorie = "OUVERTURE",
                               .libelle = tr("Écart de caisse à l'ouverture"),
-                              .montant = ajout,
+                              .montant = ecart,
                               .utilisateur_login = s.texte("caissier_login")});
-        else if (ajout != 0)
+        if (ajout != 0)
             lignes.push_back(
                 {.date = s.texte("date_ouverture"),
                  .type = "FONDS",

@@ -13,6 +13,8 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <numeric>
+#include <span>
 
 namespace rapport_caisse {
 
@@ -70,12 +72,15 @@ Z plus_haut(DatabaseWorker& db, const Value& caisse_id) {
     return z ? lire_z(*z) : Z();
 }
 
-/// Numbers all sessions of a register that closed without their Z, in the order in which they closed.
+/// Numbers all sessions of a register that closed without their Z, in the order in which they closed. One that nobody held sold
+/// nothing, and takes none.
 void rattraper(DatabaseWorker& db, const Value& caisse_id) {
     Z z = plus_haut(db, caisse_id);
     for (const Row& session : db.fetch_all("SELECT s.id, s.date_cloture FROM sessions_caisse s WHERE s.caisse_id = ?"
                                            " AND s.statut = 'CLOTUREE' AND NOT EXISTS (SELECT 1 FROM z_caisse_pos z"
-                                           " WHERE z.session_caisse_id = s.id) ORDER BY s.date_cloture, s.id",
+                                           " WHERE z.session_caisse_id = s.id) AND (s.ouverture_automatique = 0 OR EXISTS"
+                                           " (SELECT 1 FROM tickets_pos t WHERE t.session_caisse_id = s.id))"
+                                           " ORDER BY s.date_cloture, s.id",
                                            {caisse_id})) {
         const Row ventes =
             db.fetch_one("SELECT COUNT(*) AS nombre, SUM(t.total_ttc) AS total" + std::string(VENDUS) + DE_LA_SESSION,
@@ -240,15 +245,31 @@ Rapport rapport(DatabaseWorker& db, std::int64_t session_id) {
     return r;
 }
 
+/// What counts found missing or too much, session by session. What is found again in the morning was never missing.
+static std::vector<double> ecarts_depuis(DatabaseWorker& db, const std::string& jour) {
+    std::vector<double> ecarts;
+    std::size_t debut = 0;  // of its register
+    Value caisse;
+    for (const Row& s :
+         db.table("sessions_caisse").where("date_ouverture", ">=", jour).order_by("caisse_id, date_ouverture, id").get()) {
+        if (s["caisse_id"] != caisse) debut = ecarts.size();
+        caisse = s["caisse_id"];
+        const double retrouve = std::max(0.0, sessions_caisse::ecart_ouverture(s));
+        const auto du_registre = std::span(ecarts).subspan(debut);
+        const auto manque = std::find_if(du_registre.rbegin(), du_registre.rend(), [](double ecart) { return ecart < 0; });
+        if (retrouve > 0 && manque != du_registre.rend()) *manque = arrondi(*manque + retrouve, 2);
+        ecarts.push_back(arrondi(sessions_caisse::ecart(s) - retrouve, 2));
+    }
+    std::erase(ecarts, 0);
+    return ecarts;
+}
+
 std::vector<std::string> avis(DatabaseWorker& db) {
     constexpr int JOURS = 7;
     std::vector<std::string> messages;
-    double total = 0;
-    int n = 0;
-    for (const Row& s :
-         db.table("sessions_caisse").where("date_ouverture", ">=", Date::aujourdhui().plus_jours(-JOURS).texte()).get())
-        if (const double ecart = sessions_caisse::ecart(s); ecart != 0) total += ecart, ++n;
-    if (n > 0)
+    const auto ecarts = ecarts_depuis(db, Date::aujourdhui().plus_jours(-JOURS).texte());
+    const double total = std::accumulate(ecarts.begin(), ecarts.end(), 0.0);
+    if (const auto n = ecarts.size(); n > 0)
         messages.push_back(tr("Écarts de caisse des {jours} derniers jours : {total} ({n} session(s)).",
                               {{"jours", JOURS}, {"total", affichage::argent(total)}, {"n", n}}));
     // Its floats and entries by hand were counted beside the drawers. The next opening begins with what is in them.

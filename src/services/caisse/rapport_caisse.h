@@ -2,7 +2,7 @@
 // What a session sold and what its drawer should hold: an X reads it at any moment, a Z is the final report of a session closed
 // for good. Z of a register are numbered 1, 2, 3 … in the order of the closings, and carry the running total of its sales.
 
-#include "db/database_worker.h"
+#include "services/caisse/sessions_caisse.h"
 
 namespace rapport_caisse {
 
@@ -64,7 +64,7 @@ struct Rapport : Resume {
     double corrige = 0;  // so much of both: mistakes and what took them back
     std::optional<double> especes_comptees = {}, ecart = {};
 
-    bool est_z() const { return numero_z.has_value(); }
+    bool est_z() const { return statut == sessions_caisse::CLOTUREE; }
 };
 Rapport rapport(DatabaseWorker& db, std::int64_t session_id);
 

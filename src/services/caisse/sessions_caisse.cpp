@@ -14,6 +14,7 @@
 #include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -68,6 +69,15 @@ double compter(DatabaseWorker& db, double especes, double attendu) {
     return devise.egal(especes, attendu) ? attendu : devise.arrondir(especes);
 }
 
+/// Who counts compares with what he was shown. What was sold since is no difference of the cashier's.
+void exiger_attendu(DatabaseWorker& db, const Comptage& comptage, double attendu) {
+    if (comptage.especes && comptage.attendu && !Devise(db).egal(*comptage.attendu, attendu))
+        throw ComptagePerime(
+            tr("La caisse a bougé pendant le comptage : elle devrait contenir {attendu}, et non plus {avant}.\n\nRecomptez les "
+               "espèces du tiroir.",
+               {{"attendu", affichage::argent(attendu)}, {"avant", affichage::argent(*comptage.attendu)}}));
+}
+
 /// A drawer holds something else than it should. The difference is never a movement.
 void noter_ecart(DatabaseWorker& db, const Value& session_id, const char* type, double theorique, double compte) {
     sauver({db,
@@ -87,31 +97,50 @@ void constater(BaseModel& session, const char* type, double theorique, double co
 }
 
 /// The figures of an open session that ends.
-void arreter(BaseModel& session, const char* type, std::optional<double> compte) {
+void arreter(BaseModel& session, const char* type, const Comptage& comptage) {
     const double theorique = solde(session.db(), session.cle().entier());
+    exiger_attendu(session.db(), comptage, theorique);
+    const double avant = arrondi(session["solde_reporte"].reel() - session["solde_theorique_fermeture"].reel(), 2);
+    std::optional<double> compte = comptage.especes;
     if (compte) compte = compter(session.db(), *compte, theorique);
     session.mettre({{"solde_theorique_fermeture", theorique},
                     {"solde_reel_fermeture", compte ? Value(*compte) : Value()},
                     {"solde_reporte", theorique}});
-    if (compte && *compte != theorique) constater(session, type, theorique, *compte);
+    if (compte && *compte != theorique)
+        constater(session, type, theorique, *compte);
+    else if (avant != 0)  // what an earlier pause had found is taken back now
+        noter_ecart(session.db(), session.cle(), type, theorique, theorique);
 }
 
 /// The same for one that was paused: it may be counted again.
-void recompter(BaseModel& session, std::optional<double> compte) {
-    if (!compte) return;
+void recompter(BaseModel& session, const Comptage& comptage) {
+    if (!comptage.especes) return;
     // Counted right at last after a wrong count, it leaves a difference of 0, which takes the first one back.
     const double theorique = arrondi(session["solde_theorique_fermeture"].reel(), 2);
-    compte = compter(session.db(), *compte, theorique);
+    exiger_attendu(session.db(), comptage, theorique);
+    const double compte = compter(session.db(), *comptage.especes, theorique);
     const Value& en_pause = session["solde_reel_fermeture"];
-    if (*compte != (en_pause.est_null() ? theorique : arrondi(en_pause.reel(), 2)))
-        constater(session, "CLOTURE", theorique, *compte);
+    if (compte != (en_pause.est_null() ? theorique : arrondi(en_pause.reel(), 2)))
+        constater(session, "CLOTURE", theorique, compte);
     else
-        session.mettre("solde_reel_fermeture", *compte);
+        session.mettre("solde_reel_fermeture", compte);
 }
 
 Row finir(BaseModel& session, const std::string& notes, const char* refus) {
     if (!notes.empty()) session.mettre("notes_fermeture", notes);
     return sauver(session, refus);
+}
+
+/// How much of what is found in a drawer was missing when somebody last counted it.
+double retrouve(DatabaseWorker& db, const Value& caisse_id, double en_plus) {
+    if (en_plus <= 0) return 0;
+    const auto comptee = db.table("sessions_caisse")
+                             .where("caisse_id", "=", caisse_id)
+                             .where("statut", "=", CLOTUREE)
+                             .where_raw("(ouverture_automatique = 0 OR solde_reporte <> solde_theorique_fermeture)")
+                             .order_by("date_cloture DESC, id", "DESC")
+                             .first();
+    return comptee ? std::min(en_plus, std::max(0.0, -ecart(*comptee))) : 0;
 }
 
 /// What moved the drawer while nobody worked in it ends where somebody takes it: he answers for what he counts.
@@ -174,11 +203,13 @@ double solde_reporte(DatabaseWorker& db, const Value& caisse_id) {
     return derniere ? arrondi(derniere->reel("solde_reporte"), 2) : 0;
 }
 
+double attendu(DatabaseWorker& db, const Row& session) {
+    return session.texte("statut") == OUVERTE ? solde(db, session.entier("id"))
+                                              : arrondi(session.reel("solde_theorique_fermeture"), 2);
+}
+
 double contenu(DatabaseWorker& db, const Value& caisse_id) {
-    const auto active = pos_model::session_active(db, caisse_id);
-    if (!active) return solde_reporte(db, caisse_id);
-    const double compte = active->reel("solde_reporte") - active->reel("solde_theorique_fermeture");
-    return arrondi(solde(db, active->entier("id")) + compte, 2);
+    return pos_model::contenu(db, caisse_id);
 }
 
 double ecart(const Row& session) {
@@ -191,6 +222,7 @@ bool est_automatique(const Row& session) {
 }
 
 double ecart_ouverture(const Row& session) {
+    if (!session.est_null("ecart_ouverture")) return session.reel("ecart_ouverture");
     if (session.est_null("solde_attendu")) return 0;
     return std::min(0.0, arrondi(session.reel("solde_ouverture") - session.reel("solde_attendu"), 2));
 }
@@ -223,7 +255,8 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
         tenir_caisse(db, caisse_id);  // its float is what the very last session left
         if (!ouverture.automatique) clore_automatique(db, caisse_id);
         const double attendu = solde_reporte(db, caisse_id),
-                     fond = ouverture.fond ? compter(db, *ouverture.fond, attendu) : attendu;
+                     fond = ouverture.fond ? compter(db, *ouverture.fond, attendu) : attendu,
+                     en_plus = arrondi(fond - attendu, 2), ecart = en_plus < 0 ? en_plus : retrouve(db, caisse_id, en_plus);
         const Row session =
             sauver({db,
                     SESSIONS_CAISSE,
@@ -231,12 +264,22 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
                      {"caisse_id", caisse_id},
                      {"caissier_login", ouverture.caissier_login.empty() ? rbac().current_login() : ouverture.caissier_login},
                      {"solde_attendu", attendu},
+                     {"ecart_ouverture", ecart},
                      {"solde_ouverture", fond},
                      {"notes_ouverture", ouverture.notes},
                      {"ouverture_automatique", ouverture.automatique}}},
                    a_traduire("Ouverture de session impossible : {erreurs}"));
-        if (fond < attendu) noter_ecart(db, session["id"], "OUVERTURE", attendu, fond);
+        if (ecart != 0) noter_ecart(db, session["id"], "OUVERTURE", attendu, arrondi(attendu + ecart, 2));
+        tickets_attente::reprendre(db, caisse_id, session["id"]);
         return session;
+    });
+}
+
+Row preparer_suivante(DatabaseWorker& db, const Value& caisse_id) {
+    const Acte acte = exiger_service();
+    return db.bloc_repris([&] {
+        tenir_caisse(db, caisse_id);
+        return suspendre(db, inscrire(db, caisse_id, numero_automatique(db), {.automatique = true}).entier("id"));
     });
 }
 
@@ -314,10 +357,24 @@ void noter_en_pause(DatabaseWorker& db, const Row& session, const Mouvement& m) 
     });
 }
 
+std::string motif_non_corrigeable(const Row& mouvement) {
+    if (mouvement.vrai("a_la_main")) return {};
+    if (!mouvement.est_vide("depense_numero"))
+        return tr("Cet argent est celui de la dépense {numero} : corrigez ou annulez cette dépense, et la caisse suivra.",
+                  {{"numero", mouvement["depense_numero"]}});
+    if (!mouvement.est_vide("reglement_numero"))
+        return tr("Cet argent est celui du règlement {numero} : corrigez ou annulez ce règlement, et la caisse suivra.",
+                  {{"numero", mouvement["reglement_numero"]}});
+    if (mouvement.texte("categorie") == poste_de_vente::CATEGORIE)
+        return tr("Cet argent est celui d'un ticket : annulez ce ticket, et la caisse suivra.");
+    return {};
+}
+
 std::int64_t corriger(DatabaseWorker& db, std::int64_t mouvement_id, double montant, Mouvement correction) {
     const Acte acte = exiger_gestion();
     const auto corrige = modeles::par_cle(db, MOUVEMENTS_CAISSE, mouvement_id);
     if (!corrige) throw ErreurMetier::introuvable(tr("Mouvement à corriger introuvable."));
+    if (const auto motif = motif_non_corrigeable(corrige->valeurs()); !motif.empty()) throw ErreurMetier(motif);
     const auto reprendre = [&](std::string& champ, const char* colonne) {
         if (champ.empty()) champ = corrige->texte(colonne);
     };
@@ -346,8 +403,8 @@ Row suspendre(DatabaseWorker& db, std::int64_t session_id, const Comptage& compt
         if (session.texte("statut") != OUVERTE)
             throw ErreurMetier(
                 tr("Seule une session ouverte peut être fermée (statut actuel : {statut}).", {{"statut", session["statut"]}}));
-        tickets_attente::purger(db, session_id);
-        arreter(session, "FERMETURE", comptage.especes);
+        if (!session["ouverture_automatique"].vrai()) tickets_attente::purger(db, session_id);
+        arreter(session, "FERMETURE", comptage);
         session.mettre({{"statut", FERMEE}, {"date_fermeture", db.maintenant_serveur()}});
         return finir(session, comptage.notes, a_traduire("Fermeture impossible : {erreurs}"));
     });
@@ -368,11 +425,11 @@ std::optional<Row> tenter_cloture(DatabaseWorker& db, std::int64_t session_id, c
         for (const auto& facture : factures) factures_tickets::ecrire(db, facture, {.constat = &constat});
         std::vector<std::string> notes = constat;
         if (!comptage.notes.empty()) notes.insert(notes.begin(), comptage.notes);
-        tickets_attente::purger(db, session_id);
+        if (!comptage.garder_les_attentes) tickets_attente::purger(db, session_id);
         if (statut == OUVERTE)
-            arreter(session, "CLOTURE", comptage.especes);
+            arreter(session, "CLOTURE", comptage);
         else
-            recompter(session, comptage.especes);
+            recompter(session, comptage);
         session.mettre(
             {{"statut", CLOTUREE}, {"date_cloture", db.maintenant_serveur()}, {"cloture_par_login", rbac().current_login()}});
         return finir(session, joindre(notes, "\n"), a_traduire("Clôture impossible : {erreurs}"));
@@ -383,8 +440,10 @@ std::optional<Row> tenter_cloture(DatabaseWorker& db, std::int64_t session_id, c
 
 Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage, std::vector<std::string>* constat) {
     const Acte acte = exiger_service();
-    if (const Row session = lire(db, session_id); session.texte("statut") == CLOTUREE)  // before numbers are taken
-        throw ErreurMetier::conflit(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", session["statut"]}}));
+    const Row avant = lire(db, session_id);  // before numbers are taken
+    if (avant.texte("statut") == CLOTUREE)
+        throw ErreurMetier::conflit(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", avant["statut"]}}));
+    exiger_attendu(db, comptage, attendu(db, avant));
     std::optional<Row> session;
     std::vector<std::string> oublie;
     while (!session)

@@ -24,6 +24,8 @@ Row lire(DatabaseWorker& db, std::int64_t session_id);
 Question question(DatabaseWorker& db, std::int64_t session_id);
 /// What the drawer should hold now.
 double solde(DatabaseWorker& db, std::int64_t session_id);
+/// What whoever counts the drawer of a session should find: one that is paused or closed is compared with its own end.
+double attendu(DatabaseWorker& db, const Row& session);
 /// What a register's drawer was left with: the float of its next session.
 double solde_reporte(DatabaseWorker& db, const Value& caisse_id);
 /// What it holds now, by its last count. The cash of the company is what its drawers hold, and what is kept outside them
@@ -31,7 +33,8 @@ double solde_reporte(DatabaseWorker& db, const Value& caisse_id);
 double contenu(DatabaseWorker& db, const Value& caisse_id);
 /// A payment moved its drawer while nobody worked there, and nobody has taken it since.
 bool est_automatique(const Row& session);
-/// What was missing when it was opened, negative; 0 when all that the last session left was there.
+/// What was missing when it was opened, negative, or found again of what its last count had missed; 0 when all that the last session
+/// left was there.
 double ecart_ouverture(const Row& session);
 /// The same with what its last count found missing, or too much.
 double ecart(const Row& session);
@@ -59,14 +62,23 @@ struct Mouvement {
 /// The cash of the company changes with it, and with its correction.
 std::int64_t enregistrer(DatabaseWorker& db, std::int64_t session_id, const Mouvement& mouvement);
 /// A movement is never changed: the opposite one corrects it, wholly or in part. What is left out of `correction` comes from the
-/// corrected one; its type has no say.
+/// corrected one; its type has no say. What a ticket, a payment or an expense wrote goes with them alone.
 std::int64_t corriger(DatabaseWorker& db, std::int64_t mouvement_id, double montant, Mouvement correction = {});
+/// Why a movement can't be corrected, ready to show; empty when it can.
+std::string motif_non_corrigeable(const Row& mouvement);
 
 // The end of a shift -----------------------------------------------------------------------------------------------------
 
 struct Comptage {
     std::optional<double> especes = {};  // counted in the drawer; nothing when nobody counted
     std::string notes = {};
+    std::optional<double> attendu = {};  // what he was told that it should hold
+    bool garder_les_attentes = false;    // the parked tickets go on to the next session
+};
+/// The drawer should hold something else by now than who counted it was told: he is asked again. Nothing was written.
+class ComptagePerime : public ErreurMetier {
+public:
+    explicit ComptagePerime(const std::string& message) : ErreurMetier(message, "CONFLIT", 409) {}
 };
 /// Pauses an open session. Its parked tickets go.
 Row fermer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {});
@@ -78,6 +90,8 @@ Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const Ouverture& repris
 /// nothing: it joins the notes, and `constat`.
 Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {},
              std::vector<std::string>* constat = nullptr);
+/// After a closing from elsewhere: a session that nobody holds yet. Who takes the till up counts what is in its drawer.
+Row preparer_suivante(DatabaseWorker& db, const Value& caisse_id);
 
 // For who writes in a block of his own, and has asked for the right of the whole act -------------------------------------------
 

@@ -120,4 +120,9 @@ std::int64_t purger(DatabaseWorker& db, std::int64_t session_id) {
     return db.delete_from("tickets_attente_pos", "session_caisse_id = ?", {session_id});
 }
 
+void reprendre(DatabaseWorker& db, const Value& caisse_id, const Value& session_id) {
+    db.update("tickets_attente_pos", {{"session_caisse_id", session_id}},
+              "session_caisse_id IN (SELECT id FROM sessions_caisse WHERE caisse_id = ?)", {caisse_id});
+}
+
 }  // namespace tickets_attente

@@ -45,5 +45,7 @@ Panier relire(std::string_view contenu);
 
 /// Those of a session that ends, in its block.
 std::int64_t purger(DatabaseWorker& db, std::int64_t session_id);
+/// What the former sessions of a register left goes on in this one, in the block that opens it.
+void reprendre(DatabaseWorker& db, const Value& caisse_id, const Value& session_id);
 
 }  // namespace tickets_attente

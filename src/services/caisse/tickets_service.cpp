@@ -5,6 +5,8 @@
 #include "db/insertion.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
+#include "modules/compta_model.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
 #include "services/caisse/caissiers.h"
@@ -352,10 +354,15 @@ std::string motif_non_annulable(DatabaseWorker& db, const Row& ticket) {
             "Le ticket {numero} appartient à une caisse clôturée, qui ne se consulte plus qu'en lecture seule : facturez-le, "
             "puis corrigez-le par un avoir, ou par un « Retour client » si la marchandise revient.",
             {{"numero", ticket["numero"]}});
+    if (!compta_model::exercice_clos(db, ticket.texte("date_ticket").substr(0, 10)).empty())
+        return tr(
+            "Le ticket {numero} est d'un exercice clôturé : facturez-le, puis corrigez-le par un avoir, ou par un « Retour "
+            "client » si la marchandise revient.",
+            {{"numero", ticket["numero"]}});
     return {};
 }
 
-Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view motif) {
+Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view motif, const Accord& accord) {
     poste_de_vente::exiger_module(db);
     const Acte acte(poste_de_vente::RESSOURCE, "DELETE", tr("Vous n'avez pas le droit d'annuler un ticket."));
     const std::string raison(rogner(motif));
@@ -373,6 +380,10 @@ Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view moti
             if (p.est_especes()) especes += p.montant;
         if (arrondi(especes, 2) > 0 && session.texte("statut") != sessions_caisse::OUVERTE)
             throw ErreurMetier(tr("Ce ticket a été payé en espèces : ouvrez la caisse pour pouvoir rendre l'argent."));
+        if (const double contenu = sessions_caisse::contenu(db, session["caisse_id"]); Devise(db).depasse(especes, contenu))
+            accord.opposer(RefusDocument::SOLDE_INSUFFISANT,
+                           tr("Il n'y a que {solde} dans la caisse « {libelle} ».",
+                              {{"solde", affichage::montant(contenu)}, {"libelle", ticket.entete["caisse_libelle"]}}));
 
         const std::string instant = db.maintenant_serveur();
         const std::string libelle = tr("Annulation de la vente {numero}", {{"numero", ticket.numero()}});

@@ -1,5 +1,6 @@
 #include "services/donnees/purge_service.h"
 
+#include "db/query_builder.h"
 #include "services/droits/acte.h"
 #include "services/reglements/affectation_service.h"
 #include "utils/journal.h"
@@ -18,6 +19,16 @@ Acte exiger_droit() {
     return Acte("purge_donnees", "LIST", tr("Vous n'avez pas le droit de purger des données."));
 }
 
+/// An invoice of tickets took up their money in payments of its own. Without it, that money is in the tickets alone again.
+void rendre_aux_tickets(DatabaseWorker& db, const std::string& facture) {
+    if (!db.table("tickets_pos").where("facture_numero", "=", facture).exists()) return;
+    db.execute(
+        "UPDATE reglements SET statut = 'ANNULE', montant_applique = 0, montant_disponible = 0 WHERE numero IN (SELECT"
+        " reglement_numero FROM affectations_reglements WHERE document_numero = ?) AND NOT EXISTS (SELECT 1 FROM"
+        " mouvements_caisse m WHERE m.reglement_numero = reglements.numero)",
+        {facture});
+}
+
 /// Gives the number of documents and that of the shares of payments that they held.
 std::pair<std::int64_t, std::int64_t> supprimer_documents(DatabaseWorker& db, const Params& types) {
     const std::string ou = "entetes_documents WHERE type_document IN (?, ?)", numeros = "SELECT numero FROM " + ou;
@@ -27,6 +38,7 @@ std::pair<std::int64_t, std::int64_t> supprimer_documents(DatabaseWorker& db, co
                                         " WHERE document_numero IN (" +
                                             numeros + ") GROUP BY document_numero",
                                         types)) {
+        rendre_aux_tickets(db, paye.texte("numero"));
         affectation_service::liberer(db, paye.texte("numero"));
         parts += paye.entier("n");
     }

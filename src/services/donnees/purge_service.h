@@ -15,7 +15,7 @@ struct Bilan {
     std::int64_t mouvements = 0, commandes = 0, factures = 0, affectations = 0;
 };
 /// All stocks at zero, without movements nor orders, and without invoices when asked: what clients had paid on them is theirs
-/// again. Accounting entries stay.
+/// again, and what was paid at the till stays with its tickets. Accounting entries stay.
 Bilan purger(DatabaseWorker& db, bool factures);
 
 struct Journal {

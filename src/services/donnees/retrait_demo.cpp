@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "services/caisse/poste_de_vente.h"
 #include "services/reglements/affectation_service.h"
 #include "services/reglements/depenses_service.h"
 #include "services/stock/cout_moyen.h"
@@ -171,6 +172,24 @@ private:
         pour_tous(ids, "DELETE FROM mouvements_caisse WHERE id IN");
     }
 
+    /// Their labels name the ticket in the language of the station that sold: its number stands among the words.
+    void mouvements_des_tickets() {
+        Noms ids;
+        db_.parcourir("SELECT id, libelle FROM mouvements_caisse WHERE categorie = ?", {poste_de_vente::CATEGORIE}, [&](const Row& m) {
+            const std::string libelle = m.texte("libelle");
+            const auto du_numero = [](char c) { return c > ' ' && c < '\x7F'; };
+            for (auto debut = libelle.begin(); debut != libelle.end();) {
+                debut = std::find_if(debut, libelle.end(), du_numero);
+                const auto fin = std::find_if_not(debut, libelle.end(), du_numero);
+                if (tickets_.contains(std::string(debut, fin))) ids.insert(m.texte("id"));
+                debut = fin;
+            }
+            return true;
+        });
+        pour_tous(ids, "DELETE FROM mouvements_caisse WHERE mouvement_corrige_id IN");
+        pour_tous(ids, "DELETE FROM mouvements_caisse WHERE id IN");
+    }
+
     void ecritures(const Noms& pieces) {
         pour_tous(pieces, "DELETE FROM ecritures_comptables WHERE document_numero IN");
         pour_tous(pieces, "DELETE FROM ecritures_generees WHERE source_numero IN");
@@ -218,7 +237,7 @@ private:
             std::int64_t session;
         };
         std::vector<Z> clotures;
-        Noms libelles, ids, sessions;
+        Noms ids, sessions;
         for (const auto& numero : tickets_) {
             const Row ticket = db_.fetch_one("SELECT id, session_caisse_id FROM tickets_pos WHERE numero = ?", {numero}).value();
             ids.insert(ticket.texte("id"));
@@ -228,10 +247,8 @@ private:
                     clotures.push_back({std::move(*z), ticket.entier("session_caisse_id")});
             db_.execute("DELETE FROM mouvements_stock WHERE type_mouvement IN ('VENTE_POS', 'RETOUR_POS') AND numero LIKE ?",
                         {numero + "/%"});
-            libelles.insert("Vente au comptoir " + numero);
-            libelles.insert("Annulation de la vente " + numero);
         }
-        mouvements_caisse(libelles, "libelle");
+        mouvements_des_tickets();
         pour_tous(
             ids,
             "DELETE FROM taxes_lignes_tickets_pos WHERE ligne_ticket_id IN (SELECT id FROM lignes_tickets_pos WHERE ticket_id IN",

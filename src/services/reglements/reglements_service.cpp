@@ -199,7 +199,29 @@ double affecter(DatabaseWorker& db, std::string_view numero, Plan plan, std::str
     });
 }
 
-void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux) {
+/// What a payment puts into the drawer, or takes out of it when negative.
+static double especes(DatabaseWorker& db, const Row& reglement) {
+    if (reglement.empty() || !reglements_model::compte(reglement)) return 0;
+    if (!tiers_model::est_especes(db, reglement.texte("mode_paiement_code"))) return 0;
+    const double montant = reglement.reel("montant");
+    return reglement.texte("sens") == reglements_model::SENS_ENTREE ? montant : -montant;
+}
+
+/// The cash of a ticket came into the drawer with it, and not with the payment of its invoice. A cheque that bounces is another
+/// matter.
+static void exiger_hors_caisse(DatabaseWorker& db, const std::string& numero) {
+    const Value facture = db.fetch_scalar(
+        "SELECT MIN(a.document_numero) FROM affectations_reglements a JOIN tickets_pos t ON t.facture_numero = a.document_numero"
+        " WHERE a.reglement_numero = ?",
+        {numero});
+    if (!facture.est_null() && !db.table("mouvements_caisse").where("reglement_numero", "=", numero).exists())
+        throw ErreurMetier(
+            tr("Le paiement {numero} a été reçu à la caisse : il se rend par un avoir sur la facture {facture}, ou par un « Retour "
+               "client » si la marchandise revient.",
+               {{"numero", numero}, {"facture", facture}}));
+}
+
+void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux, const Accord& accord) {
     const Acte acte = exiger_droit(RESSOURCE, "UPDATE");
     const std::string raison = texte_court(motif, 200, tr("Le motif est trop long."), "motif");
     if (raison.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
@@ -222,6 +244,10 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
             if (reglement.texte("type_reglement") == AVANCE.type && affectation_service::rembourse(db, reglement) > DEMI_CENTIME)
                 throw ErreurMetier::conflit(
                     tr("L'avance {numero} a été remboursée : annulez d'abord son remboursement.", {{"numero", un}}));
+            if (especes(db, reglement) > 0) {
+                exiger_hors_caisse(db, un);
+                tresorerie_service::exiger_fonds(db, reglement["mode_paiement_code"].vue(), reglement.reel("montant"), accord);
+            }
             retirer(db, reglement, {.libelle = tr("Annulation du règlement {numero}", {{"numero", un}})});
             if (numeros.size() > 1) depenses_service::annuler_frais(db, un, raison);
             if (reglement.texte("type_reglement") == REMBOURSEMENT.type && !reglement.est_vide("reference_paiement"))
@@ -286,14 +312,6 @@ void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::strin
 }
 
 namespace {
-
-/// What a payment puts into the drawer, or takes out of it when negative.
-double especes(DatabaseWorker& db, const Row& reglement) {
-    if (reglement.empty() || !reglements_model::compte(reglement)) return 0;
-    if (!tiers_model::est_especes(db, reglement.texte("mode_paiement_code"))) return 0;
-    const double montant = reglement.reel("montant");
-    return reglement.texte("sens") == reglements_model::SENS_ENTREE ? montant : -montant;
-}
 
 /// The drawer follows a payment that was so and is so now; either row may be empty.
 void suivre_tiroir(DatabaseWorker& db, const Row& avant, const Row& apres, const Tiroir& tiroir) {

@@ -58,8 +58,10 @@ std::string enregistrer(DatabaseWorker& db, Row reglement, const affectation_ser
 double affecter(DatabaseWorker& db, std::string_view numero, affectation_service::Plan plan, std::string_view jour);
 
 /// Cancels a payment, whatever its type: what it settled is due again, a salary and an expense too, and cash goes back where it
-/// came from. Both halves of a transfer go together. `flux` refuses those of another type.
-void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux = nullptr);
+/// came from: a drawer has to hold what leaves it. Both halves of a transfer go together. Cash of the till stays with its
+/// ticket. `flux` refuses those of another type.
+void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux = nullptr,
+             const Accord& accord = {});
 
 /// Asks whoever pays out more than his drawer or wallet holds; for a payment that is corrected, more than it did `avant`.
 void exiger_fonds(DatabaseWorker& db, const Row& avant, const Row& apres, const Accord& accord);

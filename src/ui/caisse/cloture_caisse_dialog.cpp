@@ -36,7 +36,8 @@ ClotureCaisseDialog::ClotureCaisseDialog(wxWindow* parent, DatabaseWorker& db, s
     rangee(tr("Ventes TTC"), montants.avec_devise(resume.total_ttc), true);
     for (const auto& mode : resume.par_mode) rangee("   " + tr_libelle(mode.libelle), montants(mode.montant));
     rangee(tr("Fond de caisse"), montants(resume.fond_de_caisse));
-    if (resume.ecart_ouverture < 0) rangee(tr("Écart à l'ouverture"), montants(resume.ecart_ouverture));
+    if (resume.ecart_ouverture != 0)
+        rangee(tr("Écart à l'ouverture"), (resume.ecart_ouverture > 0 ? "+" : "") + montants(resume.ecart_ouverture));
     if (const double autres = resume.autres_mouvements(); autres != 0)
         rangee(tr("Autres mouvements"), (autres > 0 ? "+" : "") + montants(autres));
     rangee(tr("Espèces attendues"), montants.avec_devise(attendues_), true);
@@ -78,10 +79,10 @@ void ClotureCaisseDialog::montrer_ecart() {
 }
 
 void ClotureCaisseDialog::finir_session(bool pause) {
-    if (const auto compte = pave()->valeur();
-        compte &&
-        !tactile::confirmer_si_enorme(this, "Espèces comptées", *compte, std::max(10 * attendues_, tactile::MONTANT_ENORME)))
-        return pave()->proposer({});
+    if (const auto compte = pave()->valeur())
+        if (const std::string doute = tactile::doute_sur_comptage(*compte, attendues_);
+            !doute.empty() && !tactile::demander(this, "Espèces comptées", doute))
+            return pave()->proposer({});
     pause_ = pause;
     EndModal(wxID_OK);
 }

@@ -10,8 +10,8 @@ public:
     ClotureCaisseDialog(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id, const Montants& montants);
 
     // After wxID_OK.
-    /// Nothing when nobody counted.
-    std::optional<double> compte() const { return pave()->valeur(); }
+    /// Without cash when nobody counted.
+    sessions_caisse::Comptage comptage() const { return {.especes = pave()->valeur(), .attendu = attendues_}; }
     /// The session can be taken up again; else the register is closed for good.
     bool pause() const { return pause_; }
 

@@ -185,6 +185,17 @@ bool confirmer_si_enorme(wxWindow* parent, std::string_view titre, double valeur
                     tr("{valeur} : est-ce bien ce que vous voulez saisir ?", {{"valeur", affichage::quantite(valeur)}}));
 }
 
+std::string doute_sur_comptage(double compte, double attendu) {
+    if (attendu <= 0 ? compte <= MONTANT_ENORME : compte >= attendu / 2 && compte <= attendu * 2) return {};
+    const double ecart = compte - attendu;
+    return tr(ecart < 0 ? a_traduire("Vous avez compté {compte}, et le tiroir devrait contenir {attendu} : il manque {ecart}.")
+                        : a_traduire("Vous avez compté {compte}, et le tiroir devrait contenir {attendu} : il y a {ecart} de trop."),
+              {{"compte", affichage::argent(compte)},
+               {"attendu", affichage::argent(attendu)},
+               {"ecart", affichage::argent(std::abs(ecart))}}) +
+           "\n\n" + tr("Est-ce bien ce que vous avez compté ?");
+}
+
 std::optional<double> demander_nombre(wxWindow* parent, std::string_view titre, const Nombre& nombre) {
     DemandeNombre demande(parent, titre, nombre);
     return demande.ShowModal() == wxID_OK ? demande.pave()->valeur() : std::nullopt;

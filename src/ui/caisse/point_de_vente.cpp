@@ -615,17 +615,23 @@ void PointDeVenteFrame::cloturer() {
                                       "Encaissez-les d'abord, ou continuez pour les abandonner.") +
                                    "\n\n" + tr("Continuer ?")))
             return;
-        ClotureCaisseDialog cloture(this, db_, session_id_, montants_);
-        if (cloture.ShowModal() != wxID_OK) return;
-        const sessions_caisse::Comptage comptage{.especes = cloture.compte()};
         std::vector<std::string> constat;
-        if (cloture.pause())
-            sessions_caisse::fermer(db_, session_id_, comptage);
-        else
-            sessions_caisse::cloturer(db_, session_id_, comptage, &constat);
+        bool pause = false;
+        for (bool fini = false; !fini;) try {
+                ClotureCaisseDialog cloture(this, db_, session_id_, montants_);
+                if (cloture.ShowModal() != wxID_OK) return;
+                pause = cloture.pause();
+                if (pause)
+                    sessions_caisse::fermer(db_, session_id_, cloture.comptage());
+                else
+                    sessions_caisse::cloturer(db_, session_id_, cloture.comptage(), &constat);
+                fini = true;
+            } catch (const sessions_caisse::ComptagePerime& e) {
+                tactile::dire(this, FERMETURE, e.what());
+            }
         constat.insert(constat.begin(), tr("La caisse est clôturée."));
         ticket_.recommencer();
-        if (!cloture.pause() &&
+        if (!pause &&
             tactile::demander(this, "Z de caisse", joindre(constat, "\n\n") + "\n\n" + tr("Imprimer le Z de caisse ?"), true))
             try {
                 impression_caisse::imprimer_rapport(this, db_, session_id_);

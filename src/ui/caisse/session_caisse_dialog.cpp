@@ -91,8 +91,8 @@ private:
 };
 
 /// Someone scans into any field that has the keyboard: as at the till, a number that nobody means is asked about.
-bool est_voulu(wxWindow* parent, const char* titre, double montant, double plafond = tactile::MONTANT_ENORME) {
-    return montant <= plafond ||
+bool est_voulu(wxWindow* parent, const char* titre, double montant) {
+    return montant <= tactile::MONTANT_ENORME ||
            ui::messageBox(tr("{valeur} : est-ce bien ce que vous voulez saisir ?", {{"valeur", affichage::quantite(montant)}}),
                           titre, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, parent) == wxYES;
 }
@@ -128,15 +128,20 @@ public:
         CentreOnParent();
         compte_->ctrl()->SetFocus();
     }
-    sessions_caisse::Comptage comptage() const { return {affichage::lire_montant(compte_->valeur()), notes_->valeur()}; }
+    sessions_caisse::Comptage comptage() const {
+        return {.especes = affichage::lire_montant(compte_->valeur()), .notes = notes_->valeur(), .attendu = theorique_};
+    }
 
 private:
     void valider() {
         const auto compte = affichage::lire_montant(compte_->valeur());
-        if (compte_->valeur().empty() ||
-            (compte && est_voulu(this, "Solde réel", *compte, std::max(10 * theorique_, tactile::MONTANT_ENORME))))
+        if (!compte && !compte_->valeur().empty()) {
+            compte_->set_error("Solde réel invalide.");
+            return compte_->ctrl()->SetFocus();
+        }
+        const std::string doute = compte ? tactile::doute_sur_comptage(*compte, theorique_) : "";
+        if (doute.empty() || ui::messageBox(doute, "Solde réel", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) == wxYES)
             return EndModal(wxID_OK);
-        if (!compte) compte_->set_error("Solde réel invalide.");
         compte_->ctrl()->SetFocus();
     }
 
@@ -263,7 +268,7 @@ void SessionCaisseDialog::montrer() {
     const double ecart = sessions_caisse::ecart_ouverture(session_);
     fond_->SetLabelText(
         tr("Solde d'ouverture : {montant}", {{"montant", montants_.avec_devise(session_.reel("solde_ouverture"))}}) +
-        (ecart < 0 ? "  ·  " + tr("Écart à l'ouverture : {montant}", {{"montant", montants_.avec_devise(ecart)}}) : ""));
+        (ecart != 0 ? "  ·  " + tr("Écart à l'ouverture : {montant}", {{"montant", montants_.avec_devise(ecart)}}) : ""));
     fond_->SetForegroundColour(ecart < 0 ? C::DANGER_TEXT : C::TEXT);
     solde_->SetLabelText(
         ouverte ? tr("Solde actuel : {montant}", {{"montant", montants_.avec_devise(sessions_caisse::solde(db_, session_id_))}})
@@ -333,9 +338,14 @@ void SessionCaisseDialog::ajouter() {
 void SessionCaisseDialog::corriger() {
     const Row* choisi = mouvements_->get_selected();
     if (!choisi) return;
+    if (const auto motif = sessions_caisse::motif_non_corrigeable(*choisi); !motif.empty()) {
+        ui::messageBox(motif, "Corriger un mouvement", wxOK | wxICON_INFORMATION, this);
+        return;
+    }
     const std::int64_t id = choisi->entier("id");
+    const bool sort = choisi->texte("type_mouvement") == sessions_caisse::ENTREE;
     CorrectionDialog correction(this, *choisi, montants_);
-    if (correction.ShowModal() != wxID_OK) return;
+    if (correction.ShowModal() != wxID_OK || (sort && !contient(correction.montant()))) return;
     agir("Correction impossible",
          [&] { sessions_caisse::corriger(db_, id, correction.montant(), {.libelle = correction.libelle()}); });
     montant_->ctrl()->SetFocus();  // its button is off by now
@@ -352,19 +362,25 @@ bool SessionCaisseDialog::abandonner_les_attentes() {
 void SessionCaisseDialog::compter(bool definitif) {
     montrer();  // its till may have sold since this window was opened
     if (!abandonner_les_attentes()) return;
-    const bool ouverte = session_.texte("statut") == sessions_caisse::OUVERTE;
+    const char* titre = definitif ? "Clôturer la session" : "Fermer la session";
     ComptageDialog comptage(
-        this, definitif ? "Clôturer la session" : "Fermer la session",
-        ouverte ? sessions_caisse::solde(db_, session_id_) : session_.reel("solde_theorique_fermeture"), montants_,
+        this, titre, sessions_caisse::attendu(db_, session_), montants_,
         definitif ? "La clôture est définitive : aucune opération ne sera plus possible sur cette session." : "");
     if (comptage.ShowModal() != wxID_OK) return;
     std::vector<std::string> constat;
+    bool perime = false;
     agir(definitif ? "Clôture impossible" : "Fermeture impossible", [&] {
-        if (definitif)
-            sessions_caisse::cloturer(db_, session_id_, comptage.comptage(), &constat);
-        else
-            sessions_caisse::fermer(db_, session_id_, comptage.comptage());
+        try {
+            if (definitif)
+                sessions_caisse::cloturer(db_, session_id_, comptage.comptage(), &constat);
+            else
+                sessions_caisse::fermer(db_, session_id_, comptage.comptage());
+        } catch (const sessions_caisse::ComptagePerime& e) {
+            perime = true;
+            ui::messageBox(e.what(), titre, wxOK | wxICON_WARNING, this);
+        }
     });
+    if (perime) return compter(definitif);
     if (!constat.empty()) ui::messageBox(joindre(constat, "\n\n"), "Caisse clôturée", wxOK | wxICON_WARNING, this);
 }
 
@@ -376,8 +392,9 @@ void SessionCaisseDialog::rouvrir() {
             a_traduire("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."));
         if (comptage.ShowModal() == wxID_OK)
             agir("Réouverture impossible", [&] {
-                const auto [especes, notes] = comptage.comptage();
-                suivante_ = sessions_caisse::rouvrir(db_, session_id_, {.fond = especes, .notes = notes}).entier("id");
+                const auto compte = comptage.comptage();
+                suivante_ =
+                    sessions_caisse::rouvrir(db_, session_id_, {.fond = compte.especes, .notes = compte.notes}).entier("id");
             });
         if (suivante_) Close();
         return;

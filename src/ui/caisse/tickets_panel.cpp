@@ -11,6 +11,7 @@
 #include "services/societe/modules_optionnels.h"
 #include "ui/caisse/dialogues_caisse.h"
 #include "ui/caisse/impression_caisse.h"
+#include "ui/documents/demander_accord.h"
 #include "ui/navigation/ecrans.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/question_choix.h"
@@ -32,6 +33,9 @@ constexpr Periode PERIODES[] = {{a_traduire("Aujourd'hui"), 1},
 
 bool est_annule(const Row& ticket) {
     return ticket.texte("statut") == tickets_service::ANNULE;
+}
+bool est_a_facturer(const Row& ticket) {
+    return !est_annule(ticket) && ticket.est_vide("facture_numero");
 }
 
 ListeDef decrire(bool d_une_session) {
@@ -147,10 +151,10 @@ std::int64_t TicketsPanel::session_du_rapport(const std::vector<Row>& tickets) c
 void TicketsPanel::set_sel(const Row* choisie) {
     BaseCrudPanel::set_sel(choisie);
     const auto tickets = liste_->get_all_selected();
-    const auto a_facturer = [](const Row& ticket) { return !est_annule(ticket) && ticket.est_vide("facture_numero"); };
     voir_->Enable(tickets.size() == 1);
     rapport_->Enable(session_du_rapport(tickets) != 0);
-    facturer_->Enable(!tickets.empty() && std::ranges::all_of(tickets, a_facturer));
+    facturer_->Enable(std::ranges::any_of(tickets, est_a_facturer));
+    facturer_->SetToolTip(tickets.empty() || facturer_->IsEnabled() ? "" : "Annulé ou déjà facturé.");
     const std::string motif = tickets.size() == 1 ? tickets_service::motif_non_annulable(db_, tickets.front()) : "";
     annuler_->Enable(tickets.size() == 1 && motif.empty());
     annuler_->SetToolTip(en_wx(motif));  // what corrects it instead
@@ -202,38 +206,48 @@ void TicketsPanel::annuler() {
                {{"numero", (*ticket)["numero"]}, {"total", montants_.avec_devise(ticket->reel("total_ttc"))}})));
     if (motif.empty()) return;
     agir("Annuler le ticket", [&] {
-        tickets_service::annuler(db_, id, motif);
+        Accord accord;
+        if (!demander_accord(this, accord, [&] { tickets_service::annuler(db_, id, motif, accord); })) return;
         recharger();
         flash("Ticket annulé.");
     });
 }
 
 void TicketsPanel::facturer() {
-    const auto tickets = liste_->get_all_selected();
+    auto tickets = liste_->get_all_selected();
+    const auto ecartes = std::erase_if(tickets, [](const Row& ticket) { return !est_a_facturer(ticket); });
     if (tickets.empty()) return;
     std::vector<std::int64_t> ids;
+    std::set<std::pair<std::string, std::string>> factures;  // one a client and day
     double total = 0;
-    std::string client = tickets.front().texte("client_code");
     for (const Row& ticket : tickets) {
         ids.push_back(ticket.entier("id"));
+        factures.emplace(ticket.texte("client_code"), ticket.texte("date_ticket").substr(0, 10));
         total += ticket.reel("total_ttc");
-        if (ticket.texte("client_code") != client) client.clear();
     }
-    if (client.empty()) {
+    std::string client;
+    if (std::ranges::any_of(tickets, [](const Row& ticket) { return ticket.est_vide("client_code"); })) {
         const auto choisi = ChoixClientDialog(this, db_, "Client de la facture").demander();
         if (!choisi) return;
         client = *choisi;
     }
-    if (ui::messageBox(
-            tr("Établir une facture de vente réglée de {total} pour {n} ticket(s) ?\n\nElle ne modifie ni le stock ni la "
-               "caisse : les tickets l'ont déjà fait.",
-               {{"total", montants_.avec_devise(total)}, {"n", ids.size()}}),
-            "Facturer", wxYES_NO | wxICON_QUESTION, this) != wxYES)
-        return;
+    const ChampsTr champs = {{"total", montants_.avec_devise(total)}, {"n", ids.size()}, {"factures", factures.size()}};
+    std::string question =
+        factures.size() == 1
+            ? tr("Établir une facture de vente réglée de {total} pour {n} ticket(s) ?\n\nElle ne modifie ni le stock ni la "
+                 "caisse : les tickets l'ont déjà fait.",
+                 champs)
+            : tr("Établir {factures} factures de vente réglées, une par client et par jour, pour {n} tickets et {total} ?\n\n"
+                 "Elles ne modifient ni le stock ni la caisse : les tickets l'ont déjà fait.",
+                 champs);
+    if (ecartes) question += "\n\n" + tr("{n} ticket(s) annulé(s) ou déjà facturé(s) restent de côté.", {{"n", ecartes}});
+    if (ui::messageBox(question, "Facturer", wxYES_NO | wxICON_QUESTION, this) != wxYES) return;
     agir("Facturer", [&] {
-        std::vector<std::string> constat = {""};
-        constat.front() =
-            tr("Facture {numero} établie.", {{"numero", factures_tickets::facturer(db_, ids, client, {}, &constat)}});
+        std::vector<std::string> constat;
+        const auto numeros = factures_tickets::facturer(db_, ids, client, {}, &constat);
+        constat.insert(constat.begin(), numeros.size() == 1 ? tr("Facture {numero} établie.", {{"numero", numeros.front()}})
+                                                            : tr("{n} factures établies : {numeros}.",
+                                                                 {{"n", numeros.size()}, {"numeros", joindre(numeros, ", ")}}));
         recharger();
         ui::messageBox(joindre(constat, "\n\n"), "Facturer", wxOK | wxICON_INFORMATION, this);
     });

@@ -226,7 +226,7 @@ ModeleDocument ModelesDocumentsDialog::saisi() const {
             .paysage = paysage_->GetValue()};
 }
 
-bool ModelesDocumentsDialog::retenir(bool meme_inchange) {
+bool ModelesDocumentsDialog::retenir() {
     const std::string type = TYPES[type_].code;
     const ModeleDocument modele = saisi();
     try {
@@ -238,15 +238,14 @@ bool ModelesDocumentsDialog::retenir(bool meme_inchange) {
                        wxOK | wxICON_ERROR, this);
         return false;
     }
-    // A type that was only looked at goes on without a template.
-    if (meme_inchange || modeles_.contains(type) || modele != defaut(type)) modeles_[type] = modele;
+    modeles_[type] = modele;
     return true;
 }
 
 void ModelesDocumentsDialog::changer_type() {
     const auto voulu = static_cast<std::size_t>(types_->GetSelection());
     if (voulu == type_) return;
-    if (!retenir(false)) return types_->SetSelection(static_cast<int>(type_));
+    if (!retenir()) return types_->SetSelection(static_cast<int>(type_));
     type_ = voulu;
     charger();
 }
@@ -270,12 +269,12 @@ void ModelesDocumentsDialog::rafraichir_miniatures() {
 }
 
 void ModelesDocumentsDialog::reinitialiser() {
-    modeles_[TYPES[type_].code] = defaut(TYPES[type_].code);
+    modeles_.erase(TYPES[type_].code);
     charger();
 }
 
 void ModelesDocumentsDialog::apercu() {
-    if (!retenir(false)) return;
+    if (!retenir()) return;
     const std::string type = TYPES[type_].code;
     const ModeleDocument modele = saisi();
     const DocumentImprime document = demonstration(TYPES[type_].libelle);
@@ -300,7 +299,7 @@ void ModelesDocumentsDialog::apercu() {
 }
 
 void ModelesDocumentsDialog::enregistrer() {
-    if (!retenir(true)) return;
+    if (!retenir()) return;
     try {
         modeles_documents::enregistrer(modeles_);
         EndModal(wxID_OK);

@@ -21,7 +21,7 @@ private:
     void charger();
     ModeleDocument saisi() const;
     /// Keeps what is shown for the present type. False after a box that says what is wrong with it.
-    bool retenir(bool meme_inchange);
+    bool retenir();
     void changer_type();
     void changer_style();
     void rafraichir_miniatures();

@@ -113,8 +113,8 @@ bool annuler_paiement(wxWindow* parent, DatabaseWorker& db, const std::string& n
                                                                 {{"numero", moitie}})));
     if (motif.empty()) return false;
     try {
-        reglements_service::annuler(db, numero, motif);
-        return true;
+        Accord accord;
+        return demander_accord(parent, accord, [&] { reglements_service::annuler(db, numero, motif, nullptr, accord); });
     } catch (...) {
         refus::montrer(parent, refus::ENREGISTREMENT);
         return false;

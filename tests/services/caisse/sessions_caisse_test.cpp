@@ -6,6 +6,7 @@
 #include "services/caisse/mouvement_especes.h"
 #include "services/droits/identification.h"
 #include "services/droits/mots_de_passe.h"
+#include "services/reglements/reglements_service.h"
 
 using namespace sessions_caisse;
 using testing::ElementsAre;
@@ -25,6 +26,7 @@ protected:
         for (const auto& l : journal.lignes) textes.push_back(l.type + " " + nombre_en_texte(l.montant));
         return textes;
     }
+    std::int64_t nombre(const char* table) { return db.table(table).count(); }
     double reporte() { return sessions_caisse::lire(db, session).reel("solde_reporte"); }
     /// Moves a whole session into the past.
     void vieillir(const std::string& ouverture, const std::string& cloture) {
@@ -91,6 +93,22 @@ TEST_P(Sessions, le_dernier_comptage_l_emporte) {
         for (const char* table : {"ecarts_caisse", "z_caisse_pos"}) db.delete_from(table, "1 = 1");
         db.delete_from("sessions_caisse", "1 = 1");
     }
+}
+
+TEST_P(Sessions, un_comptage_corrige_l_est_a_son_heure) {
+    ouvrir(1000);
+    for (const double compte : {800, 1000, 1000}) {
+        fermer(db, session, {.especes = compte});
+        rouvrir(db, session);
+    }
+    db.execute("UPDATE ecarts_caisse SET date_constat = '2026-02-0' || id || ' 12:00:00'");
+    vieillir("2026-02-01 08:00:00", "2026-02-05 18:00:00");
+    const struct {
+        const char* jour;
+        double solde;
+    } cas[] = {{"2026-02-01", 800}, {"2026-02-02", 1000}, {"2026-02-05", 1000}};
+    for (const auto& [jour, solde] : cas) EXPECT_EQ(journal_caisse::lire(db, caisse, jour, jour).solde_cloture, solde) << jour;
+    EXPECT_EQ(nombre("ecarts_caisse"), 2);
 }
 
 TEST_P(Sessions, le_journal_s_ouvre_sur_ce_que_le_tiroir_tenait) {
@@ -170,6 +188,86 @@ TEST_P(Sessions, les_especes_sont_une_seule_somme) {
     db.bloc(
         [&] { caisse_service::mouvement_auto_especes(db, {.montant = 500, .libelle = "Règlement", .mode_paiement = "ESP"}); });
     EXPECT_EQ(contenu(db, caisse), 19500) << "a paused drawer follows";
+}
+
+TEST_P(Sessions, ce_qu_on_retrouve_n_a_jamais_manque) {
+    ouvrir(698441);
+    cloturer(db, session, {.especes = 87000});  // a digit less
+    EXPECT_THAT(rapport_caisse::avis(db), ElementsAre(HasSubstr("Écarts de caisse")));
+    db.bloc([&] { caisse_service::mouvement_auto_especes(db, {.montant = 500, .libelle = "Nuit", .mode_paiement = "ESP"}); });
+    ouvrir(698441 + 500 + 2000);  // and some change that the owner brought
+    EXPECT_THAT(rapport_caisse::avis(db), testing::IsEmpty());
+    const auto x = rapport_caisse::rapport(db, session);
+    EXPECT_EQ(x.ecart_ouverture, 611441);
+    EXPECT_EQ(x.fond_de_caisse, 89500);
+    EXPECT_EQ(x.autres_mouvements(), 0);
+    EXPECT_THAT(lignes(journal()),
+                testing::UnorderedElementsAre("FONDS 698441", "ECART -611441", "ENTREE 500", "ECART 611441", "FONDS 2000"));
+    EXPECT_EQ(tiroir(), 700941);
+    EXPECT_EQ(journal().solde_cloture, 700941);
+    cloturer(db, session, {.especes = 700941});
+    EXPECT_EQ(rapport_caisse::rapport(db, session).numero_z, 2) << "nobody held the one of the night";
+    ouvrir(700942);
+    EXPECT_EQ(rapport_caisse::rapport(db, session).ecart_ouverture, 0) << "nothing was missing any more";
+}
+
+TEST_P(Sessions, ce_qui_bouge_pendant_le_comptage_n_accuse_personne) {
+    ouvrir(50000);
+    for (const bool en_pause : {false, true}) {
+        const double vu = attendu(db, sessions_caisse::lire(db, session));
+        const Comptage comptage{.especes = vu, .attendu = vu};
+        db.bloc([&] { caisse_service::mouvement_auto_especes(db, {.montant = 413, .libelle = "Vente", .mode_paiement = "ESP"}); });
+        EXPECT_THROW(cloturer(db, session, comptage), ComptagePerime);
+        if (!en_pause) {
+            EXPECT_THROW(fermer(db, session, comptage), ComptagePerime);
+            fermer(db, session, {.especes = vu + 413, .attendu = vu + 413});
+        }
+    }
+    cloturer(db, session, {.especes = 50826, .attendu = 50826});
+    EXPECT_EQ(nombre("ecarts_caisse"), 0);
+}
+
+TEST_P(Sessions, un_mouvement_suit_ce_qui_l_a_ecrit) {
+    article("RIZ", 1000, 10);
+    ouvrir(1000);
+    vendre({{"RIZ"}});
+    const auto reglement = reglements_service::regler(db, reglements_service::AVANCE,
+                                                      {.tiers_code = "COMPTOIR", .montant = 700, .mode_code = "ESP"});
+    const auto main = sessions_caisse::enregistrer(db, session, {.montant = 100, .libelle = "Monnaie"});
+    const char* raisons[] = {"annulez ce ticket", "annulez ce règlement"};
+    const auto mouvements = db.table("mouvements_caisse").order_by("id").get();
+    for (std::size_t i = 0; i < 2; ++i)
+        EXPECT_THAT(refus([&] { corriger(db, mouvements[i].entier("id"), 10); }), HasSubstr(raisons[i]));
+    corriger(db, main, 100);
+
+    // What is given back has to be there.
+    sessions_caisse::enregistrer(db, session, {.type = SORTIE, .montant = tiroir(), .libelle = "Banque"});
+    const auto ticket = db.fetch_scalar("SELECT id FROM tickets_pos").entier();
+    const Accord quand_meme{.malgre = {RefusDocument::SOLDE_INSUFFISANT}};
+    EXPECT_THAT(refus([&] { tickets_service::annuler(db, ticket, "Erreur"); }), HasSubstr("Il n'y a que 0"));
+    EXPECT_THAT(refus([&] { reglements_service::annuler(db, reglement, "Erreur"); }), HasSubstr("Il n'y a que 0"));
+    tickets_service::annuler(db, ticket, "Erreur", quand_meme);
+    reglements_service::annuler(db, reglement, "Erreur", nullptr, quand_meme);
+    EXPECT_LT(tiroir(), 0);
+    EXPECT_EQ(especes(), tiroir());
+}
+
+TEST_P(Sessions, close_d_ailleurs_la_caisse_attend_qu_on_la_compte) {
+    article("RIZ", 1000, 10);
+    ouvrir(5000);
+    tickets_attente::mettre(db, {.session_id = session, .panier = {{"RIZ"}}, .libelle = "Madame Sow"});
+    cloturer(db, session, {.especes = 5000, .garder_les_attentes = true});
+    const Row suivante = preparer_suivante(db, caisse);
+    EXPECT_TRUE(est_automatique(suivante));
+    EXPECT_EQ(suivante.reel("solde_ouverture"), 5000);
+    ouvrir(4900);
+    EXPECT_NE(session, suivante.entier("id"));
+    EXPECT_EQ(rapport_caisse::rapport(db, session).ecart_ouverture, -100);
+    ASSERT_EQ(tickets_attente::nombre(db, session), 1);
+    EXPECT_EQ(tickets_attente::lister(db, session).front().libelle, "Madame Sow");
+    BaseModel fiche = modeles::par_cle(db, CAISSES, caisse).value();
+    EXPECT_FALSE(fiche.mettre("est_actif", 0).save());
+    EXPECT_THAT(en_texte(fiche.errors()), HasSubstr("Il reste 4 900 dans cette caisse"));
 }
 
 // An older version wrote contributions beside floats and entries by hand: its figures stay, and what follows joins them.

@@ -8,6 +8,7 @@
 #include "services/documents/document_en_cours.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/plusieurs_postes.h"
+#include "services/donnees/purge_service.h"
 #include "services/droits/ressources.h"
 #include "services/reglements/reglements_service.h"
 
@@ -266,8 +267,9 @@ TEST_P(Tickets, une_facture_vaut_ses_tickets_au_dernier_centime) {
         panier.push_back({"A" + std::to_string(i), 1 + i % 3 * 0.35});
     }
     ouvrir();
-    const Ticket un = vendre(panier, "BINTA"), deux = vendre({{"A0", 2}, {"A0"}}, {{"CB", 100}, {"ESP", 5000}});
-    const std::string facture = factures_tickets::facturer(db, {un.id(), un.id()});
+    const Ticket un = vendre(panier, {{"CB", totaux(PrixTicket(db, "BINTA").lignes(panier)).total_ttc}}, "BINTA"),
+                 deux = vendre({{"A0", 2}, {"A0"}}, {{"CB", 100}, {"ESP", 5000}});
+    const std::string facture = factures_tickets::facturer(db, {un.id(), un.id()}).front();
     EXPECT_EQ(entete(facture).reel("total_ttc"), un.entete.reel("total_ttc"));
     EXPECT_EQ(entete(facture).texte("tiers_nom") + " " + entete(facture).texte("statut"), "Binta REGLE");
     EXPECT_EQ(stock("A0"), 96);
@@ -278,16 +280,20 @@ TEST_P(Tickets, une_facture_vaut_ses_tickets_au_dernier_centime) {
     EXPECT_THAT(refus([&] { annuler(db, un.id(), "Erreur"); }), HasSubstr("il se corrige par un avoir"));
     EXPECT_THAT(refus([&] { documents_service::supprimer(db, facture); }), HasSubstr("elle se corrige par un avoir"));
     EXPECT_THAT(refus([&] { factures_tickets::facturer(db, {deux.id()}); }), HasSubstr("Cette vente n'a pas de client"));
-    const std::string autre = factures_tickets::facturer(db, {deux.id()}, "COMPTOIR");
+    const std::string autre = factures_tickets::facturer(db, {deux.id()}, "COMPTOIR").front();
     EXPECT_THAT(lignes(autre), ElementsAre("A0 × 3"));
     EXPECT_EQ(db.table("affectations_reglements").where("document_numero", "=", autre).count(), 2);
-    EXPECT_EQ(tiroir(), un.entete.reel("total_ttc") + deux.entete.reel("total_ttc") - 100);
+    EXPECT_EQ(tiroir(), deux.entete.reel("total_ttc") - 100);
     EXPECT_EQ(especes(), tiroir());
     EXPECT_TRUE(entete(documents_service::dupliquer(db, autre, "FACTURE_VENTE", {.liee = false})).est_vide("objet"));
 
-    // It stays what was sold, even once its payment is cancelled.
-    for (const Row& paye : db.table("affectations_reglements").where("document_numero", "=", facture).get())
-        reglements_service::annuler(db, paye.texte("reglement_numero"), "Faux billet");
+    // It stays what was sold, even once its payment is cancelled. Cash came with the ticket, and doesn't go without it.
+    const auto annuler_le_paiement = [&](const std::string& de) {
+        for (const Row& paye : db.table("affectations_reglements").where("document_numero", "=", de).order_by("id", "DESC").get())
+            reglements_service::annuler(db, paye.texte("reglement_numero"), "Sans provision");
+    };
+    EXPECT_THAT(refus([&] { annuler_le_paiement(autre); }), HasSubstr("a été reçu à la caisse"));
+    annuler_le_paiement(facture);
     DocumentEnCours piece(db, entete(facture));
     piece.poser(piece.ligne("A0"));
     EXPECT_THAT(refus([&] { piece.enregistrer(); }), HasSubstr("elle se corrige par un avoir"));
@@ -372,6 +378,32 @@ TEST_P(Tickets, une_vente_se_facture_au_jour_de_son_ticket) {
                            nombre_en_texte(f.reel("total_ttc")));
     const std::string jour = db.maintenant_serveur().substr(0, 10);
     EXPECT_THAT(factures, ElementsAre("2025-12-31 2025-12-31 1000", jour + " " + jour + " 2000"));
+    verifier_la_caisse();
+}
+
+TEST_P(Tickets, plusieurs_soirs_font_plusieurs_factures) {
+    article("RIZ", 1000, 100);
+    option("taxe_defaut_vente", nullptr);
+    ouvrir();
+    std::vector<std::int64_t> ids;
+    for (const char* jour : {"2025-12-30", "2025-12-31", "2026-01-02"})
+        for (const char* client : {"", "BINTA", ""}) {
+            ids.push_back(vendre({{"RIZ"}}, client).id());
+            db.update("tickets_pos", {{"date_ticket", jour + std::string(" 21:00:00")}}, "id = ?", {ids.back()});
+        }
+    EXPECT_THAT(factures_tickets::facturer(db, ids, "COMPTOIR"), testing::SizeIs(6));
+    std::vector<std::string> factures;
+    for (const Row& f :
+         db.fetch_all("SELECT date_document, tiers_nom, total_ttc FROM entetes_documents ORDER BY date_document, total_ttc"))
+        factures.push_back(f.texte("date_document") + " " + f.texte("tiers_nom") + " " + nombre_en_texte(f.reel("total_ttc")));
+    EXPECT_THAT(factures, ElementsAre("2025-12-30 Binta 1000", "2025-12-30 Client comptoir 2000", "2025-12-31 Binta 1000",
+                                      "2025-12-31 Client comptoir 2000", "2026-01-02 Binta 1000",
+                                      "2026-01-02 Client comptoir 2000"));
+    verifier_la_caisse();
+
+    purge_service::purger(db, true);
+    EXPECT_EQ(especes(), 9000) << "counted once";
+    EXPECT_EQ(tiroir(), 9000);
     verifier_la_caisse();
 }
 

@@ -117,7 +117,7 @@ TEST_P(PiecesLiees, ce_qui_se_vend_a_la_caisse_est_une_vente_de_l_article) {
     ligne("F1", 2);
     ouvrir();
     const Ticket garde = vendre({{"RIZ", 2}, {"RIZ", 1}}), facture = vendre({{"RIZ", 4}}, "BINTA");
-    const std::string sa_facture = factures_tickets::facturer(db, {facture.id()}, "BINTA");
+    const std::string sa_facture = factures_tickets::facturer(db, {facture.id()}, "BINTA").front();
 
     const Vue ventes{.genre = ARTICLE, .portee = VENTES};
     EXPECT_THAT(numeros(ventes, "RIZ"), testing::UnorderedElementsAre("F1", garde.numero(), sa_facture));
