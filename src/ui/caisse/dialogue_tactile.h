@@ -69,8 +69,8 @@ inline constexpr double MONTANT_ENORME = 9'999'999, QUANTITE_ENORME = 9'999;
 bool confirmer_si_enorme(wxWindow* parent, std::string_view titre, double valeur, double plafond = MONTANT_ENORME);
 
 /// What to ask about a count that is far from what the drawer should hold: a digit may be missing, or one too many. Empty for one
-/// that may be right.
-std::string doute_sur_comptage(double compte, double attendu);
+/// that may be right. In the morning, somebody may bring change: a `fond` is far off when it is short, or ten times as much.
+std::string doute_sur_comptage(double compte, double attendu, bool fond = false);
 
 struct Nombre {
     std::optional<double> initial = {};

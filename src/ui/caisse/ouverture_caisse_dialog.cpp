@@ -143,7 +143,7 @@ void OuvertureCaisseDialog::choisir_caissier(std::size_t i) {
 
 void OuvertureCaisseDialog::valider() {
     if (const double fond = pave()->valeur().value_or(0); !reprise_ && fond > reporte_)
-        if (const std::string doute = tactile::doute_sur_comptage(fond, reporte_);
+        if (const std::string doute = tactile::doute_sur_comptage(fond, reporte_, true);
             !doute.empty() && !tactile::demander(this, "Fond de caisse", doute))
             return choisir_caisse(caisse_);
     if (const double manque = reporte_ - (reprise_ ? 0 : pave()->valeur().value_or(0));

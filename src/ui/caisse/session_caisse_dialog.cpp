@@ -100,9 +100,11 @@ bool est_voulu(wxWindow* parent, const char* titre, double montant) {
 /// What was counted in the drawer, if anybody counted.
 class ComptageDialog : public ui::Dialog {
 public:
-    ComptageDialog(wxWindow* parent, const char* titre, double theorique, const Montants& montants, const char* avertissement)
+    ComptageDialog(wxWindow* parent, const char* titre, double theorique, const Montants& montants, const char* avertissement,
+                   bool fond = false)
         : Dialog(parent, titre),
-          theorique_(theorique) {
+          theorique_(theorique),
+          fond_(fond) {
         aide_ = "caisse-session";
         SetBackgroundColour(C::SURFACE);
         auto* corps = new ui::Panel(this);
@@ -139,13 +141,14 @@ private:
             compte_->set_error("Solde réel invalide.");
             return compte_->ctrl()->SetFocus();
         }
-        const std::string doute = compte ? tactile::doute_sur_comptage(*compte, theorique_) : "";
+        const std::string doute = compte ? tactile::doute_sur_comptage(*compte, theorique_, fond_) : "";
         if (doute.empty() || ui::messageBox(doute, "Solde réel", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) == wxYES)
             return EndModal(wxID_OK);
         compte_->ctrl()->SetFocus();
     }
 
     const double theorique_;
+    const bool fond_;  // of a session that begins
     FormField *compte_, *notes_;
 };
 
@@ -389,7 +392,7 @@ void SessionCaisseDialog::rouvrir() {
     if (sessions_caisse::est_automatique(session_)) {  // nobody has counted the drawer
         ComptageDialog comptage(
             this, "Réouvrir la session", sessions_caisse::solde(db_, session_id_), montants_,
-            a_traduire("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."));
+            a_traduire("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."), true);
         if (comptage.ShowModal() == wxID_OK)
             agir("Réouverture impossible", [&] {
                 const auto compte = comptage.comptage();
