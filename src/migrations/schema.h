@@ -31,8 +31,8 @@ FichiersSchema chemins_schema(Moteur moteur);
 void appliquer_schema(DatabaseWorker& db);
 void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers);
 
-/// Lets a former version of the program, whose schema this was, open the base again: it puts back the rules that it knows, and loses
-/// nothing that was written since. Throws when it could not do without what came after it.
+/// Lets a former version of the program, whose schema this was, open the base again: it puts back the rules that it knows, and
+/// loses nothing that was written since. Throws when it could not do without what came after it.
 void rendre_schema(DatabaseWorker& db, const std::string& version);
 
 /// The schema last applied completely; nothing on a base that never had one. For people: no code decides from it.

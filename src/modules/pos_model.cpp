@@ -229,9 +229,9 @@ double contenu(DatabaseWorker& db, const Value& caisse_id) {
                                     " FROM mouvements_caisse WHERE session_caisse_id = ?",
                                     {(*active)["id"]})
                                   .reel();
-    return arrondi(active->reel("solde_ouverture") + mouvements + active->reel("solde_reporte") -
-                       active->reel("solde_theorique_fermeture"),
-                   2);
+    return arrondi(
+        active->reel("solde_ouverture") + mouvements + active->reel("solde_reporte") - active->reel("solde_theorique_fermeture"),
+        2);
 }
 
 std::vector<Row> dernieres_sessions(DatabaseWorker& db, const Value& caisse_id, std::int64_t limite) {

@@ -13,8 +13,8 @@ std::optional<Row> derniere_cloturee(DatabaseWorker& db, const Value& caisse_id)
 /// What the drawer of a register holds now, by its last count.
 double contenu(DatabaseWorker& db, const Value& caisse_id);
 
-/// The last sessions that somebody held on a register, the newest first, with the `numero_z` of those that are closed and what each sold,
-/// `total_ttc`.
+/// The last sessions that somebody held on a register, the newest first, with the `numero_z` of those that are closed and what
+/// each sold, `total_ttc`.
 std::vector<Row> dernieres_sessions(DatabaseWorker& db, const Value& caisse_id, std::int64_t limite = 60);
 
 /// TICKETS_POS: what is empty selects nothing; both days are included. Rows have `session_numero`, `session_statut` and

@@ -97,11 +97,9 @@ Json cloturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const auto active = pos_model::session_active(db, caisse);
     const std::int64_t session = (active ? *active : sessions_caisse::ouvrir(db, caisse)).entier("id");
     // Nobody stands at the till to say what becomes of the parked tickets: they go on.
-    const Row close = sessions_caisse::cloturer(db, session,
-                                                {.especes = compte,
-                                                 .notes = note,
-                                                 .attendu = arguments::nombre(args, "theorique"),
-                                                 .garder_les_attentes = true});
+    const Row close = sessions_caisse::cloturer(
+        db, session,
+        {.especes = compte, .notes = note, .attendu = arguments::nombre(args, "theorique"), .garder_les_attentes = true});
     const double theorique = close.reel("solde_theorique_fermeture");
     // What is closed stays so: at worst, the next sale opens the drawer.
     sans_echec("passerelle.caisse", [&] { sessions_caisse::preparer_suivante(db, caisse); });

@@ -93,20 +93,19 @@ TEST(ImprimanteTickets, les_textes_entrent_dans_la_page_de_codes) {
 
 TEST(ImprimanteTickets, les_montants_restent_dans_leur_colonne) {
     const std::string long_mot(70, 'a');
-    EXPECT_THAT(
-        sur_papier({{PAIRE, "Total HT", "12 500"},
-                    {PAIRE, "  Un libelle qui ne tient pas sur la ligne", "1 250 000"},
-                    {PAIRE, "Client :", "Etablissements du Littoral"},
-                    {TRAIT},
-                    {GAUCHE, long_mot + " bb"},
-                    {ESPACE, "", "", F, 23},
-                    {GAUCHE, "   awa - Fond de caisse : 1 250 000"},
-                    {CENTRE, "Z DE CAISSE", "", FN, 13}},
-                   32),
-        ElementsAre("Total HT                  12 500", "  Un libelle qui ne", "  tient pas sur la",
-                    "  ligne                1 250 000", "Client :", "      Etablissements du Littoral", std::string(32, '-'),
-                    std::string(32, 'a'), std::string(32, 'a'), "aaaaaa bb", "", "", "   awa - Fond de caisse :",
-                    "   1 250 000", "Z DE CAISSE"));
+    EXPECT_THAT(sur_papier({{PAIRE, "Total HT", "12 500"},
+                            {PAIRE, "  Un libelle qui ne tient pas sur la ligne", "1 250 000"},
+                            {PAIRE, "Client :", "Etablissements du Littoral"},
+                            {TRAIT},
+                            {GAUCHE, long_mot + " bb"},
+                            {ESPACE, "", "", F, 23},
+                            {GAUCHE, "   awa - Fond de caisse : 1 250 000"},
+                            {CENTRE, "Z DE CAISSE", "", FN, 13}},
+                           32),
+                ElementsAre("Total HT                  12 500", "  Un libelle qui ne", "  tient pas sur la",
+                            "  ligne                1 250 000", "Client :", "      Etablissements du Littoral",
+                            std::string(32, '-'), std::string(32, 'a'), std::string(32, 'a'), "aaaaaa bb", "", "",
+                            "   awa - Fond de caisse :", "   1 250 000", "Z DE CAISSE"));
     const std::string octets = escpos::rendre({{CENTRE, "Z DE CAISSE", "", FN, 13}}, {.colonnes = 32, .couper = false});
     EXPECT_THAT(octets, testing::StartsWith(std::string("\x1B@\x1Bt\x02\x1B"
                                                         "a\x01\x1B"

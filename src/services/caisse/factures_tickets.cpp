@@ -323,9 +323,10 @@ namespace {
 std::vector<DuClient> a_facturer(DatabaseWorker& db, std::int64_t session_id) {
     if (!modules_optionnels::module_ouvert(db, Module::POS) || reglages_pos::mode_facturation(db) != reglages_pos::RECAP)
         return {};
-    return par_client_et_jour(db.fetch_all("SELECT id, client_code, date_ticket FROM tickets_pos WHERE session_caisse_id = ?"
-                                           " AND statut = 'VALIDE' AND facture_numero IS NULL ORDER BY id",
-                                           {session_id}));
+    return par_client_et_jour(
+        db.fetch_all("SELECT id, client_code, date_ticket FROM tickets_pos WHERE session_caisse_id = ?"
+                     " AND statut = 'VALIDE' AND facture_numero IS NULL ORDER BY id",
+                     {session_id}));
 }
 
 }  // namespace

@@ -11,8 +11,8 @@
 namespace factures_tickets {
 
 /// One paid invoice for each client and day of these tickets; gives their numbers. What was sold to nobody in particular goes to
-/// `client_code`, else to the client of the counter. Takes numbers: outside any block. What was sold stays so: what stands against
-/// an invoice joins `constat`.
+/// `client_code`, else to the client of the counter. Takes numbers: outside any block. What was sold stays so: what stands
+/// against an invoice joins `constat`.
 std::vector<std::string> facturer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code = {},
                                   const std::string& objet = {}, std::vector<std::string>* constat = nullptr);
 

@@ -29,12 +29,11 @@ std::vector<Ligne> ecarts(DatabaseWorker& db, const Row& session) {
                               .montant = montant,
                               .utilisateur_login = login});
     };
-    for (const Row& e :
-         db.table("ecarts_caisse")
-             .where("session_caisse_id", "=", session["id"])
-             .where("type_ecart", "<>", "OUVERTURE")  // that is in its float
-             .order_by("date_constat, id")
-             .get())
+    for (const Row& e : db.table("ecarts_caisse")
+                            .where("session_caisse_id", "=", session["id"])
+                            .where("type_ecart", "<>", "OUVERTURE")  // that is in its float
+                            .order_by("date_constat, id")
+                            .get())
         constater(e.reel("ecart"), e.texte("date_constat"), e.texte("type_ecart"), e.texte("utilisateur_login"));
     if (session.est_null("solde_reporte")) return lignes;
     // One that was closed while it was paused keeps the figures of the pause.
@@ -61,8 +60,7 @@ void ajouter_fonds(DatabaseWorker& db, std::int64_t caisse_id, const std::string
                             .where("date_ouverture", "<", lendemain)
                             .order_by("date_ouverture, id")
                             .get()) {
-        const double ecart = sessions_caisse::ecart_ouverture(s),
-                     ajout = arrondi(s.reel("solde_ouverture") - reporte - ecart, 2);
+        const double ecart = sessions_caisse::ecart_ouverture(s), ajout = arrondi(s.reel("solde_ouverture") - reporte - ecart, 2);
         if (ecart != 0)
             lignes.push_back({.date = s.texte("date_ouverture"),
                               .type = "ECART",

@@ -47,7 +47,8 @@ public:
                       std::string("s.") + etape.date, "", [&](const Row& s) {
                           Operation o{.date = s.texte(etape.date), .genre = etape.genre, .reference = s.texte("numero")};
                           if (!caisse_id_) o.detail = s.texte("caisse");
-                          if (const double ecart = sessions_caisse::ecart_ouverture(s); ecart != 0 && etape.genre == Genre::OUVERTURE)
+                          if (const double ecart = sessions_caisse::ecart_ouverture(s);
+                              ecart != 0 && etape.genre == Genre::OUVERTURE)
                               o.detail += (o.detail.empty() ? "" : " — ") +
                                           tr("Écart à l'ouverture : {montant}", {{"montant", affichage::montant(ecart)}});
                           o.caissier = s.texte(s.est_vide(etape.caissier) ? "caissier_login" : etape.caissier);

@@ -13,8 +13,8 @@ struct ParMode {
 };
 struct Resume {
     std::string numero, statut;
-    double fond_de_caisse = 0;   // with what should have been there when it was opened
-    double ecart_ouverture = 0;  // what was missing then, negative
+    double fond_de_caisse = 0;             // with what should have been there when it was opened
+    double ecart_ouverture = 0;            // what was missing then, negative
     std::int64_t nombre = 0, annules = 0;  // tickets that count, and those cancelled
     double total_ttc = 0;
     std::vector<ParMode> par_mode = {};  // by label
@@ -68,8 +68,8 @@ struct Rapport : Resume {
 };
 Rapport rapport(DatabaseWorker& db, std::int64_t session_id);
 
-/// What the owner is told when the program starts, ready to show: what drawers missed or had too much since a week; and once, in a
-/// base of an older version, the cash that no drawer holds.
+/// What the owner is told when the program starts, ready to show: what drawers missed or had too much since a week; and once, in
+/// a base of an older version, the cash that no drawer holds.
 std::vector<std::string> avis(DatabaseWorker& db);
 
 }  // namespace rapport_caisse

@@ -33,8 +33,8 @@ double solde_reporte(DatabaseWorker& db, const Value& caisse_id);
 double contenu(DatabaseWorker& db, const Value& caisse_id);
 /// A payment moved its drawer while nobody worked there, and nobody has taken it since.
 bool est_automatique(const Row& session);
-/// What was missing when it was opened, negative, or found again of what its last count had missed; 0 when all that the last session
-/// left was there.
+/// What was missing when it was opened, negative, or found again of what its last count had missed; 0 when all that the last
+/// session left was there.
 double ecart_ouverture(const Row& session);
 /// The same with what its last count found missing, or too much.
 double ecart(const Row& session);

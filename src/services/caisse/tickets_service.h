@@ -60,7 +60,8 @@ Ticket lire(DatabaseWorker& db, std::int64_t ticket_id);
 /// Why a ticket can no longer be cancelled, ready to show; empty while it can. `ticket` is the header of one, or a row of the
 /// list of tickets.
 std::string motif_non_annulable(DatabaseWorker& db, const Row& ticket);
-/// The goods come back where they were taken, and the cash leaves the drawer, which has to hold it; the ticket stays, and says why.
+/// The goods come back where they were taken, and the cash leaves the drawer, which has to hold it; the ticket stays, and says
+/// why.
 Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view motif, const Accord& accord = {});
 
 /// Counter sales that no invoice carries, for the turnover: all zero while the point of sale is switched off. Never fails.

@@ -175,17 +175,18 @@ private:
     /// Their labels name the ticket in the language of the station that sold: its number stands among the words.
     void mouvements_des_tickets() {
         Noms ids;
-        db_.parcourir("SELECT id, libelle FROM mouvements_caisse WHERE categorie = ?", {poste_de_vente::CATEGORIE}, [&](const Row& m) {
-            const std::string libelle = m.texte("libelle");
-            const auto du_numero = [](char c) { return c > ' ' && c < '\x7F'; };
-            for (auto debut = libelle.begin(); debut != libelle.end();) {
-                debut = std::find_if(debut, libelle.end(), du_numero);
-                const auto fin = std::find_if_not(debut, libelle.end(), du_numero);
-                if (tickets_.contains(std::string(debut, fin))) ids.insert(m.texte("id"));
-                debut = fin;
-            }
-            return true;
-        });
+        db_.parcourir("SELECT id, libelle FROM mouvements_caisse WHERE categorie = ?", {poste_de_vente::CATEGORIE},
+                      [&](const Row& m) {
+                          const std::string libelle = m.texte("libelle");
+                          const auto du_numero = [](char c) { return c > ' ' && c < '\x7F'; };
+                          for (auto debut = libelle.begin(); debut != libelle.end();) {
+                              debut = std::find_if(debut, libelle.end(), du_numero);
+                              const auto fin = std::find_if_not(debut, libelle.end(), du_numero);
+                              if (tickets_.contains(std::string(debut, fin))) ids.insert(m.texte("id"));
+                              debut = fin;
+                          }
+                          return true;
+                      });
         pour_tous(ids, "DELETE FROM mouvements_caisse WHERE mouvement_corrige_id IN");
         pour_tous(ids, "DELETE FROM mouvements_caisse WHERE id IN");
     }

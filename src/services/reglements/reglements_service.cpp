@@ -215,10 +215,10 @@ static void exiger_hors_caisse(DatabaseWorker& db, const std::string& numero) {
         " WHERE a.reglement_numero = ?",
         {numero});
     if (!facture.est_null() && !db.table("mouvements_caisse").where("reglement_numero", "=", numero).exists())
-        throw ErreurMetier(
-            tr("Le paiement {numero} a été reçu à la caisse : il se rend par un avoir sur la facture {facture}, ou par un « Retour "
-               "client » si la marchandise revient.",
-               {{"numero", numero}, {"facture", facture}}));
+        throw ErreurMetier(tr(
+            "Le paiement {numero} a été reçu à la caisse : il se rend par un avoir sur la facture {facture}, ou par un « Retour "
+            "client » si la marchandise revient.",
+            {{"numero", numero}, {"facture", facture}}));
 }
 
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux, const Accord& accord) {

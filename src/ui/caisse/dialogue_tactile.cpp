@@ -187,12 +187,13 @@ bool confirmer_si_enorme(wxWindow* parent, std::string_view titre, double valeur
 
 std::string doute_sur_comptage(double compte, double attendu, bool fond) {
     const double fois = attendu > 0 ? compte / attendu : 0;
-    const bool plausible = attendu <= 0 || (fond && fois > 2 && (fois < 9 || fois > 11)) ? compte <= MONTANT_ENORME
-                                                                                         : fois >= 0.5 && fois <= 2;
+    const bool plausible =
+        attendu <= 0 || (fond && fois > 2 && (fois < 9 || fois > 11)) ? compte <= MONTANT_ENORME : fois >= 0.5 && fois <= 2;
     if (plausible) return {};
     const double ecart = compte - attendu;
-    return tr(ecart < 0 ? a_traduire("Vous avez compté {compte}, et le tiroir devrait contenir {attendu} : il manque {ecart}.")
-                        : a_traduire("Vous avez compté {compte}, et le tiroir devrait contenir {attendu} : il y a {ecart} de trop."),
+    return tr(ecart < 0
+                  ? a_traduire("Vous avez compté {compte}, et le tiroir devrait contenir {attendu} : il manque {ecart}.")
+                  : a_traduire("Vous avez compté {compte}, et le tiroir devrait contenir {attendu} : il y a {ecart} de trop."),
               {{"compte", affichage::argent(compte)},
                {"attendu", affichage::argent(attendu)},
                {"ecart", affichage::argent(std::abs(ecart))}}) +

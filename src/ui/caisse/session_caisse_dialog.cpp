@@ -308,10 +308,10 @@ bool SessionCaisseDialog::contient(double montant) {
     const double solde = sessions_caisse::solde(db_, session_id_);
     if (!Devise(db_).depasse(montant, solde)) return true;
     const Value caisse = db_.fetch_scalar("SELECT libelle FROM caisses WHERE id = ?", {session_["caisse_id"]});
-    return ui::messageBox(tr("Il n'y a que {solde} dans « {libelle} ».",
-                             {{"solde", montants_.avec_devise(solde)}, {"libelle", caisse}}) +
-                              "\n\n" + tr("Continuer quand même ?"),
-                          "Nouveau mouvement", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+    return ui::messageBox(
+               tr("Il n'y a que {solde} dans « {libelle} ».", {{"solde", montants_.avec_devise(solde)}, {"libelle", caisse}}) +
+                   "\n\n" + tr("Continuer quand même ?"),
+               "Nouveau mouvement", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
 }
 
 void SessionCaisseDialog::ajouter() {
@@ -392,7 +392,8 @@ void SessionCaisseDialog::rouvrir() {
     if (sessions_caisse::est_automatique(session_)) {  // nobody has counted the drawer
         ComptageDialog comptage(
             this, "Réouvrir la session", sessions_caisse::solde(db_, session_id_), montants_,
-            a_traduire("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."), true);
+            a_traduire("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."),
+            true);
         if (comptage.ShowModal() == wxID_OK)
             agir("Réouverture impossible", [&] {
                 const auto compte = comptage.comptage();

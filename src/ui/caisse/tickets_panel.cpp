@@ -82,17 +82,12 @@ TicketsPanel::TicketsPanel(wxWindow* parent, DatabaseWorker& db, std::int64_t se
 }
 
 void TicketsPanel::garnir_creation(PageToolBar& barre) {
-    voir_ = barre.add_button(
-        "Voir / imprimer", [this] { on_edit(); }, ui::Habit::PRIMAIRE, "");
-    facturer_ = barre.add_button(
-        "Facturer...", [this] { facturer(); }, ui::Habit::SECONDAIRE, "");
-    annuler_ = barre.add_button(
-        "Annuler le ticket...", [this] { annuler(); }, ui::Habit::DANGER, "");
-    rapport_ = barre.add_button(
-        "X / Z de caisse", [this] { montrer_rapport(); }, ui::Habit::SECONDAIRE, "");
+    voir_ = barre.add_button("Voir / imprimer", [this] { on_edit(); }, ui::Habit::PRIMAIRE, "");
+    facturer_ = barre.add_button("Facturer...", [this] { facturer(); }, ui::Habit::SECONDAIRE, "");
+    annuler_ = barre.add_button("Annuler le ticket...", [this] { annuler(); }, ui::Habit::DANGER, "");
+    rapport_ = barre.add_button("X / Z de caisse", [this] { montrer_rapport(); }, ui::Habit::SECONDAIRE, "");
     if (!session_id_)
-        barre.add_button(
-            "Journal de caisse", [this] { JournalPosDialog(this, db_).ShowModal(); }, ui::Habit::SECONDAIRE, "");
+        barre.add_button("Journal de caisse", [this] { JournalPosDialog(this, db_).ShowModal(); }, ui::Habit::SECONDAIRE, "");
     barre.add_separator();
 }
 

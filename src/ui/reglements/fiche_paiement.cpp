@@ -385,7 +385,8 @@ bool FichePaiement::confirmer_enregistrement(const Row& saisies) {
 
 void FichePaiement::ecrire_parts(BaseModel& reglement) {
     if (est_salaire()) versements_service::tenir_employe(db(), employe());
-    const bool verse_plus = fiche().est_nouveau() || tiers_change_ || reglement["montant"].reel() > reglement.stocke().reel("montant");
+    const bool verse_plus =
+        fiche().est_nouveau() || tiers_change_ || reglement["montant"].reel() > reglement.stocke().reel("montant");
     if (est_salaire() && verse_plus) versements_service::exiger_du(db(), employe(), reglement.valeurs());
     reglements_service::suivre_fiche(db(), reglement.cle(), fiche().est_nouveau() ? Row() : reglement.stocke());
     if (report_.empty()) return;

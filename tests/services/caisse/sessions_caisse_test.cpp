@@ -216,7 +216,8 @@ TEST_P(Sessions, ce_qui_bouge_pendant_le_comptage_n_accuse_personne) {
     for (const bool en_pause : {false, true}) {
         const double vu = attendu(db, sessions_caisse::lire(db, session));
         const Comptage comptage{.especes = vu, .attendu = vu};
-        db.bloc([&] { caisse_service::mouvement_auto_especes(db, {.montant = 413, .libelle = "Vente", .mode_paiement = "ESP"}); });
+        db.bloc(
+            [&] { caisse_service::mouvement_auto_especes(db, {.montant = 413, .libelle = "Vente", .mode_paiement = "ESP"}); });
         EXPECT_THROW(cloturer(db, session, comptage), ComptagePerime);
         if (!en_pause) {
             EXPECT_THROW(fermer(db, session, comptage), ComptagePerime);

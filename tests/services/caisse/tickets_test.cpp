@@ -203,13 +203,9 @@ TEST_P(Tickets, la_monnaie_ne_se_rend_que_sur_des_especes) {
         {{{"CB", 5000}, {"ESP", 5000}}, {"CB 5000"}},
     };
     for (const auto& c : cas) EXPECT_EQ(gardes(vendre({{"RIZ"}}, c.paiements)), c.gardes);
-    EXPECT_EQ(refus([&] {
-                  vendre({{"RIZ"}}, {{"CB", 6000}});
-              }),
+    EXPECT_EQ(refus([&] { vendre({{"RIZ"}}, {{"CB", 6000}}); }),
               "Le montant reçu hors espèces dépasse le total du ticket : la monnaie ne se rend que sur des espèces.");
-    EXPECT_EQ(refus([&] {
-                  vendre({{"RIZ"}}, {{"ESP", 3749.99}});
-              }),
+    EXPECT_EQ(refus([&] { vendre({{"RIZ"}}, {{"ESP", 3749.99}}); }),
               "Il manque 1\u202F250 : un ticket est payé comptant, en totalité.");
     EXPECT_EQ(refus([&] { vendre({{"RIZ"}}, {{"CRED", 5000}}); }), "Mode de paiement « CRED » inconnu ou inactif.");
     verifier_la_caisse();
@@ -248,9 +244,7 @@ TEST_P(Tickets, un_panier_mis_de_cote_se_reprend_une_fois) {
     ASSERT_EQ(tickets_attente::lister(db, session).size(), 2u);
     EXPECT_EQ(tickets_attente::lister(db, session)[0].libelle, "Binta");
     EXPECT_EQ(tickets_attente::lister(db, session)[1].libelle.size(), 100u);
-    EXPECT_EQ(refus([&] {
-                  tickets_attente::mettre(db, {.session_id = session, .panier = {{"RIZ", 0}}});
-              }),
+    EXPECT_EQ(refus([&] { tickets_attente::mettre(db, {.session_id = session, .panier = {{"RIZ", 0}}}); }),
               "La quantité doit être supérieure à zéro.");
     const auto rappel = tickets_attente::rappeler(db, attente, session);
     EXPECT_EQ(rappel.panier, panier);
@@ -273,9 +267,7 @@ TEST_P(Tickets, une_facture_vaut_ses_tickets_au_dernier_centime) {
     EXPECT_EQ(entete(facture).reel("total_ttc"), un.entete.reel("total_ttc"));
     EXPECT_EQ(entete(facture).texte("tiers_nom") + " " + entete(facture).texte("statut"), "Binta REGLE");
     EXPECT_EQ(stock("A0"), 96);
-    EXPECT_EQ(refus([&] {
-                  factures_tickets::facturer(db, {deux.id(), un.id()});
-              }),
+    EXPECT_EQ(refus([&] { factures_tickets::facturer(db, {deux.id(), un.id()}); }),
               "Le ticket " + un.numero() + " est déjà facturé (" + facture + ").");
     EXPECT_THAT(refus([&] { annuler(db, un.id(), "Erreur"); }), HasSubstr("il se corrige par un avoir"));
     EXPECT_THAT(refus([&] { documents_service::supprimer(db, facture); }), HasSubstr("elle se corrige par un avoir"));
@@ -396,9 +388,9 @@ TEST_P(Tickets, plusieurs_soirs_font_plusieurs_factures) {
     for (const Row& f :
          db.fetch_all("SELECT date_document, tiers_nom, total_ttc FROM entetes_documents ORDER BY date_document, total_ttc"))
         factures.push_back(f.texte("date_document") + " " + f.texte("tiers_nom") + " " + nombre_en_texte(f.reel("total_ttc")));
-    EXPECT_THAT(factures, ElementsAre("2025-12-30 Binta 1000", "2025-12-30 Client comptoir 2000", "2025-12-31 Binta 1000",
-                                      "2025-12-31 Client comptoir 2000", "2026-01-02 Binta 1000",
-                                      "2026-01-02 Client comptoir 2000"));
+    EXPECT_THAT(factures,
+                ElementsAre("2025-12-30 Binta 1000", "2025-12-30 Client comptoir 2000", "2025-12-31 Binta 1000",
+                            "2025-12-31 Client comptoir 2000", "2026-01-02 Binta 1000", "2026-01-02 Client comptoir 2000"));
     verifier_la_caisse();
 
     purge_service::purger(db, true);

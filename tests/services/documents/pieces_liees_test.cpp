@@ -105,7 +105,8 @@ TEST_P(PiecesLiees, un_article_a_une_ligne_par_document) {
     ASSERT_EQ(lues.size(), 2u);
     EXPECT_EQ(lues[1].texte("numero"), "F1");
     EXPECT_EQ(lues[1].reel("quantite"), 44);
-    EXPECT_EQ(documents_article::lignes(db, {.article = "RIZ", .types = {"FACTURE_VENTE"}}, {}).back().reel("quantite_commandee"), 42);
+    EXPECT_EQ(documents_article::lignes(db, {.article = "RIZ", .types = {"FACTURE_VENTE"}}, {}).back().reel("quantite_commandee"),
+              42);
     EXPECT_EQ(lues[1].reel("total_ht"), 550);
     EXPECT_EQ(lues[1].texte("type_libelle"), "Facture de vente");
     EXPECT_THAT(numeros({.genre = ARTICLE, .portee = ACHATS}, "RIZ"), ElementsAre("C1"));
