@@ -17,6 +17,8 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <map>
+#include <span>
 
 namespace envoi_service {
 
@@ -143,6 +145,18 @@ std::string societe(DatabaseWorker& db) {
     return std::string(rogner(societe_model::parametres(db).texte("raison_sociale")));
 }
 
+/// "F12", or "F12 (Cahier 214)" for one that the client knows by another name too.
+static std::map<std::int64_t, std::string> noms_des_factures(DatabaseWorker& db, std::span<const Row> factures) {
+    Params cles;
+    for (const Row& f : factures) cles.push_back(f["id"]);
+    std::map<std::int64_t, std::string> noms;
+    for (const Row& f : db.find_in("entetes_documents", "id", cles)) {
+        const std::string reference(rogner(f.texte("reference_externe")));
+        noms[f.entier("id")] = f.texte("numero") + (reference.empty() ? "" : " (" + reference + ")");
+    }
+    return noms;
+}
+
 std::string montant(DatabaseWorker& db, double montant) {
     return Montants(db).avec_devise(montant);
 }
@@ -152,12 +166,14 @@ std::vector<std::string> detailler(DatabaseWorker& db, const std::vector<Row>& f
     double total = 0;
     for (const Row& f : factures) total += f.reel("montant_restant");
     std::vector<std::string> lignes;
-    for (std::size_t i = 0; i < std::min(factures.size(), DETAILLEES); ++i)
+    const std::span detaillees(factures.data(), std::min(factures.size(), DETAILLEES));
+    auto noms = noms_des_factures(db, detaillees);
+    for (const Row& facture : detaillees)
         lignes.push_back(tr("- {numero} du {date}, échue le {echeance} : {montant}",
-                            {{"numero", factures[i]["numero"]},
-                             {"date", fmt_date(factures[i].texte("date_document"))},
-                             {"echeance", fmt_date(factures[i].texte("echeance"))},
-                             {"montant", montant(db, factures[i].reel("montant_restant"))}}));
+                            {{"numero", noms[facture.entier("id")]},
+                             {"date", fmt_date(facture.texte("date_document"))},
+                             {"echeance", fmt_date(facture.texte("echeance"))},
+                             {"montant", montant(db, facture.reel("montant_restant"))}}));
     if (factures.size() > DETAILLEES) lignes.push_back(tr("- et {n} autres factures", {{"n", factures.size() - DETAILLEES}}));
     lignes.emplace_back();
     if (credit > DEMI_CENTIME)

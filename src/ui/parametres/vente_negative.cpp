@@ -21,7 +21,7 @@ void suivre_vente_negative(wxWindow* parent, DatabaseWorker& db, bool avant) try
                               : !autres.articles ? tr("{f} famille(s)", nombres)
                                                  : tr("{a} article(s) et {f} famille(s)", nombres);
     const std::string question =
-        permise ? tr("{c} gardent l'interdiction de se vendre sans stock.\n\nL'autoriser pour eux aussi ?", {{"c", sujet}})
+        permise ? tr("{c} ne peuvent toujours pas se vendre sans stock.\n\nL'autoriser pour eux aussi ?", {{"c", sujet}})
                 : tr("{c} peuvent encore se vendre sans stock.\n\nL'interdire pour eux aussi ?", {{"c", sujet}});
     if (ui::messageBox(question, "Vente en stock négatif", wxYES_NO | wxICON_QUESTION, parent) == wxYES)
         familles_service::repercuter_vente_negative(db, permise);

@@ -92,9 +92,9 @@ void PaiementsPanel::garnir_barre(PageToolBar& barre) {
                             if (transfert.ShowModal() != wxID_OK) return;
                             recharger();
                             // What the owner brings only comes in, what he takes only goes out.
-                            flash(transfert.entre() && transfert.sort() ? "Transfert enregistré."
-                                  : transfert.entre()                   ? "Enregistré dans « Paiements reçus »."
-                                                                        : "Enregistré dans « Paiements émis ».");
+                            flash((recus() ? transfert.entre() : transfert.sort()) ? "Transfert enregistré."
+                                  : recus()                                        ? "Enregistré dans « Paiements émis »."
+                                                                                   : "Enregistré dans « Paiements reçus ».");
                         })
             ->SetToolTip(
                 "Argent qui change de place : un dépôt en banque, un apport ou un retrait du propriétaire, un solde de départ");

@@ -61,6 +61,7 @@ SUR_CHAQUE_MOTEUR(Envois);
 TEST_P(Envois, une_relance_compte_tout_ce_qui_est_echu) {
     for (int i = 10; i < 22; ++i) facture("F" + std::to_string(i), "2026-03-" + std::to_string(i), 1000);
     facture("SANS-ECHEANCE", nullptr, 500.4, "PARTIEL");  // no coin pays the rest
+    db.update("entetes_documents", {{"reference_externe", "Cahier 214"}}, "numero = ?", {"SANS-ECHEANCE"});
     facture("DU-JOUR", "2026-03-31", 7000);
     facture("SOLDEE", "2026-03-02", 0, "REGLE");
     const Echues au_31{.aujourdhui = "2026-03-31"};
@@ -68,7 +69,8 @@ TEST_P(Envois, une_relance_compte_tout_ce_qui_est_echu) {
     EXPECT_EQ(m.sujet, "Rappel de factures impayées — Chez Awa");
     EXPECT_EQ(m.courriel + " " + m.telephone + " " + m.tiers_nom, "binta@exemple.ga 074 Binta");
     EXPECT_EQ(m.factures.size(), 13u);
-    EXPECT_THAT(m.corps, HasSubstr("\n- SANS-ECHEANCE du 01/03/2026, échue le 01/03/2026 : 500\u00A0FCFA\n- F10 du"));
+    EXPECT_THAT(m.corps,
+                HasSubstr("\n- SANS-ECHEANCE (Cahier 214) du 01/03/2026, échue le 01/03/2026 : 500\u00A0FCFA\n- F10 du"));
     EXPECT_THAT(m.corps, HasSubstr("\n- et 3 autres factures\n\nTotal dû : 12\u202F500\u00A0FCFA\n"));
     EXPECT_THAT(m.corps, EndsWith("Cordialement,\nChez Awa"));
 
