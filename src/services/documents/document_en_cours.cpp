@@ -281,6 +281,7 @@ const std::string& DocumentEnCours::reserver(const Accord& accord, const std::st
     accord.opposer(RefusDocument::DATE_A_VENIR, contre_sa_date());
     rattacher(accord);
     if (!numero_.empty()) return numero_;
+    std::ignore = regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     if (!etat_.lignes.empty()) {
         const EffetStock effet = effet_stock::du_type(db_, type_);
         Row entete = {{"type_document", type_},

@@ -305,10 +305,9 @@ private:
             const double tenue = reservee == reservees.end() ? 0 : reservee->second,
                          manque = depot ? arrondi(quantite - depot->reel("disponible") - tenue, 3) : 0;
             if (manque <= 0) continue;
-            const ChampsTr champs = {
-                {"article", lots_service::libelle_article(ou.first, (*depot)["designation"].vue())},
-                {"depot", depots::apres_depot(db_, ou.second)},
-                {"manque", nombre_en_texte(manque)}};
+            const ChampsTr champs = {{"article", lots_service::libelle_article(ou.first, (*depot)["designation"].vue())},
+                                     {"depot", depots::apres_depot(db_, ou.second)},
+                                     {"manque", nombre_en_texte(manque)}};
             if (!depot->vrai("autorise"))
                 throw RefusDocument(RefusDocument::REFUS_METIER,
                                     tr("Stock insuffisant pour l'article {article} dans le dépôt {depot} : il en manque "
@@ -345,7 +344,7 @@ private:
             if (types_documents::est_vente(type_)) exiger_depots_de_vente(par_depot);
             fin_document::exiger(
                 db_, {.entete = d_.entete, .augmente = false, .sorties = mouvements, .reservees = besoins(reservees)}, d_.accord);
-            if (!d_.entete.est_vide("id")) exiger_depots(par_depot, reservees);
+            exiger_depots(par_depot, reservees);
         }
         if (entre_ && !d_.stockees.empty() && !d_.accord.constat && !d_.accord.malgre.contains(RefusDocument::ALERTE_STOCK)) {
             reprises::ParDepot repris;

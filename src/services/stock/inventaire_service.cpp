@@ -122,10 +122,11 @@ std::optional<Article> trouver(DatabaseWorker& db, std::string_view depot_code, 
 
 std::string motif_non_inventoriable(DatabaseWorker& db, std::string_view reference) {
     const std::string cherche = majuscules(rogner(reference));
-    const auto article = db.fetch_one("SELECT a.code, a.designation, a.est_actif, a.gere_lots, a.type_article, CASE WHEN " + inventoriable() +
-                                          " THEN 1 ELSE 0 END AS inventoriable FROM articles a"
-                                          " WHERE UPPER(a.code) = ? OR UPPER(a.code_barre) = ? ORDER BY inventoriable DESC",
-                                      {cherche, cherche});
+    const auto article =
+        db.fetch_one("SELECT a.code, a.designation, a.est_actif, a.gere_lots, a.type_article, CASE WHEN " + inventoriable() +
+                         " THEN 1 ELSE 0 END AS inventoriable FROM articles a"
+                         " WHERE UPPER(a.code) = ? OR UPPER(a.code_barre) = ? ORDER BY inventoriable DESC",
+                     {cherche, cherche});
     if (cherche.empty() || !article || article->vrai("inventoriable")) return {};
     const std::string nom = lots_service::libelle_article(article->texte("code"), article->texte("designation"));
     if (article->vrai("gere_lots"))
@@ -199,7 +200,7 @@ std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const
         std::vector<Correction> corrections;
         for (const Comptage* c : modifies) {
             const Present& present = presents[c->article_code];
-            const double ecart = c->quantite_changee() ? c->quantite - present.total : 0;
+            const double ecart = c->quantite_changee() ? c->quantite - c->stock_attendu.value_or(present.total) : 0;
             corrections.push_back({.article_code = c->article_code,
                                    .depot_code = depot_code,
                                    .avant = present.sans_emplacement,

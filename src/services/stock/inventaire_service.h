@@ -59,6 +59,7 @@ struct Comptage {
     std::string article_code;
     double stock_montre = 0, cout_montre = 0;
     double quantite = 0, cout = 0;
+    std::optional<double> stock_attendu = {};  // what the depot held when it was counted; what it holds now, when empty
 
     bool quantite_changee() const;
     bool cout_change() const;
@@ -91,8 +92,8 @@ struct Seance {
 };
 void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correction>& corrections);
 
-/// Kits and services could once be counted: counts back to nothing those that nothing else has ever moved, in a base that an older
-/// version wrote.
+/// Kits and services could once be counted: counts back to nothing those that nothing else has ever moved, in a base that an
+/// older version wrote.
 void rattraper(DatabaseWorker& db);
 
 }  // namespace inventaire_service

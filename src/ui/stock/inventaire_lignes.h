@@ -9,8 +9,11 @@ struct LigneInventaire {
     inventaire_service::Article article;
     double quantite = 0, cout = 0;
     bool en_colis = false;  // cartons were counted: the next one comes on top, even where they make up the stock of now
+    std::optional<double> stock_attendu = {};  // when it was typed: what is sold later stays sold
 
-    inventaire_service::Comptage comptage() const { return {article.article_code, article.stock, article.cout, quantite, cout}; }
+    inventaire_service::Comptage comptage() const {
+        return {article.article_code, article.stock, article.cout, quantite, cout, stock_attendu};
+    }
     bool est_modifiee() const { return comptage().est_modifie(); }
 };
 

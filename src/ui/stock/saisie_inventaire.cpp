@@ -460,9 +460,14 @@ bool SaisieInventaireDialog::valider_ligne() {
         quantite_->SelectAll();
         return false;
     }
-    LigneInventaire ligne = {en_cours_->article, *quantite, *cout, colis_compte_ || en_cours_->en_colis};
+    LigneInventaire ligne = {en_cours_->article, *quantite, *cout, colis_compte_ || en_cours_->en_colis,
+                             en_cours_->stock_attendu};
     const std::string code = ligne.article.article_code;
     const auto place = places_.find(code);
+    if (*quantite != en_cours_->quantite)
+        sans_echec(NOM, [&] {
+            if (const auto present = inventaire_service::trouver(db_, depot_code_, code)) ligne.stock_attendu = present->stock;
+        });
     if (!bande_entamee())  // a cost that was only proposed changes nothing
         ligne.cout = place != places_.end() ? lignes_[place->second].cout : ligne.article.cout;
     if (place != places_.end()) {
@@ -527,11 +532,12 @@ void SaisieInventaireDialog::enregistrer() {
         if (!l.est_modifiee()) continue;
         comptages.push_back(l.comptage());
         const auto present = presents.find(l.article.article_code);
-        const double avant = present == presents.end() ? l.article.stock : present->second;
+        const double avant = present == presents.end() ? l.article.stock : present->second,
+                     attendu = l.stock_attendu.value_or(avant);
         const bool quantite = comptages.back().quantite_changee();
-        if (quantite && avant != l.article.stock) bouges.push_back(l.article.designation);
+        if (quantite && attendu != l.article.stock) bouges.push_back(l.article.designation);
         if (comptages.size() > 10) continue;
-        const double apres = quantite ? l.quantite : avant;
+        const double apres = quantite ? arrondi(avant + l.quantite - attendu, 6) : avant;
         if (!peut_voir_couts()) {
             details += "\n  • " + l.article.designation + " : " + affichage::quantite(avant) + " → " + affichage::quantite(apres);
             continue;

@@ -76,9 +76,9 @@ TEST_P(LectureDesDocuments, pages) {
     const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 1}}});
     option("module_facturation_actif", 0);
     EXPECT_THAT(types_offerts(db), IsEmpty());
-    for (const auto& acte : std::vector<std::function<void()>>{[&] { valider(db, facture); },
-                                                               [&] { dupliquer(db, facture, "FACTURE_VENTE"); },
-                                                               [&] { dupliquer(db, facture, "RETOUR_VENTE"); }})
+    for (const auto& acte :
+         std::vector<std::function<void()>>{[&] { valider(db, facture); }, [&] { dupliquer(db, facture, "FACTURE_VENTE"); },
+                                            [&] { dupliquer(db, facture, "RETOUR_VENTE"); }})
         EXPECT_THAT(refus(acte), testing::StartsWith("MODULE_FERME"));
     EXPECT_EQ(refus([&] { lister(db); }), "MODULE_FERME 403 : Le module « Facturation » est désactivé (Paramètres ▸ Options).");
 }
@@ -137,9 +137,8 @@ TEST_P(VieDesDocuments, les_marchandises_bougent_une_fois) {
     ouverte.enregistrer();
     EXPECT_EQ(stock("RIZ"), 6) << "it was on no note";
     for (const auto& retirer :
-         {std::function([&] { supprimer(db, bon); }), std::function([&] { annuler(db, bon, "Erreur"); }), std::function([&] {
-              documents_recus::enregistrer(db, {.numero = bon, .lignes = {{{{"article_code", "RIZ"}}}}});
-          })})
+         {std::function([&] { supprimer(db, bon); }), std::function([&] { annuler(db, bon, "Erreur"); }),
+          std::function([&] { documents_recus::enregistrer(db, {.numero = bon, .lignes = {{{{"article_code", "RIZ"}}}}}); })})
         EXPECT_THAT(refus(retirer), HasSubstr("est déjà sur la facture " + facture.texte("numero")));
     annuler(db, facture.texte("numero"), "Erreur");
     EXPECT_EQ(stock("RIZ"), 7);
@@ -182,7 +181,8 @@ TEST_P(VieDesDocuments, un_achat_arrive_en_plusieurs_fois) {
         return db.table("stocks").where("article_code", "=", article).sum("quantite_commandee");
     };
     const auto commander = [&] {
-        return enregistrer("BON_COMMANDE_FOU", {{{"article_code", "BIERE"}, {"quantite", 10}}, {{"article_code", "EAU"}, {"quantite", 50}}});
+        return enregistrer("BON_COMMANDE_FOU",
+                           {{{"article_code", "BIERE"}, {"quantite", 10}}, {{"article_code", "EAU"}, {"quantite", 50}}});
     };
     const auto facturer = [&](const std::string& commande, std::vector<Row> recues) {
         const std::string facture = transformer(db, commande, "FACTURE_ACHAT");
@@ -277,6 +277,11 @@ TEST_P(VieDesDocuments, une_copie_refusee_ne_prend_pas_de_numero) {
     db.execute("UPDATE entetes_documents SET archive = 1 WHERE numero = ?", {laitages});
     EXPECT_THAT(refus([&] { transformer(db, laitages, "FACTURE_VENTE"); }), HasSubstr("archivée"));
     EXPECT_THAT(refus([&] { transformer(db, devis, "FACTURE_VENTE", {.accord = {}}); }), StartsWith("ALERTE_STOCK 422"));
+    article("SEL", 1000, 10, {{"vendre_en_negatif", 1}});
+    creer(DEPOTS, {{"code", "BOUTIQUE"}, {"libelle", "Boutique"}});
+    const std::string ailleurs = enregistrer("DEVIS_PROFORMA", {{{"article_code", "SEL"}, {"quantite", 2}}});
+    db.update("lignes_documents", {{"depot_code", "BOUTIQUE"}}, "document_numero = ?", {ailleurs});
+    EXPECT_THAT(refus([&] { transformer(db, ailleurs, "FACTURE_VENTE", {.accord = {}}); }), HasSubstr("Le dépôt Boutique"));
     EXPECT_THAT(transformer(db, devis, "FACTURE_VENTE"), EndsWith("000001"));
     EXPECT_EQ(entete(devis).texte("statut"), "VALIDE");
     EXPECT_EQ(stock("RIZ"), -1);

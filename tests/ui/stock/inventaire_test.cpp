@@ -64,10 +64,11 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
         ecrire("x");
         taper(WXK_RETURN);  // no number: nothing is counted 0
         attendre([&] { return etat(f).find("pas un nombre") != std::string::npos; });
+        mouvements_service::creer_sortie(db, {.article_code = "RIZ", .depot_code = D1, .quantite = 1});  // before it, or after?
         ecrire("12 500");
         taper(WXK_RETURN);
         attendre_lignes(f, 1);
-        // Sold meanwhile.
+        // Sold once they were counted.
         for (const char* code : {"SEL", "RIZ"})
             mouvements_service::creer_sortie(db, {.article_code = code, .depot_code = D1, .quantite = 3});
         question = enregistrer(f);
@@ -75,7 +76,7 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
     EXPECT_EQ(saisie.ShowModal(), wxID_OK);
     EXPECT_THAT(question, HasSubstr("1 article(s) ont été vendus ou reçus pendant ce comptage : RIZ."));
     const auto riz = mouvements_service::etat_stock(db, "RIZ", D1);
-    EXPECT_EQ(riz.quantite, 12'500);
+    EXPECT_EQ(riz.quantite, 12'497);
     EXPECT_EQ(riz.prix_moyen, 0.004);  // shown as 0.00
     EXPECT_EQ(mouvements_service::etat_stock(db, "SEL", D1).quantite, 7);
 }
