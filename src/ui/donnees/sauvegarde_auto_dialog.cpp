@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "services/donnees/planificateur.h"
 #include "ui/outils/patienter.h"
+#include "utils/fils.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -98,18 +99,19 @@ void SauvegardeAutoDialog::actualiser() {
         etat_->SetLabelText(etat);
         etat_->GetParent()->Layout();
     };
-    derniere_.oublier();
+    dire("");
     const std::string dossier = saisis().dossier;
-    if (!refus_.empty() || dossier.empty()) return dire("");
-    derniere_.demander(
-        db_,
-        [dossier, cible = sauvegarde_service::cible(&db_)](DatabaseWorker&) {
-            return sauvegarde_service::derniere(fichiers::en_chemin(dossier), sauvegarde_service::identifier(cible));
-        },
-        [dire](const std::optional<sauvegarde_service::Instant>& date) {
-            dire(date ? tr("Dernière sauvegarde automatique : {date}", {{"date", fmt_date(horodatage(*date), true)}})
-                      : tr("Aucune sauvegarde automatique dans ce dossier."));
+    if (!refus_.empty() || dossier.empty()) return;
+    // Nobody waits for a drive that doesn't answer.
+    lancer_fil("dernière copie", [=, this, cible = sauvegarde_service::cible(&db_),
+                                  repondre = retours_.reponse()](const std::stop_token&) {
+        const auto date = sauvegarde_service::derniere(fichiers::en_chemin(dossier), sauvegarde_service::identifier(cible));
+        repondre([=, this] {
+            if (saisis().dossier == dossier)
+                dire(date ? tr("Dernière sauvegarde automatique : {date}", {{"date", fmt_date(horodatage(*date), true)}})
+                          : tr("Aucune sauvegarde automatique dans ce dossier."));
         });
+    }).detach();
 }
 
 void SauvegardeAutoDialog::parcourir() {

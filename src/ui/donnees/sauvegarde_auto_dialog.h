@@ -2,7 +2,7 @@
 // The automatic backup of this station (`services/donnees/sauvegarde_service.h`): its settings, and one made at once.
 
 #include "services/donnees/sauvegarde_service.h"
-#include "ui/outils/lecture.h"
+#include "ui/outils/application.h"
 #include "ui/outils/widgets.h"
 
 class SauvegardeAutoDialog : public ui::Dialog {
@@ -18,7 +18,7 @@ private:
 
     DatabaseWorker& db_;
     const std::string refus_;  // why the open base can't be saved so
-    ui::Lecture derniere_;
+    ui::Retours retours_;
     ui::CheckBox* active_;
     ui::TextCtrl* dossier_;
     ui::Choice* periode_;

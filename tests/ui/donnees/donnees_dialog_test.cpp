@@ -130,7 +130,7 @@ TEST_F(Donnees, la_sauvegarde_automatique_veut_un_dossier_et_en_fait_une_aussito
     presser(dialogue, "Sauvegarder maintenant");
     EXPECT_EQ(sauvegarde_service::sauvegardes(copies, sauvegarde_service::identifier(sauvegarde_service::cible(&*base))).size(),
               1u);
-    EXPECT_THAT(textes(dialogue), testing::HasSubstr("Dernière sauvegarde automatique"));
+    attendre([&] { return textes(dialogue).find("Dernière sauvegarde automatique") != std::string::npos; });
 }
 
 TEST_F(Donnees, un_long_travail_s_interrompt) {

@@ -64,6 +64,20 @@ TEST_F(Reglages, une_societe_se_presente) {
     EXPECT_EQ(societe().reel("capital_social"), 2000000);
 }
 
+TEST_F(Reglages, vendre_sans_stock_vaut_pour_les_articles_d_avant_si_on_le_veut) {
+    base->insert("parametres_societe", {{"raison_sociale", "Quincaillerie du Port"}});
+    base->insert("articles", {{"code", "CLOU"}, {"designation", "Clous"}, {"vendre_en_negatif", 0}});
+    const auto permis = [&] { return base->fetch_scalar("SELECT vendre_en_negatif FROM articles").vrai(); };
+    OngletReglages& onglet = ouvrir("Société");
+    laisser_faire();
+    for (const auto& [coche, reponse, suivi] : {std::tuple{true, "Non", false}, {false, "", false}, {true, "Oui", true}}) {
+        cocher(onglet, "Autoriser la vente en stock négatif", coche);
+        if (*reponse) dans_la_modale([&](wxDialog& question) { presser(question, reponse); });
+        EXPECT_TRUE(onglet.enregistrer());
+        EXPECT_EQ(permis(), suivi);
+    }
+}
+
 TEST_F(Reglages, un_module_se_ferme_apres_question) {
     OngletReglages& onglet = ouvrir("Options");
     EXPECT_THAT(textes_coupes(onglet), IsEmpty());
