@@ -233,7 +233,9 @@ Row reprendre(DatabaseWorker& db, const ModelDef& def, Row row) {
 }
 
 /// Without the words of the engine, where there are others.
-std::string motif(const ErreurBase& e) {
+std::string motif(const ErreurBase& e, const ModelDef& def) {
+    if (e.genre == ErreurBase::DOUBLON && &def == &TARIFS_ARTICLES)
+        return tr("Cet article a déjà un prix dans ce tarif : de nouveaux prix viennent dans un nouveau tarif.");
     if (e.genre == ErreurBase::DOUBLON) return tr("Ce code est déjà utilisé par un autre enregistrement.");
     if (e.genre == ErreurBase::REFERENCE) return tr("Elle désigne un enregistrement qui n'existe pas dans cette base.");
     if (e.genre == ErreurBase::AUTRE) return tr("La base de données refuse cette ligne ({raison}).", {{"raison", e.what()}});
@@ -341,7 +343,7 @@ std::vector<Row> ecrire_lignes(DatabaseWorker& db, const Analyse& a, bool ignore
                 continue;
             } catch (const ErreurBase& e) {
                 if (!laisse_les_autres(db, e)) throw;
-                refus = motif(e);
+                refus = motif(e, def);
             } catch (const ErreurMetier& e) {
                 refus = e.what();
             }

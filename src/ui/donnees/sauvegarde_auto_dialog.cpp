@@ -103,7 +103,7 @@ void SauvegardeAutoDialog::actualiser() {
     const std::string dossier = saisis().dossier;
     if (!refus_.empty() || dossier.empty()) return;
     // Nobody waits for a drive that doesn't answer.
-    lancer_fil("dernière copie", [=, this, cible = sauvegarde_service::cible(&db_),
+    lancer_fil("derniere-copie", [=, this, cible = sauvegarde_service::cible(&db_),
                                   repondre = retours_.reponse()](const std::stop_token&) {
         const auto date = sauvegarde_service::derniere(fichiers::en_chemin(dossier), sauvegarde_service::identifier(cible));
         repondre([=, this] {

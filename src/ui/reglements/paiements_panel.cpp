@@ -9,6 +9,7 @@
 #include "services/droits/rbac.h"
 #include "ui/impression/apercu_pieces.h"
 #include "ui/navigation/ecrans.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
 #include "ui/reglements/fiche_paiement.h"
@@ -91,10 +92,13 @@ void PaiementsPanel::garnir_barre(PageToolBar& barre) {
                             TransfertDialog transfert(this, db_);
                             if (transfert.ShowModal() != wxID_OK) return;
                             recharger();
-                            // What the owner brings only comes in, what he takes only goes out.
-                            flash((recus() ? transfert.entre() : transfert.sort()) ? "Transfert enregistré."
-                                  : recus()                                        ? "Enregistré dans « Paiements émis »."
-                                                                                   : "Enregistré dans « Paiements reçus ».");
+                            flash("Transfert enregistré.");
+                            // What a wallet held before, or the owner brought, only comes in; what he takes only goes out.
+                            const std::string_view autre = recus() ? "paiements" : "encaissements";
+                            auto* fenetre = dynamic_cast<FenetrePrincipale*>(wxGetTopLevelParent(this));
+                            if ((recus() ? transfert.entre() : transfert.sort()) || !fenetre) return;
+                            fenetre->navigate(autre);
+                            fenetre->relire({autre});
                         })
             ->SetToolTip(
                 "Argent qui change de place : un dépôt en banque, un apport ou un retrait du propriétaire, un solde de départ");

@@ -218,6 +218,7 @@ TEST_P(Transfert, les_prix_de_rayon_entrent_par_un_tarif_taxes_comprises) {
     EXPECT_THAT(importer(db, huile, false).prix, HasSubstr("« Huile d'arachide » : le client paie 118"));
     const auto prix = analyser(db, ecrire("tarifs_articles|code_tarif=RAYON\ncode_article\tprix_ttc\nHUILE\t590\n"));
     EXPECT_THAT(importer(db, prix, false).prix, HasSubstr("paie 590"));
+    EXPECT_THAT(importer(db, prix, true).erreurs, testing::ElementsAre(HasSubstr("dans un nouveau tarif")));
     EXPECT_EQ(db.fetch_scalar("SELECT prix_vente_ht FROM articles WHERE code = 'HUILE'"), Value(500.0));
 }
 
