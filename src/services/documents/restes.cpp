@@ -319,7 +319,9 @@ Ancienne* trouver(std::vector<Ancienne>& origines, const Row& ligne) {
     return libre == possibles.end() ? possibles.front() : *libre;
 }
 
-void rattacher(DatabaseWorker& db, const Params& documents) {
+/// Gives those of these documents that something was found to come from.
+std::set<std::string> rattacher(DatabaseWorker& db, const Params& documents) {
+    std::set<std::string> trouves;
     std::map<std::string, std::vector<Ancienne>> origines;
     const std::string parmi = joindre(std::vector<std::string>(documents.size(), "?"), ", ");
     for (Row& l : db.fetch_all("SELECT l.id, l.document_numero, l.article_code, l.designation, l.quantite_commandee,"
@@ -333,7 +335,7 @@ void rattacher(DatabaseWorker& db, const Params& documents) {
                                      " l.prix_net_ht, e.type_document, e.impact_stock, e.document_origine_numero FROM"
                                      " entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero"
                                      " WHERE e.document_origine_numero IN (" +
-                                         parmi + ") AND l.ligne_origine_id IS NULL AND " + ORDINAIRE + " AND " + COMPTE +
+                                         parmi + ") AND +l.ligne_origine_id IS NULL AND " + ORDINAIRE + " AND " + COMPTE +
                                          " ORDER BY CASE WHEN e.type_document LIKE 'BON_%' THEN 0 ELSE 1 END, l.id",
                                      documents)) {
         const std::string type = l.texte("type_document");
@@ -353,7 +355,9 @@ void rattacher(DatabaseWorker& db, const Params& documents) {
             }
         }
         db.update("lignes_documents", change, "id = ?", {l["id"]});
+        trouves.insert(l.texte("document_origine_numero"));
     }
+    return trouves;
 }
 
 }  // namespace
@@ -372,9 +376,9 @@ void rattacher_anciennes(DatabaseWorker& db) {
         const auto fin = debut + std::min<std::ptrdiff_t>(ENSEMBLE, documents.end() - debut);
         const LecturesGroupees ensemble(db);
         db.bloc([&] {
-            rattacher(db, {debut, fin});
-            // One that is closed reserves nothing any more, whatever was left of it.
-            for (const Row& commande : db.find_in("entetes_documents", "numero", {debut, fin}))
+            const auto trouves = rattacher(db, {debut, fin});
+            // An order that is closed reserves nothing any more, whatever was left of it.
+            for (const Row& commande : db.find_in("entetes_documents", "numero", Params(trouves.begin(), trouves.end())))
                 if (commande.vrai("impact_stock_reserve_ou_commande") && !commande.vrai("archive") && !est_close(commande))
                     ecrire_commande(db, commande, lire(db, commande["numero"]));
         });
