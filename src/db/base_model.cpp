@@ -212,6 +212,7 @@ bool BaseModel::valider(Colonnes& colonnes) {
         refuser(def_->pk, tr(DISPARU));
         return false;
     }
+    comparer_aux_attendues();
     // Rules that join several columns see the record as it will stand: what is not written now is what the base holds,
     // whatever the caller read before.
     for (const auto& [nom, valeur] : stocke_)
@@ -233,6 +234,18 @@ bool BaseModel::valider(Colonnes& colonnes) {
             std::find(colonnes.begin(), colonnes.end(), &colonne) == colonnes.end())
             colonnes.push_back(&colonne);
     return erreurs_.empty();
+}
+
+void BaseModel::comparer_aux_attendues() const {
+    // An engine rounds a number to the decimals of its column.
+    const auto pareilles = [](const Value& a, const Value& b) {
+        return a == b || (a.est_vide() && b.est_vide()) ||
+               (a.est_nombre() && b.est_nombre() && std::abs(a.reel() - b.reel()) < 1e-4);
+    };
+    Row siennes;
+    for (const auto& [nom, lue] : attendues_)
+        if (const Value& la = stocke_[nom]; !pareilles(la, lue) && !pareilles(la, valeurs_[nom])) siennes.mettre(nom, la);
+    if (!siennes.empty()) throw FicheChangee(tr("Un autre poste vient de modifier cette fiche."), siennes);
 }
 
 void BaseModel::lire_stocke() {

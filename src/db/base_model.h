@@ -19,6 +19,13 @@ struct Erreurs : std::map<std::string, std::string> {
 /// On one line, each message after the name of its column.
 std::string en_texte(const Erreurs& erreurs);
 
+/// Another station has written the same columns since they were read: whoever saves says whose stand.
+class FicheChangee : public ErreurMetier {
+public:
+    FicheChangee(const std::string& message, Row siennes) : ErreurMetier(conflit(message)), siennes(std::move(siennes)) {}
+    const Row siennes;  // what the base holds in these columns
+};
+
 class BaseModel {
 public:
     /// A record without key is a new one: columns that `valeurs` lacks take their default, null and empty values
@@ -55,6 +62,9 @@ public:
     /// Checks and writes these columns alone, whatever else the record holds: for corrections that must not undo
     /// the work of another station. Throws on a name that the table does not declare.
     [[nodiscard]] bool save_columns(const std::vector<std::string>& colonnes);
+    /// The next writing finds these values in the base, or throws FicheChangee. The columns of a change that would undo that of
+    /// another station unseen.
+    void attendre(Row lues) { attendues_ = std::move(lues); }
     /// False without a key, or when no such row exists any more.
     [[nodiscard]] bool delete_();
     /// Reads the row again; false when it is gone.
@@ -64,6 +74,7 @@ private:
     using Colonnes = std::vector<const ColonneDef*>;
     Colonnes colonnes_tenues() const;
     void lire_stocke();
+    void comparer_aux_attendues() const;
     bool valider(Colonnes& colonnes);
     bool ecrire(Colonnes colonnes);
     void inserer(Row& row);
@@ -72,7 +83,7 @@ private:
 
     DatabaseWorker* db_;
     const ModelDef* def_;
-    Row valeurs_, stocke_;
+    Row valeurs_, stocke_, attendues_;
     Erreurs erreurs_;
 };
 

@@ -4,12 +4,15 @@
 #include "base/textes.h"
 #include "services/droits/couts.h"
 #include "services/droits/fiches.h"
+#include "ui/outils/cellules.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/onglets.h"
+#include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
 #include "utils/affichage.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -476,12 +479,13 @@ bool FicheDialog::enregistrer() {
                 copie.mettre(colonne, valeur);
                 colonnes.push_back(colonne);
             }
-            if (ecrire(copie, colonnes)) {
+            if (ecrire_a_plusieurs(copie, colonnes)) {
                 fiche_ = std::move(copie);
                 enregistree_ = fiche_;
                 if (issue_ != IssueFiche::CREEE) issue_ = nouvelle ? IssueFiche::CREEE : IssueFiche::MODIFIEE;
                 return true;
             }
+            if (!nouvelle && copie.stocke().empty()) return recreer();
             erreurs = copie.errors();
         }
     } catch (...) {
@@ -489,6 +493,68 @@ bool FicheDialog::enregistrer() {
     }
     montrer_erreurs(erreurs);
     return false;
+}
+
+/// What another station has written in the same fields meanwhile is not undone unseen.
+bool FicheDialog::ecrire_a_plusieurs(BaseModel& copie, const std::vector<std::string>& colonnes) {
+    Row lues;
+    if (!fiche_.est_nouveau())
+        for (const auto& colonne : colonnes)
+            if (fiche_.valeurs().contient(colonne)) lues.mettre(colonne, fiche_[colonne]);
+    while (true) {
+        copie.attendre(lues);
+        try {
+            return ecrire(copie, colonnes);
+        } catch (const FicheChangee& changee) {
+            if (!remplacer_les_siennes(changee.siennes)) return false;
+            lues.mettre(changee.siennes);
+        }
+    }
+}
+
+/// False when the fields now show what the other station has written: the user looks before he saves the rest.
+bool FicheDialog::remplacer_les_siennes(const Row& siennes) {
+    std::vector<Row> ligne = {siennes};
+    std::vector<std::string> noms;
+    for (const auto& [colonne, valeur] : siennes) noms.push_back(colonne);
+    modeles::nommer(db_, def_.modele, noms, ligne);
+    std::string liste;
+    for (const auto& [colonne, valeur] : siennes) {
+        const ColonneDef& def = def_.modele.declaree(colonne);
+        const auto* entrees = def.entrees();
+        const auto entree = entrees ? std::ranges::find(*entrees, valeur, &EntreeDef::valeur) : EntreesDef::const_iterator();
+        const Cellule& cellule = def.sorte == Sorte::DRAPEAU ? cellule::oui_non
+                                 : def.sorte == Sorte::DATE  ? cellule::date
+                                 : def.est_nombre()          ? cellule::nombre
+                                                             : cellule::texte;
+        const auto champ = std::ranges::find(champs_, colonne, [](const Champ& c) { return std::string_view(c.def.colonne); });
+        liste += "\n  •  " + tr("{nom} : {valeur}",
+                               {{"nom", champ != champs_.end() ? tr_libelle(champ->def.libelle) : def_.modele.titre(colonne)},
+                                {"valeur", entrees && entree != entrees->end() ? tr(entree->libelle)
+                                                                               : cellule.texte(ligne.front(), colonne)}});
+    }
+    if (demander_entre(this, "Fiche modifiée ailleurs",
+                       tr("Pendant que vous modifiiez cette fiche, un autre poste y a enregistré :") + "\n" + liste,
+                       {.faire = "Mettre ma saisie à la place", .laisser = "Garder la sienne"}))
+        return true;
+    fiche_.mettre(siennes);
+    for (const auto& champ : champs_)
+        if (champ.saisie && siennes.contient(champ.def.colonne)) montrer(champ);
+    return false;
+}
+
+/// Another station has deleted the record: what was typed makes a new one, or goes with it.
+bool FicheDialog::recreer() {
+    if (!refus::exiger_droit(this, def_.modele.table, "CREATE")) return false;
+    if (!demander_entre(this, "Fiche supprimée ailleurs", "Un autre poste a supprimé cette fiche pendant que vous la modifiiez.",
+                        {.faire = "La créer de nouveau", .laisser = "La laisser supprimée"})) {
+        terminer(IssueFiche::SUPPRIMEE);
+        return false;
+    }
+    depart_ = fiche_.valeurs();
+    for (const char* propre : {def_.modele.pk.c_str(), "date_creation", "date_modification"}) depart_.retirer(propre);
+    fiche_ = BaseModel(db_, def_.modele);
+    return enregistrer();
 }
 
 bool FicheDialog::ecrire(BaseModel& fiche, const std::vector<std::string>& colonnes) {
@@ -563,6 +629,7 @@ void FicheDialog::terminer(IssueFiche issue) {
 void FicheDialog::valider() {
     if (!enregistrer()) return;
     if (!reste_ouverte()) return EndModal(wxID_OK);
+    sans_echec("ui.outils.fiche_dialog", [this] { fiche_.refresh(); });  // as the base holds it, for the next save
     for (const auto& champ : champs_)
         if (champ.saisie) montrer(champ);
     presenter();

@@ -131,6 +131,9 @@ private:
     void aller(std::int64_t position, int sens);
     bool modifiee() const;
     bool enregistrer();
+    bool ecrire_a_plusieurs(BaseModel& copie, const std::vector<std::string>& colonnes);
+    bool remplacer_les_siennes(const Row& siennes);
+    bool recreer();
     void montrer_erreurs(const Erreurs& erreurs);
     void supprimer();
     void valider();

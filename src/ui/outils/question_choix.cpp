@@ -44,7 +44,7 @@ bool demander_entre(wxWindow* parent, std::string_view titre, std::string_view q
     texte->Wrap(ui::a_l_echelle(corps, 420));
     pile->Add(texte, 0, wxEXPAND);
     corps->SetSizer(pile);
-    corps->SetMinSize(ui::a_l_echelle(corps, wxSize(320, -1)));
+    corps->SetMinSize({std::max(corps->GetBestSize().x, ui::a_l_echelle(corps, 320)), -1});
     auto* laisser = new ui::Button(&boite, voies.laisser, {.id = wxID_CANCEL});
     boite.composer(nullptr, corps, {laisser, new ui::Button(&boite, voies.faire, {.habit = ui::Habit::DANGER, .id = wxID_OK})});
     laisser->SetFocus();

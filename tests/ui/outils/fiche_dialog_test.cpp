@@ -94,6 +94,46 @@ TEST_F(Fiches, n_ecrivent_que_ce_que_l_on_a_change) {
     EXPECT_EQ(client().texte("mode_paiement_code"), "VIR");  // no entry of the list, and still there
 }
 
+TEST_F(Fiches, le_champ_qu_un_autre_a_change_ne_se_remplace_pas_sans_demander) {
+    for (const auto& [reponse, nom] :
+         {std::pair("Garder la sienne", "Garage du Marché"), {"Mettre ma saisie à la place", "Garage du Lac"}}) {
+        db.update("clients", {{"raison_sociale", "Garage du Port"}, {"plafond_credit", 0}}, "id = ?", {cle});
+        Fiche fiche(nullptr, db, CLIENT, cle);
+        ouvrir(fiche, [&, reponse = reponse] {
+            db.update("clients", {{"raison_sociale", "Garage du Marché"}}, "id = ?", {cle});
+            fiche.taper("raison_sociale", "Garage du Lac");
+            fiche.taper("plafond_credit", 700);
+            dans_la_modale([&](wxDialog& boite) {
+                EXPECT_THAT(textes(boite), testing::HasSubstr("Nom : Garage du Marché"));
+                presser(boite, reponse);
+            });
+            taper('S', wxMOD_CONTROL);
+            if (fiche.IsModal()) touche_sur(fiche, 'S', wxMOD_CONTROL);  // the rest, after a look
+        });
+        EXPECT_EQ(client().texte("raison_sociale"), nom);
+        EXPECT_EQ(client().entier("plafond_credit"), 700);
+    }
+}
+
+TEST_F(Fiches, celle_qu_un_autre_a_supprimee_se_recree_ou_se_ferme) {
+    for (const auto& [reponse, issue, restent] : {std::tuple("La laisser supprimée", IssueFiche::SUPPRIMEE, 0),
+                                                  {"La créer de nouveau", IssueFiche::CREEE, 1}}) {
+        db.execute("DELETE FROM clients");
+        cle = db.insert("clients", {{"code", "GP"}, {"raison_sociale", "Garage du Port"}, {"ville", "Thiès"}}, "id");
+        Fiche fiche(nullptr, db, CLIENT, cle);
+        EXPECT_EQ(ouvrir(fiche, [&, reponse = reponse] {
+                      db.execute("DELETE FROM clients");
+                      fiche.taper("raison_sociale", "Garage du Lac");
+                      dans_la_modale([reponse](wxDialog& boite) { presser(boite, reponse); });
+                      taper('S', wxMOD_CONTROL);
+                  }),
+                  issue);
+        EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM clients WHERE code = 'GP' AND raison_sociale = 'Garage du Lac'"
+                                  " AND ville = 'Thiès'"),
+                  Value(restent));
+    }
+}
+
 TEST_F(Fiches, une_erreur_amene_sa_page_et_rien_ne_se_perd) {
     Fiche fiche(nullptr, db, CLIENT, cle);
     const auto issue = ouvrir(fiche, [&] {
