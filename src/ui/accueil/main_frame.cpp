@@ -137,6 +137,7 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
         }
         action("Fermeture du logiciel");
         parties_->assistant->retenir();
+        Hide();  // a silent server is waited for
         quitter_base();
         Destroy();
     });

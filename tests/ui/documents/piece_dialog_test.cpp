@@ -1,6 +1,7 @@
 #include "ui/documents/piece_dialog.h"
 
 #include "aide/base_de_test.h"
+#include "aide/relais_de_test.h"
 #include "aide_ui/interface.h"
 #include "base/dates.h"
 #include "base/textes.h"
@@ -630,4 +631,23 @@ TEST_F(SaisieDePiece, un_transfert_se_relit_et_ne_change_plus_une_fois_valide) {
               Value(4.0));
     taper(WXK_RETURN, wxMOD_CONTROL);
     EXPECT_FALSE(premier<PieceBande>(*transfert)->IsEnabled());
+}
+
+TEST_F(TestInterface, une_facture_entamee_se_ferme_sans_le_serveur) {
+    if (BaseDeTest::serveur(Moteur::MYSQL).empty()) GTEST_SKIP();
+    BaseDeTest base(Moteur::MYSQL, BaseDeTest::SOCIETE);
+    base->insert("clients", {{"code", "BINTA"}, {"raison_sociale", "Binta"}});
+    RelaisDeTest relais(base.params());
+    DatabaseWorker db(Moteur::MYSQL, relais.params);
+    PieceDialog facture(nullptr, db, "FACTURE_VENTE");
+    dans_la_modale([&](wxDialog&) {
+        taper('S', wxMOD_CONTROL);
+        EXPECT_NE(facture.numero(), "");
+        relais.muet = true;
+        taper('R');
+        dans_la_modale([&](wxDialog& question) { presser(question, "Oui"); });
+        facture.Close();
+    });
+    facture.ShowModal();
+    EXPECT_FALSE(facture.IsShown());
 }
