@@ -25,9 +25,12 @@ public:
     std::string refus();
 
 private:
+    void dire_le_tiroir();
+
     DatabaseWorker& db_;
     const std::vector<modeles::Choix> modes_;
     ui::DatePicker* date_;
     ui::Choice* mode_;
     FormField *montant_, *reference_, *banque_, *notes_;
+    ui::StaticText* tiroir_;  // where cash goes, or comes from
 };

@@ -4,6 +4,7 @@
 #include "aide_ui/interface.h"
 #include "services/donnees/copie_base.h"
 #include "services/droits/mots_de_passe.h"
+#include "services/postes/presence.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/donnees/sauvegarde_auto_dialog.h"
 #include "ui/donnees/serveur_panel.h"
@@ -88,6 +89,15 @@ TEST_F(Donnees, une_sauvegarde_se_restaure_par_la_fenetre) {
     dans_la_modale([&](wxDialog& donnees) {
         wxWindow& page = *premier<ui::Simplebook>(donnees)->GetCurrentPage();
         premier<ui::TextCtrl>(page)->mettre(copie);
+        // Who else is at work is told before anything is asked.
+        Presence autre("autre");
+        autre.connecter(*fenetre->db(), {.login = "awa", .nom = "Awa Diop"});
+        dans_la_modale([](wxDialog& refus) {
+            EXPECT_THAT(textes(refus), testing::HasSubstr("Awa Diop"));
+            refus.EndModal(wxID_OK);
+        });
+        presser(page, "Restaurer…");
+        autre.quitter(*fenetre->db());
         dans_la_modale([](wxDialog& question) { presser(question, "Oui"); });
         presser(page, "Restaurer…");
         // The base is free now, and asks who is there.
