@@ -22,6 +22,7 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <map>
 
 namespace transfert_tables {
 
@@ -470,7 +471,18 @@ Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier) {
     refuser_dettes(a);
     if (const auto id = std::ranges::find(a.colonnes, "id"); id != a.colonnes.end()) {
         a.colonne_id = static_cast<std::size_t>(id - a.colonnes.begin());
-        db.parcourir("SELECT id FROM " + a.table, {}, [&](const Row& ligne) { return a.ids.insert(ligne.texte("id")), true; });
+        const std::size_t code = place(a, "code");
+        std::map<std::string, std::string> codes;
+        db.parcourir("SELECT id" + std::string(code < a.colonnes.size() ? ", code" : "") + " FROM " + a.table, {},
+                     [&](const Row& ligne) {
+                         a.ids.insert(ligne.texte("id"));
+                         if (ligne.contient("code")) codes[ligne.texte("id")] = ligne.texte("code");
+                         return true;
+                     });
+        a.nb_autres = static_cast<std::size_t>(std::ranges::count_if(a.lignes, [&](const auto& ligne) {
+            const auto stockee = codes.find(ligne[*a.colonne_id]);
+            return stockee != codes.end() && stockee->second != ligne[code];
+        }));
     }
     a.nombre_ambigu = chercher_ambigu(a);
     return a;

@@ -30,6 +30,7 @@ struct Analyse {
     std::vector<std::size_t> places = {};               // the line of the file where each begins
     std::optional<std::size_t> colonne_id = {};
     std::set<std::string, std::less<>> ids = {};  // those that the base has already
+    std::size_t nb_autres = 0;                    // rows that have the `id` of a record with another code
     /// "25.000", when such numbers may be thousands or decimals. Somebody then has to say which, for the whole file.
     std::string nombre_ambigu = {};
     std::optional<bool> points_de_milliers = {};

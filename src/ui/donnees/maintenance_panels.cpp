@@ -101,14 +101,21 @@ static std::string en_mo(std::uintmax_t octets) {
 }
 
 void PhotosPanel::a_l_affichage() {
-    std::string etat;
-    sans_echec("ui.donnees", [&] {
-        const auto photos = allegement_photos::inventaire(db_);
-        etat = tr("{n} photo(s), {mo} Mo", {{"n", photos.presentes}, {"mo", en_mo(photos.octets)}});
-        if (const auto n = photos.citees - photos.presentes) etat += tr(" — {n} fichier(s) introuvable(s)", {{"n", n}});
-        if (const auto n = fichiers_orphelins::chercher(db_).size()) etat += tr(" — {n} fichier(s) orphelin(s)", {{"n", n}});
-    });
-    dire(etat);
+    dire("");
+    compte_.demander(
+        db_,
+        [](DatabaseWorker& db) {
+            std::string etat;
+            sans_echec("ui.donnees", [&] {
+                const auto photos = allegement_photos::inventaire(db);
+                etat = tr("{n} photo(s), {mo} Mo", {{"n", photos.presentes}, {"mo", en_mo(photos.octets)}});
+                if (const auto n = photos.citees - photos.presentes) etat += tr(" — {n} fichier(s) introuvable(s)", {{"n", n}});
+                if (const auto n = fichiers_orphelins::chercher(db).size())
+                    etat += tr(" — {n} fichier(s) orphelin(s)", {{"n", n}});
+            });
+            return etat;
+        },
+        [this](const std::string& etat) { dire(etat); });
 }
 
 void PhotosPanel::alleger() {

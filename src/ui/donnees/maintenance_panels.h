@@ -2,6 +2,7 @@
 // Checking the open base, and bringing an old one to the schema of today.
 
 #include "ui/donnees/panneau_donnees.h"
+#include "ui/outils/lecture.h"
 
 class VerifierPanel : public PanneauDonnees {
 public:
@@ -30,4 +31,5 @@ public:
 private:
     void alleger();
     void ecarter();
+    ui::Lecture compte_;
 };

@@ -86,8 +86,14 @@ void ImporterPanel::montrer_analyse() {
         tr("Lignes total : {n}", {{"n", a.lignes.size()}}), "  → " + tr("{n_new} à insérer", {{"n_new", nouvelles}})};
     if (connues) lignes.push_back("  → " + tr("{n} ignorée(s) (id déjà présent en base)", {{"n", connues}}));
     if (const std::size_t n = a.nb_sans_stock())
-        lignes.push_back("⚠  " +
-                         tr("{n} article(s) viendront sans leur stock : videz la colonne « id » pour qu'il entre.", {{"n", n}}));
+        lignes.insert(
+            lignes.begin(),
+            "⚠  " + tr("{n} article(s) viendront sans leur stock : videz la colonne « id » pour qu'il entre.", {{"n", n}}));
+    if (a.nb_autres)
+        lignes.insert(lignes.begin(),
+                      "⚠  " + tr("{n} ligne(s) ont l'« id » d'un autre enregistrement et ne viendront pas : videz "
+                                 "cette colonne.",
+                                 {{"n", a.nb_autres}}));
     if (!a.colonne_id) lignes.push_back("  " + tr("Colonne « id » absente : identifiants auto-assignés par la base"));
     rapport_->SetForegroundColour(C::TEXT);
     rapport_->mettre(joindre(lignes, "\n"));

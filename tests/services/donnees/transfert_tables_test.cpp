@@ -45,6 +45,9 @@ TEST_P(Transfert, rend_les_memes_lignes_dans_une_autre_base) {
     EXPECT_THAT(fichiers::lire(fichier).value(), testing::AllOf(HasSubstr("Écrou␉de 8␊zingué"), HasSubstr("\t100000.0\t")));
     const auto avant = db.fetch_all("SELECT " + joindre(noms, ", ") + " FROM articles ORDER BY id");
     EXPECT_EQ(analyser(db, fichier).nb_connues(), 2u);
+    EXPECT_EQ(analyser(db, fichier).nb_autres, 0u);
+    EXPECT_EQ(analyser(db, ecrire("articles\nid\tcode\tdesignation\n1001\tCLOU\tClou\n")).nb_autres, 1u);
+    exporter(db, "articles", noms, fichier);
 
     db.execute("DELETE FROM articles");
     const auto bilan = importer(db, analyser(db, fichier), false);
