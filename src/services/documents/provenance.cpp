@@ -193,8 +193,11 @@ public:
         std::set<std::int64_t> refaites;  // the components of a kit are found anew
         for (LigneDocument& l : lignes)
             if (cherche(l, lesquelles_) || change(l, stockees_)) {
-                if (l.id) refaites.insert(l.id);
-                std::ranges::move(partager(l), std::back_inserter(faites));
+                auto parts = partager(l);
+                if (l.id && (parts.size() != 1 || parts.front().deja_livree != l.deja_livree ||
+                             parts.front().quantite_base() != l.quantite_base()))
+                    refaites.insert(l.id);
+                std::ranges::move(parts, std::back_inserter(faites));
             } else if (!refaites.contains(l.ligne_parent_id)) {
                 faites.push_back(std::move(l));
             }

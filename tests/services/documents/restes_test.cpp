@@ -114,15 +114,23 @@ TEST_P(Restes, un_bon_deja_ecrit_livre_sa_commande_apres_coup) {
                       commande = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "SAC"}, {"quantite", 2}},
                                                                   {{"article_code", "RIZ"}, {"quantite", 3}}});
     EXPECT_EQ(disponible("RIZ"), 20 - 5 - 7);
-    DocumentEnCours ouvert(db, entete(bon));
-    ouvert.provenir(commande);
-    ouvert.enregistrer();
+    const auto livrer = [&](const std::string& numero, const std::string& attendue) {
+        DocumentEnCours ouvert(db, entete(numero));
+        ouvert.provenir(attendue);
+        ouvert.enregistrer();
+    };
+    livrer(bon, commande);
     EXPECT_EQ(disponible("RIZ"), 20 - 5 - 2);
     EXPECT_THAT(reste(commande, &restes::Ligne::a_livrer), ElementsAre(1, 0));
     EXPECT_THAT(lignes(transformer(db, commande, "FACTURE_VENTE")), ElementsAre("SAC × 1", "RIZ × 3"));
     EXPECT_EQ(stock("RIZ"), 15);
     transformer(db, commande, "FACTURE_VENTE");
     EXPECT_EQ(stock("RIZ"), 13);
+
+    // A kit that the order doesn't have stays as it left.
+    const std::string autre = enregistrer("BON_LIVRAISON_CLI", {{{"article_code", "SAC"}}});
+    livrer(autre, enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}}}));
+    EXPECT_EQ(stock("RIZ"), 11);
     verifier_la_base();
 }
 
