@@ -298,24 +298,29 @@ namespace {
 
 struct Ancienne {
     Row ligne;
-    double prise = 0;   // in base units
-    double livree = 0;  // by notes, and not invoiced yet
+    double prise = 0, livree = 0;  // by invoices and what gives back, and by notes; in base units
+    double a_facturer = 0;         // by notes, without an invoice yet
 
-    double reste() const { return ligne.reel("quantite_commandee") * coefficient_stocke(ligne) - prise; }
+    double reste(bool bon) const { return ligne.reel("quantite_commandee") * coefficient_stocke(ligne) - (bon ? livree : prise); }
     double prix() const { return ligne.reel("prix_net_ht") / coefficient_stocke(ligne); }
 };
 
 /// The line that this one came from, among those of the document that its own one names; null when there is a doubt.
-Ancienne* trouver(std::vector<Ancienne>& origines, const Row& ligne) {
+Ancienne* trouver(std::vector<Ancienne>& origines, const Row& ligne, const std::string& type) {
     std::vector<Ancienne*> possibles;
     for (Ancienne& o : origines)
         if (o.ligne["article_code"] == ligne["article_code"] &&
             (!ligne.est_vide("article_code") || o.ligne["designation"] == ligne["designation"]))
             possibles.push_back(&o);
-    const double prix = Ancienne{ligne}.prix();
-    if (possibles.size() > 1) std::erase_if(possibles, [&](const Ancienne* o) { return std::abs(o->prix() - prix) > 0.01; });
+    if (possibles.size() > 1) {
+        auto meme_prix = possibles;
+        std::erase_if(meme_prix,
+                      [prix = Ancienne{ligne}.prix()](const Ancienne* o) { return std::abs(o->prix() - prix) > 0.01; });
+        // Goods are the same at any price; money that was given back is not.
+        if (!meme_prix.empty() || !(est_bon(type) || est_facture(type))) possibles = std::move(meme_prix);
+    }
     if (possibles.empty()) return nullptr;
-    const auto libre = std::ranges::find_if(possibles, [](const Ancienne* o) { return o->reste() > INFIME; });
+    const auto libre = std::ranges::find_if(possibles, [&](const Ancienne* o) { return o->reste(est_bon(type)) > INFIME; });
     return libre == possibles.end() ? possibles.front() : *libre;
 }
 
@@ -341,16 +346,17 @@ std::set<std::string> rattacher(DatabaseWorker& db, const Params& documents) {
         const std::string type = l.texte("type_document");
         auto& lignes = origines[l.texte("document_origine_numero")];
         if (lignes.empty() || !donne(lignes.front().ligne.texte("type_document"), type)) continue;
-        Ancienne* origine = trouver(lignes, l);
+        Ancienne* origine = trouver(lignes, l, type);
         if (!origine) continue;
         Row change = {{"ligne_origine_id", origine->ligne["id"]}};
         const double quantite = l.reel("quantite_commandee") * coefficient_stocke(l);
         if (est_bon(type)) {
             origine->livree += quantite;
+            origine->a_facturer += quantite;
         } else {
             origine->prise += quantite;
-            if (est_facture(type) && !l.vrai("impact_stock") && origine->livree > quantite - INFIME) {
-                origine->livree -= quantite;
+            if (est_facture(type) && !l.vrai("impact_stock") && origine->a_facturer > quantite - INFIME) {
+                origine->a_facturer -= quantite;
                 change.mettre("quantite_livree", 0);
             }
         }
