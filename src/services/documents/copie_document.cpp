@@ -28,13 +28,20 @@ Value mode_paiement(DatabaseWorker& db, const Row& source) {
     return mode.empty() ? Value() : Value(mode);
 }
 
+/// Another return or credit note like this one gives back the same invoice.
+bool rend_encore(const Row& source, const Demande& demande) {
+    return !demande.liee && demande.type == source.texte("type_document") && reste_a_payer::rend_l_argent(demande.type);
+}
+
 /// What the copy shares with its source; its address, dates and terms are those of today.
 Row entete(DatabaseWorker& db, const Row& source, const Demande& demande) {
     Row entete = {{"statut", demande.statut.empty()                     ? "BROUILLON"
                              : reste_a_payer::est_final(demande.statut) ? "SAISI"
                                                                         : demande.statut},
                   {"date_document", db.maintenant_serveur().substr(0, 10)},
-                  {"document_origine_numero", demande.liee ? source["numero"] : Value()},
+                  {"document_origine_numero", demande.liee                   ? source["numero"]
+                                              : rend_encore(source, demande) ? source["document_origine_numero"]
+                                                                             : Value()},
                   {"mode_paiement_code", mode_paiement(db, source)}};
     for (const char* colonne : {"tiers_id", "tiers_nom", "adresse_livraison", "tarif_code", "categorie_comptable_code",
                                 "depot_code", "depot_dest_code", "commercial_code", "reference_externe", "objet",
@@ -76,8 +83,17 @@ std::string copier(DatabaseWorker& db, const Row& source, const Demande& demande
     for (LigneDocument ligne : copiee.lignes()) {
         if (ligne.est_composant() || (ligne.est_titre() && !sections_documents::acceptees(demande.type))) continue;
         const std::int64_t id = std::exchange(ligne.id, 0);
-        ligne.origine_id = suite && !ligne.est_titre() ? id : 0;
-        ligne.origine_numero = ligne.origine_id ? numero : "";
+        if (!rend_encore(source, demande)) {
+            ligne.origine_id = suite && !ligne.est_titre() ? id : 0;
+            ligne.origine_numero = ligne.origine_id ? numero : "";
+        } else {
+            ligne.composants.emplace();
+            for (LigneDocument composant : copiee.lignes()) {
+                if (composant.ligne_parent_id != id) continue;
+                composant.id = composant.ligne_parent_id = 0;
+                ligne.composants->push_back(std::move(composant));
+            }
+        }
         ligne.deja_livree = false;
         if (!demande.parts || ligne.est_titre()) copie.poser(ligne);
         for (const restes::Part& part : demande.parts.value_or(std::vector<restes::Part>()))

@@ -171,6 +171,8 @@ TEST_P(Restes, un_retour_rend_ce_que_sa_facture_a_vendu) {
                 }),
                 testing::HasSubstr("Il ne reste que 1 de « LAIT »"));
     EXPECT_THAT(refus([&] { documents_service::annuler(db, facture, "Erreur"); }), testing::HasSubstr(retour));
+    EXPECT_THAT(refus([&] { documents_service::dupliquer(db, retour, "RETOUR_VENTE", {.liee = false}); }),
+                testing::HasSubstr("à rendre sur " + facture));
     EXPECT_THAT(lignes(avoirs::creer(db, facture)), ElementsAre("LAIT × 1 (B)", "PANIER × 1"));
 
     // Its money was given back already: the goods come all the same.
