@@ -1,7 +1,7 @@
 -- What this engine has in a way of its own, and what an old base may refuse: made last, one by one.
 
 CREATE INDEX IF NOT EXISTS idx_entetes_statut_date ON entetes_documents (type_document, statut, archive, date_document, date_echeance);
-CREATE INDEX IF NOT EXISTS idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted, archive, date_echeance, date_document, tiers_id);
+CREATE INDEX IF NOT EXISTS idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted, archive, date_echeance, date_document, tiers_id, sens, tiers_type);
 
 -- The dashboard and the reports add up a year, and the whole stock. What they read is in the index itself: no row is fetched.
 CREATE INDEX IF NOT EXISTS idx_entetes_liste ON entetes_documents (type_document, date_document, id, statut, deleted, tiers_id, numero, total_net_ht, total_taxes, total_ttc, montant_regle, montant_restant);
@@ -10,6 +10,9 @@ CREATE INDEX IF NOT EXISTS idx_tickets_ventes ON tickets_pos (facture_numero, da
 CREATE INDEX IF NOT EXISTS idx_lignes_tickets_ventes ON lignes_tickets_pos (ticket_id, article_code, quantite, coefficient_stock, total_ligne_ht, total_ligne_ttc);
 CREATE INDEX IF NOT EXISTS idx_reglements_date ON reglements (date_reglement, numero, sens, statut, mode_paiement_code, montant);
 CREATE INDEX IF NOT EXISTS idx_affectations_reglement ON affectations_reglements (reglement_numero, montant_affecte);
+-- What the till sells, and what runs out: asked as soon as somebody has logged in.
+CREATE INDEX IF NOT EXISTS idx_articles_vendus ON articles (est_actif, est_vendu, disponible_pos, famille_code, image_principale);
+CREATE INDEX IF NOT EXISTS idx_articles_surveilles ON articles (suivi_stock, est_actif, type_article, stock_mini, famille_code, code, designation);
 CREATE INDEX IF NOT EXISTS idx_articles_code_famille ON articles (code, famille_code);
 CREATE INDEX IF NOT EXISTS idx_articles_code_sans_casse ON articles (code COLLATE NOCASE);
 CREATE INDEX IF NOT EXISTS idx_stocks_article ON stocks (article_code, quantite_reelle, quantite_reservee, quantite_commandee, valeur_stock, prix_moyen_pondere);

@@ -9,7 +9,7 @@
 #include <filesystem>
 #include <optional>
 
-inline constexpr const char* SCHEMA_VERSION = "0.52";
+inline constexpr const char* SCHEMA_VERSION = "0.53";
 /// The oldest one whose programs may take a base of today back: what came since must do without their knowing it.
 inline constexpr const char* SCHEMA_RENDABLE = "0.48";
 
@@ -30,6 +30,10 @@ FichiersSchema chemins_schema(Moteur moteur);
 /// server refuses the triggers that move the stock.
 void appliquer_schema(DatabaseWorker& db);
 void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers);
+
+/// Joins what the indexes of texts have gathered in small pieces, a little at a time for as long as `continuer` says: on a
+/// thread, since it may take a minute on an old disk.
+void regrouper_textes(DatabaseWorker& db, const std::function<bool()>& continuer);
 
 /// Lets a former version of the program, whose schema this was, open the base again: it puts back the rules that it knows, and
 /// loses nothing that was written since. Throws when it could not do without what came after it.

@@ -1,11 +1,16 @@
 // The schema on SQLite, whose words `data/sqlite` speaks.
 
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "migrations/application_schema.h"
 
+#include <atomic>
 #include <utility>
 
 namespace {
+
+/// An update brings each index of texts back into one piece, which `regrouper_textes` does later.
+std::atomic<bool> en_morceaux = false;
 
 class ApplicationSqlite : public ApplicationSchema {
 public:
@@ -64,7 +69,9 @@ SELECT 'colonne ' || m.name || '.' || c.name, '' FROM sqlite_master m JOIN pragm
             index.emplace(i.texte("name"), i.texte("sql"));
         return index;
     }
-    std::string decrire_index(const std::string& instruction) const override { return remplacer(instruction, "IF NOT EXISTS ", ""); }
+    std::string decrire_index(const std::string& instruction) const override {
+        return remplacer(instruction, "IF NOT EXISTS ", "");
+    }
     void refaire_index(const Creation& index, const std::string& instruction) override {
         db_.bloc([&] {
             db_.execute("DROP INDEX " + index.nom);
@@ -78,12 +85,15 @@ SELECT 'colonne ' || m.name || '.' || c.name, '' FROM sqlite_master m JOIN pragm
             db_.fetch_all("SELECT sql FROM sqlite_master WHERE name = ? OR (type = 'trigger' AND name LIKE ?) ORDER BY type",
                           {index.nom, index.nom + "_%"});
         const std::string commander = "INSERT INTO " + index.nom + " (" + index.nom;
-        if (presents.size() != 4 || presents.front().texte("sql") != instruction)
-            db_.bloc([&] {
-                refaire_textes(index, instruction);
-                db_.execute(commander + ", rank) VALUES ('automerge', 8)");  // fewer, longer merges
-                db_.execute(commander + ") VALUES ('rebuild')");
-            });
+        if (presents.size() == 4 && presents.front().texte("sql") == instruction) {
+            en_morceaux = true;
+            return;
+        }
+        db_.bloc([&] {
+            refaire_textes(index, instruction);
+            db_.execute(commander + ", rank) VALUES ('automerge', 8)");  // fewer, longer merges
+            db_.execute(commander + ") VALUES ('rebuild')");
+        });
         // In one piece: each search reads all pieces, and each document saved would go on joining them.
         tenter(commander + ") VALUES ('optimize')");
     }
@@ -116,6 +126,25 @@ SELECT 'colonne ' || m.name || '.' || c.name, '' FROM sqlite_master m JOIN pragm
 };
 
 }  // namespace
+
+void regrouper_textes(DatabaseWorker& db, const std::function<bool()>& continuer) {
+    if (!db.est_sqlite()) return;
+    constexpr int PAGES = 100;  // a fraction of a second on an old disk: whoever sells writes in between
+    const auto ecrites = [&] { return db.fetch_scalar("SELECT total_changes()").entier(); };
+    const bool tous = en_morceaux.exchange(false);
+    for (const Row& index :
+         db.fetch_all("SELECT name FROM sqlite_master WHERE type = 'table' AND sql LIKE 'CREATE VIRTUAL TABLE texte_%'")) {
+        const std::string nom = index.texte("name");
+        std::int64_t avant;
+        int pages = tous ? -PAGES : PAGES;  // less than 0 begins to join them all, more goes on with it, or joins the many alone
+        do {
+            if (!continuer()) return;
+            avant = ecrites();
+            const ActeLibre acte;
+            db.execute("INSERT INTO " + nom + " (" + nom + ", rank) VALUES ('merge', ?)", {std::exchange(pages, PAGES)});
+        } while (ecrites() - avant > 1);  // one: there was nothing left to join
+    }
+}
 
 std::unique_ptr<ApplicationSchema> application_sqlite(DatabaseWorker& db, const FichiersSchema& fichiers) {
     return std::make_unique<ApplicationSqlite>(db, fichiers);

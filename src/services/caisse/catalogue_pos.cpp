@@ -57,8 +57,13 @@ std::int64_t nombre(DatabaseWorker& db, const Filtre& filtre) {
     return db.fetch_scalar("SELECT COUNT(*) FROM articles a WHERE " + ou, valeurs).entier();
 }
 
+// An index holds all that these read, and no row is fetched.
+bool vend(DatabaseWorker& db) {
+    return db.fetch_one("SELECT a.famille_code FROM articles a WHERE " + est_vendu()).has_value();
+}
+
 bool est_illustre(DatabaseWorker& db) {
-    return db.fetch_one("SELECT a.code FROM articles a WHERE a.image_principale <> '' AND " + est_vendu()).has_value();
+    return db.fetch_one("SELECT a.famille_code FROM articles a WHERE a.image_principale <> '' AND " + est_vendu()).has_value();
 }
 
 std::optional<recherche_articles::Article> article_scanne(DatabaseWorker& db, std::string_view saisie) {

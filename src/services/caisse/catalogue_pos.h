@@ -26,6 +26,8 @@ struct Filtre {
 /// By designation.
 std::vector<Article> articles(DatabaseWorker& db, const Filtre& filtre = {}, const Page& page = {48, 0});
 std::int64_t nombre(DatabaseWorker& db, const Filtre& filtre = {});
+/// The till has something to sell.
+bool vend(DatabaseWorker& db);
 /// Some article has a photo: tiles leave room for it.
 bool est_illustre(DatabaseWorker& db);
 

@@ -135,7 +135,7 @@ std::vector<Sauvegarde> effacables(std::vector<Sauvegarde> anciennes) {
 }
 
 /// On a disk that is full, the oldest ones give their room to the next; the last one stays, and all of them where that would not
-/// do.
+/// do. A week of them leaves a tenth of the disk to everything else.
 void faire_place(const fs::path& dossier, const Cible& cible) {
     std::error_code erreur;
     const fs::path base = copie_base::fichier(cible.base);
@@ -151,6 +151,9 @@ void faire_place(const fs::path& dossier, const Cible& cible) {
         if (!erreur) libre += rendue;
     }
     if (libre < taille + MARGE) return;
+    for (constexpr std::size_t SEMAINE_ENTIERE = 7;
+         libre < taille + disque.capacity / 10 && a_effacer + SEMAINE_ENTIERE <= anciennes.size(); ++a_effacer)
+        libre += fs::file_size(anciennes[a_effacer].chemin, erreur);
     for (std::size_t i = 0; i < a_effacer; ++i) effacer(anciennes[i]);
 }
 

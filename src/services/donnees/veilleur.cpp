@@ -81,6 +81,10 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
             cout_moyen::poursuivre(*db, continuer);
             if (Horloge::now() >= statistiques_dues) {
                 statistiques_dues = Horloge::now() + STATISTIQUES;
+                regrouper_textes(*db, [&] {
+                    std::this_thread::sleep_for(50ms);
+                    return continuer();
+                });
                 statistiques::tenir(*db, [&] {
                     std::this_thread::sleep_for(50ms);  // whoever waits to write comes first
                     return continuer();

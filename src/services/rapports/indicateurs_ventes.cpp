@@ -418,6 +418,13 @@ std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVen
 }
 
 std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
+    std::vector<Mensuel> liste;
+    parcourir_articles_par_mois(db, filtre, [&](const Mensuel& article) { liste.push_back(article); });
+    return liste;
+}
+
+void parcourir_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre,
+                                 const std::function<void(const Mensuel&)>& recevoir) {
     FiltreVentes f = filtre;
     if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
     Condition c{perimetre_ventes::clause_articles(f.perimetre, "a")};
@@ -451,8 +458,7 @@ std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVe
         return true;
     });
 
-    std::vector<Mensuel> liste;
-    const auto ajouter = [&](std::size_t rang, const std::string& code, const std::string& libelle) {
+    const auto donner = [&](std::size_t rang, const std::string& code, const std::string& libelle) {
         Mensuel article{.code = code, .libelle = libelle};
         for (std::size_t m = 0; m < mois.size(); ++m) {
             const Case& une = cases[m][rang];
@@ -461,11 +467,10 @@ std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVe
             article.total.nombre += une.nombre;
             article.total.montant += une.montant;
         }
-        if (!article.mois.empty()) liste.push_back(std::move(article));
+        if (!article.mois.empty()) recevoir(article);
     };
-    ajouter(catalogue.size(), "", tr("Lignes sans article"));
-    for (std::size_t i = 0; i < catalogue.size(); ++i) ajouter(i, catalogue[i].texte("code"), catalogue[i].texte("designation"));
-    return liste;
+    donner(catalogue.size(), "", tr("Lignes sans article"));
+    for (std::size_t i = 0; i < catalogue.size(); ++i) donner(i, catalogue[i].texte("code"), catalogue[i].texte("designation"));
 }
 
 /// Its day; null when there was none.
@@ -555,7 +560,7 @@ std::vector<Row> variation_ventes(DatabaseWorker& db, Axe axe, const Periode& pe
     };
     std::map<std::string, Part> parts;
     double total = 0;
-    const auto lire = [&](const Periode& p, double Part::*ca, double Part::*qte, int signe) {
+    const auto lire = [&](const Periode& p, double Part::* ca, double Part::* qte, int signe) {
         const FiltreVentes filtre{.periode = p, .perimetre = perimetre, .montants_seuls = true};
         const char *cle = axe == Axe::ARTICLE   ? "code"
                           : axe == Axe::FAMILLE ? "famille_code"

@@ -37,12 +37,15 @@ std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVen
 /// names his invoices bear.
 std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtre, bool avec_marge = false);
 
-/// "Marge sur ce qui a été vendu : 9 543 FCFA", which stands beside each result: goods that wait to be sold weigh on that. Nothing
-/// for who may not see what goods cost.
+/// "Marge sur ce qui a été vendu : 9 543 FCFA", which stands beside each result: goods that wait to be sold weigh on that.
+/// Nothing for who may not see what goods cost.
 std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode);
 
 /// Both days are needed, in any order. By code, and by name.
 std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre);
+/// The same, one after the other: years of all articles fill the memory of a small machine.
+void parcourir_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre,
+                                 const std::function<void(const Mensuel&)>& recevoir);
 std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes& filtre);
 
 /// After so many days without a sale, an article is one that doesn't sell.

@@ -291,7 +291,6 @@ Reponse pieces_de_la_famille(DatabaseWorker& db, const Demande& d, const Value& 
 Reponse articles_par_mois(DatabaseWorker& db, const Demande& d) {
     const auto mois = indicateurs::mois_entre(d.periode.debut, d.periode.fin);
     if (mois.empty()) return {};
-    const auto entrees = indicateurs::ventes_articles_par_mois(db, filtre(d));
     Reponse r{.tableau = {.titre = tr("RAPPORT ARTICLES PAR MOIS"),
                           .colonnes = {{"code", a_traduire("Référence¦article"), Donnee::TEXTE, 120},
                                        {"designation", a_traduire("Désignation"), Donnee::TEXTE, 160}}}};
@@ -307,8 +306,11 @@ Reponse articles_par_mois(DatabaseWorker& db, const Demande& d) {
     r.tableau.colonnes.emplace_back("qte", a_traduire("Total Qté"), Donnee::QUANTITE, 95);
     r.tableau.colonnes.emplace_back("ca", a_traduire("Total CA HT"), Donnee::MONTANT, 125);
     double quantite = 0, montant = 0;
-    for (const Mensuel& e : entrees) {
-        std::vector<Value> valeurs{e.code, e.libelle};
+    std::int64_t vendus = 0;
+    indicateurs::parcourir_articles_par_mois(db, filtre(d), [&](const Mensuel& e) {
+        std::vector<Value> valeurs;
+        valeurs.reserve(r.tableau.colonnes.size());
+        valeurs.assign({e.code, e.libelle});
         for (const auto& m : mois) {
             const auto vendu = e.mois.find(m);
             const Mensuel::Cellule c = vendu == e.mois.end() ? Mensuel::Cellule() : vendu->second;
@@ -325,13 +327,13 @@ Reponse articles_par_mois(DatabaseWorker& db, const Demande& d) {
         r.cibles.push_back({"", e.code});
         quantite += e.total.nombre;
         montant += e.total.montant;
-    }
+        vendus += !e.code.empty();
+    });
     totaliser(r.tableau, {"qte", "ca"});
-    r.tableau.figures = {
-        {tr("Articles vendus"), std::ranges::count_if(entrees, [](const Mensuel& a) { return !a.code.empty(); }), Donnee::ENTIER},
-        {tr("Mois couverts"), std::ssize(mois), Donnee::ENTIER},
-        {tr("Qté totale"), quantite, Donnee::QUANTITE},
-        {tr("CA HT total"), montant, Donnee::MONTANT}};
+    r.tableau.figures = {{tr("Articles vendus"), vendus, Donnee::ENTIER},
+                         {tr("Mois couverts"), std::ssize(mois), Donnee::ENTIER},
+                         {tr("Qté totale"), quantite, Donnee::QUANTITE},
+                         {tr("CA HT total"), montant, Donnee::MONTANT}};
     dire_ce_qui_manque(db, d, r.tableau);
     return r;
 }

@@ -96,7 +96,7 @@ bool CaldorApp::ouvrir_gestion() {
     gestion->Show();
     SetTopWindow(gestion);
     // A new shop has nothing to sell yet: its first page says where to begin.
-    if (rbac().can("tickets_pos", "CREATE") && catalogue_pos::nombre(*base_) > 0)
+    if (rbac().can("tickets_pos", "CREATE") && catalogue_pos::vend(*base_))
         gestion->CallAfter([gestion] { gestion->ouvrir_caisse(); });
     action("Caldor : gestion ouverte");
     return true;

@@ -43,16 +43,17 @@ static void garder_copie(DatabaseWorker& db) {
     try {
         ui::patienter(nullptr, "Mise à jour de la base", [&](const ui::Avancement& avancer) {
             avancer(-1, tr("Copie de la base avant sa mise à niveau…"));
-            const auto copie = sauvegarde_service::garder_avant_mise_a_niveau({db.moteur(), db.conn_params()},
-                                                                              user_data_path("sauvegardes"));
+            const auto copie =
+                sauvegarde_service::garder_avant_mise_a_niveau({db.moteur(), db.conn_params()}, user_data_path("sauvegardes"));
             if (copie) LOG.info("Base copiée avant sa mise à niveau : %s", {fichiers::en_texte(*copie)});
         });
     } catch (const std::exception& e) {
         LOG.exception(Journal::ERREUR, "Copie avant la mise à niveau impossible");
-        if (ui::messageBox(tr("Cette version va mettre la base à niveau, et n'a pas pu en garder de copie :\n\n{exc}\n\nLa mettre à "
-                              "niveau quand même ?",
-                              {{"exc", e.what()}}),
-                           "Mise à jour de la base", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
+        if (ui::messageBox(
+                tr("Cette version va mettre la base à niveau, et n'a pas pu en garder de copie :\n\n{exc}\n\nLa mettre à "
+                   "niveau quand même ?",
+                   {{"exc", e.what()}}),
+                "Mise à jour de la base", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
             throw ErreurMetier(tr("La base attend d'être mise à niveau."));
     }
 }
@@ -71,10 +72,18 @@ void mettre_a_niveau(DatabaseWorker& db) {
         }
     };
     const auto version = version_base(db);
-    if (version && version_avant(*version, SCHEMA_VERSION)) garder_copie(db);
-    tenter(a_traduire("Application du schéma"), [&] { appliquer_schema(db); });
+    const bool ancienne = version && version_avant(*version, SCHEMA_VERSION);
+    if (ancienne) garder_copie(db);
+    tenter(a_traduire("Application du schéma"), [&] {
+        if (!ancienne) return appliquer_schema(db);
+        ui::patienter(nullptr, "Mise à jour de la base", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr("Mise à niveau de la base…"));  // an old disk takes its time over new indexes
+            appliquer_schema(db);
+        });
+    });
     if (version && version != SCHEMA_VERSION) {
-        if (version_avant(*version, restes::VERSION)) sans_echec("ui.accueil.ouverture", [&] { restes::rattacher_anciennes(db); });
+        if (version_avant(*version, restes::VERSION))
+            sans_echec("ui.accueil.ouverture", [&] { restes::rattacher_anciennes(db); });
         sans_echec("ui.accueil.ouverture", [&] { fin_document::rattraper(db); });
         sans_echec("ui.accueil.ouverture", [&] { inventaire_service::rattraper(db); });
     }

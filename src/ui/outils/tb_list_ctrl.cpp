@@ -111,8 +111,8 @@ bool operator<(const CleDeTri& a, const CleDeTri& b) {
 
 TbListCtrl::TbListCtrl(wxWindow* parent, long style) : ListeColonnes(parent, style) {}
 
-TbListCtrl::Contenu::Contenu(const Tableau& tableau) {
-    for (const auto& ligne : tableau.lignes) lignes.push_back(ligne.valeurs), rangs.push_back(ligne.rang);
+TbListCtrl::Contenu::Contenu(const Tableau& tableau, std::vector<LigneTableau> du_tableau) {
+    for (auto& ligne : du_tableau) lignes.push_back(std::move(ligne.valeurs)), rangs.push_back(ligne.rang);
     rangee = std::ranges::any_of(rangs, [](auto rang) { return rang != LigneTableau::DETAIL; });
     if (!tableau.totaux.empty()) {
         lignes.push_back(tableau.totaux), rangs.push_back(LigneTableau::TOTAL);

@@ -29,7 +29,9 @@ public:
     /// The rows of a table, ready to be shown. It is made beside the window where they may be thousands.
     struct Contenu {
         Contenu() = default;
-        explicit Contenu(const Tableau& tableau);
+        explicit Contenu(const Tableau& tableau) : Contenu(tableau, tableau.lignes) {}
+        /// The same table with its rows apart, which need not be copied.
+        Contenu(const Tableau& tableau, std::vector<LigneTableau> lignes);
 
         std::vector<Ligne> lignes = {};
         std::vector<LigneTableau::Rang> rangs = {};  // of a table; else empty

@@ -30,7 +30,8 @@ namespace {
 constexpr const char* NOM = "ui.rapports.rapport_panel";
 constexpr int HAUTEUR_CARTE = 94, HAUTEUR_LIGNE = 42, HAUTEUR_AVEC_CARTES = 430;
 constexpr std::int64_t PREMIERE_PAGE = 100;
-constexpr int PATIENCE = 250;  // ms before a report says that it is being read
+constexpr std::size_t GRAND = 500'000;  // cells
+constexpr int PATIENCE = 250;           // ms before a report says that it is being read
 
 void avertir(wxWindow* parent, const char* message, const char* titre) {
     ui::messageBox(message, titre, wxOK | wxICON_INFORMATION, parent);
@@ -55,9 +56,23 @@ wxColour couleur_d_etat(const std::string& etat) {
 
 /// What was read, and its rows as the list takes them.
 struct RapportLu {
-    explicit RapportLu(Reponse lue) : reponse(std::move(lue)), contenu(reponse.tableau) {}
+    explicit RapportLu(Reponse lue) : reponse(std::move(lue)) {
+        Tableau& t = reponse.tableau;
+        std::vector<LigneTableau> lignes;
+        if (t.lignes.size() * t.colonnes.size() > GRAND) {
+            lignes = std::exchange(t.lignes, {});
+            for (const auto& ligne : lignes)  // what names them
+                t.lignes.emplace_back(std::vector(
+                    ligne.valeurs.begin(), ligne.valeurs.begin() + std::min<std::ptrdiff_t>(2, std::ssize(ligne.valeurs))));
+            abrege = true;
+        } else {
+            lignes = t.lignes;
+        }
+        contenu = TbListCtrl::Contenu(t, std::move(lignes));
+    }
 
     Reponse reponse;
+    bool abrege = false;  // the list alone has all of a table that would fill the memory twice
     TbListCtrl::Contenu contenu;
 };
 
@@ -161,8 +176,7 @@ void RapportPanel::garnir_barre(PageToolBar& barre) {
         champs_.push_back(std::move(champ));
     }
     barre.add_stretch();
-    barre.add_button(
-        "Aperçu PDF", [this] { imprimer(); }, ui::Habit::PRIMAIRE);
+    barre.add_button("Aperçu PDF", [this] { imprimer(); }, ui::Habit::PRIMAIRE);
     if (peut_exporter()) barre.add_button("Exporter Excel", [this] { on_export(); });
     barre.done();
 }
@@ -171,9 +185,8 @@ void RapportPanel::ajouter_periode(PageToolBar& barre, bool avec_choix) {
     const auto relire = [this] { charger(); };
     if (avec_choix)
         // The dates of a month or a year are whole, and come back to the user with "Période personnalisée".
-        barre
-            .add_choice(
-                {"Ce mois-ci", "Cette année", "Période personnalisée"}, [] {}, 170, 2)
+        barre.add_choice(
+                 {"Ce mois-ci", "Cette année", "Période personnalisée"}, [] {}, 170, 2)
             ->Bind(wxEVT_CHOICE, [this](wxCommandEvent& e) {
                 const bool mois = e.GetSelection() == 0, a_soi = e.GetSelection() == 2;
                 const Date jour = Date::aujourdhui(), debut{jour.annee, mois ? jour.mois : 1};
@@ -357,6 +370,7 @@ void RapportPanel::montrer(RapportLu lu, const Demande& d) {
     cesser_d_attendre();
     if (lu.reponse.tableau.colonnes.empty()) return vider(tr("Indiquez les dates de la période."));
     reponse_ = std::move(lu.reponse);
+    abrege_ = lu.abrege;
     lue_ = d;
     const Tableau& t = reponse_.tableau;
     for (std::size_t i = 0; i < cartes_.size() && i < t.figures.size(); ++i)
@@ -376,12 +390,13 @@ void RapportPanel::montrer(RapportLu lu, const Demande& d) {
 /// Nothing answers the criteria of now: neither figure nor row stays, and the list says why.
 void RapportPanel::vider(const std::string& texte) {
     for (std::size_t i = 0; i < cartes_.size() && i < reponse_.tableau.figures.size(); ++i)
-        cartes_[i]->mettre({.libelle = reponse_.tableau.figures[i].libelle, .valeur = "—", .puce = vn_theme::colour(rapport_.puces[i])});
+        cartes_[i]->mettre(
+            {.libelle = reponse_.tableau.figures[i].libelle, .valeur = "—", .puce = vn_theme::colour(rapport_.puces[i])});
     reponse_ = {};
     lue_.reset();
     liste_->DeleteAllItems();
     liste_->set_texte_vide(texte);
-    if (graphique_) graphique_->mettre({.titre = tr(rapport_.graphique->titre)});
+    if (graphique_) graphique_->mettre({});
     remarquer("", ui::C::TEXT2);
 }
 
@@ -425,7 +440,7 @@ static Tableau lire_pour_le_papier(const std::function<Reponse()>& lire) {
 /// want `une_autre`. Nothing when there is none, or when the user gave up.
 std::optional<Tableau> RapportPanel::table(const Demande& d, bool une_autre, const char* titre) {
     Tableau tableau = reponse_.tableau;
-    if ((lue_ != demande() || (une_autre && !tableau.lignes.empty())) &&
+    if ((lue_ != demande() || ((une_autre || abrege_) && !tableau.lignes.empty())) &&
         !ui::patienter(this, titre, db_, [&](DatabaseWorker& autre, const ui::Avancement&) {
             tableau = d.papier ? lire_pour_le_papier([&] { return rapport_.lire(autre, d); }) : rapport_.lire(autre, d).tableau;
         }))

@@ -82,6 +82,7 @@ private:
     TbListCtrl* liste_;
     ui::StaticText* remarque_;
     rapports::Reponse reponse_;
+    bool abrege_ = false;                   // its rows hold their names alone
     std::optional<rapports::Demande> lue_;  // what it answers
     ui::Lecture lecture_, lecture_entrees_;
     wxGauge* jauge_;

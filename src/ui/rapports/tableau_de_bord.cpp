@@ -344,6 +344,7 @@ private:
         auto* liste = new TbGrid(parent);
         liste->set_stretch_column(0);
         liste->ShowScrollbars(wxSHOW_SB_NEVER, wxSHOW_SB_DEFAULT);
+        liste->populate({{"", 90}}, {}, tr("Lecture…"));  // nothing to do looks otherwise
         return liste;
     }
 
