@@ -292,6 +292,7 @@ std::vector<std::string> facturer(DatabaseWorker& db, const std::vector<std::int
         if (ids.insert(id).second) lus.push_back(lire(db, id));
     if (ids.empty()) throw ErreurMetier::saisie(tr("Aucun ticket à facturer."));
     std::ranges::for_each(lus, exiger_a_facturer);
+    std::ranges::sort(lus, {}, [](const Row& ticket) { return ticket.texte("date_ticket"); });  // their numbers follow their days
     if (!client_code.empty() && !client(db, client_code))
         throw ErreurMetier::introuvable(tr("Client {code} introuvable.", {{"code", client_code}}));
     for (Row& ticket : lus)

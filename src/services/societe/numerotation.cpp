@@ -76,6 +76,8 @@ bool est_futur(const std::string& instant, const std::string& horloge) {
     return jour && present && horloge >= PREMIER_JOUR && *jour - *present > 1;
 }
 
+constexpr std::size_t JOUR = std::string_view("2026-12-31").size();
+
 struct Prochain {
     std::int64_t valeur;
     std::string instant, numero;
@@ -97,14 +99,16 @@ Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::str
     // A sequence never goes back in time: the number follows the last one when the clock is a little behind.
     const std::string horloge = instant.empty() ? db.maintenant_serveur() : instant,
                       dernier = sequence->texte("date_modification");
-    const bool date_connue = Date::lire(dernier).has_value(), futur = est_futur(dernier, horloge);
+    const bool date_connue = Date::lire(dernier).has_value(), jour_nomme = instant.size() == JOUR;
+    const bool futur =
+        est_futur(dernier, horloge) || (jour_nomme && date_connue && periode(*sequence, instant) < periode(*sequence, dernier));
     Prochain p{.valeur = sequence->entier("derniere_valeur") + 1,
                .instant = date_connue && !futur ? std::max(dernier, horloge) : horloge,
                .numero = {},
                .sequence = *sequence};
     const std::string segment = periode(*sequence, p.instant);
     if (date_connue && segment != periode(*sequence, dernier))
-        p.valeur = futur ? plus_haute(db, code_type, sequence->texte("prefixe") + segment) + 1 : 1;
+        p.valeur = plus_haute(db, code_type, sequence->texte("prefixe") + segment) + 1;
 
     const std::int64_t longueur = sequence->entier("longueur_sequence");
     const auto chiffres = static_cast<std::size_t>(longueur > 0 ? std::min<std::int64_t>(longueur, 20) : 6);

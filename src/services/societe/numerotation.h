@@ -17,6 +17,7 @@ namespace numerotation {
 
 /// Reserves the next number of a sequence, "FAV-2026-000001", that its table does not hold yet. The code is that of a
 /// document type: "FACTURE_VENTE", "RGL", "TICKET_POS" … `instant` decides the year; that of the database when empty.
+/// A moment is that of a clock, which may be a little behind; a day without its time is meant, be it of last year.
 std::string suivant(DatabaseWorker& db, std::string_view code_type, const std::string& instant = {});
 /// What it asks first, for `DatabaseWorker::prevoir`.
 Question question(DatabaseWorker& db, std::string_view code_type);

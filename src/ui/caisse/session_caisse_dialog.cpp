@@ -271,7 +271,9 @@ void SessionCaisseDialog::montrer() {
     const double ecart = sessions_caisse::ecart_ouverture(session_);
     fond_->SetLabelText(
         tr("Solde d'ouverture : {montant}", {{"montant", montants_.avec_devise(session_.reel("solde_ouverture"))}}) +
-        (ecart != 0 ? "  ·  " + tr("Écart à l'ouverture : {montant}", {{"montant", montants_.avec_devise(ecart)}}) : ""));
+        (ecart != 0 ? "  ·  " + tr("Écart à l'ouverture : {montant}",
+                                   {{"montant", (ecart > 0 ? "+" : "") + montants_.avec_devise(ecart)}})
+                    : ""));
     fond_->SetForegroundColour(ecart < 0 ? C::DANGER_TEXT : C::TEXT);
     solde_->SetLabelText(
         ouverte ? tr("Solde actuel : {montant}", {{"montant", montants_.avec_devise(sessions_caisse::solde(db_, session_id_))}})

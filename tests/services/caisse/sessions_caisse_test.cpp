@@ -101,14 +101,17 @@ TEST_P(Sessions, un_comptage_corrige_l_est_a_son_heure) {
         fermer(db, session, {.especes = compte});
         rouvrir(db, session);
     }
-    db.execute("UPDATE ecarts_caisse SET date_constat = '2026-02-0' || id || ' 12:00:00'");
+    const auto ecarts = db.table("ecarts_caisse").order_by("id").get();
+    ASSERT_EQ(ecarts.size(), 2u);
+    for (std::size_t i = 0; i < 2; ++i)
+        db.update("ecarts_caisse", {{"date_constat", i ? "2026-02-02 12:00:00" : "2026-02-01 12:00:00"}}, "id = ?",
+                  {ecarts[i]["id"]});
     vieillir("2026-02-01 08:00:00", "2026-02-05 18:00:00");
     const struct {
         const char* jour;
         double solde;
     } cas[] = {{"2026-02-01", 800}, {"2026-02-02", 1000}, {"2026-02-05", 1000}};
     for (const auto& [jour, solde] : cas) EXPECT_EQ(journal_caisse::lire(db, caisse, jour, jour).solde_cloture, solde) << jour;
-    EXPECT_EQ(nombre("ecarts_caisse"), 2);
 }
 
 TEST_P(Sessions, le_journal_s_ouvre_sur_ce_que_le_tiroir_tenait) {

@@ -9,6 +9,7 @@
 #include "services/documents/documents_service.h"
 #include "services/documents/plusieurs_postes.h"
 #include "services/donnees/purge_service.h"
+#include "services/donnees/retrait_demo.h"
 #include "services/droits/ressources.h"
 #include "services/reglements/reglements_service.h"
 
@@ -397,6 +398,35 @@ TEST_P(Tickets, plusieurs_soirs_font_plusieurs_factures) {
     EXPECT_EQ(especes(), 9000) << "counted once";
     EXPECT_EQ(tiroir(), 9000);
     verifier_la_caisse();
+}
+
+TEST_P(Tickets, un_exercice_clos_garde_ses_tickets) {
+    article("RIZ", 1000, 100);
+    ouvrir();
+    const Ticket ancien = vendre({{"RIZ"}}), present = vendre({{"RIZ"}});
+    db.update("tickets_pos", {{"date_ticket", "2024-12-31 21:00:00"}}, "id = ?", {ancien.id()});
+    creer(
+        EXERCICES_COMPTABLES,
+        {{"code", "2024"}, {"libelle", "2024"}, {"date_debut", "2024-01-01"}, {"date_fin", "2024-12-31"}, {"statut", "CLOTURE"}});
+    EXPECT_THAT(refus([&] { annuler(db, ancien.id(), "Erreur"); }), HasSubstr("est d'un exercice clôturé"));
+    annuler(db, present.id(), "Erreur");
+    verifier_la_caisse();
+}
+
+TEST_P(Tickets, ce_qui_fut_vendu_pour_essayer_s_en_va_en_toute_langue) {
+    article("RIZ", 1000, 100);
+    article("ESSAI", 1000, 100, {{"notes", "ESSAI"}});
+    option("taxe_defaut_vente", nullptr);
+    ouvrir();
+    for (const char* langue : {"fr", "en", "zh"}) {
+        const langues::Portee poste(langue);
+        vendre({{"ESSAI"}});
+        vendre({{"RIZ"}});
+    }
+    const ActeLibre acte;
+    retrait_demo::retirer(db, "ESSAI");
+    EXPECT_EQ(tiroir(), 3000);
+    EXPECT_EQ(especes(), 3000);
 }
 
 TEST_P(Tickets, les_z_suivent_l_ordre_des_clotures) {

@@ -63,6 +63,7 @@ TEST_P(Numerotation, une_horloge_en_retard_ne_revient_pas_a_l_annee_passee) {
     EXPECT_EQ(le("2025-12-31 23:59:55"), "FAV-2026-000002");
     EXPECT_EQ(le("2026-01-01 00:00:10"), "FAV-2026-000003");
     EXPECT_EQ(le("2025-12-31 23:59:59"), "FAV-2026-000004");
+    EXPECT_EQ(le("2025-12-31"), "FAV-2025-000001") << "the evening before, invoiced in the morning";
 }
 
 TEST_P(Numerotation, une_horloge_qui_fut_fausse_n_entraine_pas_la_suite) {
