@@ -402,6 +402,19 @@ TEST_P(Operations, une_commande_garde_le_prix_promis_ou_est_refusee) {
     EXPECT_EQ(entete(numero).reel("total_ttc"), 666.8);
 }
 
+TEST_P(Operations, une_commande_livree_en_partie_se_modifie_et_s_expedie_encore) {
+    const std::string numero = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 5}}});
+    auto bon = recu("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 2}}});
+    bon.accord.provenances = {{numero, true}};
+    documents_recus::enregistrer(db, bon);
+    const double avant = stock("RIZ");
+    connecter_mobile("koffi", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}});
+    faire("commandes.modifier", {{"numero", numero}, {"lignes", {{{"article_code", "RIZ"}, {"quantite", 6}}}}});
+    const std::string facture = faire("commandes.expedier", {{"numero", numero}})["facture"];
+    EXPECT_THAT(lignes(facture), testing::ElementsAre("RIZ × 2", "RIZ × 4"));
+    EXPECT_EQ(stock("RIZ"), avant - 4) << "the note had moved two of them";
+}
+
 TEST_P(Operations, une_commande_par_casiers_le_reste) {
     article("BIERE", 500, 960, {{"non_soumis_taxes", 1}});
     db.insert("conditionnements", {{"code", "CASIER"}, {"libelle", "Casier"}, {"quantite_contenu", 24}});

@@ -176,9 +176,10 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
         avant = c.entete.reel("total_ttc");
     }
     verifier(demande.livraison, jour);
-    // The desk may have ordered by the crate: a phone sends back the quantity that it has read.
+    // The desk may have ordered by the crate: a phone sends back the quantity that it has read. What a note has
+    // delivered of a line stays with it.
     auto stockees = db.fetch_all(
-        "SELECT id, article_code, coefficient_stock FROM lignes_documents WHERE document_numero = ?"
+        "SELECT id, article_code, coefficient_stock, quantite_livree FROM lignes_documents WHERE document_numero = ?"
         " AND ligne_parent_id IS NULL ORDER BY numero_ligne, id",
         {numero});
     for (const LignePanier& l : demande.lignes) {
@@ -186,7 +187,8 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
         const auto la_sienne =
             std::ranges::find(stockees, l.article_code, [](const Row& stockee) { return stockee.texte("article_code"); });
         if (la_sienne != stockees.end()) {
-            if (coefficient_stocke(*la_sienne) != 1) ligne.mettre("id", (*la_sienne)["id"]);
+            if (coefficient_stocke(*la_sienne) != 1 || la_sienne->reel("quantite_livree") > 0)
+                ligne.mettre("id", (*la_sienne)["id"]);
             stockees.erase(la_sienne);
         }
         if (l.remise) ligne.mettre("remise", *l.remise);
