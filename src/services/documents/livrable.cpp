@@ -81,7 +81,13 @@ std::vector<Manque> limiter(DatabaseWorker& db, const Row& source, std::string_v
         // Who ordered whole sacks gets whole ones.
         if (possible < part.quantite - INFIME) {
             possible = part.quantite == std::floor(part.quantite) ? std::floor(possible + INFIME) : arrondi(possible, 3);
-            manques.push_back({l->ligne.texte("designation"), possible, part.quantite});
+            const double ailleurs =
+                db.fetch_scalar(
+                      "SELECT SUM(v.stock_disponible) FROM view_stock_par_depot v JOIN depots d ON d.code = v.code_depot"
+                      " WHERE v.code_article = ? AND v.code_depot <> ? AND d.est_actif = 1 AND v.stock_disponible > 0",
+                      {article, depot})
+                    .reel();
+            manques.push_back({l->ligne.texte("designation"), possible, part.quantite, arrondi(ailleurs / unite, 3)});
         }
         for (const auto& [code, besoin] : besoins) rayons.prendre(code, depot, possible * besoin);
         part.quantite = possible;

@@ -126,9 +126,13 @@ private:
         std::vector<std::string> lignes;
         for (const auto& m : manques)
             if (lignes.size() < MONTRES)
-                lignes.push_back("  • " + tr("{designation} : {la} sur {voulue}", {{"designation", m.designation},
-                                                                                   {"la", affichage::quantite(m.la)},
-                                                                                   {"voulue", affichage::quantite(m.voulue)}}));
+                lignes.push_back(
+                    "  • " + tr(m.ailleurs > 0 ? a_traduire("{designation} : {la} sur {voulue}, {ailleurs} dans d'autres dépôts")
+                                               : a_traduire("{designation} : {la} sur {voulue}"),
+                                {{"designation", m.designation},
+                                 {"la", affichage::quantite(m.la)},
+                                 {"voulue", affichage::quantite(m.voulue)},
+                                 {"ailleurs", affichage::quantite(m.ailleurs)}}));
         if (manques.size() > MONTRES) lignes.push_back("  …");
         const std::string detail = tr("Il manque des marchandises :") + "\n\n" + joindre(lignes, "\n") + "\n\n";
         if (prise.parts.empty())

@@ -192,6 +192,8 @@ TEST_P(Restes, un_retour_rend_ce_que_sa_facture_a_vendu) {
 
 TEST_P(Restes, ce_qui_manque_n_empeche_pas_de_livrer_le_reste) {
     article("RIZ", 1000, 60);
+    creer(DEPOTS, {{"code", "HANGAR"}, {"libelle", "Hangar"}});
+    mouvements_service::creer_entree(db, {.article_code = "RIZ", .depot_code = "HANGAR", .quantite = 7, .prix_unitaire = 500});
     article("SEL", 200, 9);
     kit("PANIER", 600, {{.code = "SEL", .quantite = 2}});
     enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 5}}});  // somebody else's
@@ -202,6 +204,7 @@ TEST_P(Restes, ce_qui_manque_n_empeche_pas_de_livrer_le_reste) {
     const auto manques = livrable::limiter(db, entete(commande), "FACTURE_VENTE", prise);
     ASSERT_EQ(manques.size(), 2);
     EXPECT_EQ(manques[0].la, 55);
+    EXPECT_EQ(manques[0].ailleurs, 7);
     EXPECT_EQ(manques[1].la, 3) << "of the salt, after the baskets";
     EXPECT_THAT(lignes(transformer(db, commande, "FACTURE_VENTE", {.prise = prise})),
                 ElementsAre("RIZ × 55", "PANIER × 3", "SEL × 6", "SEL × 3"));
