@@ -133,7 +133,7 @@ Mots mots(std::string_view texte) {
 }
 
 std::string singulier(std::string mot) {
-    if (mot.size() > 4 && mot.ends_with('s')) mot.pop_back();
+    if (mot.size() > 4 && (mot.ends_with('s') || mot.ends_with("eaux"))) mot.pop_back();
     return mot;
 }
 

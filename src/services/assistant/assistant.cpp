@@ -101,15 +101,24 @@ std::optional<Reponse> chercher_dans_le_manuel(std::string_view question, const 
     return aide_reponses::repondre(joindre(en_clair(question), " "), contexte.ecran.rubrique);
 }
 
+/// It was understood, but for which of these soaps is meant.
+bool choisit_un_nom(const Reponse& retour) {
+    return std::ranges::any_of(retour.contexte.choix, [](const Demande& demande) { return !demande.noms.empty(); });
+}
+
 /// « Stock du riz », where there are three: a line for each. One of them may still be chosen.
-Reponse dire_chacun(DatabaseWorker& db, Reponse choix, const Date& jour) {
+Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const Date& jour) {
     std::vector<std::string> lignes;
     for (const Demande& demande : choix.contexte.choix) {
         const Reponse une = outils::executer(db, demande, jour);
-        if (une.statut != Statut::OK) return choix;
-        const std::string ligne = une.texte.substr(0, une.texte.find('\n'));
+        // What it says of this one: « Janvier : rien pour l'instant » may stand before.
+        const auto dites = decouper(une.texte, "\n");
+        const auto sienne = std::ranges::find_if(dites, [&](const std::string& l) { return l.starts_with(une.perimetre); });
+        const std::string& ligne = sienne == dites.end() ? dites.front() : *sienne;
+        if (une.statut != Statut::OK || ligne.ends_with(':')) return choix;  // a list has no line of its own
         lignes.push_back("• " + (ligne.starts_with(une.perimetre) ? ligne : une.perimetre + " — " + ligne));
     }
+    if (autres) lignes.push_back(tr("Il y en a {n} autres.", {{"n", autres}}));
     choix.texte = joindre(lignes, "\n");
     choix.statut = Statut::OK;
     return choix;
@@ -152,7 +161,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     Comprise comprise = comprendre(db, question, contexte, jour);
     if (comprise.genre == Comprise::CHIFFRES) return montrer(db, comprise.demande, jour, comprise.confiance);
     Reponse reponse;
-    if (comprise.chacun) return dire_chacun(db, std::move(comprise.retour), jour);
+    if (comprise.chacun) return dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);
     if (comprise.genre == Comprise::AIDE) {
         reponse = aider(db, question, contexte, jour);
     } else if (comprise.genre == Comprise::ORDRE) {
@@ -163,7 +172,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
                         (ou && ou->statut == Statut::OK ? tr("Voici où cela se fait :") + "\n" + ou->texte
                          : ou                           ? dire_ou_l_aide_en_parle(*ou)
                                                         : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
-    } else if (auto ecran = ecrans::ou_le_voir(db, question)) {
+    } else if (auto ecran = choisit_un_nom(comprise.retour) ? std::nullopt : ecrans::ou_le_voir(db, question)) {
         return *ecran;
     } else if (const auto manuel = comprise.hors_sujet ? chercher_dans_le_manuel(question, contexte) : std::nullopt) {
         reponse = *manuel;

@@ -63,6 +63,8 @@ bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Dem
             *lu.n > intention.parametres["n"].value("max", 1000))
             return false;
         demande.n = lu.n;
+    } else if (intention.prend("n") && intention.parametres["n"].value("obligatoire", false)) {
+        return false;
     }
     const auto& jours = intention.complete ? lu.echeances : lu.passe;
     if (!jours) return !intention.prend("debut") || !intention.parametres["debut"].value("obligatoire", false);

@@ -110,8 +110,9 @@ private:
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
         if (sens.size() == 1 && sur) return Comprise{Comprise::CHIFFRES, sens[0].demande, sens[0].confiance};
         Comprise comprise = proposer(sens);
-        comprise.chacun = sur && sens.size() <= CHOIX_MAX && comprise.retour.choix.size() == sens.size() &&
+        comprise.chacun = sur && comprise.retour.choix.size() == std::min(sens.size(), CHOIX_MAX) &&
                           std::ranges::all_of(sens, [&](const Candidat& c) { return c.intention == sens[0].intention; });
+        comprise.autres = sens.size() - comprise.retour.choix.size();
         return comprise;
     }
 
@@ -138,6 +139,9 @@ private:
                 return dettes;
             }
         }
+        // « Dernière facture », of whom is spoken of.
+        if (dit(lu, "DERNIERE_PIECE") && lu.noms.empty())
+            if (auto sienne = de_qui_on_parle(lu, presents()); !sienne.empty()) return sienne;
         if (auto seuls = catalogue.repondent(lu, jour_); !seuls.empty()) {
             // « Combien vendu », after an article: of that one, or of all? « Et les achats », after a client: his?
             const auto marchandise = [](const Entite& e) { return e.type == Entite::ARTICLE || e.type == Entite::FAMILLE; };

@@ -18,6 +18,7 @@ struct Comprise {
     double confiance = 0;
     Reponse retour = {};
     bool chacun = false;      // the choices ask the same of each whom the question may name
+    std::size_t autres = 0;   // how many more of them there are
     bool hors_sujet = false;  // nothing in it is about figures: the manual may know
 };
 

@@ -41,7 +41,9 @@ const Outil* trouver(std::string_view id) {
         {"portefeuilles", {"reglements"}, {}, portefeuilles},
         {"fiche_tiers", {}, {}, fiche_tiers},
         {"fiche_article", {"articles"}, {}, fiche_article},
+        {"articles_en_stock", {"articles"}, M::STOCK, articles_en_stock},
         {"piece", {"entetes_documents"}, M::FACTURATION, piece},
+        {"factures", {"entetes_documents"}, M::FACTURATION, factures},
     };
     const auto trouve = std::ranges::find(OUTILS, id, &Outil::id);
     return trouve == std::end(OUTILS) ? nullptr : trouve;
@@ -99,6 +101,7 @@ const std::vector<ColonneTableau>& connues() {
         {"solde", a_traduire("Solde théorique"), Donnee::MONTANT, 130},
         {"portefeuille", a_traduire("Portefeuille"), Donnee::TEXTE, 200},
         {"contenu", a_traduire("Contient"), Donnee::MONTANT, 130},
+        {"date_document", a_traduire("Date"), Donnee::DATE, 100},
         {"depot", a_traduire("Dépôt"), Donnee::TEXTE, 200},
         {"stock_disponible", a_traduire("Disponible"), Donnee::QUANTITE, 100},
     };

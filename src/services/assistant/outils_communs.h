@@ -58,9 +58,12 @@ Reponse portefeuilles(const Appel& a);
 
 Reponse alertes_stock(const Appel& a);
 Reponse lots_peremption(const Appel& a);
+Reponse articles_en_stock(const Appel& a);
 
 Reponse fiche_tiers(const Appel& a);
 Reponse fiche_article(const Appel& a);
+
 Reponse piece(const Appel& a);
+Reponse factures(const Appel& a);
 
 }  // namespace assistant::outils

@@ -1,4 +1,4 @@
-// One client, one supplier, one article, one document.
+// One client, one supplier, one article.
 
 #include "services/assistant/outils_communs.h"
 
@@ -10,6 +10,7 @@
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
 #include "services/articles/recherche_articles.h"
+#include "services/documents/documents_article.h"
 #include "services/documents/pieces_liees.h"
 #include "services/documents/prix_document.h"
 #include "services/droits/couts.h"
@@ -18,6 +19,7 @@
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/societe/modules_optionnels.h"
+#include "services/stock/flux_stock.h"
 #include "utils/affichage.h"
 
 namespace assistant::outils {
@@ -183,6 +185,16 @@ Reponse fiche_tiers(const Appel& a) {
 
 namespace {
 
+/// "12 kg"; pieces are but a number.
+std::string en_unites(const Appel& a, const Entite& article, double quantite) {
+    const std::string unite =
+        a.db.fetch_scalar("SELECT u.libelle_court FROM articles a JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE"
+                          " a.code = ? AND u.code <> 'PCS'",
+                          {article.code})
+            .texte();
+    return affichage::quantite(quantite) + (unite.empty() ? "" : " " + unite);
+}
+
 Reponse stock(const Appel& a, const Entite& article) {
     if (!modules_optionnels::stock_ouvert(a.db)) return refuser(modules_optionnels::motif_module_ferme(a.db, Module::STOCK));
     const Entite* depot = a.demande.nom(Entite::DEPOT);
@@ -208,7 +220,8 @@ Reponse stock(const Appel& a, const Entite& article) {
     Reponse r = en_tableau(a, a_traduire("Stock par dépôt"), {"depot", "stock_reel", "stock_disponible"}, rows);
     if (rows.size() < 2) r.tableau.reset();
     const ChampsTr champs = {{"article", article.libelle},
-                             {"quantite", affichage::quantite(reel)},
+                             {"quantite", en_unites(a, article, reel)},
+                             {"minimum", en_unites(a, article, (*fiche)["stock_mini"].reel())},
                              {"depot", depot ? depot->libelle : ""},
                              {"disponible", affichage::quantite(disponible)}};
     r.texte = depot    ? tr("{article} — {quantite} en stock ({depot}).", champs)
@@ -216,6 +229,9 @@ Reponse stock(const Appel& a, const Entite& article) {
                        : tr("{article} — {quantite} en stock.", champs);
     if (disponible != reel)
         r.texte += "\n" + tr("Dont {disponible} disponibles, le reste étant réservé par des commandes.", champs);
+    if (a.demande.champ == "depots")
+        for (const Row& d : rows) r.texte += "\n• " + d.texte("depot") + " — " + en_unites(a, article, d.reel("stock_reel"));
+    if (!a.demande.champ.empty() && !depot && (*fiche)["stock_mini"].reel() > 0) r.texte += "\n" + tr("Stock minimum : {minimum}.", champs);
     r.source = tr("Fiche article — Stock");
     r.periode = a.situation();
     return r;
@@ -247,8 +263,38 @@ Reponse prix_achat(const Appel& a, const Entite& article) {
     if (!fiche) return repondre(tr("Cette fiche n'est plus disponible."), Statut::ABSENT);
     const double ht = (*fiche)["prix_achat_ht"].reel();
     Reponse r = repondre(ht <= 0 ? tr("Aucun prix d'achat.") : tr("Dernier prix d'achat : {ht} HT.", {{"ht", argent(ht)}}));
+    const auto achats = rbac().can("entetes_documents", "LIST") && rbac().can("fournisseurs", "LIST")
+                            ? documents_article::lignes(a.db, {article.code, {"FACTURE_ACHAT"}}, {20, 0})
+                            : std::vector<Row>();
+    if (const auto dernier = std::ranges::find_if(achats, reste_a_payer::compte); dernier != achats.end())
+        r.texte += "\n" + tr("Dernier achat le {date}, chez {fournisseur}.",
+                             {{"date", fmt_date(dernier->texte("date_document").substr(0, 10))}, {"fournisseur", (*dernier)["tiers_nom"]}});
     r.source = tr("Fiche article — Prix");
     r.periode = a.situation();
+    return r;
+}
+
+/// What came in and went out, as the stock journal has it.
+Reponse mouvements(const Appel& a, const Entite& article) {
+    if (!modules_optionnels::stock_ouvert(a.db)) return refuser(modules_optionnels::motif_module_ferme(a.db, Module::STOCK));
+    if (!rbac().can("mouvements_stock", "LIST")) return refuser();
+    modeles::Recherche recherche = flux_stock::journal();
+    const auto siens = stock_model::recherche(stock_model::FiltreMouvements{.article_code = article.code,
+                                                                            .date_debut = a.periode.debut,
+                                                                            .date_fin = a.periode.fin,
+                                                                            .depots_permis = flux_stock::depots_permis(a.db)});
+    recherche.criteres.mettre(siens.criteres);
+    if (!siens.condition.empty()) recherche.et(siens.condition, siens.valeurs);
+    grand_livre_stock::Flux total;
+    for (const auto& mois : flux_stock::par_mois(a.db, recherche)) total += mois.flux;
+    Reponse r = repondre(tr("{article} — mouvements {periode} : {entree} entrés, {sortie} sortis.",
+                            {{"article", article.libelle},
+                             {"periode", a.de_periode()},
+                             {"entree", en_unites(a, article, total.entree)},
+                             {"sortie", en_unites(a, article, total.sortie)}}));
+    r.source = tr("Journal de stock");
+    r.periode = a.bornes();
+    r.rien = total.entree == 0 && total.sortie == 0;
     return r;
 }
 
@@ -280,57 +326,14 @@ Reponse fiche_article(const Appel& a) {
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
     Reponse r = champ == "ventes"  ? ventes(a, *article)
                 : champ == "achat" ? prix_achat(a, *article)
-                : champ == "stock" || les_deux ? stock(a, *article) : prix(a, *article);
+                : champ == "mouvements" ? mouvements(a, *article)
+                : champ == "stock" || champ == "depots" || les_deux ? stock(a, *article) : prix(a, *article);
     if (les_deux)
         r.texte += "\n" + prix(a, *article).texte;
-    else if (champ != "ventes" && champ != "stock" && r.statut == Statut::OK)
+    else if (!r.texte.starts_with(article->libelle) && r.statut == Statut::OK)
         r.texte = article->libelle + " — " + r.texte;
     r.perimetre = article->libelle;
     return r;
-}
-
-// A document ---------------------------------------------------------------------------------------------------------------
-
-Reponse piece(const Appel& a) {
-    const auto d = indicateurs::situation_document(a.db, a.demande.numero);
-    if (!d) return repondre(tr("Ce document n'est plus disponible."), Statut::ABSENT);
-    const std::string tiers = d->texte("tiers_type"), type = d->texte("type_document");
-    if ((tiers == "CLIENT" && !rbac().can("clients", "LIST")) || (tiers == "FOURNISSEUR" && !rbac().can("fournisseurs", "LIST")))
-        return refuser();
-    const Value libelle = a.db.fetch_scalar("SELECT libelle FROM types_documents WHERE code = ?", {type});
-    const double reste = reste_a_payer::de(*d);
-    const ChampsTr champs = {{"type", libelle.est_vide() ? type : tr(libelle.texte())},
-                             {"numero", a.demande.numero},
-                             {"total", argent(d->reel("total_ttc"))},
-                             {"reste", argent(reste)},
-                             {"regle", argent(d->reel("montant_regle"))},
-                             {"date", fmt_date(d->texte("echeance").substr(0, 10))}};
-    Reponse r =
-        repondre(d->texte("statut") == "ANNULE"      ? tr("{type} {numero} : document annulé.", champs)
-                 : d->texte("statut") == "BROUILLON" ? tr("{type} {numero} : encore en brouillon, total {total} TTC.", champs)
-                 : !types_documents::accepte_reglement(a.db, type)
-                     ? tr("{type} {numero} : total {total} TTC. Ce type de document ne se règle pas.", champs)
-                 : reste <= 0 ? tr("{type} {numero} : entièrement réglé ({total} TTC).", champs)
-                 : reste_a_payer::rend_l_argent(type)
-                     ? tr("{type} {numero} : reste à rendre {reste} sur {total} TTC.", champs)
-                     : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
-                           (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
-    r.source = tr("Document affiché");
-    r.perimetre = d->texte("tiers_nom");
-    return r;
-}
-
-std::optional<Entite> tiers_du_document(DatabaseWorker& db, std::string_view numero) {
-    const auto d = indicateurs::situation_document(db, numero);
-    if (!d) return {};
-    const std::string type = d->texte("tiers_type");
-    if (type != "CLIENT" && type != "FOURNISSEUR") return {};
-    const auto fiche = modeles::par_cle(db, type == "CLIENT" ? CLIENTS : FOURNISSEURS, (*d)["tiers_id"]);
-    if (!fiche || fiche->texte("code").empty()) return {};
-    return Entite{.type = type == "CLIENT" ? Entite::CLIENT : Entite::FOURNISSEUR,
-                  .id = fiche->cle().entier(),
-                  .code = fiche->texte("code"),
-                  .libelle = fiche->texte("raison_sociale")};
 }
 
 }  // namespace assistant::outils

@@ -59,4 +59,38 @@ Reponse lots_peremption(const Appel& a) {
     return r;
 }
 
+/// What there is in a depot, or of a family.
+Reponse articles_en_stock(const Appel& a) {
+    const Entite *depot = a.demande.nom(Entite::DEPOT), *famille = a.demande.nom(Entite::FAMILLE);
+    const auto permis = depots_autorises(a.db);
+    if (depot && permis && !permis->contains(depot->code)) return refuser();
+    std::string sql = "SELECT a.code, a.designation, s.code_depot, s.stock_reel, s.stock_disponible FROM view_stock_par_depot s"
+                      " JOIN articles a ON a.code = s.code_article WHERE s.stock_reel <> 0";
+    Params valeurs;
+    if (depot) sql += " AND s.code_depot = ?", valeurs.push_back(depot->code);
+    if (famille) sql += " AND a.famille_code = ?", valeurs.push_back(famille->code);
+    std::vector<Row> rows;
+    for (Row& row : a.db.fetch_all(sql + " ORDER BY a.designation, a.code", valeurs)) {
+        if (permis && !permis->contains(row.texte("code_depot"))) continue;
+        if (rows.empty() || rows.back().texte("code") != row.texte("code")) {
+            rows.push_back(std::move(row));
+            continue;
+        }
+        for (const char* colonne : {"stock_reel", "stock_disponible"})
+            rows.back().mettre(colonne, rows.back().reel(colonne) + row.reel(colonne));
+    }
+    Reponse r = en_tableau(a, a_traduire("Stock"), {"code", "designation", "stock_reel", "stock_disponible"}, rows);
+    r.source = tr("Articles & Stock");
+    r.periode = a.situation();
+    r.perimetre = depot && famille ? famille->libelle + " — " + depot->libelle : (depot ? depot : famille)->libelle;
+    r.texte = r.perimetre + " — " +
+              (rows.empty() ? tr("rien en stock.")
+                            : tr(selon(std::ssize(rows), a_traduire("1 article en stock."), a_traduire("{n} articles en stock.")),
+                                 {{"n", affichage::entier(double(rows.size()))}}));
+    constexpr std::size_t DITS = 5;
+    for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
+        r.texte += "\n• " + rows[i].texte("designation") + " — " + affichage::quantite(rows[i].reel("stock_reel"));
+    return r;
+}
+
 }  // namespace assistant::outils

@@ -54,6 +54,20 @@ Mots en_clair(std::string_view texte) {
         phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");
     Mots mots = decouper(phrase, " ");
     std::erase(mots, "");
+    // "150 000" and "20 millions" are one number.
+    const auto chiffres = [](const std::string& mot) { return std::ranges::all_of(mot, est_chiffre); };
+    for (std::size_t i = 1; i < mots.size();) {
+        const std::string suite = mots[i].size() == 3 && chiffres(mots[i])               ? mots[i]
+                                  : mots[i] == "mille"                                   ? "000"
+                                  : mots[i] == "million" || mots[i] == "millions" ? "000000"
+                                                                                         : "";
+        if (suite.empty() || !chiffres(mots[i - 1]) || mots[i - 1] == "0") {
+            ++i;
+            continue;
+        }
+        mots[i - 1] += suite;
+        mots.erase(mots.begin() + static_cast<std::ptrdiff_t>(i));
+    }
     return mots;
 }
 
@@ -92,7 +106,8 @@ void Question::lire_documents(std::string_view texte) {
                               std::ranges::any_of(numero, [](unsigned char c) { return std::isalpha(c); });
         if (possible)
             numero_ = db_->fetch_scalar("SELECT numero FROM entetes_documents WHERE numero = ?", {majuscules(numero)}).texte();
-        const std::string genre = std::exchange(avant, francais::phrase(morceau));
+        const std::string mot = francais::phrase(morceau);
+        const std::string genre = mot == "numero" || mot == "n" ? avant : std::exchange(avant, mot);
         if (!possible && numero_.empty()) numero_ = par_la_fin(genre, numero);
         if (!numero_.empty() && std::ranges::none_of(mots_, [](const auto& mot) { return mot == DOCUMENT; })) {
             ajouter_reste();
@@ -211,9 +226,9 @@ bool Question::corriger(std::size_t i) {
     return true;
 }
 
-/// "Client 12" is one of them, "top clients 12" is twelve.
-static bool numerote(const std::vector<std::string>& termes) {
-    return !termes.empty() && joue(termes.back(), "a_un_numero") && !std::ranges::count(termes, "MEILLEUR");
+/// "Client 12" is one of them, "top clients 12" is twelve, and "facture de 12000" an amount.
+static bool numerote(const std::vector<std::string>& termes, std::string_view avant) {
+    return !termes.empty() && avant != "de" && joue(termes.back(), "a_un_numero") && !std::ranges::count(termes, "MEILLEUR");
 }
 
 Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool sans_aide) const {
@@ -241,7 +256,7 @@ Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool san
             if (introduit == type.concept_ || introduit == "LUI") lu.termes.pop_back();
             lu.termes.push_back(type.marque);
             introduit.clear();
-        } else if (est_nombre(mot) && !lu.n && !numerote(lu.termes)) {
+        } else if (est_nombre(mot) && !lu.n && !numerote(lu.termes, terme.position ? reste[terme.position - 1] : "")) {
             lu.n = francais::nombre_en_lettres(mot);
         } else {
             lu.termes.push_back("?" + mot);

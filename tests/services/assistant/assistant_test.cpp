@@ -63,7 +63,7 @@ TEST_P(ConversationAssistant, le_nom_entier_passe_avant_ceux_qui_le_contiennent)
     creer(ARTICLES, {{"code", "VIV"}, {"designation", "Vivres de cantine"}});
     EXPECT_EQ(demander("ventes de la cantine").intention, "ca_par_famille");
     EXPECT_EQ(demander("prix des vivres de cantine").intention, "fiche_article");
-    EXPECT_EQ(demander("stock de cantine").intention, "fiche_article") << "a family has none";
+    EXPECT_EQ(demander("stock de cantine").intention, "articles_en_stock");
 }
 
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {

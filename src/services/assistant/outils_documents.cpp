@@ -1,0 +1,115 @@
+// One document, or those of a period.
+
+#include "services/assistant/outils_communs.h"
+
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "modules/reste_a_payer.h"
+#include "modules/types_documents.h"
+#include "services/documents/filtres_documents.h"
+#include "services/droits/rbac.h"
+#include "services/rapports/indicateurs_echeances.h"
+#include "utils/affichage.h"
+
+namespace assistant::outils {
+
+using affichage::argent;
+
+Reponse piece(const Appel& a) {
+    const auto d = indicateurs::situation_document(a.db, a.demande.numero);
+    if (!d) return repondre(tr("Ce document n'est plus disponible."), Statut::ABSENT);
+    const std::string tiers = d->texte("tiers_type"), type = d->texte("type_document");
+    if ((tiers == "CLIENT" && !rbac().can("clients", "LIST")) || (tiers == "FOURNISSEUR" && !rbac().can("fournisseurs", "LIST")))
+        return refuser();
+    const Value libelle = a.db.fetch_scalar("SELECT libelle FROM types_documents WHERE code = ?", {type});
+    const double reste = reste_a_payer::de(*d);
+    const ChampsTr champs = {{"type", libelle.est_vide() ? type : tr(libelle.texte())},
+                             {"numero", a.demande.numero},
+                             {"total", argent(d->reel("total_ttc"))},
+                             {"reste", argent(reste)},
+                             {"regle", argent(d->reel("montant_regle"))},
+                             {"date", fmt_date(d->texte("echeance").substr(0, 10))}};
+    Reponse r =
+        repondre(d->texte("statut") == "ANNULE"      ? tr("{type} {numero} : document annulé.", champs)
+                 : d->texte("statut") == "BROUILLON" ? tr("{type} {numero} : encore en brouillon, total {total} TTC.", champs)
+                 : !types_documents::accepte_reglement(a.db, type)
+                     ? tr("{type} {numero} : total {total} TTC. Ce type de document ne se règle pas.", champs)
+                 : reste <= 0 ? tr("{type} {numero} : entièrement réglé ({total} TTC).", champs)
+                 : reste_a_payer::rend_l_argent(type)
+                     ? tr("{type} {numero} : reste à rendre {reste} sur {total} TTC.", champs)
+                     : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
+                           (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
+    r.source = tr("Document affiché");
+    r.perimetre = d->texte("tiers_nom");
+    return r;
+}
+
+std::optional<Entite> tiers_du_document(DatabaseWorker& db, std::string_view numero) {
+    const auto d = indicateurs::situation_document(db, numero);
+    if (!d) return {};
+    const std::string type = d->texte("tiers_type");
+    if (type != "CLIENT" && type != "FOURNISSEUR") return {};
+    const auto fiche = modeles::par_cle(db, type == "CLIENT" ? CLIENTS : FOURNISSEURS, (*d)["tiers_id"]);
+    if (!fiche || fiche->texte("code").empty()) return {};
+    return Entite{.type = type == "CLIENT" ? Entite::CLIENT : Entite::FOURNISSEUR,
+                  .id = fiche->cle().entier(),
+                  .code = fiche->texte("code"),
+                  .libelle = fiche->texte("raison_sociale")};
+}
+
+/// The list of sales invoices, by what people look for in it. Without a period: of the month, the largest or last one of all.
+Reponse factures(const Appel& a) {
+    const std::string& champ = a.demande.champ;
+    const Entite* article = a.demande.nom(Entite::ARTICLE);
+    const bool etat = champ == "BROUILLON" || champ == "ANNULE", une = champ == "derniere" || champ == "grosse";
+    const bool bornees = a.demande.periode || champ.empty();
+    modeles::Recherche recherche = filtres_documents::perimetre("FACTURE_VENTE");
+    if (etat)
+        recherche.et("statut = ?", {champ});
+    else
+        recherche.et(reste_a_payer::comptes());
+    if (bornees) recherche.et("date_document >= ? AND date_document <= ?", {a.periode.debut, a.periode.fin + " 23:59:59"});
+    if (article)
+        recherche.et("EXISTS (SELECT 1 FROM lignes_documents l WHERE l.document_numero = entetes_documents.numero AND l.article_code = ?)",
+                     {article->code});
+    if (a.demande.n) {
+        const char* signe = champ == "plus_de" ? ">" : champ == "moins_de" ? "<" : "=";
+        recherche.et(std::string("total_ttc ") + signe + " ?", {*a.demande.n});
+    }
+    recherche.tri = champ == "grosse" ? "total_ttc" : "date_document";
+    recherche.decroissant = true;
+    auto rows = modeles::search(a.db, ENTETES_DOCUMENTS, recherche, une ? Page{1, 0} : Page{});
+    double total = 0;
+    for (const Row& row : rows) total += row.reel("total_ttc");
+
+    Reponse r = en_tableau(a, a_traduire("Factures de vente"), {"numero", "date_document", "tiers_nom", "total_ttc"}, rows);
+    r.source = tr("Factures de vente");
+    if (!bornees) r.periode = a.situation();
+    if (article) r.perimetre = article->libelle;
+    const ChampsTr champs = {{"montant", argent(a.demande.n.value_or(0))}, {"article", article ? article->libelle : ""}};
+    const std::string quoi = champ == "BROUILLON"  ? tr("Factures en brouillon")
+                             : champ == "ANNULE"   ? tr("Factures annulées")
+                             : champ == "plus_de"  ? tr("Factures de plus de {montant}", champs)
+                             : champ == "moins_de" ? tr("Factures de moins de {montant}", champs)
+                             : champ == "montant"  ? tr("Factures de {montant}", champs)
+                             : article             ? tr("Factures avec {article}", champs)
+                                                   : tr("Factures de vente");
+    if (une && !rows.empty()) {
+        const Row& elle = rows.front();
+        r.texte = tr("{numero}, du {date} : {client}, {montant} TTC.",
+                     {{"numero", elle["numero"]},
+                      {"date", fmt_date(elle.texte("date_document").substr(0, 10))},
+                      {"client", elle["tiers_nom"]},
+                      {"montant", argent(total)}});
+        r.tableau.reset();
+        return r;
+    }
+    r.rien = bornees && rows.empty();
+    r.texte = quoi + (bornees ? " " + a.de_periode() : "") + " : " +
+              (rows.empty() ? tr("aucune.")
+                            : tr("{n}, pour {montant} TTC.",
+                                 {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
+    return r;
+}
+
+}  // namespace assistant::outils
