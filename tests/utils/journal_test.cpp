@@ -4,6 +4,7 @@
 #include "utils/fils.h"
 
 #include <gmock/gmock.h>
+#include <csignal>
 
 using testing::EndsWith;
 using testing::HasSubstr;
@@ -73,6 +74,14 @@ TEST_F(JournalTest, une_erreur_qui_finit_un_fil_est_notee) {
         auto fil = lancer_fil("recherche-maj", [](std::stop_token) { throw std::logic_error("oups"); });
     }
     EXPECT_THAT(erreurs(), HasSubstr("dans le fil recherche-maj\nstd::logic_error : oups\n"));
+}
+
+TEST_F(JournalTest, un_programme_que_le_systeme_arrete_laisse_une_trace) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer tells it";
+#endif
+    EXPECT_EXIT(std::raise(SIGSEGV), testing::KilledBySignal(SIGSEGV), "");
+    EXPECT_THAT(erreurs(), MatchesRegex("....-..-.. ..:..:..,000 CRITICAL vernalis.exception — Arrêt brutal \\(0xb\\), version .*\n(.*\n)+"));
 }
 
 TEST_F(JournalTest, dix_mille_lignes_de_quatre_fils) {
