@@ -1,5 +1,6 @@
 #include "ui/outils/application.h"
 #include "aide_ui/interface.h"
+#include "ui/donnees/panneau_donnees.h"
 #include "ui/outils/widgets.h"
 #include "utils/fils.h"
 
@@ -81,4 +82,19 @@ TEST_F(Vie, une_erreur_non_geree_est_dite_une_fois_et_le_programme_continue) {
     bool suite = false;
     wxTheApp->CallAfter([&] { suite = true; });
     attendre([&] { return suite; });
+}
+
+TEST_F(Messages, un_rapport_s_emporte_en_texte) {
+    const std::string rapport = "Base : épicerie\nVersion du schéma : 1";
+    wxString pris;
+    dans_la_modale([&](wxDialog& d) {
+        presser(d, "Copier");
+        EXPECT_FALSE(nommes(d, "Copié").empty());
+        const wxClipboardLocker presse_papiers;
+        wxTextDataObject texte;
+        if (wxTheClipboard->GetData(texte)) pris = texte.GetText();
+        d.Close();
+    });
+    montrer_rapport(nullptr, "Rapport de vérification", rapport);
+    EXPECT_EQ(en_utf8(pris), rapport);
 }
