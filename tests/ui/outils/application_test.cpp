@@ -4,6 +4,8 @@
 #include "ui/outils/widgets.h"
 #include "utils/fils.h"
 
+#include <wx/clipbrd.h>
+
 namespace {
 class Vie : public TestInterface {};
 class Messages : public TestInterface {};
