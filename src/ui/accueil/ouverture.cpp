@@ -74,19 +74,22 @@ void mettre_a_niveau(DatabaseWorker& db) {
     const auto version = version_base(db);
     const bool ancienne = version && version_avant(*version, SCHEMA_VERSION);
     if (ancienne) garder_copie(db);
-    tenter(a_traduire("Application du schéma"), [&] {
-        if (!ancienne) return appliquer_schema(db);
+    // An old disk takes its time over new indexes.
+    const auto patienter = [&](const std::function<void()>& travail) {
+        if (!ancienne) return travail();
         ui::patienter(nullptr, "Mise à jour de la base", [&](const ui::Avancement& avancer) {
-            avancer(-1, tr("Mise à niveau de la base…"));  // an old disk takes its time over new indexes
-            appliquer_schema(db);
+            avancer(-1, tr("Mise à niveau de la base…"));
+            travail();
         });
-    });
-    if (version && version != SCHEMA_VERSION) {
-        if (version_avant(*version, restes::VERSION))
-            sans_echec("ui.accueil.ouverture", [&] { restes::rattacher_anciennes(db); });
-        sans_echec("ui.accueil.ouverture", [&] { fin_document::rattraper(db); });
-        sans_echec("ui.accueil.ouverture", [&] { inventaire_service::rattraper(db); });
-    }
+    };
+    tenter(a_traduire("Application du schéma"), [&] { patienter([&] { appliquer_schema(db); }); });
+    if (version && version != SCHEMA_VERSION)
+        patienter([&] {
+            if (version_avant(*version, restes::VERSION))
+                sans_echec("ui.accueil.ouverture", [&] { restes::rattacher_anciennes(db); });
+            sans_echec("ui.accueil.ouverture", [&] { fin_document::rattraper(db); });
+            sans_echec("ui.accueil.ouverture", [&] { inventaire_service::rattraper(db); });
+        });
     tenter(a_traduire("Compte de l'administrateur"), [&] { identification::reparer_administrateur(db); });
     tenter(a_traduire("Initialisation des droits d'accès"), [&] { ressources::synchroniser(db); });
     sans_echec("ui.accueil.ouverture", [&] { assurer_caisse_defaut(db); });

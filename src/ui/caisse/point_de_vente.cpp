@@ -22,6 +22,7 @@
 #include "ui/outils/application.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/modale.h"
+#include "ui/outils/patienter.h"
 #include "ui/outils/refus.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -290,7 +291,8 @@ void PointDeVenteFrame::scanner(const std::string& texte) {
 }
 
 void PointDeVenteFrame::vendre_scan(const std::string& texte) {
-    const auto scanne = catalogue_pos::article_scanne(db_, texte);
+    std::optional<recherche_articles::Article> scanne;
+    ui::interroger(this, db_, [&] { scanne = catalogue_pos::article_scanne(db_, texte); });
     std::string code = scanne ? scanne->code : "";
     bool plusieurs = false;
     if (code.empty()) {
@@ -509,7 +511,8 @@ void PointDeVenteFrame::montrer_attentes(std::int64_t n) {
 
 /// The office, or another till, may have paused or closed the session meanwhile: the ticket is not to be typed again.
 bool PointDeVenteFrame::reprendre_session() {
-    const Row session = sessions_caisse::lire(db_, session_id_);
+    Row session;
+    ui::interroger(this, db_, [&] { session = sessions_caisse::lire(db_, session_id_); });
     const std::string statut = session.texte("statut");
     if (statut == sessions_caisse::OUVERTE) return true;
     const char* question =
@@ -558,12 +561,14 @@ void PointDeVenteFrame::encaisser() {
     Ticket vendu;
     try {
         const wxBusyCursor sablier;
-        vendu = tickets_service::encaisser(db_, {.session_id = session_id_,
-                                                 .lignes = ticket_.panier(),
-                                                 .paiements = *paiements,
-                                                 .client_code = ticket_.client_code(),
-                                                 .caissier_login = poste_.caissier,
-                                                 .annonce = total()});
+        ui::interroger(this, db_, [&] {
+            vendu = tickets_service::encaisser(db_, {.session_id = session_id_,
+                                                     .lignes = ticket_.panier(),
+                                                     .paiements = *paiements,
+                                                     .client_code = ticket_.client_code(),
+                                                     .caissier_login = poste_.caissier,
+                                                     .annonce = total()});
+        });
     } catch (const ErreurMetier& e) {
         tactile::dire(this, TITRE, e.what());
         essayer([&] {

@@ -117,8 +117,7 @@ static bool attendre(wxWindow* parent, std::string_view titre,
 
 void patienter(wxWindow* parent, std::string_view titre, const std::function<void(const Avancement&)>& travail, Attente attente) {
     const Travail sur_la_base;
-    attendre(
-        parent, titre, [&](const Avancement& avancer, const std::stop_token&) { travail(avancer); }, attente, PATIENCE);
+    attendre(parent, titre, [&](const Avancement& avancer, const std::stop_token&) { travail(avancer); }, attente, PATIENCE);
 }
 
 bool patienter(wxWindow* parent, std::string_view titre, DatabaseWorker& db,
@@ -135,6 +134,26 @@ bool patienter(wxWindow* parent, std::string_view titre, DatabaseWorker& db,
             travail(autre, avancer);
         },
         attente, std::max(PATIENCE, Lecture::patience));
+}
+
+/// A box takes the keyboard: on a slow network it would come between the letters that one types.
+static constexpr std::chrono::seconds RETARD{1};
+
+void interroger(wxWindow* parent, const DatabaseWorker& db, const std::function<void()>& question) {
+    if (db.est_sqlite()) return question();
+    const Travail sur_la_base;
+    std::packaged_task<void()> tache(question);
+    auto reponse = tache.get_future();
+    const std::jthread fil = lancer_fil("question", [&, &session = rbac()](std::stop_token) {
+        const SousSession pour(session);
+        tache();
+    });
+    if (reponse.wait_for(RETARD) != std::future_status::ready)
+        patienter(parent, "Serveur", [&](const Avancement& avancer) {
+            avancer(-1, tr("Le serveur tarde à répondre…"));
+            reponse.wait();
+        });
+    reponse.get();
 }
 
 void sur_l_interface(const std::function<void()>& fonction) {

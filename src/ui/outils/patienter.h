@@ -22,6 +22,9 @@ void patienter(wxWindow* parent, std::string_view titre, const std::function<voi
 /// not thrown; false then.
 bool patienter(wxWindow* parent, std::string_view titre, DatabaseWorker& db,
                const std::function<void(DatabaseWorker&, const Avancement&)>& travail, Attente attente = Attente::ANNULABLE);
+/// A question to a server, nearly always answered at once. While it is late the windows say so, and are drawn: asked by
+/// themselves, they would stand still until somebody knows that the server is gone.
+void interroger(wxWindow* parent, const DatabaseWorker& db, const std::function<void()>& question);
 /// Whether such work has the connection of the windows: whoever asks it for anything meanwhile would hold them up until the end.
 bool base_au_travail();
 /// Inside such work: runs what needs the windows on their thread, and waits for it.

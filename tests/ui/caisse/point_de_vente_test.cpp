@@ -3,6 +3,7 @@
 #include "ui/caisse/point_de_vente.h"
 
 #include "aide/base_de_test.h"
+#include "aide/relais_de_test.h"
 #include "aide_ui/interface.h"
 #include "base/processus.h"
 #include "db/query_builder.h"
@@ -292,4 +293,27 @@ TEST(Douchette, va_plus_vite_que_les_doigts) {
     EXPECT_EQ(rafale.finir(t += 5), "");
     taper("1234", 10);
     EXPECT_EQ(rafale.finir(t += 400), "");
+}
+
+TEST_F(TestInterface, une_caisse_dit_que_son_serveur_tarde) {
+    if (BaseDeTest::serveur(Moteur::MYSQL).empty()) GTEST_SKIP();
+    const BaseDeTest base(Moteur::MYSQL, BaseDeTest::SOCIETE);
+    base->insert("articles", {{"code", "RIZ"}, {"code_barre", "613000000001"}, {"designation", "Riz"}, {"prix_vente_ht", 500}});
+    societe_model::options(*base);
+    base->execute("UPDATE options_logiciel SET module_pos_actif = 1, module_caisse_actif = 1, regime_taxes = 'EXONERE'");
+    RelaisDeTest relais(base.params());
+    DatabaseWorker db(Moteur::MYSQL, relais.params);
+    const std::int64_t caisse = assurer_caisse_defaut(db)->cle().entier();
+    auto* fenetre =
+        new PointDeVenteFrame(nullptr, db, {caissiers::caisses(db).front(), poste_de_vente::ouvrir(db, caisse), "admin"}, {});
+    montrer(*fenetre);
+    relais.muet = true;
+    std::string dit;
+    dans_la_modale([&](wxDialog& attente) {
+        dit = textes(attente);
+        relais.muet = false;
+    });
+    fenetre->scanner("613000000001");
+    attendre([&] { return !fenetre->ticket().vide(); });  // what was scanned is sold once the server is back
+    EXPECT_THAT(dit, HasSubstr("Le serveur tarde à répondre"));
 }
