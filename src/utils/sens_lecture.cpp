@@ -44,8 +44,13 @@ std::string ordonner_de_droite(std::string_view texte) {
     const bool mixte = std::ranges::any_of(lu, est_de_droite);
     std::u32string ecrit;
     for (std::size_t i = 0; i < lu.size();) {
-        // Else a line goes the way of its first letter.
-        if (mixte && est_de_gauche(lu[i]) && (i == 0 || lu[i - 1] == '\n')) ecrit += VERS_LA_GAUCHE;
+        // Else a line goes the way of its first letter, whatever signs stand before.
+        if (mixte && (i == 0 || lu[i - 1] == '\n')) {
+            const auto lettre = std::find_if(lu.begin() + static_cast<std::ptrdiff_t>(i), lu.end(),
+                                             [](char32_t c) { return c == '\n' || sens(c) != SANS; });
+            const bool montant = !est_de_gauche(lu[i]) && fin_de_gauche(lu, i) > i;  // which is marked below
+            if (lettre != lu.end() && sens(*lettre) == DE_GAUCHE && !montant) ecrit += VERS_LA_GAUCHE;
+        }
         const std::size_t fin = fin_de_gauche(lu, i);
         if (fin == i) {
             ecrit += lu[i++];

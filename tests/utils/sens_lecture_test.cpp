@@ -22,6 +22,7 @@ TEST(SensLecture, ce_qui_se_lit_de_gauche_a_droite_garde_son_ordre) {
                                          {"+241 06 12 34", "›+241 06 12 34›"},
                                          {"فاتورة FAC (3) - زبون", "فاتورة FAC (3) - زبون"},
                                          {"Nilo غير موجود:\n/home/nilo", "‹Nilo غير موجود:\n‹›/home/nilo›‹"},
+                                         {"« Nilo » موجود", "‹« Nilo » موجود"},
                                          {"", ""}})
         EXPECT_EQ(avec_marques(sens_lecture::ordonner_de_droite(texte)), attendu);
     EXPECT_EQ(sens_lecture::ordonner("1 000 FCFA"), "1 000 FCFA");  // in French

@@ -5,9 +5,13 @@
 #include "config/chemins.h"
 #include "services/aide/francais.h"
 #include "utils/journal.h"
+#include "utils/langues.h"
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <memory>
+#include <mutex>
 #include <nlohmann/json.hpp>
 #include <regex>
 
@@ -16,10 +20,54 @@ namespace {
 
 constexpr std::string_view FIN = "</section>";
 
+std::string lire_manuel(const std::string& nom) {
+    return sans_echec("services.aide", std::string(), [&] { return fichiers::lire(fichier(nom)).value_or(""); });
+}
 const std::string& manuel() {
-    static const std::string TEXTE =
-        sans_echec("services.aide", std::string(), [] { return fichiers::lire(fichier("aide.html")).value_or(""); });
+    static const std::string TEXTE = lire_manuel("aide.html");
     return TEXTE;
+}
+
+std::string_view section(std::string_view manuel, std::string_view id) {
+    const std::string marque = "<!-- ==== RUBRIQUE:" + std::string(id) + " ==== -->",
+                      page = "<section id=\"" + std::string(id) + "\">";
+    for (const std::string& debut : {marque, page})
+        if (const std::size_t ou = manuel.find(debut); ou != manuel.npos) {
+            const std::string_view suite = manuel.substr(ou + debut.size());
+            return suite.substr(0, suite.find(FIN));
+        }
+    return {};
+}
+
+/// The translated pages, in the language of the screen.
+struct Traduit {
+    std::string langue, pages;
+    std::map<std::string, std::string> libelles;  // of menus and pages, as they are read
+
+    explicit Traduit(const std::string& code) : langue(code) {
+        if (code == "fr") return;
+        pages = lire_manuel("aide." + code + ".html");
+        if (pages.empty()) return;
+        // "&Fichier" and "② Stock & Dépôt" are read without the key and the number.
+        const auto lire = [](const std::string& texte) {
+            std::string lu = remplacer(remplacer(remplacer(texte, " & ", "\n"), "&", ""), "\n", " & ");
+            return lu.starts_with("\xE2\x91") ? lu.substr(4) : lu;
+        };
+        for (const auto& [francais, traduit] : langues::charger_catalogue(code))
+            if (const std::string lu = lire(francais); lu != francais) libelles.emplace(lu, lire(traduit));
+    }
+    std::string libelle(const std::string& francais) const {
+        if (const auto menu = libelles.find(francais); menu != libelles.end()) return menu->second;
+        return tr_libelle(francais);
+    }
+};
+/// Held by who reads it: another language may be chosen meanwhile.
+std::shared_ptr<const Traduit> traduit() {
+    static std::mutex verrou;
+    static std::shared_ptr<const Traduit> lu;
+    const std::lock_guard tenu(verrou);
+    if (!lu || lu->langue != langues::langue()) lu = std::make_shared<const Traduit>(langues::langue());
+    return lu;
 }
 
 std::vector<std::string> textes(const nlohmann::json& liste) {
@@ -133,12 +181,13 @@ struct Index {
         for (const Passage& p : passages()) sous_titres[p.rubrique->id].push_back(p.sous_titre);
         for (const Chapitre& chapitre : sommaire().chapitres)
             for (const Rubrique& r : chapitre.rubriques) {
+                const std::string traduite = texte_brut(traduction(r.id));
                 entrees.push_back({&r,
-                                   plat(r.titre),
+                                   plat(traduite.empty() ? r.titre : r.titre + " " + titre(r.id, false)),
                                    plat(joindre(r.mots_cles, " ")),
                                    plat(joindre(sous_titres[r.id], " ")),
                                    plat(r.resume),
-                                   plat(texte_brut(contenu(r.id))),
+                                   plat(texte_brut(contenu(r.id)) + " " + traduite),
                                    {}});
                 auto& expressions = entrees.back().expressions;
                 for (const std::string& mot_cle : r.mots_cles) expressions.push_back(mots_pleins(mot_cle));
@@ -181,14 +230,22 @@ double place(const Entree& entree, const std::string& cherche) {
 }  // namespace
 
 std::string_view contenu(std::string_view id) {
-    const std::string marque = "<!-- ==== RUBRIQUE:" + std::string(id) + " ==== -->",
-                      page = "<section id=\"" + std::string(id) + "\">";
-    for (const std::string& debut : {marque, page})
-        if (const std::size_t ou = manuel().find(debut); ou != std::string::npos) {
-            const std::string_view suite = std::string_view(manuel()).substr(ou + debut.size());
-            return suite.substr(0, suite.find(FIN));
-        }
-    return {};
+    return section(manuel(), id);
+}
+
+std::string traduction(std::string_view id) {
+    const auto lu = traduit();
+    std::string html;
+    std::string_view reste = section(lu->pages, id);
+    for (std::size_t gras; (gras = reste.find("<b>")) != reste.npos;) {
+        const std::size_t debut = gras + 3, fin = std::min(reste.find("</b>", debut), reste.size());
+        html += reste.substr(0, debut);
+        std::vector<std::string> pas = decouper(remplacer(reste.substr(debut, fin - debut), "&amp;", "&"), " ▸ ");
+        for (std::string& p : pas) p = remplacer(lu->libelle(p), "&", "&amp;");
+        html += joindre(pas, " ▸ ");
+        reste = reste.substr(fin);
+    }
+    return html.append(reste);
 }
 
 std::filesystem::path fichier(std::string_view nom) {
@@ -211,10 +268,15 @@ const Rubrique* rubrique(std::string_view id) {
     return nullptr;
 }
 
-std::string titre(std::string_view id) {
-    if (const Rubrique* r = rubrique(id)) return r->nom();
+std::string titre(std::string_view id, bool numerote) {
+    const auto montrer = [&](const auto& lui, std::string_view page) {
+        const auto traduits = elements(section(traduit()->pages, page), "h3");
+        const std::string nom = traduits.empty() ? lui.nom() : traduits.front();
+        return numerote || lui.numero.empty() ? nom : nom.substr(nom.find(' ') + 1);
+    };
+    if (const Rubrique* r = rubrique(id)) return montrer(*r, id);
     for (const Chapitre& chapitre : sommaire().chapitres)
-        if (chapitre.id == id || chapitre.page() == id) return chapitre.nom();
+        if (chapitre.id == id || chapitre.page() == id) return montrer(chapitre, chapitre.page());
     return {};
 }
 

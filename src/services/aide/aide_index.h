@@ -2,6 +2,9 @@
 // The manual as the program reads it: `help/toc.json` lists its chapters and topics, `help/aide.html` holds a section for each.
 // Here are its contents, its search, and the passages from which the assistant answers. A manual that is missing gives nothing,
 // and no error.
+//
+// It is written in French. `help/aide.<code>.html` holds the pages that were translated, by the same identifiers; bold words are
+// French there too, and shown as the screens have them.
 
 #include <filesystem>
 #include <optional>
@@ -38,11 +41,13 @@ bool disponible();
 const Sommaire& sommaire();
 /// Null for what is no topic: chapters and the first page are none.
 const Rubrique* rubrique(std::string_view id);
-/// Of a topic or a chapter; empty for another page.
-std::string titre(std::string_view id);
+/// Of a topic or a chapter, as it is shown, "3.1 Fiche client" or without its number; empty for another page.
+std::string titre(std::string_view id, bool numerote = true);
 
 /// What the manual holds for a topic or another page, as HTML; empty for none.
 std::string_view contenu(std::string_view id);
+/// The same in the language of the screen; empty where nobody has translated it.
+std::string traduction(std::string_view id);
 
 /// Words that every question to a manual holds: « comment faire pour ».
 bool est_vide(const std::string& mot);

@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "services/aide/aide_index.h"
+#include "utils/langues.h"
 
 #include <algorithm>
 #include <utility>
@@ -105,10 +106,11 @@ std::string listes(std::string_view id) {
     for (const aide_index::Chapitre& chapitre : aide_index::sommaire().chapitres) {
         const bool seul = id == chapitre.page();
         if (!seul && id != "table-des-matieres") continue;
-        if (!seul) html += "<h4><a href=\"#" + chapitre.page() + "\">" + chapitre.nom() + "</a></h4>";
+        if (!seul) html += "<h4><a href=\"#" + chapitre.page() + "\">" + aide_index::titre(chapitre.id) + "</a></h4>";
         html += "<ul>";
         for (const aide_index::Rubrique& r : chapitre.rubriques)
-            html += "<li><a href=\"#" + r.id + "\">" + r.titre + "</a>" + (seul ? "<br>" + r.resume : "") + "</li>";
+            html += "<li><a href=\"#" + r.id + "\">" + aide_index::titre(r.id, false) + "</a>" +
+                    (seul && langues::langue() == "fr" ? "<br>" + r.resume : "") + "</li>";
         html += "</ul>";
     }
     return html;
@@ -116,8 +118,19 @@ std::string listes(std::string_view id) {
 
 }  // namespace
 
+/// The view sets words from left to right, whatever their letters; those of one word stand in their own order.
+static std::string en_un_mot(std::string_view texte) {
+    return remplacer(texte, " ", "\u00A0");
+}
+
 std::string html(std::string_view id, std::string_view cherche) {
-    std::string page = std::string(aide_index::contenu(id)) + listes(id);
+    std::string page = aide_index::traduction(id);
+    if (page.empty()) {
+        page = aide_index::contenu(id);
+        if (!page.empty() && langues::langue() != "fr")
+            page = "<div class=\"encadre\">" + en_un_mot(tr("Cette page n'existe qu'en français.")) + "</div>" + page;
+    }
+    page += listes(id);
     if (page.empty()) page = "<p>Rubrique introuvable.</p>";
     return "<html><body text=\"" ENCRE "\" link=\"" ACCENT "\">" + Traduction(cherche).ecrire(page) + "</body></html>";
 }

@@ -1,6 +1,7 @@
 #include "services/parametres/langues_service.h"
 
 #include "db/acte_libre.h"
+#include "modules/societe_model.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -31,6 +32,13 @@ std::string langue_impression(DatabaseWorker* db) {
 
 std::string appliquer_impression(DatabaseWorker* db) {
     return langues::definir_impression(langue_impression(db));
+}
+
+void proposer_impression(DatabaseWorker& db) {
+    const ActeLibre acte;  // nobody has logged in yet
+    BaseModel options = societe_model::options(db);
+    if (const std::string code = langues::normaliser_impression(langues::langue()); code != options.texte("langue_impression"))
+        std::ignore = options.mettre("langue_impression", code).save_columns({"langue_impression"});
 }
 
 std::vector<modeles::Choix> choix_impression() {

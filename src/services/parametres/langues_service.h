@@ -9,6 +9,8 @@ namespace langues_service {
 /// The print language of the base, and the same made this station's.
 std::string langue_impression(DatabaseWorker* db);
 std::string appliquer_impression(DatabaseWorker* db);
+/// Of a new base: who works in a language most likely prints in it.
+void proposer_impression(DatabaseWorker& db);
 /// The languages that documents can be printed in.
 std::vector<modeles::Choix> choix_impression();
 

@@ -15,6 +15,7 @@
 #include "services/donnees/donnees_demo.h"
 #include "services/donnees/fichier_vnl.h"
 #include "services/maj/retour.h"
+#include "services/parametres/langues_service.h"
 #include "services/societe/generateur_codes.h"
 #include "ui/accueil/choix_dialog.h"
 #include "ui/accueil/recherche_maj.h"
@@ -189,6 +190,7 @@ std::unique_ptr<DatabaseWorker> creer_societe(const Connexion& connexion) {
         const wxBusyCursor occupe;
         auto db = creer_base(connexion);
         generateur_codes::proposer_les_codes(*db);
+        langues_service::proposer_impression(*db);
         action("Base créée : %s", {connexion.params["database"]});
         return db;
     } catch (const std::exception& e) {

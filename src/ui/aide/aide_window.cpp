@@ -268,12 +268,13 @@ void AideWindow::remplir_sommaire() {
         for (const auto& chapitre : aide_index::sommaire().chapitres)
             for (const auto& r : chapitre.rubriques) {
                 listees_.push_back(r.id);
-                lignes.push_back({r.titre, chapitre.titre});
-                chapitres.insert(chapitre.titre);
+                const std::string titre = aide_index::titre(chapitre.id, false);
+                lignes.push_back({aide_index::titre(r.id, false), titre});
+                chapitres.insert(titre);
             }
     } else {
         for (const std::string& id : listees_ = aide_index::rechercher(terme_))
-            lignes.push_back({aide_index::rubrique(id)->titre});
+            lignes.push_back({aide_index::titre(id, false)});
     }
     sommaire_->set_items(std::move(lignes));
     sommaire_->set_sections_repliees(chapitres);

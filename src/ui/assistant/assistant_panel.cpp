@@ -147,6 +147,7 @@ void AssistantPanel::accueillir() {
                                  ? tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur.")
                                  : tr("Bonjour, je suis {nom} ! Essayez :", {{"nom", NOM_ASSISTANT}}) + "\n• " +
                                        joindre(assistant::premieres_questions(*db_), "\n• ") + "\n\n" +
+                                       (langues::langue() == "fr" ? "" : tr("Posez vos questions en français : c'est la langue que {nom} comprend.", {{"nom", NOM_ASSISTANT}}) + "\n") +
                                        tr("Entrée envoie ; Maj+Entrée ajoute une ligne."));
     Layout();
 }

@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "ui/outils/sans_mesure.h"
 #include "utils/langues.h"
+#include "utils/sens_lecture.h"
 
 #include <wx/textwrapper.h>
 
@@ -53,9 +54,9 @@ wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) 
     const wxUniChar insecable = L'\u2007';  // the toolkit breaks at the usual one
     pliees.Wrap(const_cast<wxWindow*>(&fenetre), joindre_les_signes(texte, insecable), largeur > 0 ? largeur : -1);
     pliees.toutes.Replace(insecable, L" ");
-    // A line goes the way of its text, not of its own first word: this mark stands in texts that are read both ways.
-    const wxString vers_la_gauche = L"\u200F";
-    if (texte.Contains(vers_la_gauche)) pliees.toutes.Replace(L"\n", L"\n" + vers_la_gauche);
+    // A line goes the way of its text, not of its own first word.
+    if (std::ranges::any_of(en_points(en_utf8(texte)), [](char32_t c) { return sens_lecture::sens(c) == sens_lecture::DE_DROITE; }))
+        pliees.toutes.Replace(L"\n", L"\n\u200F");
     return largeur > 0 ? couper_les_longs(fenetre, pliees.toutes, largeur) : pliees.toutes;
 }
 

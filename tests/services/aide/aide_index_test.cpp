@@ -2,7 +2,14 @@
 
 #include "services/aide/aide_index.h"
 
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "services/aide/page_aide.h"
+#include "utils/langues.h"
+
 #include <gmock/gmock.h>
+#include <nlohmann/json.hpp>
+#include <regex>
 
 TEST(RechercheAide, comprend_les_mots_des_gens) {
     const std::pair<const char*, const char*> CAS[] = {
@@ -56,4 +63,31 @@ TEST(RechercheAide, comprend_les_mots_des_gens) {
         EXPECT_EQ(trouvees.empty() ? "" : trouvees.front(), rubrique) << texte;
     }
     EXPECT_EQ(aide_index::rechercher("client mauvais payeur").at(1), "envoi") << "what he owes is asked for";
+}
+
+/// Pages of the first days, in other languages: the same identifiers, and the words of the screens.
+TEST(ManuelTraduit, se_lit_dans_la_langue_de_l_ecran) {
+    const std::string avant = langues::langue();
+    const std::regex page("<section id=\"([^\"]+)\">"), lien("href=\"#([^\"]+)\""), gras("<b>([^<]+)</b>"),
+        touche(R"((Ctrl|Alt)\+.*|F\d+|\+)");
+    for (const char* langue : {"en", "es", "pt"}) {
+        langues::definir(langue);
+        const std::string manuel = fichiers::lire(aide_index::fichier("aide." + std::string(langue) + ".html")).value();
+        const auto chaque = [&](const std::regex& motif, const auto& verifier) {
+            for (std::sregex_iterator i(manuel.begin(), manuel.end(), motif), fin; i != fin; ++i) verifier((*i)[1].str());
+        };
+        for (const std::regex& motif : {page, lien})
+            chaque(motif, [&](const std::string& id) { EXPECT_NE(aide_index::contenu(id), "") << langue << " : " << id; });
+        std::string toutes;
+        chaque(page, [&](const std::string& id) { toutes += aide_index::traduction(id); });
+        const auto catalogue = nlohmann::json::parse(fichiers::lire(langues::chemin_catalogue(langue)).value()).at("textes");
+        chaque(gras, [&](const std::string& francais) {
+            if (std::regex_match(francais, touche)) return;
+            const std::string coeur(langues::coeur(remplacer(francais, "&amp;", "&")).coeur);
+            if (catalogue.value(coeur, "") != coeur) EXPECT_EQ(toutes.find("<b>" + francais + "</b>"), toutes.npos) << langue << " : " << francais;
+        });
+    }
+    EXPECT_THAT(page_aide::html("facture-vente"), testing::HasSubstr("Fazer uma factura"));
+    EXPECT_THAT(page_aide::html("bulletins"), testing::HasSubstr(remplacer(tr("Cette page n'existe qu'en français."), " ", "\u00A0")));
+    langues::definir(avant);
 }

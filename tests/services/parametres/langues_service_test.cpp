@@ -31,6 +31,14 @@ TEST_P(Langues, la_base_dit_dans_quelle_langue_on_imprime) {
     EXPECT_EQ(choix.back().valeur, Value("pt"));
 }
 
+TEST_P(Langues, une_societe_neuve_imprime_dans_celle_de_son_ecran) {
+    for (const auto& [ecran, papiers] : {std::pair{"es", "es"}, {"ar", "fr"}}) {
+        langues::definir(ecran);
+        langues_service::proposer_impression(db);
+        EXPECT_EQ(langues_service::langue_impression(&db), papiers);
+    }
+}
+
 TEST_P(Langues, chacun_travaille_dans_la_sienne) {
     EXPECT_FALSE(langues_service::langue_utilisateur(&db, "admin"));
     EXPECT_FALSE(langues_service::appliquer_langues(&db, "admin")) << "he follows the station";

@@ -31,6 +31,10 @@ TEST_F(Champs, une_phrase_se_plie_entre_les_mots_et_en_chinois_partout) {
     };
     EXPECT_THAT(plier("Ventes moins achats", "Ventes moins"), testing::ElementsAre("Ventes moins", "achats"));
     EXPECT_THAT(plier("销售减去采购，含税 10 M", "销售减去采购"), testing::ElementsAre("销售减去采", "购，含税 10", "M"));
+    // An Arabic line stands at the right though it begins with Latin letters.
+    auto* fenetre = new ui::Frame(nullptr, "Champs");
+    const wxString texte = en_wx("تصدير Excel");
+    EXPECT_THAT(en_utf8(ui::en_lignes(*fenetre, texte, fenetre->GetTextExtent(texte).x - 1)), testing::HasSubstr("\n\u200FExcel"));
 }
 
 TEST_F(Champs, un_long_nom_se_lit_du_debut_et_se_remplace) {
