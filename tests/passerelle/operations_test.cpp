@@ -311,7 +311,8 @@ TEST_P(Operations, la_caisse_se_clot_et_se_rouvre) {
         3000);
     EXPECT_EQ(faire("indicateurs.periode", {{"debut", "2020-01-01"}, {"fin_exclue", jour}})["ventes_ttc"], 0);
     refuser({{"caisse.cloturer", {{"compte", -1}}, "400 SAISIE"}, {"caisse.cloturer", Json::object(), "400 SAISIE"}});
-    const Json close = faire("caisse.cloturer", {{"compte", 2900}});
+    refuser({{"caisse.cloturer", {{"compte", 2900}, {"theorique", 2500}}, "409 CONFLIT"}});  // sold since it was shown
+    const Json close = faire("caisse.cloturer", {{"compte", 2900}, {"theorique", 3000}});
     EXPECT_EQ(close["ecart"], -100);
     const Json sessions = close["tables"]["sessions_caisse"];
     ASSERT_THAT(sessions, SizeIs(2));

@@ -140,7 +140,10 @@ double retrouve(DatabaseWorker& db, const Value& caisse_id, double en_plus) {
                              .where_raw("(ouverture_automatique = 0 OR solde_reporte <> solde_theorique_fermeture)")
                              .order_by("date_cloture DESC, id", "DESC")
                              .first();
-    return comptee ? std::min(en_plus, std::max(0.0, -ecart(*comptee))) : 0;
+    if (!comptee) return 0;
+    const double manquait =
+        comptee->reel("solde_theorique_fermeture") - comptee->reel("solde_reporte") - std::min(0.0, ecart_ouverture(*comptee));
+    return std::min(en_plus, std::max(0.0, arrondi(manquait, 2)));
 }
 
 /// What moved the drawer while nobody worked in it ends where somebody takes it: he answers for what he counts.
