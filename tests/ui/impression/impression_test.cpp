@@ -102,6 +102,14 @@ TEST_F(Impression, un_modele_s_enregistre_et_ne_touche_pas_aux_autres_documents)
     ASSERT_EQ(modeles.size(), 1u);  // invoices were only looked at
     EXPECT_EQ(modeles.at("TICKET").modele, "moderne");
     EXPECT_EQ(modeles.at("TICKET").marge, 5);
+
+    dans_la_modale([&](wxDialog& f) {
+        choisir(f, "Ticket");
+        presser(f, "Réinitialiser");
+        presser(f, "Enregistrer");
+    });
+    EXPECT_EQ(ModelesDocumentsDialog(nullptr).ShowModal(), wxID_OK);
+    EXPECT_TRUE(modeles_documents::charger().empty()) << "tickets go to their printer again";
 }
 
 TEST_F(Impression, etiquettes_des_articles_qui_ont_un_code) {
