@@ -131,6 +131,14 @@ static void tenir_tiroir(DatabaseWorker& db, std::string_view mode_code) {
     if (tiers_model::est_especes(db, rogner(mode_code))) caisse_service::tenir_tiroir(db);
 }
 
+/// What a payment puts into the drawer, or takes out of it when negative.
+static double especes(DatabaseWorker& db, const Row& reglement) {
+    if (reglement.empty() || !reglements_model::compte(reglement)) return 0;
+    if (!tiers_model::est_especes(db, reglement.texte("mode_paiement_code"))) return 0;
+    const double montant = reglement.reel("montant");
+    return reglement.texte("sens") == reglements_model::SENS_ENTREE ? montant : -montant;
+}
+
 void exiger_fonds(DatabaseWorker& db, const Row& avant, const Row& apres, const Accord& accord) {
     const std::string mode = apres.texte("mode_paiement_code");
     const auto sorti = [&](const Row& r) {
@@ -141,6 +149,9 @@ void exiger_fonds(DatabaseWorker& db, const Row& avant, const Row& apres, const 
     };
     if (const double plus = sorti(apres) - sorti(avant); plus > DEMI_CENTIME)
         tresorerie_service::exiger_fonds(db, mode, plus, accord);
+    // Cash that was received, and is not any more, leaves the drawer too.
+    if (const double rendu = std::max(0.0, especes(db, avant)) - std::max(0.0, especes(db, apres)); rendu > DEMI_CENTIME)
+        tresorerie_service::exiger_fonds(db, avant["mode_paiement_code"].vue(), rendu, accord);
 }
 
 /// Everybody at this computer may read the log: what an employee is paid isn't there.
@@ -199,14 +210,6 @@ double affecter(DatabaseWorker& db, std::string_view numero, Plan plan, std::str
     });
 }
 
-/// What a payment puts into the drawer, or takes out of it when negative.
-static double especes(DatabaseWorker& db, const Row& reglement) {
-    if (reglement.empty() || !reglements_model::compte(reglement)) return 0;
-    if (!tiers_model::est_especes(db, reglement.texte("mode_paiement_code"))) return 0;
-    const double montant = reglement.reel("montant");
-    return reglement.texte("sens") == reglements_model::SENS_ENTREE ? montant : -montant;
-}
-
 /// The cash of a ticket came into the drawer with it, and not with the payment of its invoice. A cheque that bounces is another
 /// matter.
 static void exiger_hors_caisse(DatabaseWorker& db, const std::string& numero) {
@@ -244,11 +247,8 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
             if (reglement.texte("type_reglement") == AVANCE.type && affectation_service::rembourse(db, reglement) > DEMI_CENTIME)
                 throw ErreurMetier::conflit(
                     tr("L'avance {numero} a été remboursée : annulez d'abord son remboursement.", {{"numero", un}}));
-            if (especes(db, reglement) > 0) {
-                exiger_hors_caisse(db, un);
-                tresorerie_service::exiger_fonds(db, reglement["mode_paiement_code"].vue(), reglement.reel("montant"), accord);
-            }
-            retirer(db, reglement, {.libelle = tr("Annulation du règlement {numero}", {{"numero", un}})});
+            if (especes(db, reglement) > 0) exiger_hors_caisse(db, un);
+            retirer(db, reglement, {.libelle = tr("Annulation du règlement {numero}", {{"numero", un}}), .accord = accord});
             if (numeros.size() > 1) depenses_service::annuler_frais(db, un, raison);
             if (reglement.texte("type_reglement") == REMBOURSEMENT.type && !reglement.est_vide("reference_paiement"))
                 affectation_service::reprendre_avances(db, reglement["reference_paiement"].vue(), reglement.reel("montant"));

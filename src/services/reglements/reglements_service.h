@@ -63,7 +63,8 @@ double affecter(DatabaseWorker& db, std::string_view numero, affectation_service
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux = nullptr,
              const Accord& accord = {});
 
-/// Asks whoever pays out more than his drawer or wallet holds; for a payment that is corrected, more than it did `avant`.
+/// Asks whoever pays out more than his drawer or wallet holds; for a payment that is corrected, more than it did `avant`. Cash
+/// that was received and is given back counts too.
 void exiger_fonds(DatabaseWorker& db, const Row& avant, const Row& apres, const Accord& accord);
 
 /// `id`, `code` and `raison_sociale` of a party; `code`, `libelle` and `type_paiement` of a wallet in use. Both refuse

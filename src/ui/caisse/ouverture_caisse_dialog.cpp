@@ -100,7 +100,7 @@ void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
                                 {"etat", session->texte("statut") == sessions_caisse::FERMEE ? tr("en pause") : tr("ouverte")},
                                 {"caissier", (*session)["caissier_login"]}}));
         pave()->proposer({});
-    } else if (session) {
+    } else if (session && session->reel("solde_theorique_fermeture") != session->reel("solde_ouverture")) {
         etat_->SetLabelText(
             tr("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."));
         pave()->proposer(std::max(0.0, reporte_));
