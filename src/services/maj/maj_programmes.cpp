@@ -272,12 +272,16 @@ static void noter(const std::function<void(FichierIni&)>& changement) {
     sans_echec("services.maj.programmes", [&] { FichierIni::modifier(fichier_preferences(), changement); });
 }
 
-/// Which start is on its way, by the number of its program; empty for none.
-static constexpr const char* EN_ROUTE = "en_route";
+/// What the start of each product leaves, though both may keep one file: the version on trial, how often it died, and which start is on
+/// its way, by the number of its program.
+static std::string cle(const char* nom) {
+    return nom + ("_" + produit::actuel().maj);
+}
+static constexpr const char *ESSAI = "essai", *DECES = "morts", *EN_ROUTE = "en_route";
 static bool a_l_essai = false;
 
 static void partir(const std::string& numero) {
-    if (a_l_essai) noter([&](FichierIni& ini) { ini.mettre(SECTION, EN_ROUTE, numero); });
+    if (a_l_essai) noter([&](FichierIni& ini) { ini.mettre(SECTION, cle(EN_ROUTE), numero); });
 }
 
 bool echoue_toujours(const std::optional<Chemin>& exe) {
@@ -286,13 +290,14 @@ bool echoue_toujours(const std::optional<Chemin>& exe) {
     if (!a_l_essai) return false;
     int morts = 0;
     noter([&](FichierIni& ini) {
-        const auto avant = ini.texte(SECTION, "essai") == APP_VERSION ? ini.entier(SECTION, EN_ROUTE) : std::nullopt;
-        if (ini.texte(SECTION, "essai") == APP_VERSION) morts = ini.entier(SECTION, "morts").value_or(0);
+        const bool connue = ini.texte(SECTION, cle(ESSAI)) == APP_VERSION;
+        const auto avant = connue ? ini.entier(SECTION, cle(EN_ROUTE)) : std::nullopt;
+        if (connue) morts = ini.entier(SECTION, cle(DECES)).value_or(0);
         if (avant && processus::vit(*avant)) return;  // who clicks twice has two on their way
         if (avant) ++morts;
-        ini.mettre(SECTION, "essai", APP_VERSION);
-        ini.mettre(SECTION, "morts", std::to_string(morts));
-        ini.mettre(SECTION, EN_ROUTE, std::to_string(processus::numero()));
+        ini.mettre(SECTION, cle(ESSAI), APP_VERSION);
+        ini.mettre(SECTION, cle(DECES), std::to_string(morts));
+        ini.mettre(SECTION, cle(EN_ROUTE), std::to_string(processus::numero()));
     });
     return morts >= MORTS_MAX;
 }
@@ -307,8 +312,8 @@ void reprendre() {
 void a_demarre() {
     if (!std::exchange(a_l_essai, false)) return;
     noter([](FichierIni& ini) {
-        ini.mettre(SECTION, EN_ROUTE, "");
-        ini.mettre(SECTION, "morts", "0");
+        ini.mettre(SECTION, cle(EN_ROUTE), "");
+        ini.mettre(SECTION, cle(DECES), "0");
     });
 }
 

@@ -44,7 +44,10 @@ bool VernalisApp::OnInit() {
     if (essai_) essayer();
     integrer_au_bureau();
     etape("interface initialisée");
-    ecran::a_chaque_modale([this](wxDialog*) { fermer_splash(); });  // it would cover the dialog
+    ecran::a_chaque_modale([this](wxDialog*) {
+        fermer_splash();  // it would cover the dialog
+        maj::attendre();
+    });
     try {
         const bool ouvert = demarrer();
         fermer_splash();
@@ -84,7 +87,6 @@ bool VernalisApp::demarrer() {
     if (!db) return sans_base && ouvrir_sans_base();
     fermer_splash();
     demarrage::etape_affichee("connexion utilisateur prête");
-    maj::attendre();
     const auto utilisateur = ouverture::identifier(nullptr, *db);
     if (!utilisateur) return false;
     maj::reprendre();
@@ -137,6 +139,7 @@ void VernalisApp::mettre_a_niveau(DatabaseWorker& db) {
     prechauffage_ = prechauffer_fichier(db);
     montrer_etape(a_traduire("Mise à jour du schéma…"));
     ouverture::mettre_a_niveau(db);
+    maj::reprendre();
     etape("base à niveau");
 }
 

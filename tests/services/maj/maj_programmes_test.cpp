@@ -134,8 +134,8 @@ TEST_F(ProgrammesDuDossier, cedent_apres_deux_morts_au_demarrage) {
     const auto demarrer = [&] {
         const bool cede = maj::echoue_toujours(exe);
         std::string ini = dossier.lire("config/user.ini");
-        const std::string numero = "en_route = " + std::to_string(processus::numero());
-        if (const auto ici = ini.find(numero); ici != ini.npos) ini.replace(ici, numero.size(), "en_route = 999999999");
+        const std::string numero = "en_route_vernalis = " + std::to_string(processus::numero());
+        if (const auto ici = ini.find(numero); ici != ini.npos) ini.replace(ici, numero.size(), "en_route_vernalis = 999999999");
         dossier.poser("config/user.ini", ini);
         return cede;
     };
