@@ -26,6 +26,8 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <map>
+#include <ranges>
 #include <set>
 
 namespace {
@@ -357,6 +359,20 @@ void DocumentEnCours::rattacher(const Accord& accord) {
         if (const auto documents = origines(); !documents.empty()) mettre({{"document_origine_numero", *documents.begin()}});
 }
 
+/// Another station may have deleted, since it was found, the line that a new one comes from.
+void DocumentEnCours::exiger_origines() {
+    std::map<std::int64_t, std::string> origines;
+    for (const LigneDocument& l : etat_.lignes)
+        if (!l.id && l.origine_id) origines.emplace(l.origine_id, l.origine_numero);
+    if (origines.empty()) return;
+    const auto ids = std::views::keys(origines);
+    for (const Row& l : db_.find_in("lignes_documents", "id", Params(ids.begin(), ids.end()))) origines.erase(l.entier("id"));
+    if (!origines.empty())
+        throw RefusDocument(RefusDocument::REFUS_METIER,
+                            tr("{numero} vient de changer sur un autre poste : recommencez. Rien n'a été enregistré.",
+                               {{"numero", origines.begin()->second}}));
+}
+
 bool DocumentEnCours::lignes_changees() const {
     return std::abs(etat_.pied - stocke_.pied) > INFIME ||
            !std::ranges::equal(etat_.lignes, stocke_.lignes, [](const LigneDocument& a, const LigneDocument& b) {
@@ -371,6 +387,7 @@ void DocumentEnCours::ecrire(const Accord& accord) {
             : regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), stocke_.entete);
     const auto origines = this->origines();
     restes::tenir(db_, origines);
+    exiger_origines();
     // A first try may have been done although its answer was lost.
     if (est_nouveau() && std::exchange(essaye_, true))
         if (const auto creee = db_.table("entetes_documents").where("numero", "=", numero_).first()) {

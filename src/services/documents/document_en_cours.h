@@ -136,6 +136,7 @@ private:
     /// The documents that its lines come from, or came from when it was last saved.
     std::set<std::string> origines() const;
     void rattacher(const Accord& accord);
+    void exiger_origines();
     void ecrire(const Accord& accord);
     void revenir();
 

@@ -97,11 +97,13 @@ protected:
     /// What must hold whatever happened: amounts and stock agree on every row.
     void verifier_la_base() {
         for (const std::string& faux : std::initializer_list<std::string>{
-                 // Paid and remaining make what coins can pay of the total, which is that of the lines; what was paid is what
-                 // payments say.
+                 // Paid and remaining make what coins can pay of the total, which is that of the lines, unless goods came back
+                 // on an invoice: each then lowers the other. What was paid is what payments say.
                  "SELECT e.numero FROM entetes_documents e WHERE e.statut <> 'ANNULE' AND (ABS(e.montant_regle + "
                  "e.montant_restant - " +
-                     Devise(db).arrondir_sql("e.total_ttc") + R"() > 0.001 OR ABS(e.total_ttc
+                     Devise(db).arrondir_sql("e.total_ttc") + R"() > 0.001 AND e.document_origine_numero IS NULL
+                      AND NOT EXISTS (SELECT 1 FROM entetes_documents r WHERE r.document_origine_numero = e.numero
+                                      AND (r.type_document LIKE 'RETOUR_%' OR r.type_document LIKE 'AVOIR_%')) OR ABS(e.total_ttc
                       - (SELECT COALESCE(SUM(l.total_ligne_ttc), 0) FROM lignes_documents l
                          WHERE l.document_numero = e.numero)) > 0.001))",
                  R"(SELECT e.numero FROM entetes_documents e WHERE ABS(e.montant_regle

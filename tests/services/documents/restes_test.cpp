@@ -106,6 +106,22 @@ TEST_P(Restes, un_bon_saisi_seul_livre_la_commande_qu_on_lui_dit) {
     verifier_la_base();
 }
 
+TEST_P(Restes, une_ligne_de_commande_supprimee_entre_temps_ne_se_livre_plus) {
+    article("RIZ", 1000, 10);
+    article("SEL", 200, 10);
+    const std::string commande =
+        enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 6}}, {{"article_code", "SEL"}}});
+    DocumentEnCours bon(db, DocumentEnCours::Type("BON_LIVRAISON_CLI"));
+    bon.mettre({{"tiers_id", entete(commande)["tiers_id"]}, {"tiers_nom", "Binta"}});
+    bon.poser(bon.ligne("SEL", 1));
+    bon.reserver({.provenances = {{commande, true}}});
+    DocumentEnCours ailleurs(db, entete(commande));
+    ailleurs.retirer(ailleurs.lignes().back().id);
+    ailleurs.enregistrer();
+    EXPECT_THAT(refus([&] { bon.enregistrer(); }), testing::HasSubstr(commande + " vient de changer"));
+    EXPECT_FALSE(db.table("entetes_documents").where("type_document", "=", "BON_LIVRAISON_CLI").exists());
+}
+
 TEST_P(Restes, un_bon_deja_ecrit_livre_sa_commande_apres_coup) {
     article("RIZ", 1000, 20);
     kit("SAC", 1500, {{.code = "RIZ", .quantite = 2}});
