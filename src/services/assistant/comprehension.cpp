@@ -105,6 +105,7 @@ private:
         }
         // « La cantine » is the family of that name before any « vivres de cantine ».
         if (sens.empty()) sens = std::move(en_partie);
+        if (sens.empty()) sens = a_part();
         if (sens.empty()) return {};
         const bool sur =
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
@@ -114,6 +115,25 @@ private:
                           std::ranges::all_of(sens, [&](const Candidat& c) { return c.intention == sens[0].intention; });
         comprise.autres = sens.size() - comprise.retour.choix.size();
         return comprise;
+    }
+
+    /// « Stock du riz et du ciment »: no tool compares two of a kind, but the same is asked of each.
+    std::vector<Candidat> a_part() const {
+        std::vector<Entite> nommes;
+        for (const auto& mention : question_.mentions()) {
+            if (mention.candidats.size() != 1 || (!nommes.empty() && nommes[0].type != mention.candidats[0].type)) return {};
+            nommes.push_back(mention.candidats[0]);
+        }
+        std::vector<Candidat> sens;
+        if (nommes.size() < 2) return sens;
+        for (const Entite& lui : nommes) {
+            Lu seul = lire(nommes);
+            seul.noms = {lui};
+            const auto siens = Catalogue::actuel().repondent(seul, jour_);
+            if (siens.size() != 1 || (!sens.empty() && siens[0].intention != sens[0].intention)) return {};
+            sens.push_back(siens[0]);
+        }
+        return sens;
     }
 
     /// By itself, then with who is spoken of, then as the end of the question before.

@@ -22,10 +22,10 @@
 //                     "dernier_achat", "activite" and "articles", these two with periode and mesure
 // fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "" for both; "ventes", with periode,
 //                     mesure and CLIENT
-//                     "achat"; "mouvements", with periode
+//                     "achat", the last one; "achats" and "mouvements", with periode; "derniere_vente"
 // articles_en_stock   noms: DEPOT, FAMILLE
-// piece               numero
-// factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "plus_de", "moins_de", "montant",
+// piece               numero; noms: CLIENT, whose it should be
+// factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "plus_de", "moins_de", "montant",
 //                     "derniere", "grosse"
 //
 // Nothing else reaches them: a question that names what its tool does not take is asked back, and never answered without it.

@@ -21,6 +21,9 @@ Reponse piece(const Appel& a) {
     const std::string tiers = d->texte("tiers_type"), type = d->texte("type_document");
     if ((tiers == "CLIENT" && !rbac().can("clients", "LIST")) || (tiers == "FOURNISSEUR" && !rbac().can("fournisseurs", "LIST")))
         return refuser();
+    if (const Entite* client = a.demande.nom(Entite::CLIENT); client && (tiers != "CLIENT" || (*d)["tiers_id"].entier() != client->id))
+        return repondre(tr("{numero} n'est pas à {client}, mais à {autre}.",
+                           {{"numero", a.demande.numero}, {"client", client->libelle}, {"autre", (*d)["tiers_nom"]}}));
     const Value libelle = a.db.fetch_scalar("SELECT libelle FROM types_documents WHERE code = ?", {type});
     const double reste = reste_a_payer::de(*d);
     const ChampsTr champs = {{"type", libelle.est_vide() ? type : tr(libelle.texte())},
@@ -66,6 +69,8 @@ Reponse factures(const Appel& a) {
     modeles::Recherche recherche = filtres_documents::perimetre("FACTURE_VENTE");
     if (etat)
         recherche.et("statut = ?", {champ});
+    else if (champ == "dues")
+        recherche.et(reste_a_payer::condition());
     else
         recherche.et(reste_a_payer::comptes());
     if (bornees) recherche.et("date_document >= ? AND date_document <= ?", {a.periode.debut, a.periode.fin + " 23:59:59"});
@@ -80,7 +85,7 @@ Reponse factures(const Appel& a) {
     recherche.decroissant = true;
     auto rows = modeles::search(a.db, ENTETES_DOCUMENTS, recherche, une ? Page{1, 0} : Page{});
     double total = 0;
-    for (const Row& row : rows) total += row.reel("total_ttc");
+    for (const Row& row : rows) total += row.reel(champ == "dues" ? "montant_restant" : "total_ttc");
 
     Reponse r = en_tableau(a, a_traduire("Factures de vente"), {"numero", "date_document", "tiers_nom", "total_ttc"}, rows);
     r.source = tr("Factures de vente");
@@ -89,6 +94,7 @@ Reponse factures(const Appel& a) {
     const ChampsTr champs = {{"montant", argent(a.demande.n.value_or(0))}, {"article", article ? article->libelle : ""}};
     const std::string quoi = champ == "BROUILLON"  ? tr("Factures en brouillon")
                              : champ == "ANNULE"   ? tr("Factures annulées")
+                             : champ == "dues"     ? tr("Factures non réglées")
                              : champ == "plus_de"  ? tr("Factures de plus de {montant}", champs)
                              : champ == "moins_de" ? tr("Factures de moins de {montant}", champs)
                              : champ == "montant"  ? tr("Factures de {montant}", champs)
@@ -105,9 +111,11 @@ Reponse factures(const Appel& a) {
         return r;
     }
     r.rien = bornees && rows.empty();
+    const char* combien = a_traduire("{n}, pour {montant} TTC.");
+    if (champ == "dues") combien = a_traduire("{n}, dont il reste {montant} à payer.");
     r.texte = quoi + (bornees ? " " + a.de_periode() : "") + " : " +
               (rows.empty() ? tr("aucune.")
-                            : tr("{n}, pour {montant} TTC.",
+                            : tr(combien,
                                  {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
     return r;
 }

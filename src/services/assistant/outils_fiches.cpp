@@ -20,6 +20,7 @@
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/stock/flux_stock.h"
+#include "services/stock/mouvements_service.h"
 #include "utils/affichage.h"
 
 namespace assistant::outils {
@@ -261,8 +262,11 @@ Reponse prix_achat(const Appel& a, const Entite& article) {
     if (!peut_voir_couts()) return refuser();
     const auto fiche = modeles::par_code(a.db, ARTICLES, article.code);
     if (!fiche) return repondre(tr("Cette fiche n'est plus disponible."), Statut::ABSENT);
-    const double ht = (*fiche)["prix_achat_ht"].reel();
-    Reponse r = repondre(ht <= 0 ? tr("Aucun prix d'achat.") : tr("Dernier prix d'achat : {ht} HT.", {{"ht", argent(ht)}}));
+    // A sheet may hold what it cost long ago.
+    const double dernier_prix = mouvements_service::prix_achat(a.db, article.code, 0), prevu = (*fiche)["prix_achat_ht"].reel();
+    Reponse r = repondre(dernier_prix > 0 ? tr("Dernier prix d'achat : {ht} HT.", {{"ht", argent(dernier_prix)}})
+                         : prevu > 0      ? tr("Prix d'achat de sa fiche : {ht} HT.", {{"ht", argent(prevu)}})
+                                          : tr("Aucun prix d'achat."));
     const auto achats = rbac().can("entetes_documents", "LIST") && rbac().can("fournisseurs", "LIST")
                             ? documents_article::lignes(a.db, {article.code, {"FACTURE_ACHAT"}}, {20, 0})
                             : std::vector<Row>();
@@ -271,6 +275,39 @@ Reponse prix_achat(const Appel& a, const Entite& article) {
                              {{"date", fmt_date(dernier->texte("date_document").substr(0, 10))}, {"fournisseur", (*dernier)["tiers_nom"]}});
     r.source = tr("Fiche article — Prix");
     r.periode = a.situation();
+    return r;
+}
+
+/// What suppliers invoiced of it.
+Reponse achats(const Appel& a, const Entite& article) {
+    if (!peut_voir_couts() || !rbac().can("rapports_fournisseurs", "LIST")) return refuser();
+    documents_comptes::Condition lignes = documents_comptes::documents(Sens::ACHAT, a.periode);
+    lignes.et(documents_comptes::LIGNE_COMPTE).et("l.article_code = ?", {article.code});
+    const Row total = a.db.fetch_one("SELECT SUM(" + documents_comptes::QUANTITE + ") AS qte, SUM(" +
+                                         documents_comptes::montant("l.total_ligne_ht") + ") AS ht FROM " +
+                                         documents_comptes::LIGNES + " WHERE " + lignes.sql,
+                                     lignes.valeurs)
+                          .value();
+    Reponse r = repondre(tr("{article} — achats {periode} : {quantite}, pour {ht} HT.",
+                            {{"article", article.libelle},
+                             {"periode", a.de_periode()},
+                             {"quantite", en_unites(a, article, total.reel("qte"))},
+                             {"ht", argent(total.reel("ht"))}}));
+    r.source = tr("Rapports — Achats");
+    r.periode = a.bornes();
+    r.rien = total.reel("qte") == 0;
+    return r;
+}
+
+Reponse derniere_vente(const Appel& a, const Entite& article) {
+    if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
+    const auto rows = indicateurs::ventes_par_article(a.db, {.recherche = article.code});
+    const auto lui = std::ranges::find(rows, article.code, [](const Row& r) { return r.texte("code"); });
+    Reponse r = repondre(lui == rows.end() || lui->est_vide("derniere_vente")
+                             ? tr("{article} — aucune vente.", {{"article", article.libelle}})
+                             : tr("{article} — dernière vente le {date}.",
+                                  {{"article", article.libelle}, {"date", fmt_date(lui->texte("derniere_vente").substr(0, 10))}}));
+    r.source = tr("Rapports — Top articles");
     return r;
 }
 
@@ -326,7 +363,9 @@ Reponse fiche_article(const Appel& a) {
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
     Reponse r = champ == "ventes"  ? ventes(a, *article)
                 : champ == "achat" ? prix_achat(a, *article)
+                : champ == "achats" ? achats(a, *article)
                 : champ == "mouvements" ? mouvements(a, *article)
+                : champ == "derniere_vente" ? derniere_vente(a, *article)
                 : champ == "stock" || champ == "depots" || les_deux ? stock(a, *article) : prix(a, *article);
     if (les_deux)
         r.texte += "\n" + prix(a, *article).texte;

@@ -1,11 +1,13 @@
 #include "services/assistant/assistant.h"
 
+#include "base/textes.h"
 #include "services/assistant/boutique_de_test.h"
 #include "services/assistant/historique.h"
 
 using assistant::Contexte;
 using assistant::Reponse;
 using assistant::Statut;
+using testing::Contains;
 using testing::HasSubstr;
 using testing::SizeIs;
 
@@ -64,6 +66,16 @@ TEST_P(ConversationAssistant, le_nom_entier_passe_avant_ceux_qui_le_contiennent)
     EXPECT_EQ(demander("ventes de la cantine").intention, "ca_par_famille");
     EXPECT_EQ(demander("prix des vivres de cantine").intention, "fiche_article");
     EXPECT_EQ(demander("stock de cantine").intention, "articles_en_stock");
+}
+
+TEST_P(ConversationAssistant, chacun_des_articles_nommes_a_sa_ligne) {
+    for (const char* question : {"prix du savon et du riz", "stock riz savon"}) {
+        const auto lignes = decouper(demander(question).texte, "\n");
+        ASSERT_EQ(lignes.size(), 2u) << question;
+        EXPECT_THAT(lignes, Contains(HasSubstr("Savon de ménage 200 g — "))) << question;
+        EXPECT_THAT(lignes, Contains(HasSubstr("Riz parfumé 25 kg — "))) << question;
+    }
+    EXPECT_NE(demander("ventes du savon sans le riz").statut, Statut::OK);
 }
 
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
