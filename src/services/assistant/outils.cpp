@@ -43,7 +43,7 @@ const Outil* trouver(std::string_view id) {
         {"fiche_article", {"articles"}, {}, fiche_article},
         {"articles_en_stock", {"articles"}, M::STOCK, articles_en_stock},
         {"piece", {"entetes_documents"}, M::FACTURATION, piece},
-        {"factures", {"entetes_documents", "clients"}, M::FACTURATION, factures},
+        {"factures", {"entetes_documents"}, M::FACTURATION, factures},
     };
     const auto trouve = std::ranges::find(OUTILS, id, &Outil::id);
     return trouve == std::end(OUTILS) ? nullptr : trouve;

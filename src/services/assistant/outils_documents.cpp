@@ -60,13 +60,15 @@ std::optional<Entite> tiers_du_document(DatabaseWorker& db, std::string_view num
                   .libelle = fiche->texte("raison_sociale")};
 }
 
-/// The list of sales invoices, by what people look for in it. Without a period: of the month, the largest or last one of all.
+/// The list of invoices, by what people look for in it. Without a period: of the month, the largest or last one of all.
 Reponse factures(const Appel& a) {
     const std::string& champ = a.demande.champ;
     const Entite* article = a.demande.nom(Entite::ARTICLE);
     const bool etat = champ == "BROUILLON" || champ == "ANNULE", une = champ == "derniere" || champ == "grosse";
-    const bool bornees = a.demande.periode || champ.empty();
-    modeles::Recherche recherche = filtres_documents::perimetre("FACTURE_VENTE");
+    const bool bornees = a.demande.periode || champ.empty() || champ == "achats";
+    const bool achats = champ == "achats";
+    if (!rbac().can(achats ? Ressource("fournisseurs") : Ressource("clients"), "LIST")) return refuser();
+    modeles::Recherche recherche = filtres_documents::perimetre(achats ? "FACTURE_ACHAT" : "FACTURE_VENTE");
     if (etat)
         recherche.et("statut = ?", {champ});
     else if (champ == "dues")
@@ -87,8 +89,9 @@ Reponse factures(const Appel& a) {
     double total = 0;
     for (const Row& row : rows) total += row.reel(champ == "dues" ? "montant_restant" : "total_ttc");
 
-    Reponse r = en_tableau(a, a_traduire("Factures de vente"), {"numero", "date_document", "tiers_nom", "total_ttc"}, rows);
-    r.source = tr("Factures de vente");
+    const std::string toutes = achats ? tr("Factures d'achat") : tr("Factures de vente");
+    Reponse r = en_tableau(a, achats ? a_traduire("Factures d'achat") : a_traduire("Factures de vente"), {"numero", "date_document", "tiers_nom", "total_ttc"}, rows);
+    r.source = toutes;
     if (!bornees) r.periode = a.situation();
     if (article) r.perimetre = article->libelle;
     const ChampsTr champs = {{"montant", argent(a.demande.n.value_or(0))}, {"article", article ? article->libelle : ""}};
@@ -99,7 +102,7 @@ Reponse factures(const Appel& a) {
                              : champ == "moins_de" ? tr("Factures de moins de {montant}", champs)
                              : champ == "montant"  ? tr("Factures de {montant}", champs)
                              : article             ? tr("Factures avec {article}", champs)
-                                                   : tr("Factures de vente");
+                                                   : toutes;
     if (une && !rows.empty()) {
         const Row& elle = rows.front();
         r.texte = tr("{numero}, du {date} : {client}, {montant} TTC.",

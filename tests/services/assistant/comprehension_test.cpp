@@ -199,7 +199,7 @@ TEST_P(Comprehension, de_qui_on_parle_reste_celui_qui_fut_nomme) {
         {"combien Kombelo m'a payé", "son téléphone", "fiche_tiers:telephone @KOMBELO"},  // asked back
         {"solde de Dupont", "son téléphone", "?"},                                        // not that of the screen
         {"ventes de savon", "combien vendus ce mois", "?"},                               // of the soap, or of all?
-        {"stock de savon", "je l'achète à combien", "?"},
+        {"stock de savon", "je l'achète à combien", "fiche_article:achat @A1"},
         {"solde de Traoré", "et hier", "?"},  // which one was asked back
         {"contact Djoliba", "je leur dois combien", "fiche_tiers:solde @F1"},
         {"Kombelo et Awa me doivent combien", "son téléphone", "?"},
