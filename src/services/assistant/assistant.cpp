@@ -116,7 +116,7 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
         const auto sienne = std::ranges::find_if(dites, [&](const std::string& l) { return l.starts_with(une.perimetre); });
         const std::string& ligne = sienne == dites.end() ? dites.front() : *sienne;
         if (une.statut != Statut::OK || ligne.ends_with(':')) return choix;  // a list has no line of its own
-        lignes.push_back("• " + (ligne.starts_with(une.perimetre) ? ligne : une.perimetre + " — " + ligne));
+        lignes.push_back("• " + (ligne.find(une.perimetre) != ligne.npos ? ligne : une.perimetre + " — " + ligne));
     }
     if (autres) lignes.push_back(tr("Il y en a {n} autres.", {{"n", autres}}));
     choix.texte = joindre(lignes, "\n");

@@ -112,7 +112,8 @@ private:
         if (sens.size() == 1 && sur) return Comprise{Comprise::CHIFFRES, sens[0].demande, sens[0].confiance};
         Comprise comprise = proposer(sens);
         comprise.chacun = sur && comprise.retour.choix.size() == std::min(sens.size(), CHOIX_MAX) &&
-                          std::ranges::all_of(sens, [&](const Candidat& c) { return c.intention == sens[0].intention; });
+                          std::ranges::all_of(sens, [&](const Candidat& c) { return c.intention == sens[0].intention; }) &&
+                          (sens.size() <= CHOIX_MAX || !sens[0].intention->prend("debut"));  // it may be the others that sold
         comprise.autres = sens.size() - comprise.retour.choix.size();
         return comprise;
     }
