@@ -16,6 +16,14 @@ static bool depots_restreints(const Appel& a, Reponse& refus) {
     return true;
 }
 
+/// The first ones are in the answer itself.
+static void dire_les_premiers(Reponse& r, const std::vector<Row>& rows, const char* nom,
+                              const std::function<std::string(const Row&)>& chiffre) {
+    constexpr std::size_t DITS = 5;
+    for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
+        r.texte += "\n• " + rows[i].texte(nom) + " — " + chiffre(rows[i]);
+}
+
 Reponse alertes_stock(const Appel& a) {
     Reponse r;
     if (depots_restreints(a, r)) return r;
@@ -30,6 +38,7 @@ Reponse alertes_stock(const Appel& a) {
                   : tr(selon(std::ssize(rows), a_traduire("1 article est en rupture ou à son stock minimum."),
                              a_traduire("{n} articles sont en rupture ou à leur stock minimum, dont {ruptures} en rupture.")),
                        champs);
+    dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("stock")); });
     if (const auto commander = rows.empty() ? std::nullopt : ecrans::ouvrir(a.db, "proposition_commandes"))
         r.actions.push_back(*commander);
     return r;
@@ -56,6 +65,7 @@ Reponse lots_peremption(const Appel& a) {
                            : tr(selon(std::ssize(rows), a_traduire("1 lot en stock périme d'ici le {date}."),
                                       a_traduire("{n} lots en stock périment d'ici le {date}, dont {perimes} déjà périmés.")),
                                 champs);
+    dire_les_premiers(r, rows, "article_designation", [](const Row& row) { return fmt_date(row.texte("date_peremption").substr(0, 10)); });
     return r;
 }
 
@@ -87,9 +97,7 @@ Reponse articles_en_stock(const Appel& a) {
               (rows.empty() ? tr("rien en stock.")
                             : tr(selon(std::ssize(rows), a_traduire("1 article en stock."), a_traduire("{n} articles en stock.")),
                                  {{"n", affichage::entier(double(rows.size()))}}));
-    constexpr std::size_t DITS = 5;
-    for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
-        r.texte += "\n• " + rows[i].texte("designation") + " — " + affichage::quantite(rows[i].reel("stock_reel"));
+    dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("stock_reel")); });
     return r;
 }
 
