@@ -146,6 +146,7 @@ std::set<std::string> panels_fermes(DatabaseWorker& db) {
 }
 
 std::string motif_panel_ferme(DatabaseWorker& db, std::string_view panel_id) {
+    if (modules_du_panel(panel_id).empty()) return {};  // who leaves the program needs no server for it
     const auto lus = lire_ouverts(db);
     if (!lus) return motif_illisible();
     const std::set<Module>& ouverts = *lus;

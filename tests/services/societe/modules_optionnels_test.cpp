@@ -34,6 +34,7 @@ TEST_P(ModulesOptionnels, une_societe_neuve_a_les_modules_courants) {
     EXPECT_THROW(options_base(db), ErreurBase);
     EXPECT_THROW(stock_ouvert(db), ErreurBase) << "what is sold would leave no stock";
     EXPECT_THAT(motif_module_ferme(db, Module::POS), testing::HasSubstr("ne répond pas")) << "nobody has switched it off";
+    EXPECT_EQ(motif_panel_ferme(db, "quitter"), "") << "the program ends without its server";
 }
 
 TEST_P(ModulesOptionnels, sans_facturation_ce_qui_en_depend_est_ferme_et_dit_pourquoi) {
