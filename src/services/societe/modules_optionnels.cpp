@@ -146,11 +146,12 @@ std::set<std::string> panels_fermes(DatabaseWorker& db) {
 }
 
 std::string motif_panel_ferme(DatabaseWorker& db, std::string_view panel_id) {
-    if (modules_du_panel(panel_id).empty()) return {};  // who leaves the program needs no server for it
+    const auto demandes = modules_du_panel(panel_id);
+    if (std::ranges::all_of(demandes, &std::vector<Module>::empty)) return {};  // who leaves the program needs no server for it
     const auto lus = lire_ouverts(db);
     if (!lus) return motif_illisible();
     const std::set<Module>& ouverts = *lus;
-    for (const auto& modules : modules_du_panel(panel_id)) {
+    for (const auto& modules : demandes) {
         if (l_un_est_ouvert(ouverts, modules)) continue;
         if (modules.size() == 1) return motif(ouverts, modules.front());
         std::vector<std::string> noms;
