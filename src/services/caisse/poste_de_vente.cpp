@@ -23,7 +23,8 @@ Acte exiger_vente(DatabaseWorker& db) {
 Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const sessions_caisse::Ouverture& ouverture) {
     const Acte acte = exiger_vente(db);
     const auto active = pos_model::session_active(db, caisse_id);
-    if (active && active->texte("statut") == sessions_caisse::OUVERTE) return *active;
+    if (active && active->texte("statut") == sessions_caisse::OUVERTE)
+        return ouverture.fond ? sessions_caisse::compter_fond(db, active->entier("id"), *ouverture.fond) : *active;
     try {
         if (active && !sessions_caisse::est_automatique(*active))
             return sessions_caisse::rouvrir(db, active->entier("id"), ouverture);

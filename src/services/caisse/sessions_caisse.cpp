@@ -131,9 +131,10 @@ Row finir(BaseModel& session, const std::string& notes, const char* refus) {
     return sauver(session, refus);
 }
 
-/// How much of what is found in a drawer was missing when somebody last counted it.
-double retrouve(DatabaseWorker& db, const Value& caisse_id, double en_plus) {
-    if (en_plus <= 0) return 0;
+/// What somebody answers for when a session begins with more or less than it should: what is missing, and how much of what is
+/// found was missing when somebody last counted. The rest is change that was brought.
+double ecart_du_fond(DatabaseWorker& db, const Value& caisse_id, double en_plus) {
+    if (en_plus <= 0) return en_plus;
     const auto comptee = db.table("sessions_caisse")
                              .where("caisse_id", "=", caisse_id)
                              .where("statut", "=", CLOTUREE)
@@ -224,6 +225,10 @@ bool est_automatique(const Row& session) {
     return session.vrai("ouverture_automatique") && session.texte("statut") == FERMEE;
 }
 
+bool fond_compte(const Row& session) {
+    return !session.est_null("ecart_ouverture") || !session.est_vide("date_fermeture");
+}
+
 double ecart_ouverture(const Row& session) {
     if (!session.est_null("ecart_ouverture")) return session.reel("ecart_ouverture");
     if (session.est_null("solde_attendu")) return 0;
@@ -259,7 +264,7 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
         if (!ouverture.automatique) clore_automatique(db, caisse_id);
         const double attendu = solde_reporte(db, caisse_id),
                      fond = ouverture.fond ? compter(db, *ouverture.fond, attendu) : attendu,
-                     en_plus = arrondi(fond - attendu, 2), ecart = en_plus < 0 ? en_plus : retrouve(db, caisse_id, en_plus);
+                     en_plus = arrondi(fond - attendu, 2), ecart = ecart_du_fond(db, caisse_id, en_plus);
         const Row session =
             sauver({db,
                     SESSIONS_CAISSE,
@@ -267,7 +272,7 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
                      {"caisse_id", caisse_id},
                      {"caissier_login", ouverture.caissier_login.empty() ? rbac().current_login() : ouverture.caissier_login},
                      {"solde_attendu", attendu},
-                     {"ecart_ouverture", ecart},
+                     {"ecart_ouverture", ouverture.fond ? Value(ecart) : Value()},
                      {"solde_ouverture", fond},
                      {"notes_ouverture", ouverture.notes},
                      {"ouverture_automatique", ouverture.automatique}}},
@@ -275,6 +280,20 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
         if (ecart != 0) noter_ecart(db, session["id"], "OUVERTURE", attendu, arrondi(attendu + ecart, 2));
         tickets_attente::reprendre(db, caisse_id, session["id"]);
         return session;
+    });
+}
+
+Row compter_fond(DatabaseWorker& db, std::int64_t session_id, double especes) {
+    const Acte acte = exiger_service();
+    return db.bloc_repris([&] {
+        BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
+        if (session.texte("statut") != OUVERTE || fond_compte(session.valeurs())) return session.valeurs();
+        const double attendu = solde(db, session_id), en_plus = arrondi(compter(db, especes, attendu) - attendu, 2),
+                     ecart = ecart_du_fond(db, session["caisse_id"], en_plus);
+        session.mettre(
+            {{"solde_ouverture", arrondi(session["solde_ouverture"].reel() + en_plus, 2)}, {"ecart_ouverture", ecart}});
+        if (ecart != 0) noter_ecart(db, session.cle(), "OUVERTURE", attendu, arrondi(attendu + ecart, 2));
+        return sauver(session, a_traduire("Ouverture de session impossible : {erreurs}"));
     });
 }
 

@@ -33,6 +33,8 @@ double solde_reporte(DatabaseWorker& db, const Value& caisse_id);
 double contenu(DatabaseWorker& db, const Value& caisse_id);
 /// A payment moved its drawer while nobody worked there, and nobody has taken it since.
 bool est_automatique(const Row& session);
+/// Somebody has counted its drawer since it was opened.
+bool fond_compte(const Row& session);
 /// What was missing when it was opened, negative, or found again of what its last count had missed; 0 when all that the last
 /// session left was there.
 double ecart_ouverture(const Row& session);
@@ -90,6 +92,9 @@ Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const Ouverture& repris
 /// nothing: it joins the notes, and `constat`.
 Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {},
              std::vector<std::string>* constat = nullptr);
+/// Who takes up a session that was opened from elsewhere counts its drawer: what is missing was so before him. Nothing happens to
+/// one that was counted.
+Row compter_fond(DatabaseWorker& db, std::int64_t session_id, double especes);
 /// After a closing from elsewhere: a session that nobody holds yet. Who takes the till up counts what is in its drawer.
 Row preparer_suivante(DatabaseWorker& db, const Value& caisse_id);
 

@@ -92,14 +92,22 @@ void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
     for (std::size_t b = 0; b < boutons_caisses_.size(); ++b) boutons_caisses_[b]->choisir(b == i);
     const auto sessions = [&] { return db_.table("sessions_caisse").where("caisse_id", "=", caisse().id); };
     const auto session = sessions().where("statut", "<>", sessions_caisse::CLOTUREE).first();
-    reprise_ = session && !sessions_caisse::est_automatique(*session);
-    reporte_ = reprise_ ? 0 : sessions_caisse::solde_reporte(db_, caisse().id);
+    const bool ouverte = session && session->texte("statut") == sessions_caisse::OUVERTE,
+               a_compter = ouverte && !sessions_caisse::fond_compte(*session);
+    reprise_ = session && !a_compter && !sessions_caisse::est_automatique(*session);
+    reporte_ = reprise_    ? 0
+               : a_compter ? sessions_caisse::solde(db_, session->entier("id"))
+                           : sessions_caisse::solde_reporte(db_, caisse().id);
     if (reprise_) {
         etat_->SetLabelText(tr("Session {numero} {etat}, tenue par {caissier} : elle sera reprise.",
                                {{"numero", (*session)["numero"]},
-                                {"etat", session->texte("statut") == sessions_caisse::FERMEE ? tr("en pause") : tr("ouverte")},
+                                {"etat", ouverte ? tr("ouverte") : tr("en pause")},
                                 {"caissier", (*session)["caissier_login"]}}));
         pave()->proposer({});
+    } else if (a_compter) {
+        etat_->SetLabelText(tr("Session {numero} ouverte par {caissier}, sans compter le tiroir : comptez ce qu'il contient.",
+                               {{"numero", (*session)["numero"]}, {"caissier", (*session)["caissier_login"]}}));
+        pave()->proposer(std::max(0.0, reporte_));
     } else if (session && session->reel("solde_theorique_fermeture") != session->reel("solde_ouverture")) {
         etat_->SetLabelText(
             tr("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."));
@@ -111,7 +119,7 @@ void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
         pave()->proposer(std::max(0.0, reporte_));
     }
     etat_->Wrap(FromDIP(240));
-    ouvrir_->SetLabel(reprise_ ? "Reprendre la session" : "Ouvrir la caisse");
+    ouvrir_->SetLabel(ouverte || reprise_ ? "Reprendre la session" : "Ouvrir la caisse");
     pave()->Enable(!reprise_);
     fond_libelle_->Enable(!reprise_);
     lister_caissiers();

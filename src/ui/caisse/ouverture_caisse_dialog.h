@@ -13,7 +13,7 @@ public:
     // After wxID_OK.
     const caissiers::Caisse& caisse() const { return caisses_[caisse_]; }
     const std::string& caissier() const { return caissier_; }
-    /// What the drawer holds; nothing when a cashier's session is taken up again.
+    /// What the drawer holds; nothing when a session is taken up again that somebody has counted.
     std::optional<double> fond() const { return fond_; }
 
 private:

@@ -268,6 +268,20 @@ TEST_P(Sessions, close_d_ailleurs_la_caisse_attend_qu_on_la_compte) {
     EXPECT_NE(session, suivante.entier("id"));
     EXPECT_EQ(rapport_caisse::rapport(db, session).ecart_ouverture, -100);
     ASSERT_EQ(tickets_attente::nombre(db, session), 1);
+
+    // Sold from a phone before anybody stood at the till.
+    cloturer(db, session, {.especes = 4900});
+    ouvrir();
+    vendre({{"RIZ"}});
+    const double attendu = tiroir();
+    ouvrir(attendu - 50);
+    ouvrir(9);  // it was counted
+    EXPECT_EQ(tiroir(), attendu - 50);
+    EXPECT_EQ(especes(), attendu - 50);
+    EXPECT_EQ(rapport_caisse::rapport(db, session).ecart_ouverture, -50);
+    EXPECT_EQ(journal().solde_cloture, attendu - 50);
+    sessions_caisse::enregistrer(db, session, {.type = SORTIE, .montant = tiroir() - 4900, .libelle = "Banque"});
+    tickets_attente::mettre(db, {.session_id = session, .panier = {{"RIZ"}}, .libelle = "Madame Sow"});
     EXPECT_EQ(tickets_attente::lister(db, session).front().libelle, "Madame Sow");
     BaseModel fiche = modeles::par_cle(db, CAISSES, caisse).value();
     EXPECT_FALSE(fiche.mettre("est_actif", 0).save());
