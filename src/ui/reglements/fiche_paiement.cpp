@@ -144,7 +144,7 @@ std::string FichePaiement::titre() const {
 }
 
 std::string FichePaiement::details() const {
-    if (fiche().est_nouveau()) return {};
+    if (fiche().est_nouveau()) return tiroir_;
     const Row& reglement = fiche().valeurs();
     if (!compte(reglement)) return tr("Paiement annulé ou refusé — consultation seule");
     if (est_mouvement()) return tr("Mouvement de trésorerie — il ne se corrige pas, il s'annule");
@@ -202,11 +202,16 @@ double FichePaiement::montant() {
     return champ("montant").valeur().reel();
 }
 
+void FichePaiement::page_garnie(std::string_view) {
+    champ("mode_paiement_code").sur_changement([this] { suivre_le_mode(); });
+}
+
 void FichePaiement::fiche_changee() {
     tiers_change_ = false;
     lire_tiers();
     if (fiche().est_nouveau()) {
         CallAfter([this] { tiers_choisi_->champ()->SetFocus(); });  // what is typed first
+        suivre_le_mode();
     } else {
         const Row& reglement = fiche().valeurs();
         const auto etat = etat_affectation(reglement);
@@ -340,6 +345,13 @@ void FichePaiement::proposer_mode() {
     if (propose.empty()) return;
     mode.mettre(propose);
     mode_propose_ = mode.valeur();
+    suivre_le_mode();
+}
+
+void FichePaiement::suivre_le_mode() {
+    if (!fiche().est_nouveau()) return;
+    tiroir_ = dire_le_tiroir(db(), champ("mode_paiement_code").valeur().texte());
+    ecrire_details();
 }
 
 // Writing --------------------------------------------------------------------------------------------------------------

@@ -34,6 +34,7 @@ protected:
     wxWindow* creer_widget(const ChampDef& def, wxWindow* parent) override;
     wxWindow* creer_bandeau() override;
     wxWindow* creer_bouton() override;
+    void page_garnie(std::string_view titre) override;
     void fiche_changee() override;
     bool parts_modifiees() const override { return tiers_change_; }
     bool confirmer_enregistrement(const Row& saisies) override;
@@ -43,6 +44,7 @@ protected:
 private:
     /// Money went from one wallet to another, or to the owner and back.
     bool est_mouvement() const;
+    void suivre_le_mode();
     std::string type();
     bool est_salaire() { return type() == "PAIEMENT_SALAIRE"; }
     double montant();
@@ -80,6 +82,7 @@ private:
     bool tiers_change_ = false;
     mutable std::pair<std::string, bool> mouvement_;  // the payment last looked at, and whether it is one
     std::string apercu_;                              // the number proposed
+    std::string tiroir_;                              // where cash goes
     Value mode_propose_ = {};                         // until the user takes another
     double montant_propose_ = 0;                      // the same
     BandeauDu* du_ = nullptr;                         // what the party of a new payment owes

@@ -12,6 +12,11 @@
 
 #include <algorithm>
 
+std::string dire_le_tiroir(DatabaseWorker& db, const std::string& mode) {
+    const auto caisse = tiers_model::est_especes(db, mode) ? caisse_service::tiroir(db) : std::nullopt;
+    return caisse ? tr("Les espèces sont comptées dans le tiroir de « {caisse} ».", {{"caisse", (*caisse)["libelle"]}}) : "";
+}
+
 SaisieReglement::SaisieReglement(wxWindow* parent, DatabaseWorker& db, ui::Action change, const Voisin& a_cote)
     : Panel(parent),
       db_(db),
@@ -33,7 +38,7 @@ SaisieReglement::SaisieReglement(wxWindow* parent, DatabaseWorker& db, ui::Actio
     const auto rangee = [&](std::initializer_list<wxWindow*> champs) { pile->Add(form_row(champs), 0, wxEXPAND); };
     rangee({date, mode.panneau, montant_});
     pile->Add(tiroir_ = new ui::StaticText(this, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
-    mode_->Bind(wxEVT_CHOICE, [this](wxCommandEvent& e) { e.Skip(), dire_le_tiroir(); });
+    mode_->Bind(wxEVT_CHOICE, [this](wxCommandEvent& e) { e.Skip(), suivre_le_mode(); });
     if (a_cote)
         rangee({reference_, banque_, a_cote(this)});
     else
@@ -42,14 +47,12 @@ SaisieReglement::SaisieReglement(wxWindow* parent, DatabaseWorker& db, ui::Actio
     SetSizer(pile);
     date_->mettre(db.maintenant_serveur().substr(0, 10));
     if (!modes_.empty()) mode_->SetSelection(0);
-    dire_le_tiroir();
+    suivre_le_mode();
 }
 
-/// Cash that is taken at a desk is counted with that of a till: who holds it must know.
-void SaisieReglement::dire_le_tiroir() {
-    const auto caisse = tiers_model::est_especes(db_, valeurs().texte("mode_paiement_code")) ? caisse_service::tiroir(db_) : std::nullopt;
-    tiroir_->SetLabelText(caisse ? tr("Les espèces sont comptées dans le tiroir de « {caisse} ».", {{"caisse", (*caisse)["libelle"]}}) : "");
-    tiroir_->Show(caisse.has_value());
+void SaisieReglement::suivre_le_mode() {
+    tiroir_->SetLabelText(dire_le_tiroir(db_, valeurs().texte("mode_paiement_code")));
+    tiroir_->Show(!tiroir_->GetLabelText().empty());
     Layout();
 }
 
@@ -68,7 +71,7 @@ void SaisieReglement::proposer_mode(societe_model::Paiement paiement, const Valu
     if (propose == modes_.end())
         propose = std::ranges::find(modes_, Value(societe_model::mode_paiement(db_, paiement)), &modeles::Choix::valeur);
     if (!modes_.empty()) mode_->SetSelection(propose == modes_.end() ? 0 : static_cast<int>(propose - modes_.begin()));
-    dire_le_tiroir();
+    suivre_le_mode();
 }
 
 Row SaisieReglement::valeurs() const {

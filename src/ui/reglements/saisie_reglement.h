@@ -5,6 +5,9 @@
 #include "modules/societe_model.h"
 #include "ui/outils/formulaire.h"
 
+/// Cash that is taken or paid at a desk is counted with that of a till: who holds it must know. Empty for another mode.
+std::string dire_le_tiroir(DatabaseWorker& db, const std::string& mode);
+
 class SaisieReglement : public ui::Panel {
 public:
     /// `a_cote` makes a field of the window's own, that stands beside the bank's name.
@@ -25,7 +28,7 @@ public:
     std::string refus();
 
 private:
-    void dire_le_tiroir();
+    void suivre_le_mode();
 
     DatabaseWorker& db_;
     const std::vector<modeles::Choix> modes_;
