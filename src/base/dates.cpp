@@ -139,9 +139,9 @@ std::optional<Date> lire_date_saisie(std::string_view texte, const Date& repere)
         else
             return {};
     }
-    if (nombres.size() == 1 && (nombres[0].size() == 6 || nombres[0].size() == 8)) {
-        const std::string tout = nombres[0];
-        nombres = {tout.substr(0, 2), tout.substr(2, 2), tout.substr(4)};
+    if (const std::string tout = nombres[0]; nombres.size() == 1 && (tout.size() == 4 || tout.size() == 6 || tout.size() == 8)) {
+        nombres = {tout.substr(0, 2), tout.substr(2, 2)};
+        if (tout.size() > 4) nombres.push_back(tout.substr(4));
     }
     if (nombres.size() == 3 && nombres[0].size() == 4) std::swap(nombres[0], nombres[2]);
     if (nombres.size() > 3) return {};
@@ -149,7 +149,8 @@ std::optional<Date> lire_date_saisie(std::string_view texte, const Date& repere)
     Date d = repere;
     int* const parties[] = {&d.jour, &d.mois, &d.annee};
     for (std::size_t i = 0; i < nombres.size(); ++i) {
-        if (nombres[i].empty() || nombres[i].size() > 4) return {};
+        const std::size_t chiffres = nombres[i].size();
+        if (chiffres == 0 || (chiffres > 2 && !(i == 2 && chiffres == 4))) return {};
         *parties[i] = static_cast<int>(*lire_entier(nombres[i]));
     }
     // Two digits mean the century around `repere`.

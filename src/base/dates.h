@@ -41,7 +41,7 @@ std::string horodatage(std::chrono::local_seconds instant);
 /// A stored moment for the name of a file: "20250314_093000".
 std::string instant_compact(std::string_view instant);
 
-/// What a person types for a date: 5/3/2024, 05.03.24, 5-3, 050324, 2024-03-05. What is missing comes from `repere`;
+/// What a person types for a date: 5/3/2024, 05.03.24, 5-3, 0503, 050324, 2024-03-05. What is missing comes from `repere`;
 /// nothing when it is no real day.
 std::optional<Date> lire_date_saisie(std::string_view texte, const Date& repere = Date::aujourdhui());
 

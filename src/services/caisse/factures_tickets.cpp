@@ -198,7 +198,7 @@ Row destinataire(DatabaseWorker& db, std::string_view client_code) {
         return std::move(*connu);
     throw ErreurMetier(
         tr("Cette vente n'a pas de client : choisissez-en un, ou définissez le client comptoir du point de vente "
-           "(Paramètres ▸ Options)."));
+           "(Paramètres ▸ Point de vente)."));
 }
 
 void exiger(DatabaseWorker& db, std::string_view client_code, double total) {

@@ -94,7 +94,8 @@ void ouvrir(Reponse& reponse, const std::vector<Row>& rows, const char* ecran, s
 
 std::string sans_client(DatabaseWorker& db) {
     return modules_optionnels::module_ouvert(db, Module::POS) && reglages_pos::lire(db).client_comptoir.empty()
-               ? tr("Sans les ventes au comptoir à un client sans nom : le « client comptoir » les porterait (Paramètres ▸ Options).")
+               ? tr("Sans les ventes au comptoir à un client sans nom : le « client comptoir » les porterait (Paramètres ▸ Point "
+                    "de vente).")
                : "";
 }
 

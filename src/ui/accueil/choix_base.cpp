@@ -97,15 +97,16 @@ std::unique_ptr<DatabaseWorker> ouvrir_societe(wxWindow* parent, const Connexion
     });
 }
 
-std::optional<Connexion> demander_firebird(wxWindow* parent, FirebirdConnectionDialog::Mode mode, const Row& prerempli) {
-    FirebirdConnectionDialog dialogue(parent, mode, prerempli);
-    if (dialogue.ShowModal() != wxID_OK) return {};
-    return Connexion{Moteur::FIREBIRD, dialogue.get_values()};
-}
-
 std::unique_ptr<DatabaseWorker> ouvrir_firebird(wxWindow* parent, const Row& prerempli = {}) {
-    const auto connexion = demander_firebird(parent, FirebirdConnectionDialog::OUVRIR, prerempli);
-    return connexion ? ouvrir_societe(parent, *connexion) : nullptr;
+    FirebirdConnectionDialog dialogue(parent, FirebirdConnectionDialog::OUVRIR, prerempli);
+    while (dialogue.ShowModal() == wxID_OK) {
+        try {
+            if (auto db = ouvrir_societe(&dialogue, {Moteur::FIREBIRD, dialogue.get_values()})) return db;
+        } catch (const std::exception& e) {  // one slip among six fields: the others stay as they are
+            ui::messageBox(e.what(), "Ouvrir une base de données", wxOK | wxICON_ERROR, &dialogue);
+        }
+    }
+    return {};
 }
 
 /// The next free name of a company among the bases of this station.
@@ -318,9 +319,10 @@ ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<In
         .phrase = a_traduire("Commencez par créer la base de votre société : un simple fichier sur ce poste, où "
                              "tiendront vos articles, vos clients et vos ventes."),
         .voies = {creer, ouvrir},
-        .liens = {{SANS_BASE, a_traduire("Ouvrir le logiciel sans base de données"),
-                   a_traduire("Démarre en accès restreint : seuls les menus Fichier et Aide sont disponibles.")}},
         .renoncer = a_traduire("Quitter")};
+    if (!produit::est_caldor())  // a till has nothing to do there
+        def.liens.push_back({SANS_BASE, a_traduire("Ouvrir le logiciel sans base de données"),
+                             a_traduire("Démarre en accès restreint : seuls les menus Fichier et Aide sont disponibles.")});
     if (autre) {
         const Produit& leur = produit::est_caldor() ? produit::VERNALIS : produit::CALDOR;
         const ChampsTr champs = {{"nom", fichiers::en_texte(fichiers::en_chemin(autre->params.texte("database")).stem())},

@@ -600,7 +600,8 @@ std::string ArticleDialog::refus_stock_initial() {
 
 bool ArticleDialog::attend_son_stock() {
     return fiche().est_nouveau() && champ("stock_initial").valeur().reel() <= 0 && !champ("vendre_en_negatif").valeur().vrai() &&
-           refus_stock_initial().empty() && rbac().can("mouvements_stock", "CREATE") && !db().table("mouvements_stock").exists();
+           refus_stock_initial().empty() && rbac().can("mouvements_stock", "CREATE") &&
+           !db().table("entetes_documents").where_in("type_document", {"FACTURE_ACHAT", "BON_RECEPTION"}).exists();
 }
 
 /// The first stock comes in at the purchase price, once the article is there to receive it.

@@ -81,7 +81,7 @@ void PieceBande::construire() {
     poser(designation_, 1);
     // Millions need their room, which small screens don't have.
     const bool large = ecran::zone_pour(this).width >= FromDIP(1200);
-    const int montant = large ? 112 : 84;
+    const int montant = large ? 112 : 84 + GetTextExtent(L"00").x;
     poser(pu_ht_ = nombre(montant, "P.U. HT"));
     poser(pu_ttc_ = nombre(montant, "P.U. TTC"));
     poser(quantite_ = nombre(large ? 84 : 62, "Quantité"));

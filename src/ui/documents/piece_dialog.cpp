@@ -584,7 +584,9 @@ void PieceDialog::annuler() {
 void PieceDialog::brouillon() {
     appliquer_pied();
     if (ligne_en_suspens() || !enregistrer_entete()) return;
-    flash_status(GetParent(), tr("Brouillon enregistré : {numero}", {{"numero", numero_}}));
+    flash_status(GetParent(), reste_a_payer::est_final(entete_->valeurs().texte("statut"))
+                                  ? tr("Document enregistré : {numero}", {{"numero", numero_}})
+                                  : tr("Brouillon enregistré : {numero}", {{"numero", numero_}}));
     terminer(wxID_OK);
 }
 
@@ -682,7 +684,7 @@ bool PieceDialog::supprimer_si_vide() {
     if (!permise) return false;
     const bool facture = type_.code.starts_with("FACTURE");
     if (!demander_entre(this, type_.libelle, facture ? "Cette facture est vide." : "Cette pièce est vide.",
-                        {.faire = "Supprimer", .laisser = "Garder"}))
+                        {.faire = "Supprimer", .laisser = "Garder", .conseil = DeuxVoies::FAIRE}))
         return false;
     try {
         verrou_.liberer();

@@ -108,9 +108,14 @@ void PieceDialog::appliquer_pied() {
                    {{"lignes", affichage::montant(remises.remises_lignes)},
                     {"taux", affichage::quantite(taux)},
                     {"pied", affichage::montant(remises.remise_pied)}}) +
-                "\n\n" + tr("Remplacer les remises de ligne par la remise de pied ?");
-            if (messageBox(question, "Remise de pied ou remises de ligne",
-                           wxYES_NO | wxICON_QUESTION | (au_pied ? 0 : wxNO_DEFAULT), this) != wxYES)
+                "\n\n" +
+                (au_pied ? tr("La plus avantageuse pour le client est la remise de pied.")
+                         : tr("La plus avantageuse pour le client est celle des lignes.")) +
+                "\n" + tr("Laquelle appliquer ?");
+            if (!demander_entre(this, "Remise de pied ou remises de ligne", question,
+                                {.faire = "Remise de pied",
+                                 .laisser = "Remises de ligne",
+                                 .conseil = au_pied ? DeuxVoies::FAIRE : DeuxVoies::LAISSER}))
                 taux = 0;
         }
         changer([&] { piece_->changer_pied(taux); });
@@ -303,9 +308,8 @@ void PieceDialog::article_change(const std::string& article_code, const std::str
             return document_saisie_service::stock_disponible(db_, article_code, ailleurs ? depot : entete_->depot());
         });
         stock_->SetForegroundColour(stock <= 0 ? C::DANGER_TEXT : C::TEXT2);
-        stock_->SetLabelText(
-            tr("Stock dispo. ({code}) : {stock}",
-               {{"code", ailleurs ? depots::nom(db_, depot) : article_code}, {"stock", affichage::quantite(stock)}}));
+        stock_->SetLabelText(tr("Stock dispo. ({code}) : {stock}", {{"code", ailleurs ? depots::nom(db_, depot) : article_code},
+                                                                    {"stock", affichage::quantite(stock)}}));
         // On a narrow screen the figure counts, and the code stands in the field below.
         if (!ailleurs && stock_->GetPosition().x + stock_->GetBestSize().x > stock_->GetParent()->GetClientSize().x)
             stock_->SetLabelText(tr("{libelle} :", {{"libelle", tr("Stock dispo.")}}) + " " + affichage::quantite(stock));

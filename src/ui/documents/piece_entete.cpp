@@ -11,6 +11,7 @@
 #include "services/projets/projets_service.h"
 #include "services/societe/modules_optionnels.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/clavier.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "utils/affichage.h"
@@ -79,11 +80,26 @@ void PieceEntete::commencer() {
         proposer(nommer({*habituel}));
         tiers_->choisir(0);
     }
-    CallAfter([this] {
-        lus_.demander(
-            db_, [sens = sens_](DatabaseWorker& db) { return nommer(document_saisie_service::lister_tiers(db, sens)); },
-            [this](Proposes tous) { proposer(std::move(tous)); }, [](const std::string&) {});
-    });
+    CallAfter([this] { lire_tiers(); });
+}
+
+void PieceEntete::lire_tiers() {
+    lus_.demander(
+        db_, [sens = sens_](DatabaseWorker& db) { return nommer(document_saisie_service::lister_tiers(db, sens)); },
+        [this](Proposes tous) { proposer(std::move(tous)); }, [](const std::string&) {});
+}
+
+void PieceEntete::creer_tiers(const std::string& nom) {
+    const OuvrirFiche* fiche = ecrans::fiche(sens_ == Sens::VENTE ? "clients" : "fournisseurs");
+    const IssueFiche issue = (*fiche)(this, db_, {}, {.debut = {{"raison_sociale", nom}}});
+    if (issue != IssueFiche::CREEE) return demander_tiers();
+    std::vector<Tiers> tiers = proposes_;
+    tiers.push_back(document_saisie_service::lire_tiers(db_, sens_, issue.cle.entier()));
+    proposer(nommer(std::move(tiers)));
+    choisir_tiers(issue.cle.entier());
+    actions_.tiers_change();
+    tiers_->champ()->SetFocus();
+    lire_tiers();
 }
 
 PieceEntete::Proposes PieceEntete::nommer(std::vector<Tiers> tiers) {
@@ -124,6 +140,8 @@ void PieceEntete::construire() {
         termes_du_tiers();
         actions_.tiers_change();
     });
+    if (vente ? rbac().can("clients", "CREATE") : rbac().can("fournisseurs", "CREATE"))
+        tiers_->offrir_creation([this](const std::string& nom) { creer_tiers(nom); });
     poser(vente ? "Client" : "Fournisseur", tiers_, 5, 200, true);
     poser("Date", date_ = new DatePicker(this), 0, 136, true);
     poser(type_ == "DEVIS_PROFORMA" ? "Valable jusqu'au" : "Échéance", echeance_ = new DatePicker(this), 0, 136);
@@ -318,8 +336,7 @@ void PieceEntete::choisir_tiers(std::int64_t id) {
 }
 
 void PieceEntete::demander_tiers() {
-    tiers_->champ()->SetFocus();
-    tiers_->champ()->SelectAll();
+    tiers_->demander();
 }
 
 void PieceEntete::figer() {

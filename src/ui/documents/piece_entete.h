@@ -62,6 +62,9 @@ private:
     };
     void construire();
     void commencer();
+    void lire_tiers();
+    /// Opens the sheet of a new party called so, who is then that of the document.
+    void creer_tiers(const std::string& nom);
     /// Tens of thousands in some companies: they get their names beside the window, not in it.
     struct Proposes {
         std::vector<document_saisie_service::Tiers> tiers;

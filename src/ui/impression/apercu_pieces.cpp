@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "ui/outils/apercu_pdf.h"
 #include "ui/outils/messages.h"
+#include "ui/outils/nom_societe.h"
 #include "utils/langues.h"
 
 #include <wx/utils.h>
@@ -21,6 +22,7 @@ constexpr Textes TEXTES[] = {
 }  // namespace
 
 void apercu_piece(wxWindow* parent, DatabaseWorker& db, PiecePdf genre, const std::string& numero) {
+    demander_nom_societe(parent, db);
     const Textes& textes = TEXTES[static_cast<std::size_t>(genre)];
     const fichiers::DossierTemporaire dossier("vnl_piece_");
     const auto pdf = dossier / pieces_pdf::nom_fichier(genre, numero);

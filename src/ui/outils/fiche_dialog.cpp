@@ -339,8 +339,7 @@ void FicheDialog::dimensionner() {
     const wxSize ecran = ecran::zone_utile(this).GetSize();
     int largeur = FromDIP(def_.largeur), voulue = hauteur_pour(largeur);
     // A sheet too tall for the screen opens with two columns where these fit, beside a scroll bar if it still takes one.
-    const int double_largeur =
-        a_gauche + GrilleFiche::largeur_double(*this) + wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this);
+    const int double_largeur = a_gauche + GrilleFiche::largeur_double(*this) + wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this);
     if (voulue > ecran.y && double_largeur <= ecran.x && double_largeur > largeur)
         voulue = hauteur_pour(largeur = double_largeur);
     ecran::dimensionner(this, ClientToWindowSize({largeur, std::max(FromDIP(def_.hauteur), voulue)}), {420, 320});
@@ -360,6 +359,7 @@ void FicheDialog::commencer() {
         depart_.mettre(def.colonne, std::move(valeur));
     }
     initialiser(depart_);
+    depart_.mettre(parcours_.debut);
 }
 
 void FicheDialog::montrer(const Champ& champ) const {
@@ -674,10 +674,22 @@ void FicheDialog::griser_page(std::string_view titre, bool grisee) {
     if (page != pages_.end()) griser_onglet_(static_cast<int>(page - pages_.begin()), grisee);
 }
 
+/// What was scanned where it doesn't belong: over a name, which goes on to say what it said, or over another text of a stored
+/// record. The barcode has a field of its own.
+bool FicheDialog::ranger_scan(const ChampDef& ici, const std::string& lu) {
+    const auto code = std::ranges::find_if(champs_, [](const Champ& c) { return se_scanne(c.def); });
+    if (se_scanne(ici)) return false;
+    if (code == champs_.end() || def_.modele.libelle != ici.colonne) return !fiche_.est_nouveau() && scan_.par_dessus();
+    auto& champ = this->champ(code->def.colonne);
+    const bool libre = champ.valeur().texte().empty() || (fiche_.est_nouveau() && !champ.modifie());
+    if (libre && !verrouille(code->def)) champ.mettre(lu);
+    return true;
+}
+
 void FicheDialog::sur_touche(wxKeyEvent& e) {
     const int touche = e.GetKeyCode(), pages = static_cast<int>(pages_.size());
     if (e.GetModifiers() == wxMOD_CONTROL && touche == 'S') {
-        valider();
+        if (!figee()) valider();
     } else if (touche == WXK_ESCAPE) {
         fermer();
     } else if (e.GetModifiers() == wxMOD_ALT && (touche == WXK_LEFT || touche == WXK_RIGHT)) {
@@ -686,7 +698,10 @@ void FicheDialog::sur_touche(wxKeyEvent& e) {
     } else if (touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER) {
         wxWindow* ici = FindFocus();
         const auto champ = std::ranges::find_if(champs_, [&](const Champ& c) { return c.saisie && c.saisie->controle() == ici; });
-        const bool scan = !rafale_.finir(e.GetTimestamp()).empty() && dynamic_cast<const wxTextEntry*>(ici);
+        auto* texte = dynamic_cast<wxTextCtrl*>(ici);
+        const std::string lu = texte ? scan_.lu(*texte, e) : "";
+        const bool scan = !lu.empty();
+        if (scan && champ != champs_.end() && ranger_scan(champ->def, lu)) return scan_.effacer(*texte);
         if (champ != champs_.end() && (scan || se_scanne(champ->def))) {
             // Never a button between them: the first space that is typed would press it.
             const auto suivant = std::find_if(champ + 1, champs_.end(), [&](const Champ& c) {
@@ -705,7 +720,7 @@ void FicheDialog::sur_touche(wxKeyEvent& e) {
         const auto page = std::ranges::find(pages_, livre_->GetCurrentPage(), &Page::zone) - pages_.begin();
         choisir_page((static_cast<int>(page) + (e.ShiftDown() ? pages - 1 : 1)) % pages);
     } else {
-        if (const wxChar c = e.GetUnicodeKey(); c >= WXK_SPACE) rafale_.frapper(c, e.GetTimestamp());
+        if (const auto* texte = dynamic_cast<const wxTextCtrl*>(FindFocus())) scan_.frapper(*texte, e);
         e.Skip();
     }
 }

@@ -142,6 +142,7 @@ private:
 
     void choisir_page(int i);
     int page_nommee(std::string_view titre) const;
+    bool ranger_scan(const ChampDef& ici, const std::string& lu);
     void sur_touche(wxKeyEvent& e);
 
     DatabaseWorker& db_;
@@ -162,7 +163,7 @@ private:
     wxWindow *enregistrer_ = nullptr, *supprimer_ = nullptr;
     ui::Button* annuler_ = nullptr;
     std::vector<wxWindow*> pas_;  // « ‹ › »
-    Rafale rafale_;
+    ScanEgare scan_;
 };
 
 /// A sheet of its own class, for the description of a list.

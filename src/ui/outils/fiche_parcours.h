@@ -31,8 +31,10 @@ private:
     std::vector<Row> cache_;
 };
 
-/// What a list hands to the sheet that it opens: its records, and which one it is.
+/// What a window hands to the sheet that it opens: the records of its list, and which one it is; or what it knows already of a
+/// new one.
 struct Parcours {
-    LazyNavList fiches;
+    LazyNavList fiches = {};
     std::int64_t position = -1;
+    Row debut = {};
 };

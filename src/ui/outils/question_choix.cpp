@@ -45,9 +45,17 @@ bool demander_entre(wxWindow* parent, std::string_view titre, std::string_view q
     pile->Add(texte, 0, wxEXPAND);
     corps->SetSizer(pile);
     corps->SetMinSize({std::max(corps->GetBestSize().x, ui::a_l_echelle(corps, 320)), -1});
-    auto* laisser = new ui::Button(&boite, voies.laisser, {.id = wxID_CANCEL});
-    boite.composer(nullptr, corps, {laisser, new ui::Button(&boite, voies.faire, {.habit = ui::Habit::DANGER, .id = wxID_OK})});
-    laisser->SetFocus();
+    using ui::Habit;
+    const auto conseil = voies.conseil;
+    auto* laisser = new ui::Button(
+        &boite, voies.laisser, {.habit = conseil == DeuxVoies::LAISSER ? Habit::PRIMAIRE : Habit::SECONDAIRE, .id = wxID_CANCEL});
+    auto* faire = new ui::Button(&boite, voies.faire,
+                                 {.habit = conseil == DeuxVoies::RIEN    ? Habit::DANGER
+                                           : conseil == DeuxVoies::FAIRE ? Habit::PRIMAIRE
+                                                                         : Habit::SECONDAIRE,
+                                  .id = wxID_OK});
+    boite.composer(nullptr, corps, {laisser, faire});
+    (conseil == DeuxVoies::FAIRE ? faire : laisser)->SetFocus();
     return boite.ShowModal() == wxID_OK;
 }
 

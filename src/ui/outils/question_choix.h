@@ -18,6 +18,8 @@ int demander_choix(wxWindow* parent, std::string_view titre, std::string_view qu
 /// Two ways out, each under its verb. True for the one that acts; Escape leaves things as they are.
 struct DeuxVoies {
     const char *faire, *laisser;
+    /// What Enter answers, in blue; otherwise the act loses something: its button is red, and Enter leaves things as they are.
+    enum { RIEN, FAIRE, LAISSER } conseil = RIEN;
 };
 bool demander_entre(wxWindow* parent, std::string_view titre, std::string_view question, const DeuxVoies& voies);
 

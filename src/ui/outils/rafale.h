@@ -37,6 +37,8 @@ public:
     void frapper(const wxTextCtrl& champ, const wxKeyEvent& touche);
     /// What was scanned into the field just before this Enter; empty for what somebody typed.
     std::string lu(const wxTextCtrl& champ, const wxKeyEvent& entree);
+    /// Whether the field held something before.
+    bool par_dessus() const { return !avant_.empty(); }
     /// The field says again what it said before.
     void effacer(wxTextCtrl& champ) const;
 

@@ -4,6 +4,7 @@
 #include "ui/outils/clavier.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/icons.h"
+#include "utils/langues.h"
 
 #include <wx/popupwin.h>
 #include <wx/vlbox.h>
@@ -12,10 +13,13 @@
 
 using ui::C;
 
+/// In the place of an entry, what makes a new one.
+static constexpr int CREATION = -2;
+
 /// The entries under the field, which keeps the keyboard.
 class PopupPropositions : public ui::AEchelle<wxPopupTransientWindow> {
 public:
-    PopupPropositions(wxWindow* champ, const ui::Entrees& entrees, std::function<void(int)> choisir)
+    PopupPropositions(SearchableComboBox* champ, const ui::Entrees& entrees, std::function<void(int)> choisir)
         : AEchelle(champ, wxBORDER_NONE),
           champ_(champ),
           entrees_(entrees),
@@ -66,23 +70,27 @@ private:
         }
         wxCoord OnMeasureItem(std::size_t) const override { return FromDIP(HAUTEUR); }
         void OnDrawItem(wxDC& dc, const wxRect& ou, std::size_t i) const override {
-            dc.SetTextForeground(C::TEXT);
+            const int entree = popup_.trouvees_[i];
+            dc.SetTextForeground(entree == CREATION ? C::ACCENT : C::TEXT);
             dc.SetFont(GetFont());
             const wxRect dedans = wxRect(ou).Deflate(FromDIP(10), 0);
-            const wxString texte = en_wx(popup_.entrees_[static_cast<std::size_t>(popup_.trouvees_[i])]);
+            const wxString texte = en_wx(popup_.texte(entree));
             dc.DrawLabel(wxControl::Ellipsize(texte, dc, wxELLIPSIZE_END, dedans.width, wxELLIPSIZE_FLAGS_NONE), dedans,
                          wxALIGN_CENTER_VERTICAL);
         }
         PopupPropositions& popup_;
     };
 
+    std::string texte(int entree) const {
+        return entree == CREATION ? tr("Créer « {texte} »", {{"texte", champ_->valeur()}})
+                                  : entrees_[static_cast<std::size_t>(entree)];
+    }
+
     /// Wider than a narrow field, so that long names are told apart.
     int largeur() const {
         int voulue = champ_->GetSize().x;
         for (const int i : trouvees_ | std::views::take(50))
-            voulue = std::max(
-                voulue,
-                std::min(liste_->GetTextExtent(en_wx(entrees_[static_cast<std::size_t>(i)])).x + FromDIP(40), FromDIP(420)));
+            voulue = std::max(voulue, std::min(liste_->GetTextExtent(en_wx(texte(i))).x + FromDIP(40), FromDIP(420)));
         return voulue;
     }
 
@@ -93,7 +101,7 @@ private:
         choisir_(i);
     }
 
-    wxWindow* champ_;
+    SearchableComboBox* champ_;
     const ui::Entrees& entrees_;
     std::function<void(int)> choisir_;
     Liste* liste_;
@@ -122,7 +130,7 @@ SearchableComboBox::SearchableComboBox(wxWindow* parent, std::string_view indice
     champ_->Bind(wxEVT_TEXT, [this](wxCommandEvent& e) {
         choisie_ = -1;
         const std::string texte = valeur();
-        proposer(texte.empty() ? std::vector<int>() : trouver(texte));
+        proposer(propositions(texte));
         if (texte.empty() && action_) action_();
         e.Skip();
     });
@@ -159,7 +167,7 @@ void SearchableComboBox::changer_entrees(ui::Entrees entrees) {
     const auto ici = std::ranges::find(entrees_, tenue);
     choisie_ = choisie_ < 0 || ici == entrees_.end() ? -1 : static_cast<int>(ici - entrees_.begin());
     const bool cherche = choisie_ < 0 && champ_->HasFocus() && !valeur().empty();
-    if (cherche || (popup_ && popup_->IsShown())) proposer(trouver(cherche ? valeur() : ""));
+    if (cherche || (popup_ && popup_->IsShown())) proposer(cherche ? propositions(valeur()) : trouver(""));
 }
 
 void SearchableComboBox::mettre(std::string_view texte) {
@@ -191,6 +199,22 @@ std::vector<int> SearchableComboBox::trouver(std::string_view texte) const {
     return trouvees;
 }
 
+/// What the list offers for a text that was typed.
+std::vector<int> SearchableComboBox::propositions(const std::string& texte) const {
+    const std::string nom(rogner(texte));
+    if (nom.empty()) return {};
+    std::vector<int> trouvees = trouver(texte);
+    if (creer_ && std::ranges::none_of(trouvees, [&](int i) { return plier(libelle(i)) == plier(nom); }))
+        trouvees.push_back(CREATION);
+    return trouvees;
+}
+
+void SearchableComboBox::demander() {
+    champ_->SetFocus();
+    champ_->SelectAll();
+    if (choisie() < 0) proposer(propositions(valeur()));
+}
+
 /// Shows these entries under the field; none closes the list.
 void SearchableComboBox::proposer(std::vector<int> trouvees) {
     if (trouvees.empty()) {
@@ -205,6 +229,7 @@ void SearchableComboBox::proposer(std::vector<int> trouvees) {
 }
 
 void SearchableComboBox::retenir(int i) {
+    if (i == CREATION) return CallAfter([this] { creer_(std::string(rogner(valeur()))); });  // once the list is gone
     choisir(i);
     champ_->SetInsertionPointEnd();
     if (action_) action_();

@@ -21,6 +21,8 @@ public:
     void changer_entrees(ui::Entrees entrees);
     /// For accounts, which people know by their number.
     void garder_le_code() { avec_code_ = true; }
+    /// The list ends with "Créer « what was typed »", unless an entry is called so.
+    void offrir_creation(std::function<void(const std::string& texte)> creer) { creer_ = std::move(creer); }
     /// The text of the field: an entry, or anything else that was typed.
     std::string valeur() const { return champ_->valeur(); }
     void mettre(std::string_view texte);
@@ -28,10 +30,13 @@ public:
     int choisie() const;
     void choisir(int i);
     ui::TextCtrl* champ() const { return champ_; }
+    /// Takes the keyboard; a text that names no entry shows what it may mean.
+    void demander();
 
 private:
     std::string libelle(int i) const;
     std::vector<int> trouver(std::string_view texte) const;
+    std::vector<int> propositions(const std::string& texte) const;
     void proposer(std::vector<int> trouvees);
     void retenir(int i);
     void sur_touche(wxKeyEvent& e);
@@ -40,6 +45,7 @@ private:
     ui::Button* bouton_;
     wxWeakRef<PopupPropositions> popup_;
     ui::Action action_;
+    std::function<void(const std::string&)> creer_;
     ui::Entrees entrees_;
     mutable ui::Entrees plies_;  // for comparisons, made at the first one
     int choisie_ = -1;

@@ -12,7 +12,8 @@ namespace ui {
 namespace {
 
 constexpr int LARGEUR = 380, SIGNE = 38, RETRAIT = 12, BORD = 20, ECART_PILE = 10;
-constexpr int PIED = 64;  // where windows have their buttons
+constexpr int CROIX = 38;  // with its margins
+constexpr int PIED = 64;   // where windows have their buttons
 constexpr int OPACITE = 235, PAS_FONDU = 25, FONDU_MS = 15, COMPTE_MS = 200, DUREE_MIN_MS = 1500;
 
 std::vector<Toast*> actifs;  // on screen and not closing, oldest first
@@ -88,14 +89,14 @@ Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
     texte->SetLabelText(tr_libelle(message));  // may hold names with an "&"
     auto* croix = new Button(corps, "Fermer", {.action = [this] { close(); }, .habit = Habit::DISCRET, .icone = "close"});
     // What its neighbours leave: the toolkit would break the lines again, and cut those that it has no height for.
-    texte->Wrap(FromDIP(LARGEUR - SIGNE - RETRAIT - 2 * 4) - 2 - croix->GetBestSize().x);
+    wxWindow* suite = options.action.empty() ? nullptr : lien(options.action, std::move(options.sur_action));
+    texte->Wrap(FromDIP(LARGEUR - SIGNE - RETRAIT - 2 * 4) - 2 - croix->GetBestSize().x - (suite ? suite->GetBestSize().x : 0));
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-    rangee->Add(texte, 1, wxALIGN_CENTER_VERTICAL | wxTOP | wxLEFT | (options.action.empty() ? wxBOTTOM : 0), FromDIP(RETRAIT));
+    rangee->Add(texte, 1, wxALIGN_CENTER_VERTICAL | wxTOP | wxLEFT | wxBOTTOM, FromDIP(RETRAIT));
+    if (suite) rangee->Add(suite, 0, wxALIGN_CENTER_VERTICAL);
     rangee->Add(croix, 0, wxALL, FromDIP(4));
     lignes_ = new wxBoxSizer(wxVERTICAL);
     lignes_->Add(rangee, 1, wxEXPAND);
-    if (!options.action.empty())
-        lignes_->Add(lien(options.action, std::move(options.sur_action)), 0, wxALIGN_RIGHT | wxRIGHT | wxBOTTOM, FromDIP(6));
     corps->SetSizer(lignes_);
 
     auto* sizer = new wxBoxSizer(wxHORIZONTAL);
@@ -127,9 +128,9 @@ void Toast::ajouter(std::string_view message, const std::string& action, Action 
     auto* texte = new StaticText(corps_, "");
     texte->SetLabelText(tr_libelle(message));
     wxWindow* suite = action.empty() ? nullptr : lien(action, std::move(sur_action));
-    texte->Wrap(FromDIP(LARGEUR - SIGNE - 2 * RETRAIT) - (suite ? suite->GetBestSize().x : 0));
+    texte->Wrap(FromDIP(LARGEUR - SIGNE - 2 * RETRAIT - CROIX) - (suite ? suite->GetBestSize().x : 0));
     rangee->Add(texte, 1, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(RETRAIT));
-    if (suite) rangee->Add(suite, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(6));
+    if (suite) rangee->Add(suite, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(CROIX));  // in one column
     lignes_->Add(new Divider(corps_), 0, wxEXPAND);
     lignes_->Add(rangee, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(4));
     corps_->InvalidateBestSize();

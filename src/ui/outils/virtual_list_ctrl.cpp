@@ -8,7 +8,7 @@
 
 static const Journal LOG("ui.outils.virtual_list_ctrl");
 static constexpr int AISE = 4;                    // of a cell beyond its text
-static constexpr int MESUREES = 30;               // rows that tell what their columns need
+static constexpr int MESUREES = 100;              // rows that tell what their columns need
 static constexpr int LONGUE = 150, LETTRES = 21;  // texts that may be cut: shorter ones are codes, phones, dates and states
 static constexpr int RETRAIT_MAX = 40;            // %; beyond it the list scrolls sideways
 
@@ -250,7 +250,16 @@ void VirtualListCtrl::ajuster_largeurs() {
         partager(texte);
         libre += reste;
         partager([](const Place& p) { return p.largeur; });
-    } else if (libre + retraits >= 0)
+    } else if (libre + retraits >= 0) {
         for (const bool nomme : {false, true}) partager([&](const Place& p) { return p.nomme == nomme ? retrait(p) : 0; });
+    } else {
+        // It scrolls sideways: a figure at the edge is whole or not there yet, since half of one is another figure.
+        int place = largeur_utile();
+        auto coupee = places.begin();
+        while (coupee != places.end() && coupee->largeur <= place) place -= coupee++->largeur;
+        const auto texte = [](const Place& p) { return p.texte && !p.tiree ? p.largeur : 0; };
+        const auto nom = std::ranges::max_element(places.begin(), coupee, {}, texte);
+        if (nom != coupee && !nom->tiree) nom->largeur += place;
+    }
     for (int i = 0; i < std::ssize(places); ++i) SetColumnWidth(i, places[i].largeur);
 }

@@ -163,6 +163,8 @@ public:
     SearchCtrl(wxWindow* parent, std::string_view indice = "Rechercher...");
 
 protected:
+    /// What Enter looked for is selected: the next code that is scanned takes its place.
+    bool TryBefore(wxEvent& e) override;
     // Its text may be a widget of its own: a hint given to the whole would stand there as if it had been typed.
     wxString lire(Cle cle) const override { return cle == Cle::HINT ? GetDescriptiveText() : Saisie::lire(cle); }
     void ecrire(Cle cle, const wxString& texte) override {

@@ -94,6 +94,13 @@ SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(paren
     SetHint(indice);
 }
 
+bool SearchCtrl::TryBefore(wxEvent& e) {
+    if (e.GetEventType() == wxEVT_CHAR_HOOK)
+        if (const int touche = static_cast<wxKeyEvent&>(e).GetKeyCode(); touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER)
+            SelectAll();
+    return Saisie::TryBefore(e);
+}
+
 SpinCtrl::SpinCtrl(wxWindow* parent, int min, int max, int valeur)
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, min, max, valeur) {
     encadrer(this);

@@ -304,6 +304,7 @@ private:
             pile->Add(clients_, 1, wxEXPAND);
             contenu->SetSizer(pile);
             a_relancer->set_content(contenu);
+            if (perimetre_) a_relancer->SetMinSize({FromDIP(240), FromDIP(H_LISTE + 4) + perimetre_->GetBestSize().y});
 
             auto* a_payer = creer("Fournisseurs à payer (7 jours)", "Factures →", "factures_achat");
             a_payer->set_content(fournisseurs_ = creer_liste(a_payer));

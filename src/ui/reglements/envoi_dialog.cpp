@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "impression/pieces_pdf.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/nom_societe.h"
 #include "ui/reglements/reglages_envoi_dialog.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -172,6 +173,7 @@ static bool envoyer(wxWindow* parent, DatabaseWorker& db, const std::function<en
 }
 
 bool envoyer_document(wxWindow* parent, DatabaseWorker& db, const std::string& numero, std::optional<CanalEnvoi> canal) {
+    demander_nom_societe(parent, db);
     return envoyer(
         parent, db, [&] { return envoi_service::message_document(db, numero); }, tr("Envoyer {numero}", {{"numero", numero}}),
         canal);

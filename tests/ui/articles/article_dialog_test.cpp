@@ -162,7 +162,7 @@ TEST_F(Articles, disent_la_taxe_de_leur_famille) {
            {{page, std::ssize(lignes)}, 0});
 }
 
-TEST_F(Articles, demandent_leur_stock_tant_que_la_societe_n_en_a_aucun) {
+TEST_F(Articles, demandent_leur_stock_tant_qu_aucun_achat_ne_l_apporte) {
     db.execute("UPDATE familles_articles SET vendre_en_negatif = 0");
     const auto creer = [&](const char* code, bool demande) {
         ouvrir({}, [&](Article& fiche) {
@@ -181,7 +181,39 @@ TEST_F(Articles, demandent_leur_stock_tant_que_la_societe_n_en_a_aucun) {
     };
     creer("SAVON", true);
     EXPECT_EQ(db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'SAVON'"), Value(12));
-    creer("HUILE", false);
+    creer("HUILE", true);
+    db.insert("entetes_documents", {{"numero", "FAC-1"},
+                                    {"type_document", "FACTURE_ACHAT"},
+                                    {"sens", "ACHAT"},
+                                    {"tiers_type", "FOURNISSEUR"},
+                                    {"tiers_id", 1},
+                                    {"tiers_nom", "Grossiste"},
+                                    {"date_document", "2026-01-05"}});
+    creer("THE", false);
+}
+
+TEST_F(Articles, un_scan_va_au_code_barre_et_garde_le_nom) {
+    const auto scanner_sur = [&](const char* colonne, Article& fiche) {
+        fiche.champ(colonne).controle()->SetFocus();
+        dynamic_cast<wxTextCtrl&>(*fiche.champ(colonne).controle()).SelectAll();
+        scanner("3017620422003");
+    };
+    ouvrir({}, [&](Article& fiche) {
+        EXPECT_NE(fiche.champ("code_barre").valeur().texte(), "") << "one is proposed, for what has none";
+        scanner_sur("designation", fiche);
+        EXPECT_EQ(fiche.champ("code_barre").valeur(), Value("3017620422003"));
+        EXPECT_EQ(fiche.champ("designation").valeur().texte(), "");
+        EXPECT_EQ(wxWindow::FindFocus(), fiche.champ("designation").controle());
+        fiche.EndModal(wxID_CANCEL);
+    });
+    db.execute("UPDATE articles SET code_barre = '6181' WHERE code = 'RIZ'");
+    ouvrir(cle("RIZ"), [&](Article& fiche) {
+        const std::string nom = fiche.champ("designation").valeur().texte();
+        scanner_sur("designation", fiche);
+        EXPECT_EQ(fiche.champ("designation").valeur(), Value(nom));
+        EXPECT_EQ(fiche.champ("code_barre").valeur(), Value("6181"));
+        taper(WXK_ESCAPE);
+    });
 }
 
 TEST_F(Articles, se_scannent_avant_d_etre_complets_et_entrent_en_stock) {

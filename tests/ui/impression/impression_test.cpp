@@ -67,9 +67,14 @@ TEST_F(Impression, une_piece_se_montre_et_une_piece_absente_se_dit) {
                                        {"sens", "VENTE"},
                                        {"tiers_type", "CLIENT"},
                                        {"tiers_nom", "Binta"}});
-    lire_l_apercu();
+    dans_la_modale([this](wxDialog& question) {  // the first paper of a company without a name
+        premier<ui::TextCtrl>(question)->mettre("Boutique Awa");
+        lire_l_apercu();
+        presser(question, "Enregistrer");
+    });
     apercu_piece(nullptr, *base, PiecePdf::DOCUMENT, "FAV/1");
     EXPECT_EQ(message, "Aperçu — FAV/1");
+    EXPECT_EQ(base->fetch_scalar("SELECT raison_sociale FROM parametres_societe"), Value("Boutique Awa"));
     lire_la_boite();
     apercu_piece(nullptr, *base, PiecePdf::DOCUMENT, "FAV/2");
     EXPECT_THAT(message, HasSubstr("Document « FAV/2 » introuvable."));

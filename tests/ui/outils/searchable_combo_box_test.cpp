@@ -18,3 +18,21 @@ TEST_F(ChoixCherche, d_autres_entrees_viennent_sans_rien_changer_au_champ) {
     EXPECT_EQ(choix->valeur(), "oba");
     EXPECT_EQ(choix->choisie(), 1);
 }
+
+TEST_F(ChoixCherche, ce_qui_n_est_pas_dans_la_liste_se_cree) {
+    std::string creee;
+    choix->set_items({"C1 — Obame", "C2 — Mba"});
+    choix->offrir_creation([&](const std::string& texte) { creee = texte; });
+    wxGetTopLevelParent(choix)->Show();
+    const auto demander = [&](const char* texte) {
+        creee.clear();
+        choix->champ()->SetFocus();
+        choix->champ()->SetValue(en_wx(texte));
+        taper(WXK_RETURN);
+        laisser_faire();
+        return creee.empty() ? choix->valeur() : "+" + creee;
+    };
+    EXPECT_EQ(demander("Koffi Mensah "), "+Koffi Mensah");
+    EXPECT_EQ(demander("mba"), "Mba");
+    EXPECT_EQ(demander("oba"), "Obame") << "what is there comes first";
+}
