@@ -93,6 +93,7 @@ void PremierMotDePasseDialog::choisir() {
         champ->SetFocus();
     };
     if (mot_de_passe.empty()) return refuser(tr("Le mot de passe est obligatoire."), mot_de_passe_);
+    if (confirmation_->valeur().empty()) return refuser("", confirmation_);  // Enter goes on to it
     if (mot_de_passe != confirmation_->valeur()) return refuser(tr("Les mots de passe ne correspondent pas."), confirmation_);
     try {
         const wxBusyCursor occupe;

@@ -34,15 +34,13 @@ BaseCrudPanel::BaseCrudPanel(wxWindow* parent, DatabaseWorker& db, const ListeDe
 void BaseCrudPanel::construire() {
     auto* barre = new PageToolBar(this);
     if (def_.fiche) {
-        btn_new_ = barre->add_button(
-            def_.nouveau, [this] { on_new(); }, ui::Habit::PRIMAIRE);
+        btn_new_ = barre->add_button(def_.nouveau, [this] { on_new(); }, ui::Habit::PRIMAIRE);
         btn_edit_ = barre->add_button("Modifier", [this] { on_edit(); });
         btn_del_ = barre->add_button("Supprimer", [this] { on_delete(); });
         barre->add_separator();
     }
     garnir_creation(*barre);
-    barre->add_button(
-        "Actualiser", [this] { recharger(); }, ui::Habit::SECONDAIRE, "refresh");
+    barre->add_button("Actualiser", [this] { recharger(); }, ui::Habit::SECONDAIRE, "refresh");
     if (peut_exporter()) barre->add_button("Export Excel", [this] { on_export(); });
     barre->add_button("Imprimer", [this] { on_print(); });
     garnir_barre(*barre);
@@ -203,6 +201,7 @@ void BaseCrudPanel::montrer_page(const modeles::Recherche& demande, PageLue lue,
     if (std::exchange(haut_, false)) liste_->revenir_en_haut();
     set_sel(choisie());
     if (lue.creee) liste_->prendre_clavier();
+    if (!connues && query_.empty() && cherche_a_le_clavier()) liste_->proposer();  // nobody knew yet that it is empty
     if (!memes) demander_bilan(demande, !suite && !depassee);
 }
 
@@ -260,13 +259,27 @@ void BaseCrudPanel::trier(int colonne) {
 
 /// A list without a single record says how it begins.
 void BaseCrudPanel::dire_le_vide(const modeles::Recherche& recherche) {
-    if (!query_.empty()) return liste_->set_texte_vide(tr("Rien ne correspond à « {texte} ».", {{"texte", query_}}));
+    const bool creable = btn_new_ && peut("CREATE");
+    const auto dire = [&](const std::string& texte) {
+        if (!creable) return liste_->set_texte_vide(texte);
+        liste_->set_texte_vide(texte, *def_.premier ? def_.premier : def_.nouveau, [this] { on_new(); });
+    };
+    if (!query_.empty()) return dire(tr("Rien ne correspond à « {texte} ».", {{"texte", query_}}));
     // What the user may not see is no criterion of his.
     const auto toutes = limiter_aux_permis(def_.modele.table, def_.perimetre);
     if (recherche.criteres.size() > toutes.criteres.size() || recherche.condition != toutes.condition)
         return liste_->set_texte_vide(tr("Rien ne correspond à ces critères."));
-    if (!btn_new_ || !peut("CREATE")) return liste_->set_texte_vide(tr("Cette liste est vide."));
-    liste_->set_texte_vide(tr("Cette liste est vide."), *def_.premier ? def_.premier : def_.nouveau, [this] { on_new(); });
+    dire(tr("Cette liste est vide."));
+}
+
+/// Who has looked for something in vain makes it: he types it once.
+Row BaseCrudPanel::cherche_en_vain() const {
+    const ModelDef& modele = fiches();
+    if (query_.empty() || liste_->GetItemCount() > 0) return {};
+    constexpr std::size_t CODE_BARRES = 8;  // at least
+    const bool scanne = query_.size() >= CODE_BARRES && query_.find_first_not_of("0123456789") == query_.npos;
+    if (scanne && modele.colonne("code_barre")) return {{"code_barre", query_}};
+    return scanne || modele.libelle == modele.code ? Row() : Row{{modele.libelle, query_}};
 }
 
 // Rights and keys ----------------------------------------------------------------------------------------------
@@ -306,14 +319,18 @@ void BaseCrudPanel::set_sel(const Row* fiche) {
     btn_del_->Enable(fiche && peut("DELETE", fiche));
 }
 
+bool BaseCrudPanel::cherche_a_le_clavier() const {
+    const wxWindow* focus = FindFocus();
+    return focus && (focus == search_ || focus->GetParent() == search_);
+}
+
 void BaseCrudPanel::on_key(wxKeyEvent& e) {
     const wxWindow* focus = FindFocus();
     const bool dans_liste = focus && (focus == liste_ || focus->GetParent() == liste_);
-    const bool dans_recherche = focus && (focus == search_ || focus->GetParent() == search_);
     const int touche = e.GetKeyCode();
     if (touche == WXK_F5)
         recharger();
-    else if (touche == WXK_DOWN && dans_recherche)
+    else if (touche == WXK_DOWN && cherche_a_le_clavier())
         liste_->prendre_clavier();
     else if (touche == WXK_DELETE && dans_liste)
         on_delete();
@@ -333,7 +350,9 @@ void BaseCrudPanel::ouvrir(Value cle, Parcours parcours) {
         case IssueFiche::CREEE:
             montrer_creee(issue.cle);
             return flash(issue.nom.empty() ? tr("Créé.") : tr("{nom} créé", {{"nom", issue.nom}}));
-        case IssueFiche::MODIFIEE: recharger(), flash("Mis à jour."); return;
+        case IssueFiche::MODIFIEE:
+            recharger();
+            return flash(issue.nom.empty() ? tr("Mis à jour.") : tr("{nom} mis à jour", {{"nom", issue.nom}}));
         case IssueFiche::SUPPRIMEE: recharger(), flash("Supprimé.", false); return;
     }
 }
@@ -345,7 +364,7 @@ void BaseCrudPanel::montrer_creee(const Value& cle) {
 }
 
 void BaseCrudPanel::on_new() {
-    if (def_.fiche && peut("CREATE")) ouvrir({}, {});
+    if (def_.fiche && peut("CREATE")) ouvrir({}, {.debut = cherche_en_vain()});
 }
 
 void BaseCrudPanel::on_edit() {

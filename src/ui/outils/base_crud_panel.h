@@ -142,6 +142,8 @@ protected:
 
 private:
     void imprimer_la_liste();
+    bool cherche_a_le_clavier() const;
+    Row cherche_en_vain() const;
     const ModelDef& fiches() const { return def_.fiches ? *def_.fiches : def_.modele; }
     /// The table without its rows, in the print language.
     Tableau tableau_vide(const std::vector<int>& colonnes);
