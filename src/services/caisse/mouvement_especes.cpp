@@ -20,7 +20,7 @@ static void ecrire(DatabaseWorker& db, const Value& caisse_id, const MouvementEs
     if (nouvelle) {
         db.envoyer();  // a refusal is that of the session alone
         try {
-            session = sessions_caisse::inscrire(db, caisse_id, sessions_caisse::numero_automatique(db), {.automatique = true});
+            session = sessions_caisse::inscrire(db, caisse_id, sessions_caisse::numero_automatique(), {.automatique = true});
             db.envoyer();
         } catch (const ErreurBase& e) {  // a station that died as it opened one leaves traces for an instant
             if (e.genre != ErreurBase::DOUBLON || essai == 3) throw;

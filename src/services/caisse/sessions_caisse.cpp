@@ -16,6 +16,7 @@
 #include "services/societe/numerotation.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
+#include "utils/crypto.h"
 #include "utils/langues.h"
 
 namespace sessions_caisse {
@@ -188,8 +189,8 @@ void tenir_caisse(DatabaseWorker& db, const Value& caisse_id) {
     db.tenir("caisses", "libelle", "id = ?", {caisse_id});
 }
 
-std::string numero_automatique(DatabaseWorker& db) {
-    return "AUTO-" + std::to_string(db.fetch_scalar("SELECT MAX(id) FROM sessions_caisse").entier() + 1);
+std::string numero_automatique() {
+    return "AUTO-" + crypto::en_hexa(crypto::octets_aleatoires(6));  // what others are writing can't be counted
 }
 
 double solde(DatabaseWorker& db, std::int64_t session_id) {
@@ -277,6 +278,7 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
                      {"notes_ouverture", ouverture.notes},
                      {"ouverture_automatique", ouverture.automatique}}},
                    a_traduire("Ouverture de session impossible : {erreurs}"));
+        if (ouverture.automatique) db.envoyer();  // alone: who is refused here, since another opened one, goes on with that
         if (ecart != 0) noter_ecart(db, session["id"], "OUVERTURE", attendu, arrondi(attendu + ecart, 2));
         tickets_attente::reprendre(db, caisse_id, session["id"]);
         return session;
@@ -301,7 +303,7 @@ Row preparer_suivante(DatabaseWorker& db, const Value& caisse_id) {
     const Acte acte = exiger_service();
     return db.bloc_repris([&] {
         tenir_caisse(db, caisse_id);
-        return suspendre(db, inscrire(db, caisse_id, numero_automatique(db), {.automatique = true}).entier("id"));
+        return suspendre(db, inscrire(db, caisse_id, numero_automatique(), {.automatique = true}).entier("id"));
     });
 }
 

@@ -109,7 +109,7 @@ std::optional<Row> tenir_active(DatabaseWorker& db, const Value& caisse_id);
 /// The register itself, held: nobody else opens a session there.
 void tenir_caisse(DatabaseWorker& db, const Value& caisse_id);
 /// The number of a session that no cashier opens, while its register is held.
-std::string numero_automatique(DatabaseWorker& db);
+std::string numero_automatique();
 /// A new session under this number, whoever may hold the register.
 Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& numero, const Ouverture& ouverture);
 /// Pauses an open session, whoever may hold the register.

@@ -237,7 +237,10 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
     if (const std::string moitie = tresorerie_service::autre_moitie(db, cherche); !moitie.empty()) numeros.push_back(moitie);
     std::ranges::sort(numeros);
     db.bloc_repris([&] {
-        tenir_tiroir(db, connu->texte("mode_paiement_code"));
+        if (numeros.size() > 1)
+            caisse_service::tenir_tiroir(db);  // the other half may be cash
+        else
+            tenir_tiroir(db, connu->texte("mode_paiement_code"));
         if (connu->texte("tiers_type") == "EMPLOYE") db.tenir("employes", "code", "id = ?", {(*connu)["tiers_id"]});
         depenses_service::reouvrir(db, *connu);
         for (const std::string& un : numeros) {
