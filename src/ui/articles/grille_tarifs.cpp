@@ -64,10 +64,9 @@ void GrilleTarifs::montrer(const std::string& article_code) {
         double prix = lien.reel(rangee.est_ttc ? "prix_ttc" : "prix_ht");
         if (const double autre = lien.reel(rangee.est_ttc ? "prix_ht" : "prix_ttc"); prix <= 0 && autre > 0)
             prix = arrondi(rangee.est_ttc ? autre * coefficient() : autre / coefficient(), 2);
-        rangee.saisi->mettre(prix > 0 ? affichage::prix(prix) : "");
+        mettre(rangee, prix > 0 ? affichage::prix(prix) : "");
         rangee.saisi->mark_error(false);
         rangee.depart = rangee.saisi->valeur();
-        calculer(rangee);
     }
 
     const auto candidats = nouveau ? std::vector<tarifs_service::Tarif>() : tarifs_service::tarifs_candidats(db_, article_code);
@@ -101,6 +100,11 @@ void GrilleTarifs::calculer(const Rangee& rangee) {
     rangee.calcule->mettre(prix > 0 ? affichage::prix(autre) : "");
 }
 
+void GrilleTarifs::mettre(const Rangee& rangee, const std::string& prix) {
+    rangee.saisi->mettre(prix);
+    calculer(rangee);
+}
+
 void GrilleTarifs::taxer(double coefficient) {
     if (coefficient_ == coefficient) return;
     coefficient_ = coefficient;
@@ -110,7 +114,7 @@ void GrilleTarifs::taxer(double coefficient) {
 void GrilleTarifs::suivre(const std::string& tarif) {
     if (tarif == suivi_) return;
     for (Rangee& rangee : rangees_) {
-        if (rangee.tarif == suivi_) rangee.saisi->mettre(rangee.depart);
+        if (rangee.tarif == suivi_) mettre(rangee, rangee.depart);
         for (wxWindow* w : std::initializer_list<wxWindow*>{rangee.nom, rangee.saisi, rangee.calcule})
             w->Show(rangee.tarif != tarif);
     }
@@ -122,7 +126,7 @@ void GrilleTarifs::suivre(const std::string& tarif) {
 
 void GrilleTarifs::poser(std::optional<double> prix) {
     for (Rangee& rangee : rangees_)
-        if (rangee.tarif == suivi_) rangee.saisi->mettre(!prix ? rangee.depart : *prix > 0 ? affichage::prix(*prix) : "");
+        if (rangee.tarif == suivi_) mettre(rangee, !prix ? rangee.depart : *prix > 0 ? affichage::prix(*prix) : "");
 }
 
 bool GrilleTarifs::a_un_prix() const {

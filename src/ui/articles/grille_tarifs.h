@@ -34,6 +34,7 @@ private:
         std::string depart = {};
     };
     void calculer(const Rangee& rangee);
+    void mettre(const Rangee& rangee, const std::string& prix);
     /// A price with taxes over the same without, as documents compute it.
     double coefficient();
 

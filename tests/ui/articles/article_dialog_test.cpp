@@ -120,6 +120,7 @@ TEST_F(Articles, se_vendent_au_prix_que_l_on_tape) {
         enregistrer();
     });
     EXPECT_EQ(demande("SAVON"), 1500);
+    EXPECT_EQ(db.fetch_scalar("SELECT prix_ht FROM tarifs_articles WHERE code_article = 'SAVON'"), Value(1271.19));
 
     db.execute("UPDATE articles SET prix_vente_ht = 1356 WHERE code = 'SEL'");
     db.execute("UPDATE tarifs_articles SET prix_ttc = 1600 WHERE code_article = 'SAVON'");
