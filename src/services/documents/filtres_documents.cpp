@@ -26,7 +26,7 @@ std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document) 
         onglets.push_back({a_traduire("Expirés"), "(statut = 'ANNULE' OR (" + perime + " AND NOT " + suivi + "))"});
     } else if (type_document == "BON_COMMANDE_CLI" || type_document == "BON_COMMANDE_FOU") {
         onglets.push_back({a_traduire("À traiter"), "statut IN ('SAISI', 'VALIDE')"});
-        onglets.push_back({a_traduire("Transformées"), "statut IN ('TRANSFORME', 'LIVRE')"});
+        onglets.push_back({a_traduire("Transformées"), "(statut = 'TRANSFORME' OR statut = 'LIVRE')"});
         onglets.push_back({a_traduire("Annulées"), "statut = 'ANNULE'"});
     } else if (types_documents::accepte_reglement(db, type_document)) {
         const std::string due = "(" + reste_a_payer::condition();

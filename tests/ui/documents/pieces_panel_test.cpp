@@ -66,6 +66,17 @@ TEST_F(TestInterface, les_onglets_disent_ce_qui_reste_a_faire) {
     panneau->on_delete();
     EXPECT_EQ(liste->GetItemCount(), 0);
     EXPECT_EQ(base->fetch_scalar("SELECT COUNT(*) FROM entetes_documents"), Value(3));
+
+    base->execute("UPDATE entetes_documents SET type_document = 'BON_COMMANDE_CLI', statut = 'LIVRE' WHERE numero = 'PAYEE'");
+    auto* autre = new ui::Frame(nullptr, "Commandes");
+    auto* commandes = new PiecesPanel(autre, *base, "BON_COMMANDE_CLI");
+    autre->SetSize(1100, 500);
+    montrer(*autre);
+    premier<ui::TabBar>(*commandes)->SetFocus();
+    taper(WXK_RIGHT);
+    EXPECT_EQ(premier<VirtualListCtrl>(*commandes)->GetItemCount(), 0);
+    taper(WXK_RIGHT);
+    EXPECT_EQ(premier<VirtualListCtrl>(*commandes)->GetItemCount(), 1);
     presence().quitter(*base);
 }
 
