@@ -9,6 +9,7 @@
 #include <windows.h>
 // After windows.h, which it needs.
 #include <shellapi.h>
+#include <atomic>
 #include <memory>
 #include <thread>
 #else
@@ -170,15 +171,20 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
         avant.push_back(nom + "=" + processus::variable(nom.c_str()));
         _wputenv(large(variable).c_str());
     }
+    // One that dies tells it by its code, to us alone: a box of the system would wait for somebody, and hold our pipe.
+    const UINT erreurs = SetErrorMode(SEM_FAILCRITICALERRORS | SEM_NOGPFAULTERRORBOX);
     PROCESS_INFORMATION p = demarrer(arguments, info, true);
+    SetErrorMode(erreurs);
     for (const auto& variable : avant) _wputenv(large(variable).c_str());
     if (!p.hProcess) return {127, {}, false};
     Tube::fermer(sortie.ecriture), Tube::fermer(entree.lecture);
 
     Resultat r;
+    std::atomic<bool> lue = false;
     std::thread lecteur([&] {
         char tampon[4096];
         for (DWORD n; ReadFile(sortie.lecture, tampon, sizeof tampon, &n, nullptr) && n;) r.sortie.append(tampon, n);
+        lue = true;
     });
     DWORD ecrits;
     WriteFile(entree.ecriture, options.entree.data(), static_cast<DWORD>(options.entree.size()), &ecrits, nullptr);
@@ -186,6 +192,7 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
     if (WaitForSingleObject(p.hProcess, static_cast<DWORD>(options.delai.count())) == WAIT_TIMEOUT) {
         r.expire = true;
         TerminateProcess(p.hProcess, 1);
+        for (; !lue; Sleep(50)) CancelIoEx(sortie.lecture, nullptr);  // what it had started may still hold the other end
     }
     lecteur.join();
     DWORD code = 0;

@@ -236,6 +236,8 @@ std::optional<int> en_administrateur(const std::vector<std::string>& arguments) 
         installer(paquet, *maj, exe);
         return 0;
     } catch (const std::exception& e) {
+        std::error_code ignoree;
+        fs::remove(avec_suffixe(exe, NOUVEAU), ignoree);  // who asked for this may not
         sans_echec("services.maj.programmes", [&] { fichiers::ecrire(la / "echec", e.what()); });
         return 1;
     }
