@@ -3,6 +3,7 @@
 #include "services/societe/modules_optionnels.h"
 #include "ui/caisse/bande_tactile.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/patienter.h"
 #include "utils/langues.h"
 
 using tactile::Bouton;
@@ -65,6 +66,8 @@ wxSizer* CatalogueTactile::creer_recherche() {
     recherche_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { attente_.StartOnce(DELAI_RECHERCHE_MS); });
     recherche_->Bind(wxEVT_SEARCH_CANCEL, [this](wxCommandEvent&) { recommencer(); });
     attente_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
+        // What was scanned waits for its server: asked now, the page would hold the windows up behind it.
+        if (ui::base_au_travail()) return void(attente_.StartOnce(DELAI_RECHERCHE_MS));
         page_ = 0;
         charger();
     });

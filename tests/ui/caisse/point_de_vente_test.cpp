@@ -313,7 +313,7 @@ TEST_F(TestInterface, une_caisse_dit_que_son_serveur_tarde) {
         dit = textes(attente);
         relais.muet = false;
     });
-    fenetre->scanner("613000000001");
+    scanner("613000000001");
     attendre([&] { return !fenetre->ticket().vide(); });  // what was scanned is sold once the server is back
     EXPECT_THAT(dit, HasSubstr("Le serveur tarde à répondre"));
 }
