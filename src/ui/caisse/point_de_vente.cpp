@@ -50,8 +50,8 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
       douchette_(
           [this](const std::string& code) {
               // While the base doesn't answer, nothing that looks like a scan is dropped.
-              return sans_echec("ui.caisse.point_de_vente", true,
-                                [&] { return catalogue_pos::article_scanne(db_, code).has_value(); });
+              return ui::base_au_travail() || sans_echec("ui.caisse.point_de_vente", true,
+                                                         [&] { return catalogue_pos::article_scanne(db_, code).has_value(); });
           },
           [] { wxWakeUpIdle(); },
           [this](const std::string& code) {

@@ -6,6 +6,7 @@
 #include "ui/outils/application.h"
 #include "ui/outils/lecture.h"
 #include "ui/outils/modale.h"
+#include "ui/outils/toast.h"
 #include "ui/outils/widgets.h"
 #include "utils/fils.h"
 
@@ -136,10 +137,8 @@ bool patienter(wxWindow* parent, std::string_view titre, DatabaseWorker& db,
         attente, std::max(PATIENCE, Lecture::patience));
 }
 
-/// A box takes the keyboard: on a slow network it would come between the letters that one types.
-static constexpr std::chrono::seconds RETARD{1};
-
 void interroger(wxWindow* parent, const DatabaseWorker& db, const std::function<void()>& question) {
+    constexpr std::chrono::seconds RETARD{1};
     if (db.est_sqlite()) return question();
     const Travail sur_la_base;
     std::packaged_task<void()> tache(question);
@@ -148,11 +147,13 @@ void interroger(wxWindow* parent, const DatabaseWorker& db, const std::function<
         const SousSession pour(session);
         tache();
     });
-    if (reponse.wait_for(RETARD) != std::future_status::ready)
-        patienter(parent, "Serveur", [&](const Avancement& avancer) {
-            avancer(-1, tr("Le serveur tarde à répondre…"));
-            reponse.wait();
-        });
+    if (reponse.wait_for(RETARD) != std::future_status::ready) {
+        // No box, which would take the keyboard: what is typed or scanned meanwhile waits for its turn.
+        Toast* avis = show_toast(parent, tr("Le serveur tarde à répondre…"), {.etat = vn_theme::Etat::WARNING, .urgent = true});
+        while (reponse.wait_for(PAS) != std::future_status::ready)
+            if (auto* boucle = wxEventLoopBase::GetActive()) boucle->YieldFor(wxEVT_CATEGORY_UI);
+        avis->close();
+    }
     reponse.get();
 }
 

@@ -308,12 +308,15 @@ TEST_F(TestInterface, une_caisse_dit_que_son_serveur_tarde) {
         new PointDeVenteFrame(nullptr, db, {caissiers::caisses(db).front(), poste_de_vente::ouvrir(db, caisse), "admin"}, {});
     montrer(*fenetre);
     relais.muet = true;
-    std::string dit;
-    dans_la_modale([&](wxDialog& attente) {
-        dit = textes(attente);
-        relais.muet = false;
+    bool dit = false;
+    wxTimer regard;  // while the scan waits
+    regard.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
+        for (wxWindow* avis : wxTopLevelWindows) dit = dit || textes(*avis).find("Le serveur tarde à répondre") != std::string::npos;
+        if (dit) relais.muet = false;
     });
-    scanner("613000000001");
-    attendre([&] { return !fenetre->ticket().vide(); });  // what was scanned is sold once the server is back
-    EXPECT_THAT(dit, HasSubstr("Le serveur tarde à répondre"));
+    regard.Start(100);
+    for (int i = 0; i < 2; ++i) scanner("613000000001");
+    // What was scanned is sold once the server is back.
+    attendre([&] { return !fenetre->ticket().vide() && fenetre->ticket().panier().front().quantite == 2; });
+    EXPECT_TRUE(dit);
 }
