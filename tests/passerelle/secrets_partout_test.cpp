@@ -19,7 +19,8 @@ namespace {
 
 class SecretsPartout : public TelephoneDeTest {
 protected:
-    static constexpr const char *COUT = "613.37", *SALAIRE = "313131", *AILLEURS = "4321";
+    static constexpr const char *COUT = "613.37", *SALAIRE = "313131", *AILLEURS = "4321",
+                                *ENSEMBLE = "4329";  // with what lies in his own depot
 
     SecretsPartout() {
         for (const char* module : {"module_paie_rh_actif", "module_projets_actif", "module_abonnements_actif"}) option(module, 1);
@@ -90,7 +91,7 @@ SUR_CHAQUE_MOTEUR(SecretsPartout);
 }  // namespace
 
 TEST_P(SecretsPartout, ne_se_lisent_nulle_part_sans_leur_droit) {
-    for (const char* secret : {COUT, SALAIRE, AILLEURS})
+    for (const char* secret : {COUT, SALAIRE, AILLEURS, ENSEMBLE})
         EXPECT_THAT(ou_se_lit(secret), testing::SizeIs(testing::Gt(2))) << secret;
 
     std::map<std::string, Permissions> droits;
@@ -101,5 +102,5 @@ TEST_P(SecretsPartout, ne_se_lisent_nulle_part_sans_leur_droit) {
     connecter("koffi", {"PRESQUE_TOUT"});
     db.insert("droits_depots_utilisateurs",
               {{"utilisateur_id", rbac().user_id()}, {"depot_code", DEPOT}, {"droit", "CONSULTATION"}});
-    for (const char* secret : {COUT, SALAIRE, AILLEURS}) EXPECT_THAT(ou_se_lit(secret), IsEmpty()) << secret;
+    for (const char* secret : {COUT, SALAIRE, AILLEURS, ENSEMBLE}) EXPECT_THAT(ou_se_lit(secret), IsEmpty()) << secret;
 }

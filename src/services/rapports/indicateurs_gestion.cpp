@@ -1,4 +1,5 @@
 #include "services/rapports/indicateurs_gestion.h"
+#include "services/droits/rbac.h"
 
 #include "base/nombres.h"
 #include "base/textes.h"
@@ -144,16 +145,27 @@ SyntheseStock synthese_stock(const std::vector<Row>& etat) {
 }
 
 std::vector<Row> alertes_stock(DatabaseWorker& db, std::int64_t limite, bool epuises) {
-    const std::string controles = epuises ? "(a.stock_mini > 0 OR EXISTS (SELECT 1 FROM stocks z WHERE z.article_code = a.code))"
-                                          : "a.stock_mini > 0";
+    const std::string controles =
+        epuises ? "(a.stock_mini > 0 OR EXISTS (SELECT 1 FROM stocks z WHERE z.article_code = a.code))" : "a.stock_mini > 0";
     // Article by article, from the index of stocks: to add up the stock of all first takes longer.
     auto rows = db.fetch_all(
         "SELECT x.code, x.designation, x.stock, x.stock_mini, 0 AS rupture FROM (SELECT a.code, a.designation, a.stock_mini,"
         " COALESCE((SELECT SUM(s.quantite_reelle) FROM stocks s WHERE s.article_code = a.code), 0) AS stock FROM articles a"
         " WHERE a.suivi_stock = 1 AND a.est_actif = 1 AND a.type_article NOT IN ('SERVICE', 'COMPOSE') AND " +
-            controles + " AND " + articles_model::hors_abonnement("a") + ") x WHERE x.stock <= x.stock_mini ORDER BY x.stock, x.code",
+            controles + " AND " + articles_model::hors_abonnement("a") +
+            ") x WHERE x.stock <= x.stock_mini ORDER BY x.stock, x.code",
         {}, premiers(limite));
-    for (Row& r : rows) r.mettre("rupture", r.reel("stock") <= 0 ? 1 : 0);
+    const auto permis = depots_autorises(db);
+    for (Row& r : rows) {
+        r.mettre("rupture", r.reel("stock") <= 0 ? 1 : 0);
+        if (!permis) continue;
+        const Params siens(permis->begin(), permis->end());  // the sum of all depots would tell him the others
+        r.mettre(
+            "stock",
+            siens.empty()
+                ? 0.0
+                : db.table("stocks").where("article_code", "=", r["code"]).where_in("depot_code", siens).sum("quantite_reelle"));
+    }
     return rows;
 }
 

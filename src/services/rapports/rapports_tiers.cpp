@@ -1,6 +1,7 @@
 // Who owes what, what each party sold or bought month by month, and the stock.
 
 #include "services/droits/couts.h"
+#include "services/droits/rbac.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_ventes.h"
@@ -61,7 +62,8 @@ Reponse balance(DatabaseWorker& db, const Demande& d, tiers_model::Type type) {
                                              {tr("Fournisseurs dus"), doivent, Donnee::ENTIER},
                                              {tr("Total achats"), somme(rows, "total"), Donnee::MONTANT},
                                              {tr("Payé total"), somme(rows, "regle"), Donnee::MONTANT}};
-    r.tableau.remarque = tr("Factures de la période et ce qui les a réglées ; ce qui est dû l'est à ce jour, avances et avoirs déduits.");
+    r.tableau.remarque =
+        tr("Factures de la période et ce qui les a réglées ; ce qui est dû l'est à ce jour, avances et avoirs déduits.");
     return r;
 }
 Reponse balance_clients(DatabaseWorker& db, const Demande& d) {
@@ -148,6 +150,7 @@ Reponse stock(DatabaseWorker& db, const Demande& d) {
                                              .famille = d.choisi("famille"),
                                              .recherche = d.recherche,
                                              .depot_code = d.choisi("depot")});
+    depots::ramener_aux_siens(db, rows);
     const auto synthese = indicateurs::synthese_stock(rows);
     static const std::map<std::string, const char*> ETATS = {{"RUPTURE", a_traduire("Rupture")},
                                                              {"CRITIQUE", a_traduire("Critique")},
@@ -172,7 +175,10 @@ Reponse stock(DatabaseWorker& db, const Demande& d) {
                          {tr("En rupture"), synthese.nb_rupture, Donnee::ENTIER},
                          {tr("Niveau critique"), synthese.nb_critique, Donnee::ENTIER},
                          {tr("Valeur totale"), cout_lisible(synthese.valeur), Donnee::MONTANT}};
-    if (!d.choisi("depot").empty()) r.tableau.remarque = tr("Les quantités et les valeurs sont celles de tous les dépôts.");
+    if (depots_autorises(db))
+        r.tableau.remarque = tr("Les quantités et les valeurs sont celles de vos dépôts.");
+    else if (!d.choisi("depot").empty())
+        r.tableau.remarque = tr("Les quantités et les valeurs sont celles de tous les dépôts.");
     return r;
 }
 

@@ -7,7 +7,9 @@
 #include "modules/stock_model.h"
 #include "services/documents/articles_composes_service.h"
 #include "services/droits/navigation.h"
+#include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
+#include "services/stock/depots.h"
 #include "ui/articles/article_dialog.h"
 #include "ui/articles/cellules_articles.h"
 #include "ui/navigation/ecrans.h"
@@ -29,7 +31,8 @@ const Cellule CONSTITUABLES = {[](const Row& article, std::string_view colonne) 
 
 const Cellule TYPE = {cellule::texte.texte, Alignement::GAUCHE, true};  // "Marchandise", in whole
 
-ListeDef liste_articles(bool stock) {
+ListeDef liste_articles(bool stock, bool tous_depots) {
+    const char* disponible = tous_depots ? a_traduire("Disponible (tous dépôts)") : a_traduire("Disponible (vos dépôts)");
     return {
         .modele = STOCK_ARTICLES,
         .titre = "Articles & Stock",
@@ -42,7 +45,7 @@ ListeDef liste_articles(bool stock) {
                      {"stock_reel_total", 90, QUANTITE},
                      {"quantite_reservee_total", 80, QUANTITE},
                      {"quantite_commandee_fournisseur", 90, QUANTITE},
-                     {"stock_disponible", 170, QUANTITE},
+                     {disponible, "stock_disponible", 170, QUANTITE},
                      {"Constituables", "constituables", 110, CONSTITUABLES}},
         .fiches = &ARTICLES,
         .premier = "Nouvel article",
@@ -50,9 +53,8 @@ ListeDef liste_articles(bool stock) {
         .titre_impression = "LISTE DES ARTICLES ET STOCKS",
         .fichier = "articles_stock",
         .list_id = "articles_stock",
-        .masquees_defaut =
-            stock ? std::vector<std::string>()
-                  : std::vector<std::string>{"Stock réel", "Réservé", "Commandée", "Disponible (tous dépôts)", "Constituables"},
+        .masquees_defaut = stock ? std::vector<std::string>()
+                                 : std::vector<std::string>{"Stock réel", "Réservé", "Commandée", disponible, "Constituables"},
         .par_page = 100,
     };
 }
@@ -64,7 +66,7 @@ public:
 
 private:
     ArticleStockPanel(wxWindow* parent, DatabaseWorker& db, bool stock)
-        : BaseCrudPanel(parent, db, liste_articles(stock)),
+        : BaseCrudPanel(parent, db, liste_articles(stock, !depots_autorises(db))),
           stock_(stock) {
         construire();
     }
@@ -115,6 +117,7 @@ private:
 
     /// How many kits the stock allows.
     void completer_lignes(std::vector<Row>& lignes) override {
+        depots::ramener_aux_siens(db_, lignes);
         for (Row& ligne : lignes) {
             Value kits;
             if (ligne.texte("type_article") == articles_composes_service::TYPE_COMPOSE)
