@@ -146,14 +146,15 @@ void faire_place(const fs::path& dossier, const Cible& cible) {
     const auto anciennes = effacables(sauvegardes(dossier, cible));
     std::uintmax_t libre = disque.available;
     std::size_t a_effacer = 0;
-    for (; libre < taille + MARGE && a_effacer + 1 < anciennes.size(); ++a_effacer) {
-        const std::uintmax_t rendue = fs::file_size(anciennes[a_effacer].chemin, erreur);
-        if (!erreur) libre += rendue;
-    }
+    const auto liberer = [&](std::uintmax_t reste, std::size_t gardees) {
+        for (; libre < taille + reste && a_effacer + gardees < anciennes.size(); ++a_effacer) {
+            const std::uintmax_t rendue = fs::file_size(anciennes[a_effacer].chemin, erreur);
+            if (!erreur) libre += rendue;
+        }
+    };
+    liberer(MARGE, 1);
     if (libre < taille + MARGE) return;
-    for (constexpr std::size_t SEMAINE_ENTIERE = 7;
-         libre < taille + disque.capacity / 10 && a_effacer + SEMAINE_ENTIERE <= anciennes.size(); ++a_effacer)
-        libre += fs::file_size(anciennes[a_effacer].chemin, erreur);
+    liberer(disque.capacity / 10, 6);  // a week with the next one
     for (std::size_t i = 0; i < a_effacer; ++i) effacer(anciennes[i]);
 }
 
