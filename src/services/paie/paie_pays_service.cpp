@@ -14,7 +14,9 @@
 
 #include <charconv>
 #include <cmath>
+#include <map>
 #include <nlohmann/json.hpp>
+#include <set>
 
 using json = nlohmann::ordered_json;
 
@@ -310,11 +312,23 @@ Bilan appliquer(DatabaseWorker& db, const Jeu& jeu, const std::vector<std::strin
     return bilan;
 }
 
-std::vector<SansCotisation> employes_sans(DatabaseWorker& db, const std::vector<std::string>& codes) {
+/// Who has contributions on his own list, and whether one is of this set.
+static std::map<std::string, bool> cotisants(DatabaseWorker& db, const Jeu& jeu) {
+    std::set<std::string> du_jeu;
+    for (const Row& rubrique : jeu.rubriques) du_jeu.insert(majuscules(rubrique.texte("code")));
+    std::map<std::string, bool> cotisants;
+    for (const Row& r : db.fetch_all("SELECT s.employe_code, r.code FROM employes_rubriques_paie s JOIN rubriques_paie r ON r.code ="
+                                     " s.rubrique_code WHERE s.est_actif = 1 AND r.est_actif = 1 AND r.type_rubrique = 'COTISATION'"))
+        cotisants[r.texte("employe_code")] |= du_jeu.contains(majuscules(r.texte("code")));
+    return cotisants;
+}
+
+std::vector<SansCotisation> employes_sans(DatabaseWorker& db, const Jeu& jeu, const std::vector<std::string>& codes) {
     Params voulus;
     for (const auto& code : codes) voulus.emplace_back(majuscules(code));
     std::vector<SansCotisation> employes;
     if (voulus.empty()) return employes;
+    const auto cotisent = cotisants(db, jeu);
     for (const Row& r : db.fetch_all(
              "SELECT e.code, e.nom, e.prenom, r.code AS rubrique FROM employes e, rubriques_paie r WHERE e.est_actif = 1"
              " AND r.est_actif = 1 AND r.type_rubrique IN ('COTISATION', 'RETENUE') AND UPPER(r.code) IN (" +
@@ -323,8 +337,13 @@ std::vector<SansCotisation> employes_sans(DatabaseWorker& db, const std::vector<
                  " AND NOT EXISTS (SELECT 1 FROM employes_rubriques_paie s WHERE s.employe_code = e.code"
                  " AND s.rubrique_code = r.code) ORDER BY e.nom, e.code, r.code",
              voulus)) {
-        if (employes.empty() || employes.back().employe_code != r.texte("code"))
-            employes.push_back({r.texte("code"), std::string(rogner(r.texte("prenom") + " " + r.texte("nom"))), {}});
+        if (employes.empty() || employes.back().employe_code != r.texte("code")) {
+            const auto trouve = cotisent.find(r.texte("code"));
+            employes.push_back({.employe_code = r.texte("code"),
+                                .nom = std::string(rogner(r.texte("prenom") + " " + r.texte("nom"))),
+                                .codes = {},
+                                .cotise_ailleurs = trouve != cotisent.end() && !trouve->second});
+        }
         employes.back().codes.push_back(r.texte("rubrique"));
     }
     return employes;

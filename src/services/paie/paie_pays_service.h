@@ -64,8 +64,9 @@ Bilan appliquer(DatabaseWorker& db, const Jeu& jeu, const std::vector<std::strin
 struct SansCotisation {
     std::string employe_code, nom;
     std::vector<std::string> codes;
+    bool cotise_ailleurs = false;  // he has contributions, and none is of this set: those of another country
 };
-std::vector<SansCotisation> employes_sans(DatabaseWorker& db, const std::vector<std::string>& codes);
+std::vector<SansCotisation> employes_sans(DatabaseWorker& db, const Jeu& jeu, const std::vector<std::string>& codes);
 /// Puts them on their lists.
 void completer_listes(DatabaseWorker& db, const std::vector<SansCotisation>& employes);
 

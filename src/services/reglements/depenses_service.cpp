@@ -243,6 +243,15 @@ static std::string portefeuille_de(DatabaseWorker& db, const Row& depense) {
     return mode.empty() ? "ESP" : mode;
 }
 
+/// The payments of an expense that count.
+static std::vector<Row> paiements(DatabaseWorker& db, std::string_view depense_numero) {
+    std::vector<Row> payes;
+    for (const std::string& numero : reglements(db, depense_numero))
+        if (auto paye = db.table("reglements").where("numero", "=", numero).first(); paye && reglements_model::compte(*paye))
+            payes.push_back(std::move(*paye));
+    return payes;
+}
+
 /// What the only payment of an expense becomes when the expense is corrected; empty when it stays as it is.
 static Row correction(const Row& depense, const std::vector<Row>& payes) {
     if (payes.size() != 1 || !est_due(depense)) return {};
@@ -256,10 +265,7 @@ static Row correction(const Row& depense, const std::vector<Row>& payes) {
 
 std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense,
                               const std::function<bool()>& demander, const Accord& accord) {
-    std::vector<Row> payes;
-    for (const std::string& numero : reglements(db, depense.texte("numero")))
-        if (auto paye = db.table("reglements").where("numero", "=", numero).first(); reglements_model::compte(*paye))
-            payes.push_back(std::move(*paye));
+    const std::vector<Row> payes = paiements(db, depense.texte("numero"));
     if (const Row changes = correction(depense, payes); !changes.empty())
         reglements_service::exiger_fonds(db, payes.front(), Row(payes.front()).mettre(changes), accord);
     if (!est_due(depense) || avant == "PAYE" || avant == depense.texte("statut") || depense.reel("montant_ttc") <= 0) return {};
@@ -306,16 +312,17 @@ void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& num
         paye_par);
 }
 
-bool est_a_payer(const Row& depense) {
+bool est_a_payer(DatabaseWorker& db, const Row& depense) {
     const std::string statut = depense.texte("statut");
-    return statut != "PAYE" && statut != "ANNULE" && depense.reel("montant_ttc") > 0;
+    return statut != "ANNULE" && depense.reel("montant_ttc") > 0 &&
+           (statut != "PAYE" || paiements(db, depense.texte("numero")).empty());
 }
 
 void payer(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
     const Acte acte = reglements_service::exiger_droit(RESSOURCE, "UPDATE");
     const auto exiger_a_payer = [&](const std::optional<Row>& depense) {
         if (!depense) throw ErreurMetier::introuvable(tr("Dépense introuvable."));
-        if (!est_a_payer(*depense))
+        if (!est_a_payer(db, *depense))
             throw ErreurMetier::conflit(tr("La dépense {numero} n'est plus à payer.", {{"numero", numero}}));
     };
     const auto lire = [&] { return db.table("depenses").where("numero", "=", numero).first(); };

@@ -27,10 +27,10 @@ struct Depense {
 };
 /// Gives its number.
 std::string enregistrer(DatabaseWorker& db, const Depense& depense);
-/// Pays one that is still a draft, or was validated without payment, today.
+/// Pays today one that no money has left for: a draft, one that was validated, or one that somebody paid from his own pocket.
 void payer(DatabaseWorker& db, std::string_view numero, const Accord& accord = {});
 /// Whether it can be.
-bool est_a_payer(const Row& depense);
+bool est_a_payer(DatabaseWorker& db, const Row& depense);
 /// The money comes back to where it was taken from.
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif);
 

@@ -148,17 +148,27 @@ void ParametragePaysDialog::appliquer() {
 
 /// Who has pay items of his own gets no new ones by himself.
 void ParametragePaysDialog::completer_listes(const std::vector<std::string>& codes) {
-    const auto employes = paie_pays_service::employes_sans(db_, codes);
-    if (employes.empty()) return;
-    constexpr std::size_t NOMMES = 10;
-    std::string noms;
-    for (std::size_t i = 0; i < employes.size() && i < NOMMES; ++i)
-        noms += "\n• " + employes[i].nom + " : " + joindre(employes[i].codes, ", ");
-    if (employes.size() > NOMMES) noms += "\n" + tr("et {n} autre(s)", {{"n", employes.size() - NOMMES}});
-    if (ui::messageBox(tr("{n} employé(s) ont leurs propres rubriques, sans celles-ci :", {{"n", employes.size()}}) + noms + "\n\n" +
-                           tr("Les ajouter à leurs bulletins à venir ?"),
+    auto employes = paie_pays_service::employes_sans(db_, *jeu_, codes);
+    const auto nommer = [](const auto& eux) {
+        constexpr std::size_t NOMMES = 10;
+        std::string noms;
+        for (std::size_t i = 0; i < eux.size() && i < NOMMES; ++i)
+            noms += "\n• " + eux[i].nom + " : " + joindre(eux[i].codes, ", ");
+        if (eux.size() > NOMMES) noms += "\n" + tr("et {n} autre(s)", {{"n", eux.size() - NOMMES}});
+        return noms;
+    };
+    const auto debut = std::ranges::stable_partition(employes, [](const auto& e) { return !e.cotise_ailleurs; }).begin();
+    const std::vector<paie_pays_service::SansCotisation> ailleurs(debut, employes.end());
+    employes.erase(debut, employes.end());
+    if (!employes.empty() &&
+        ui::messageBox(tr("{n} employé(s) ont leurs propres rubriques, sans celles-ci :", {{"n", employes.size()}}) +
+                           nommer(employes) + "\n\n" + tr("Les ajouter à leurs bulletins à venir ?"),
                        TITRE, wxYES_NO | wxICON_QUESTION, this) == wxYES)
         paie_pays_service::completer_listes(db_, employes);
+    if (!ailleurs.empty())
+        ui::messageBox(tr("{n} employé(s) ont d'autres cotisations, et restent sans celles-ci :", {{"n", ailleurs.size()}}) +
+                           nommer(ailleurs) + "\n\n" + tr("Leur fiche permet de les ajouter."),
+                       TITRE, wxOK | wxICON_INFORMATION, this);
 }
 
 void ParametragePaysDialog::exporter() {

@@ -233,15 +233,10 @@ wxWindow* FichePaiement::creer_widget(const ChampDef& def, wxWindow* parent) {
         boite_tiers_->poser(tiers_choisi_ = new SearchableComboBox(boite_tiers_, "(aucun tiers)", [this] { changer_tiers(); }));
         return boite_tiers_;
     }
-    auto* panneau = new ui::Panel(parent);
-    salaire_ = choice_field(panneau, avance_ ? "Période (mois)" : "Bulletin à régler", {});
-    salaire_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_bulletin(); });
-    solde_ = new ui::StaticText(panneau, "", ui::font(9), ui::C::TEXT2);
-    auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(salaire_.panneau, 0, wxEXPAND);
-    pile->Add(solde_, 0, wxEXPAND);
-    panneau->SetSizer(pile);
-    return panneau;
+    ligne_salaire_ = new FieldBox(parent, "Bulletin à régler");
+    ligne_salaire_->poser(salaire_ = new ui::Choice(ligne_salaire_, {}));
+    salaire_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_bulletin(); });
+    return ligne_salaire_;
 }
 
 wxWindow* FichePaiement::creer_bandeau() {

@@ -88,8 +88,8 @@ private:
     BandeauDu* du_ = nullptr;                         // what the party of a new payment owes
     ui::Lecture lecture_du_;
 
-    ChampChoix salaire_ = {};
-    ui::StaticText* solde_ = nullptr;
+    FieldBox* ligne_salaire_ = nullptr;
+    ui::Choice* salaire_ = nullptr;  // the payslip, or the month of an advance
     std::vector<versements_service::Periode> mois_ = controle_versement::mois_offerts();
     std::vector<versements_service::Bulletin> bulletins_;
     Row corrections_, report_;  // to be written beside the fields, and after the payment

@@ -24,13 +24,13 @@ std::string FichePaiement::employe() {
 }
 
 void FichePaiement::montrer_salaire() {
-    wxWindow* ligne = salaire_.panneau->GetParent();
-    if (ligne->IsShown() != est_salaire()) {
-        ligne->Show(est_salaire());
+    if (ligne_salaire_->IsShown() != est_salaire()) {
+        ligne_salaire_->Show(est_salaire());
         Layout();
     }
-    solde_->SetLabelText("");
+    ligne_salaire_->set_note("");
     if (!est_salaire()) return;
+    ligne_salaire_->set_label(avance_ ? tr("Période (mois)") : tr("Bulletin à régler"));
     ui::Entrees entrees;
     int choisie = 0;
     if (avance_) {
@@ -47,13 +47,13 @@ void FichePaiement::montrer_salaire() {
                                                                                 {"solde", affichage::argent(b.solde())}}));
         const auto regle = std::ranges::find_if(
             bulletins_, [&](const Bulletin& b) { return versements_service::regle_bulletin(fiche().texte("notes"), b.numero); });
-        choisie = doit_regler_bulletin() ? !bulletins_.empty()
+        choisie = doit_regler_bulletin()                       ? !bulletins_.empty()
                   : tiers_change_ || regle == bulletins_.end() ? 0
                                                                : static_cast<int>(regle - bulletins_.begin()) + 1;
     }
-    salaire_.choix->remplir(entrees);
-    salaire_.choix->SetSelection(choisie);
-    salaire_.choix->Enable(!lecture_seule());
+    salaire_->remplir(entrees);
+    salaire_->SetSelection(choisie);
+    salaire_->Enable(!lecture_seule());
     if (!avance_ && (fiche().est_nouveau() || tiers_change_)) proposer_bulletin();
 }
 
@@ -64,7 +64,7 @@ bool FichePaiement::doit_regler_bulletin() {
 }
 
 const Bulletin* FichePaiement::bulletin() const {
-    const int choisi = avance_ ? 0 : salaire_.choix->GetSelection();
+    const int choisi = avance_ ? 0 : salaire_->GetSelection();
     return choisi > 0 ? &bulletins_[static_cast<std::size_t>(choisi - 1)] : nullptr;
 }
 
@@ -82,18 +82,18 @@ void FichePaiement::choisir_bulletin() {
     ChampFiche& notes = champ("notes");
     const std::string ecrites = notes.valeur().texte();
     if (avance_) {
-        const int mois = salaire_.choix->GetSelection();
+        const int mois = salaire_->GetSelection();
         if (mois >= 0) notes.mettre(versements_service::inscrire_periode(ecrites, mois_[static_cast<std::size_t>(mois)]));
         return;
     }
     const Bulletin* b = bulletin();
-    solde_->SetLabelText(!b ? ""
-                         : b->deja_verse > DEMI_CENTIME
-                             ? tr("Salaire net {net} — déjà versé sur la période {verse} — solde dû {solde}",
-                                  {{"net", affichage::argent(b->net)},
-                                   {"verse", affichage::argent(b->deja_verse)},
-                                   {"solde", affichage::argent(b->solde())}})
-                             : tr("Solde dû sur ce bulletin : {solde}", {{"solde", affichage::argent(b->solde())}}));
+    ligne_salaire_->set_note(!b ? ""
+                             : b->deja_verse > DEMI_CENTIME
+                                 ? tr("Salaire net {net} — déjà versé sur la période {verse} — solde dû {solde}",
+                                      {{"net", affichage::argent(b->net)},
+                                       {"verse", affichage::argent(b->deja_verse)},
+                                       {"solde", affichage::argent(b->solde())}})
+                                 : tr("Solde dû sur ce bulletin : {solde}", {{"solde", affichage::argent(b->solde())}}));
     if (b || montant() == montant_propose_) {
         champ("montant").mettre(b ? Value(b->solde()) : Value());
         montant_propose_ = montant();
@@ -114,7 +114,7 @@ bool FichePaiement::controler_salaire() {
                 "Choisissez le bulletin non soldé que ce paiement vient régler.\n\nPour un versement anticipé, avant "
                 "tout bulletin, passez par « Nouveau paiement › Avance sur salaire ».",
                 "Bulletin à régler requis", wxOK | wxICON_WARNING, this);
-            salaire_.choix->SetFocus();
+            salaire_->SetFocus();
             return false;
         }
         if (!passer_en_avance()) return false;
@@ -147,7 +147,7 @@ bool FichePaiement::passer_en_avance() {
     avance_ = true;
     champ("notes").mettre(versements_service::sans_bulletins(champ("notes").valeur().texte()));
     montrer_salaire();
-    salaire_.choix->SetSelection(reponse - 1);
+    salaire_->SetSelection(reponse - 1);
     return true;
 }
 
@@ -175,7 +175,7 @@ void FichePaiement::etablir_bulletin() {
             "Bulletin enregistré et sélectionné dans « Bulletin à régler ».\n\nVérifiez le montant, puis enregistrez le "
             "paiement.",
             "Bulletin établi", wxOK | wxICON_INFORMATION, this);
-    salaire_.choix->SetFocus();
+    salaire_->SetFocus();
 }
 
 bool FichePaiement::controler_bulletin(const Bulletin& b) {

@@ -113,7 +113,7 @@ protected:
     }
     void set_sel(const Row* choisie) override {
         BaseCrudPanel::set_sel(choisie);
-        payer_->Enable(choisie && depenses_service::est_a_payer(*choisie) && peut("UPDATE", choisie));
+        payer_->Enable(choisie && depenses_service::est_a_payer(db_, *choisie) && peut("UPDATE", choisie));
     }
 
 private:

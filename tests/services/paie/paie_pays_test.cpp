@@ -109,11 +109,19 @@ TEST_P(ParametragePaie, une_cotisation_arrive_chez_qui_a_ses_propres_rubriques) 
         db.insert("employes", {{"code", code}, {"raison_sociale", code}, {"nom", code}, {"prenom", "."}});
     for (const auto& [employe, rubrique] : {std::pair{"MARIE", "SB"}, {"LUC", "SB"}, {"LUC", "CNAMGS_SAL"}})
         db.insert("employes_rubriques_paie", {{"employe_code", employe}, {"rubrique_code", rubrique}});
-    appliquer(db, lire(resource_path("data/paie/GA.json")), {"CNAMGS_SAL"});
-    const auto sans = employes_sans(db, {"cnamgs_sal"});
+    const Jeu gabon = lire(resource_path("data/paie/GA.json"));
+    appliquer(db, gabon, {"CNAMGS_SAL"});
+    const auto sans = employes_sans(db, gabon, {"cnamgs_sal"});
     ASSERT_THAT(sans, SizeIs(1));
     EXPECT_EQ(sans.front().employe_code, "MARIE");
+    EXPECT_FALSE(sans.front().cotise_ailleurs);
+
+    // Who pays the contributions of another country isn't asked for these too.
+    appliquer(db, lire_texte(jeu(R"({"code": "IPRES", "libelle": "IPRES", "type_rubrique": "COTISATION"})")), {"IPRES"});
+    db.insert("employes_rubriques_paie", {{"employe_code", "MARIE"}, {"rubrique_code", "IPRES"}});
+    EXPECT_TRUE(employes_sans(db, gabon, {"CNAMGS_SAL"}).front().cotise_ailleurs);
+
     completer_listes(db, sans);
-    EXPECT_THAT(employes_sans(db, {"cnamgs_sal"}), IsEmpty());
-    EXPECT_THAT(paie_service::rubriques_pour_bulletin(db, "MARIE"), SizeIs(2));
+    EXPECT_THAT(employes_sans(db, gabon, {"cnamgs_sal"}), IsEmpty());
+    EXPECT_THAT(paie_service::rubriques_pour_bulletin(db, "MARIE"), SizeIs(3));
 }

@@ -271,6 +271,28 @@ TEST_F(FenetresDeReglement, un_salaire_change_d_employe_avec_son_bulletin) {
     EXPECT_EQ(dernier().reel("montant"), 60);
 }
 
+TEST_F(FenetresDeReglement, une_depense_payee_de_sa_poche_se_rembourse_le_lendemain) {
+    societe_model::options(db);
+    db.execute("UPDATE options_logiciel SET generation_auto_paiement_depense = 0");
+    Depense fiche(nullptr, db, {});
+    dans_la_modale([&](wxDialog&) {
+        fiche.champ("libelle").mettre("Taxi");
+        fiche.champ("montant_ttc").mettre(250);
+        fiche.champ("statut").mettre("PAYE");
+        dans_la_modale([](wxDialog& sortie) { sortie.EndModal(wxNO); });
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+    const std::string numero = fiche.get_result()->texte("numero");
+    const auto a_payer = [&] {
+        return depenses_service::est_a_payer(db, db.table("depenses").where("numero", "=", numero).first().value());
+    };
+    EXPECT_TRUE(a_payer());
+    depenses_service::payer(db, numero, {.malgre = {RefusDocument::SOLDE_INSUFFISANT}});
+    EXPECT_EQ(dernier().texte("notes"), "Dépense : " + numero);
+    EXPECT_FALSE(a_payer());
+}
+
 TEST_F(FenetresDeReglement, une_depense_validee_est_payee_une_fois) {
     societe_model::options(db);
     db.execute("UPDATE options_logiciel SET generation_auto_paiement_depense = 1");
