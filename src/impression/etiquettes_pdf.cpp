@@ -11,6 +11,7 @@ namespace {
 
 constexpr double ECART = 2 * MM;  // between two labels of a sheet
 constexpr ToilePdf::Couleur NOIR = "#000000";
+constexpr double LISIBLE = 5;  // the smallest size
 
 struct Boite {
     double x, y, largeur, hauteur;
@@ -179,7 +180,8 @@ private:
         for (std::size_t i = 0; i < 3; ++i) {
             if (textes[i].empty()) continue;
             const double x = boite.x + 1 * MM + static_cast<double>(i) * place / 2;
-            const auto ajustee = toile_.ajuster(textes[i], ecriture, part);
+            auto ajustee = toile_.ajuster(textes[i], ecriture, part);
+            ajustee.corps = std::max(ajustee.corps, LISIBLE);
             toile_.texte(x, y, toile_.raccourcir(textes[i], ajustee, part + 0.1), ajustee, static_cast<Alignement>(i));
         }
     }
@@ -206,8 +208,9 @@ private:
             toile_.texte(milieu, bas + hauteur / 2, premiers_caracteres(code, 24), ecriture, Alignement::CENTRE);
         }
         if (bande > 0) {
-            const double corps = std::clamp(0.72 * bande, 4.0, 9.0);
-            const auto ecriture = toile_.ajuster(code, {"Helvetica", corps, NOIR}, boite.largeur);
+            const double corps = std::clamp(0.72 * bande, LISIBLE, 9.0);
+            auto ecriture = toile_.ajuster(code, {"Helvetica", corps, NOIR}, boite.largeur);
+            ecriture.corps = std::max(ecriture.corps, LISIBLE);
             toile_.texte(milieu, boite.y + std::max(0.0, (bande - corps) / 2), code, ecriture, Alignement::CENTRE);
         }
     }

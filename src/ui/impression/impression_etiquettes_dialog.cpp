@@ -3,12 +3,16 @@
 #include "base/fichiers.h"
 #include "db/database_worker.h"
 #include "modules/articles_model.h"
+#include "modules/modeles.h"
+#include "services/articles/codes_barres.h"
+#include "services/droits/rbac.h"
 #include "ui/articles/choix_article.h"
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/apercu_pdf.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/patienter.h"
+#include "ui/outils/question_choix.h"
 #include "ui/outils/searchable_combo_box.h"
 
 static constexpr const char* TITRE = "Impression étiquettes";
@@ -34,7 +38,7 @@ static FieldBox* sous(wxWindow* parent, std::string_view libelle, Controle*& con
     return boite;
 }
 
-ImpressionEtiquettesDialog::ImpressionEtiquettesDialog(wxWindow* parent, DatabaseWorker& db)
+ImpressionEtiquettesDialog::ImpressionEtiquettesDialog(wxWindow* parent, DatabaseWorker& db, const std::string& article)
     : Dialog(parent, TITRE, wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       db_(db) {
     aide_ = "etiquettes";
@@ -55,7 +59,9 @@ ImpressionEtiquettesDialog::ImpressionEtiquettesDialog(wxWindow* parent, Databas
               new ui::Button(this, "Imprimer étiquette complète",
                              {.action = [this] { imprimer(true); }, .habit = ui::Habit::PRIMAIRE})});
     adapter();
+    article_->mettre(article);
     article_->ctrl()->SetFocus();
+    article_->ctrl()->SelectAll();
 }
 
 // Which articles -----------------------------------------------------------------------------------------------
@@ -135,8 +141,11 @@ wxWindow* ImpressionEtiquettesDialog::creer_textes() {
     auto* pile = new wxBoxSizer(wxVERTICAL);
     using enum OptionsEtiquettes::Source;
     lignes_ = {creer_ligne(panneau, pile, "Entête", {AUCUN, REFERENCE, AUCUN}),
-               creer_ligne(panneau, pile, "Corps", {LIBELLE, AUCUN, AUCUN}),
-               creer_ligne(panneau, pile, "Pied", {AUCUN, AUCUN, PRIX_TTC})};
+               creer_ligne(panneau, pile, "Corps", {AUCUN, LIBELLE, AUCUN}),
+               creer_ligne(panneau, pile, "Pied", {AUCUN, PRIX_TTC, AUCUN})};
+    // What customers look for.
+    lignes_.back().taille->SetValue(13);
+    lignes_.back().gras->SetValue(true);
     pile->Add(sep_label(panneau, "Code-barres"), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(sous(panneau, "Position", position_, ui::Entrees{"Avant l'entête", "Après l'entête", "Après le pied"}), 0,
               wxEXPAND);
@@ -171,7 +180,7 @@ ImpressionEtiquettesDialog::Ligne ImpressionEtiquettesDialog::creer_ligne(wxWind
     pile->Add(zones, 0, wxEXPAND);
     wxWindow* police = sous(parent, "Police", ligne.police, POLICES);
     ligne.police->SetSelection(0);
-    wxWindow* taille = sous(parent, "Taille", ligne.taille, 4, 72, 8);
+    wxWindow* taille = sous(parent, "Taille", ligne.taille, 5, 72, 8);
     wxWindow* gras = sous(parent, "", ligne.gras, "Gras");
     pile->Add(form_row({police, taille, gras, sous(parent, "", ligne.italique, "Italique")}), 0, wxEXPAND);
     return ligne;
@@ -220,6 +229,24 @@ void ImpressionEtiquettesDialog::adapter() {
     ecran::borner_dialog(this);  // it may have grown out of the screen
 }
 
+/// None of these articles has a barcode: they may get theirs now.
+bool ImpressionEtiquettesDialog::generer_codes(const PorteeEtiquettes& choix) {
+    if (!rbac().can("articles", "UPDATE")) {
+        ui::messageBox("Aucun des articles sélectionnés n'a de code-barres.", TITRE, wxOK | wxICON_WARNING, this);
+        return false;
+    }
+    if (!demander_entre(this, TITRE, "Aucun des articles sélectionnés n'a de code-barres.",
+                        {.faire = "Générer", .laisser = "Annuler", .conseil = DeuxVoies::FAIRE}))
+        return false;
+    using codes_barres::Portee;
+    const Portee portee = choix.genre == PorteeEtiquettes::ARTICLE   ? Portee::ARTICLE
+                          : choix.genre == PorteeEtiquettes::FAMILLE ? Portee::FAMILLE
+                                                                     : Portee::SANS_CODE;
+    const wxBusyCursor sablier;
+    codes_barres::attribuer(db_, codes_barres::cibles(db_, portee, choix.code));
+    return true;
+}
+
 void ImpressionEtiquettesDialog::imprimer(bool complete) {
     const auto dire = [&](const std::string& message, long icone) { ui::messageBox(message, TITRE, wxOK | icone, this); };
     try {
@@ -228,12 +255,15 @@ void ImpressionEtiquettesDialog::imprimer(bool complete) {
         const auto lire = [&](DatabaseWorker& db, const ui::Avancement&) { articles = charger_etiquettes(db, *choix); };
         if (choix && !ui::patienter(this, TITRE, db_, lire)) return;
         if (articles.empty()) return dire("Aucun article ne correspond à ce critère.", wxICON_INFORMATION);
-        const auto sans_code = std::erase_if(articles, [](const auto& a) { return Value(a.code_barre).est_vide(); });
-        if (articles.empty())
-            return dire(
-                "Aucun des articles sélectionnés n'a de code-barres.\n\nGénérez-les d'abord via Fichier > Données > Générer "
-                "codes-barres.",
-                wxICON_WARNING);
+        const auto ecarter = [&] {
+            return std::erase_if(articles, [](const auto& a) { return Value(a.code_barre).est_vide(); });
+        };
+        auto sans_code = ecarter();
+        if (articles.empty()) {
+            if (!generer_codes(*choix) || !ui::patienter(this, TITRE, db_, lire)) return;
+            sans_code = ecarter();
+            if (articles.empty()) return dire("Aucun des articles sélectionnés n'a de code-barres.", wxICON_WARNING);
+        }
         for (auto& article : articles) article.copies = exemplaires_->GetValue();
 
         const fichiers::DossierTemporaire dossier("vnl_etiquettes_");
@@ -252,5 +282,13 @@ void ImpressionEtiquettesDialog::imprimer(bool complete) {
 
 static const commandes_fenetre::Lancement ETIQUETTES({
     .id = "etiquettes",
-    .lancer = [](FenetrePrincipale& f) { return ImpressionEtiquettesDialog(&f, *f.db()).ShowModal(), false; },
+    .lancer =
+        [](FenetrePrincipale& f) {
+            const auto* ecran = dynamic_cast<const AvecFiche*>(f.ecran());
+            const auto vue = ecran ? ecran->fiche_en_vue() : AvecFiche::EnVue();
+            ImpressionEtiquettesDialog(&f, *f.db(),
+                                       vue.table == ARTICLES.table ? vue.code : "")
+                .ShowModal();
+            return false;
+        },
 });

@@ -9,7 +9,8 @@ class SearchableComboBox;
 
 class ImpressionEtiquettesDialog : public ui::Dialog {
 public:
-    ImpressionEtiquettesDialog(wxWindow* parent, DatabaseWorker& db);
+    /// `article` is proposed.
+    ImpressionEtiquettesDialog(wxWindow* parent, DatabaseWorker& db, const std::string& article = {});
 
 private:
     struct Ligne {
@@ -31,6 +32,7 @@ private:
     /// Nothing when the user still has to say which.
     std::optional<PorteeEtiquettes> portee();
     OptionsEtiquettes options(bool complete) const;
+    bool generer_codes(const PorteeEtiquettes& choix);
     void imprimer(bool complete);
 
     DatabaseWorker& db_;

@@ -65,7 +65,7 @@ public:
     void on_export() override;
     ListeColonnes* get_customizable_list() override { return liste_; }
     const char* help_id() const override { return def_.help_id; }
-    EnVue fiche_en_vue() const override { return {fiches().table, choisie() ? choisie()->texte(fiches().code) : ""}; }
+    EnVue fiche_en_vue() const override { return {fiches().table, choisie() ? choisie()->texte(def_.modele.code) : ""}; }
 
     /// Whoever opens the screen may type at once what he looks for; where there is nothing yet, Enter makes the first.
     void SetFocus() override {
