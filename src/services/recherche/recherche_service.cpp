@@ -107,9 +107,10 @@ std::string texte(const Row& row, const Colonnes& colonnes, std::string_view sep
     for (const auto& possibles : colonnes)
         for (const char* colonne : possibles)
             if (!row.est_vide(colonne)) {
+                const std::string nom = modeles::nom_de(colonne);
                 morceaux.push_back(std::string_view(colonne) == "statut"
                                        ? tr(reglements_model::libelle_statut(row.texte(colonne)))
-                                       : row.texte(colonne));
+                                       : row.texte(row.contient(nom) && !row.est_vide(nom) ? nom : colonne));
                 break;
             }
     return joindre(morceaux, separateur);
@@ -119,7 +120,9 @@ std::vector<Row> chercher(DatabaseWorker& db, const Fiche& fiche, modeles::Reche
     ModelDef def = *fiche.table;
     def.cherche = fiche.cherche;
     def.tri = fiche.tri;
-    return modeles::search(db, def, recherche, {limite, {}});
+    auto lignes = modeles::search(db, def, recherche, {limite, {}});
+    if (fiche.table == &ARTICLES) modeles::nommer(db, def, {"famille_code"}, lignes);
+    return lignes;
 }
 
 Resultat resultat(const Fiche& fiche, const Row& row) {

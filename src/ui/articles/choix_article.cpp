@@ -83,6 +83,10 @@ private:
 
 std::optional<Article> choisir_article(wxWindow* parent, DatabaseWorker& db, std::string_view texte,
                                        std::optional<bool> abonnement) {
+    if (!texte.empty())  // the only match is the one that is meant
+        if (auto trouves = recherche_articles::rechercher_articles(db, {.texte = std::string(texte), .abonnement = abonnement});
+            trouves.size() == 1)
+            return std::move(trouves.front());
     ChoixArticle dialogue(parent, db, texte, abonnement);
     dialogue.ShowModal();
     return dialogue.choisi;

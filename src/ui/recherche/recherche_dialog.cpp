@@ -73,7 +73,11 @@ wxSizer* RechercheDialog::construire_barre(wxWindow* parent) {
     texte_ = new SearchCtrl(parent, "Numéro, nom, code, téléphone...");
     texte_->ShowCancelButton(true);
     texte_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { attente_.StartOnce(DELAI_SAISIE_MS); });
-    for (const auto& evenement : {wxEVT_SEARCH, wxEVT_TEXT_ENTER}) texte_->Bind(evenement, [this](wxCommandEvent&) { lancer(); });
+    for (const auto& evenement : {wxEVT_SEARCH, wxEVT_TEXT_ENTER})
+        texte_->Bind(evenement, [this](wxCommandEvent&) {
+            const bool trouve = !attente_.IsRunning() && !recherche_.en_cours() && !resultats_.empty();
+            trouve ? ouvrir() : lancer();
+        });
     texte_->Bind(wxEVT_SEARCH_CANCEL, [this](wxCommandEvent&) {
         texte_->mettre("");
         lancer();

@@ -242,13 +242,17 @@ TEST_F(SaisieDePiece, des_articles_scannes_a_la_suite_font_des_lignes) {
 TEST_F(SaisieDePiece, un_debut_de_designation_se_cherche) {
     auto& facture = ouvrir();
     taper('S', wxMOD_CONTROL);
+    saisir("palme", "2");  // the only one: nothing is left to choose
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "HUILE 2");
+    creer(ARTICLES, {{"code", "SAVON"}, {"designation", "Savon de palme"}, {"vendre_en_negatif", 1}});
     dans_la_modale([](wxDialog& choix) {
         EXPECT_EQ(premier<ui::SearchCtrl>(choix)->valeur(), "palme");
         presser(choix, "Sélectionner");
     });
-    saisir("palme", "2");
+    saisir("palme", "1");
     taper(WXK_RETURN);
-    EXPECT_EQ(quantites(facture), "HUILE 2");
+    EXPECT_EQ(quantites(facture), "HUILE 2, HUILE 1");
 }
 
 TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
