@@ -59,9 +59,8 @@ Periode periode_de(const Row& reglement) {
 
 std::vector<Versement> versements(DatabaseWorker& db, std::string_view employe_code, std::string_view exclure = {}) {
     std::vector<Versement> tous;
-    std::vector<std::string> siens;
-    for (const Row& row : db.fetch_all("SELECT numero FROM bulletins_paie WHERE employe_code = ?", {employe_code}))
-        siens.push_back(row.texte("numero"));
+    const auto siens = db.fetch_all(
+        "SELECT numero, periode_debut, periode_fin, statut FROM bulletins_paie WHERE employe_code = ?", {employe_code});
     for (const Row& row : db.fetch_all("SELECT r.numero, r.montant, r.date_reglement, r.notes FROM employes e"
                                        " JOIN reglements r ON r.tiers_type = 'EMPLOYE' AND r.tiers_id = e.id"
                                        " WHERE e.code = ? AND r.type_reglement = 'PAIEMENT_SALAIRE' AND r.statut <> 'ANNULE'"
@@ -70,9 +69,16 @@ std::vector<Versement> versements(DatabaseWorker& db, std::string_view employe_c
         if (row.texte("numero") == exclure) continue;
         const std::string notes = row.texte("notes");
         // One that names the payslip of somebody else pays him all the same.
-        const auto regle = std::ranges::find_if(siens, [&](const auto& numero) { return regle_bulletin(notes, numero); });
+        const auto regle = std::ranges::find_if(siens, [&](const Row& b) { return regle_bulletin(notes, b.texte("numero")); });
         tous.push_back({row.texte("numero"), row.reel("montant"), row.texte("date_reglement").substr(0, 10), notes,
-                        regle == siens.end() ? "" : *regle, periode_de(row)});
+                        regle == siens.end() ? "" : regle->texte("numero"), periode_de(row)});
+        // Once a payslip of a part of the month has taken an advance off, that of the rest doesn't take it off again.
+        for (const Row& b : siens) {
+            const Periode prise{b.texte("periode_debut").substr(0, 10), b.texte("periode_fin").substr(0, 10)};
+            if (b["statut"].vue() != "ANNULE" && nomme(MARQUEUR_IMPUTATION, notes, b.texte("numero")) &&
+                se_croisent(prise, tous.back().periode))
+                tous.back().periode = prise;
+        }
     }
     return tous;
 }

@@ -72,6 +72,23 @@ TEST_P(Versements, qui_est_paye_sur_le_bulletin_d_un_autre_est_paye) {
     EXPECT_EQ(sans_bulletins("Remis en main propre\n" + marqueur_bulletin("AUTRE")), "Remis en main propre");
 }
 
+TEST_P(Versements, une_avance_se_deduit_d_une_seule_quinzaine) {
+    bulletin("OCT-1", "2026-10-01", "2026-10-15", 100000);
+    bulletin("OCT-2", "2026-10-16", "2026-10-31", 100000);
+    verser(20000, "2026-10-05", inscrire_periode("", octobre));
+    const auto du = [&](const char* numero) {
+        for (const Bulletin& b : bulletins_non_soldes(db, "E1"))
+            if (b.numero == numero) return b.solde();
+        return 0.0;
+    };
+    EXPECT_EQ(imputer_avances(db, "E1", {"2026-10-01", "2026-10-15"}, "OCT-1"), 1);
+    EXPECT_EQ(du("OCT-1"), 80000);
+    EXPECT_EQ(du("OCT-2"), 100000);
+    EXPECT_EQ(imputer_avances(db, "E1", {"2026-10-16", "2026-10-31"}, "OCT-2"), 0);
+    db.execute("UPDATE bulletins_paie SET statut = 'ANNULE' WHERE numero = 'OCT-1'");
+    EXPECT_EQ(du("OCT-2"), 80000);
+}
+
 TEST_P(Versements, plus_que_ce_qui_est_du_va_ailleurs) {
     const Bulletin sept = bulletins_non_soldes(db, "E1").back();
     EXPECT_EQ(controle_versement::bulletin(db, "E1", sept, 205500.004).genre, Controle::PASSE);
