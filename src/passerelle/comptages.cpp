@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "db/insertion.h"
 #include "passerelle/arguments.h"
 #include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
@@ -84,7 +85,8 @@ Json recevoir(DatabaseWorker& db, const Contexte& contexte, const Json& corps) {
                                                 {"recu_le", maintenant},
                                                 {"statut", RECU},
                                                 {"decalage_horloge", envoye && ici ? Value((*envoye - *ici).count()) : Value()}});
-        for (Row& ligne : lignes) db.insert("inventaires_comptages_lignes", ligne.mettre("comptage_id", comptage));
+        for (Row& ligne : lignes) ligne.mettre("comptage_id", comptage);
+        inserer_lignes(db, "inventaires_comptages_lignes", lignes);
         return comptage.entier();
     });
     action("Passerelle : comptage d'inventaire reçu (%s, %s lignes)", {depot, lignes.size()});
