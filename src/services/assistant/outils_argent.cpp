@@ -270,6 +270,9 @@ Reponse echeances(const Appel& a) {
     std::erase_if(rows, [&](const Row& du) { return !delai->contient(echeance(du)); });
     for (const Row& du : rows)
         if (du.est_vide("id")) rendus += du.reel("du");  // on no invoice
+    // Who asks for no date wants to know who owes most; the table shows the first ones alone.
+    if (!delai->echu && delai->jusqu_au.empty())
+        std::ranges::stable_sort(rows, std::ranges::greater(), [](const Row& du) { return du.reel("du"); });
 
     Reponse r = en_tableau(a, clients ? a_traduire("Factures de vente à encaisser") : a_traduire("Factures d'achat à payer"),
                            {"numero", "tiers_nom", "echeance", "du"}, rows);

@@ -656,14 +656,17 @@ void ArticleDialog::dire_les_taxes() {
 }
 
 bool ArticleDialog::confirmer_enregistrement(const Row&) {
-    const auto retenir = [&](const char* page, const char* colonne, const std::string& raison) {
+    const auto retenir = [&](const char* page, const char* colonne, const std::string& raison, bool refuse = false) {
         montrer_page(page);
-        champ(colonne).set_error(raison);
+        if (refuse)
+            champ(colonne).set_error(raison);
+        else
+            champ(colonne).set_question(raison);
         champ(colonne).controle()->SetFocus();
         return false;
     };
     if (fiche().est_nouveau() && champ("stock_initial").valeur().reel() > 0)
-        if (const std::string refus = refus_stock_initial(); !refus.empty()) return retenir(STOCK, "stock_initial", refus);
+        if (const std::string refus = refus_stock_initial(); !refus.empty()) return retenir(STOCK, "stock_initial", refus, true);
     prix_fiche_.reset();
     if (tarifs_) {
         dire_les_prix();

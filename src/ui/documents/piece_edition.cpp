@@ -305,7 +305,11 @@ void PieceDialog::article_change(const std::string& article_code, const std::str
     } else {
         const bool ailleurs = !depot.empty() && depot != entete_->depot();
         const double stock = sans_echec(NOM, 0.0, [&] {
-            return document_saisie_service::stock_disponible(db_, article_code, ailleurs ? depot : entete_->depot());
+            const std::string ici = ailleurs ? depot : entete_->depot();
+            const double pret = document_saisie_service::stock_disponible(db_, article_code, ici);
+            if (pret > 0) return pret;
+            const double kits = articles_composes_service::quantite_assemblable(db_, article_code, ici);
+            return kits > 0 ? kits : pret;
         });
         stock_->SetForegroundColour(stock <= 0 ? C::DANGER_TEXT : C::TEXT2);
         stock_->SetLabelText(tr("Stock dispo. ({code}) : {stock}", {{"code", ailleurs ? depots::nom(db_, depot) : article_code},

@@ -278,6 +278,10 @@ void ChampFiche::set_label(std::string_view libelle) {
     if (boite_) boite_->set_label(libelle);
 }
 
+void ChampFiche::set_question(std::string_view question) {
+    if (boite_) boite_->set_question(question);
+}
+
 void ChampFiche::set_note(std::string_view note) {
     if (boite_) boite_->set_note(note);
 }

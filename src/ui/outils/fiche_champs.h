@@ -39,6 +39,7 @@ public:
     void set_label(std::string_view libelle);
     /// What the value means, under the field.
     void set_note(std::string_view note);
+    void set_question(std::string_view question);
     /// After each change that the user makes.
     virtual void sur_changement(std::function<void()> action) = 0;
 

@@ -43,8 +43,19 @@ static bool est_vide(const wxWindow& champ) {
 }
 
 void FieldBox::set_error(std::string_view message) {
-    message_ = message.empty() ? "" : "⚠  " + tr_libelle(message);
-    ui::marquer_erreur(ctrl_, !message_.empty());
+    question_ = false;
+    ui::marquer_erreur(ctrl_, !message.empty());
+    dire(message.empty() ? "" : "⚠  " + tr_libelle(message));
+}
+
+void FieldBox::set_question(std::string_view question) {
+    question_ = true;
+    ui::marquer_erreur(ctrl_, false);
+    dire(tr_libelle(question));
+}
+
+void FieldBox::dire(std::string message) {
+    message_ = std::move(message);
     Unbind(wxEVT_IDLE, &FieldBox::attendre_une_valeur, this);
     // Typed, picked from a list or filled in by the program: each tells it in another way, and some not at all.
     if (!message_.empty() && est_vide(*ctrl_)) Bind(wxEVT_IDLE, &FieldBox::attendre_une_valeur, this);
@@ -81,7 +92,7 @@ void FieldBox::montrer_ligne() {
         });
     }
     const int avant = GetSizer()->CalcMin().y;
-    erreur_->SetForegroundColour(message_.empty() ? C::TEXT2 : C::DANGER_TEXT);
+    erreur_->SetForegroundColour(message_.empty() ? C::TEXT2 : question_ ? C::WARNING_TEXT : C::DANGER_TEXT);
     plier_erreur(GetClientSize().x);
     if (GetSizer()->CalcMin().y != avant) pousser();
     Layout();

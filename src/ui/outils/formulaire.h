@@ -15,6 +15,8 @@ public:
     void set_label(std::string_view libelle);
     /// That of an empty field goes as soon as it holds something.
     void set_error(std::string_view message);
+    /// In the place of an error, what is no fault yet: in amber.
+    void set_question(std::string_view question);
     void clear_error();
     /// What the value means, on the same line; an error comes before it.
     void set_note(std::string_view note);
@@ -27,6 +29,7 @@ public:
     static constexpr int HAUTEUR = 32, HAUTEUR_NOTE = 72;
 
 private:
+    void dire(std::string message);
     void montrer_ligne();
     void attendre_une_valeur(wxIdleEvent& e);
     /// In as many lines as this width asks for.
@@ -40,6 +43,7 @@ private:
     wxWindow* ctrl_ = nullptr;
     ui::StaticText* erreur_ = nullptr;
     std::string message_, note_;
+    bool question_ = false;  // the message is one
     std::string ligne() const { return message_.empty() ? note_ : message_; }
     struct {
         wxSize fenetre;
