@@ -193,20 +193,28 @@ std::string motif_non_installable(const std::optional<Chemin>& exe) {
         {{"dossier", fichiers::en_texte(exe->parent_path())}, {"produit", produit::actuel().nom}});
 }
 
+bool est_en_place(const MiseAJour& maj, const Chemin& exe) {
+    const auto la = programme::lire(exe);
+    return la && version_tuple(la->version) >= version_tuple(maj.version);
+}
+
 Chemin installer(const Chemin& paquet, const MiseAJour& maj, const Chemin& exe) {
     if (const std::string motif = motif_non_installable(exe); !motif.empty()) throw MajImpossible(motif);
     verifier_paquet(paquet, maj);
+    std::error_code ignoree;
+    if (est_en_place(maj, exe)) {  // a second time, it would take the place of the version that one can go back to
+        fs::remove(paquet, ignoree);
+        return chemin_ancien(exe);
+    }
     if (!fichiers::modifiable(exe.parent_path())) {
         const Chemin la = paquet.parent_path();
         fichiers::ecrire(la / NOM_MANIFESTE, maj.manifeste);
         fichiers::ecrire(la / NOM_SIGNATURE, maj.signature);
         confier(exe, {INSTALLER, fichiers::en_texte(la)}, la / "echec");
-        std::error_code ignoree;
         fs::remove(paquet, ignoree);
         return chemin_ancien(exe);
     }
     const Chemin dossier = avec_suffixe(exe, DEBALLE);
-    std::error_code ignoree;
     fs::remove_all(dossier, ignoree);
     try {
         echanger(preparer(paquet, dossier, maj, exe));

@@ -23,6 +23,9 @@ Chemin chemin_ancien(const Chemin& exe);
 /// Why no update can be installed here, ready to show; empty when one can.
 std::string motif_non_installable(const std::optional<Chemin>& exe = executable());
 
+/// Whether this version, or a newer one, already waits there for the next start: another program of the folder has brought it, or this one.
+bool est_en_place(const MiseAJour& maj, const Chemin& exe);
+
 /// Puts what a package holds in the place of `exe` and of the other programs beside it, and gives the path of the version set
 /// aside. Throws MajInvalide or MajImpossible with all old ones still in their places.
 Chemin installer(const Chemin& paquet, const MiseAJour& maj, const Chemin& exe);

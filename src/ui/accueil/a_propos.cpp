@@ -7,6 +7,7 @@
 #include "migrations/schema.h"
 #include "services/droits/rbac.h"
 #include "services/maj/retour.h"
+#include "ui/accueil/demarrage.h"
 #include "ui/accueil/recherche_maj.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/presse_papiers.h"
@@ -64,8 +65,10 @@ void montrer_a_propos(wxWindow* parent, DatabaseWorker* db) {
     fermer->SetFocus();
     const int voie = dialogue.ShowModal();
     try {
-        if ((voie == REVENIR && revenir_en_arriere(parent, db)) || (voie == METTRE_A_JOUR && mettre_a_jour_ce_poste(parent, db)))
-            parent->Close();
+        const bool autre_version =
+            (voie == REVENIR && revenir_en_arriere(parent, db)) || (voie == METTRE_A_JOUR && mettre_a_jour_ce_poste(parent, db));
+        // A sale on its way may keep the window open: the other version then waits for the next start.
+        if (autre_version && parent->Close()) demarrage::relancer_ensuite();
     } catch (const ErreurMetier& e) {
         ui::messageBox(e.what(), "Mises à jour", wxOK | wxICON_INFORMATION, parent);
     }

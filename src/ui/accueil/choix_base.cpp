@@ -18,6 +18,7 @@
 #include "services/parametres/langues_service.h"
 #include "services/societe/generateur_codes.h"
 #include "ui/accueil/choix_dialog.h"
+#include "ui/accueil/demarrage.h"
 #include "ui/accueil/recherche_maj.h"
 #include "ui/donnees/firebird_connection_dialog.h"
 #include "ui/outils/patienter.h"
@@ -412,10 +413,11 @@ Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
         if (voie == SANS_BASE) return {.sans_base = true};
         try {
             std::unique_ptr<DatabaseWorker> db;
-            if (voie == METTRE_A_JOUR) {
-                if (mettre_a_jour_ce_poste(parent)) return {};
-            } else if (voie == REVENIR) {
-                if (revenir_en_arriere(parent, nullptr)) return {};
+            if (voie == METTRE_A_JOUR || voie == REVENIR) {
+                if (voie == REVENIR ? revenir_en_arriere(parent, nullptr) : mettre_a_jour_ce_poste(parent)) {
+                    demarrage::relancer_ensuite();
+                    return {};
+                }
             } else if (voie == CELLE_DE_L_AUTRE) {
                 db = ouvrir_connexion(parent, *autre);
             } else if (voie == REESSAYER) {

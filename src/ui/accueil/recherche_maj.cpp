@@ -89,9 +89,8 @@ bool mettre_a_jour_ce_poste(wxWindow* parent, DatabaseWorker* db) {
         });
         if (!maj)
             throw ErreurMetier(tr("Aucune version plus récente que la {version} n'est publiée.", {{"version", APP_VERSION}}));
-        if (MajDialog(parent, *maj, db).ShowModal() != MajDialog::REDEMARRER) return false;
+        return MajDialog(parent, *maj, db).ShowModal() == MajDialog::REDEMARRER;
     }
-    demarrage::relancer_ensuite();
     return true;
 }
 
@@ -108,6 +107,5 @@ bool revenir_en_arriere(wxWindow* parent, DatabaseWorker* db) {
         ui::messageBox(e.what(), "Version précédente", wxOK | wxICON_WARNING, parent);
         return false;
     }
-    demarrage::relancer_ensuite();
     return true;
 }

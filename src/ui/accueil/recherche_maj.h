@@ -34,8 +34,8 @@ private:
 };
 
 /// Installs the newest version, at the start or where no menu offers it; `db` is null while no base is open. True when the program
-/// only has to end, to start again as that one. Throws an ErreurMetier when there is none.
+/// only has to start again, as that one. Throws an ErreurMetier when there is none.
 bool mettre_a_jour_ce_poste(wxWindow* parent, DatabaseWorker* db = nullptr);
 
-/// Asks, and goes back to the version before this one with the open base, which may be null. True when the program only has to end.
+/// Asks, and goes back to the version before this one with the open base, which may be null. True when the program only has to start again.
 bool revenir_en_arriere(wxWindow* parent, DatabaseWorker* db);

@@ -59,7 +59,7 @@ bool VernalisApp::OnInit() {
         fermer_splash();
         ui::messageBox(tr("{produit} n'a pas pu s'ouvrir :\n\n{exc}", {{"produit", produit::actuel().nom}, {"exc", e.what()}}),
                        "Démarrage impossible", wxOK | wxICON_ERROR);
-        if (!retour::version().empty()) revenir_en_arriere(nullptr, nullptr);
+        if (!retour::version().empty() && revenir_en_arriere(nullptr, nullptr)) demarrage::relancer_ensuite();
         return false;
     }
 }

@@ -138,10 +138,12 @@ void MajDialog::travailler(const std::stop_token& arret) {
                         {{"recus", taille(recus)}, {"total", taille(maj_.taille)}}));
             });
         };
-        const std::string miroir = maj::telecharger(maj_, paquet, avancer, {.arret = arret});
-        CallAfter([this] { dire(tr("Installation…")); });
-        maj::installer(paquet, maj_, *exe_);
-        LOG.info("Mise à jour %s installée (depuis %s)", {maj_.version, miroir});
+        if (!maj::est_en_place(maj_, *exe_)) {
+            const std::string miroir = maj::telecharger(maj_, paquet, avancer, {.arret = arret});
+            CallAfter([this] { dire(tr("Installation…")); });
+            maj::installer(paquet, maj_, *exe_);
+            LOG.info("Mise à jour %s installée (depuis %s)", {maj_.version, miroir});
+        }
     } catch (const http::Annule&) {
         echec = tr("Téléchargement annulé.");
     } catch (const ErreurMetier& e) {

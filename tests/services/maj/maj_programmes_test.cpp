@@ -58,6 +58,7 @@ TEST_F(ProgrammesDuDossier, prennent_ensemble_la_nouvelle_version_et_reviennent_
     EXPECT_EQ(version(exe) + version(caisse), "22");
     EXPECT_EQ(fs::status(exe).permissions(), fs::perms(0750));
     EXPECT_THAT(contenu(), testing::ElementsAre("caldor", "caldor.ancien", "vernalis", "vernalis.ancien"));
+    EXPECT_EQ(installer(paquet_de_test({{"vernalis", V2}, {"caldor", C2}})), "") << "offered again before the next start";
     EXPECT_EQ(maj::precedente(exe)->version, "1");
 
     maj::revenir(exe);
