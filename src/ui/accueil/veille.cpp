@@ -187,6 +187,7 @@ void Veille::obeir(const Row& ordre) {
 /// offers one.
 void Veille::se_mettre_a_jour() {
     obeir({{"action", "REDEMARRER"},
+           {"emetteur_login", tr("La mise à jour")},
            {"delai_s", commandes::DELAI_DEFAUT.count()},
            {"message", tr("La base vient de changer de version : ce poste doit prendre la même.")}});
 }
