@@ -76,17 +76,21 @@ void PieceBande::construire() {
     poser(reference_, 0, 0);
     poser(loupe_);
     designation_ = new TextCtrl(this, "Désignation");
-    designation_->SetMinSize(FromDIP(wxSize(100, 32)));
+    designation_->SetMinSize(FromDIP(wxSize(60, 32)));
     designation_->SetMaxLength(DocumentEnCours::LONGUEUR_DESIGNATION);
     poser(designation_, 1);
     // Millions need their room, which small screens don't have.
     const bool large = ecran::zone_pour(this).width >= FromDIP(1200);
+    const bool deux_prix = large || sans_echec(NOM, true, [this] {
+                               return prix_.sens() == Sens::VENTE &&
+                                      db_.table("types_tarifs").where("actif", "=", 1).where("est_ttc", "=", 1).exists();
+                           });
     const int montant = large ? 112 : 84 + GetTextExtent(L"00").x;
     poser(pu_ht_ = nombre(montant, "P.U. HT"));
     poser(pu_ttc_ = nombre(montant, "P.U. TTC"));
     poser(quantite_ = nombre(large ? 84 : 62, "Quantité"));
     conditionnement_ = new Choice(this);
-    conditionnement_->SetMinSize(taille(124, "Conditionnement"));
+    conditionnement_->SetMinSize(!large && deux_prix ? FromDIP(wxSize(104, 32)) : taille(124, "Conditionnement"));
     conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });
     poser(conditionnement_);
     poser(remise_ = nombre(56, "Remise %"));
@@ -95,14 +99,8 @@ void PieceBande::construire() {
     ajouter_ = new Button(this, "Ajouter la ligne (Entrée)", {.action = [this] { confirmer(); }, .icone = "new"});
     poser(ajouter_, 0, 0);
     // On a small screen names need the room of what follows from other fields.
-    if (!large) {
-        pu_net_->Hide();
-        const bool tarifs_ttc = sans_echec(NOM, true, [this] {
-            return prix_.sens() == Sens::VENTE &&
-                   db_.table("types_tarifs").where("actif", "=", 1).where("est_ttc", "=", 1).exists();
-        });
-        pu_ttc_->Show(tarifs_ttc);
-    }
+    pu_net_->Show(large);
+    pu_ttc_->Show(deux_prix);
     SetSizer(sizer);
 }
 

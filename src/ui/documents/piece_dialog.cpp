@@ -33,6 +33,7 @@
 #include "utils/langues.h"
 
 #include <wx/dateevt.h>
+#include <wx/wrapsizer.h>
 #include <algorithm>
 #include <cmath>
 
@@ -217,7 +218,7 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
 }
 
 wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
-    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    auto* rangee = new wxWrapSizer(wxHORIZONTAL, wxEXTEND_LAST_ON_EACH_LINE);
     // The same for all: asked once, since the style sheet has to be looked up.
     wxFont police;
     int haut = 0;
@@ -264,8 +265,8 @@ wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
         bouton("Annuler la pièce", [this] {
             annuler();
         })->SetToolTip("Rend les marchandises et clôt la pièce, pour un motif qu'elle garde");
-    rangee->AddStretchSpacer();
-    rangee->Add(stock_ = new StaticText(parent, "", font(10), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
+    stock_ = new StaticText(parent, "", font(10), C::TEXT2, wxALIGN_RIGHT);
+    rangee->Add(stock_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
     rangee->SetMinSize(-1, FromDIP(40));
     return rangee;
 }
