@@ -15,7 +15,6 @@
 #include "services/societe/numerotation.h"
 #include "ui/documents/demander_accord.h"
 #include "ui/impression/apercu_pieces.h"
-#include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
@@ -242,7 +241,7 @@ wxWindow* FichePaiement::creer_widget(const ChampDef& def, wxWindow* parent) {
 wxWindow* FichePaiement::creer_bandeau() {
     if (!fiche().est_nouveau()) return nullptr;
     du_ = new BandeauDu(this);
-    du_->Hide();
+    du_->vider();
     return du_;
 }
 
@@ -298,10 +297,7 @@ void FichePaiement::lire_du() {
         ChampFiche& champ = this->champ("montant");
         if (const double saisi = champ.valeur().reel(); saisi == 0 || saisi == montant_propose_)
             champ.mettre(montant_propose_ = std::max(0.0, montant));
-        if (!du_->Show(connu)) return;
-        const int hauteur = du_->GetBestSize().y;
-        SetSize(GetSize() + wxSize(0, connu ? hauteur : -hauteur));
-        ecran::borner_dialog(this);
+        if (!connu) du_->vider();
     };
     if (id.est_vide()) return lecture_du_.oublier(), montrer(false, 0);
     const auto famille = client ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;

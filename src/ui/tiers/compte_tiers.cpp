@@ -149,6 +149,13 @@ BandeauDu::BandeauDu(wxWindow* parent) : ui::Panel(parent) {
     SetSizer(rangee);
 }
 
+void BandeauDu::vider() {
+    SetBackgroundColour(C::SURFACE);
+    phrase_->SetLabelText(" ");
+    detail_->SetLabelText("");
+    Refresh();
+}
+
 void BandeauDu::montrer(tiers_model::Type type, const dettes::Du& du) {
     const auto [phrase, detail] = dettes::en_clair(type, du);
     const bool en_attente = !du.depuis.empty();
