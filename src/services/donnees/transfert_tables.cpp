@@ -107,11 +107,13 @@ void lire_colonnes(DatabaseWorker& db, Analyse& a, const std::string& ligne) {
             a.types.push_back(*connue);
         }
     }
-    if (!inconnues.empty())
-        throw ErreurMetier(
-            tr("Colonne(s) inconnue(s) dans « {table} » :\n  {noms}\nVérifiez que le fichier provient de cette "
-               "version de la base.",
-               {{"table", a.table}, {"noms", joindre(inconnues, ", ")}}));
+    if (inconnues.empty()) return;
+    std::vector<std::string> admises;
+    for (const auto& colonne : connues) admises.push_back(colonne.nom);
+    throw ErreurMetier(tr("Colonne(s) inconnue(s) dans « {table} » :\n  {noms}\nVérifiez que le fichier provient de cette "
+                          "version de la base.",
+                          {{"table", a.table}, {"noms", joindre(inconnues, ", ")}}) +
+                       "\n" + tr("Les titres de cette table : {noms}.", {{"noms", joindre(admises, ", ")}}));
 }
 
 const ModelDef& modele(const Analyse& a) {
@@ -332,6 +334,10 @@ std::vector<Row> ecrire_lignes(DatabaseWorker& db, const Analyse& a, bool ignore
                 if (&def == &TARIFS_ARTICLES)
                     tarifs_service::suivre_prix(db, creee["code_tarif"].vue(), creee["code_article"].vue());
                 if (bilan.prix.empty()) bilan.prix = dire_le_prix(db, def, creee);
+                if (&def == &ARTICLES && creee.reel("stock_initial") < 0)
+                    bilan.sans_stock.push_back(
+                        creee.texte("code") + " : " +
+                        tr("son stock est négatif dans le fichier. Comptez-le, puis faites un inventaire."));
                 if (&def == &ARTICLES && creee.reel("stock_initial") > 0) {
                     if (row.est_vide("id"))
                         stocks.push_back(std::move(creee));

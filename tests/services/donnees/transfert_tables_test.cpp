@@ -141,12 +141,13 @@ TEST_P(Transfert, le_stock_de_depart_d_articles_tapes_entre_en_stock) {
     const auto bilan = importer(db,
                                 analyser(db, ecrire("articles\nid\tcode\tdesignation\tprix_achat_ht\tstock_initial\tgere_lots\n"
                                                     "\tCIMENT\tCiment\t4 200\t300\t0\n\tSIROP\tSirop\t900\t20\t1\n"
-                                                    "\tCLOU\tClous\t650\t\t0\n77\tVIS\tVis\t10\t50\t0\n")),
+                                                    "\tCLOU\tClous\t650\t-4\t0\n77\tVIS\tVis\t10\t50\t0\n")),
                                 false);
     EXPECT_EQ(bilan.inserees, 4u);
     EXPECT_EQ(bilan.stocks, 1u);
     EXPECT_THAT(bilan.sans_stock,
-                testing::ElementsAre(HasSubstr("VIS : sa colonne « id »"), HasSubstr("SIROP : suivi par lots")));
+                testing::ElementsAre(HasSubstr("CLOU : son stock est négatif"), HasSubstr("VIS : sa colonne « id »"),
+                                     HasSubstr("SIROP : suivi par lots")));
     const auto stocks = db.fetch_all("SELECT article_code, quantite_reelle, prix_moyen_pondere FROM stocks");
     ASSERT_EQ(stocks.size(), 1u) << "another base has the movements of what it exported";
     EXPECT_EQ(stocks[0].reel("quantite_reelle") * stocks[0].reel("prix_moyen_pondere"), 300 * 4200);
