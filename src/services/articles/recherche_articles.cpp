@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "modules/articles_model.h"
 #include "services/articles/conditionnements_service.h"
+#include "services/droits/rbac.h"
 
 namespace recherche_articles {
 
@@ -15,9 +16,21 @@ const std::string COLONNES =
     articles_model::expr_vente_negative("a") + " AS vendre_en_negatif";
 constexpr const char* STOCK =
     "(SELECT v.stock_disponible FROM view_stock_articles v WHERE v.code_article = a.code) AS stock_disponible";
-constexpr const char* STOCK_DU_DEPOT =
-    "(SELECT v.stock_disponible FROM view_stock_par_depot v WHERE v.code_article = a.code AND v.code_depot = ?) AS "
-    "stock_disponible";
+
+/// Of one depot, or of all that the user at work may know. `depots` are the values that it asks for.
+std::string colonne_stock(DatabaseWorker& db, const std::string& depot_code, Params& depots) {
+    if (!depot_code.empty()) {
+        depots = {depot_code};
+    } else {
+        auto siens = depots_autorises(db);
+        if (!siens) return STOCK;
+        siens->merge(depots_autorises(db, "VENTE").value_or(std::set<std::string>()));
+        if (siens->empty()) return "0 AS stock_disponible";
+        depots.assign(siens->begin(), siens->end());
+    }
+    return "(SELECT SUM(v.stock_disponible) FROM view_stock_par_depot v WHERE v.code_article = a.code AND v.code_depot IN (" +
+           joindre(std::vector<std::string>(depots.size(), "?"), ", ") + ")) AS stock_disponible";
+}
 
 Article remplir(const Row& a) {
     const double coefficient = a.reel("coefficient_conversion");
@@ -105,11 +118,11 @@ std::vector<Article> rechercher_articles(DatabaseWorker& db, const Filtre& filtr
 
     // The page first, then the stock of its rows alone.
     const std::string page = db.avec_page("SELECT a.* FROM articles a WHERE " + conditions + " ORDER BY a.code", {limite, {}});
-    if (!filtre.depot_code.empty()) valeurs.insert(valeurs.begin(), filtre.depot_code);
+    Params depots;
+    const std::string stock = colonne_stock(db, filtre.depot_code, depots);
+    valeurs.insert(valeurs.begin(), depots.begin(), depots.end());
     std::vector<Article> articles;
-    for (const Row& row : db.fetch_all("SELECT " + COLONNES + ", " + (filtre.depot_code.empty() ? STOCK : STOCK_DU_DEPOT) +
-                                           " FROM (" + page + ") a ORDER BY a.code",
-                                       valeurs))
+    for (const Row& row : db.fetch_all("SELECT " + COLONNES + ", " + stock + " FROM (" + page + ") a ORDER BY a.code", valeurs))
         articles.push_back(remplir(row));
     return articles;
 }

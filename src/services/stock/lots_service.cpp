@@ -302,9 +302,26 @@ std::string message_lots_insuffisants(std::string_view article_code, double quan
 
 // Expiry ------------------------------------------------------------------------------------------------------
 
+void ramener_aux_siens(DatabaseWorker& db, std::vector<Row>& lots) {
+    const auto permis = depots_autorises(db);
+    if (!permis || lots.empty()) return;
+    std::map<std::pair<std::string, std::string>, double> siens;
+    if (!permis->empty())
+        for (const Row& s : db.table("stocks_lots").where_in("depot_code", Params(permis->begin(), permis->end())).get())
+            siens[{s.texte("article_code"), s.texte("lot_numero")}] += s.reel("quantite");
+    for (Row& lot : lots) {
+        const auto la = siens.find({lot.texte("article_code"), lot.texte("numero_lot")});
+        const double quantite = la == siens.end() ? 0 : arrondi(la->second, 6);
+        lot.mettre("quantite_en_stock", quantite).mettre("valeur_stock", quantite * lot.reel("prix_achat_ht"));
+    }
+}
+
 std::vector<Row> lots_perimes(DatabaseWorker& db, std::int64_t limite) {
-    return modeles::search(db, LOTS_ARTICLES, stock_model::recherche({.statut_peremption = "PERIME", .en_stock = true}),
-                           {limite, {}});
+    auto lots = modeles::search(db, LOTS_ARTICLES, stock_model::recherche({.statut_peremption = "PERIME", .en_stock = true}),
+                                {limite, {}});
+    ramener_aux_siens(db, lots);
+    std::erase_if(lots, [](const Row& lot) { return lot.reel("quantite_en_stock") <= 0; });
+    return lots;
 }
 
 stock_model::FiguresLots resume_alertes(DatabaseWorker& db) {

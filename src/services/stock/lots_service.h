@@ -139,7 +139,9 @@ std::string message_lots_insuffisants(std::string_view article_code, double quan
 
 // Expiry ------------------------------------------------------------------------------------------------------
 
-/// Rows of `view_lots_peremption`: the expired lots that are still there, the oldest first.
+/// Rows of `view_lots_peremption` as the user at work may read them: who sees some depots alone reads what lies there.
+void ramener_aux_siens(DatabaseWorker& db, std::vector<Row>& lots);
+/// Rows of `view_lots_peremption`: the expired lots that are still there, where he sees them, the oldest first.
 std::vector<Row> lots_perimes(DatabaseWorker& db, std::int64_t limite = 200);
 /// How many lots in stock are expired or about to, for the notice at start-up; never fails.
 stock_model::FiguresLots resume_alertes(DatabaseWorker& db);

@@ -1,6 +1,7 @@
 #include "ui/archives/article_panel.h"
 
 #include "modules/modeles.h"
+#include "services/stock/depots.h"
 #include "ui/articles/article_dialog.h"
 #include "ui/articles/cellules_articles.h"
 #include "ui/articles/pages_article.h"
@@ -58,6 +59,10 @@ void ArticlePanel::filtrer(modeles::Recherche& recherche) {
     if (const std::string famille = famille_.code(); !famille.empty()) recherche.criteres.mettre("famille_code", famille);
     if (const std::string depot = depot_.code(); !depot.empty())
         recherche.et("code_article IN (SELECT code FROM articles WHERE depot_defaut_code = ?)", {depot});
+}
+
+void ArticlePanel::completer_lignes(std::vector<Row>& lignes) {
+    depots::ramener_aux_siens(db_, lignes);
 }
 
 void ArticlePanel::set_sel(const Row* choisie) {

@@ -6,6 +6,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
+#include "services/droits/rbac.h"
 #include "services/stock/lots_service.h"
 #include "ui/articles/champ_article.h"
 #include "ui/documents/montants_affiches.h"
@@ -91,6 +92,7 @@ private:
             recherche.et("date_peremption <= ?", {Date::aujourdhui().plus_jours(jours_->GetValue()).texte()});
     }
     void completer_lignes(std::vector<Row>& lots) override {
+        lots_service::ramener_aux_siens(db_, lots);
         for (Row& lot : lots) {
             const std::string code = lot.texte("famille_code");
             const auto famille = std::ranges::find(familles_, code, [](const auto& f) { return f.valeur.texte(); });
@@ -116,7 +118,13 @@ private:
     std::function<BaseCrudPanel::Bilan(DatabaseWorker&)> bilan(const modeles::Recherche& recherche) override {
         return [=, this](DatabaseWorker& db) {
             Inventaire b;
-            modeles::parcourir(db, LISTE.modele, recherche, [&](const Row& lot) { return b.ajouter(lot), true; });
+            if (depots_autorises(db)) {
+                auto lots = modeles::search(db, LISTE.modele, recherche, {});
+                lots_service::ramener_aux_siens(db, lots);
+                for (const Row& lot : lots) b.ajouter(lot);
+            } else {
+                modeles::parcourir(db, LISTE.modele, recherche, [&](const Row& lot) { return b.ajouter(lot), true; });
+            }
             return Bilan{b.lots, [=, this] { inventaire_ = b; }};
         };
     }

@@ -1,6 +1,8 @@
 // What may leave the stock, and from which lot.
 
 #include "db/query_builder.h"
+#include "services/articles/recherche_articles.h"
+#include "services/stock/depots.h"
 #include "services/stock/stock_de_test.h"
 
 using namespace lots_service;
@@ -120,4 +122,28 @@ TEST_P(Lots, un_lot_perime_sort_en_entier_de_tous_les_depots) {
     db.update("lots_articles", {{"statut", "ACTIF"}}, "article_code = ?", {"LAIT"});
     EXPECT_THAT(destocker_lot(db, "LAIT", long_numero), IsEmpty());
     EXPECT_EQ(db.fetch_scalar("SELECT statut FROM lots_articles WHERE article_code = 'LAIT'"), Value("ACTIF"));
+}
+
+TEST_P(Lots, qui_voit_un_depot_n_apprend_pas_ce_que_les_autres_ont) {
+    article("LAIT", {{"gere_lots", 1}});
+    for (const auto& [depot, quantite] : {std::pair{D1, 5}, {D2, 70}}) {
+        entrer("LAIT", quantite, 50, "L1", jour(-1), depot);
+        entrer("LAIT", quantite, 50, depot, jour(-1), depot);
+    }
+    const auto lire = [&] {
+        std::string lus;
+        for (const Row& lot : lots_perimes(db))
+            lus += lot.texte("numero_lot") + " " + nombre_en_texte(lot.reel("quantite_en_stock")) + ", ";
+        auto articles = db.fetch_all("SELECT * FROM view_stock_articles");
+        depots::ramener_aux_siens(db, articles);
+        return lus + nombre_en_texte(articles.front().reel("stock_reel_total")) + ", " +
+               nombre_en_texte(recherche_articles::rechercher_articles(db, {.texte = "LAIT"}).front().stock_disponible);
+    };
+    EXPECT_THAT(lire(), HasSubstr("L1 75, "));
+    db.update("lots_articles", {{"date_peremption", jour(9)}}, "numero_lot = 'L1'");
+    role("MAGASIN", {{"articles", {"LIST"}}, {"lots_articles", {"LIST"}}});
+    connecter("koffi", {"MAGASIN"});
+    db.insert("droits_depots_utilisateurs",
+              {{"utilisateur_id", rbac().user_id()}, {"depot_code", D1}, {"droit", "CONSULTATION"}});
+    EXPECT_EQ(lire(), std::string(D1) + " 5, 10, 5");
 }
