@@ -19,4 +19,4 @@ set(wxWidgets_CONFIG_EXECUTABLE ${VERNALIS_BIBLIOTHEQUES}/bin/wx-config)
 add_compile_definitions(_WIN32_WINNT=0x0A00 WINVER=0x0A00)
 
 # The folders of this machine are nobody's business.
-add_compile_options(-ffile-prefix-map=${VERNALIS_BIBLIOTHEQUES}=bibliotheques)
+add_compile_options($<$<COMPILE_LANGUAGE:C,CXX>:-ffile-prefix-map=${VERNALIS_BIBLIOTHEQUES}=bibliotheques>)
