@@ -118,9 +118,10 @@ static std::filesystem::path copie_du_logo(DatabaseWorker& db, std::string_view 
 }
 
 bool est_un_document(const std::filesystem::path& fichier) {
-    constexpr std::string_view FINS[] = {".jpg",  ".jpeg", ".png", ".gif", ".bmp",  ".webp", ".tif", ".tiff",
-                                         ".heic", ".pdf",  ".txt", ".csv", ".doc",  ".docx", ".odt", ".rtf",
-                                         ".xls",  ".xlsx", ".ods", ".ppt", ".pptx", ".odp"};
+    // Browsers on Windows save a JPEG as .jfif.
+    constexpr std::string_view FINS[] = {".jpg",  ".jpeg", ".jfif", ".png",  ".gif", ".bmp", ".webp", ".tif",
+                                         ".tiff", ".heic", ".heif", ".pdf",  ".txt", ".csv", ".doc",  ".docx",
+                                         ".odt",  ".rtf",  ".xls",  ".xlsx", ".ods", ".ppt", ".pptx", ".odp"};
     return std::ranges::count(FINS, minuscules(fichiers::en_texte(fichier.extension()))) > 0;
 }
 

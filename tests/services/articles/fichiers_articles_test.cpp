@@ -74,6 +74,17 @@ TEST_P(FichiersArticles, refuses_laissent_tout_en_place) {
     EXPECT_EQ(std::distance(fs::directory_iterator(ancienne.parent_path()), {}), 1);
 }
 
+TEST_P(FichiersArticles, ne_sont_jamais_des_programmes) {
+    for (const char* nom : {"facture.pdf.exe", "facture.desktop", "facture.sh", "facture.pdf ", "facture", ".pdf"}) {
+        fichiers::ecrire(dossier / nom, "%PDF");
+        EXPECT_THROW(joindre(db, "RIZ/25", "document1", dossier / nom), ErreurMetier) << nom;
+    }
+    for (const char* nom : {"facture.PDF", "photo d'un navigateur.jfif"}) {
+        fichiers::ecrire(dossier / nom, "%PDF");
+        EXPECT_NO_THROW(joindre(db, "RIZ/25", "document1", dossier / nom)) << nom;
+    }
+}
+
 TEST_P(FichiersArticles, n_ont_que_des_noms_simples) {
     for (const char* faux : {"", " ", "..", "../x.png", "/etc/passwd", "a\\b", "C:x"}) {
         EXPECT_FALSE(chemin(db, "image1", faux)) << faux;
