@@ -339,9 +339,13 @@ protected:
     void geste(const std::string& nom, const std::function<void()>& agir) {
         place_.push_back(nom);
         const auto place = place_;
-        agir();
-        calmer();
-        visiter_cadres();
+        try {
+            agir();
+            calmer();
+            visiter_cadres();
+        } catch (const std::exception& e) {  // the others are still to be seen
+            ADD_FAILURE() << joindre(place, " › ") << " : " << e.what();
+        }
         place_ = place;
         place_.pop_back();
     }

@@ -21,7 +21,6 @@ struct Definition {
     const char* table;
     std::string colonnes;     // that its list shows
     std::string jointures;    // what they need
-    std::string portee;       // which rows of the table it holds at all
     std::string rattachable;  // which of these a project may take
     std::string compte;       // which of these count
     std::string ht, ttc;
@@ -33,20 +32,15 @@ struct Definition {
 // code, free ones by their date.
 constexpr const char* LIBRE = "COALESCE(p.projet_code, '') = ''";
 
-std::string documents(const std::vector<std::string>& types) {
-    return "COALESCE(p.type_document, '') IN ('" + joindre(types, "', '") + "')";
-}
-
 /// What people call the record that a column of the piece refers to.
 std::string nom(const std::string& table, const std::string& colonne) {
     return "COALESCE((SELECT n.libelle FROM " + table + " n WHERE n.code = p." + colonne + "), p." + colonne + ")";
 }
 
-Definition document(const std::vector<std::string>& types, const std::string& compte) {
+Definition document(const std::string& compte) {
     return {.table = "entetes_documents",
             .colonnes = "p.id, p.numero, p.type_document, p.statut, p.date_document, p.tiers_nom, p.objet",
             .jointures = "",
-            .portee = documents(types),
             .rattachable = "p.deleted = 0 AND p.statut <> 'ANNULE'",
             .compte = compte,
             .ht = reste_a_payer::signe("p.total_net_ht", "p.type_document"),
@@ -73,14 +67,13 @@ const Definition& definition(Categorie categorie) {
         " operations_tresorerie o WHERE o.reglement_numero = p.numero)";
     static const std::string CONSOMMATION = "p.sens = 'SORTIE' AND p.type_mouvement IN ('MVT_SORTIE', 'AUTRE_SORTIE', 'PERTE')";
     static const std::map<Categorie, Definition> definitions = {
-        {Categorie::FACTURES, document(FACTURES, reste_a_payer::comptes("p"))},
-        {Categorie::AUTRES_DOCUMENTS, document(AUTRES, "1 = 0")},
+        {Categorie::FACTURES, document(reste_a_payer::comptes("p"))},
+        {Categorie::AUTRES_DOCUMENTS, document("1 = 0")},
         {Categorie::DEPENSES,
          {"depenses",
           "p.id, p.numero, p.date_depense, p.libelle, p.beneficiaire, p.statut, " + nom("categories_depenses", "categorie_code") +
               " AS categorie",
           "",
-          "1 = 1",
           "p.statut <> 'ANNULE'",
           "p.statut <> 'ANNULE'",
           "p.montant_ht",
@@ -92,7 +85,6 @@ const Definition& definition(Categorie categorie) {
           "p.id, p.numero, p.type_reglement, p.sens, p.date_reglement, p.tiers_nom, p.statut, p.notes, " +
               nom("modes_paiement", "mode_paiement_code") + " AS mode_paiement",
           "",
-          "1 = 1",
           DEBOURSE,
           DEBOURSE,
           "p.montant",
@@ -105,7 +97,6 @@ const Definition& definition(Categorie categorie) {
           " p.motif, " +
               nom("depots", "depot_source_code") + " AS depot",
           " LEFT JOIN articles a ON a.code = p.article_code",
-          "1 = 1",
           CONSOMMATION,
           CONSOMMATION,
           VALEUR,
@@ -118,7 +109,6 @@ const Definition& definition(Categorie categorie) {
               " AS cout,"
               " COALESCE((SELECT SUM(t.pourcentage) FROM projets_bulletins_paie t WHERE t.bulletin_id = p.id), 0) AS reparti",
           " LEFT JOIN employes e ON e.code = p.employe_code",
-          "1 = 1",
           "p.statut <> 'ANNULE'",
           "p.statut IN ('VALIDE', 'PAYE')",
           COUT + " * r.pourcentage / 100",
@@ -168,22 +158,32 @@ const std::vector<std::string>& types_documents(Categorie categorie) {
 
 // Lists ------------------------------------------------------------------------------------------------------------------
 
+/// Which rows of its table a category holds: the documents of its types, all of the others.
+static std::string portee(Categorie categorie, Params& params) {
+    if (categorie != Categorie::FACTURES && categorie != Categorie::AUTRES_DOCUMENTS) return "1 = 1";
+    const auto& types = types_documents(categorie);
+    params.insert(params.end(), types.begin(), types.end());
+    return "COALESCE(p.type_document, '') IN (" + joindre(std::vector<std::string>(types.size(), "?"), ", ") + ")";
+}
+
 std::vector<Row> rattachees(DatabaseWorker& db, Categorie categorie, std::string_view projet) {
     const Definition& d = definition(categorie);
     const Source s = source(categorie);
     const std::string part =
         categorie == Categorie::BULLETINS ? ", r.pourcentage, r.unite_temps, r.temps_passe, r.temps_total" : "";
+    Params params{projet};
+    const std::string condition = s.projet + " = ? AND " + portee(categorie, params);
     return db.fetch_all("SELECT " + d.colonnes + part + ", " + d.ht + " AS ht, " + d.ttc + " AS ttc, CASE WHEN " + d.compte +
-                            " THEN 1 ELSE 0 END AS compte FROM " + s.tables + d.jointures + " WHERE " + s.projet + " = ? AND " +
-                            d.portee + " ORDER BY " + d.ordre,
-                        {projet});
+                            " THEN 1 ELSE 0 END AS compte FROM " + s.tables + d.jointures + " WHERE " + condition +
+                            " ORDER BY " + d.ordre,
+                        params);
 }
 
 std::vector<Row> candidates(DatabaseWorker& db, Categorie categorie, std::string_view projet, std::string_view recherche,
                             std::int64_t limite) {
     const Definition& d = definition(categorie);
     Params params;
-    std::string condition = d.portee + " AND " + d.rattachable, montants = ", " + d.ht + " AS ht, " + d.ttc + " AS ttc";
+    std::string condition = portee(categorie, params) + " AND " + d.rattachable, montants = ", " + d.ht + " AS ht, " + d.ttc + " AS ttc";
     if (categorie == Categorie::BULLETINS) {
         montants.clear();  // they depend on the share
         condition +=
@@ -236,7 +236,7 @@ std::map<std::string, Recapitulatif> recapitulatifs(DatabaseWorker& db, const st
             const Source s = source(categorie);
             const std::string type = categorie == Categorie::FACTURES ? ", p.type_document" : "";
             const auto somme = [&](const std::string& montant) {
-                return "SUM(CASE WHEN " + d.portee + " AND " + d.compte + " THEN " + montant + " ELSE 0 END)";
+                return "SUM(CASE WHEN " + d.compte + " THEN " + montant + " ELSE 0 END)";
             };
             for (const Row& r :
                  db.table(s.tables)
@@ -244,6 +244,7 @@ std::map<std::string, Recapitulatif> recapitulatifs(DatabaseWorker& db, const st
                      .where_in(s.projet, codes)
                      .group_by(s.projet + type)
                      .get()) {
+                if (!type.empty() && std::ranges::find(FACTURES, r.texte("type_document")) == FACTURES.end()) continue;
                 // Credit notes stand on a line of their own, which is taken away.
                 const bool avoir = !type.empty() && !r.texte("type_document").starts_with("FACTURE");
                 Montants& m = ligne(tous[r.texte("projet")], categorie, r.texte("type_document"));

@@ -130,6 +130,14 @@ TEST_P(Projets, ce_qu_un_projet_rapporte) {
     EXPECT_EQ(pieces_projet::recapitulatif(db, "P2").charges().ht, 2000);
 }
 
+TEST_P(Projets, chaque_liste_propose_ses_documents) {
+    document("FACTURE_VENTE", 1, 1);
+    document("DEVIS_PROFORMA", 1, 1);
+    document("BON_RECEPTION", 1, 1);
+    EXPECT_THAT(candidates(Categorie::FACTURES), SizeIs(1));
+    EXPECT_THAT(candidates(Categorie::AUTRES_DOCUMENTS), SizeIs(2));
+}
+
 TEST_P(Projets, une_piece_n_a_qu_un_projet) {
     const auto un = depense(1), deux = depense(2), trois = depense(3);
     EXPECT_THAT(candidates(Categorie::DEPENSES, "CARBU"), SizeIs(3));
