@@ -77,11 +77,12 @@ TEST_F(JournalTest, une_erreur_qui_finit_un_fil_est_notee) {
 }
 
 TEST_F(JournalTest, un_programme_que_le_systeme_arrete_laisse_une_trace) {
-#ifdef __SANITIZE_ADDRESS__
-    GTEST_SKIP() << "the sanitizer tells it";
-#endif
+#if defined(__SANITIZE_ADDRESS__) || defined(_WIN32)
+    GTEST_SKIP() << "the sanitizer tells it, and Windows knows no signals";
+#else
     EXPECT_EXIT(std::raise(SIGSEGV), testing::KilledBySignal(SIGSEGV), "");
     EXPECT_THAT(erreurs(), MatchesRegex("....-..-.. ..:..:..,000 CRITICAL vernalis.exception — Arrêt brutal \\(0xb\\), version .*\n(.*\n)+"));
+#endif
 }
 
 TEST_F(JournalTest, dix_mille_lignes_de_quatre_fils) {
