@@ -2,6 +2,7 @@
 
 #include "base/fichiers.h"
 #include "base/textes.h"
+#include "images/photos.h"
 #include "modules/societe_model.h"
 #include "passerelle/arguments.h"
 #include "passerelle/familles_mobiles.h"
@@ -282,7 +283,10 @@ void deposer_photo(DatabaseWorker& db, std::int64_t id, const std::string& code_
     const Json articles = contenu(lot).value("articles", Json::array());
     if (std::ranges::none_of(articles, [&](const Json& a) { return texte(a, "code_mobile") == code_mobile; }))
         throw ErreurMetier::saisie(tr("Cet article n'est pas dans le lot."));
-    fichiers::ecrire(photo_en_attente(db, id, code_mobile), jpeg);
+    // Light from the start: thousands may wait for the desk.
+    const fichiers::DossierTemporaire recue("photo-recue");
+    fichiers::ecrire(recue / "photo.jpg", jpeg);
+    photos::alleger(recue / "photo.jpg", photo_en_attente(db, id, code_mobile).replace_extension());
 }
 
 std::vector<Row> en_attente(DatabaseWorker& db) {

@@ -216,5 +216,5 @@ const std::vector<Operation> operations::REGLAGES = {
     {"commerce.vendre_sans_stock",
      vendre_sans_stock,
      Operation::ECRIT,
-     {{{"parametres_societe", "UPDATE"}, {"param_options", "LIST"}}}},
+     {{{"parametres_societe", "UPDATE"}, {"param_options", "UPDATE"}}}},
 };

@@ -1,7 +1,9 @@
 #include "passerelle/imports.h"
 
 #include "aide/photos_de_test.h"
+#include "images/photos.h"
 #include "passerelle/telephone_de_test.h"
+#include "services/societe/fichiers_societe.h"
 #include "utils/crypto.h"
 
 using testing::ElementsAre;
@@ -60,6 +62,9 @@ TEST_P(Imports, une_photo_suit_son_article) {
     EXPECT_EQ(photo("A/1", jpeg), "201");
     EXPECT_EQ(photo("ailleurs", jpeg), "400 SAISIE");
     EXPECT_EQ(photo("A/1", crypto::en_base64("GIF89a")), "400 SAISIE");
+    EXPECT_EQ(photo("A/1", crypto::en_base64(crypto::lire_base64(jpeg).value() + std::string(1 << 20, 'x'))), "201");
+    for (const auto& recue : std::filesystem::recursive_directory_iterator(fichiers_societe::images(db)))
+        EXPECT_TRUE(recue.is_directory() || recue.file_size() <= photos::POIDS_MAX) << recue << " waits at its full weight";
     imports::importer(db, lot, {{"articles", {0, 1}}});
     EXPECT_FALSE(db.fetch_one("SELECT id FROM articles WHERE designation = 'Miel' AND image_principale IS NULL"));
     EXPECT_TRUE(db.fetch_one("SELECT id FROM articles WHERE designation = 'Cire' AND image_principale IS NULL"))

@@ -335,6 +335,9 @@ TEST_P(Operations, les_reglages_reviennent_dans_la_copie) {
         faire("taxes.reglage", {{"regime", "EXONERE"}, {"defaut_vente", "CSS"}})["copie"]["options"][0]["taxe_defaut_vente"],
         "CSS");
     EXPECT_EQ(faire("commerce.vendre_sans_stock", {{"actif", true}})["copie"]["societe"][0]["autoriser_vente_negative"], 1);
+
+    connecter_mobile("koffi", {{"param_options", {"LIST"}}});  // who may only look at them
+    refuser({{"commerce.vendre_sans_stock", {{"actif", false}}, "403 DROIT_REFUSE"}});
 }
 
 TEST_P(Operations, ce_qui_se_paie_se_compte_en_pieces) {
