@@ -5,6 +5,7 @@
 #include "config/chemins.h"
 #include "config/version.h"
 
+#include <cerrno>
 #include <cstdlib>
 #include <fstream>
 #include <stdexcept>
@@ -64,11 +65,15 @@ void ecrire(const fs::path& chemin, std::string_view contenu, bool executable) {
     fs::create_directories(chemin.parent_path());
     fs::path neuf = chemin;
     neuf += "." + std::to_string(getpid());
-    {
-        std::ofstream fichier(neuf, std::ios::binary);
-        if (!fichier.write(contenu.data(), static_cast<std::streamsize>(contenu.size())).flush())
-            throw fs::filesystem_error("write", neuf, std::make_error_code(std::errc::io_error));
+    errno = 0;
+    std::ofstream fichier(neuf, std::ios::binary);
+    if (!fichier.write(contenu.data(), static_cast<std::streamsize>(contenu.size())).flush()) {
+        const std::error_code raison(errno ? errno : EIO, std::generic_category());
+        fichier.close();
+        fs::remove(neuf, absent);  // a full disk has no room for it
+        throw fs::filesystem_error("write", neuf, raison);
     }
+    fichier.close();
     if (executable) fs::permissions(neuf, fs::perms(0755));
     fs::rename(neuf, chemin);
 }

@@ -1,6 +1,7 @@
 #include "config/user_prefs.h"
 #include "aide/dossier.h"
 #include "base/ini.h"
+#include "base/processus.h"
 #include "config/chemins.h"
 #include "config/ressources.h"
 
@@ -133,6 +134,18 @@ TEST(Ressources, un_dossier_incomplet_se_complete_et_les_anciens_partent) {
     for (const auto& fuite : {archive("x/../../dehors", "!"), archive("lien", "../dehors", '2'), archive("lien", "/etc", '2'),
                               archive("coupe", "long").substr(0, 514)})
         EXPECT_ANY_THROW(ressources::extraire_tar(fuite, dossier / "r/2"));
+
+#ifdef __linux__
+    const auto ecrit = dossier / ("r/2/plein." + std::to_string(processus::numero()));
+    std::filesystem::create_symlink("/dev/full", ecrit);
+    try {
+        ressources::extraire_tar(archive("plein", "!"), dossier / "r/2");
+        ADD_FAILURE() << "nothing has room there";
+    } catch (const std::filesystem::filesystem_error& e) {
+        EXPECT_EQ(e.code(), std::errc::no_space_on_device);
+    }
+    EXPECT_FALSE(std::filesystem::is_symlink(ecrit));
+#endif
 
     dossier.poser("r/1/a", "");
     ressources::garder_seul(dossier / "r/2");
