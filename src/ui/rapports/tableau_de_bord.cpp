@@ -398,6 +398,7 @@ private:
                 if (marge.empty()) return;
                 Indicateur resultat = cartes_[1]->indicateur();
                 resultat.detail = marge + " · " + tr(indicateurs::CE_QU_EST_LE_RESULTAT);
+                resultat.etat.reset();  // the only line of a tag would cut the amount
                 cartes_[1]->mettre(resultat);
             },
             echec());
