@@ -15,6 +15,7 @@ namespace comptages {
 namespace {
 
 constexpr const char* RECU = "RECU";
+constexpr std::size_t LIGNES_MAX = 100'000;  // more than any shop has articles; all others wait while they are written
 
 Acte exiger_droit() {
     return Acte(rbac().can(inventaire_service::RESSOURCE, "LIST") || rbac().can("mouvements_stock", "CREATE"),
@@ -50,6 +51,8 @@ Json recevoir(DatabaseWorker& db, const Contexte& contexte, const Json& corps) {
     if (!peut_utiliser_depot(db, depot)) throw ErreurMetier::droit(tr("Dépôt {code} non autorisé.", {{"code", depot}}));
     const Json recues = corps.value("lignes", Json());
     if (!recues.is_array() || recues.empty()) throw ErreurMetier::saisie(tr("Comptage vide."), "lignes", "requis");
+    if (recues.size() > LIGNES_MAX)
+        throw ErreurMetier::saisie(tr("Au plus {n} lignes à la fois.", {{"n", LIGNES_MAX}}), "lignes", "trop");
 
     std::set<std::string> cites, connus;
     for (const Json& ligne : recues)

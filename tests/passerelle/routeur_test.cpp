@@ -327,6 +327,8 @@ TEST_P(Telephone, un_comptage_attend_le_bureau) {
         EXPECT_EQ(refus(poster("inventaires/comptages",
                                {{"depot_code", DEPOT}, {"lignes", {{{"article_code", "RIZ"}, {"quantite", quantite}}}}})),
                   "400 SAISIE");
+    const Json sans_fin(std::vector<int>(100'001));
+    EXPECT_EQ(refus(poster("inventaires/comptages", {{"depot_code", DEPOT}, {"lignes", sans_fin}})), "400 SAISIE");
 }
 
 TEST_P(Telephone, une_fiche_suit_les_regles_du_bureau) {
