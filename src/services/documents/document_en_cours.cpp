@@ -359,18 +359,21 @@ void DocumentEnCours::rattacher(const Accord& accord) {
         if (const auto documents = origines(); !documents.empty()) mettre({{"document_origine_numero", *documents.begin()}});
 }
 
-/// Another station may have deleted, since it was found, the line that a new one comes from.
+/// Another station may have deleted or delivered, since it was found, the line that a new one comes from.
 void DocumentEnCours::exiger_origines() {
-    std::map<std::int64_t, std::string> origines;
+    std::map<std::int64_t, const LigneDocument*> origines;
     for (const LigneDocument& l : etat_.lignes)
-        if (!l.id && l.origine_id) origines.emplace(l.origine_id, l.origine_numero);
+        if (!l.id && l.origine_id) origines.emplace(l.origine_id, &l);
     if (origines.empty()) return;
     const auto ids = std::views::keys(origines);
-    for (const Row& l : db_.find_in("lignes_documents", "id", Params(ids.begin(), ids.end()))) origines.erase(l.entier("id"));
+    for (const Row& l : db_.find_in("lignes_documents", "id", Params(ids.begin(), ids.end()))) {
+        const auto& livree = origines.at(l.entier("id"))->origine_livree;
+        if (!livree || std::abs(*livree - l.reel("quantite_livree")) < INFIME) origines.erase(l.entier("id"));
+    }
     if (!origines.empty())
         throw RefusDocument(RefusDocument::REFUS_METIER,
                             tr("{numero} vient de changer sur un autre poste : recommencez. Rien n'a été enregistré.",
-                               {{"numero", origines.begin()->second}}));
+                               {{"numero", origines.begin()->second->origine_numero}}));
 }
 
 bool DocumentEnCours::lignes_changees() const {
@@ -387,13 +390,16 @@ void DocumentEnCours::ecrire(const Accord& accord) {
             : regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), stocke_.entete);
     const auto origines = this->origines();
     restes::tenir(db_, origines);
-    exiger_origines();
     // A first try may have been done although its answer was lost.
-    if (est_nouveau() && std::exchange(essaye_, true))
-        if (const auto creee = db_.table("entetes_documents").where("numero", "=", numero_).first()) {
-            etat_.entete.mettre("id", (*creee)["id"]);
-            stocke_.lignes = prix_.charger_lignes(numero_);
-        }
+    const auto creee = est_nouveau() && std::exchange(essaye_, true)
+                           ? db_.table("entetes_documents").where("numero", "=", numero_).first()
+                           : std::nullopt;
+    if (creee) {
+        etat_.entete.mettre("id", (*creee)["id"]);
+        stocke_.lignes = prix_.charger_lignes(numero_);
+    } else {
+        exiger_origines();
+    }
     // The document and what moves are held together, before anything is read of them.
     if (!est_nouveau() && !reste_a_payer::rend_l_argent(type_)) {
         db_.tenir("entetes_documents", "statut", "numero = ?", {numero_});

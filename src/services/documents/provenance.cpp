@@ -262,6 +262,7 @@ private:
             if (lignes.size() > 1) l.id = l.numero_ligne = 0;
             l.origine_id = part.libre->id();
             l.origine_numero = part.libre->ligne->ligne.texte("document_numero");
+            l.origine_livree = part.libre->ligne->ligne.reel("quantite_livree");
             l.deja_livree = part.livree;
             if (part.livree) l.depot_code = l.lot_numero = l.date_expiration = "";
             if (parts.size() == 1) break;

@@ -120,6 +120,15 @@ TEST_P(Restes, une_ligne_de_commande_supprimee_entre_temps_ne_se_livre_plus) {
     ailleurs.enregistrer();
     EXPECT_THAT(refus([&] { bon.enregistrer(); }), testing::HasSubstr(commande + " vient de changer"));
     EXPECT_FALSE(db.table("entetes_documents").where("type_document", "=", "BON_LIVRAISON_CLI").exists());
+
+    // Nor does what has left meanwhile leave again.
+    DocumentEnCours facture(db, DocumentEnCours::Type("FACTURE_VENTE"));
+    facture.mettre({{"tiers_id", entete(commande)["tiers_id"]}, {"tiers_nom", "Binta"}});
+    facture.poser(facture.ligne("RIZ", 6));
+    facture.reserver({.provenances = {{commande, true}}});
+    saisir("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 6}}}, {{commande, true}});
+    EXPECT_THAT(refus([&] { facture.enregistrer(); }), testing::HasSubstr(commande + " vient de changer"));
+    EXPECT_EQ(stock("RIZ"), 4);
 }
 
 TEST_P(Restes, un_bon_deja_ecrit_livre_sa_commande_apres_coup) {
