@@ -713,3 +713,9 @@ void ArticleDialog::ecrire_parts(BaseModel& article) {
     else if (!compose && etait_compose)
         supprimer_composition(db(), code);
 }
+
+void ArticleDialog::parts_supprimees() {
+    if (tarifs_) tarifs_->oublier();
+    if (taxes_) taxes_->oublier();
+    composition_.modifiee = true;
+}

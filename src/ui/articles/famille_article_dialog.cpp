@@ -191,3 +191,7 @@ void FamilleArticleDialog::ecrire_parts(BaseModel& famille) {
     articles_abonnement::aligner_famille(db(), code);
     famille.refresh();
 }
+
+void FamilleArticleDialog::parts_supprimees() {
+    if (taxes_) taxes_->oublier();
+}

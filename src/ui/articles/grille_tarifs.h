@@ -24,6 +24,8 @@ public:
     bool valider();
     /// Writes the rows that changed, in the caller's block. A price that was emptied goes.
     void enregistrer(const std::string& article_code);
+    /// What it shows is stored no longer: the next save writes it whole.
+    void oublier();
 
 private:
     struct Rangee {
@@ -41,6 +43,7 @@ private:
     DatabaseWorker& db_;
     std::string article_, suivi_;
     std::optional<double> coefficient_;
+    bool oublies_ = false;
     std::vector<wxWindow*> entetes_;
     std::vector<Rangee> rangees_;
     ui::StaticText* applique_;

@@ -89,7 +89,7 @@ void UserEditDlg::ecrire_parts(BaseModel& utilisateur) {
     if (!hash_.empty() && !utilisateur.mettre("mot_de_passe_hash", hash_).save_columns({"mot_de_passe_hash"}))
         throw utilisateur.erreur();
     if (!hash_.empty() && utilisateur.cle() == Value(rbac().user_id())) rbac().changer_mot_de_passe(hash_);
-    if (depots_->modifie()) depots_->save(db(), utilisateur.cle().entier());
+    if (fiche().est_nouveau() || depots_->modifie()) depots_->save(db(), utilisateur.cle().entier());
     rbac().suivre(db());
 }
 

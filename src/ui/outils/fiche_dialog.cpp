@@ -554,6 +554,7 @@ bool FicheDialog::recreer() {
     depart_ = fiche_.valeurs();
     for (const char* propre : {def_.modele.pk.c_str(), "date_creation", "date_modification"}) depart_.retirer(propre);
     fiche_ = BaseModel(db_, def_.modele);
+    parts_supprimees();
     return enregistrer();
 }
 

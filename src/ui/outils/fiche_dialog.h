@@ -89,6 +89,9 @@ protected:
     virtual Row corrections() const { return {}; }
     /// Writes what goes with the record, just saved in the same block: an exception undoes both.
     virtual void ecrire_parts(BaseModel& /*fiche*/) {}
+    /// Another station has deleted the record, and its parts with it: all that the sheet's widgets show goes to the new one, not
+    /// only what the user changed.
+    virtual void parts_supprimees() {}
     /// Writes these columns, or a new record whole, with its parts; false when `errors` says why not. For a record that a
     /// service writes.
     virtual bool ecrire(BaseModel& fiche, const std::vector<std::string>& colonnes);

@@ -163,6 +163,7 @@ public:
             if (coche->GetValue()) lignes.push_back({{"profil_code", code}});
         modeles::reecrire(db_, EMPLOYES_PROFILS, {{"employe_code", employe}}, lignes);
     }
+    void oublier() { lus_.clear(); }
 
 private:
     DatabaseWorker& db_;
@@ -256,6 +257,11 @@ bool FicheEmploye::parts_modifiees() const {
 void FicheEmploye::ecrire_parts(BaseModel& employe) {
     if (rubriques_) rubriques_->ecrire(employe.texte("code"));
     if (profils_) profils_->ecrire(employe.texte("code"));
+}
+
+void FicheEmploye::parts_supprimees() {
+    if (rubriques_) rubriques_->oublier();
+    if (profils_) profils_->oublier();
 }
 
 // The list ---------------------------------------------------------------------------------------------------------------

@@ -73,7 +73,6 @@ void GrilleTaxes::montrer(const std::string& code) {
     for (Rangee& rangee : rangees_) {
         const Row lien = lien_de(liens, rangee.taxe);
         remplir(rangee, lien);
-        rangee.lien = lien["id"];
         rangee.depart = rangee.propose = rangee.saisie();
     }
 }
@@ -127,17 +126,23 @@ bool GrilleTaxes::valider() {
 }
 
 void GrilleTaxes::enregistrer(const std::string& code) {
-    for (Rangee& rangee : rangees_) {
+    std::optional<std::vector<Row>> liens;  // as they are now: another station may have added or removed one
+    for (const Rangee& rangee : rangees_) {
         const Saisie saisie = rangee.saisie();
         if (saisie == rangee.depart) continue;
-        BaseModel lien(db_, liens_, {{"id", rangee.lien}, {colonne_, code}, {"taxe_code", rangee.taxe}});
+        if (!liens) liens = modeles::for_parent(db_, liens_, colonne_, code);
+        BaseModel lien(db_, liens_, {{"id", lien_de(*liens, rangee.taxe)["id"]}, {colonne_, code}, {"taxe_code", rangee.taxe}});
         const auto taux = lire_saisie(rogner(saisie.taux));
         lien.mettre({{"s_applique_vente", saisie.vente},
                      {"s_applique_achat", saisie.achat},
                      {"taux_personnalise", taux ? Value(*taux) : Value()}});
         if (!saisie.vente && !saisie.achat)
-            std::ignore = lien.delete_();  // gone already is as good
+            std::ignore = lien.est_nouveau() || lien.delete_();  // gone already is as good
         else if (!lien.save())
             throw lien.erreur();
     }
+}
+
+void GrilleTaxes::oublier() {
+    for (Rangee& rangee : rangees_) rangee.depart = {};
 }

@@ -29,6 +29,8 @@ public:
     bool valider();
     /// Writes the rows that changed, in the caller's block.
     void enregistrer(const std::string& code);
+    /// What it shows is stored no longer: the next save writes it whole.
+    void oublier();
 
 private:
     struct Saisie {
@@ -40,7 +42,6 @@ private:
         std::string taxe;
         ui::CheckBox *vente, *achat;
         ui::TextCtrl* taux;
-        Value lien = {};                   // the key of its row, when it has one
         Saisie depart = {}, propose = {};  // as stored, and as the sheet began
         Saisie saisie() const { return {vente->GetValue(), achat->GetValue(), taux->valeur()}; }
     };

@@ -247,5 +247,9 @@ void FicheClient::ecrire_parts(BaseModel& client) {
     if (remises_) remises_->ecrire(client.texte("code"));
 }
 
+void FicheClient::parts_supprimees() {
+    if (remises_) remises_->oublier();
+}
+
 FicheFournisseur::FicheFournisseur(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)
     : FicheTiers(parent, db, FICHE_FOURNISSEUR, tiers_model::FOURNISSEUR, cle, std::move(parcours)) {}

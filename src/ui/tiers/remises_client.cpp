@@ -153,6 +153,11 @@ void RemisesClient::ecrire(const std::string& client) const {
     }
 }
 
+void RemisesClient::oublier() {
+    articles_.lus.clear();
+    familles_.lus.clear();
+}
+
 void RemisesClient::ajouter(Liste& liste) {
     const int i = liste.champ->GetSelection();
     if (i < 0 || i >= std::ssize(liste.choix)) return;

@@ -16,6 +16,8 @@ public:
     bool modifiees() const;
     /// In the block that saves the client, under the code that he has from now on.
     void ecrire(const std::string& client) const;
+    /// What it shows is stored no longer: the next save writes it whole.
+    void oublier();
 
 private:
     /// The discounts of one kind.

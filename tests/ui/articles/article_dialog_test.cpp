@@ -318,6 +318,27 @@ TEST_F(Articles, composes_ont_leurs_composants_jusqu_a_la_premiere_vente) {
     });
 }
 
+TEST_F(Articles, supprimes_ailleurs_se_recreent_avec_leurs_prix_taxes_et_composants) {
+    db.update("articles", {{"type_article", "COMPOSE"}}, "code = ?", {"SEL"});
+    db.insert("articles_composes", {{"article_compose_code", "SEL"}, {"composant_code", "RIZ"}, {"quantite", 3}});
+    db.insert("taxes_articles", {{"article_code", "SEL"}, {"taxe_code", "TVA18"}, {"s_applique_vente", 1}});
+    tarifs_service::definir_prix(db, "TTC", "SEL", 100, 118);
+    ouvrir(cle("SEL"), [&](Article& fiche) {
+        fiche.montrer_page("③ Prix & Remises");
+        fiche.montrer_page("⑤ Taxes");
+        fiche.saisir("designation", "Sel fin");
+        for (const char* table : {"articles_composes WHERE article_compose_code", "taxes_articles WHERE article_code",
+                                  "tarifs_articles WHERE code_article", "articles WHERE code"})
+            db.execute("DELETE FROM " + std::string(table) + " = 'SEL'");
+        dans_la_modale([](wxDialog& boite) { presser(boite, "La créer de nouveau"); });
+        enregistrer();
+    });
+    EXPECT_EQ(lire("designation", "SEL"), "Sel fin");
+    EXPECT_EQ(db.fetch_scalar("SELECT quantite FROM articles_composes WHERE article_compose_code = 'SEL'"), Value(3));
+    EXPECT_EQ(db.fetch_scalar("SELECT s_applique_vente FROM taxes_articles WHERE article_code = 'SEL'"), Value(1));
+    EXPECT_EQ(db.fetch_scalar("SELECT prix_ttc FROM tarifs_articles WHERE code_article = 'SEL'"), Value(118));
+}
+
 TEST_F(Articles, gardent_les_lots_tant_qu_il_y_a_du_stock) {
     db.insert("articles", {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}, {"gere_peremption", 1}});
     db.insert("stocks", {{"article_code", "LAIT"}, {"depot_code", "DEPOT-PRINCIPAL"}, {"quantite_reelle", 7.5}});
