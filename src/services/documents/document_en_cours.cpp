@@ -363,7 +363,7 @@ void DocumentEnCours::rattacher(const Accord& accord) {
 void DocumentEnCours::exiger_origines() {
     std::map<std::int64_t, const LigneDocument*> origines;
     for (const LigneDocument& l : etat_.lignes)
-        if (!l.id && l.origine_id) origines.emplace(l.origine_id, &l);
+        if (!l.id && !l.numero_ligne && l.origine_id) origines.emplace(l.origine_id, &l);
     if (origines.empty()) return;
     const auto ids = std::views::keys(origines);
     for (const Row& l : db_.find_in("lignes_documents", "id", Params(ids.begin(), ids.end()))) {
