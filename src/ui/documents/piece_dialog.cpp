@@ -677,7 +677,7 @@ void PieceDialog::fermer() {
 /// One that was begun and left would stay in the list, for nobody. It does when the server can't be asked, and when a colleague may
 /// have gone on with it.
 bool PieceDialog::supprimer_si_vide() {
-    if (!motif_.empty() || !piece_->lignes().empty()) return false;
+    if (!motif_.empty() || !piece_->lignes_a_montrer().empty()) return false;
     const bool permise = sans_echec("ui.documents.piece_dialog", false, [this] {
         return verrou_.tient() && rbac().can("entetes_documents", "DELETE",
                                              owner_login_of("entetes_documents", regles_documents::lire_entete(db_, numero_)));

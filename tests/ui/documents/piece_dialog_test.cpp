@@ -641,12 +641,16 @@ TEST_F(TestInterface, une_facture_entamee_se_ferme_sans_le_serveur) {
     if (BaseDeTest::serveur(Moteur::MYSQL).empty()) GTEST_SKIP();
     BaseDeTest base(Moteur::MYSQL, BaseDeTest::SOCIETE);
     base->insert("clients", {{"code", "BINTA"}, {"raison_sociale", "Binta"}});
+    base->insert("articles", {{"code", "POSE"}, {"designation", "Pose"}, {"type_article", "SERVICE"}, {"prix_vente_ht", 500}});
     RelaisDeTest relais(base.params());
     DatabaseWorker db(Moteur::MYSQL, relais.params);
     PieceDialog facture(nullptr, db, "FACTURE_VENTE");
     dans_la_modale([&](wxDialog&) {
         taper('S', wxMOD_CONTROL);
         EXPECT_NE(facture.numero(), "");
+        for (const char touche : {'P', 'O', 'S', 'E'}) taper(touche);
+        for (int i = 0; i < 4; ++i) taper(WXK_RETURN);
+        EXPECT_EQ(base->fetch_scalar("SELECT COUNT(*) FROM lignes_documents"), Value(1));
         relais.muet = true;
         taper('R');
         dans_la_modale([&](wxDialog& question) { presser(question, "Oui"); });
