@@ -293,20 +293,37 @@ std::string accueil_installation(const Installation& i) {
                : tr("Installation monoposte — base SQLite.\nCréez votre base de données : un simple fichier sur ce poste.");
 }
 
-/// The base of the other product of this user: a till sells on the one that the office works in.
-std::optional<Connexion> celle_de_l_autre() {
-    return sans_echec("ui.accueil.choix_base", std::optional<Connexion>(), []() -> std::optional<Connexion> {
-        const fs::path config = user_data_path(produit::est_caldor() ? produit::VERNALIS : produit::CALDOR, "config/db.config");
-        if (!fs::exists(config)) return {};
-        Connexion base = load_db_config(config);
-        if (!base.est_serveur() && !fs::exists(copie_base::fichier(base))) return {};
-        return base;
-    });
+struct SocieteConnue {
+    Connexion base;
+    std::string produit;  // which works on it
+};
+
+/// The company that this user has already, in the other product: a till sells on the one that the office works in. On Windows also that
+/// of a Vernalis which was uninstalled, when this one was installed in the other way and keeps its settings elsewhere.
+std::optional<SocieteConnue> societe_connue() {
+    const Produit& autre = produit::est_caldor() ? produit::VERNALIS : produit::CALDOR;
+    std::vector<std::pair<fs::path, std::string>> dossiers = {{user_data_path(autre, ""), autre.nom}};
+#ifdef _WIN32
+    const std::string nous = produit::VERNALIS.nom;
+    dossiers.emplace_back(chemins::profil() / nous, nous);
+    dossiers.emplace_back(chemins::profil() / "programs" / nous, nous);
+#endif
+    for (const auto& [dossier, nom] : dossiers) {
+        auto connue = sans_echec("ui.accueil.choix_base", std::optional<SocieteConnue>(), [&]() -> std::optional<SocieteConnue> {
+            const fs::path config = dossier / "config/db.config";
+            if (!fs::exists(config)) return {};
+            Connexion base = load_db_config(config);
+            if (!base.est_serveur() && !fs::exists(copie_base::fichier(base))) return {};
+            return SocieteConnue{std::move(base), nom};
+        });
+        if (connue) return connue;
+    }
+    return {};
 }
 
 /// What the start says: to somebody who opens the program for the first time, or whose base does not answer.
 ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<Installation>& installation,
-                        const std::optional<Connexion>& autre) {
+                        const std::optional<SocieteConnue>& autre) {
     using Voie = ChoixDialog::Voie;
     const Voie reessayer{REESSAYER, "refresh", a_traduire("Réessayer la connexion"),
                          a_traduire("À utiliser après avoir démarré le serveur : la configuration n'est pas modifiée.")};
@@ -325,9 +342,8 @@ ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<In
         def.liens.push_back({SANS_BASE, a_traduire("Ouvrir le logiciel sans base de données"),
                              a_traduire("Démarre en accès restreint : seuls les menus Fichier et Aide sont disponibles.")});
     if (autre) {
-        const Produit& leur = produit::est_caldor() ? produit::VERNALIS : produit::CALDOR;
-        const ChampsTr champs = {{"nom", fichiers::en_texte(fichiers::en_chemin(autre->params.texte("database")).stem())},
-                                 {"produit", leur.nom}};
+        const ChampsTr champs = {{"nom", fichiers::en_texte(fichiers::en_chemin(autre->base.params.texte("database")).stem())},
+                                 {"produit", autre->produit}};
         def.phrase = tr("{produit} travaille déjà sur ce poste : ouvrez la même société.", champs);
         def.voies.insert(def.voies.begin(), {CELLE_DE_L_AUTRE, "open", tr("Ouvrir « {nom} »", champs),
                                              tr("La société de {produit}, avec ses articles, ses clients et ses ventes.", champs)});
@@ -400,7 +416,7 @@ Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
     // The installer's answers hold until the station has a base.
     const auto installation = fs::exists(chemin_db_config()) ? std::nullopt : Installation::lire();
     const bool connue = !message.empty();
-    const auto autre = connue ? std::nullopt : celle_de_l_autre();
+    const auto autre = connue ? std::nullopt : societe_connue();
     const ChoixDialog::Def ordinaire = depart(connue, reessayer != nullptr, installation, autre);
     const std::string avant = connue ? retour::version() : "";
     while (true) {
@@ -419,7 +435,7 @@ Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
                     return {};
                 }
             } else if (voie == CELLE_DE_L_AUTRE) {
-                db = ouvrir_connexion(parent, *autre);
+                db = ouvrir_connexion(parent, autre->base);
             } else if (voie == REESSAYER) {
                 const wxBusyCursor occupe;
                 db = reessayer();
