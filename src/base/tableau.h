@@ -33,6 +33,7 @@ enum class Donnee {
     MARGE,     // the same, of what is earned on goods
     DATE,      // YYYY-MM-DD
     INSTANT,   // YYYY-MM-DD HH:MM:SS
+    MOIS,      // YYYY-MM
     OUI_NON,
 };
 

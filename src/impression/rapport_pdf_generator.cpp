@@ -136,8 +136,8 @@ void RapportPDFGenerator::partager_largeur() {
     while (mesurer(corps_) > largeur_ && corps_ > CORPS_MIN) corps_ -= 0.25;
     const double serre = std::min(1.0, largeur_ / mesurer(corps_));  // below the smallest writing
 
-    // Then texts grow to their length, and titles and totals to the size of the others, the short ones first; the longest text
-    // takes what is left.
+    // Then texts grow to their length, and titles and totals to the size of the others, the short ones first; then long texts
+    // share what is left.
     double reste = std::max(0.0, largeur_ - mesurer(corps_));
     const auto elargir = [&](const auto& voulue) {
         std::vector<std::pair<double, std::size_t>> manques;
@@ -152,6 +152,7 @@ void RapportPDFGenerator::partager_largeur() {
     };
     elargir([&](const Besoin& b) { return std::min(b.texte * corps_ / CORPS, TEXTE_ENTIER); });
     elargir([&](const Besoin& b) { return std::max(b.titre * TITRE / TITRE_MIN, b.total * corps_ / CORPS); });
+    elargir([&](const Besoin& b) { return b.texte * corps_ / CORPS; });
     const bool sans_texte = besoins[nom].texte == 0;
     double x = GAUCHE;
     for (std::size_t i = 0; i < colonnes.size(); ++i) {

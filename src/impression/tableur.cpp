@@ -235,7 +235,8 @@ struct Tableur::Feuille {
         if (const auto jours = date && v.est_texte() ? en_jours(v.vue()) : std::nullopt)
             return nombre(i, *jours, style(donnee == Donnee::DATE ? JOUR : INSTANT, rang), donnee == Donnee::DATE ? 10 : 16);
         if (v.est_texte() || (donnee == Donnee::OUI_NON && !v.est_null()))
-            return texte(i, affichage::valeur(v, donnee), style(GENERAL, rang));
+            return texte(i, donnee == Donnee::MOIS ? v.texte() : affichage::valeur(v, donnee),
+                         style(GENERAL, rang));  // months sort
         if (!v.est_nombre() || !std::isfinite(v.reel())) return;
         const bool montant = donnee == Donnee::MONTANT || donnee == Donnee::COUT || donnee == Donnee::ECART;
         const Format format = montant ? MONTANT : donnee == Donnee::ENTIER ? ENTIER : GENERAL;

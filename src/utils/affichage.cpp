@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "utils/langues.h"
+#include "utils/mois.h"
 
 #include <atomic>
 #include <cmath>
@@ -62,6 +63,12 @@ std::string taux(double x, int decimales) {
     return quantite(x, decimales) + INSECABLE + "%";
 }
 
+std::string evolution(double taux) {
+    constexpr double FOIS = 1000;
+    if (taux >= FOIS) return std::string("×") + INSECABLE + entier(std::round(1 + taux / 100));
+    return std::string(taux >= 0 ? "+" : "−") + montant(std::abs(taux), 1) + INSECABLE + "%";
+}
+
 std::optional<double> lire_montant(std::string_view texte) {
     const char milliers = tr("1,5")[1] == ',' ? '.' : ',';
     const auto chiffres = [&](std::size_t i) {
@@ -86,6 +93,7 @@ std::string valeur(const Value& v, Donnee donnee, std::string_view vide) {
     switch (donnee) {
         case Donnee::DATE: return fmt_date(v.texte());
         case Donnee::INSTANT: return fmt_date(v.texte(), true);
+        case Donnee::MOIS: return libelle_mois_court(v.vue(), true);
         case Donnee::OUI_NON: return v.est_texte() ? v.texte() : v.vrai() ? tr("Oui") : tr("Non");
         default: break;
     }

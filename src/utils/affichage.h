@@ -28,6 +28,8 @@ std::string entier(double x);
 std::string quantite(double x, int decimales = 3);
 /// "37,5 %"
 std::string taux(double x, int decimales = 2);
+/// How a figure changed: "+12,5 %", "−3,0 %"; from eleven times on "× 231", which people grasp.
+std::string evolution(double taux);
 
 /// What a person types where money stands: shops write "5.500" (in English "5,500") for five thousand five hundred, so the
 /// sign that is not the decimal one separates thousands. The rest as `lire_saisie`.

@@ -25,3 +25,11 @@ TEST(Affichage, une_somme_se_lit_comme_les_boutiques_l_ecrivent) {
         langues::definir("fr");
     }
 }
+
+TEST(Affichage, une_hausse_enorme_se_dit_en_fois) {
+    const std::string insecable = affichage::INSECABLE;
+    EXPECT_EQ(affichage::evolution(12.5), "+12,5" + insecable + "%");
+    EXPECT_EQ(affichage::evolution(-3), "−3,0" + insecable + "%");
+    EXPECT_EQ(affichage::evolution(22'961.5), "×" + insecable + "231");
+    EXPECT_EQ(affichage::valeur("2026-12", Donnee::MOIS), "Déc 2026");
+}

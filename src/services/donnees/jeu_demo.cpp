@@ -71,6 +71,7 @@ struct Article {
 struct Tiers {
     std::string code, nom;
     std::int64_t id = 0;
+    std::string adresse = {};  // as his documents write it
 };
 struct Condition {
     std::string code;
@@ -422,7 +423,10 @@ private:
         for (int i = 1; i <= nombre; ++i) {
             const std::string court =
                 std::string(h_.parmi(vocabulaire_demo::SOCIETES)) + " " + h_.parmi(vocabulaire_demo::METIERS);
-            faits.push_back({numero(racine, i, 4), court + " " + std::to_string(i) + " " + h_.parmi(vocabulaire_demo::FORMES)});
+            const std::string rue = h_.parmi(vocabulaire_demo::RUES), ville = h_.parmi(vocabulaire_demo::VILLES);
+            faits.push_back({.code = numero(racine, i, 4),
+                             .nom = court + " " + std::to_string(i) + " " + h_.parmi(vocabulaire_demo::FORMES),
+                             .adresse = rue + ", " + ville});
             Row row{{"code", faits.back().code},
                     {"type_tiers", type},
                     {"raison_sociale", faits.back().nom},
@@ -430,7 +434,9 @@ private:
                     {"est_personne_morale", 1},
                     {"categorie_code", client ? "CLIENTS" : "FOURNISSEURS"},
                     {"pays", "Gabon"},
-                    {"ville", h_.parmi(vocabulaire_demo::VILLES)},
+                    {"adresse_ligne1", rue},
+                    {"boite_postale", "BP " + std::to_string(h_.entre(100, 9999))},
+                    {"ville", ville},
                     {"telephone1", telephone()},
                     {"delai_paiement", 15 * h_.entre(0, 4)},
                     {"plafond_credit", 1000 * arrondi(h_.reel(500, 20'000))},
@@ -492,6 +498,7 @@ private:
                           {"tiers_type", achat ? "FOURNISSEUR" : "CLIENT"},
                           {"tiers_id", tiers.id},
                           {"tiers_nom", tiers.nom},
+                          {"tiers_adresse", tiers.adresse},
                           {"depot_code", DEPOT},
                           {"mode_paiement_code", h_.parmi(modes_)},
                           {"condition_reglement_code", condition.code},

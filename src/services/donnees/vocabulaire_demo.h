@@ -140,6 +140,9 @@ inline constexpr const char* PERTES[] = {"Vol constaté en inventaire", "Casse /
                                          "Perte lors du transport", "Erreur de manutention"};
 inline constexpr const char* VILLES[] = {"Libreville", "Port-Gentil", "Franceville", "Oyem",    "Moanda", "Lambaréné",
                                          "Mouila",     "Tchibanga",   "Koulamoutou", "Makokou", "Bitam",  "Ndendé"};
+inline constexpr const char* RUES[] = {"Boulevard de l'Indépendance", "Avenue de Cointet", "Rue du Marché",
+                                       "Rue de la Mission",           "Avenue du Port",    "Rue des Manguiers",
+                                       "Route de l'Aéroport"};
 inline constexpr const char* SOCIETES[] = {"Gabon", "Ogooué", "Estuaire", "Nkembo", "Akanda", "Owendo", "Komo",   "Ivindo",
                                            "Mbei",  "Nyanga", "Louetsi",  "Ntem",   "Woleu",  "Lopé",   "Baobab", "Okoumé"};
 inline constexpr const char* METIERS[] = {"Distribution", "Négoce",     "Commerce",  "Import-Export", "Industries",

@@ -36,7 +36,7 @@ void nommer_statuts(std::vector<Row>& rows) {
 Reponse recettes_mensuelles(DatabaseWorker& db, const Demande& d) {
     const auto rows = indicateurs::recettes_par_mois(db, d.periode, d.recherche);
     Reponse r = mettre_en_tableau(tr("RAPPORT DES RECETTES — ENCAISSEMENTS ET DÉCAISSEMENTS"),
-                                  {{"mois", a_traduire("Mois"), Donnee::TEXTE, 80},
+                                  {{"mois", a_traduire("Mois"), Donnee::MOIS, 80},
                                    {"encaisse", a_traduire("Encaissements"), Donnee::MONTANT, 150},
                                    {"nb_enc", a_traduire("Nb enc."), Donnee::ENTIER, 70},
                                    {"decaisse", a_traduire("Décaissements"), Donnee::MONTANT, 150},
@@ -76,7 +76,7 @@ Reponse tva(DatabaseWorker& db, const Demande& d) {
     const auto sens = [](double net) { return net > 0 ? tr("À PAYER") : net < 0 ? tr("CRÉDIT") : tr("NUL"); };
     for (Row& r : rows) r.mettre("sens", sens(r.reel("net")));
     Reponse r = mettre_en_tableau(tr("RÉCAPITULATIF TVA"),
-                                  {{"mois", a_traduire("Mois"), Donnee::TEXTE, 90},
+                                  {{"mois", a_traduire("Mois"), Donnee::MOIS, 90},
                                    {"tva_coll", a_traduire("TVA collectée"), Donnee::MONTANT, 140},
                                    {"tva_ded", a_traduire("TVA déductible"), Donnee::MONTANT, 140},
                                    {"net", a_traduire("Solde net"), Donnee::ECART, 130},
@@ -137,7 +137,7 @@ Reponse depenses(DatabaseWorker& db, const Demande& d) {
 Reponse resultat_mensuel(DatabaseWorker& db, const Demande& d) {
     const auto rows = indicateurs::resultat_par_mois(db, d.periode);
     Reponse r = mettre_en_tableau(tr("RAPPORT RÉSULTAT — VENTES / ACHATS / DÉPENSES"),
-                                  {{"mois", a_traduire("Mois"), Donnee::TEXTE, 80},
+                                  {{"mois", a_traduire("Mois"), Donnee::MOIS, 80},
                                    {"ventes", a_traduire("Ventes TTC"), Donnee::MONTANT, 130},
                                    {"achats", a_traduire("Achats TTC"), Donnee::MONTANT, 130},
                                    {"depenses", a_traduire("Dépenses"), Donnee::MONTANT, 130},

@@ -53,7 +53,7 @@ Reponse ca(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::ca_par_mois(db, sens(d), d.periode, d.recherche);
     for (Row& r : rows) r.mettre("taux", en_taux(indicateurs::taux(r.reel("encaisse"), r.reel("ca_ttc"))));
     Reponse r = mettre_en_tableau(ventes ? tr("RAPPORT CHIFFRE D'AFFAIRES — VENTES") : tr("RAPPORT DES ACHATS"),
-                                  {{"mois", a_traduire("Mois"), Donnee::TEXTE, 90},
+                                  {{"mois", a_traduire("Mois"), Donnee::MOIS, 90},
                                    {"ca_ht", ventes ? a_traduire("CA HT") : a_traduire("Achats HT"), Donnee::MONTANT, 140},
                                    {"ca_ttc", ventes ? a_traduire("CA TTC") : a_traduire("Achats TTC"), Donnee::MONTANT, 140},
                                    {"nb", ventes ? a_traduire("Nb ventes") : a_traduire("Nb factures"), Donnee::ENTIER, 80},
@@ -243,7 +243,7 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
     for (const auto& [_, montant] : avant) total_avant += montant;
     const auto signe = [](double x, double reference) {
         const auto e = indicateurs::evolution(x, reference);
-        return e ? (*e >= 0 ? "+" : "") + affichage::taux(*e, 1) : "—";
+        return e ? affichage::evolution(*e) : "—";
     };
     std::int64_t vendues = 0;
     const Row* premiere = nullptr;

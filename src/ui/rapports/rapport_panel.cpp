@@ -489,7 +489,7 @@ void RapportPanel::ouvrir() {
     const int i = liste_->get_selected_row();
     const auto& valeurs = reponse_.tableau.lignes[static_cast<std::size_t>(i)].valeurs;
     // What names the row: its code and its name, or its month.
-    std::string nom = valeurs.front().texte();
+    std::string nom = affichage::valeur(valeurs.front(), reponse_.tableau.colonnes.front().donnee);
     if (valeurs.size() > 1 && reponse_.tableau.colonnes[1].donnee == Donnee::TEXTE) nom += " — " + valeurs[1].texte();
     PiecesDialog(this, db_, nom, [&rapport = rapport_, d = *lue_, cle = cible->cle](DatabaseWorker& db) {
         return rapport.pieces(db, d, cle);

@@ -83,7 +83,7 @@ std::string part(double taux) {
 /// Under a figure: how it changed. A rise is good for all that is compared here.
 void comparer(Indicateur& carte, double valeur, double reference, const char* mention) {
     const auto e = indicateurs::evolution(valeur, reference);
-    carte.detail = e ? (*e >= 0 ? "+" : "−") + part(std::abs(*e)) + " " + tr(mention) : tr("Pas de période comparable");
+    carte.detail = e ? affichage::evolution(*e) + " " + tr(mention) : tr("Pas de période comparable");
     if (e) carte.etat = *e >= 0 ? Etat::SUCCESS : Etat::DANGER;
 }
 /// Under what is owed: how much of it is late, and whether most of it has been for long.

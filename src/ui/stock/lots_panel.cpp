@@ -184,10 +184,15 @@ private:
         if (!rbac().can(MOUVEMENTS_STOCK.table, "CREATE"))
             return dire("Vous n'avez pas les droits nécessaires pour créer un mouvement de stock.", "Accès refusé",
                         wxICON_WARNING);
+        const auto nommer = [](const Row& lot) {
+            const std::string article =
+                lot.est_vide("article_designation") ? lot.texte("article_code") : lot.texte("article_designation");
+            return article + ", " + tr("lot {numero}", {{"numero", lot.texte("numero_lot")}});
+        };
         constexpr std::size_t NOMMES = 15;
         std::string liste;
         for (std::size_t i = 0; i < std::min(lots.size(), NOMMES); ++i)
-            liste += "\n  • " + lots[i].texte("numero_lot") + " — " + affichage::quantite(lots[i].reel("quantite_en_stock"));
+            liste += "\n  • " + nommer(lots[i]) + " — " + affichage::quantite(lots[i].reel("quantite_en_stock"));
         if (lots.size() > NOMMES) liste += "\n" + tr("  … et {n} autre(s)", {{"n", lots.size() - NOMMES}});
         if (ui::messageBox(tr("Déstocker {n} lot(s) périmé(s) ?", {{"n", lots.size()}}) + "\n" + liste + "\n\n" +
                                tr("Un mouvement de sortie (motif PEREMPTION) sera créé pour chaque dépôt concerné, et les lots "
@@ -201,7 +206,7 @@ private:
             for (const Row& lot : lots) try {
                     sortis += !lots_service::destocker_lot(db_, lot.texte("article_code"), lot.texte("numero_lot")).empty();
                 } catch (const std::exception& e) {
-                    echecs += "\n" + lot.texte("numero_lot") + " : " + e.what();
+                    echecs += "\n" + nommer(lot) + " : " + e.what();
                 }
         }
         recharger();

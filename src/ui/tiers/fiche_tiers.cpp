@@ -89,9 +89,9 @@ Champs champs(const Textes& t, const Champs& statut, const Champs& conditions, c
         conditions,
         {
             section("Modalités de paiement"),
-            {"mode_paiement_code", premiere},
-            {"delai_paiement", sur(3), indice(a_traduire("0 : comptant"))},
-            {"encours_actuel", sur(3), montant, affiche, indice("Calculé auto")},
+            {"mode_paiement_code", sur(4), premiere},
+            {"delai_paiement", sur(4), indice(a_traduire("0 : comptant"))},
+            {"encours_actuel", sur(4), montant, affiche, indice("Calculé auto")},
             section("Comptabilité & Coordonnées bancaires"),
             {"compte_tiers", sur(4), indice(t.ex_compte)},
             {"banque_nom", sur(4)},
