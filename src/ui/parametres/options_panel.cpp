@@ -75,7 +75,7 @@ public:
         gauche.section("Génération automatique — références & codes-barres articles");
         gauche.rangee({"generation_auto_ref_article"});
         gauche.rangee({"generation_auto_code_barres"});
-        gauche.rangee({"racine_code_barre", "type_code_barres"});
+        gauche.rangee({{"racine_code_barre", nullptr, 3}, {"type_code_barres", nullptr, 2}});
         droite.section("Génération automatique — codes clients, fournisseurs & employés");
         droite.rangee({"generation_auto_code_client"});
         droite.rangee({"racine_code_client", "longueur_code_client"});

@@ -76,10 +76,6 @@ std::vector<std::string> douze_mois(const Date& jour) {
 
 // What cards say --------------------------------------------------------------------------------------------------------------
 
-/// "25,0 %": shares that stand side by side have one decimal, whatever it is.
-std::string part(double taux) {
-    return affichage::montant(taux, 1) + affichage::INSECABLE + "%";
-}
 /// Under a figure: how it changed. A rise is good for all that is compared here.
 void comparer(Indicateur& carte, double valeur, double reference, const char* mention) {
     const auto e = indicateurs::evolution(valeur, reference);
