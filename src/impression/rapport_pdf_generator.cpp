@@ -91,6 +91,7 @@ FormatPage RapportPDFGenerator::choisir_page() {
 void RapportPDFGenerator::partager_largeur() {
     struct Besoin {
         double titre = 0, entier = 0, texte = 0;  // `entier` is never cut
+        double courant = 0;                       // what nine texts of ten need: a rare long one leaves the others their room
         double total = 0;                         // spreads to the left where it has no room
     };
     const auto& colonnes = tableau_.colonnes;
@@ -100,6 +101,7 @@ void RapportPDFGenerator::partager_largeur() {
         Besoin& besoin = besoins.emplace_back();
         besoin.titre = toile_.largeur(tr_libelle_impression(colonnes[i].titre), {FB, TITRE_MIN});
         std::size_t entiers = 0, textes = 0;  // only the longest are measured
+        std::vector<std::size_t> longueurs;
         for (const auto& [cellules, rang] : lignes_) {
             if (rang == LigneTableau::TITRE || i >= cellules.size()) continue;
             const bool insecable = est_insecable(cellules[i], colonnes[i].alignement);
@@ -107,12 +109,17 @@ void RapportPDFGenerator::partager_largeur() {
                 besoin.total = std::max(besoin.total, toile_.largeur(cellules[i], {FB, corps_}) + AISE);
                 continue;
             }
+            longueurs.push_back(insecable ? 0 : cellules[i].size());
             std::size_t& longueur = insecable ? entiers : textes;
             if (cellules[i].size() + 2 < longueur) continue;
             longueur = std::max(longueur, cellules[i].size());
             double& largeur = insecable ? besoin.entier : besoin.texte;
             largeur = std::max(largeur, toile_.largeur(cellules[i], {rang == LigneTableau::TOTAL ? FB : F, corps_}) + AISE);
         }
+        if (textes == 0) continue;
+        const auto neuf_sur_dix = longueurs.begin() + std::ssize(longueurs) * 9 / 10;
+        std::ranges::nth_element(longueurs, neuf_sur_dix);
+        besoin.courant = besoin.texte * static_cast<double>(*neuf_sur_dix) / static_cast<double>(textes);
     }
     std::size_t nom = 0;  // no code, however long
     for (std::size_t i = 1; i < colonnes.size(); ++i)
@@ -136,8 +143,8 @@ void RapportPDFGenerator::partager_largeur() {
     while (mesurer(corps_) > largeur_ && corps_ > CORPS_MIN) corps_ -= 0.25;
     const double serre = std::min(1.0, largeur_ / mesurer(corps_));  // below the smallest writing
 
-    // Then texts grow to their length, and titles and totals to the size of the others, the short ones first; then long texts
-    // share what is left.
+    // Then texts grow to what most of their rows need, then to their longest, and titles and totals to the size of the others,
+    // the short ones first; the longest text takes what is left.
     double reste = std::max(0.0, largeur_ - mesurer(corps_));
     const auto elargir = [&](const auto& voulue) {
         std::vector<std::pair<double, std::size_t>> manques;
@@ -150,6 +157,7 @@ void RapportPDFGenerator::partager_largeur() {
             reste -= part;
         }
     };
+    elargir([&](const Besoin& b) { return std::min(b.courant * corps_ / CORPS, 2 * TEXTE_ENTIER); });
     elargir([&](const Besoin& b) { return std::min(b.texte * corps_ / CORPS, TEXTE_ENTIER); });
     elargir([&](const Besoin& b) { return std::max(b.titre * TITRE / TITRE_MIN, b.total * corps_ / CORPS); });
     elargir([&](const Besoin& b) { return b.texte * corps_ / CORPS; });

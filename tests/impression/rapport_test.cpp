@@ -143,3 +143,14 @@ TEST_F(Rapport, ce_qui_est_un_peu_long_s_ecrit_plus_petit_et_reste_entier) {
     tableau.lignes = {{"CLI-0001", nom, "Owendo Import-Export", "Koulamoutou", "+241 04 65 79 12", "17 206 371", "a@ogooue.ga"}};
     EXPECT_THAT(imprimer().at(0), AllOf(HasSubstr(nom), HasSubstr("Export  "), Not(HasSubstr("…"))));
 }
+
+TEST_F(Rapport, un_long_texte_rare_laisse_leur_place_aux_noms) {
+    const std::string nom = "ARTX-004942 — Bouteille de gaz 12,5 kg Confort",
+                      motif = "Transfert Dépôt principal → Dépôt de Port-Gentil";
+    tableau.colonnes = {{"Mouvement", 100}, {"Article", 200}, {"Type", 100}, {"Dépôt", 100}, {"Pièce", 100}, {"Motif", 200}};
+    for (int i = 0; i < 20; ++i)
+        tableau.lignes.push_back(
+            {"FAVX-000017/L1311", nom, i ? "Vente" : motif, i ? "Dépôt principal" : motif, "FAVX-000017", i ? "" : motif});
+    const auto texte = imprimer().at(0);
+    EXPECT_THAT(texte, HasSubstr(nom));
+}
