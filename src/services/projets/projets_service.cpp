@@ -106,7 +106,8 @@ bool enregistrer(BaseModel& projet, const std::vector<std::string>& colonnes, co
     DatabaseWorker& db = projet.db();
     if (!projet.est_nouveau())
         return db.bloc([&] {
-            projets_model::tenir_ouvert(db, projet.texte("code"));  // another station may have closed it
+            // Another station may have closed it. That one is gone is told by the save.
+            if (modeles::par_cle(db, PROJETS, projet.cle())) projets_model::tenir_ouvert(db, projet.texte("code"));
             return fiches::enregistrer_colonnes(projet, colonnes, parts);
         });
     const Acte acte(PROJETS.table, "CREATE");

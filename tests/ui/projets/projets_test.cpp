@@ -65,6 +65,21 @@ TEST_F(FichesDeProjet, un_nouveau_projet_reste_ouvert_pour_ses_pieces) {
     EXPECT_EQ(Fiche(nullptr, db).montrer(), IssueFiche::CREEE);
 }
 
+TEST_F(FichesDeProjet, supprime_ailleurs_il_se_recree) {
+    const auto id = db.insert("projets", {{"code", "P1"}, {"libelle", "Villa"}, {"budget_depenses", 700}}, "id");
+    dans_la_modale([&](wxDialog& dialogue) {
+        auto& fiche = dynamic_cast<Fiche&>(dialogue);
+        fiche.champ("libelle").mettre("Immeuble");
+        db.execute("DELETE FROM projets");
+        dans_la_modale([](wxDialog& question) { presser(question, "La créer de nouveau"); });
+        taper('S', wxMOD_CONTROL);
+        laisser_faire();
+        fiche.EndModal(wxID_CANCEL);
+    });
+    Fiche(nullptr, db, id).montrer();
+    EXPECT_EQ(db.fetch_scalar("SELECT budget_depenses FROM projets WHERE libelle = 'Immeuble'"), Value(700));
+}
+
 TEST_F(FichesDeProjet, clos_ailleurs_il_ne_s_enregistre_plus) {
     const auto id = db.insert("projets", {{"code", "P1"}, {"libelle", "Villa"}});
     dans_la_modale([&](wxDialog& dialogue) {
