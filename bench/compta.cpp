@@ -25,7 +25,8 @@ void preparer(DatabaseWorker& db) {
     taille.articles = 500;
     taille.devis = taille.achats = taille.mouvements = taille.depenses = 0;
     jeu_demo::inserer(db, taille);
-    db.execute("UPDATE entetes_documents SET statut = CASE type_document WHEN 'FACTURE_VENTE' THEN 'VALIDE' ELSE 'BROUILLON' END");
+    db.execute(
+        "UPDATE entetes_documents SET statut = CASE type_document WHEN 'FACTURE_VENTE' THEN 'VALIDE' ELSE 'BROUILLON' END");
     for (int annee = Date::aujourdhui().annee - 4; annee <= Date::aujourdhui().annee; ++annee) {
         const std::string a = std::to_string(annee);
         db.execute("DELETE FROM exercices_comptables WHERE date_debut LIKE ?", {a + "%"});
@@ -38,12 +39,13 @@ void preparer(DatabaseWorker& db) {
 void remplir(DatabaseWorker& db) {
     db.bloc([&] {
         for (const char* ligne : {"'411000', 1000 + i, 0, 'CLIENT', 1 + i % 8", "'701000', 0, 1000 + i, NULL, NULL"})
-            db.execute(std::string("WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?) INSERT INTO"
-                                   " ecritures_comptables (exercice_code, numero_piece, date_ecriture, journal_code, libelle,"
-                                   " compte_numero, debit, credit, tiers_type, tiers_id, est_validee) SELECT 'EX' || substr(jour, 1, 4),"
-                                   " 'M' || i, jour, 'VTE', 'Facture M' || i, ") +
-                           ligne + ", 0 FROM (SELECT i, date('now', '-' || (i % 1400) || ' days') AS jour FROM n)",
-                       {ECRITURES / 2});
+            db.execute(
+                std::string("WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?) INSERT INTO"
+                            " ecritures_comptables (exercice_code, numero_piece, date_ecriture, journal_code, libelle,"
+                            " compte_numero, debit, credit, tiers_type, tiers_id, est_validee) SELECT 'EX' || substr(jour, 1, 4),"
+                            " 'M' || i, jour, 'VTE', 'Facture M' || i, ") +
+                    ligne + ", 0 FROM (SELECT i, date('now', '-' || (i % 1400) || ' days') AS jour FROM n)",
+                {ECRITURES / 2});
     });
     db.execute("ANALYZE");
 }
@@ -70,8 +72,8 @@ int main() {
         comptabilisation::Bilan bilan;
         figure("comptabiliser_359", une_duree([&] { bilan = comptabilisation::generer(*db, tout); }) * 1000, "ms");
         if (bilan.creees != FACTURES)
-            throw std::runtime_error(std::to_string(bilan.creees) + " pièces : " +
-                                     (bilan.refusees.empty() ? "" : bilan.refusees.front().texte));
+            throw std::runtime_error(std::to_string(bilan.creees) +
+                                     " pièces : " + (bilan.refusees.empty() ? "" : bilan.refusees.front().texte));
         figure("comptabiliser_359.encore", duree([&] { garder(comptabilisation::generer(*db, tout)); }) * 1000, "ms");
 
         remplir(*db);

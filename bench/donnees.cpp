@@ -27,9 +27,8 @@ double copier_en_travaillant(const Connexion& base, const fs::path& vers, double
     std::thread vendeur([&] {
         DatabaseWorker db(base.moteur, base.params);
         while (!fini) {
-            attente = std::max(attente, une_duree([&] {
-                                   db.insert("audit_log", {{"action", "UPDATE"}, {"donnees_apres", "x"}});
-                               }));
+            attente =
+                std::max(attente, une_duree([&] { db.insert("audit_log", {{"action", "UPDATE"}, {"donnees_apres", "x"}}); }));
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
         }
     });

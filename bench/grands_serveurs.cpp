@@ -79,9 +79,8 @@ void mesurer(Moteur moteur, int documents) {
     noter("liste_factures_numero", [&] { return lister(facture.texte("numero")); });
     noter("liste_factures_mot", [&] { return lister("moussavou"); });
     noter("liste_factures_vaine", [&] { return lister("zzqx"); });
-    noter("nouvel_article", [&] {
-        return BaseModel(db, ARTICLES, {{"code", "Neuf-1"}, {"designation", "Article neuf"}}).validate();
-    });
+    noter("nouvel_article",
+          [&] { return BaseModel(db, ARTICLES, {{"code", "Neuf-1"}, {"designation", "Article neuf"}}).validate(); });
     noter("clients_et_leur_du", [&] { return dettes::de_tous(db, tiers_model::CLIENT); });
 
     using namespace indicateurs;

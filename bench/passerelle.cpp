@@ -1,11 +1,11 @@
 // What phones wait for: a sale while three others sell, the copy of a catalogue, and what twenty of them weigh.
 
+#include "passerelle/passerelle.h"
 #include "base/fichiers.h"
 #include "mesure.h"
 #include "migrations/schema.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
-#include "passerelle/passerelle.h"
 #include "services/droits/mots_de_passe.h"
 #include "services/droits/rbac.h"
 #include "services/stock/mouvements_service.h"
@@ -25,10 +25,11 @@ public:
         curl_easy_setopt(curl_, CURLOPT_SSL_VERIFYPEER, 0L);
         curl_easy_setopt(curl_, CURLOPT_SSL_VERIFYHOST, 0L);
         curl_easy_setopt(curl_, CURLOPT_WRITEDATA, &recu_);
-        curl_easy_setopt(curl_, CURLOPT_WRITEFUNCTION, +[](char* octets, std::size_t un, std::size_t n, void* recu) {
-            static_cast<std::string*>(recu)->append(octets, un * n);
-            return un * n;
-        });
+        curl_easy_setopt(
+            curl_, CURLOPT_WRITEFUNCTION, +[](char* octets, std::size_t un, std::size_t n, void* recu) {
+                static_cast<std::string*>(recu)->append(octets, un * n);
+                return un * n;
+            });
     }
     ~Telephone() {
         curl_slist_free_all(entetes_);
@@ -40,7 +41,8 @@ public:
         const Json appaire = demander("appairage", {{"code", appareils::preparer(db).code}});
         entetes_ = curl_slist_append(entetes_, ("X-Vnl-Appareil: " + appaire.at("jeton_appareil").get<std::string>()).c_str());
         const Json session = demander("session", {{"login", login}, {"mot_de_passe", "secret"}});
-        entetes_ = curl_slist_append(entetes_, ("Authorization: Bearer " + session.at("jeton_session").get<std::string>()).c_str());
+        entetes_ =
+            curl_slist_append(entetes_, ("Authorization: Bearer " + session.at("jeton_session").get<std::string>()).c_str());
     }
     Json demander(const std::string& chemin, const Json& corps = {}) {
         const std::string texte = corps.is_null() ? "" : json::texte(corps), url = adresse_ + "/api/v1/" + chemin;
@@ -80,10 +82,13 @@ void remplir(DatabaseWorker& db) {
     db.insert("caisses", {{"code", "C1"}, {"libelle", "Comptoir"}, {"est_par_defaut", 1}});
     db.bloc([&] {
         for (int i = 0; i < ARTICLES; ++i)
-            db.insert("articles", {{"code", "A" + std::to_string(i)}, {"designation", "Article numéro " + std::to_string(i)},
-                                   {"prix_vente_ht", 1000}, {"suivi_stock", i == 0}});
+            db.insert("articles", {{"code", "A" + std::to_string(i)},
+                                   {"designation", "Article numéro " + std::to_string(i)},
+                                   {"prix_vente_ht", 1000},
+                                   {"suivi_stock", i == 0}});
     });
-    mouvements_service::creer_entree(db, {.article_code = "A0", .depot_code = "DEPOT-PRINCIPAL", .quantite = 1e6, .prix_unitaire = 500});
+    mouvements_service::creer_entree(
+        db, {.article_code = "A0", .depot_code = "DEPOT-PRINCIPAL", .quantite = 1e6, .prix_unitaire = 500});
 }
 
 }  // namespace

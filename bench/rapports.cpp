@@ -1,6 +1,7 @@
 // What the dashboard and the reports take among a million documents, in a company that also sells 200 times a day at its till:
 // the first time on a connection, and again ("encore").
 
+#include "services/rapports/rapports.h"
 #include "base/dates.h"
 #include "db/lecteurs.h"
 #include "donnees/grande_base.h"
@@ -12,7 +13,6 @@
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
-#include "services/rapports/rapports.h"
 
 #include <latch>
 
@@ -42,8 +42,9 @@ int main() {
     partie("dettes", [=](auto& db) { return echeancier(db, FOURNISSEUR, jour, jour.plus_jours(8), 8); });
     partie("activite", [=](auto& db) { return resultat_par_mois(db, annee); });
     partie("tresorerie", [=](auto& db) { return recettes_par_mois(db, annee); });
-    partie("meilleurs_clients",
-           [=](auto& db) { return ventes_par_client(db, {.periode = annee, .tri = Tri::TTC, .limite = 5, .montants_seuls = true}); });
+    partie("meilleurs_clients", [=](auto& db) {
+        return ventes_par_client(db, {.periode = annee, .tri = Tri::TTC, .limite = 5, .montants_seuls = true});
+    });
     partie("stock", [=](auto& db) { return alertes_stock(db, 8); });
     // As the window does: all parts are asked at once, and the page is there when the last has come.
     mesurer("tableau_de_bord", [&, &session = rbac()] {

@@ -22,12 +22,12 @@ void endetter(DatabaseWorker& db) {
     Row facture = db.table("entetes_documents").where("type_document", "=", "FACTURE_VENTE").first().value();
     facture.retirer("id");
     facture.mettre({{"tiers_id", id},
-                       {"tiers_nom", CLIENT},
-                       {"statut", "VALIDE"},
-                       {"date_document", "2026-01-01"},
-                       {"total_ttc", 1000},
-                       {"montant_regle", 0},
-                       {"montant_restant", 1000}});
+                    {"tiers_nom", CLIENT},
+                    {"statut", "VALIDE"},
+                    {"date_document", "2026-01-01"},
+                    {"total_ttc", 1000},
+                    {"montant_regle", 0},
+                    {"montant_restant", 1000}});
     for (int i = 0; i < FACTURES; ++i) db.insert("entetes_documents", facture.mettre("numero", CLIENT + std::to_string(i)));
 }
 

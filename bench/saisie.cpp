@@ -94,9 +94,7 @@ void mesurer_listes(DatabaseWorker& db) {
                 auto recherche = filtres_documents::perimetre("FACTURE_VENTE");
                 recherche.texte = texte;
                 filtres_documents::filtrer(recherche, {.onglet = onglet.condition, .periode = periode});
-                const double liste = duree([&] {
-                    garder(modeles::search(db, ENTETES_DOCUMENTS, recherche, {50, 0}));
-                }),
+                const double liste = duree([&] { garder(modeles::search(db, ENTETES_DOCUMENTS, recherche, {50, 0})); }),
                              nombre = duree([&] { garder(modeles::count_search(db, ENTETES_DOCUMENTS, recherche)); });
                 std::fprintf(stderr, "%5.1f ms, %5.1f pour le nombre  « %s » %s\n", liste * 1000, nombre * 1000, texte.c_str(),
                              onglet.condition.c_str());

@@ -64,9 +64,7 @@ std::string article_en_lots(DatabaseWorker& db) {
 void mesurer_liste(DatabaseWorker& db) {
     liste_mouvements::preparer(db);
     const auto page = [&](const stock_model::FiltreMouvements& filtre) {
-        return duree([&] {
-                   garder(modeles::search(db, MOUVEMENTS_STOCK, liste_mouvements::recherche(db, filtre), {50, 0}));
-               }) *
+        return duree([&] { garder(modeles::search(db, MOUVEMENTS_STOCK, liste_mouvements::recherche(db, filtre), {50, 0})); }) *
                1000;
     };
     const auto totaux = [&](const stock_model::FiltreMouvements& filtre) {

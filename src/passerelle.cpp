@@ -113,11 +113,12 @@ bool servir(const Connexion& connexion, const Passerelle::Options& options) {
         if (const std::string version = autre_version(connexion); !version.empty()) {
             if (const auto ici = programme::lire(chemins::executable()); ici && ici->schema == version) return true;
             if (std::exchange(dite, version) != version) {
-                const std::string message = schema_plus_recent(version)
-                                                ? tr("Une version plus récente du logiciel a mis la base à niveau (schéma {base}, "
-                                                     "cette passerelle connaît {poste}) : mettez-la à jour, elle reprendra d'elle-même.",
-                                                     {{"base", version}, {"poste", SCHEMA_VERSION}})
-                                                : tr("La base attend d'être mise à niveau : ouvrez-la une fois avec Vernalis.");
+                const std::string message =
+                    schema_plus_recent(version)
+                        ? tr("Une version plus récente du logiciel a mis la base à niveau (schéma {base}, "
+                             "cette passerelle connaît {poste}) : mettez-la à jour, elle reprendra d'elle-même.",
+                             {{"base", version}, {"poste", SCHEMA_VERSION}})
+                        : tr("La base attend d'être mise à niveau : ouvrez-la une fois avec Vernalis.");
                 LOG.avertir("%s", {message});
                 std::cerr << message << std::endl;
             }

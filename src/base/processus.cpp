@@ -305,8 +305,7 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
     std::size_t ecrits = 0;
     const auto fin = Horloge::now() + options.delai;
     // A program that closes its input early must not end ours.
-    struct sigaction ignorer {
-    }, avant{};
+    struct sigaction ignorer{}, avant{};
     ignorer.sa_handler = SIG_IGN;
     ::sigaction(SIGPIPE, &ignorer, &avant);
     for (;;) {

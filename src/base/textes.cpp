@@ -115,9 +115,22 @@ std::string plier(std::string_view texte) {
         plies[U'œ'] = plies[U'Œ'] = "oe";
         plies[U'æ'] = plies[U'Æ'] = "ae";
         // African letters that many keyboards lack.
-        for (const auto& [lettre, base] : {std::pair{U'ɓ', "b"}, {U'Ɓ', "b"}, {U'ɗ', "d"}, {U'Ɗ', "d"}, {U'ƙ', "k"}, {U'Ƙ', "k"},
-                                           {U'ƴ', "y"}, {U'Ƴ', "y"}, {U'ɛ', "e"}, {U'Ɛ', "e"}, {U'ɔ', "o"}, {U'Ɔ', "o"},
-                                           {U'ŋ', "n"}, {U'Ŋ', "n"}, {U'ɲ', "n"}, {U'Ɲ', "n"}})
+        for (const auto& [lettre, base] : {std::pair{U'ɓ', "b"},
+                                           {U'Ɓ', "b"},
+                                           {U'ɗ', "d"},
+                                           {U'Ɗ', "d"},
+                                           {U'ƙ', "k"},
+                                           {U'Ƙ', "k"},
+                                           {U'ƴ', "y"},
+                                           {U'Ƴ', "y"},
+                                           {U'ɛ', "e"},
+                                           {U'Ɛ', "e"},
+                                           {U'ɔ', "o"},
+                                           {U'Ɔ', "o"},
+                                           {U'ŋ', "n"},
+                                           {U'Ŋ', "n"},
+                                           {U'ɲ', "n"},
+                                           {U'Ɲ', "n"}})
             plies[lettre] = base;
         return plies;
     }();

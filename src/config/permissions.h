@@ -81,7 +81,8 @@ using DroitDepot = CodeDeDroit<MOTS_DEPOTS>;
 class Ressource {
 public:
     consteval Ressource(const char* nom) : nom_(nom) {
-        if (!nom_.empty() && std::ranges::find(catalogue_droits::TOUTES, nom_, &RessourceDef::nom) == std::end(catalogue_droits::TOUTES))
+        if (!nom_.empty() &&
+            std::ranges::find(catalogue_droits::TOUTES, nom_, &RessourceDef::nom) == std::end(catalogue_droits::TOUTES))
             throw "unknown resource";
     }
     /// Of a table, or one that the base names.

@@ -27,8 +27,9 @@ struct Marque {
 
     constexpr Marque(std::string_view nom, std::string_view schema) {
         char* ici = texte;
-        for (const std::string_view partie : {DEBUT, nom, std::string_view(" "), std::string_view(APP_VERSION),
-                                              std::string_view(" "), SYSTEME, std::string_view(" "), schema, std::string_view("\n")})
+        for (const std::string_view partie :
+             {DEBUT, nom, std::string_view(" "), std::string_view(APP_VERSION), std::string_view(" "), SYSTEME,
+              std::string_view(" "), schema, std::string_view("\n")})
             for (const char c : partie) *ici++ = c;
     }
 };

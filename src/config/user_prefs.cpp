@@ -29,9 +29,9 @@ Liste cles(const Entrees& entrees, Cle cle) {
 struct CleListe {
     const char* section;
     const char* cle;
-    Liste UserPrefs::*champ;
+    Liste UserPrefs::* champ;
     Liste defaut;
-    Liste UserPrefs::*visibles = nullptr;  // of an order: those that show
+    Liste UserPrefs::* visibles = nullptr;  // of an order: those that show
 };
 const std::vector<CleListe>& listes() {
     static const std::vector<CleListe> LISTES = {

@@ -296,8 +296,8 @@ private:
     const Row params_;
     std::unique_ptr<Pilote> pilote_;
     mutable std::recursive_mutex verrou_;
-    int profondeur_ = 0;   // of nested blocks
-    bool entame_ = false;  // the server knows of the open block
+    int profondeur_ = 0;     // of nested blocks
+    bool entame_ = false;    // the server knows of the open block
     OrdreDesPrises prises_;  // of that block
     /// Rows that the open block will hold once it writes: until then it knows by their versions whether somebody changed them.
     struct Surveillance {

@@ -14,8 +14,7 @@ namespace firebird_api {
 /// inside a program shares its locks with all others of the machine, and has no place in one that needs a server.
 static void garder_les_signaux([[maybe_unused]] fb::IMaster* maitre) {
 #ifndef _WIN32
-    struct sigaction fin {
-    }, interruption{};
+    struct sigaction fin{}, interruption{};
     ::sigaction(SIGTERM, nullptr, &fin);
     ::sigaction(SIGINT, nullptr, &interruption);
     fb::CheckStatusWrapper statut(maitre->getStatus());

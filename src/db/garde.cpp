@@ -159,8 +159,8 @@ public:
         const auto* erreur = dynamic_cast<const ErreurBase*>(&echec);
         if (!erreur || erreur->codes.empty()) return false;
         const long code = erreur->codes.front();
-        return (code >= 2000 && code < 3000) || code == 5013 || code == 5014 || code == isc_network_error || code == isc_net_connect_err ||
-               code == isc_net_read_err || code == isc_net_write_err;
+        return (code >= 2000 && code < 3000) || code == 5013 || code == 5014 || code == isc_network_error ||
+               code == isc_net_connect_err || code == isc_net_read_err || code == isc_net_write_err;
     }
 
 private:

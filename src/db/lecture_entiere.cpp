@@ -26,8 +26,9 @@ Permise::~Permise() {
 /// Columns that share a large table out in a few parts: who names one of them still reads a good part of it.
 static bool partage(const script_sql::Mot& colonne) {
     const auto nom = colonne.texte.substr(colonne.texte.rfind('.') + 1);
-    return std::ranges::any_of(std::initializer_list<std::string_view>{"type_document", "sens", "tiers_type", "statut", "deleted", "archive"},
-                               [&](std::string_view autre) { return egal_sans_casse(nom, autre); });
+    return std::ranges::any_of(
+        std::initializer_list<std::string_view>{"type_document", "sens", "tiers_type", "statut", "deleted", "archive"},
+        [&](std::string_view autre) { return egal_sans_casse(nom, autre); });
 }
 
 /// The table or view that `SELECT … FROM table` reads whole: nothing counts or groups its rows, nor chooses among them. What

@@ -81,12 +81,12 @@ struct ColonneDef {
     const ModelDef* vers = nullptr;  // the table that a REFERENCE or a CLE names
     std::vector<Regle> regles = {};
     Value defaut = {};
-    bool du_jour = false;  // starts with the day, or the moment, of its creation
-    bool nullable = true;  // an empty field is stored as null, else as the default
-    bool a_part = false;   // a service of its own keeps it: a save of the whole record leaves it as it is
-    bool secret = false;   // never copied into the audit trail
+    bool du_jour = false;               // starts with the day, or the moment, of its creation
+    bool nullable = true;               // an empty field is stored as null, else as the default
+    bool a_part = false;                // a service of its own keeps it: a save of the whole record leaves it as it is
+    bool secret = false;                // never copied into the audit trail
     Reserve reserve = Reserve::AUCUNE;  // left out of whatever shows, sums or exports it, for who may not know it
-    bool seul = false;     // a flag that one row carries at most: saved at 1, it leaves the others
+    bool seul = false;                  // a flag that one row carries at most: saved at 1, it leaves the others
 
     bool est_obligatoire() const;
     /// The values that a rule offers, with the names that sheets and lists show; null when any may be typed.

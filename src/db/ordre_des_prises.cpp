@@ -7,8 +7,8 @@
 #include <stdexcept>
 
 [[maybe_unused]] static constexpr std::string_view TIROIR[] = {"caisses", "sessions_caisse"},
-    SUITE[] = {"entetes_documents", "stocks", "modes_paiement"},
-    BOUGENT_LE_STOCK[] = {"lignes_documents", "mouvements_stock"};  // by triggers
+                                                   SUITE[] = {"entetes_documents", "stocks", "modes_paiement"},
+                                                   BOUGENT_LE_STOCK[] = {"lignes_documents", "mouvements_stock"};  // by triggers
 
 void OrdreDesPrises::prendre([[maybe_unused]] std::string_view table) {
 #ifndef NDEBUG

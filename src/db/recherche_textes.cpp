@@ -4,7 +4,8 @@
 #include "db/database_worker.h"
 #include "db/pilote.h"
 
-/// No column that is searched holds so much, and to look for it takes minutes; nor a byte of 0, which ends a question to the index.
+/// No column that is searched holds so much, and to look for it takes minutes; nor a byte of 0, which ends a question to the
+/// index.
 static bool peut_se_trouver(std::string_view mot) {
     constexpr std::size_t OCTETS_MAX = 2000;
     return mot.size() <= OCTETS_MAX && mot.find('\0') == mot.npos;

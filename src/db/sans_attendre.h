@@ -1,5 +1,6 @@
 #pragma once
-// While one lives, an SQLite file that another program writes to is not waited for: what can be done another time gives way at once.
+// While one lives, an SQLite file that another program writes to is not waited for: what can be done another time gives way at
+// once.
 
 #include "db/database_worker.h"
 

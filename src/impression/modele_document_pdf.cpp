@@ -7,8 +7,8 @@
 #include "impression/flux_pdf.h"
 #include "impression/nombres_imprimes.h"
 #include "utils/affichage.h"
-#include "utils/langues.h"
 #include "utils/journal.h"
+#include "utils/langues.h"
 
 #include <array>
 

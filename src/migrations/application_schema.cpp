@@ -103,8 +103,8 @@ bool ApplicationSchema::est_a_jour(const Catalogue& catalogue, const std::string
 
 void ApplicationSchema::signer(const Value& empreinte) {
     try {
-        db_.insert_or_replace(
-            "schema_version", {{"id", 1}, {"version", SCHEMA_VERSION}, {"applique_le", maintenant()}, {"empreinte", empreinte}});
+        db_.insert_or_replace("schema_version",
+                              {{"id", 1}, {"version", SCHEMA_VERSION}, {"applique_le", maintenant()}, {"empreinte", empreinte}});
     } catch (const ErreurBase& e) {
         if (e.genre != ErreurBase::DOUBLON) throw;  // another station signed meanwhile
     }
@@ -266,8 +266,8 @@ void ApplicationSchema::creer_index() {
             creer_textes(present, creation, instruction);
         else if (!present.contient(creation))
             tenter(instruction);
-        else if (const auto decrit = decrits.find(creation.nom); creation.genre == Creation::INDEX && decrit != decrits.end() &&
-                                                                 decrit->second != decrire_index(instruction))
+        else if (const auto decrit = decrits.find(creation.nom);
+                 creation.genre == Creation::INDEX && decrit != decrits.end() && decrit->second != decrire_index(instruction))
             refaire_index(creation, instruction);
     }
 }

@@ -79,7 +79,8 @@ std::vector<Colonne> lire_colonnes(std::string_view table) {
             if (i != reste.npos) c.defaut = rogner(std::string_view(reste).substr(i + 8));
             c.type = rogner(std::string_view(reste).substr(0, i));
             colonnes.push_back(std::move(c));
-        } else if (const auto c = std::ranges::find(colonnes, colonne_de_reference(element), &Colonne::nom); c != colonnes.end()) {
+        } else if (const auto c = std::ranges::find(colonnes, colonne_de_reference(element), &Colonne::nom);
+                   c != colonnes.end()) {
             c->reference = remplacer(element, std::string(CLE) + c->nom + ") ", "");
         }
     }

@@ -16,9 +16,9 @@ Creation lire_creation(std::string_view instruction);
 /// What a CREATE TABLE of `data/sqlite` says of one column.
 struct Colonne {
     std::string nom, type;
-    std::string defaut = {};       // "'MOIS'", "0", "(datetime('now','localtime'))"; empty for none
-    bool obligatoire = false;      // NOT NULL
-    std::string reference = {};    // "CONSTRAINT fk_… REFERENCES articles (code) ON DELETE SET NULL"
+    std::string defaut = {};     // "'MOIS'", "0", "(datetime('now','localtime'))"; empty for none
+    bool obligatoire = false;    // NOT NULL
+    std::string reference = {};  // "CONSTRAINT fk_… REFERENCES articles (code) ON DELETE SET NULL"
     std::string definition() const;
 };
 std::vector<Colonne> lire_colonnes(std::string_view table);

@@ -57,7 +57,8 @@ SELECT 'procedure ' || TRIM(RDB$PROCEDURE_NAME), HASH(RDB$PROCEDURE_SOURCE) FROM
     void ajouter_colonne(const Catalogue& present, const std::string& table, Colonne c) override {
         if (!remplit_apres_coup(c)) return ApplicationServeur::ajouter_colonne(present, table, c);
         const std::string modifier = "ALTER TABLE " + table + " ";
-        if (!present.objets.contains("colonne " + table + "." + c.nom) && !tenter(traduire(modifier + "ADD COLUMN " + c.nom + " " + c.type)))
+        if (!present.objets.contains("colonne " + table + "." + c.nom) &&
+            !tenter(traduire(modifier + "ADD COLUMN " + c.nom + " " + c.type)))
             return;
         tenter("UPDATE " + table + " SET " + c.nom + " = " + c.defaut + " WHERE " + c.nom + " IS NULL");
         tenter(modifier + "ALTER " + c.nom + " SET DEFAULT " + c.defaut);
@@ -70,7 +71,8 @@ SELECT 'procedure ' || TRIM(RDB$PROCEDURE_NAME), HASH(RDB$PROCEDURE_SOURCE) FROM
             for (const auto& instruction : script_sql::decouper(triggers_)) tenter(instruction);
             if (complet)
                 retirer_anciens_triggers(
-                    "SELECT TRIM(RDB$TRIGGER_NAME) AS nom FROM RDB$TRIGGERS WHERE RDB$SYSTEM_FLAG = 0 AND MOD(RDB$TRIGGER_TYPE, 2) = 0"
+                    "SELECT TRIM(RDB$TRIGGER_NAME) AS nom FROM RDB$TRIGGERS WHERE RDB$SYSTEM_FLAG = 0 AND MOD(RDB$TRIGGER_TYPE, "
+                    "2) = 0"
                     " AND RDB$RELATION_NAME IN ('LIGNES_DOCUMENTS', 'ENTETES_DOCUMENTS', 'MOUVEMENTS_STOCK')"
                     " AND RDB$TRIGGER_NAME NOT LIKE 'TEXTE_%'");
         });
@@ -88,7 +90,8 @@ SELECT 'procedure ' || TRIM(RDB$PROCEDURE_NAME), HASH(RDB$PROCEDURE_SOURCE) FROM
         return index;
     }
     std::string decrire_index(const std::string& instruction) const override {
-        return (instruction.starts_with("CREATE DESCENDING") ? "descending " : "") + ApplicationServeur::decrire_index(instruction);
+        return (instruction.starts_with("CREATE DESCENDING") ? "descending " : "") +
+               ApplicationServeur::decrire_index(instruction);
     }
     void refaire_index(const Creation& index, const std::string& instruction) override {
         if (tenter("DROP INDEX " + index.nom)) tenter(instruction);
@@ -96,17 +99,19 @@ SELECT 'procedure ' || TRIM(RDB$PROCEDURE_NAME), HASH(RDB$PROCEDURE_SOURCE) FROM
 
     std::string corps_present(const std::string& trigger) override {
         const std::string source =
-            db_.fetch_scalar("SELECT RDB$TRIGGER_SOURCE FROM RDB$TRIGGERS WHERE RDB$TRIGGER_NAME = ?", {majuscules(trigger)}).texte();
+            db_.fetch_scalar("SELECT RDB$TRIGGER_SOURCE FROM RDB$TRIGGERS WHERE RDB$TRIGGER_NAME = ?", {majuscules(trigger)})
+                .texte();
         return source.substr(std::min(source.find("BEGIN"), source.size()));
     }
     bool poser(const Trigger& t) override {
         return tenter("CREATE OR ALTER TRIGGER " + t.nom + " FOR " + t.table + " ACTIVE AFTER " + t.evenement + " AS " + t.corps);
     }
     bool elargir(const std::string& table, std::size_t largeur) override {
-        const auto presente = db_.fetch_scalar("SELECT d.RDB$CHARACTER_LENGTH FROM RDB$RELATION_FIELDS f JOIN RDB$FIELDS d"
-                                               " ON d.RDB$FIELD_NAME = f.RDB$FIELD_SOURCE WHERE f.RDB$RELATION_NAME = ?"
-                                               " AND f.RDB$FIELD_NAME = 'TEXTES'",
-                                               {majuscules(table)});
+        const auto presente = db_.fetch_scalar(
+            "SELECT d.RDB$CHARACTER_LENGTH FROM RDB$RELATION_FIELDS f JOIN RDB$FIELDS d"
+            " ON d.RDB$FIELD_NAME = f.RDB$FIELD_SOURCE WHERE f.RDB$RELATION_NAME = ?"
+            " AND f.RDB$FIELD_NAME = 'TEXTES'",
+            {majuscules(table)});
         return presente.entier() >= static_cast<std::int64_t>(largeur) ||
                tenter("ALTER TABLE " + table + " ALTER textes TYPE VARCHAR(" + std::to_string(largeur) + ")");
     }

@@ -1,6 +1,6 @@
-// The schema on MySQL and MariaDB, by the rules of `data/mysql/traduction.md`. They can't take back a trigger that they dropped and
-// then fail to create, and make the replacement of a view or a trigger wait for every station that has read its tables in an open
-// transaction: each is replaced only when its text changed.
+// The schema on MySQL and MariaDB, by the rules of `data/mysql/traduction.md`. They can't take back a trigger that they dropped
+// and then fail to create, and make the replacement of a view or a trigger wait for every station that has read its tables in an
+// open transaction: each is replaced only when its text changed.
 
 #include "base/textes.h"
 #include "db/script_sql.h"
@@ -11,8 +11,8 @@
 
 namespace {
 
-/// What refuses every write that a trigger waits for while that one is replaced. A cut between the two leaves it there: nobody goes
-/// on writing with a stock that stands still.
+/// What refuses every write that a trigger waits for while that one is replaced. A cut between the two leaves it there: nobody
+/// goes on writing with a stock that stands still.
 constexpr std::string_view GARDE = "garde_";
 
 /// "CREATE TRIGGER x AFTER INSERT ON t FOR EACH ROW …" gives what refuses the same event.
@@ -77,7 +77,8 @@ SELECT CONCAT('procedure ', routine_name), routine_comment FROM information_sche
         tenter("DROP VIEW IF EXISTS view_essai");
         for (const auto& instruction : script_sql::decouper(triggers_)) remplacer_programme(instruction);
         retirer_anciens_triggers(
-            "SELECT trigger_name AS nom FROM information_schema.triggers WHERE trigger_schema = DATABASE() AND action_timing = 'AFTER'"
+            "SELECT trigger_name AS nom FROM information_schema.triggers WHERE trigger_schema = DATABASE() AND action_timing = "
+            "'AFTER'"
             " AND event_object_table IN ('lignes_documents', 'entetes_documents', 'mouvements_stock')"
             " AND trigger_name NOT LIKE 'texte_%'");
         // Those of a replacement that was cut right before its end.
@@ -150,19 +151,21 @@ SELECT CONCAT('procedure ', routine_name), routine_comment FROM information_sche
 
     std::string corps_present(const std::string& trigger) override {
         return db_
-            .fetch_scalar("SELECT action_statement FROM information_schema.triggers"
-                          " WHERE trigger_schema = DATABASE() AND trigger_name = ?",
-                          {trigger})
+            .fetch_scalar(
+                "SELECT action_statement FROM information_schema.triggers"
+                " WHERE trigger_schema = DATABASE() AND trigger_name = ?",
+                {trigger})
             .texte();
     }
     bool poser(const Trigger& t) override {
-        return remplacer_trigger({Creation::TRIGGER, t.nom, t.table}, "CREATE TRIGGER " + t.nom + " AFTER " + t.evenement + " ON " +
-                                                                          t.table + " FOR EACH ROW " + t.corps);
+        return remplacer_trigger({Creation::TRIGGER, t.nom, t.table}, "CREATE TRIGGER " + t.nom + " AFTER " + t.evenement +
+                                                                          " ON " + t.table + " FOR EACH ROW " + t.corps);
     }
     bool elargir(const std::string& table, std::size_t largeur) override {
-        const auto presente = db_.fetch_scalar("SELECT character_maximum_length FROM information_schema.columns"
-                                               " WHERE table_schema = DATABASE() AND table_name = ? AND column_name = 'textes'",
-                                               {table});
+        const auto presente = db_.fetch_scalar(
+            "SELECT character_maximum_length FROM information_schema.columns"
+            " WHERE table_schema = DATABASE() AND table_name = ? AND column_name = 'textes'",
+            {table});
         return presente.entier() >= static_cast<std::int64_t>(largeur) ||
                tenter("ALTER TABLE " + table + " MODIFY COLUMN textes VARCHAR(" + std::to_string(largeur) + ") NOT NULL");
     }

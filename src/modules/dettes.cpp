@@ -58,9 +58,9 @@ std::vector<Row> avances(DatabaseWorker& db, tiers_model::Type type, const std::
     }
     // MySQL would rather read all payments by their party, row by row. The others find that index by themselves.
     const std::string reglements = db.est_mysql() ? par_index(db, "reglements d", "idx_reglements_ouverts") : "reglements d";
-    return db.fetch_all("SELECT d.tiers_id, SUM(" + avance(db) + ") AS avance FROM " + reglements + " WHERE " + ceux_ci +
-                            " GROUP BY d.tiers_id",
-                        valeurs);
+    return db.fetch_all(
+        "SELECT d.tiers_id, SUM(" + avance(db) + ") AS avance FROM " + reglements + " WHERE " + ceux_ci + " GROUP BY d.tiers_id",
+        valeurs);
 }
 
 constexpr const char* ECHEANCE = "COALESCE(d.date_echeance, d.date_document)";
@@ -95,8 +95,9 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
           .credit = arrondi(std::max(0.0, credit), 2),
           .rendu = arrondi(std::max(0.0, -credit), 2)};
     if (du.montant > 0 && !du.factures)  // he was given back more than that
-        du.depuis = db.fetch_scalar("SELECT MIN(d.date_reglement) FROM reglements d WHERE " + ouverts(qui) + " AND " + avance(db) + " < 0",
-                                    {tiers_model::nom(type), id})
+        du.depuis = db.fetch_scalar(
+                          "SELECT MIN(d.date_reglement) FROM reglements d WHERE " + ouverts(qui) + " AND " + avance(db) + " < 0",
+                          {tiers_model::nom(type), id})
                         .texte();
     if (credit <= DEMI_CENTIME || !du.factures) return du;
     // The invoices that the credit covers, the oldest, are due no longer.
@@ -152,8 +153,8 @@ std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t
                                  " AS du FROM entetes_documents d WHERE " + condition + " ORDER BY d.date_document, d.id",
                              valeurs);
     for (Row& r :
-         db.fetch_all("SELECT d.type_reglement, d.notes, d.id, d.numero, d.date_reglement AS jour, d.sens, d.montant, " + avance(db) +
-                          " AS avance FROM reglements d WHERE " + ouverts(qui) + " ORDER BY d.date_reglement, d.id",
+         db.fetch_all("SELECT d.type_reglement, d.notes, d.id, d.numero, d.date_reglement AS jour, d.sens, d.montant, " +
+                          avance(db) + " AS avance FROM reglements d WHERE " + ouverts(qui) + " ORDER BY d.date_reglement, d.id",
                       {tiers_model::nom(type), tiers})) {
         const double avance = r.reel("avance");
         if (std::abs(avance) <= DEMI_CENTIME) continue;
@@ -209,8 +210,7 @@ Phrase en_clair(tiers_model::Type type, const Du& du) {
                 tr("{n} factures", {{"n", du.factures}}) + (du.echues == 0   ? ""
                                                             : du.echues == 1 ? ", " + tr("dont 1 échue")
                                                                              : ", " + tr("dont {n} échues", {{"n", du.echues}}));
-        if (du.credit > DEMI_CENTIME)
-            p.detail += " · " + deja_deduits(du);
+        if (du.credit > DEMI_CENTIME) p.detail += " · " + deja_deduits(du);
         if (du.rendu > DEMI_CENTIME)
             p.detail += (p.detail.empty() ? "" : " · ") +
                         tr("dont {montant} remboursés en trop", {{"montant", affichage::argent(du.rendu)}});

@@ -3,8 +3,8 @@
 // the lists through `services/droits/acces.h`, which asks who they work for. Whatever sets a list replaces it whole, or leaves it
 // as it was.
 
-#include "db/database_worker.h"
 #include "config/permissions.h"
+#include "db/database_worker.h"
 
 namespace droits_model {
 

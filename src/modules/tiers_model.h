@@ -19,9 +19,7 @@ struct Compte {
     Periodes reglements;  // received from the client, paid to the supplier, less refunds
     double du = 0;        // `dettes::de`
     /// What is due in all; of a year or a month, how much more was due at its end than before it.
-    Periodes solde() const {
-        return {du, pieces.annee - reglements.annee, pieces.mois - reglements.mois};
-    }
+    Periodes solde() const { return {du, pieces.annee - reglements.annee, pieces.mois - reglements.mois}; }
 };
 Compte compte(DatabaseWorker& db, Type type, const Value& id);
 

@@ -139,9 +139,8 @@ Json modifier_livraison(DatabaseWorker& db, const Contexte& contexte, const Json
 
 Json expedier(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args);
-    const std::string facture = sous_plafond(args, [&](const Accord& accord) {
-        return commandes_livrees::expedier(db, numero, contexte.presence_id(), accord);
-    });
+    const std::string facture = sous_plafond(
+        args, [&](const Accord& accord) { return commandes_livrees::expedier(db, numero, contexte.presence_id(), accord); });
     return reponse(db, numero, {{"facture", facture}});
 }
 

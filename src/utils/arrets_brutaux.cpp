@@ -30,7 +30,8 @@ static int composer(char* ligne, std::size_t place, long code, std::chrono::seco
     const auto jour = floor<days>(ici);
     const year_month_day date(jour);
     const hh_mm_ss heure(ici - jour);
-    return std::snprintf(ligne, place, "%04d-%02u-%02u %02d:%02d:%02d,000 CRITICAL vernalis.exception — Arrêt brutal (%#lx), version %s\n",
+    return std::snprintf(ligne, place,
+                         "%04d-%02u-%02u %02d:%02d:%02d,000 CRITICAL vernalis.exception — Arrêt brutal (%#lx), version %s\n",
                          static_cast<int>(date.year()), static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
                          static_cast<int>(heure.hours().count()), static_cast<int>(heure.minutes().count()),
                          static_cast<int>(heure.seconds().count()), code, APP_VERSION);
@@ -48,7 +49,8 @@ static void lire_decalage() {
 static wchar_t fichier[MAX_PATH * 4];
 
 static LONG WINAPI noter(EXCEPTION_POINTERS* quoi) {
-    const HANDLE journal = CreateFileW(fichier, FILE_APPEND_DATA, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr, OPEN_ALWAYS, 0, nullptr);
+    const HANDLE journal =
+        CreateFileW(fichier, FILE_APPEND_DATA, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr, OPEN_ALWAYS, 0, nullptr);
     char ligne[200];
     DWORD ecrits = 0;
     const auto ecrire = [&](int n) { WriteFile(journal, ligne, static_cast<DWORD>(n), &ecrits, nullptr); };
@@ -102,7 +104,7 @@ void noter_dans(const std::filesystem::path& journal) {
     static char pile[1 << 16];
     const stack_t autre{.ss_sp = pile, .ss_flags = 0, .ss_size = sizeof pile};
     ::sigaltstack(&autre, nullptr);
-    struct sigaction action {};
+    struct sigaction action{};
     action.sa_handler = noter;
     action.sa_flags = SA_RESETHAND | SA_NODEFER | SA_ONSTACK;
     for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT}) ::sigaction(signal, &action, nullptr);

@@ -11,7 +11,8 @@
 
 /// `fait` is what it does when it is started.
 inline std::string programme_de_test(const std::string& nom, const std::string& version, const std::string& fait = "exit 0") {
-    return "#!/bin/sh\n# programme-vernalis " + nom + " " + version + " " + std::string(programme::SYSTEME) + " 0.99\n" + fait + "\n";
+    return "#!/bin/sh\n# programme-vernalis " + nom + " " + version + " " + std::string(programme::SYSTEME) + " 0.99\n" + fait +
+           "\n";
 }
 
 /// The content of a package that holds these files.

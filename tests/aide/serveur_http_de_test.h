@@ -58,7 +58,7 @@ private:
         }
         const auto chemin = demande.find('/') + 1;
         Reponse reponse = repondre_(demande.substr(chemin, demande.find(' ', chemin) - chemin),
-                                          attendus == std::string::npos ? "" : demande.substr(demande.find("\r\n\r\n") + 4));
+                                    attendus == std::string::npos ? "" : demande.substr(demande.find("\r\n\r\n") + 4));
         std::string portee;
         if (const auto plage = demande.find("Range: bytes="); plage != std::string::npos && reponse.statut == 200) {
             const std::size_t depuis = std::strtoul(demande.c_str() + plage + 13, nullptr, 10), taille = reponse.contenu.size();

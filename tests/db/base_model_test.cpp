@@ -201,13 +201,16 @@ TEST_P(Modele, ce_que_le_programme_ecrit_lui_meme_ne_se_supprime_pas) {
 
 TEST_P(Modele, une_liste_se_trie_et_se_cherche_comme_elle_se_lit) {
     for (const auto& [code, nom] : {std::pair{"1", "Zinc"}, {"2", "Équerre"}, {"3", "abat-jour"}, {"4", "Fil"}})
-        enregistrer(
-            {{"code", code}, {"nom", nom}, {"sorte", *code == '4' ? "SERVICE" : "BIEN"}, {"prix", *code == '1' ? 12500.75 : 125}});
+        enregistrer({{"code", code},
+                     {"nom", nom},
+                     {"sorte", *code == '4' ? "SERVICE" : "BIEN"},
+                     {"prix", *code == '1' ? 12500.75 : 125}});
     EXPECT_THAT(codes({}), ElementsAre("3", "2", "4", "1"));
     EXPECT_THAT(codes({.tri = "nom", .decroissant = true}), ElementsAre("1", "4", "2", "3"));
     EXPECT_THAT(codes({.texte = "equ"}), ElementsAre("2"));
     EXPECT_THAT(codes({.texte = "à la tâche"}), ElementsAre("4"));  // what the list shows for "SERVICE"
-    for (const char* montant : {"12 500", "12501", "12500,75"}) EXPECT_THAT(codes({.texte = montant}), ElementsAre("1")) << montant;
+    for (const char* montant : {"12 500", "12501", "12500,75"})
+        EXPECT_THAT(codes({.texte = montant}), ElementsAre("1")) << montant;
 }
 
 TEST_P(Modele, une_recherche_se_lit_par_pages_sans_trou) {

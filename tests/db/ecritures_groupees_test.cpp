@@ -91,16 +91,8 @@ TEST_P(Ecritures, un_refus_defait_le_bloc_et_dit_son_genre) {
         ErreurBase::Genre genre;
     } cas[] = {
         {"unique", [&] { piece("A"); }, ErreurBase::DOUBLON},
-        {"reference",
-         [&] {
-             db.insert("lignes", {{"piece_id", 999}});
-         },
-         ErreurBase::REFERENCE},
-        {"change",
-         [&] {
-             db.update("pieces", {{"numero", "A"}}, "numero = ?", {"B"});
-         },
-         ErreurBase::DOUBLON},
+        {"reference", [&] { db.insert("lignes", {{"piece_id", 999}}); }, ErreurBase::REFERENCE},
+        {"change", [&] { db.update("pieces", {{"numero", "A"}}, "numero = ?", {"B"}); }, ErreurBase::DOUBLON},
     };
     for (const auto& [nom, faute, genre] : cas) {
         for (const bool lire : {false, true}) try {
@@ -128,10 +120,7 @@ TEST_P(Ecritures, un_refus_defait_le_bloc_et_dit_son_genre) {
 TEST_P(Ecritures, un_refus_que_personne_n_ecoute_defait_le_bloc) {
     piece("A");
     const std::pair<const char*, std::function<void()>> suites[] = {
-        {"a long note, sent by itself",
-         [&] {
-             db.noter("pieces", {{"numero", "N"}, {"notes", std::string(20'000, 'x')}});
-         }},
+        {"a long note, sent by itself", [&] { db.noter("pieces", {{"numero", "N"}, {"notes", std::string(20'000, 'x')}}); }},
         {"a reading", [&] { sans_echec("tests", [&] { db.fetch_one("SELECT * FROM pieces"); }); }},
     };
     for (const auto& [nom, suite] : suites) {

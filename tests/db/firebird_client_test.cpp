@@ -4,10 +4,10 @@
 #include "db/database_worker.h"
 
 #include <gmock/gmock.h>
-#include <csignal>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
+#include <csignal>
 
 namespace fs = std::filesystem;
 
@@ -65,7 +65,7 @@ TEST(ClientFirebird, un_serveur_muet_ne_bloque_pas_le_demarrage) {
     EXPECT_THROW(DatabaseWorker(Moteur::FIREBIRD, params), DelaiConnexion);
     close(prise);
 
-    struct sigaction fin {};
+    struct sigaction fin{};
     sigaction(SIGTERM, nullptr, &fin);
     EXPECT_EQ(fin.sa_handler, SIG_DFL) << "the program can still be ended";
 }

@@ -125,9 +125,7 @@ const galerie::Page FENETRES("Fenêtres", [](wxWindow* classeur) -> wxWindow* {
         menu.ajouter("&Ouvrir...\tCtrl+O", [] {});
         menu.ajouter("Enregistrer\tCtrl+S", [] {})->Enable(false);
         menu.AppendSeparator();
-        menu.ajouter(
-                "Barre latérale", [] {}, "", wxITEM_CHECK)
-            ->Check();
+        menu.ajouter("Barre latérale", [] {}, "", wxITEM_CHECK)->Check();
         auto* exporter = new Menu;
         exporter->ajouter("Tableur", [] {}), exporter->ajouter("PDF", [] {});
         menu.AppendSubMenu(exporter, "Exporter");
@@ -157,10 +155,10 @@ public:
             colonne->Add(new TextCtrl(this), 0, wxEXPAND);
             bloc->Add(colonne, 1, wxRIGHT, ECART);
         }
-        entete_.emplace(this, bloc,
-                        EnteteRepliable::Options{.cle = "galerie", .resume = [] {
-                                                     return std::vector<std::string>{"Kouassi & Fils", "31/12/2026", "Magasin"};
-                                                 }});
+        entete_.emplace(this, bloc, EnteteRepliable::Options{.cle = "galerie", .resume = [] {
+                                                                 return std::vector<std::string>{"Kouassi & Fils", "31/12/2026",
+                                                                                                 "Magasin"};
+                                                             }});
         auto* sizer = new wxBoxSizer(wxVERTICAL);
         sizer->Add(filet_document(this), 0, wxEXPAND);
         sizer->Add(entete_->barre(), 0, wxEXPAND | wxALL, ECART);

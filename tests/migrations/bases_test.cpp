@@ -70,7 +70,9 @@ TEST_F(Bases, une_societe_se_cree_sur_un_serveur) {
 
 TEST_F(Bases, un_fichier_qui_n_est_pas_une_base_du_programme_le_dit) {
     dossier.poser("texte.db", std::string(2000, 'x'));
-    { DatabaseWorker(Moteur::SQLITE, {{"database", "autre.db"}}).execute("CREATE TABLE clients (id INTEGER)"); }
+    {
+        DatabaseWorker(Moteur::SQLITE, {{"database", "autre.db"}}).execute("CREATE TABLE clients (id INTEGER)");
+    }
     EXPECT_THAT(verifier_base_sqlite(dossier / "absent.db"), Optional(HasSubstr("Impossible d'ouvrir la base")));
     EXPECT_THAT(verifier_base_sqlite(dossier / "texte.db"), Optional(HasSubstr("Impossible de vérifier la base")));
     EXPECT_THAT(verifier_base_sqlite(dossier / "autre.db"),

@@ -21,9 +21,10 @@ TEST(LectureEntiere, se_reconnait_a_ce_qui_n_en_choisit_que_peu) {
         }).join();
         return refusee;
     };
-    for (const char* sql : {"SELECT * FROM entetes_documents WHERE deleted = 0", "select numero\nfrom entetes_documents where date_document>=?",
-                            "SELECT * FROM entetes_documents e WHERE e.type_document = ? AND date_document BETWEEN ? AND ?",
-                            "SELECT numero, 'LIMIT 1' FROM reglements -- ?"})
+    for (const char* sql :
+         {"SELECT * FROM entetes_documents WHERE deleted = 0", "select numero\nfrom entetes_documents where date_document>=?",
+          "SELECT * FROM entetes_documents e WHERE e.type_document = ? AND date_document BETWEEN ? AND ?",
+          "SELECT numero, 'LIMIT 1' FROM reglements -- ?"})
         EXPECT_TRUE(refusee(sql)) << sql;
     for (const char* sql : {"SELECT * FROM entetes_documents WHERE tiers_id = ? AND date_document >= ?",
                             "SELECT * FROM entetes_documents WHERE date_document > ? LIMIT 50",

@@ -14,8 +14,7 @@ protected:
     ComptoirPartage() {
         for (const char* code : {"RIZ", "SEL", "LAMPE"}) article(code, 1000, STOCK, {{"non_soumis_taxes", 1}});
         appairer();
-        connecter_mobile("koffi",
-                         {{"tickets_pos", {"CREATE"}}, {"entetes_documents", {"CREATE"}}, {"reglements", {"CREATE"}}});
+        connecter_mobile("koffi", {{"tickets_pos", {"CREATE"}}, {"entetes_documents", {"CREATE"}}, {"reglements", {"CREATE"}}});
         facturer("FACTURE");  // each sale takes three numbers, which a phone holds to its end
         ouvrir(50000);
         if (const char* demande = std::getenv("VERNALIS_SECONDES")) secondes = std::atoi(demande);
@@ -65,9 +64,10 @@ protected:
             r.chemin = credit ? "/api/v1/op/vente.vendre_credit" : "/api/v1/ventes";
             r.ip = LOCALE;
             r.entetes = {{"x-vnl-appareil", jeton_appareil}, {"authorization", "Bearer " + jeton_session}};
-            const Json vente = {{"client_code", credit ? "BINTA" : ""},
-                                {"lignes", {{{"article_code", "SEL"}, {"quantite", 2}}, {{"article_code", "RIZ"}, {"quantite", 1}}}},
-                                {"paiements", {{{"mode", "ESP"}, {"montant", credit ? 1000 : 3000}}}}};
+            const Json vente = {
+                {"client_code", credit ? "BINTA" : ""},
+                {"lignes", {{{"article_code", "SEL"}, {"quantite", 2}}, {{"article_code", "RIZ"}, {"quantite", 1}}}},
+                {"paiements", {{{"mode", "ESP"}, {"montant", credit ? 1000 : 3000}}}}};
             r.corps = credit ? Json({{"args", vente}}) : vente;
             r.corps["id_requete"] = "telephone-" + std::to_string(rang) + "-" + std::to_string(n);
             const auto debut = Horloge::now();
@@ -102,8 +102,9 @@ TEST_P(ComptoirPartage, aucune_vente_n_est_refusee_perdue_ni_doublee) {
 
     // Goods and money, from one end to the other.
     const double vendus = db.fetch_scalar("SELECT SUM(quantite) FROM lignes_tickets_pos").reel() +
-                          db.fetch_scalar("SELECT SUM(l.quantite_commandee) FROM entetes_documents e JOIN lignes_documents l"
-                                          " ON l.document_numero = e.numero WHERE e.impact_stock = 1")
+                          db.fetch_scalar(
+                                "SELECT SUM(l.quantite_commandee) FROM entetes_documents e JOIN lignes_documents l"
+                                " ON l.document_numero = e.numero WHERE e.impact_stock = 1")
                               .reel(),
                  vendu = db.fetch_scalar("SELECT SUM(total_ttc) FROM tickets_pos").reel() +
                          db.fetch_scalar("SELECT SUM(total_ttc) FROM entetes_documents WHERE impact_stock = 1").reel(),

@@ -228,18 +228,14 @@ TEST_P(ReglesPartout, chaque_chemin_vers_une_facture_les_passe_toutes) {
          {"refused", "refused", "refused", "told", "refused", "refused", "refused", "told"}},
         {"stock",
          [this] { db.execute("UPDATE stocks SET quantite_reelle = 1"); },
-         [=, this] {
-             db.update("stocks", {{"quantite_reelle", plein}}, "article_code = ?", {"RIZ"});
-         },
+         [=, this] { db.update("stocks", {{"quantite_reelle", plein}}, "article_code = ?", {"RIZ"}); },
          {"asked", "refused", "done", "done", "asked", "asked", "done", "done"}},
         {"stock that may not go below zero",
          [this] {
              db.execute("UPDATE stocks SET quantite_reelle = 1");
              db.execute("UPDATE articles SET vendre_en_negatif = 0");
          },
-         [=, this] {
-             db.update("stocks", {{"quantite_reelle", plein}}, "article_code = ?", {"RIZ"});
-         },
+         [=, this] { db.update("stocks", {{"quantite_reelle", plein}}, "article_code = ?", {"RIZ"}); },
          {"refused", "refused", "refused", "done", "refused", "refused", "done", "done"}},
     };
     const auto chemins = routes();

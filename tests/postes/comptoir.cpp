@@ -16,10 +16,10 @@ constexpr const char* ARTICLES[] = {"RIZ", "SEL", "LAMPE"};
 
 void vendre(DatabaseWorker& db, std::int64_t caisse, std::mt19937& hasard) {
     Panier panier;
-    for (auto n = 1 + hasard() % 3; n > 0; --n) panier.push_back({ARTICLES[hasard() % 3], 1.0 + static_cast<double>(hasard() % 3)});
-    tickets_service::encaisser(db, {.session_id = poste_de_vente::ouvrir(db, caisse).entier("id"),
-                                    .lignes = panier,
-                                    .paiements = {{"ESP", 1e6}}});
+    for (auto n = 1 + hasard() % 3; n > 0; --n)
+        panier.push_back({ARTICLES[hasard() % 3], 1.0 + static_cast<double>(hasard() % 3)});
+    tickets_service::encaisser(
+        db, {.session_id = poste_de_vente::ouvrir(db, caisse).entier("id"), .lignes = panier, .paiements = {{"ESP", 1e6}}});
 }
 
 /// Line by line, as at the desk; then paid in cash.
@@ -31,11 +31,9 @@ void facturer(DatabaseWorker& db, const Value& client, std::mt19937& hasard) {
         facture.enregistrer();
     }
     documents_service::valider(db, facture.numero());
-    reglements_service::regler(db, reglements_service::ENCAISSEMENT,
-                               {.tiers_code = "BINTA",
-                                .montant = facture.totaux().total_ttc,
-                                .mode_code = "ESP",
-                                .facture_numero = facture.numero()});
+    reglements_service::regler(
+        db, reglements_service::ENCAISSEMENT,
+        {.tiers_code = "BINTA", .montant = facture.totaux().total_ttc, .mode_code = "ESP", .facture_numero = facture.numero()});
 }
 
 }  // namespace

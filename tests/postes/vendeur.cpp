@@ -67,7 +67,8 @@ private:
         std::vector<Row> lignes = {ligne()};
         for (const Row& l : documents_service::lire(db_, numero).lignes)
             if (l.vrai("editable") && entier(4) > 0) lignes.push_back({{"id", l["id"]}, {"quantite", 1 + entier(5)}});
-        documents_recus::enregistrer(db_, {.numero = numero, .lignes = std::move(lignes), .accord = {.malgre = {RefusDocument::ALERTE_STOCK}}});
+        documents_recus::enregistrer(
+            db_, {.numero = numero, .lignes = std::move(lignes), .accord = {.malgre = {RefusDocument::ALERTE_STOCK}}});
     }
     /// A line typed at the desk, new or again.
     void saisir() {

@@ -14,6 +14,6 @@ class DatabaseWorker;
 [[noreturn]] void encaisser_sans_arret(DatabaseWorker& db, unsigned graine);
 /// Receives, pays, refunds, moves and cancels money, and closes the register.
 [[noreturn]] void payer_sans_arret(DatabaseWorker& db, unsigned graine);
-/// Sells at the first register for so many seconds, and now and then at the desk, where it is paid in cash. Says a line after each:
-/// "ticket 35" or "facture 120" with its milliseconds, "refus …" with the reason.
+/// Sells at the first register for so many seconds, and now and then at the desk, where it is paid in cash. Says a line after
+/// each: "ticket 35" or "facture 120" with its milliseconds, "refus …" with the reason.
 void servir(DatabaseWorker& db, unsigned graine, int secondes);

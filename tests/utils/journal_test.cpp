@@ -81,7 +81,9 @@ TEST_F(JournalTest, un_programme_que_le_systeme_arrete_laisse_une_trace) {
     GTEST_SKIP() << "the sanitizer tells it, and Windows knows no signals";
 #else
     EXPECT_EXIT(std::raise(SIGSEGV), testing::KilledBySignal(SIGSEGV), "");
-    EXPECT_THAT(erreurs(), MatchesRegex("....-..-.. ..:..:..,000 CRITICAL vernalis.exception — Arrêt brutal \\(0xb\\), version .*\n(.*\n)+"));
+    EXPECT_THAT(
+        erreurs(),
+        MatchesRegex("....-..-.. ..:..:..,000 CRITICAL vernalis.exception — Arrêt brutal \\(0xb\\), version .*\n(.*\n)+"));
 #endif
 }
 

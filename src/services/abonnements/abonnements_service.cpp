@@ -99,12 +99,12 @@ void chiffrer(DatabaseWorker& db, std::vector<Row>& abonnements, const Date& auj
         const auto prochaine = calendrier.prochaine(deja);
         const double montant = arrondi(montants[id], 2);
         a.mettre({{"montant_ht", montant},
-                     {"mensuel_ht", arrondi(montant / calendrier.mois_par_periode(), 2)},
-                     {"prochaine", prochaine ? Value(calendrier.facturation(*prochaine).texte()) : Value()},
-                     {"a_facturer", calendrier.dues(deja, aujourdhui).size() + a_liberer[id]},
-                     {"fin_engagement", calendrier.fin_engagement() ? Value(calendrier.fin_engagement()->texte()) : Value()},
-                     {"restant_ttc", arrondi(dus[id].reel("restant"), 2)},
-                     {"retard_ttc", arrondi(dus[id].reel("retard"), 2)}});
+                  {"mensuel_ht", arrondi(montant / calendrier.mois_par_periode(), 2)},
+                  {"prochaine", prochaine ? Value(calendrier.facturation(*prochaine).texte()) : Value()},
+                  {"a_facturer", calendrier.dues(deja, aujourdhui).size() + a_liberer[id]},
+                  {"fin_engagement", calendrier.fin_engagement() ? Value(calendrier.fin_engagement()->texte()) : Value()},
+                  {"restant_ttc", arrondi(dus[id].reel("restant"), 2)},
+                  {"retard_ttc", arrondi(dus[id].reel("retard"), 2)}});
     }
 }
 
@@ -121,8 +121,8 @@ std::vector<Row> echeances(DatabaseWorker& db, std::int64_t abonnement, const Da
         const bool presente = !p.est_null("document_id") && !p.vrai("deleted") && statut != "ANNULE";
         const bool due = presente && statut != "BROUILLON" && reste_a_payer::de(p) > 0;
         p.mettre({{"facture_absente", p.texte("statut") == "FACTUREE" && !presente},
-                     {"est_due", due},
-                     {"en_retard", due && p.texte("echeance") < aujourdhui.texte()}});
+                  {"est_due", due},
+                  {"en_retard", due && p.texte("echeance") < aujourdhui.texte()}});
     }
     return periodes;
 }

@@ -96,8 +96,8 @@ std::vector<Row> a_relancer(DatabaseWorker& db, const Date& aujourdhui) {
         const auto note = relancees.find(f.texte("numero"));
         const auto derniere = note == relancees.end() ? std::nullopt : Date::lire(note->second.texte("dernier"));
         f.mettre({{"jours", jours},
-                     {"nb_relances", note == relancees.end() ? 0 : note->second.entier("nombre")},
-                     {"a_refaire", !derniere || aujourdhui - *derniere >= intervalle}});
+                  {"nb_relances", note == relancees.end() ? 0 : note->second.entier("nombre")},
+                  {"a_refaire", !derniere || aujourdhui - *derniere >= intervalle}});
         lignes.push_back(std::move(f));
     }
     return lignes;
@@ -133,10 +133,10 @@ std::vector<Row> fins_proches(DatabaseWorker& db, const Date& aujourdhui) {
         if (aujourdhui < annonce) continue;
         const auto suivie = suivies.find(a.entier("id"));
         a.mettre({{"fin", fin->texte()},
-                     {"limite_resiliation", limite.texte()},
-                     {"jours", *fin - aujourdhui},
-                     {"preavis_depasse", aujourdhui > limite},
-                     {"deja_note", suivie != suivies.end() && suivie->second >= annonce.texte()}});
+                  {"limite_resiliation", limite.texte()},
+                  {"jours", *fin - aujourdhui},
+                  {"preavis_depasse", aujourdhui > limite},
+                  {"deja_note", suivie != suivies.end() && suivie->second >= annonce.texte()}});
         lignes.push_back(std::move(a));
     }
     return lignes;

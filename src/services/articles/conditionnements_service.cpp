@@ -65,7 +65,8 @@ std::string libelle_unite_achat(std::string_view unite, double coefficient) {
 
 const char* const COLONNES_LIBELLE =
     "(SELECT c.libelle FROM conditionnements c WHERE c.id = l.conditionnement_id) AS conditionnement,"
-    " CASE WHEN l.coefficient_stock <> 1 THEN (SELECT u.libelle FROM articles a JOIN unites_mesure u ON u.code = a.unite_achat_code"
+    " CASE WHEN l.coefficient_stock <> 1 THEN (SELECT u.libelle FROM articles a JOIN unites_mesure u ON u.code = "
+    "a.unite_achat_code"
     " WHERE a.code = l.article_code) END AS unite_achat";
 
 std::string libelle_de_ligne(const Row& ligne) {

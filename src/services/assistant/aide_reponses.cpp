@@ -273,7 +273,8 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
         return r;
     }
     // Its topic is the right one; the paragraph that says most of it may have other words for the rest.
-    const auto paragraphe = std::ranges::find(notes, entiere->passage->rubrique, [](const Note& n) { return n.passage->rubrique; });
+    const auto paragraphe =
+        std::ranges::find(notes, entiere->passage->rubrique, [](const Note& n) { return n.passage->rubrique; });
     std::rotate(notes.begin(), paragraphe, paragraphe + 1);
 
     const Passage& principal = *notes.front().passage;

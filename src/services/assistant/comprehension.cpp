@@ -348,8 +348,9 @@ private:
     bool hors_sujet() const {
         if (!mots_de("LUI").empty() && !presents().empty()) return false;  // « son prix d'achat »
         return question_.mentions().empty() &&
-               std::ranges::all_of(Lexique::actuel().lire(question_.mots()),
-                                   [](const auto& terme) { return terme.concept_.empty() || joue(terme.concept_, "sans_chiffre"); });
+               std::ranges::all_of(Lexique::actuel().lire(question_.mots()), [](const auto& terme) {
+                   return terme.concept_.empty() || joue(terme.concept_, "sans_chiffre");
+               });
     }
 
     static Reponse dire_inconnu(const std::string& mot) {

@@ -17,7 +17,7 @@ public:
         enum Accord { CODE, ENTIER, PARTIE, PROCHE } accord = CODE;
         std::vector<Entite> candidats = {};
         std::set<Entite::Type> en_partie = {};  // kinds of which it is a part of the name, when it is the whole name of another
-        std::string mots = {};  // as they were typed
+        std::string mots = {};                  // as they were typed
     };
     /// The longest name around this word: it takes in neighbours that belong to it, "boutique" of "Boutique Soleil". Nothing when
     /// no name holds the word as it is written.

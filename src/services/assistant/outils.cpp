@@ -110,8 +110,8 @@ const std::vector<ColonneTableau>& connues() {
 constexpr std::size_t DEMANDABLES = 13, MONTREES = 100;
 
 const std::vector<std::string_view> ADDITIVES = {
-    "qte",      "ca_ht",    "ca_ttc",   "marge_ht",  "ventes", "achats",          "depenses", "resultat",
-    "encaisse", "decaisse", "total_ht", "total_ttc", "du",     "montant_restant", "solde",    "valeur_stock", "contenu"};
+    "qte",      "ca_ht",    "ca_ttc",    "marge_ht", "ventes",          "achats", "depenses",     "resultat", "encaisse",
+    "decaisse", "total_ht", "total_ttc", "du",       "montant_restant", "solde",  "valeur_stock", "contenu"};
 
 }  // namespace
 
@@ -209,7 +209,8 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
     if (!outil) return repondre(tr("Cette demande n'est pas encore disponible."), Statut::INDISPONIBLE);
     if (const std::string motif = refus(db, demande.intention); !motif.empty()) return refuser(motif);
     if ((demande.mesure == indicateurs::Tri::MARGE && !peut_voir_couts()) ||
-        std::ranges::any_of(connues(), [&](const ColonneTableau& c) { return est_cachee(c) && std::ranges::count(demande.colonnes, c.nom); }))
+        std::ranges::any_of(
+            connues(), [&](const ColonneTableau& c) { return est_cachee(c) && std::ranges::count(demande.colonnes, c.nom); }))
         return refuser(tr(SANS_DROIT));
     Reponse r = outil->repondre(
         {db, demande, jour, demande.periode.value_or(indicateurs::Periode{Date{jour.annee, jour.mois}.texte(), jour.texte()})});

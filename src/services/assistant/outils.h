@@ -25,7 +25,8 @@
 //                     "achat", the last one; "achats" and "mouvements", with periode; "derniere_vente"
 // articles_en_stock   noms: DEPOT, FAMILLE
 // piece               numero; noms: CLIENT, whose it should be
-// factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats", "plus_de", "moins_de", "montant",
+// factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats", "plus_de",
+// "moins_de", "montant",
 //                     "derniere", "grosse"
 //
 // Nothing else reaches them: a question that names what its tool does not take is asked back, and never answered without it.

@@ -61,7 +61,8 @@ Reponse ca_periode(const Appel& a) {
                            ? tr("Factures et tickets de caisse, moins les retours et les avoirs.")
                            : tr("Factures, moins les retours et les avoirs."));
     const auto vendu = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"ht"});
-    r.texte += "\n" + tr("Soit {montant} HT.", {{"montant", argent(a.db.fetch_scalar("SELECT SUM(v.ht) FROM " + vendu.sql, vendu.valeurs).reel())}});
+    r.texte += "\n" + tr("Soit {montant} HT.",
+                         {{"montant", argent(a.db.fetch_scalar("SELECT SUM(v.ht) FROM " + vendu.sql, vendu.valeurs).reel())}});
     r.rien = ventes == 0;
     ajouter_mois(a, r, a_traduire("Ventes TTC par mois"), {"ventes"}, resultats);
     return r;

@@ -21,7 +21,8 @@ Reponse piece(const Appel& a) {
     const std::string tiers = d->texte("tiers_type"), type = d->texte("type_document");
     if ((tiers == "CLIENT" && !rbac().can("clients", "LIST")) || (tiers == "FOURNISSEUR" && !rbac().can("fournisseurs", "LIST")))
         return refuser();
-    if (const Entite* client = a.demande.nom(Entite::CLIENT); client && (tiers != "CLIENT" || (*d)["tiers_id"].entier() != client->id))
+    if (const Entite* client = a.demande.nom(Entite::CLIENT);
+        client && (tiers != "CLIENT" || (*d)["tiers_id"].entier() != client->id))
         return repondre(tr("{numero} n'est pas à {client}, mais à {autre}.",
                            {{"numero", a.demande.numero}, {"client", client->libelle}, {"autre", (*d)["tiers_nom"]}}));
     const Value libelle = a.db.fetch_scalar("SELECT libelle FROM types_documents WHERE code = ?", {type});
@@ -77,8 +78,9 @@ Reponse factures(const Appel& a) {
         recherche.et(reste_a_payer::comptes());
     if (bornees) recherche.et("date_document >= ? AND date_document <= ?", {a.periode.debut, a.periode.fin + " 23:59:59"});
     if (article)
-        recherche.et("EXISTS (SELECT 1 FROM lignes_documents l WHERE l.document_numero = entetes_documents.numero AND l.article_code = ?)",
-                     {article->code});
+        recherche.et(
+            "EXISTS (SELECT 1 FROM lignes_documents l WHERE l.document_numero = entetes_documents.numero AND l.article_code = ?)",
+            {article->code});
     if (a.demande.n) {
         const char* signe = champ == "plus_de" ? ">" : champ == "moins_de" ? "<" : "=";
         recherche.et(std::string("total_ttc ") + signe + " ?", {*a.demande.n});
@@ -90,7 +92,8 @@ Reponse factures(const Appel& a) {
     for (const Row& row : rows) total += row.reel(champ == "dues" ? "montant_restant" : "total_ttc");
 
     const std::string toutes = achats ? tr("Factures d'achat") : tr("Factures de vente");
-    Reponse r = en_tableau(a, achats ? a_traduire("Factures d'achat") : a_traduire("Factures de vente"), {"numero", "date_document", "tiers_nom", "total_ttc"}, rows);
+    Reponse r = en_tableau(a, achats ? a_traduire("Factures d'achat") : a_traduire("Factures de vente"),
+                           {"numero", "date_document", "tiers_nom", "total_ttc"}, rows);
     r.source = toutes;
     if (!bornees) r.periode = a.situation();
     if (article) r.perimetre = article->libelle;
@@ -105,21 +108,20 @@ Reponse factures(const Appel& a) {
                                                    : toutes;
     if (une && !rows.empty()) {
         const Row& elle = rows.front();
-        r.texte = tr("{numero}, du {date} : {client}, {montant} TTC.",
-                     {{"numero", elle["numero"]},
-                      {"date", fmt_date(elle.texte("date_document").substr(0, 10))},
-                      {"client", elle["tiers_nom"]},
-                      {"montant", argent(total)}});
+        r.texte =
+            tr("{numero}, du {date} : {client}, {montant} TTC.", {{"numero", elle["numero"]},
+                                                                  {"date", fmt_date(elle.texte("date_document").substr(0, 10))},
+                                                                  {"client", elle["tiers_nom"]},
+                                                                  {"montant", argent(total)}});
         r.tableau.reset();
         return r;
     }
     r.rien = bornees && rows.empty();
     const char* combien = a_traduire("{n}, pour {montant} TTC.");
     if (champ == "dues") combien = a_traduire("{n}, dont il reste {montant} à payer.");
-    r.texte = quoi + (bornees ? " " + a.de_periode() : "") + " : " +
-              (rows.empty() ? tr("aucune.")
-                            : tr(combien,
-                                 {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
+    r.texte =
+        quoi + (bornees ? " " + a.de_periode() : "") + " : " +
+        (rows.empty() ? tr("aucune.") : tr(combien, {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
     return r;
 }
 

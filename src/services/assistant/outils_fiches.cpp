@@ -189,9 +189,10 @@ namespace {
 /// "12 kg"; pieces are but a number.
 std::string en_unites(const Appel& a, const Entite& article, double quantite) {
     const std::string unite =
-        a.db.fetch_scalar("SELECT u.libelle_court FROM articles a JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE"
-                          " a.code = ? AND u.code <> 'PCS'",
-                          {article.code})
+        a.db.fetch_scalar(
+                "SELECT u.libelle_court FROM articles a JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE"
+                " a.code = ? AND u.code <> 'PCS'",
+                {article.code})
             .texte();
     return affichage::quantite(quantite) + (unite.empty() ? "" : " " + unite);
 }
@@ -232,7 +233,8 @@ Reponse stock(const Appel& a, const Entite& article) {
         r.texte += "\n" + tr("Dont {disponible} disponibles, le reste étant réservé par des commandes.", champs);
     if (a.demande.champ == "depots")
         for (const Row& d : rows) r.texte += "\n• " + d.texte("depot") + " — " + en_unites(a, article, d.reel("stock_reel"));
-    if (!a.demande.champ.empty() && !depot && (*fiche)["stock_mini"].reel() > 0) r.texte += "\n" + tr("Stock minimum : {minimum}.", champs);
+    if (!a.demande.champ.empty() && !depot && (*fiche)["stock_mini"].reel() > 0)
+        r.texte += "\n" + tr("Stock minimum : {minimum}.", champs);
     r.source = tr("Fiche article — Stock");
     r.periode = a.situation();
     return r;
@@ -248,8 +250,9 @@ Reponse prix(const Appel& a, const Entite& article) {
     PrixDocument prix(a.db, Sens::VENTE, {client ? client->code : "", acheteur && (*acheteur)["est_exonere"].vrai()},
                       a.jour.texte());
     const double ht = prix.prix_catalogue(*fiche, 1).pu_ht;
-    const ChampsTr champs = {
-        {"client", client ? client->libelle : ""}, {"ttc", argent(Devise(a.db).arrondir(ht * prix.coefficient_ttc(article.code)))}, {"ht", argent(ht)}};
+    const ChampsTr champs = {{"client", client ? client->libelle : ""},
+                             {"ttc", argent(Devise(a.db).arrondir(ht * prix.coefficient_ttc(article.code)))},
+                             {"ht", argent(ht)}};
     Reponse r = repondre(ht <= 0  ? tr("Aucun prix de vente.")
                          : client ? tr("Prix pour {client} : {ttc} TTC ({ht} HT).", champs)
                                   : tr("Prix de vente : {ttc} TTC ({ht} HT).", champs));
@@ -272,7 +275,8 @@ Reponse prix_achat(const Appel& a, const Entite& article) {
                             : std::vector<Row>();
     if (const auto dernier = std::ranges::find_if(achats, reste_a_payer::compte); dernier != achats.end())
         r.texte += "\n" + tr("Dernier achat le {date}, chez {fournisseur}.",
-                             {{"date", fmt_date(dernier->texte("date_document").substr(0, 10))}, {"fournisseur", (*dernier)["tiers_nom"]}});
+                             {{"date", fmt_date(dernier->texte("date_document").substr(0, 10))},
+                              {"fournisseur", (*dernier)["tiers_nom"]}});
     r.source = tr("Fiche article — Prix");
     r.periode = a.situation();
     return r;
@@ -288,11 +292,11 @@ Reponse achats(const Appel& a, const Entite& article) {
                                          documents_comptes::LIGNES + " WHERE " + lignes.sql,
                                      lignes.valeurs)
                           .value();
-    Reponse r = repondre(tr("{article} — achats {periode} : {quantite}, pour {ht} HT.",
-                            {{"article", article.libelle},
-                             {"periode", a.de_periode()},
-                             {"quantite", en_unites(a, article, total.reel("qte"))},
-                             {"ht", argent(total.reel("ht"))}}));
+    Reponse r = repondre(
+        tr("{article} — achats {periode} : {quantite}, pour {ht} HT.", {{"article", article.libelle},
+                                                                        {"periode", a.de_periode()},
+                                                                        {"quantite", en_unites(a, article, total.reel("qte"))},
+                                                                        {"ht", argent(total.reel("ht"))}}));
     r.source = tr("Rapports — Achats");
     r.periode = a.bornes();
     r.rien = total.reel("qte") == 0;
@@ -303,10 +307,11 @@ Reponse derniere_vente(const Appel& a, const Entite& article) {
     if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
     const auto rows = indicateurs::ventes_par_article(a.db, {.recherche = article.code});
     const auto lui = std::ranges::find(rows, article.code, [](const Row& r) { return r.texte("code"); });
-    Reponse r = repondre(lui == rows.end() || lui->est_vide("derniere_vente")
-                             ? tr("{article} — aucune vente.", {{"article", article.libelle}})
-                             : tr("{article} — dernière vente le {date}.",
-                                  {{"article", article.libelle}, {"date", fmt_date(lui->texte("derniere_vente").substr(0, 10))}}));
+    Reponse r =
+        repondre(lui == rows.end() || lui->est_vide("derniere_vente")
+                     ? tr("{article} — aucune vente.", {{"article", article.libelle}})
+                     : tr("{article} — dernière vente le {date}.",
+                          {{"article", article.libelle}, {"date", fmt_date(lui->texte("derniere_vente").substr(0, 10))}}));
     r.source = tr("Rapports — Top articles");
     return r;
 }
@@ -361,12 +366,13 @@ Reponse fiche_article(const Appel& a) {
     const std::string& champ = a.demande.champ;
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
-    Reponse r = champ == "ventes"  ? ventes(a, *article)
-                : champ == "achat" ? prix_achat(a, *article)
-                : champ == "achats" ? achats(a, *article)
-                : champ == "mouvements" ? mouvements(a, *article)
-                : champ == "derniere_vente" ? derniere_vente(a, *article)
-                : champ == "stock" || champ == "depots" || les_deux ? stock(a, *article) : prix(a, *article);
+    Reponse r = champ == "ventes"                                   ? ventes(a, *article)
+                : champ == "achat"                                  ? prix_achat(a, *article)
+                : champ == "achats"                                 ? achats(a, *article)
+                : champ == "mouvements"                             ? mouvements(a, *article)
+                : champ == "derniere_vente"                         ? derniere_vente(a, *article)
+                : champ == "stock" || champ == "depots" || les_deux ? stock(a, *article)
+                                                                    : prix(a, *article);
     if (les_deux)
         r.texte += "\n" + prix(a, *article).texte;
     else if (!r.texte.starts_with(article->libelle) && r.statut == Statut::OK)

@@ -61,11 +61,14 @@ Reponse lots_peremption(const Appel& a) {
     r.periode = tr("Péremption au plus tard le {date} ({jours} jours), périmés compris", champs);
     r.texte = rows.empty() ? tr("Aucun lot en stock ne périme dans ce délai.")
               : perimes == std::ssize(rows)
-                  ? tr(selon(perimes, a_traduire("1 lot en stock est déjà périmé."), a_traduire("{n} lots en stock sont déjà périmés.")), champs)
-                           : tr(selon(std::ssize(rows), a_traduire("1 lot en stock périme d'ici le {date}."),
-                                      a_traduire("{n} lots en stock périment d'ici le {date}, dont {perimes} déjà périmés.")),
-                                champs);
-    dire_les_premiers(r, rows, "article_designation", [](const Row& row) { return fmt_date(row.texte("date_peremption").substr(0, 10)); });
+                  ? tr(selon(perimes, a_traduire("1 lot en stock est déjà périmé."),
+                             a_traduire("{n} lots en stock sont déjà périmés.")),
+                       champs)
+                  : tr(selon(std::ssize(rows), a_traduire("1 lot en stock périme d'ici le {date}."),
+                             a_traduire("{n} lots en stock périment d'ici le {date}, dont {perimes} déjà périmés.")),
+                       champs);
+    dire_les_premiers(r, rows, "article_designation",
+                      [](const Row& row) { return fmt_date(row.texte("date_peremption").substr(0, 10)); });
     return r;
 }
 
@@ -74,8 +77,9 @@ Reponse articles_en_stock(const Appel& a) {
     const Entite *depot = a.demande.nom(Entite::DEPOT), *famille = a.demande.nom(Entite::FAMILLE);
     const auto permis = depots_autorises(a.db);
     if (depot && permis && !permis->contains(depot->code)) return refuser();
-    std::string sql = "SELECT a.code, a.designation, s.code_depot, s.stock_reel, s.stock_disponible FROM view_stock_par_depot s"
-                      " JOIN articles a ON a.code = s.code_article WHERE s.stock_reel <> 0";
+    std::string sql =
+        "SELECT a.code, a.designation, s.code_depot, s.stock_reel, s.stock_disponible FROM view_stock_par_depot s"
+        " JOIN articles a ON a.code = s.code_article WHERE s.stock_reel <> 0";
     Params valeurs;
     if (depot) sql += " AND s.code_depot = ?", valeurs.push_back(depot->code);
     if (famille) sql += " AND a.famille_code = ?", valeurs.push_back(famille->code);

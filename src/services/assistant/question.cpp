@@ -57,10 +57,10 @@ Mots en_clair(std::string_view texte) {
     // "150 000" and "20 millions" are one number.
     const auto chiffres = [](const std::string& mot) { return std::ranges::all_of(mot, est_chiffre); };
     for (std::size_t i = 1; i < mots.size();) {
-        const std::string suite = mots[i].size() == 3 && chiffres(mots[i])               ? mots[i]
-                                  : mots[i] == "mille"                                   ? "000"
+        const std::string suite = mots[i].size() == 3 && chiffres(mots[i])        ? mots[i]
+                                  : mots[i] == "mille"                            ? "000"
                                   : mots[i] == "million" || mots[i] == "millions" ? "000000"
-                                                                                         : "";
+                                                                                  : "";
         if (suite.empty() || !chiffres(mots[i - 1]) || mots[i - 1] == "0") {
             ++i;
             continue;
@@ -78,17 +78,19 @@ Question::Question(DatabaseWorker& db, std::string_view texte) : db_(&db) {
 /// « Facture 12 »: the end of its number, in the series of the last one.
 std::string Question::par_la_fin(const std::string& genre, std::string_view numero) const {
     static const std::map<std::string, const char*, std::less<>> TYPES_DITS = {{"facture", "FACTURE_VENTE"},
-                                                                              {"devis", "DEVIS_PROFORMA"},
-                                                                              {"avoir", "AVOIR_FINANCIER"},
-                                                                              {"commande", "BON_COMMANDE_CLI"}};
+                                                                               {"devis", "DEVIS_PROFORMA"},
+                                                                               {"avoir", "AVOIR_FINANCIER"},
+                                                                               {"commande", "BON_COMMANDE_CLI"}};
     const auto type = TYPES_DITS.find(genre);
     if (type == TYPES_DITS.end() || numero.empty() || !std::ranges::all_of(numero, est_chiffre)) return {};
-    const auto dernier = db_->table("entetes_documents").select("numero").where("type_document", "=", type->second).order_by("id", "DESC").first();
+    const auto dernier =
+        db_->table("entetes_documents").select("numero").where("type_document", "=", type->second).order_by("id", "DESC").first();
     std::string modele = dernier ? dernier->texte("numero") : "";
     const auto debut = modele.find_last_not_of("0123456789") + 1;
     if (modele.size() - debut < numero.size()) return {};
     modele.replace(modele.size() - numero.size(), numero.size(), numero);
-    std::fill(modele.begin() + static_cast<std::ptrdiff_t>(debut), modele.end() - static_cast<std::ptrdiff_t>(numero.size()), '0');
+    std::fill(modele.begin() + static_cast<std::ptrdiff_t>(debut), modele.end() - static_cast<std::ptrdiff_t>(numero.size()),
+              '0');
     return db_->fetch_scalar("SELECT numero FROM entetes_documents WHERE numero = ?", {modele}).texte();
 }
 
@@ -153,7 +155,8 @@ void Question::nommer(bool aussi_connus) {
 
 /// The lexicon knows « solde orange money »; without the rest, « Orange » is somebody.
 bool Question::est_un_morceau(std::size_t i) const {
-    if (!Lexique::actuel().lire({mots_[i]})[0].concept_.empty() || !Lexique::actuel().vocabulaire().contains(mots_[i])) return false;
+    if (!Lexique::actuel().lire({mots_[i]})[0].concept_.empty() || !Lexique::actuel().vocabulaire().contains(mots_[i]))
+        return false;
     return std::ranges::any_of(Lexique::actuel().lire(mots_), [&](const Terme& t) {
         return t.concept_.empty() && i >= t.position && i < t.position + t.mots.size();
     });

@@ -22,8 +22,8 @@ std::optional<BaseModel> tiroir(DatabaseWorker& db);
 /// register: that money is kept outside the drawers.
 void mouvement_auto_especes(DatabaseWorker& db, const MouvementEspeces& mouvement);
 
-/// For a block that holds other rows before it moves cash: everybody takes the drawer first, then documents, goods and wallets, so
-/// that two stations never wait for each other.
+/// For a block that holds other rows before it moves cash: everybody takes the drawer first, then documents, goods and wallets,
+/// so that two stations never wait for each other.
 void tenir_tiroir(DatabaseWorker& db);
 
 }  // namespace caisse_service

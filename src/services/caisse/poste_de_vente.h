@@ -10,8 +10,8 @@
 
 namespace poste_de_vente {
 
-inline constexpr Ressource RESSOURCE = "tickets_pos";    // the rights to sell, cancel and list tickets
-inline constexpr const char* CATEGORIE = "VENTE_POS";    // of drawer movements that sales and cancellations make
+inline constexpr Ressource RESSOURCE = "tickets_pos";  // the rights to sell, cancel and list tickets
+inline constexpr const char* CATEGORIE = "VENTE_POS";  // of drawer movements that sales and cancellations make
 
 /// Refuses while the point of sale is switched off; the second one refuses who may not sell, too.
 void exiger_module(DatabaseWorker& db);

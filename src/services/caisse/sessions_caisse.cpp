@@ -15,8 +15,8 @@
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
 #include "utils/affichage.h"
-#include "utils/journal.h"
 #include "utils/crypto.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 namespace sessions_caisse {

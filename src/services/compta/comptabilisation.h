@@ -19,7 +19,7 @@ struct Bilan {
     std::int64_t sans_objet = 0;  // no amount, or no money that moved
     std::int64_t a_valider = 0;   // documents of the period that count as sold or bought, but wait to be validated
     std::int64_t tickets = 0;     // counter sales of the period that no invoice took up yet: nothing posts them
-    double sans_piece = 0;        // typed into drawers by hand, found or missing at counts: no piece bears it, and nothing posts it
+    double sans_piece = 0;  // typed into drawers by hand, found or missing at counts: no piece bears it, and nothing posts it
     std::vector<Remarque> refusees, avertissements;
     std::vector<Remarque> changees;  // whose entry was posted again, or taken back
     std::vector<Remarque> laissees;  // the first of those without entry: `a_valider`, and `tickets`
@@ -38,8 +38,8 @@ Bilan generer(DatabaseWorker& db, const Demande& demande);
 /// The same answer, with nothing written.
 Bilan analyser(DatabaseWorker& db, const Demande& demande);
 
-/// Pieces of these days that have no entry yet, by month, "2026-03": those that wait to be validated, or for an invoice, too. Once
-/// the year is closed they never get one.
+/// Pieces of these days that have no entry yet, by month, "2026-03": those that wait to be validated, or for an invoice, too.
+/// Once the year is closed they never get one.
 std::map<std::string, std::int64_t> sans_ecriture(DatabaseWorker& db, const std::string& debut, const std::string& fin);
 
 /// From the beginning of the current fiscal year until today.

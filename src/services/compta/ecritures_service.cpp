@@ -35,7 +35,8 @@ std::string enregistrer(DatabaseWorker& db, const Piece& piece) {
             throw ErreurMetier(tr("Le numéro {numero} est déjà pris. Enregistrez de nouveau.", {{"numero", numero}}));
         // Posted again from its source while it was open here: its lines are others.
         for (const Row& lue : piece.lignes)
-            if (!lue["id"].est_null() && std::ranges::find(stockees, lue["id"], [](const Row& l) { return l["id"]; }) == stockees.end())
+            if (!lue["id"].est_null() &&
+                std::ranges::find(stockees, lue["id"], [](const Row& l) { return l["id"]; }) == stockees.end())
                 throw ErreurMetier::conflit(tr("L'écriture {numero} a changé entre-temps. Rouvrez-la.", {{"numero", numero}}));
         compta_model::remplacer_lignes(db, piece.exercice_code, numero, lignes);
     });

@@ -1,5 +1,6 @@
 #pragma once
-// Accounting pieces written and deleted by hand, whole, and the years that close over them. Everything refused is thrown as an ErreurMetier.
+// Accounting pieces written and deleted by hand, whole, and the years that close over them. Everything refused is thrown as an
+// ErreurMetier.
 
 #include "db/database_worker.h"
 

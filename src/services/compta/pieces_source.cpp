@@ -286,7 +286,8 @@ static std::string documents() {
 
 std::vector<Row> a_valider(DatabaseWorker& db, const std::string& debut, const std::string& fin) {
     return db.fetch_all("SELECT numero, tiers_nom, total_ttc FROM " + documents() + reste_a_payer::comptes() + " AND NOT (" +
-                            reste_a_payer::finaux() + ") AND date_document >= ? AND date_document <= ? ORDER BY date_document, numero",
+                            reste_a_payer::finaux() +
+                            ") AND date_document >= ? AND date_document <= ? ORDER BY date_document, numero",
                         {debut, fin + " 99"});
 }
 
@@ -294,7 +295,8 @@ std::map<std::string, std::int64_t> sans_ecriture(DatabaseWorker& db, const std:
     const std::tuple<std::string, const char*, const char*> SOURCES[] = {
         {documents() + reste_a_payer::comptes() + " AND total_ttc <> 0", "entetes_documents", "date_document"},
         {"reglements WHERE " + compta_model::comptabilises("reglements") +
-             " AND impact_tresorerie <> 0 AND montant <> 0 AND mode_paiement_code NOT IN (SELECT m.code FROM modes_paiement m WHERE"
+             " AND impact_tresorerie <> 0 AND montant <> 0 AND mode_paiement_code NOT IN (SELECT m.code FROM modes_paiement m "
+             "WHERE"
              " m.type_paiement = 'CREDIT')",
          "reglements", "date_reglement"},
         {"depenses WHERE " + compta_model::comptabilises("depenses") + " AND montant_ttc <> 0", "depenses", "date_depense"},
@@ -302,12 +304,13 @@ std::map<std::string, std::int64_t> sans_ecriture(DatabaseWorker& db, const std:
          "periode_fin"}};
     std::map<std::string, std::int64_t> mois;
     for (const auto& [depuis, table, date] : SOURCES)
-        for (const Row& r : db.fetch_all("SELECT " + db.date_key_expr(date) + " AS mois, COUNT(*) AS nombre FROM " + depuis +
-                                             " AND " + date + " >= ? AND " + date +
-                                             " <= ? AND NOT EXISTS (SELECT 1 FROM ecritures_comptables x JOIN exercices_comptables y"
-                                             " ON y.code = x.exercice_code WHERE x.numero_piece = " +
-                                             table + ".numero) GROUP BY " + db.date_key_expr(date),
-                                         {debut, fin + " 99"}))
+        for (const Row& r :
+             db.fetch_all("SELECT " + db.date_key_expr(date) + " AS mois, COUNT(*) AS nombre FROM " + depuis + " AND " + date +
+                              " >= ? AND " + date +
+                              " <= ? AND NOT EXISTS (SELECT 1 FROM ecritures_comptables x JOIN exercices_comptables y"
+                              " ON y.code = x.exercice_code WHERE x.numero_piece = " +
+                              table + ".numero) GROUP BY " + db.date_key_expr(date),
+                          {debut, fin + " 99"}))
             mois[r.texte("mois")] += r.entier("nombre");
     return mois;
 }

@@ -23,9 +23,10 @@ constexpr std::size_t PROFONDEUR_MAX = 10;  // compositions below one another
 
 /// Is `cherche` in the composition of the article, or below?
 bool contient(DatabaseWorker& db, std::string_view article_code, std::string_view cherche, std::size_t profondeur = 0) {
-    return profondeur < PROFONDEUR_MAX && std::ranges::any_of(composants(db, article_code), [&](const Composant& c) {
-               return c.code == cherche || contient(db, c.code, cherche, profondeur + 1);
-           });
+    return profondeur < PROFONDEUR_MAX &&
+           std::ranges::any_of(
+               composants(db, article_code),
+               [&](const Composant& c) { return c.code == cherche || contient(db, c.code, cherche, profondeur + 1); });
 }
 
 /// Adds what this quantity of an article takes out. `chemin` holds the kits above it: stored data may turn in circles.

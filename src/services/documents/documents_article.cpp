@@ -33,7 +33,8 @@ static std::string en_base(const std::string& quantite) {
 std::vector<Row> lignes(DatabaseWorker& db, const Filtre& filtre, const Page& page) {
     QueryBuilder lues = choisies(db, filtre);
     std::string quantites;
-    for (const char* q : {"quantite_commandee", "quantite_livree", "quantite_facturee"}) quantites += en_base(q) + " AS " + q + ", ";
+    for (const char* q : {"quantite_commandee", "quantite_livree", "quantite_facturee"})
+        quantites += en_base(q) + " AS " + q + ", ";
     lues.select("l.id, e.type_document, e.numero, e.date_document, e.statut, e.tiers_nom, " + quantites +
                 "l.prix_unitaire_ht / COALESCE(NULLIF(l.coefficient_stock, 0), 1) AS prix_unitaire_ht, l.total_ligne_ht")
         .order_by("e.date_document DESC, e.id DESC, l.id");
@@ -67,9 +68,7 @@ std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const
         const Periode periode{debuts[i], reference.texte()};
         const Table ventes = lignes_vendues(db, {.periode = periode, .article = std::string(article)}, {"ht", "qte"});
         const Row v =
-            db.fetch_one("SELECT SUM(v.ht) AS total, SUM(v.qte) AS quantite FROM " + ventes.sql,
-                         ventes.valeurs)
-                .value();
+            db.fetch_one("SELECT SUM(v.ht) AS total, SUM(v.qte) AS quantite FROM " + ventes.sql, ventes.valeurs).value();
         c.ventes_ht = v.reel("total"), c.qte_vendue = v.reel("quantite");
         c.marge_ht = c.ventes_ht - c.qte_vendue * cout;
         const Condition achetees = documents(Sens::ACHAT, periode).et(LIGNE_COMPTE).et("l.article_code = ?", {article});

@@ -28,8 +28,8 @@ struct Cumuls {
     double ventes_ht = 0, qte_vendue = 0, achats_ht = 0, qte_achetee = 0;
     double marge_ht = 0;  // the sales less what these goods cost now
 };
-/// Invoices and tickets less returns and credit notes, in base units, up to `jour` (`YYYY-MM-DD`): since the first one, in its year, in its
-/// month. The same as in the reports (`services/documents/documents_comptes.h`).
+/// Invoices and tickets less returns and credit notes, in base units, up to `jour` (`YYYY-MM-DD`): since the first one, in its
+/// year, in its month. The same as in the reports (`services/documents/documents_comptes.h`).
 std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const std::string& jour);
 
 }  // namespace documents_article

@@ -51,7 +51,8 @@ const std::string LIGNE_COMPTE = "l.type_ligne IN ('ARTICLE', 'SERVICE') AND l.d
 
 const std::string QUANTITE = [] {
     const std::string base = "l.quantite_facturee * COALESCE(NULLIF(l.coefficient_stock, 0), 1)";
-    return "CASE WHEN e.type_document = 'AVOIR_FINANCIER' THEN 0 WHEN e.type_document IN ('RETOUR_VENTE', 'RETOUR_ACHAT') THEN -" +
+    return "CASE WHEN e.type_document = 'AVOIR_FINANCIER' THEN 0 WHEN e.type_document IN ('RETOUR_VENTE', 'RETOUR_ACHAT') THEN "
+           "-" +
            base + " ELSE " + base + " END";
 }();
 

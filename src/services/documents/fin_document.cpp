@@ -88,11 +88,11 @@ struct Regle {
     std::string (*objection)(DatabaseWorker& db, const Changement& changement);
 };
 constexpr Regle REGLES[] = {
-    {RefusDocument::MODULE_FERME, contre_son_module},
-    {RefusDocument::EXERCICE_CLOS, contre_la_date},         {RefusDocument::PIECE_FIGEE, contre_son_projet},
-    {RefusDocument::CREDIT_INTERDIT, contre_le_credit},     {RefusDocument::REFUS_METIER, contre_les_sorties},
-    {RefusDocument::ALERTE_STOCK, contre_un_stock_negatif}, {RefusDocument::CLIENT_BLOQUE, contre_le_client},
-    {RefusDocument::PLAFOND_DEPASSE, contre_son_plafond},   {RefusDocument::RENDU_DE_TROP, contre_un_rendu_de_trop},
+    {RefusDocument::MODULE_FERME, contre_son_module},        {RefusDocument::EXERCICE_CLOS, contre_la_date},
+    {RefusDocument::PIECE_FIGEE, contre_son_projet},         {RefusDocument::CREDIT_INTERDIT, contre_le_credit},
+    {RefusDocument::REFUS_METIER, contre_les_sorties},       {RefusDocument::ALERTE_STOCK, contre_un_stock_negatif},
+    {RefusDocument::CLIENT_BLOQUE, contre_le_client},        {RefusDocument::PLAFOND_DEPASSE, contre_son_plafond},
+    {RefusDocument::RENDU_DE_TROP, contre_un_rendu_de_trop},
 };
 
 // What is owed -------------------------------------------------------------------------------------------------

@@ -21,12 +21,12 @@ namespace fin_document {
 
 /// What a document becomes. A rule looks at what concerns it, and has nothing to say where that is empty.
 struct Changement {
-    Row entete;                      // with what it now comes to and owes
-    bool final = false;              // it is, or becomes so
-    bool compte = false;             // what was a draft is owed from now on
-    bool augmente = true;            // more is owed on it than before
-    Besoins sorties = {};            // goods about to leave the stock, beyond those that have left
-    Besoins reservees = {};          // by the orders that these goods deliver
+    Row entete;              // with what it now comes to and owes
+    bool final = false;      // it is, or becomes so
+    bool compte = false;     // what was a draft is owed from now on
+    bool augmente = true;    // more is owed on it than before
+    Besoins sorties = {};    // goods about to leave the stock, beyond those that have left
+    Besoins reservees = {};  // by the orders that these goods deliver
 };
 /// Refuses with a RefusDocument what the rules forbid. `finir` and `suivre` ask it about what is owed; who writes lines, about
 /// their goods before he writes them. How far a price may go below the catalogue's is known by a `PrixDocument`.

@@ -25,7 +25,7 @@ struct LigneDocument : MontantsLigne {
     std::string origine_numero = {};   // and its document
     /// What that order had delivered when this was found: another station may deliver the rest meanwhile.
     std::optional<double> origine_livree = {};
-    bool deja_livree = false;          // a note has delivered it: it is invoiced, and moves nothing
+    bool deja_livree = false;  // a note has delivered it: it is invoiced, and moves nothing
     /// Of a kit that comes back: what it had taken out of the stock, and brings there again.
     std::optional<std::vector<LigneDocument>> composants = {};
 

@@ -28,13 +28,13 @@ Requete du_tiers(DatabaseWorker& db, const Vue& vue, const Value& cible) {
     const auto type = vue.genre == CLIENT ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
     if (vue.portee == PAIEMENTS) {
         auto [condition, valeurs] = tiers_model::reglements(db, type, cible, vue.periode);
-        return {.depuis = " FROM reglements r WHERE " + condition,
-                .valeurs = std::move(valeurs),
-                .compte = "COUNT(*)",
-                .colonnes =
-                    "r.numero, r.type_reglement, r.date_reglement, r.mode_paiement_code, r.reference_paiement, r.statut, " +
-                    tiers_model::regle(type) + " AS montant",
-                .ordre = " ORDER BY r.date_reglement DESC, r.id DESC"};
+        return {
+            .depuis = " FROM reglements r WHERE " + condition,
+            .valeurs = std::move(valeurs),
+            .compte = "COUNT(*)",
+            .colonnes = "r.numero, r.type_reglement, r.date_reglement, r.mode_paiement_code, r.reference_paiement, r.statut, " +
+                        tiers_model::regle(type) + " AS montant",
+            .ordre = " ORDER BY r.date_reglement DESC, r.id DESC"};
     }
     const auto selection =
         vue.portee == FACTURES
@@ -63,7 +63,8 @@ Requete documents_de_l_article(const Vue& vue, const Value& cible) {
               .compte = "COUNT(DISTINCT l.document_numero)",
               .colonnes =
                   "d.numero, d.type_document, d.date_document, d.statut, d.tiers_nom,"
-                  " SUM(l.quantite_commandee * COALESCE(NULLIF(l.coefficient_stock, 0), 1)) AS quantite, SUM(l.total_ligne_ht) AS total_ht",
+                  " SUM(l.quantite_commandee * COALESCE(NULLIF(l.coefficient_stock, 0), 1)) AS quantite, SUM(l.total_ligne_ht) "
+                  "AS total_ht",
               .groupe = " GROUP BY d.id, d.numero, d.type_document, d.date_document, d.statut, d.tiers_nom",
               .ordre = " ORDER BY d.date_document DESC, d.id DESC"};
     if (vue.portee != TOUTES) {
@@ -78,8 +79,10 @@ Requete de_l_article(DatabaseWorker& db, const Vue& vue, const Value& cible) {
     if (vue.portee != VENTES || !tickets_lisibles(db)) return documents_de_l_article(vue, cible);
     // "+": by the article, not through all tickets without invoice.
     std::string sql =
-        "SELECT t.id, t.numero, '" + std::string(TICKET) + "' AS type_document, t.date_ticket AS date_document, t.statut, t.client_nom AS tiers_nom,"
-        " SUM(k.quantite * k.coefficient_stock) AS quantite, SUM(k.total_ligne_ht) AS total_ht FROM lignes_tickets_pos k JOIN tickets_pos t ON"
+        "SELECT t.id, t.numero, '" + std::string(TICKET) +
+        "' AS type_document, t.date_ticket AS date_document, t.statut, t.client_nom AS tiers_nom,"
+        " SUM(k.quantite * k.coefficient_stock) AS quantite, SUM(k.total_ligne_ht) AS total_ht FROM lignes_tickets_pos k JOIN "
+        "tickets_pos t ON"
         " t.id = k.ticket_id WHERE k.article_code = ? AND +t.facture_numero IS NULL GROUP BY t.id, t.numero, t.date_ticket,"
         " t.statut, t.client_nom";
     Params valeurs = {cible};
@@ -159,7 +162,7 @@ std::vector<Row> lire(DatabaseWorker& db, const Vue& vue, const Value& cible, co
         for (Row& ligne : lignes) {
             const std::string code = ligne.texte("type_document");
             const Row& type = types[code];
-            ligne.mettre("type_libelle", code == TICKET            ? tr("Ticket de caisse")
+            ligne.mettre("type_libelle", code == TICKET             ? tr("Ticket de caisse")
                                          : type.est_vide("libelle") ? code
                                                                     : tr(type.texte("libelle")));
             if (!ligne.contient("montant_restant")) continue;

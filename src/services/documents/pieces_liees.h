@@ -14,8 +14,8 @@ enum Portee {
     TOUTES,
     FACTURES,  // of a party: the documents and the payments that make its figures, `tiers_model::compte`
     PAIEMENTS,
-    ACHATS,  // of an article
-    VENTES,  // with the tickets of the till
+    ACHATS,      // of an article
+    VENTES,      // with the tickets of the till
     MOUVEMENTS,  // of its stock
 };
 struct Vue {

@@ -40,8 +40,8 @@ public:
     /// Reads what the document has moved so far.
     Apports(DatabaseWorker& db, std::string numero);
     /// Once it has changed: new lines take the places of those they replace, the sales of a lot whose number was corrected follow
-    /// it, the average cost is brought up to date, and goods that are gone are refused. `vacantes` are places that earlier changes
-    /// have left; those that are still free are given back.
+    /// it, the average cost is brought up to date, and goods that are gone are refused. `vacantes` are places that earlier
+    /// changes have left; those that are still free are given back.
     Places conclure(Places vacantes = {}) const;
 
 private:

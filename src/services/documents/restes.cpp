@@ -38,7 +38,7 @@ const std::string ORDINAIRE = std::string("+l.ligne_parent_id IS NULL AND ") + S
 /// On `e`, documents that took something.
 constexpr const char* COMPTE = "e.statut <> 'ANNULE' AND e.deleted = 0 AND e.archive = 0";
 
-double somme(const std::vector<Prise>& prises, double Prise::*quantite, bool (*type)(std::string_view)) {
+double somme(const std::vector<Prise>& prises, double Prise::* quantite, bool (*type)(std::string_view)) {
     double total = 0;
     for (const Prise& p : prises)
         if (type(p.type_document)) total += p.*quantite;

@@ -26,9 +26,9 @@ struct Prise {
     std::string numero, type_document;
     std::int64_t ligne_id = 0;
     double quantite = 0;
-    double livree = 0;  // and moved itself: none on an invoice of what a note has delivered
-    double prix = 0;    // of one unit, after discounts
-    double unites = 1;  // in one unit of the line that took it
+    double livree = 0;    // and moved itself: none on an invoice of what a note has delivered
+    double prix = 0;      // of one unit, after discounts
+    double unites = 1;    // in one unit of the line that took it
     Value facturee = {};  // of a receipt note: what one of its own units cost by its invoice
 };
 
@@ -42,10 +42,10 @@ struct Ligne {
     double livree() const;
     double facturee() const;
     double a_livrer() const;
-    double a_facturer() const;          // what was delivered beyond the order is owed too
-    double livree_a_facturer() const;   // by a note that no invoice has billed yet
-    double a_rendre() const;            // goods that did not come back
-    double a_crediter() const;          // neither came back nor was credited
+    double a_facturer() const;         // what was delivered beyond the order is owed too
+    double livree_a_facturer() const;  // by a note that no invoice has billed yet
+    double a_rendre() const;           // goods that did not come back
+    double a_crediter() const;         // neither came back nor was credited
 };
 
 std::vector<Ligne> lire(DatabaseWorker& db, const Value& numero);

@@ -25,7 +25,8 @@ Row coordonnees(DatabaseWorker& db, std::string_view type_document, const Value&
     std::vector<std::string> adresse;
     for (const char* partie : {"adresse_ligne1", "adresse_ligne2", "ville"})
         if (const std::string texte(rogner(tiers.texte(partie))); !texte.empty()) adresse.push_back(texte);
-    return {{"tiers_adresse", premiers_caracteres(joindre(adresse, ", "), 255)}, {"tiers_nif", tiers.texte("numero_contribuable")}};
+    return {{"tiers_adresse", premiers_caracteres(joindre(adresse, ", "), 255)},
+            {"tiers_nif", tiers.texte("numero_contribuable")}};
 }
 
 Row termes(DatabaseWorker& db, std::string_view type_document, const Value& tiers_id, std::string_view jour) {

@@ -12,8 +12,8 @@ std::vector<types_documents::TypeDocument> offerts(DatabaseWorker& db);
 
 /// The drafts and the orders under way of a type: hidden, they would hold goods that nobody sees.
 std::int64_t documents_en_attente(DatabaseWorker& db, std::string_view code);
-/// Takes them out of the lists and their goods out of the stock, for good; gives their number. What was sold or bought stays as it
-/// is.
+/// Takes them out of the lists and their goods out of the stock, for good; gives their number. What was sold or bought stays as
+/// it is.
 std::int64_t archiver_en_attente(DatabaseWorker& db, std::string_view code);
 
 /// Shows and hides types for everybody who works on the base, by code, all or nothing. What waits in a type that is hidden is

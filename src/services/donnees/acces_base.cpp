@@ -50,8 +50,9 @@ std::unique_ptr<DatabaseWorker> ouvrir_sqlite(const Connexion& connexion) {
 std::string dire_la_voie(const Connexion& connexion, const ErreurBase& refus) {
     if (connexion.params.est_vide("host") || reseau::est_ce_poste(connexion.params["host"].vue())) return {};
     if (std::ranges::count(refus.codes, EN_CLAIR) == 0) return "\n\n" + tr("La connexion avec ce serveur est chiffrée.");
-    return "\n\n" + tr("Attention : ce serveur ne chiffre pas la connexion. Sur le même réseau, d'autres peuvent lire les données "
-                       "de la société ; le mot de passe, lui, n'est pas transmis.");
+    return "\n\n" +
+           tr("Attention : ce serveur ne chiffre pas la connexion. Sur le même réseau, d'autres peuvent lire les données "
+              "de la société ; le mot de passe, lui, n'est pas transmis.");
 }
 
 /// Nobody has typed one yet.

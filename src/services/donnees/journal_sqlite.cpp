@@ -24,7 +24,7 @@ fs::path a_cote(fs::path base, const char* suffixe) {
 /// What a file keeps when it is written, and its copies don't have; empty where the system can't tell.
 std::string identite([[maybe_unused]] const fs::path& fichier) {
 #ifdef __linux__
-    struct statx etat {};
+    struct statx etat{};
     if (statx(AT_FDCWD, fichier.c_str(), 0, STATX_INO | STATX_BTIME, &etat) == 0)
         return std::to_string(etat.stx_ino) + "." + std::to_string(etat.stx_btime.tv_sec) + "." +
                std::to_string(etat.stx_btime.tv_nsec);

@@ -1,6 +1,6 @@
 #pragma once
-// A MySQL or MariaDB server reads from its disk what its memory doesn't hold. With that of a new installation, a base that has grown
-// becomes slow.
+// A MySQL or MariaDB server reads from its disk what its memory doesn't hold. With that of a new installation, a base that has
+// grown becomes slow.
 
 #include <cstdint>
 #include <string>

@@ -31,9 +31,10 @@ static void changer(DatabaseWorker& db, const char* table, std::int64_t cle, con
 }
 
 void definir_roles(DatabaseWorker& db, std::int64_t utilisateur_id, const std::set<std::int64_t>& roles) {
-    changer(db, "utilisateurs_roles", utilisateur_id,
-            "SELECT r.code FROM utilisateurs_roles ur JOIN roles r ON r.id = ur.role_id WHERE ur.utilisateur_id = ? ORDER BY r.code",
-            [&] { droits_model::definir_roles(db, utilisateur_id, roles); });
+    changer(
+        db, "utilisateurs_roles", utilisateur_id,
+        "SELECT r.code FROM utilisateurs_roles ur JOIN roles r ON r.id = ur.role_id WHERE ur.utilisateur_id = ? ORDER BY r.code",
+        [&] { droits_model::definir_roles(db, utilisateur_id, roles); });
 }
 
 void definir_permissions(DatabaseWorker& db, std::int64_t role_id, const std::map<std::int64_t, Permissions>& permissions) {
@@ -53,7 +54,8 @@ void definir_retraits(DatabaseWorker& db, std::int64_t role_id, const std::map<C
             [&] {
                 std::map<std::string, std::int64_t> ressources;
                 for (const auto& row : db.fetch_all("SELECT id, table_name FROM ressources"))
-                    if (const std::string nom = row.texte("table_name"); canaux::est_plafonnable(nom)) ressources[nom] = row.entier("id");
+                    if (const std::string nom = row.texte("table_name"); canaux::est_plafonnable(nom))
+                        ressources[nom] = row.entier("id");
                 db.delete_from("retraits_canaux", "role_id = ?", {role_id});
                 for (const Canal canal : canaux::PLAFONNES) {
                     const auto du_canal = retraits.find(canal);

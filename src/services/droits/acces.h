@@ -1,6 +1,6 @@
 #pragma once
-// Who has which rights, as an administrator gives them: anybody else is refused by a DroitRefuse. Each change leaves a line in the
-// audit trail, with what was there before. Accounts and roles themselves are records like others, which `fiches.h` keeps to
+// Who has which rights, as an administrator gives them: anybody else is refused by a DroitRefuse. Each change leaves a line in
+// the audit trail, with what was there before. Accounts and roles themselves are records like others, which `fiches.h` keeps to
 // administrators too.
 
 #include "modules/droits_model.h"

@@ -3,8 +3,8 @@
 // administrator may withdraw some permissions of a role on the last two; a channel never adds any.
 // Whatever can't be read or resolved counts as outside: a doubt lifts no ceiling.
 
-#include "db/database_worker.h"
 #include "config/permissions.h"
+#include "db/database_worker.h"
 
 enum class Canal { POSTE, LAN, DISTANT };
 

@@ -56,13 +56,11 @@ std::optional<BaseModel> lire(DatabaseWorker& db, const ModelDef& def, const Val
 }
 
 bool enregistrer(BaseModel& fiche, const Parts& parts) {
-    return ecrire(
-        fiche, [&] { return fiche.save(); }, parts);
+    return ecrire(fiche, [&] { return fiche.save(); }, parts);
 }
 
 bool enregistrer_colonnes(BaseModel& fiche, const std::vector<std::string>& colonnes, const Parts& parts) {
-    return ecrire(
-        fiche, [&] { return colonnes.empty() || fiche.save_columns(colonnes); }, parts);
+    return ecrire(fiche, [&] { return colonnes.empty() || fiche.save_columns(colonnes); }, parts);
 }
 
 Acte exiger_parts(Ressource table, bool premieres) {

@@ -70,8 +70,7 @@ static bool ajouter_manquantes(DatabaseWorker& db) {
         db.bloc([&] {
             for (Row& ressource : manquantes) {
                 const std::string nom = ressource.texte("table_name");
-                ressource.mettre(
-                    {{"code", premiers_caracteres(nom, 50)}, {"owner_field", "createur_login"}, {"est_actif", 1}});
+                ressource.mettre({{"code", premiers_caracteres(nom, 50)}, {"owner_field", "createur_login"}, {"est_actif", 1}});
                 const Value id = db.insert("ressources", ressource);
                 if (nom != OUVERTE_A_TOUS) continue;
                 for (const auto& role : db.table("roles").select("id").get())

@@ -109,12 +109,12 @@ void essayer(const Chemin& neuf, const Chemin& dossier, const MiseAJour& maj) {
         {fichiers::en_texte(neuf), "--essai"},
         {.delai = std::chrono::minutes(3), .environnement = {"VERNALIS_DONNEES=" + fichiers::en_texte(dossier / "essai")}});
     if (essai.reussi()) return;
-    LOG.erreur("%s %s ne démarre pas ici (%s) : %s",
-               {fichiers::en_texte(neuf.filename()), maj.version, essai.expire ? "trop long" : std::to_string(essai.code),
-                essai.sortie});
-    throw MajImpossible(tr("La version {version} ne démarre pas sur cet ordinateur : elle n'a pas été installée, et la version "
-                           "{actuelle} reste en service.",
-                           {{"version", maj.version}, {"actuelle", APP_VERSION}}));
+    LOG.erreur("%s %s ne démarre pas ici (%s) : %s", {fichiers::en_texte(neuf.filename()), maj.version,
+                                                      essai.expire ? "trop long" : std::to_string(essai.code), essai.sortie});
+    throw MajImpossible(
+        tr("La version {version} ne démarre pas sur cet ordinateur : elle n'a pas été installée, et la version "
+           "{actuelle} reste en service.",
+           {{"version", maj.version}, {"actuelle", APP_VERSION}}));
 }
 
 /// This program as an administrator, with one order.
@@ -233,7 +233,8 @@ std::optional<int> en_administrateur(const std::vector<std::string>& arguments) 
     if (!demande(INSTALLER, 2) && !demande(REVENIR, 2)) return {};
     const Chemin la = fichiers::en_chemin(arguments[1]), exe = executable().value_or(chemins::executable());
     try {
-        if (!fichiers::modifiable(exe.parent_path())) throw MajImpossible(tr("Cet utilisateur n'est pas administrateur de l'ordinateur."));
+        if (!fichiers::modifiable(exe.parent_path()))
+            throw MajImpossible(tr("Cet utilisateur n'est pas administrateur de l'ordinateur."));
         if (arguments[0] == REVENIR) return revenir(exe), 0;
         const auto lu = [&](const char* nom) { return fichiers::lire(la / nom).value_or(""); };
         const auto maj = lire_manifeste(lu(NOM_MANIFESTE), lu(NOM_SIGNATURE));
@@ -282,8 +283,8 @@ static void noter(const std::function<void(FichierIni&)>& changement) {
     sans_echec("services.maj.programmes", [&] { FichierIni::modifier(fichier_preferences(), changement); });
 }
 
-/// What the start of each product leaves, though both may keep one file: the version on trial, how often it died, and which start is on
-/// its way, by the number of its program.
+/// What the start of each product leaves, though both may keep one file: the version on trial, how often it died, and which start
+/// is on its way, by the number of its program.
 static std::string cle(const char* nom) {
     return nom + ("_" + produit::actuel().maj);
 }

@@ -1,9 +1,9 @@
 #pragma once
 // The programs of this folder, and the next version in their place.
 //
-// A package is an `.tar.xz` with all programs of the suite. Those that the folder has are replaced together, since one that stayed
-// behind could not work on a base that another one brought up to date. Before that, each new one has opened a company of its own on
-// this computer: what doesn't start here is not installed.
+// A package is an `.tar.xz` with all programs of the suite. Those that the folder has are replaced together, since one that
+// stayed behind could not work on a base that another one brought up to date. Before that, each new one has opened a company of
+// its own on this computer: what doesn't start here is not installed.
 //
 // The former programs stay beside the new ones, as `NAME.ancien`, until these have worked for a week. Till then one goes back to
 // them by a button; and by itself, when the new version dies each time that it starts.
@@ -23,15 +23,16 @@ Chemin chemin_ancien(const Chemin& exe);
 /// Why no update can be installed here, ready to show; empty when one can.
 std::string motif_non_installable(const std::optional<Chemin>& exe = executable());
 
-/// Whether this version, or a newer one, already waits there for the next start: another program of the folder has brought it, or this one.
+/// Whether this version, or a newer one, already waits there for the next start: another program of the folder has brought it, or
+/// this one.
 bool est_en_place(const MiseAJour& maj, const Chemin& exe);
 
 /// Puts what a package holds in the place of `exe` and of the other programs beside it, and gives the path of the version set
 /// aside. Throws MajInvalide or MajImpossible with all old ones still in their places.
 Chemin installer(const Chemin& paquet, const MiseAJour& maj, const Chemin& exe);
 
-/// The same where only an administrator may write: Windows asks for his word, and runs this program once more as him. It believes the
-/// signature of the publisher alone.
+/// The same where only an administrator may write: Windows asks for his word, and runs this program once more as him. It believes
+/// the signature of the publisher alone.
 constexpr const char *INSTALLER = "--installer", *REVENIR = "--revenir";
 /// That run, whole: its exit code. Nothing when the arguments ask for none.
 std::optional<int> en_administrateur(const std::vector<std::string>& arguments);

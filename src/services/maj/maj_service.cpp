@@ -69,8 +69,7 @@ std::optional<MiseAJour> lire_manifeste(std::string_view manifeste, std::string_
         const auto cle = crypto::lire_hexa(publique);
         return cle && crypto::verifier(*cle, message_signe(manifeste), *signature);
     });
-    if (!de_l_editeur)
-        throw MajInvalide(tr("Signature du manifeste incorrecte."));
+    if (!de_l_editeur) throw MajInvalide(tr("Signature du manifeste incorrecte."));
 
     // From here on it is the publisher who speaks.
     const json lu = json::parse(manifeste, nullptr, false);

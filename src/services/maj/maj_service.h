@@ -33,7 +33,7 @@ struct MiseAJour {
     std::string fichier;  // the package, on the mirrors
     std::int64_t taille = 0;
     std::string sha256;
-    std::string miroir = {};  // the address that offered it
+    std::string miroir = {};                     // the address that offered it
     std::string manifeste = {}, signature = {};  // the publisher's word, for who installs it after us
 };
 

@@ -24,8 +24,8 @@ std::string version() {
 static bool d_autres_en_ont_besoin(DatabaseWorker& db) {
     const auto vivantes = postes::sessions_vivantes(db);
     return std::ranges::any_of(postes::postes_connectes(db), [&](const Row& p) {
-        return p["version_logiciel"] == Value(APP_VERSION) && p["poste"] != Value(premiers_caracteres(reseau::nom_machine(), 100)) &&
-               vivantes.contains(p.texte("session_id"));
+        return p["version_logiciel"] == Value(APP_VERSION) &&
+               p["poste"] != Value(premiers_caracteres(reseau::nom_machine(), 100)) && vivantes.contains(p.texte("session_id"));
     });
 }
 
@@ -34,9 +34,10 @@ void revenir(DatabaseWorker* db) {
     if (!avant) throw ErreurMetier(tr("La version précédente n'est plus sur ce poste."));
     const bool a_rendre = db && version_base(*db) == SCHEMA_VERSION && avant->schema != SCHEMA_VERSION;
     if (a_rendre && d_autres_en_ont_besoin(*db))
-        throw ErreurMetier(tr("D'autres postes travaillent sur cette base avec la version {version} : fermez-y le logiciel, revenez-y "
-                              "ensuite à la version précédente.",
-                              {{"version", APP_VERSION}}));
+        throw ErreurMetier(
+            tr("D'autres postes travaillent sur cette base avec la version {version} : fermez-y le logiciel, revenez-y "
+               "ensuite à la version précédente.",
+               {{"version", APP_VERSION}}));
     if (a_rendre) rendre_schema(*db, avant->schema);
     try {
         maj::revenir(*maj::executable());

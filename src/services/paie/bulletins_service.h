@@ -61,15 +61,15 @@ Du lire_du(DatabaseWorker& db, const Row& bulletin);
 bool paiement_automatique(DatabaseWorker& db, const Row& bulletin, bool dit_paye = false);
 
 /// Pays what the user has agreed to, notes the payslip on the advances of its month, and marks it as paid: all or nothing.
-/// Refuses when another amount is due meanwhile. `jour` is when: the day that the payslip says unless told. Gives the number of the
-/// payment.
+/// Refuses when another amount is due meanwhile. `jour` is when: the day that the payslip says unless told. Gives the number of
+/// the payment.
 std::string payer(DatabaseWorker& db, const std::string& numero, double montant, const Accord& accord = {},
                   std::string_view jour = {});
 /// Nothing is due on it any more: notes it on the advances of its month, marks it as paid, and says how many they are.
 int solder(DatabaseWorker& db, const std::string& numero);
 
-/// In the block that wrote, corrected or cancelled a payment, its employee held: the payslip that it names, or on whose month it is
-/// an advance, is paid once nothing is due on it, and due again otherwise.
+/// In the block that wrote, corrected or cancelled a payment, its employee held: the payslip that it names, or on whose month it
+/// is an advance, is paid once nothing is due on it, and due again otherwise.
 void suivre(DatabaseWorker& db, const Row& reglement);
 
 /// With its lines and the payments made for it; cash goes back to the drawer that gave it. Advances stay. `connus` are the

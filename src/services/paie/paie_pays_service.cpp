@@ -317,8 +317,9 @@ static std::map<std::string, bool> cotisants(DatabaseWorker& db, const Jeu& jeu)
     std::set<std::string> du_jeu;
     for (const Row& rubrique : jeu.rubriques) du_jeu.insert(majuscules(rubrique.texte("code")));
     std::map<std::string, bool> cotisants;
-    for (const Row& r : db.fetch_all("SELECT s.employe_code, r.code FROM employes_rubriques_paie s JOIN rubriques_paie r ON r.code ="
-                                     " s.rubrique_code WHERE s.est_actif = 1 AND r.est_actif = 1 AND r.type_rubrique = 'COTISATION'"))
+    for (const Row& r :
+         db.fetch_all("SELECT s.employe_code, r.code FROM employes_rubriques_paie s JOIN rubriques_paie r ON r.code ="
+                      " s.rubrique_code WHERE s.est_actif = 1 AND r.est_actif = 1 AND r.type_rubrique = 'COTISATION'"))
         cotisants[r.texte("employe_code")] |= du_jeu.contains(majuscules(r.texte("code")));
     return cotisants;
 }

@@ -174,8 +174,8 @@ std::vector<Row> rattachees(DatabaseWorker& db, Categorie categorie, std::string
     Params params{projet};
     const std::string condition = s.projet + " = ? AND " + portee(categorie, params);
     return db.fetch_all("SELECT " + d.colonnes + part + ", " + d.ht + " AS ht, " + d.ttc + " AS ttc, CASE WHEN " + d.compte +
-                            " THEN 1 ELSE 0 END AS compte FROM " + s.tables + d.jointures + " WHERE " + condition +
-                            " ORDER BY " + d.ordre,
+                            " THEN 1 ELSE 0 END AS compte FROM " + s.tables + d.jointures + " WHERE " + condition + " ORDER BY " +
+                            d.ordre,
                         params);
 }
 
@@ -183,7 +183,8 @@ std::vector<Row> candidates(DatabaseWorker& db, Categorie categorie, std::string
                             std::int64_t limite) {
     const Definition& d = definition(categorie);
     Params params;
-    std::string condition = portee(categorie, params) + " AND " + d.rattachable, montants = ", " + d.ht + " AS ht, " + d.ttc + " AS ttc";
+    std::string condition = portee(categorie, params) + " AND " + d.rattachable,
+                montants = ", " + d.ht + " AS ht, " + d.ttc + " AS ttc";
     if (categorie == Categorie::BULLETINS) {
         montants.clear();  // they depend on the share
         condition +=

@@ -24,8 +24,8 @@ void basculer(DatabaseWorker& db, const std::string& code, bool clos) {
         const std::string login = rbac().current_login();
         BaseModel fiche(db, PROJETS,
                         projet.mettre({{"cloture", clos},
-                                          {"date_cloture", clos ? Value(db.maintenant_serveur()) : Value()},
-                                          {"cloture_par", clos && !login.empty() ? Value(login) : Value()}}));
+                                       {"date_cloture", clos ? Value(db.maintenant_serveur()) : Value()},
+                                       {"cloture_par", clos && !login.empty() ? Value(login) : Value()}}));
         if (!fiche.save_columns({"cloture", "date_cloture", "cloture_par"})) throw fiche.erreur();
     });
 }
@@ -38,9 +38,10 @@ std::int64_t deplacer(DatabaseWorker& db, Categorie categorie, const std::vector
         const Acte acte = exiger_rattachement(db, (avant.est_null() ? apres : avant).vue());
         std::vector<std::int64_t> changees;
         for (const std::int64_t id : ids) {
-            const bool ecrite = avant.est_null()
-                                    ? db.update(table, {{"projet_code", apres}}, "id = ? AND COALESCE(projet_code, '') = ''", {id}) > 0
-                                    : db.update(table, {{"projet_code", apres}}, "id = ? AND projet_code = ?", {id, avant}) > 0;
+            const bool ecrite =
+                avant.est_null()
+                    ? db.update(table, {{"projet_code", apres}}, "id = ? AND COALESCE(projet_code, '') = ''", {id}) > 0
+                    : db.update(table, {{"projet_code", apres}}, "id = ? AND projet_code = ?", {id, avant}) > 0;
             if (ecrite) changees.push_back(id);
         }
         return changees;

@@ -129,8 +129,10 @@ std::vector<Row> recettes_par_mode(DatabaseWorker& db, const Periode& periode) {
     std::string recus = "SELECT r.mode_paiement_code AS code, r.montant FROM reglements r WHERE " + c.sql;
     Params valeurs = c.valeurs;
     if (const auto t = tickets(db, periode)) {
-        recus += " UNION ALL SELECT p.mode_paiement_code, p.montant FROM tickets_pos t JOIN paiements_tickets_pos p ON"
-                 " p.ticket_id = t.id WHERE " + t->sql;
+        recus +=
+            " UNION ALL SELECT p.mode_paiement_code, p.montant FROM tickets_pos t JOIN paiements_tickets_pos p ON"
+            " p.ticket_id = t.id WHERE " +
+            t->sql;
         valeurs.insert(valeurs.end(), t->valeurs.begin(), t->valeurs.end());
     }
     return db.fetch_all("SELECT x.code, m.libelle, SUM(x.montant) AS encaisse FROM (" + recus +

@@ -60,10 +60,9 @@ void ajouter_tickets(DatabaseWorker& db, Flux& flux, const Periode& periode, con
     auto c = tickets(db, periode);
     if (!c) return;
     c->cherche(db, client, {"t.client_nom"});
-    for (const Row& t : db.fetch_all(
-             std::string("SELECT t.id, t.numero, t.date_ticket, t.client_nom, ") + montant + " AS montant FROM tickets_pos t WHERE " +
-                 c->sql,
-             c->valeurs))
+    for (const Row& t : db.fetch_all(std::string("SELECT t.id, t.numero, t.date_ticket, t.client_nom, ") + montant +
+                                         " AS montant FROM tickets_pos t WHERE " + c->sql,
+                                     c->valeurs))
         flux.ajouter(t["date_ticket"], tr("Ticket de caisse"), t, t["client_nom"], t.reel("montant"), {"tickets_pos", t["id"]});
 }
 
@@ -103,11 +102,12 @@ Reponse documents(DatabaseWorker& db, const FiltrePieces& filtre) {
     std::vector<Row> au_comptoir;
     if (auto t = tickets(db, filtre.periode, filtre.perimetre, filtre.tiers_id); t && filtre.sens == Sens::VENTE) {
         t->cherche(db, filtre.tiers, {"t.client_nom"});
-        au_comptoir = db.fetch_all("SELECT t.id AS ticket, t.numero, t.date_ticket AS date_document, t.client_nom AS tiers_nom,"
-                                   " t.total_ht - t.total_remise AS ht, t.total_taxes AS taxes, t.total_ttc AS ttc FROM"
-                                   " tickets_pos t WHERE " +
-                                       t->sql + " ORDER BY t.id DESC",
-                                   t->valeurs);
+        au_comptoir = db.fetch_all(
+            "SELECT t.id AS ticket, t.numero, t.date_ticket AS date_document, t.client_nom AS tiers_nom,"
+            " t.total_ht - t.total_remise AS ht, t.total_taxes AS taxes, t.total_ttc AS ttc FROM"
+            " tickets_pos t WHERE " +
+                t->sql + " ORDER BY t.id DESC",
+            t->valeurs);
     }
     auto cibles = meler(rows, std::move(au_comptoir));
     Reponse r =
@@ -128,21 +128,21 @@ Reponse lignes(DatabaseWorker& db, const FiltrePieces& filtre, const char* colon
     }
     c.et(perimetre_ventes::clause_articles(filtre.perimetre, "a"));
     auto rows = db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, l.designation, " + QUANTITE +
-                                       " AS qte, " + somme_de("l.total_ligne_ht", "ht") + " FROM " + LIGNES +
-                                       " LEFT JOIN articles a ON a.code = l.article_code WHERE " + c.sql +
-                                       " ORDER BY e.date_document DESC, e.id DESC",
-                                   c.valeurs);
+                                 " AS qte, " + somme_de("l.total_ligne_ht", "ht") + " FROM " + LIGNES +
+                                 " LEFT JOIN articles a ON a.code = l.article_code WHERE " + c.sql +
+                                 " ORDER BY e.date_document DESC, e.id DESC",
+                             c.valeurs);
     std::vector<Row> au_comptoir;
     if (auto t = tickets(db, filtre.periode, filtre.perimetre); t && filtre.sens == Sens::VENTE && filtre.texte.empty()) {
         const std::string ici = std::string_view(colonne) == "l.article_code" ? "k.article_code" : colonne;
         code.empty() ? t->et(ici + " IS NULL") : t->et(ici + " = ?", {code});
         t->et(perimetre_ventes::clause_articles(filtre.perimetre, "a"));
-        au_comptoir = db.fetch_all("SELECT t.id AS ticket, t.numero, t.date_ticket AS date_document, t.client_nom AS tiers_nom,"
-                                   " k.designation, " +
-                                       QUANTITE_TICKET + " AS qte, k.total_ligne_ht AS ht FROM " + LIGNES_TICKETS +
-                                       " JOIN articles a ON a.code = k.article_code WHERE " + t->sql +
-                                       " ORDER BY t.id DESC, k.numero_ligne",
-                                   t->valeurs);
+        au_comptoir = db.fetch_all(
+            "SELECT t.id AS ticket, t.numero, t.date_ticket AS date_document, t.client_nom AS tiers_nom,"
+            " k.designation, " +
+                QUANTITE_TICKET + " AS qte, k.total_ligne_ht AS ht FROM " + LIGNES_TICKETS +
+                " JOIN articles a ON a.code = k.article_code WHERE " + t->sql + " ORDER BY t.id DESC, k.numero_ligne",
+            t->valeurs);
     }
     auto cibles = meler(rows, std::move(au_comptoir));
     Reponse r = mettre_en_tableau(tr("Lignes vendues"),
@@ -194,9 +194,10 @@ Reponse taxes(DatabaseWorker& db, const Periode& periode) {
     auto libelles = noms_des_types(db);
     for (const Sens sens : {Sens::VENTE, Sens::ACHAT}) {
         const Condition c = indicateurs::documents_declares(sens, periode);
-        for (const Row& d : db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, " +
-                                             indicateurs::taxe_declaree(sens) + " AS taxes FROM entetes_documents e WHERE " + c.sql,
-                                         c.valeurs)) {
+        for (const Row& d :
+             db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, " + indicateurs::taxe_declaree(sens) +
+                              " AS taxes FROM entetes_documents e WHERE " + c.sql,
+                          c.valeurs)) {
             const std::string type = d.texte("type_document");
             if (d.reel("taxes") != 0)
                 flux.ajouter(d["date_document"], libelles[type], d, d["tiers_nom"],
@@ -253,7 +254,8 @@ Reponse dues(DatabaseWorker& db, bool clients, std::int64_t tiers_id, PerimetreV
     for (std::size_t i = factures; i < rows.size(); ++i)
         r.cibles[i] = {clients ? "clients" : "fournisseurs", rows[i]["tiers_id"]};
     totaliser(r.tableau, {"du"});
-    r.tableau.remarque = tr("Ce que le tiers a payé d'avance, et ses avoirs, règlent d'abord ce qui est échu depuis le plus longtemps.");
+    r.tableau.remarque =
+        tr("Ce que le tiers a payé d'avance, et ses avoirs, règlent d'abord ce qui est échu depuis le plus longtemps.");
     return r;
 }
 

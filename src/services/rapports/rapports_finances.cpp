@@ -150,7 +150,8 @@ Reponse resultat_mensuel(DatabaseWorker& db, const Demande& d) {
                          {tr("Dépenses"), somme(rows, "depenses"), Donnee::MONTANT},
                          {tr("Résultat"), somme(rows, "resultat"), Donnee::MONTANT}};
     r.tableau.remarque = tr(indicateurs::CE_QU_EST_LE_RESULTAT) + ".";
-    if (const std::string marge = indicateurs::marge_sur_le_vendu(db, d.periode); !marge.empty()) r.tableau.remarque += " " + marge + ".";
+    if (const std::string marge = indicateurs::marge_sur_le_vendu(db, d.periode); !marge.empty())
+        r.tableau.remarque += " " + marge + ".";
     return r;
 }
 Reponse resultat_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {
@@ -161,20 +162,22 @@ bool est_annule(const Row& r) {
     return r["statut"].vue() == "ANNULE";
 }
 
-/// Under the payslips listed in `r`, what those come to that count: neither drafts nor cancelled ones, which are told apart, unless
-/// the user has chosen them.
+/// Under the payslips listed in `r`, what those come to that count: neither drafts nor cancelled ones, which are told apart,
+/// unless the user has chosen them.
 void compter_bulletins(Reponse& r, const Demande& d, std::vector<Row> rows, const std::vector<std::string_view>& colonnes,
                        const std::vector<std::pair<const char*, std::string_view>>& figures) {
     totaliser(r.tableau, colonnes);
     std::vector<std::string> ecartes;
     if (d.choisi("statut").empty())
-        for (const auto& [statut, phrase] : {std::pair{"BROUILLON", a_traduire("Brouillons, qui ne comptent pas encore : {n}, pour {montant} bruts.")},
-                                             {"ANNULE", a_traduire("Bulletins annulés, qui ne comptent pas : {n}, pour {montant} bruts.")}}) {
+        for (const auto& [statut, phrase] :
+             {std::pair{"BROUILLON", a_traduire("Brouillons, qui ne comptent pas encore : {n}, pour {montant} bruts.")},
+              {"ANNULE", a_traduire("Bulletins annulés, qui ne comptent pas : {n}, pour {montant} bruts.")}}) {
             const auto autres = std::ranges::stable_partition(rows, [&](const Row& b) { return b["statut"].vue() != statut; });
             const std::vector<Row> mis_a_part(autres.begin(), autres.end());
             rows.erase(autres.begin(), autres.end());
             if (!mis_a_part.empty())
-                ecartes.push_back(tr(phrase, {{"n", mis_a_part.size()}, {"montant", affichage::montant(somme(mis_a_part, "salaire_brut"))}}));
+                ecartes.push_back(
+                    tr(phrase, {{"n", mis_a_part.size()}, {"montant", affichage::montant(somme(mis_a_part, "salaire_brut"))}}));
         }
     for (std::size_t i = 0; i < r.tableau.totaux.size(); ++i)
         if (std::ranges::count(colonnes, r.tableau.colonnes[i].nom)) r.tableau.totaux[i] = somme(rows, r.tableau.colonnes[i].nom);

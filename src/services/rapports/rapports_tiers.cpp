@@ -99,7 +99,7 @@ Reponse par_mois(std::string titre, const char* tiers, const char* total, const 
     totaliser(r.tableau, sommes);
     return r;
 }
-double total(const std::vector<Mensuel>& entrees, double Mensuel::Cellule::*quoi) {
+double total(const std::vector<Mensuel>& entrees, double Mensuel::Cellule::* quoi) {
     double total = 0;
     for (const Mensuel& e : entrees) total += e.total.*quoi;
     return total;

@@ -236,7 +236,8 @@ std::vector<Resultat> premiers(DatabaseWorker& db, std::string_view texte, const
         if (types.empty() || valeurs.size() == 1) continue;
         const std::string cles = joindre(std::vector<std::string>(valeurs.size() - 1, "?"), ", ");
         const modeles::Recherche siennes{.condition = "tiers_type = ? AND tiers_id IN (" + cles + ")", .valeurs = valeurs};
-        for (const Row& row : chercher(db, DOCUMENTS, parmi(types, siennes), LIMITE_DEFAUT)) pieces.push_back(document(types, row));
+        for (const Row& row : chercher(db, DOCUMENTS, parmi(types, siennes), LIMITE_DEFAUT))
+            pieces.push_back(document(types, row));
     }
     trouves.insert(trouves.begin(), pieces.begin(), pieces.end());
     return trouves;

@@ -37,8 +37,7 @@ static std::string mode_sans_argent(DatabaseWorker& db) {
 }
 
 std::vector<affectation_service::Facture> factures(DatabaseWorker& db, const Row& piece) {
-    if (!reste_a_payer::rend_l_argent(piece.texte("type_document")) || !reste_a_payer::compte(piece) ||
-        a_deduire(db, piece) <= 0)
+    if (!reste_a_payer::rend_l_argent(piece.texte("type_document")) || !reste_a_payer::compte(piece) || a_deduire(db, piece) <= 0)
         return {};
     return affectation_service::factures_non_soldees(db, piece.texte("tiers_type"), piece.entier("tiers_id"));
 }

@@ -75,8 +75,7 @@ Verifiee lire(DatabaseWorker& db, const Depense& depense) {
 /// Where the receipt of an expense lies: it bears its number.
 std::filesystem::path place_justificatif(DatabaseWorker& db, const std::string& numero, const std::string& extension) {
     std::string nom = numero;
-    std::ranges::replace_if(
-        nom, [](unsigned char c) { return c >= 0x80 || (!std::isalnum(c) && c != '_' && c != '-'); }, '_');
+    std::ranges::replace_if(nom, [](unsigned char c) { return c >= 0x80 || (!std::isalnum(c) && c != '_' && c != '-'); }, '_');
     const auto chemin = fichiers_societe::documents(db) / "depenses" / (nom + extension);
     return chemin;
 }
@@ -328,8 +327,7 @@ void payer(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
     const auto lire = [&] { return db.table("depenses").where("numero", "=", numero).first(); };
     const auto lue = lire();
     exiger_a_payer(lue);
-    const std::string reglement = reserver_paiement(
-        db, "", Row(*lue).mettre("statut", "PAYE"), [] { return true; }, accord);
+    const std::string reglement = reserver_paiement(db, "", Row(*lue).mettre("statut", "PAYE"), [] { return true; }, accord);
     db.bloc_repris([&] {
         db.tenir("depenses", "statut", "numero = ?", {numero});
         const auto depense = lire();

@@ -63,13 +63,13 @@ void reouvrir(DatabaseWorker& db, const Row& reglement);
 // For the sheet of an expense, which pays what becomes `VALIDE` or `PAYE` where the options ask for it --------------------
 
 /// The number of that payment; empty when none is due. `avant` is the status that the expense had. Where the options ask for no
-/// payment, `demander` says whether the money of one that becomes `PAYE` goes out. Refused as any payment, but for the `accord`; so
-/// is a correction that pays more.
+/// payment, `demander` says whether the money of one that becomes `PAYE` goes out. Refused as any payment, but for the `accord`;
+/// so is a correction that pays more.
 std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense,
                               const std::function<bool()>& demander = {}, const Accord& accord = {});
-/// In the block that saves it: its payment follows. It is written under that number, if there is one; an expense that was corrected
-/// corrects it, and one that is no longer due takes it back. `jour` is when it is paid: that of the expense unless told.
-/// `jour_avant` is the day that the expense had: its payment of that day moves with it.
+/// In the block that saves it: its payment follows. It is written under that number, if there is one; an expense that was
+/// corrected corrects it, and one that is no longer due takes it back. `jour` is when it is paid: that of the expense unless
+/// told. `jour_avant` is the day that the expense had: its payment of that day moves with it.
 void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement, const Accord& accord = {},
                   std::string_view jour = {}, std::string_view jour_avant = {});
 /// Copies a receipt among the company's files, under the number of the expense, and gives its path there.

@@ -291,9 +291,9 @@ Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view ve
     const double total = arrondi(sortie.montant + frais, 4);
     exiger_solde(source, total);
     depenses_service::Depense depense{.categorie_code = depenses_service::CATEGORIE_FRAIS,
-                                            .montant = frais,
-                                            .mode_code = source.code,
-                                            .libelle = tr("Frais du transfert")};
+                                      .montant = frais,
+                                      .mode_code = source.code,
+                                      .libelle = tr("Frais du transfert")};
     if (frais > 0) depenses_service::verifier(db, depense);
 
     sortie.numero = reglements_service::reserver(db, sortie.sens);

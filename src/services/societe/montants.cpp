@@ -12,7 +12,8 @@ Montants::Montants(DatabaseWorker& db)
       })) {}
 
 Montants::Montants(const Row& societe)
-    : decimales_(static_cast<int>(std::clamp<std::int64_t>(societe.entier("nb_decimales_montant", societe.empty() ? 0 : 2), 0, 2))),
+    : decimales_(
+          static_cast<int>(std::clamp<std::int64_t>(societe.entier("nb_decimales_montant", societe.empty() ? 0 : 2), 0, 2))),
       devise_(societe.texte("devise_symbole")) {}
 
 std::string Montants::operator()(double montant) const {

@@ -207,16 +207,16 @@ std::vector<Ligne> retenues(const Apercu& apercu, const std::map<std::string, st
     return lignes;
 }
 
-/// Takes out of the journal what was recorded after this count, for the caller to put back behind it. The other depots go with it:
-/// the order of an article's movements never changes.
+/// Takes out of the journal what was recorded after this count, for the caller to put back behind it. The other depots go with
+/// it: the order of an article's movements never changes.
 std::vector<Row> retirer_la_suite(DatabaseWorker& db, const Ligne& comptee, const std::string& depot) {
     const Value premier = db.fetch_scalar(
         "SELECT MIN(id) FROM mouvements_stock WHERE article_code = ? AND enregistre_le > ?"
         " AND (depot_source_code = ? OR depot_destination_code = ?)",
         {comptee.article_code, comptee.compte_le, depot, depot});
     if (comptee.compte_le.empty() || premier.est_null()) return {};
-    auto suite =
-        db.fetch_all("SELECT * FROM mouvements_stock WHERE article_code = ? AND id >= ? ORDER BY id", {comptee.article_code, premier});
+    auto suite = db.fetch_all("SELECT * FROM mouvements_stock WHERE article_code = ? AND id >= ? ORDER BY id",
+                              {comptee.article_code, premier});
     for (auto m = suite.rbegin(); m != suite.rend(); ++m) {
         db.delete_from("mouvements_stock", "id = ?", {(*m)["id"]});
         m->retirer("id");

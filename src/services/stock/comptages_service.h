@@ -6,8 +6,8 @@
 //     comptages_service::valider_comptages(db, {12, 13}, {{"RIZ", 4}}, operateur);   // of RIZ, counted twice, the line 4
 //
 // A line is compared with the stock that the depot held when it was counted, and its difference is applied to the present stock:
-// what was sold, received or moved since stays, and can still be corrected: the count stands in the journal at its own moment. The
-// average cost stays too, unless it was 0.
+// what was sold, received or moved since stays, and can still be corrected: the count stands in the journal at its own moment.
+// The average cost stays too, unless it was 0.
 
 #include "db/database_worker.h"
 

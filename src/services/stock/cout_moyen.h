@@ -23,7 +23,6 @@ void remettre_a_jour(DatabaseWorker& db, std::int64_t immediats = 5000);
 
 /// Ends what this program left for later, and at its first call what others did: in many short blocks, on any thread and
 /// connection. `continuer` is asked before each.
-void poursuivre(
-    DatabaseWorker& db, const std::function<bool()>& continuer = [] { return true; });
+void poursuivre(DatabaseWorker& db, const std::function<bool()>& continuer = [] { return true; });
 
 }  // namespace cout_moyen

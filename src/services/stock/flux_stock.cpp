@@ -24,7 +24,8 @@ const std::string VALEUR =
 }  // namespace
 
 modeles::Recherche journal() {
-    return {.condition = "type_mouvement NOT LIKE '%TRANSFERT%' AND (type_mouvement <> 'INVENTAIRE' OR stock_apres <> stock_avant)"};
+    return {.condition =
+                "type_mouvement NOT LIKE '%TRANSFERT%' AND (type_mouvement <> 'INVENTAIRE' OR stock_apres <> stock_avant)"};
 }
 
 std::optional<std::vector<std::string>> depots_permis(DatabaseWorker& db) {
@@ -36,10 +37,10 @@ std::optional<std::vector<std::string>> depots_permis(DatabaseWorker& db) {
 std::vector<Mois> par_mois(DatabaseWorker& db, const modeles::Recherche& mouvements) {
     const std::string mois = db.date_key_expr("date_mouvement");
     std::map<std::string, grand_livre_stock::Flux> flux;
-    for (const Row& r : modeles::calculer(db, MOUVEMENTS_STOCK, mouvements,
-                                          mois + " AS mois, " + ENTRE + " AS entre, SUM(" + QUANTITE + ") AS quantite, SUM(" +
-                                              VALEUR + ") AS valeur",
-                                          mois + ", " + ENTRE)) {
+    for (const Row& r : modeles::calculer(
+             db, MOUVEMENTS_STOCK, mouvements,
+             mois + " AS mois, " + ENTRE + " AS entre, SUM(" + QUANTITE + ") AS quantite, SUM(" + VALEUR + ") AS valeur",
+             mois + ", " + ENTRE)) {
         const double quantite = r.reel("quantite"), valeur = r.reel("valeur");
         if (r.vrai("entre"))
             flux[r.texte("mois")] += {.entree = quantite, .valeur_entree = valeur};

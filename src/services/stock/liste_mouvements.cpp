@@ -40,12 +40,12 @@ void cumuler(DatabaseWorker& db, const std::vector<std::string>& jours) {
         const std::string debut = db.est_sqlite() ? "SUBSTR(date_mouvement, 1, 10)" : jour;
         const std::set<std::string> voulus(jours.begin(), jours.end());
         std::vector<Params> lignes;
-        for (const Row& l :
-             db.fetch_all("SELECT " + debut + " AS jour, " + PAR_GENRE +
-                              ", COUNT(*) AS nombre, SUM(" + stock_model::QUANTITE_DE_BASE +
-                              ") AS quantite, SUM(valeur_totale_ht) AS valeur FROM mouvements_stock WHERE date_mouvement >= ? AND date_mouvement <= ? GROUP BY " +
-                              debut + ", " + PAR_GENRE,
-                          {jours.front(), jours.back() + "~"}))
+        for (const Row& l : db.fetch_all("SELECT " + debut + " AS jour, " + PAR_GENRE + ", COUNT(*) AS nombre, SUM(" +
+                                             stock_model::QUANTITE_DE_BASE +
+                                             ") AS quantite, SUM(valeur_totale_ht) AS valeur FROM mouvements_stock WHERE "
+                                             "date_mouvement >= ? AND date_mouvement <= ? GROUP BY " +
+                                             debut + ", " + PAR_GENRE,
+                                         {jours.front(), jours.back() + "~"}))
             if (voulus.contains(l.texte("jour")))
                 lignes.push_back({l["jour"], l["type_mouvement"], l["sens"], l["depot_source_code"], l["depot_destination_code"],
                                   l["nombre"], l["quantite"], l["valeur"]});
@@ -121,11 +121,10 @@ stock_model::TotauxMouvements totaux(DatabaseWorker& db, const FiltreMouvements&
         " FROM cumuls_mouvements WHERE " +
             conditions + " GROUP BY sens, type_mouvement",
         valeurs);
-    const auto vives =
-        modeles::calculer(db, MOUVEMENTS_STOCK, stock_model::recherche(recent, true),
-                          std::string("sens, type_mouvement, COUNT(*) AS nombre, SUM(") + stock_model::QUANTITE_DE_BASE +
-                              ") AS quantite, SUM(valeur_totale_ht) AS valeur",
-                          "sens, type_mouvement");
+    const auto vives = modeles::calculer(db, MOUVEMENTS_STOCK, stock_model::recherche(recent, true),
+                                         std::string("sens, type_mouvement, COUNT(*) AS nombre, SUM(") +
+                                             stock_model::QUANTITE_DE_BASE + ") AS quantite, SUM(valeur_totale_ht) AS valeur",
+                                         "sens, type_mouvement");
     lignes.insert(lignes.end(), vives.begin(), vives.end());
     return stock_model::totaux(lignes);
 }

@@ -19,7 +19,6 @@ modeles::Recherche recherche(DatabaseWorker& db, const stock_model::FiltreMouvem
 stock_model::TotauxMouvements totaux(DatabaseWorker& db, const stock_model::FiltreMouvements& filtre);
 
 /// Adds up the past days that are not yet. `continuer` is asked after each month.
-void preparer(
-    DatabaseWorker& db, const std::function<bool()>& continuer = [] { return true; });
+void preparer(DatabaseWorker& db, const std::function<bool()>& continuer = [] { return true; });
 
 }  // namespace liste_mouvements

@@ -37,9 +37,9 @@ struct LigneStock {
     double quantite = 0, pmp = 0, valeur_stock = 0;
     PrixAchat prix;
     std::vector<Anomalie> anomalies;
-    double pmp_propose = 0;         // the present cost when nothing is wrong with it
-    std::optional<Source> source;   // of the proposal
-    bool saisi = false;             // typed by the user, whatever the source
+    double pmp_propose = 0;        // the present cost when nothing is wrong with it
+    std::optional<Source> source;  // of the proposal
+    bool saisi = false;            // typed by the user, whatever the source
 
     double valeur_calculee() const;
     double valeur_proposee() const;
@@ -74,7 +74,7 @@ struct Correction {
     double pmp = 0;
 };
 struct Bilan {
-    std::string numero;      // of the inventory that holds the new costs; empty when none changed
+    std::string numero;        // of the inventory that holds the new costs; empty when none changed
     int pmp = 0, valeurs = 0;  // costs changed, and values computed anew
     std::vector<std::pair<std::string, std::string>> ignorees;  // article and reason
 };

@@ -139,14 +139,10 @@ wxWindow* AbonnementDialog::creer_page(std::string_view cle, wxWindow* parent) {
     wxWindow* page = nullptr;
     if (cle == "lignes")
         page = page_lignes_ = new LignesAbonnement(
-            parent, db(), lignes_,
-            [this] {
-                return LignesAbonnement::Contrat{sens(), tiers_.id, periode()};
-            },
+            parent, db(), lignes_, [this] { return LignesAbonnement::Contrat{sens(), tiers_.id, periode()}; },
             [this] { relever_engagement(); });
     else if (cle == "echeances")
-        page = page_echeances_ = new EcheancesAbonnement(
-            parent, db(), [this] { return quitter_fiche(); }, [this] { relire(); });
+        page = page_echeances_ = new EcheancesAbonnement(parent, db(), [this] { return quitter_fiche(); }, [this] { relire(); });
     else
         page = page_rappels_ = new RappelsAbonnement(parent, db());
     montrer_pages();

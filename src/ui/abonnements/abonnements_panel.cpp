@@ -80,8 +80,7 @@ protected:
         const auto choix = [&](const char* tous, const char* colonne) {
             ui::Entrees entrees = {tous};
             for (const EntreeDef& e : *ABONNEMENTS.colonne(colonne)->entrees()) entrees.push_back(e.libelle);
-            return barre.add_choice(
-                entrees, [this] { rechercher(); }, 170);
+            return barre.add_choice(entrees, [this] { rechercher(); }, 170);
         };
         sens_ = choix("Ventes et achats", "sens");
         statut_ = choix("Tous les statuts", "statut");
@@ -175,17 +174,17 @@ const commandes_fenetre::Lancement COMMANDES[] = {
                                 .lancer =
                                     [](FenetrePrincipale& f) {
                                         f.navigate("abonnements");
-                                        if (auto* liste = dynamic_cast<BaseCrudPanel*>(f.ecran()))
-                                            liste->on_new();
+                                        if (auto* liste = dynamic_cast<BaseCrudPanel*>(f.ecran())) liste->on_new();
                                         return false;
                                     }},
     commandes_fenetre::Commande{
         .id = "facturer_abonnements",
         .lancer = [](FenetrePrincipale& f) { return FacturationAbonnementsDialog(&f, *f.db()).ShowModal(), true; },
         .recharge = {"abonnements"}},
-    commandes_fenetre::Commande{.id = "suivi_abonnements",
-                                .lancer = [](FenetrePrincipale& f) { return SuiviAbonnementsDialog(&f, *f.db()).ShowModal(), true; },
-                                .recharge = {"abonnements"}},
+    commandes_fenetre::Commande{
+        .id = "suivi_abonnements",
+        .lancer = [](FenetrePrincipale& f) { return SuiviAbonnementsDialog(&f, *f.db()).ShowModal(), true; },
+        .recharge = {"abonnements"}},
     commandes_fenetre::Commande{.id = "options_abonnements",
                                 .lancer = regler_options,
                                 .recharge = {"abonnements", "articles_abonnement", "stock", "familles"}},

@@ -62,8 +62,7 @@ protected:
     }
 
     void garnir_filtres(PageToolBar& barre) override {
-        famille_ = barre.add_choice(
-            {}, [this] { rechercher(); }, 260);
+        famille_ = barre.add_choice({}, [this] { rechercher(); }, 260);
     }
 
     wxWindow* creer_bandeau() override {
@@ -98,8 +97,8 @@ protected:
             const std::string code = l.texte("code"), famille = l.texte("famille_code");
             const auto connue = std::ranges::find(familles_, famille, &articles_abonnement::Famille::code);
             l.mettre({{"famille", connue == familles_.end() || connue->libelle.empty() ? famille : connue->libelle},
-                         {"durees", durees[code]},
-                         {"abonnements", contrats[code]}});
+                      {"durees", durees[code]},
+                      {"abonnements", contrats[code]}});
         }
     }
 

@@ -64,8 +64,7 @@ EcheancesAbonnement::EcheancesAbonnement(wxWindow* parent, DatabaseWorker& db, s
     const auto bouton = [&](const char* libelle, ui::Action action, ui::Habit habit = ui::Habit::SECONDAIRE) {
         return barre->add_button(libelle, std::move(action), habit, "");
     };
-    facturer_ = bouton(
-        "Facturer les échéances dues...", [this] { facturer(); }, ui::Habit::PRIMAIRE);
+    facturer_ = bouton("Facturer les échéances dues...", [this] { facturer(); }, ui::Habit::PRIMAIRE);
     regler_ = bouton("Régler...", [this] {
         if (const Row* f = facture()) regler_facture(this, db_, f->texte("document_numero")), change_();
     });

@@ -66,10 +66,8 @@ EditeurDurees::EditeurDurees(wxWindow* parent, Mode mode, bool modifiable, std::
       mode_(mode),
       modifiable_(modifiable) {
     auto* barre = new PageToolBar(this);
-    auto* ajouter = barre->add_button(
-        "Ajouter une durée...", [this] { editer({}); }, ui::Habit::SECONDAIRE, "");
-    modifier_ = barre->add_button(
-        "Modifier...", [this] { editer(choisie()); }, ui::Habit::SECONDAIRE, "");
+    auto* ajouter = barre->add_button("Ajouter une durée...", [this] { editer({}); }, ui::Habit::SECONDAIRE, "");
+    modifier_ = barre->add_button("Modifier...", [this] { editer(choisie()); }, ui::Habit::SECONDAIRE, "");
     retirer_ = barre->add_button(
         "Retirer",
         [this] {

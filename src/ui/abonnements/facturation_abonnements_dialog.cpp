@@ -18,7 +18,7 @@ namespace {
 
 constexpr const char* TITRE = a_traduire("Facturer les échéances d'abonnements");
 
-double somme(const std::vector<Echeance>& echeances, double Echeance::*montant) {
+double somme(const std::vector<Echeance>& echeances, double Echeance::* montant) {
     double total = 0;
     for (const Echeance& e : echeances) total += e.*montant;
     return total;

@@ -55,9 +55,9 @@ private:
         if (!prix || *prix < 0) return refuser(prix_, tr("Indiquez le prix unitaire hors taxes."));
         if (!remise || *remise < 0 || *remise > 100) return refuser(remise_, tr("La remise va de 0 à 100 %."));
         ligne.mettre({{"designation", designation_->valeur()},
-                         {"quantite", *quantite},
-                         {"prix_unitaire_ht", *prix},
-                         {"taux_remise", *remise}});
+                      {"quantite", *quantite},
+                      {"prix_unitaire_ht", *prix},
+                      {"taux_remise", *remise}});
         EndModal(wxID_OK);
     }
 

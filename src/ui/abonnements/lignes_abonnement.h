@@ -1,9 +1,9 @@
 #pragma once
 // The page of a contract's sheet that holds what is billed every period.
 
+#include "db/database_worker.h"
 #include "modules/abonnements_model.h"
 #include "modules/documents_model.h"
-#include "db/database_worker.h"
 #include "ui/outils/virtual_list_ctrl.h"
 
 class LignesAbonnement : public ui::Panel {

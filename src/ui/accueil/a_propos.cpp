@@ -50,8 +50,8 @@ void montrer_a_propos(wxWindow* parent, DatabaseWorker* db) {
     corps->SetSizer(pile);
 
     auto* copier = ui::bouton_copier(&dialogue, [&] {
-        return nom + " " + APP_VERSION + " (" + std::string(programme::SYSTEME) + ")\n" + texte.substr(texte.find("\n\n") + 2) + "\n" +
-               tr("Journal : {chemin}", {{"chemin", fichiers::en_texte(journal::chemin())}});
+        return nom + " " + APP_VERSION + " (" + std::string(programme::SYSTEME) + ")\n" + texte.substr(texte.find("\n\n") + 2) +
+               "\n" + tr("Journal : {chemin}", {{"chemin", fichiers::en_texte(journal::chemin())}});
     });
     ui::Button* retour = nullptr;
     if (const std::string avant = retour::version(); !avant.empty() && (rbac().user().empty() || rbac().is_admin()))

@@ -245,7 +245,18 @@ std::unique_ptr<DatabaseWorker> creer_firebird(wxWindow* parent, const Row& prer
 
 // Choosing -----------------------------------------------------------------------------------------------------
 
-enum Voie { REESSAYER = wxID_HIGHEST + 1, CREER, OUVRIR, FICHIER, FIREBIRD, TEST, SANS_BASE, CELLE_DE_L_AUTRE, METTRE_A_JOUR, REVENIR };
+enum Voie {
+    REESSAYER = wxID_HIGHEST + 1,
+    CREER,
+    OUVRIR,
+    FICHIER,
+    FIREBIRD,
+    TEST,
+    SANS_BASE,
+    CELLE_DE_L_AUTRE,
+    METTRE_A_JOUR,
+    REVENIR
+};
 
 /// FICHIER or FIREBIRD, what the station has now first; wxID_CANCEL for neither.
 int demander_type(wxWindow* parent, bool ouverture) {
@@ -298,8 +309,8 @@ struct SocieteConnue {
     std::string produit;  // which works on it
 };
 
-/// The company that this user has already, in the other product: a till sells on the one that the office works in. On Windows also that
-/// of a Vernalis which was uninstalled, when this one was installed in the other way and keeps its settings elsewhere.
+/// The company that this user has already, in the other product: a till sells on the one that the office works in. On Windows
+/// also that of a Vernalis which was uninstalled, when this one was installed in the other way and keeps its settings elsewhere.
 std::optional<SocieteConnue> societe_connue() {
     const Produit& autre = produit::est_caldor() ? produit::VERNALIS : produit::CALDOR;
     std::vector<std::pair<fs::path, std::string>> dossiers = {{user_data_path(autre, ""), autre.nom}};
@@ -331,13 +342,12 @@ ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<In
                      a_traduire("Crée une base vide, prête à l'emploi.")};
     const Voie ouvrir{OUVRIR, "open", a_traduire("Se connecter à une base existante"),
                       a_traduire("Une base de ce poste ou d'un serveur, ou la sauvegarde d'une société.")};
-    ChoixDialog::Def def{
-        .fenetre = titre_fenetre("Base de données"),
-        .titre = a_traduire("Bienvenue"),
-        .phrase = a_traduire("Commencez par créer la base de votre société : un simple fichier sur ce poste, où "
-                             "tiendront vos articles, vos clients et vos ventes."),
-        .voies = {creer, ouvrir},
-        .renoncer = a_traduire("Quitter")};
+    ChoixDialog::Def def{.fenetre = titre_fenetre("Base de données"),
+                         .titre = a_traduire("Bienvenue"),
+                         .phrase = a_traduire("Commencez par créer la base de votre société : un simple fichier sur ce poste, où "
+                                              "tiendront vos articles, vos clients et vos ventes."),
+                         .voies = {creer, ouvrir},
+                         .renoncer = a_traduire("Quitter")};
     if (!produit::est_caldor())  // a till has nothing to do there
         def.liens.push_back({SANS_BASE, a_traduire("Ouvrir le logiciel sans base de données"),
                              a_traduire("Démarre en accès restreint : seuls les menus Fichier et Aide sont disponibles.")});
@@ -345,8 +355,9 @@ ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<In
         const ChampsTr champs = {{"nom", fichiers::en_texte(fichiers::en_chemin(autre->base.params.texte("database")).stem())},
                                  {"produit", autre->produit}};
         def.phrase = tr("{produit} travaille déjà sur ce poste : ouvrez la même société.", champs);
-        def.voies.insert(def.voies.begin(), {CELLE_DE_L_AUTRE, "open", tr("Ouvrir « {nom} »", champs),
-                                             tr("La société de {produit}, avec ses articles, ses clients et ses ventes.", champs)});
+        def.voies.insert(def.voies.begin(),
+                         {CELLE_DE_L_AUTRE, "open", tr("Ouvrir « {nom} »", champs),
+                          tr("La société de {produit}, avec ses articles, ses clients et ses ventes.", champs)});
     } else if (installation) {
         def.titre = a_traduire("Première mise en service");
         def.phrase = accueil_installation(*installation);
@@ -405,9 +416,9 @@ static ChoixDialog::Def perimer(ChoixDialog::Def def) {
     def.titre = a_traduire("Mise à jour nécessaire");
     def.phrase = tr("Une version plus récente de {produit} travaille déjà sur cette base.", {{"produit", produit::actuel().nom}});
     std::erase_if(def.voies, [](const auto& voie) { return voie.code == CREER; });
-    def.voies.insert(def.voies.begin(),
-                     {METTRE_A_JOUR, "refresh", a_traduire("Mettre à jour ce poste"),
-                      tr("Installe la version qui connaît cette base, puis rouvre {produit}.", {{"produit", produit::actuel().nom}})});
+    def.voies.insert(def.voies.begin(), {METTRE_A_JOUR, "refresh", a_traduire("Mettre à jour ce poste"),
+                                         tr("Installe la version qui connaît cette base, puis rouvre {produit}.",
+                                            {{"produit", produit::actuel().nom}})});
     return def;
 }
 
@@ -422,8 +433,7 @@ Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
     while (true) {
         ChoixDialog::Def def = perimee ? perimer(ordinaire) : ordinaire;
         def.echec = message;
-        if (!avant.empty())
-            def.liens.push_back({REVENIR, tr("Revenir à la version {version}", {{"version", avant}}), ""});
+        if (!avant.empty()) def.liens.push_back({REVENIR, tr("Revenir à la version {version}", {{"version", avant}}), ""});
         const int voie = ChoixDialog(parent, def).demander();
         if (voie == wxID_CANCEL) return {};
         if (voie == SANS_BASE) return {.sans_base = true};

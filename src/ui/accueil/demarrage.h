@@ -8,8 +8,8 @@ struct Produit;
 namespace demarrage {
 
 /// All of `main`: runs one product of the suite and gives the exit code. The first argument that is no option names a
-/// data file to open. With `--essai` it opens a company of its own in VERNALIS_DONNEES and its window, unseen, and ends: 0 when that
-/// went well.
+/// data file to open. With `--essai` it opens a company of its own in VERNALIS_DONNEES and its window, unseen, and ends: 0 when
+/// that went well.
 int executer(const Produit& produit, int argc, char** argv);
 
 /// Notes how long a step of the start took: never a name or a path of the user.

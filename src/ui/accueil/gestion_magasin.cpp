@@ -117,8 +117,9 @@ wxWindow* GestionMagasin::creer_colonne() {
     if (rbac().is_admin())
         poser(new ui::Button(colonne, "Utilisateurs et droits...", [this] { AuthDialog(this, db_).ShowModal(); }), 32, 10);
     poser(new ui::Button(colonne, "Quitter", [this] { Close(); }), 32, 10);
-    auto* version = new ui::Button(colonne, tr("{produit} {version}", {{"produit", produit::actuel().nom}, {"version", APP_VERSION}}),
-                                   {.action = [this] { montrer_a_propos(this, &db_); }, .habit = ui::Habit::DISCRET});
+    auto* version =
+        new ui::Button(colonne, tr("{produit} {version}", {{"produit", produit::actuel().nom}, {"version", APP_VERSION}}),
+                       {.action = [this] { montrer_a_propos(this, &db_); }, .habit = ui::Habit::DISCRET});
     poser(version, 28, 10, wxLEFT | wxRIGHT | wxBOTTOM);
     colonne->SetSizer(pile);
     return colonne;

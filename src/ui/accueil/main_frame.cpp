@@ -60,9 +60,7 @@ public:
 
 private:
 #ifdef __WXGTK__
-    void DrawFieldText(wxDC& dc, const wxRect& champ, int i, int) override {
-        ecrire(dc, champ, i);
-    }
+    void DrawFieldText(wxDC& dc, const wxRect& champ, int i, int) override { ecrire(dc, champ, i); }
 #endif
     void ecrire(wxDC& dc, const wxRect& champ, int i) const {
         const int marge = FromDIP(ui::ECART);

@@ -93,8 +93,7 @@ public:
         });
         Bind(wxEVT_MOUSE_CAPTURE_LOST, [this](wxMouseCaptureLostEvent&) { tire_.reset(); });
 #endif
-        vn_theme::a_peindre(
-            this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::SIDE_BG);
+        vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::SIDE_BG);
         Bind(wxEVT_MOTION, [this](wxMouseEvent& e) {
             if (!tire_) return survoler(sous(e.GetY()));
             Scroll(0, (e.GetY() - *tire_) * GetVirtualSize().y / std::max(1, GetClientSize().y) / PAS);

@@ -26,10 +26,10 @@ struct Choix {
     const char* fait;
     const std::vector<Groupe>& groupes;
     std::vector<Entree> entrees;  // in default order
-    Liste UserPrefs::*visibles;
-    Liste UserPrefs::*ordre;
-    Liste UserPrefs::*groupes_visibles;
-    Liste UserPrefs::*ordre_groupes;
+    Liste UserPrefs::* visibles;
+    Liste UserPrefs::* ordre;
+    Liste UserPrefs::* groupes_visibles;
+    Liste UserPrefs::* ordre_groupes;
     bool nouvelles_visibles;  // entries that the station never placed
 };
 

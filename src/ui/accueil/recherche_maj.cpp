@@ -20,7 +20,8 @@ RechercheMaj::RechercheMaj(ui::Frame& fenetre, std::function<DatabaseWorker*()> 
     : fenetre_(fenetre),
       base_(std::move(base)) {
     calme_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
-        if (const std::string nouvelle = sans_echec("ui.accueil.recherche_maj", std::string(), retour::nouvelle); !nouvelle.empty())
+        if (const std::string nouvelle = sans_echec("ui.accueil.recherche_maj", std::string(), retour::nouvelle);
+            !nouvelle.empty())
             ui::show_toast(&fenetre_, nouvelle, {.duree_ms = 30'000});
         lancer(true);
     });
@@ -57,14 +58,16 @@ void RechercheMaj::lancer(bool silencieuse) {
 void RechercheMaj::annoncer(const std::optional<MiseAJour>& maj) {
     if (maj && silencieuse_) {
         if (maj->version == maj::abandonnee()) return;
-        ui::show_toast(&fenetre_, tr("{produit} {version} est disponible.", {{"produit", produit::actuel().nom}, {"version", maj->version}}),
+        ui::show_toast(&fenetre_,
+                       tr("{produit} {version} est disponible.", {{"produit", produit::actuel().nom}, {"version", maj->version}}),
                        {.duree_ms = 30'000, .action = a_traduire("Voir"), .sur_action = [this, maj] { ouvrir(*maj); }});
     } else if (maj) {
         ouvrir(*maj);
     } else if (!silencieuse_) {
         dire(tr("{produit} est à jour", {{"produit", produit::actuel().nom}}));
-        ui::messageBox(tr("{produit} est à jour (version {version}).", {{"produit", produit::actuel().nom}, {"version", APP_VERSION}}), "Mises à jour",
-                       wxOK | wxICON_INFORMATION, &fenetre_);
+        ui::messageBox(
+            tr("{produit} est à jour (version {version}).", {{"produit", produit::actuel().nom}, {"version", APP_VERSION}}),
+            "Mises à jour", wxOK | wxICON_INFORMATION, &fenetre_);
     }
 }
 
@@ -95,10 +98,11 @@ bool mettre_a_jour_ce_poste(wxWindow* parent, DatabaseWorker* db) {
 }
 
 bool revenir_en_arriere(wxWindow* parent, DatabaseWorker* db) {
-    if (ui::messageBox(tr("Revenir à la version {version} de {produit} ?\n\nRien de ce qui a été enregistré n'est perdu. Les autres "
-                          "postes de la société doivent y revenir aussi.",
-                          {{"version", retour::version()}, {"produit", produit::actuel().nom}}),
-                       "Version précédente", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, parent) != wxYES)
+    if (ui::messageBox(
+            tr("Revenir à la version {version} de {produit} ?\n\nRien de ce qui a été enregistré n'est perdu. Les autres "
+               "postes de la société doivent y revenir aussi.",
+               {{"version", retour::version()}, {"produit", produit::actuel().nom}}),
+            "Version précédente", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, parent) != wxYES)
         return false;
     try {
         retour::revenir(db);

@@ -1,6 +1,6 @@
 #pragma once
-// Looks for a newer version of the program while its user works, and offers it; and the ways to another version that somebody takes
-// by himself.
+// Looks for a newer version of the program while its user works, and offers it; and the ways to another version that somebody
+// takes by himself.
 
 #include "services/maj/maj_service.h"
 #include "ui/outils/widgets.h"
@@ -33,9 +33,10 @@ private:
     std::jthread fil_;
 };
 
-/// Installs the newest version, at the start or where no menu offers it; `db` is null while no base is open. True when the program
-/// only has to start again, as that one. Throws an ErreurMetier when there is none.
+/// Installs the newest version, at the start or where no menu offers it; `db` is null while no base is open. True when the
+/// program only has to start again, as that one. Throws an ErreurMetier when there is none.
 bool mettre_a_jour_ce_poste(wxWindow* parent, DatabaseWorker* db = nullptr);
 
-/// Asks, and goes back to the version before this one with the open base, which may be null. True when the program only has to start again.
+/// Asks, and goes back to the version before this one with the open base, which may be null. True when the program only has to
+/// start again.
 bool revenir_en_arriere(wxWindow* parent, DatabaseWorker* db);

@@ -1,6 +1,6 @@
 #pragma once
-// What the main window tells its user once it is open: files that are missing, a company to set up, lots that expire, a newer version. Nothing
-// here delays or prevents the work.
+// What the main window tells its user once it is open: files that are missing, a company to set up, lots that expire, a newer
+// version. Nothing here delays or prevents the work.
 
 class MainFrame;
 

@@ -183,8 +183,8 @@ void Veille::obeir(const Row& ordre) {
     arret_->Raise();
 }
 
-/// What this program writes follows rules that the base has no more. It starts again as the version that an update has left here, or
-/// offers one.
+/// What this program writes follows rules that the base has no more. It starts again as the version that an update has left here,
+/// or offers one.
 void Veille::se_mettre_a_jour() {
     obeir({{"action", "REDEMARRER"},
            {"emetteur_login", tr("La mise à jour")},

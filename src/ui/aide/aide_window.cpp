@@ -160,8 +160,7 @@ AideWindow::~AideWindow() {
 void AideWindow::construire_menus() {
     const auto entree = [this](wxMenu* menu, const char* libelle, ui::Action action, wxItemKind genre = wxITEM_NORMAL) {
         auto* e = menu->Append(wxID_ANY, en_wx(tr(libelle)), wxString(), genre);
-        Bind(
-            wxEVT_MENU, [action = std::move(action)](wxCommandEvent&) { action(); }, e->GetId());
+        Bind(wxEVT_MENU, [action = std::move(action)](wxCommandEvent&) { action(); }, e->GetId());
         return e;
     };
     auto *aide = new wxMenu, *navigation = new wxMenu, *affichage = new wxMenu;
@@ -273,8 +272,7 @@ void AideWindow::remplir_sommaire() {
                 chapitres.insert(titre);
             }
     } else {
-        for (const std::string& id : listees_ = aide_index::rechercher(terme_))
-            lignes.push_back({aide_index::titre(id, false)});
+        for (const std::string& id : listees_ = aide_index::rechercher(terme_)) lignes.push_back({aide_index::titre(id, false)});
     }
     sommaire_->set_items(std::move(lignes));
     sommaire_->set_sections_repliees(chapitres);

@@ -43,8 +43,7 @@ void ArticlePanel::garnir_filtres(PageToolBar& barre) {
         filtre.entrees = modeles::choix_parmi(db_, modele);
         for (const auto& [code, nom] : filtre.entrees) textes.push_back(code.texte() + " — " + nom);
         barre.add_label(libelle);
-        filtre.choix = barre.add_choice(
-            textes, [this] { rechercher(); }, 190);
+        filtre.choix = barre.add_choice(textes, [this] { rechercher(); }, 190);
     };
     ajouter(depot_, "Dépôt :", "(Tous les dépôts)", DEPOTS);
     ajouter(famille_, "Famille :", "(Toutes les familles)", FAMILLES_ARTICLES);

@@ -81,8 +81,7 @@ private:
             ui::Entrees textes = {tous};
             for (const auto& entree : entrees) textes.push_back(entree.libelle);
             barre.add_label(libelle);
-            return barre.add_choice(
-                textes, [this] { rechercher(); }, largeur);
+            return barre.add_choice(textes, [this] { rechercher(); }, largeur);
         };
         for (const Row& f :
              db_.table("familles_articles").where_raw(articles_model::familles_hors_abonnement()).order_by("libelle").get())
@@ -96,8 +95,7 @@ private:
             fournisseurs_.push_back({f["code"], f.texte("code") + " — " + f.texte("raison_sociale")});
         ui::Entrees noms;
         for (const auto& fournisseur : fournisseurs_) noms.push_back(fournisseur.libelle);
-        fournisseur_ = barre.add_searchable_combo(
-            noms, [this] { rechercher(); }, "Tous fournisseurs", 190);
+        fournisseur_ = barre.add_searchable_combo(noms, [this] { rechercher(); }, "Tous fournisseurs", 190);
         disponibilite_ = choisir("Disponibilité :", "Toutes disponibilités", disponibilites_, 170);
     }
 

@@ -142,13 +142,16 @@ void AssistantPanel::accueillir() {
     const bool permis = qui_.ends_with('+');
     saisie_->Enable(permis);
     envoyer_->Enable(permis);
-    conversation_->commencer(!db_ ? tr("Aucune base n'est ouverte.")
-                             : !permis
-                                 ? tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur.")
-                                 : tr("Bonjour, je suis {nom} ! Essayez :", {{"nom", NOM_ASSISTANT}}) + "\n• " +
-                                       joindre(assistant::premieres_questions(*db_), "\n• ") + "\n\n" +
-                                       (langues::langue() == "fr" ? "" : tr("Posez vos questions en français : c'est la langue que {nom} comprend.", {{"nom", NOM_ASSISTANT}}) + "\n") +
-                                       tr("Entrée envoie ; Maj+Entrée ajoute une ligne."));
+    conversation_->commencer(
+        !db_      ? tr("Aucune base n'est ouverte.")
+        : !permis ? tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur.")
+                  : tr("Bonjour, je suis {nom} ! Essayez :", {{"nom", NOM_ASSISTANT}}) + "\n• " +
+                        joindre(assistant::premieres_questions(*db_), "\n• ") + "\n\n" +
+                        (langues::langue() == "fr" ? ""
+                                                   : tr("Posez vos questions en français : c'est la langue que {nom} comprend.",
+                                                        {{"nom", NOM_ASSISTANT}}) +
+                                                         "\n") +
+                        tr("Entrée envoie ; Maj+Entrée ajoute une ligne."));
     Layout();
 }
 

@@ -84,7 +84,8 @@ protected:
 
     bool parts_modifiees() const override { return liste_ && liste_->modifiee(); }
     void ecrire_parts(BaseModel& caisse) override {
-        if (liste_ && (fiche().est_nouveau() || liste_->modifiee())) caissiers::affecter(db(), caisse.cle().entier(), liste_->coches());
+        if (liste_ && (fiche().est_nouveau() || liste_->modifiee()))
+            caissiers::affecter(db(), caisse.cle().entier(), liste_->coches());
     }
 
     bool confirmer_enregistrement(const Row& saisies) override {

@@ -33,7 +33,8 @@ namespace {
 
 class CaissiersDialog : public ui::Dialog {
 public:
-    CaissiersDialog(wxWindow* parent, DatabaseWorker& db, const caissiers::Caisse& caisse) : Dialog(parent, "Caissiers de la caisse") {
+    CaissiersDialog(wxWindow* parent, DatabaseWorker& db, const caissiers::Caisse& caisse)
+        : Dialog(parent, "Caissiers de la caisse") {
         auto* corps = new ui::Panel(this);
         auto* aide = new ui::StaticText(corps,
                                         "Cochez les utilisateurs qui peuvent tenir cette caisse. Le caissier dit qui vend ; les "

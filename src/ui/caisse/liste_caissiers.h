@@ -7,7 +7,8 @@
 class ListeCaissiers : public ui::CheckListBox {
 public:
     /// `proposes`, then those who hold the register without being among them.
-    ListeCaissiers(wxWindow* parent, std::vector<caissiers::Utilisateur> proposes, const std::vector<caissiers::Utilisateur>& tiennent);
+    ListeCaissiers(wxWindow* parent, std::vector<caissiers::Utilisateur> proposes,
+                   const std::vector<caissiers::Utilisateur>& tiennent);
 
     std::vector<std::int64_t> coches() const;
     bool modifiee() const { return coches() != depart_; }

@@ -137,12 +137,9 @@ public:
 
 protected:
     void garnir_creation(PageToolBar& barre) override {
-        nouvelle_ = barre.add_button(
-            "Nouvelle session", [this] { on_new(); }, ui::Habit::PRIMAIRE, "");
-        ouvrir_ = barre.add_button(
-            "Ouvrir", [this] { on_edit(); }, ui::Habit::SECONDAIRE, "");
-        gerer_ = barre.add_button(
-            "Gérer les caisses", [this] { gerer_les_caisses(this, db_); }, ui::Habit::SECONDAIRE, "");
+        nouvelle_ = barre.add_button("Nouvelle session", [this] { on_new(); }, ui::Habit::PRIMAIRE, "");
+        ouvrir_ = barre.add_button("Ouvrir", [this] { on_edit(); }, ui::Habit::SECONDAIRE, "");
+        gerer_ = barre.add_button("Gérer les caisses", [this] { gerer_les_caisses(this, db_); }, ui::Habit::SECONDAIRE, "");
         barre.add_separator();
     }
     /// An open drawer holds what its movements make; another one what it carried over.

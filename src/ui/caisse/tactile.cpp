@@ -30,7 +30,7 @@ wxChar caractere(const wxKeyEvent& e) {
     const int code = e.GetKeyCode();
     if (code >= WXK_NUMPAD0 && code <= WXK_NUMPAD9) return static_cast<wxChar>('0' + code - WXK_NUMPAD0);
     if (e.HasModifiers()) return 0;
-        // The toolkit tells the key, as if Shift were up.
+    // The toolkit tells the key, as if Shift were up.
 #if defined(__WXGTK__)
     const auto symbole = e.GetRawKeyCode();  // those of Latin letters are their characters
     return (symbole > 0x20 && symbole < 0x7F) || (symbole > 0xA0 && symbole <= 0xFF) ? static_cast<wxChar>(symbole) : 0;

@@ -59,7 +59,8 @@ public:
                  {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
                   new ui::Button(this, "Valider", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE})});
 
-        const auto compte = std::ranges::find(comptes_, ligne.texte("compte_numero"), &std::pair<std::string, std::string>::first);
+        const auto compte =
+            std::ranges::find(comptes_, ligne.texte("compte_numero"), &std::pair<std::string, std::string>::first);
         if (compte != comptes_.end()) compte_->choisir(static_cast<int>(compte - comptes_.begin()));
         libelle_->mettre(ligne.texte("libelle"));
         for (const auto& [champ, nom] : {std::pair{debit_, "debit"}, {credit_, "credit"}})
@@ -69,8 +70,8 @@ public:
 
 private:
     void valider() {
-        for (FieldBox* champ : {compte_boite_, static_cast<FieldBox*>(libelle_), static_cast<FieldBox*>(debit_),
-                                static_cast<FieldBox*>(credit_)})
+        for (FieldBox* champ :
+             {compte_boite_, static_cast<FieldBox*>(libelle_), static_cast<FieldBox*>(debit_), static_cast<FieldBox*>(credit_)})
             champ->clear_error();
         const int i = compte_->choisie();
         if (comptes_.empty())
@@ -122,7 +123,8 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
                                            const std::string& numero)
     : Dialog(parent, ""),
       db_(db),
-      piece_{.exercice_code = exercice_code, .numero = numero, .journal = "OD", .date = aujourdhui(), .date_valeur = aujourdhui()} {
+      piece_{
+          .exercice_code = exercice_code, .numero = numero, .journal = "OD", .date = aujourdhui(), .date_valeur = aujourdhui()} {
     aide_ = "ecritures";
     if (!est_nouvelle()) {
         const auto qui = verrou_.prendre(db, Piece::ECRITURE, verrous::cle_ecriture(exercice_code, numero),
@@ -156,7 +158,8 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
         pile->Add(avis, 0, wxBOTTOM, FromDIP(ui::ECART));
     }
     auto* entete = construire_entete(corps);
-    repliable_.emplace(corps, entete, ui::EnteteRepliable::Options{.cle = "ecriture_saisie", .resume = [this] { return resume(); }});
+    repliable_.emplace(corps, entete,
+                       ui::EnteteRepliable::Options{.cle = "ecriture_saisie", .resume = [this] { return resume(); }});
     pile->Add(repliable_->barre(), 0, wxEXPAND);
     pile->Add(entete, 0, wxEXPAND);
     pile->Add(construire_lignes(corps), 1, wxEXPAND);
@@ -199,7 +202,8 @@ wxSizer* EcritureSaisieDialog::construire_entete(wxWindow* parent) {
     ui::Entrees exercices, journaux;
     for (const Row& e : exercices_) exercices.push_back(e.texte("code") + " — " + e.texte("libelle"));
     for (const auto& j : ecritures_service::JOURNAUX) journaux.push_back(std::string(j.code) + " — " + tr(j.libelle));
-    const auto exercice = choice_field(parent, "Exercice", exercices.empty() ? ui::Entrees{"(aucun exercice ouvert)"} : exercices);
+    const auto exercice =
+        choice_field(parent, "Exercice", exercices.empty() ? ui::Entrees{"(aucun exercice ouvert)"} : exercices);
     const auto journal = choice_field(parent, "Journal", journaux);
     exercice_ = exercice.choix;
     journal_ = journal.choix;
@@ -253,10 +257,10 @@ wxWindow* EcritureSaisieDialog::construire_totaux() {
 
 void EcritureSaisieDialog::remplir() {
     exercice_->SetSelection(exercices_.empty() && !est_nouvelle() ? -1 : 0);
-    const auto journal = std::ranges::find(ecritures_service::JOURNAUX, std::string_view(piece_.journal), &ecritures_service::Journal::code);
-    journal_->SetSelection(journal == ecritures_service::JOURNAUX.end()
-                               ? 0
-                               : static_cast<int>(journal - ecritures_service::JOURNAUX.begin()));
+    const auto journal =
+        std::ranges::find(ecritures_service::JOURNAUX, std::string_view(piece_.journal), &ecritures_service::Journal::code);
+    journal_->SetSelection(
+        journal == ecritures_service::JOURNAUX.end() ? 0 : static_cast<int>(journal - ecritures_service::JOURNAUX.begin()));
     numero_->mettre(est_nouvelle() ? sans_echec(NOM, tr("(réservé à l'enregistrement)"),
                                                 [&] { return numerotation::apercu(db_, "ECRITURE_COMPTABLE"); })
                                    : piece_.numero);

@@ -39,8 +39,8 @@ private:
     ecritures_service::Piece piece_;
     std::vector<Row> exercices_;
     VerrouPiece verrou_{this};
-    std::string motif_;    // why it is only read here
-    std::string commun_;   // the label that lines have from the piece
+    std::string motif_;   // why it is only read here
+    std::string commun_;  // the label that lines have from the piece
     bool touchee_ = false;
 
     std::optional<ui::EnteteRepliable> repliable_;

@@ -223,12 +223,14 @@ private:
     bool laisser_les_refusees(const std::vector<comptabilisation::Remarque>& pieces) {
         constexpr std::size_t MONTREES = 8;
         std::string liste;
-        for (std::size_t i = 0; i < std::min(pieces.size(), MONTREES); ++i) liste += "\n  " + pieces[i].numero + " : " + pieces[i].texte;
+        for (std::size_t i = 0; i < std::min(pieces.size(), MONTREES); ++i)
+            liste += "\n  " + pieces[i].numero + " : " + pieces[i].texte;
         if (pieces.size() > MONTREES) liste += "\n  …";
-        return ui::messageBox(tr("{n} pièce(s) ne s'accordent plus avec les écritures de l'exercice, qui resteront telles quelles :",
-                                 {{"n", pieces.size()}}) +
-                                  "\n" + liste + "\n\n" + tr("Une écriture saisie à la main les corrige. Clôturer sans elle ?"),
-                              "Pièces modifiées", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+        return ui::messageBox(
+                   tr("{n} pièce(s) ne s'accordent plus avec les écritures de l'exercice, qui resteront telles quelles :",
+                      {{"n", pieces.size()}}) +
+                       "\n" + liste + "\n\n" + tr("Une écriture saisie à la main les corrige. Clôturer sans elle ?"),
+                   "Pièces modifiées", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
     }
 
     void agir(const ActeCloture& acte) {

@@ -58,14 +58,16 @@ std::string compte_rendu(const Bilan& b) {
     if (b.interrompu) r += "\n" + tr("INTERROMPU : le reste de la période n'a pas été vu.") + "\n";
     lister(r, tr("CE QUI A CHANGÉ ({n}) :", {{"n", b.changees.size()}}), b.changees, b.changees.size());
     const auto premier_ticket = b.laissees.begin() + b.a_valider;
-    lister(r, tr("Factures et avoirs sans écriture, faute d'être validés : {n}", {{"n", b.a_valider}}), {b.laissees.begin(), premier_ticket},
-           static_cast<std::size_t>(b.a_valider));
-    lister(r, tr("Tickets de caisse sans écriture, faute de facture : {n}", {{"n", b.tickets}}), {premier_ticket, b.laissees.end()},
-           static_cast<std::size_t>(b.tickets));
+    lister(r, tr("Factures et avoirs sans écriture, faute d'être validés : {n}", {{"n", b.a_valider}}),
+           {b.laissees.begin(), premier_ticket}, static_cast<std::size_t>(b.a_valider));
+    lister(r, tr("Tickets de caisse sans écriture, faute de facture : {n}", {{"n", b.tickets}}),
+           {premier_ticket, b.laissees.end()}, static_cast<std::size_t>(b.tickets));
     if (b.sans_piece != 0)
-        r += "\n" + tr("Argent des caisses sans écriture, saisi à la main ou constaté aux comptages : {montant}",
-                       {{"montant", affichage::argent(b.sans_piece)}}) +
-             "\n" + tr("  Une dépense payée ainsi entre dans les livres par « Dépenses » : corrigez d'abord sa sortie dans la caisse.") +
+        r += "\n" +
+             tr("Argent des caisses sans écriture, saisi à la main ou constaté aux comptages : {montant}",
+                {{"montant", affichage::argent(b.sans_piece)}}) +
+             "\n" +
+             tr("  Une dépense payée ainsi entre dans les livres par « Dépenses » : corrigez d'abord sa sortie dans la caisse.") +
              "\n";
     lister(r, tr("NON COMPTABILISÉES ({n}) :", {{"n", b.refusees.size()}}), b.refusees, b.refusees.size());
     lister(r, tr("À VÉRIFIER ({n}) :", {{"n", b.avertissements.size()}}), b.avertissements, b.avertissements.size());
@@ -141,7 +143,8 @@ private:
 class GenerationEcrituresDialog : public ui::Dialog {
 public:
     GenerationEcrituresDialog(wxWindow* parent, DatabaseWorker& db, const std::pair<std::string, std::string>& jours)
-        : Dialog(parent, "Générer les écritures"), db_(db) {
+        : Dialog(parent, "Générer les écritures"),
+          db_(db) {
         aide_ = "ecritures";
         const int ecart = FromDIP(ui::ECART);
         SetBackgroundColour(ui::C::SURFACE);
@@ -159,7 +162,8 @@ public:
         auto* periode = new wxBoxSizer(wxHORIZONTAL);
         const auto& [debut, fin] = jours;
         for (auto [libelle, date, valeur] : {std::tuple{"Du", &du_, debut}, {"Au", &au_, fin}}) {
-            periode->Add(new ui::StaticText(corps, libelle, ui::font(10), ui::C::TEXT2), 0, wxALIGN_CENTRE_VERTICAL | wxRIGHT, ecart / 2);
+            periode->Add(new ui::StaticText(corps, libelle, ui::font(10), ui::C::TEXT2), 0, wxALIGN_CENTRE_VERTICAL | wxRIGHT,
+                         ecart / 2);
             periode->Add(*date = new ui::DatePicker(corps), 0, wxRIGHT, 2 * ecart);
             (*date)->mettre(valeur);
         }

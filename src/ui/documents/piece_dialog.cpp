@@ -674,8 +674,8 @@ void PieceDialog::fermer() {
     terminer(!piece_->est_nouveau() ? wxID_OK : wxID_CANCEL);
 }
 
-/// One that was begun and left would stay in the list, for nobody. It does when the server can't be asked, and when a colleague may
-/// have gone on with it.
+/// One that was begun and left would stay in the list, for nobody. It does when the server can't be asked, and when a colleague
+/// may have gone on with it.
 bool PieceDialog::supprimer_si_vide() {
     if (!motif_.empty() || !piece_->lignes_a_montrer().empty()) return false;
     const bool permise = sans_echec("ui.documents.piece_dialog", false, [this] {

@@ -144,8 +144,7 @@ void PiecesPanel::compter_onglets() {
 
 void PiecesPanel::garnir_barre(PageToolBar& barre) {
     const auto sur_la_piece = [&](const char* libelle, const char* aide, auto action, const char* icone = "") {
-        auto* bouton = barre.add_button(
-            libelle, [this, action] { (this->*action)(); }, ui::Habit::SECONDAIRE, icone);
+        auto* bouton = barre.add_button(libelle, [this, action] { (this->*action)(); }, ui::Habit::SECONDAIRE, icone);
         if (*aide) bouton->SetToolTip(aide);
         sur_une_piece_.push_back(bouton);
     };
@@ -330,9 +329,7 @@ void PiecesPanel::montrer_menu() {
             "Relancer le client…", [this, client = piece->entier("tiers_id")] { relancer_client(this, db_, client); },
             !piece->est_vide("tiers_id"));
     menu.AppendSeparator();
-    if (regler_)
-        ajouter(
-            "Enregistrer un paiement…", [this] { regler(); }, se_regle(*piece));
+    if (regler_) ajouter("Enregistrer un paiement…", [this] { regler(); }, se_regle(*piece));
     if (reste_a_payer::rend_l_argent(type_))
         ajouter(
             "Déduire d'une facture…",
@@ -340,14 +337,11 @@ void PiecesPanel::montrer_menu() {
                 if (deduire_piece(this, db_, numero)) recharger(), flash("Déduit de la facture.");
             },
             se_regle(*piece) && reste_a_payer::compte(*piece));
-    ajouter(
-        "Dupliquer", [this, numero] { suivre(dupliquer_piece(this, db_, numero)); }, cree);
+    ajouter("Dupliquer", [this, numero] { suivre(dupliquer_piece(this, db_, numero)); }, cree);
     if (!documents_service::cibles_offertes(db_, type_).empty())
-        ajouter(
-            "Transformer…", [this] { transformer(); }, cree && !annulee);
+        ajouter("Transformer…", [this] { transformer(); }, cree && !annulee);
     if (type_ == "FACTURE_VENTE" && types_documents::est_visible(db_, "AVOIR_FINANCIER"))
-        ajouter(
-            "Créer un avoir", [this, numero] { suivre(creer_avoir(this, db_, numero)); }, cree && !annulee);
+        ajouter("Créer un avoir", [this, numero] { suivre(creer_avoir(this, db_, numero)); }, cree && !annulee);
     menu.AppendSeparator();
     ajouter(
         "Annuler la pièce…",
@@ -355,7 +349,6 @@ void PiecesPanel::montrer_menu() {
             if (annuler_piece(this, db_, numero)) recharger();
         },
         BaseCrudPanel::peut("UPDATE", piece) && !annulee);
-    ajouter(
-        "Supprimer…", [this] { on_delete(); }, BaseCrudPanel::peut("DELETE", piece));
+    ajouter("Supprimer…", [this] { on_delete(); }, BaseCrudPanel::peut("DELETE", piece));
     PopupMenu(&menu);
 }

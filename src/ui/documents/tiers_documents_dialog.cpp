@@ -38,12 +38,13 @@ std::string montant(double x) {
     return affichage::argent(x);
 }
 
-/// Credit notes and returns count negative, as in the account, and what was cancelled not at all. A quote and the invoice made of it
-/// are one sale: together, only what is paid counts.
+/// Credit notes and returns count negative, as in the account, and what was cancelled not at all. A quote and the invoice made of
+/// it are one sale: together, only what is paid counts.
 std::string somme(std::string_view colonne, const char* nom, bool payables = false) {
     std::string montant = "case when " + reste_a_payer::comptes() + " then " + reste_a_payer::signe(colonne) + " else 0 end";
     if (payables)
-        montant = "coalesce((select t.accept_payment from types_documents t where t.code = type_document), 0) * (" + montant + ")";
+        montant =
+            "coalesce((select t.accept_payment from types_documents t where t.code = type_document), 0) * (" + montant + ")";
     return "sum(" + montant + ") AS " + nom;
 }
 
@@ -135,11 +136,11 @@ protected:
     std::function<Bilan(DatabaseWorker&)> bilan(const modeles::Recherche& recherche) override {
         const bool melanges = type_->GetSelection() <= 0;
         return [=, this, &modele = def_.modele](DatabaseWorker& db) {
-            const Row totaux = modeles::calculer(db, modele, recherche,
-                                                 somme("total_net_ht", "ht", melanges) + ", " +
-                                                     somme(Devise(db).arrondir_sql("total_ttc"), "ttc", melanges) +
-                                                     ", count(*) AS nombre")
-                                   .front();
+            const Row totaux =
+                modeles::calculer(db, modele, recherche,
+                                  somme("total_net_ht", "ht", melanges) + ", " +
+                                      somme(Devise(db).arrondir_sql("total_ttc"), "ttc", melanges) + ", count(*) AS nombre")
+                    .front();
             return Bilan{totaux.entier("nombre"), [=, this] {
                              totaux_ = totaux;
                              if (sur_totaux) sur_totaux(totaux_.reel("ht"), totaux_.reel("ttc"));

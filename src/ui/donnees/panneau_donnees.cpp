@@ -97,8 +97,9 @@ void montrer_rapport(wxWindow* parent, std::string_view titre, const std::string
     auto* corps = new ui::TextCtrl(&fenetre, "", wxTE_MULTILINE | wxTE_READONLY);
     corps->mettre(texte);
     corps->SetMinSize(ui::a_l_echelle(fenetre, wxSize(600, 340)));
-    fenetre.composer(nullptr, corps, {ui::bouton_copier(&fenetre, [&] { return texte; }),
-                                      new ui::Button(&fenetre, "Fermer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
+    fenetre.composer(nullptr, corps,
+                     {ui::bouton_copier(&fenetre, [&] { return texte; }),
+                      new ui::Button(&fenetre, "Fermer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
     fenetre.CentreOnParent();
     fenetre.ShowModal();
 }

@@ -144,12 +144,9 @@ PurgePanel::PurgePanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(par
     const auto poser = [&](std::string_view libelle, ui::Action action, ui::Habit habit) {
         rangee->Add(new ui::Button(this, libelle, {.action = std::move(action), .habit = habit}), 0, wxRIGHT, FromDIP(12));
     };
-    poser(
-        "Purger uniquement les stocks et mouvements", [this] { purger(false); }, ui::Habit::DANGER);
-    poser(
-        "Purger les stocks et les factures", [this] { purger(true); }, ui::Habit::DANGER);
-    poser(
-        "Actualiser", [this] { actualiser(); }, ui::Habit::SECONDAIRE);
+    poser("Purger uniquement les stocks et mouvements", [this] { purger(false); }, ui::Habit::DANGER);
+    poser("Purger les stocks et les factures", [this] { purger(true); }, ui::Habit::DANGER);
+    poser("Actualiser", [this] { actualiser(); }, ui::Habit::SECONDAIRE);
     pile_->Add(rangee, 0, wxBOTTOM, FromDIP(24));
     ajouter(new ui::Divider(this), ui::MARGE);
 

@@ -91,8 +91,7 @@ RestaurerPanel::RestaurerPanel(wxWindow* parent, Contexte contexte) : PanneauDon
         pile_->Add(rangee, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
         ajouter(remplacer_ = new ui::CheckBox(this, "Remplacer la base cible si elle existe déjà", true));
     }
-    bouton(
-        "Restaurer…", [this] { restaurer(); }, ui::Habit::DANGER);
+    bouton("Restaurer…", [this] { restaurer(); }, ui::Habit::DANGER);
     ligne_etat();
 }
 
@@ -246,8 +245,9 @@ void RestaurerPanel::restaurer() {
         return;
     }
     if (const std::string autres = sans_echec("ui.donnees", std::string(), [&] { return autres_postes(db_); }); !autres.empty())
-        return void(boite(tr("D'autres postes travaillent sur cette base : fermez-y le logiciel, puis recommencez.") + "\n" + autres,
-                          "Restauration", wxOK | wxICON_WARNING));
+        return void(
+            boite(tr("D'autres postes travaillent sur cette base : fermez-y le logiciel, puis recommencez.") + "\n" + autres,
+                  "Restauration", wxOK | wxICON_WARNING));
     std::string avertissement;
     try {
         ui::patienter(this, "Restauration", [&](const ui::Avancement& avancer) {

@@ -58,8 +58,7 @@ ServeurPanel::ServeurPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees
     };
     bouton("Actualiser", [this] { actualiser({}); });
     bouton("Démarrer", [this] { agir(DEMARRER); });
-    bouton(
-        "Arrêter", [this] { agir(ARRETER); }, ui::Habit::DANGER);
+    bouton("Arrêter", [this] { agir(ARRETER); }, ui::Habit::DANGER);
     bouton("Redémarrer", [this] { agir(REDEMARRER); });
     bouton("Tester la connexion", [this] { tester(); });
     pile_->Add(rangee, 0, wxBOTTOM, FromDIP(ui::ECART));

@@ -1,6 +1,6 @@
 #pragma once
-// How the program reaches a Firebird base, and the Firebird services of this station, which its user may start and stop. Of a MySQL
-// server, whether its memory suffices.
+// How the program reaches a Firebird base, and the Firebird services of this station, which its user may start and stop. Of a
+// MySQL server, whether its memory suffices.
 
 #include "services/donnees/firebird_service.h"
 #include "ui/donnees/panneau_donnees.h"

@@ -32,8 +32,7 @@ public:
         bouton("Tout décocher (groupe)", [this] { cocher(false); });
         boutons->AddStretchSpacer();
         bouton("Synchroniser les ressources", [this] { synchroniser(); });
-        bouton(
-            "✓  Enregistrer", [this] { enregistrer_et_dire(); }, ui::Habit::PRIMAIRE);
+        bouton("✓  Enregistrer", [this] { enregistrer_et_dire(); }, ui::Habit::PRIMAIRE);
 
         auto* pile = new wxBoxSizer(wxVERTICAL);
         pile->Add(paragraphe("AUTH_IGNORE — Tables cochées ci-dessous sont EXCLUES du système RBAC.\n"

@@ -52,11 +52,9 @@ protected:
           grille_(new Grille(this)) {
         auto* bande = new PageToolBar(this);
         bande->add_label("Rôle :")->SetFont(ui::bold(10));
-        choix_ = bande->add_choice(
-            {}, [this] { changer_de_role(); }, 260);
+        choix_ = bande->add_choice({}, [this] { changer_de_role(); }, 260);
         bande->add_stretch();
-        bande->add_button(
-            textes.bouton, [this] { enregistrer_et_dire(); }, ui::Habit::PRIMAIRE, "");
+        bande->add_button(textes.bouton, [this] { enregistrer_et_dire(); }, ui::Habit::PRIMAIRE, "");
         bande->done();
         barre_ = new ui::VerticalTabBar(this, {});
         barre_->on_change([this](int i) { changer_de_groupe(i); });

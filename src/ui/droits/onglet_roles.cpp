@@ -45,8 +45,7 @@ private:
                 code_->ctrl()->SetFocus();
             },
             ui::Habit::PRIMAIRE);
-        supprimer_ = barre->add_button(
-            "Supprimer", [this] { supprimer(); }, ui::Habit::DANGER, "");
+        supprimer_ = barre->add_button("Supprimer", [this] { supprimer(); }, ui::Habit::DANGER, "");
         barre->done();
         liste_ = new VirtualListCtrl(this, {{{"Code", "code", 110},
                                              {"Libellé", "libelle", 180},

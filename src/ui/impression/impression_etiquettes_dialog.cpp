@@ -286,9 +286,7 @@ static const commandes_fenetre::Lancement ETIQUETTES({
         [](FenetrePrincipale& f) {
             const auto* ecran = dynamic_cast<const AvecFiche*>(f.ecran());
             const auto vue = ecran ? ecran->fiche_en_vue() : AvecFiche::EnVue();
-            ImpressionEtiquettesDialog(&f, *f.db(),
-                                       vue.table == ARTICLES.table ? vue.code : "")
-                .ShowModal();
+            ImpressionEtiquettesDialog(&f, *f.db(), vue.table == ARTICLES.table ? vue.code : "").ShowModal();
             return false;
         },
 });

@@ -73,8 +73,9 @@ MajDialog::MajDialog(wxWindow* parent, MiseAJour maj, DatabaseWorker* db, std::o
     plus_tard_->SetMinSize(FromDIP(wxSize(110, -1)));
     action_ = new ui::Button(this, "Installer maintenant", {.action = [this] { agir(); }, .habit = ui::Habit::PRIMAIRE});
     action_->SetMinSize(FromDIP(wxSize(190, -1)));
-    composer(new ui::Entete(this, tr("{produit} {version} est disponible", {{"produit", produit::actuel().nom}, {"version", maj_.version}})), corps,
-             {plus_tard_, action_});
+    composer(new ui::Entete(
+                 this, tr("{produit} {version} est disponible", {{"produit", produit::actuel().nom}, {"version", maj_.version}})),
+             corps, {plus_tard_, action_});
     SetMinSize(FromDIP(wxSize(480, 380)));
     SetSize(FromDIP(wxSize(560, 480)));
     CentreOnParent();

@@ -20,9 +20,9 @@ namespace commandes_fenetre {
 
 struct Commande {
     std::string_view id;
-    bool (*lancer)(FenetrePrincipale&) = nullptr;         // true when it wrote something; null until its window exists
-    std::vector<std::string_view> recharge = {};  // the screens that show what it wrote, beside the current one
-    const char* fait = "";                        // said in the status bar once it wrote
+    bool (*lancer)(FenetrePrincipale&) = nullptr;  // true when it wrote something; null until its window exists
+    std::vector<std::string_view> recharge = {};   // the screens that show what it wrote, beside the current one
+    const char* fait = "";                         // said in the status bar once it wrote
     const char* refus = a_traduire("Vous n'avez pas les droits nécessaires pour accéder à cet écran.");
 };
 

@@ -24,8 +24,7 @@ public:
         dessin_ = new wxPanel(this, wxID_ANY, wxDefaultPosition, FromDIP(wxSize(LARGEUR, HAUTEUR)));
         // What is drawn and what is pointed at are counted from the left; `zone` turns them around.
         dessin_->SetLayoutDirection(wxLayout_LeftToRight);
-        vn_theme::a_peindre(
-            dessin_, [this](vn_theme::Contexte& p) { peindre(*p.gc); }, vn_theme::SURFACE);
+        vn_theme::a_peindre(dessin_, [this](vn_theme::Contexte& p) { peindre(*p.gc); }, vn_theme::SURFACE);
         dessin_->Bind(wxEVT_LEFT_UP, [this](wxMouseEvent& e) { cliquer(e.GetPosition()); });
         dessin_->Bind(wxEVT_MOTION, [this](wxMouseEvent& e) { survoler(e.GetPosition()); });
         dessin_->Bind(wxEVT_LEAVE_WINDOW, [this](wxMouseEvent&) { survoler({-1, -1}); });

@@ -20,7 +20,7 @@ class StaticText;
 class EnteteRepliable : private wxEvtHandler {
 public:
     struct Options {
-        std::string cle;  // the kind of window, in the station's preferences
+        std::string cle;                                   // the kind of window, in the station's preferences
         std::function<std::vector<std::string>()> resume;  // its parts, the first matters most
         std::string libelle = "En-tête";
         wxWindow* parent_barre = nullptr;  // the title band that holds the bar, when it is not the parent

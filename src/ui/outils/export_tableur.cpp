@@ -53,8 +53,8 @@ static void exporter(wxWindow* parent, const std::string& nom, std::int64_t tota
         const auto nombre = ecrire(*chemin);
         if (!nombre) return ui::flash_status(parent, "Export annulé : aucun fichier n'a été écrit.", false);
         ui::flash_status(parent, *nombre < total ? tr("{n} lignes exportées sur {total}.", {{"n", *nombre}, {"total", total}})
-                                 : *nombre == 1   ? tr("1 ligne exportée.")
-                                                  : tr("{n} lignes exportées.", {{"n", *nombre}}));
+                                 : *nombre == 1  ? tr("1 ligne exportée.")
+                                                 : tr("{n} lignes exportées.", {{"n", *nombre}}));
     } catch (const ErreurMetier& e) {
         ui::messageBox(e.what(), "Erreur", wxOK | wxICON_ERROR, parent);
     }

@@ -54,8 +54,8 @@ struct ChampDef {
     }
     /// {"plafond_credit", montant, sur(4)}: under the name that its table gives it.
     template <typename... Mots>
-    requires(!(std::is_convertible_v<const Mots&, const char*> || ...)) ChampDef(const char* colonne, const Mots&... mots)
-        : ChampDef("", colonne, mots...) {}
+        requires(!(std::is_convertible_v<const Mots&, const char*> || ...))
+    ChampDef(const char* colonne, const Mots&... mots) : ChampDef("", colonne, mots...) {}
 
     const char* libelle;
     const char* colonne;

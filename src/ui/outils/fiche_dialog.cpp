@@ -528,10 +528,11 @@ bool FicheDialog::remplacer_les_siennes(const Row& siennes) {
                                  : def.est_nombre()          ? cellule::nombre
                                                              : cellule::texte;
         const auto champ = std::ranges::find(champs_, colonne, [](const Champ& c) { return std::string_view(c.def.colonne); });
-        liste += "\n  •  " + tr("{nom} : {valeur}",
-                               {{"nom", champ != champs_.end() ? tr_libelle(champ->def.libelle) : def_.modele.titre(colonne)},
-                                {"valeur", entrees && entree != entrees->end() ? tr(entree->libelle)
-                                                                               : cellule.texte(ligne.front(), colonne)}});
+        liste +=
+            "\n  •  " +
+            tr("{nom} : {valeur}",
+               {{"nom", champ != champs_.end() ? tr_libelle(champ->def.libelle) : def_.modele.titre(colonne)},
+                {"valeur", entrees && entree != entrees->end() ? tr(entree->libelle) : cellule.texte(ligne.front(), colonne)}});
     }
     if (demander_entre(this, "Fiche modifiée ailleurs",
                        tr("Pendant que vous modifiiez cette fiche, un autre poste y a enregistré :") + "\n" + liste,

@@ -90,8 +90,7 @@ std::vector<int> colonnes_visibles(const std::vector<ColonneTableau>& colonnes, 
     std::vector<int> visibles;
     for (std::size_t place = 0; place < ordre.size(); ++place) {
         const int i = ordre[place];
-        if (contient(choisies, i) ? !est_cachee(colonnes[static_cast<std::size_t>(i)])
-                                  : place >= connues && contient(defaut, i))
+        if (contient(choisies, i) ? !est_cachee(colonnes[static_cast<std::size_t>(i)]) : place >= connues && contient(defaut, i))
             visibles.push_back(i);
     }
     return visibles.empty() ? defaut : visibles;
@@ -106,8 +105,7 @@ ListeColonnes::ListeColonnes(wxWindow* parent, long style) : ui::ListCtrl(parent
     });
     Bind(wxEVT_LIST_COL_RIGHT_CLICK, [this](wxListEvent& e) {
         if (choix_.list_id.empty()) return e.Skip();
-        popup_column_menu(
-            this, e.GetPoint(), [this] { open_customizer(); }, [this] { retablir(); });
+        popup_column_menu(this, e.GetPoint(), [this] { open_customizer(); }, [this] { retablir(); });
     });
     const auto ajuster_apres = [this](auto& e) {
         repartir_bientot();

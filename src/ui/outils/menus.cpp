@@ -22,8 +22,7 @@ wxMenuItem* Menu::AppendSubMenu(wxMenu* menu, std::string_view libelle) {
 wxMenuItem* Menu::ajouter(std::string_view libelle, std::function<void()> action, std::string_view aide, wxItemKind genre,
                           int id) {
     wxMenuItem* item = Append(id, libelle, aide, genre);
-    Bind(
-        wxEVT_MENU, [action = std::move(action)](wxCommandEvent&) { action(); }, item->GetId());
+    Bind(wxEVT_MENU, [action = std::move(action)](wxCommandEvent&) { action(); }, item->GetId());
     return item;
 }
 

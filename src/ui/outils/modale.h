@@ -10,8 +10,8 @@ bool une_modale();
 /// How a widget is drawn: as its window has it. On Windows a dialog switches off all that lies behind it, which keeps its look.
 bool parait_actif(const wxWindow* widget);
 
-/// While it lives, boxes come and go; who had the keyboard has it again afterwards. Windows would give it to the first button of the
-/// window, which Enter then presses.
+/// While it lives, boxes come and go; who had the keyboard has it again afterwards. Windows would give it to the first button of
+/// the window, which Enter then presses.
 class ClavierRendu {
 public:
 #ifdef __WXMSW__

@@ -29,8 +29,7 @@ void Onglets<Base>::ecrire(wxGraphicsContext& gc, int i, const std::string& libe
 
 TabBar::TabBar(wxWindow* parent, std::vector<std::string> libelles) : Onglets(parent, 0), libelles_(std::move(libelles)) {
     SetMinSize({-1, FromDIP(36)});
-    vn_theme::a_peindre(
-        this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::SURFACE);
+    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::SURFACE);
     const auto survoler = [this](int i) {
         if (survolee_ == i) return;
         survolee_ = i;
@@ -160,8 +159,7 @@ constexpr int RANGEE = 30, TITRE = 26, LARGEUR = 210, MARGE_TEXTE = 22, PAS = 8;
 
 VerticalTabBar::VerticalTabBar(wxWindow* parent, std::vector<Onglet> onglets) : Onglets(parent, wxVSCROLL) {
     SetScrollRate(0, PAS);
-    vn_theme::a_peindre(
-        this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::BG);
+    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::BG);
     Bind(wxEVT_MOTION, [this](wxMouseEvent& e) { survoler(e.GetPosition()); });
     Bind(wxEVT_LEAVE_WINDOW, [this](wxMouseEvent&) { survoler({-1, -1000}); });
     Bind(wxEVT_LEFT_DOWN, [this](wxMouseEvent& e) {

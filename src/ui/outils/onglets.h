@@ -68,7 +68,7 @@ private:
 
     std::vector<std::string> libelles_;
     std::vector<std::vector<std::string>> lignes_;  // of each text, in small letters; none where one line has room
-    std::vector<double> bords_;  // where each tab begins, from the side one reads from, and the last one ends
+    std::vector<double> bords_;                     // where each tab begins, from the side one reads from, and the last one ends
 };
 
 /// The Up and Down keys turn the tabs that are visible.

@@ -15,8 +15,7 @@ constexpr int SUR_LE_MENU = -2;
 
 OngletsMobiles::OngletsMobiles(wxWindow* parent) : Onglets(parent, 0) {
     SetMinSize({-1, FromDIP(HAUTEUR)});
-    vn_theme::a_peindre(
-        this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::BG);
+    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::BG);
     Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
         disposer();
         e.Skip();

@@ -6,10 +6,10 @@
 
 class PrintColumnsDialog : public ui::Dialog {
 public:
-    /// Offers those that the user may know. The words of the window follow the button that confirms: "Imprimer", "Générer le PDF",
-    /// "Générer Excel".
-    PrintColumnsDialog(wxWindow* parent, const std::vector<ColonneTableau>& colonnes, std::string_view titre = "Impression — Colonnes à imprimer",
-                       std::string_view ok_label = "Générer le PDF");
+    /// Offers those that the user may know. The words of the window follow the button that confirms: "Imprimer", "Générer le
+    /// PDF", "Générer Excel".
+    PrintColumnsDialog(wxWindow* parent, const std::vector<ColonneTableau>& colonnes,
+                       std::string_view titre = "Impression — Colonnes à imprimer", std::string_view ok_label = "Générer le PDF");
 
     /// Their places among the columns that were given.
     std::vector<int> get_selected_indices() const;

@@ -89,8 +89,8 @@ static void ombrer(wxGraphicsContext& gc, double x, double y, double w, double h
 }
 
 void shadow(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, double force) {
-    // So many layers as large as a card keep the screen's server busy. A small one is drawn once: each has its corners, and between them
-    // its sides made longer.
+    // So many layers as large as a card keep the screen's server busy. A small one is drawn once: each has its corners, and
+    // between them its sides made longer.
     constexpr int DEBORD = 20;
     const int coin = DEBORD + static_cast<int>(std::ceil(rayon)), cote = 2 * coin + 1;
     const int largeur = static_cast<int>(w) + 2 * (DEBORD - coin), hauteur = static_cast<int>(h) + 2 * (DEBORD - coin);
@@ -113,7 +113,8 @@ void shadow(wxGraphicsContext& gc, double x, double y, double w, double h, doubl
         for (int j = 0; j < 3; ++j) {
             if (i == 1 && j == 1) continue;  // below the shape itself
             const wxImage morceau = petite.GetSubImage({de[i], de[j], combien[i], combien[j]}).Scale(larges[i], hautes[j]);
-            gc.DrawBitmap(gc.CreateBitmapFromImage(morceau), x - DEBORD + colonnes[i], y - DEBORD + rangees[j], larges[i], hautes[j]);
+            gc.DrawBitmap(gc.CreateBitmapFromImage(morceau), x - DEBORD + colonnes[i], y - DEBORD + rangees[j], larges[i],
+                          hautes[j]);
         }
 }
 

@@ -10,7 +10,6 @@ static constexpr int HAUTEUR_LIGNE = 29;
 static constexpr int HAUTEUR_LIGNE = 22;  // to which the toolkit adds a margin
 #endif
 
-
 #if defined(__WXMSW__)
 static constexpr long TRAITS_A_NOUS = 0;
 #else

@@ -136,8 +136,7 @@ void BulletinSaisieDialog::construire() {
     boutons.push_back(enregistrer);
     composer(titre, corps, boutons);
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { fermer(); });
-    Bind(
-        wxEVT_BUTTON, [this](wxCommandEvent&) { fermer(); }, wxID_CANCEL);
+    Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { fermer(); }, wxID_CANCEL);
     Bind(wxEVT_CHAR_HOOK, &BulletinSaisieDialog::sur_touche, this);
     ecran::dimensionner(this, FromDIP(wxSize(940, simplifiee_ ? 500 : 740)), FromDIP(wxSize(760, 460)));
     CentreOnParent();
@@ -259,14 +258,10 @@ wxSizer* BulletinSaisieDialog::construire_lignes(wxWindow* parent) {
         de_saisie_.push_back(b);
         return b;
     };
-    bouton(
-        "⚙  Générer depuis les rubriques", [this] { generer(true); }, "");
-    bouton(
-        "Ajouter", [this] { saisir_ligne(true); }, "new");
-    modifier_ = bouton(
-        "Modifier", [this] { saisir_ligne(false); }, "edit");
-    retirer_ = bouton(
-        "Retirer", [this] { retirer(); }, "delete", ui::Habit::DANGER);
+    bouton("⚙  Générer depuis les rubriques", [this] { generer(true); }, "");
+    bouton("Ajouter", [this] { saisir_ligne(true); }, "new");
+    modifier_ = bouton("Modifier", [this] { saisir_ligne(false); }, "edit");
+    retirer_ = bouton("Retirer", [this] { retirer(); }, "delete", ui::Habit::DANGER);
     pile->Add(barre, 0, wxEXPAND | wxBOTTOM, FromDIP(6));
 
     static constexpr Cellule CHIFFRES = {[](const Row& r, std::string_view c) { return r.texte(c); }, Alignement::DROITE};

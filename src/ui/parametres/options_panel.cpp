@@ -15,9 +15,9 @@ public:
         auto colonnes = page().colonnes();
         MiseEnPage &gauche = colonnes[0], &droite = colonnes[1];
         gauche.section("Modules actifs");
-        for (const char* module : {"module_stock_actif", "module_facturation_actif", "module_paie_rh_actif",
-                                   "module_comptable_actif", "module_caisse_actif", "module_projets_actif", "module_pos_actif",
-                                   "module_abonnements_actif"})
+        for (const char* module :
+             {"module_stock_actif", "module_facturation_actif", "module_paie_rh_actif", "module_comptable_actif",
+              "module_caisse_actif", "module_projets_actif", "module_pos_actif", "module_abonnements_actif"})
             gauche.rangee({module});
         gauche.section("Paie");
         gauche.statuts({{"BULLETIN_PAIE", "Statut par défaut des nouveaux bulletins"}}, 1,
@@ -35,8 +35,9 @@ public:
         droite.statuts({{"MVT_ENTREE", "Entrée stock"}, {"MVT_SORTIE", "Sortie stock"}, {"MVT_TRANSFERT", "Transfert stock"}}, 3);
         droite.section("Impression");
         droite.rangee({"langue_impression"});
-        droite.legende("La même pour tous les postes : factures, reçus, bulletins, tickets et états sortent dans cette langue. "
-                       "Chaque utilisateur choisit celle de son écran dans Affichage ▸ Langue.");
+        droite.legende(
+            "La même pour tous les postes : factures, reçus, bulletins, tickets et états sortent dans cette langue. "
+            "Chaque utilisateur choisit celle de son écran dans Affichage ▸ Langue.");
         saisies_.champ("module_facturation_actif").sur_changement([this] { rempli(); });
         finir();
     }
@@ -56,14 +57,14 @@ private:
             }
         }
         std::string avertissements;
-        for (const auto& [module, colonne] : {std::pair{Module::STOCK, "module_stock_actif"},
-                                              std::pair{Module::FACTURATION, "module_facturation_actif"}}) {
+        for (const auto& [module, colonne] :
+             {std::pair{Module::STOCK, "module_stock_actif"}, std::pair{Module::FACTURATION, "module_facturation_actif"}}) {
             const std::string texte =
                 modules_optionnels::avertissement_bascule(module, saisies_.options()[colonne].vrai(), coche(colonne));
             if (!texte.empty()) avertissements += texte + "\n\n";
         }
-        return avertissements.empty() || ui::messageBox(avertissements + tr("Enregistrer ?"), "Modules",
-                                                        wxYES_NO | wxICON_WARNING, this) == wxYES;
+        return avertissements.empty() ||
+               ui::messageBox(avertissements + tr("Enregistrer ?"), "Modules", wxYES_NO | wxICON_WARNING, this) == wxYES;
     }
 };
 
@@ -83,8 +84,9 @@ public:
         droite.rangee({"racine_code_fournisseur", "longueur_code_fournisseur"});
         droite.rangee({"generation_auto_code_employe"});
         droite.rangee({"racine_code_employe", "longueur_code_employe"});
-        droite.legende("Le code est proposé à la création d'une fiche, jamais sur une fiche existante, et reste modifiable à la "
-                       "main.");
+        droite.legende(
+            "Le code est proposé à la création d'une fiche, jamais sur une fiche existante, et reste modifiable à la "
+            "main.");
         finir();
     }
 };

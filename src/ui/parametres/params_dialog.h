@@ -23,8 +23,8 @@ private:
     void garnir(int i);
     void montrer(int i);
     void retablir();
-    /// Makes the next page, or undoes one when the window is about to close: all of them at once would hold the interface. False when
-    /// nothing is left to do.
+    /// Makes the next page, or undoes one when the window is about to close: all of them at once would hold the interface. False
+    /// when nothing is left to do.
     bool avancer();
     /// The settings of the open tab.
     void enregistrer();

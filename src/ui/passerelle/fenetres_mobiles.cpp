@@ -133,10 +133,11 @@ void AppairageDialog::nouveau_code() {
 
 /// Who waits in vain learns why.
 void AppairageDialog::expliquer() {
-    consigne_->SetLabelText(en_utf8(consigne_->GetLabelText()) + "\n\n" +
-                            tr("Le téléphone ne se connecte pas ? Il doit être sur le même réseau que ce poste,\net le pare-feu de "
-                               "ce poste laisser entrer Vernalis, port {port}.",
-                               {{"port", passerelle_.port()}}));
+    consigne_->SetLabelText(
+        en_utf8(consigne_->GetLabelText()) + "\n\n" +
+        tr("Le téléphone ne se connecte pas ? Il doit être sur le même réseau que ce poste,\net le pare-feu de "
+           "ce poste laisser entrer Vernalis, port {port}.",
+           {{"port", passerelle_.port()}}));
     Layout();
     Fit();
 }

@@ -43,8 +43,7 @@ PostesConnectesPanel::PostesConnectesPanel(wxWindow* parent, DatabaseWorker& db)
     for (const auto& [libelle, action] : {std::pair{"Redémarrer...", commandes::REDEMARRER}, {"Arrêter...", commandes::ARRETER}})
         ordres_.push_back(barre->add_button(libelle, [this, action = action] { ordonner(action); }));
     barre->add_separator();
-    barre->add_button(
-        "Actualiser", [this] { recharger(); }, ui::Habit::SECONDAIRE, "refresh");
+    barre->add_button("Actualiser", [this] { recharger(); }, ui::Habit::SECONDAIRE, "refresh");
     barre->done();
 
     liste_ = new TbListCtrl(this);

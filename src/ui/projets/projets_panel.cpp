@@ -68,8 +68,7 @@ protected:
     void garnir_filtres(PageToolBar& barre) override {
         ui::Entrees entrees = {"Tous les statuts"};
         for (const EntreeDef& e : *PROJETS.colonne("statut")->entrees()) entrees.push_back(e.libelle);
-        statut_ = barre.add_choice(
-            entrees, [this] { rechercher(); }, 170);
+        statut_ = barre.add_choice(entrees, [this] { rechercher(); }, 170);
     }
 
     std::string filters_summary() const override {
@@ -102,9 +101,9 @@ protected:
             const Recapitulatif& r = tous[p.texte("code")];
             const auto taux = r.taux_marge();
             p.mettre({{"produits", r.produits().ht},
-                         {"charges", r.charges().ht},
-                         {"marge", r.marge().ht},
-                         {"taux", taux ? Value(*taux) : Value()}});
+                      {"charges", r.charges().ht},
+                      {"marge", r.marge().ht},
+                      {"taux", taux ? Value(*taux) : Value()}});
         }
     }
 

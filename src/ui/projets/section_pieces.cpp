@@ -234,8 +234,7 @@ SectionPieces::SectionPieces(wxWindow* parent, DatabaseWorker& db, Categorie cat
 
     auto* barre = new PageToolBar(this);
     const auto bouton = [&](const char* libelle, void (SectionPieces::*action)(), ui::Habit habit = ui::Habit::SECONDAIRE) {
-        return barre->add_button(
-            libelle, [this, action] { (this->*action)(); }, habit, "");
+        return barre->add_button(libelle, [this, action] { (this->*action)(); }, habit, "");
     };
     if (*d.creer) creer_ = bouton(d.creer, &SectionPieces::creer);
     rattacher_ = bouton("Rattacher...", &SectionPieces::rattacher);

@@ -59,10 +59,8 @@ RechercheDialog::RechercheDialog(wxWindow* parent, DatabaseWorker& db, std::stri
     SetSize(FromDIP(wxSize(1040, 620)));
     CentreOnParent();
 
-    Bind(
-        wxEVT_TIMER, [this](wxTimerEvent&) { lancer(); }, attente_.GetId());
-    Bind(
-        wxEVT_TIMER, [this](wxTimerEvent&) { faire_patienter(); }, patience_.GetId());
+    Bind(wxEVT_TIMER, [this](wxTimerEvent&) { lancer(); }, attente_.GetId());
+    Bind(wxEVT_TIMER, [this](wxTimerEvent&) { faire_patienter(); }, patience_.GetId());
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { ouvrir(); });
     afficher({});
     texte_->SetFocus();

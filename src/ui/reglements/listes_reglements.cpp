@@ -108,8 +108,7 @@ public:
 
 protected:
     void garnir_barre(PageToolBar& barre) override {
-        payer_ = barre.add_button(
-            "Payer", [this] { payer(); }, ui::Habit::SECONDAIRE, "");
+        payer_ = barre.add_button("Payer", [this] { payer(); }, ui::Habit::SECONDAIRE, "");
     }
     void set_sel(const Row* choisie) override {
         BaseCrudPanel::set_sel(choisie);

@@ -79,9 +79,7 @@ private:
         recharger();
     }
     void garnir_creation(PageToolBar& barre) override {
-        if (peut_compter())
-            barre.add_button(
-                "+ Nouvelle saisie", [this] { compter(); }, ui::Habit::PRIMAIRE, "");
+        if (peut_compter()) barre.add_button("+ Nouvelle saisie", [this] { compter(); }, ui::Habit::PRIMAIRE, "");
     }
     void garnir_filtres(PageToolBar& barre) override {
         const auto chercher = [this] { rechercher(); };
@@ -120,7 +118,9 @@ private:
         return {{.libelle = "Lignes", .valeur = affichage::entier(bilan.lignes), .puce = ui::C::ACCENT},
                 {.libelle = "Séances", .valeur = affichage::entier(bilan.seances), .puce = ui::C::INFO},
                 {.libelle = "Écart quantité", .valeur = affichage::quantite(bilan.quantite), .puce = ui::C::WARNING},
-                {.libelle = "Valeur ajustée", .valeur = peut_voir_couts() ? affichage::argent(bilan.valeur) : "—", .puce = ui::C::SUCCESS}};
+                {.libelle = "Valeur ajustée",
+                 .valeur = peut_voir_couts() ? affichage::argent(bilan.valeur) : "—",
+                 .puce = ui::C::SUCCESS}};
     }
     wxWindow* creer_bandeau() override { return bande_de_cartes(this, figures({}), &cartes_); }
     void montrer_figures() override {

@@ -20,13 +20,10 @@ namespace cellule {
 constinit const Cellule echeance_lot{[](const Row& lot, std::string_view) -> std::string {
     if (lot.est_vide("date_peremption") || lot.est_vide("jours_restants")) return VIDE;
     const auto jours = lot.entier("jours_restants");
-    return jours < 0    ? tr("périmé depuis {n} j", {{"n", -jours}})
-           : jours == 0 ? tr("aujourd'hui")
-                        : tr("{n} j", {{"n", jours}});
+    return jours < 0 ? tr("périmé depuis {n} j", {{"n", -jours}}) : jours == 0 ? tr("aujourd'hui") : tr("{n} j", {{"n", jours}});
 }};
-constinit const Cellule statut_lot{[](const Row& lot, std::string_view colonne) {
-    return libelle(*LOTS_ARTICLES.colonne("statut")->entrees(), lot[colonne]);
-}};
+constinit const Cellule statut_lot{
+    [](const Row& lot, std::string_view colonne) { return libelle(*LOTS_ARTICLES.colonne("statut")->entrees(), lot[colonne]); }};
 constinit const Cellule etat_lot{
     [](const Row& lot, std::string_view colonne) { return libelle(stock_model::STATUTS_PEREMPTION, lot[colonne]); }};
 

@@ -78,8 +78,7 @@ private:
     void garnir_filtres(PageToolBar& barre) override {
         ui::Entrees etats;
         for (const auto& [code, libelle] : ETATS) etats.emplace_back(libelle);
-        etat_ = barre.add_choice(
-            etats, [this] { rechercher(); }, 170);
+        etat_ = barre.add_choice(etats, [this] { rechercher(); }, 170);
         en_stock_ = barre.add_checkbox("En stock uniquement", true, [this] { rechercher(); });
     }
     void filtrer(modeles::Recherche& recherche) override {

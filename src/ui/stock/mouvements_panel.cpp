@@ -109,8 +109,7 @@ private:
     }
     void garnir_creation(PageToolBar& barre) override {
         if (!rbac().can(MOUVEMENTS_STOCK.table, "CREATE")) return;
-        barre.add_button(
-            "Entrée", [this] { saisir(Genre::ENTREE); }, ui::Habit::PRIMAIRE, "");
+        barre.add_button("Entrée", [this] { saisir(Genre::ENTREE); }, ui::Habit::PRIMAIRE, "");
         barre.add_button("Sortie", [this] { saisir(Genre::SORTIE); });
         barre.add_button("Transfert", [this] { saisir(Genre::TRANSFERT); });
         barre.add_separator();
@@ -219,7 +218,8 @@ private:
     }
     /// Of the whole selection, then of each direction when there are several.
     void montrer_figures() override {
-        const ChampsTr totaux = {{"quantite", affichage::quantite(totaux_.quantite)}, {"valeur", affichage::montant(totaux_.valeur)}};
+        const ChampsTr totaux = {{"quantite", affichage::quantite(totaux_.quantite)},
+                                 {"valeur", affichage::montant(totaux_.valeur)}};
         total_->SetLabelText(peut_voir_couts() ? tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}", totaux)
                                                : tr("Total   —   Quantité : {quantite}", totaux));
         std::vector<std::string> groupes;

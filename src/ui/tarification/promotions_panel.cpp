@@ -13,7 +13,8 @@
 namespace {
 
 const Cellule OPERATION = {[](const Row& p, std::string_view) -> std::string {
-    for (const auto& [code, nom] : {std::pair{"PROMOTION", "Promotion"}, {"SOLDE", "Solde¦promotion"}, {"LIQUIDATION", "Liquidation"}})
+    for (const auto& [code, nom] :
+         {std::pair{"PROMOTION", "Promotion"}, {"SOLDE", "Solde¦promotion"}, {"LIQUIDATION", "Liquidation"}})
         if (p.texte("type_operation") == code) return tr(nom);
     return cellule::VIDE;
 }};

@@ -55,8 +55,7 @@ TEST(AbonnementsCalendrier, une_reconduction_finit_la_veille_d_un_anniversaire) 
                {"2024-01-31", "2024-02-28", 1, "2024-03-30"},
                {"2024-01-31", "2024-02-28", 0, "2024-02-28"},
                {"2024-01-01", "2024-06-14", 12, "2025-06-14"}};
-    for (const auto& [debut, fin, mois, voulue] : CAS)
-        EXPECT_EQ(fin_reconduite(le(debut), le(fin), mois).texte(), voulue) << fin;
+    for (const auto& [debut, fin, mois, voulue] : CAS) EXPECT_EQ(fin_reconduite(le(debut), le(fin), mois).texte(), voulue) << fin;
 }
 
 TEST(AbonnementsCalendrier, periodes_dues) {

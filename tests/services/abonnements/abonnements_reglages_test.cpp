@@ -21,9 +21,7 @@ TEST_P(ReglagesAbonnements, restent_dans_leurs_bornes) {
     option("abo_terme", "X");
     EXPECT_EQ(reglages(db).entier("intervalle"), 999);
     EXPECT_EQ(reglages(db).texte("terme"), "A_ECHOIR");
-    EXPECT_EQ(refus([&] {
-                  abonnements_reglages::enregistrer(db, {{"rappel_jours", 9}, {"preavis_jours", 400}});
-              }),
+    EXPECT_EQ(refus([&] { abonnements_reglages::enregistrer(db, {{"rappel_jours", 9}, {"preavis_jours", 400}}); }),
               "« preavis_jours » doit être un nombre entier de 0 à 365.");
     EXPECT_EQ(refus([&] { abonnements_reglages::enregistrer(db, {{"prix_unite", "SIECLE"}}); }), "Périodicité inconnue.");
     EXPECT_EQ(reglages(db).entier("rappel_jours"), 5);

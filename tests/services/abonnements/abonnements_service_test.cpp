@@ -71,16 +71,12 @@ TEST_P(Abonnements, facture_il_garde_son_calendrier) {
     abonnements_service::enregistrer(db, contrat({{"libelle", "Fibre"}, {"date_debut", "2024-01-31 00:00:00"}}), lignes, id);
     EXPECT_EQ(lire(id).texte("libelle"), "Fibre");
     EXPECT_EQ(abonnements_service::lignes(db, id).front().reel("prix_unitaire_ht"), 0.125);
-    EXPECT_THAT(refus([&] {
-                    abonnements_service::enregistrer(db, contrat({{"date_debut", "2024-02-01"}}), lignes, id);
-                }),
+    EXPECT_THAT(refus([&] { abonnements_service::enregistrer(db, contrat({{"date_debut", "2024-02-01"}}), lignes, id); }),
                 HasSubstr("périodicité ne"));
     role("VENDEUR", {{"abonnements", {"UPDATE"}}});
     connecter("issa", {"VENDEUR"});
     abonnements_service::enregistrer(db, contrat({{"engagement_unite", ""}}), lignes, id);
-    EXPECT_THAT(refus([&] {
-                    abonnements_service::enregistrer(db, contrat({{"engagement_nombre", 12}}), lignes, id);
-                }),
+    EXPECT_THAT(refus([&] { abonnements_service::enregistrer(db, contrat({{"engagement_nombre", 12}}), lignes, id); }),
                 HasSubstr("son engagement ne"));
 }
 

@@ -68,9 +68,7 @@ TEST_P(ArticlesAbonnement, une_famille_entraine_celles_qui_en_dependent) {
 TEST_P(ArticlesAbonnement, des_articles_en_stock_l_interdisent) {
     du_stock("NET");
     EXPECT_THAT(refus([&] { articles_abonnement::definir(db, "FORFAITS", true); }), HasSubstr("1 article(s)"));
-    EXPECT_THAT(refus([&] {
-                    articles_abonnement::definir_ensemble(db, {"EPICERIE", "FORFAITS"});
-                }),
+    EXPECT_THAT(refus([&] { articles_abonnement::definir_ensemble(db, {"EPICERIE", "FORFAITS"}); }),
                 HasSubstr("FORFAITS — 1 article(s)"));
     EXPECT_THAT(marquees(), IsEmpty());
 

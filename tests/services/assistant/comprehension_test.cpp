@@ -204,7 +204,7 @@ TEST_P(Comprehension, de_qui_on_parle_reste_celui_qui_fut_nomme) {
         {"contact Djoliba", "je leur dois combien", "fiche_tiers:solde @F1"},
         {"Kombelo et Awa me doivent combien", "son téléphone", "?"},
         {"ventes de savon", "à Kombelo", "fiche_article:ventes @KOMBELO @A1"},
-        {"stock de savon", "à Kombelo", "?"},  // not his telephone
+        {"stock de savon", "à Kombelo", "?"},              // not his telephone
         {"combien de sacs de riz", "vendu combien", "?"},  // of the rice, or of all?
     };
     for (const auto& [avant, question, attendu] : cas)

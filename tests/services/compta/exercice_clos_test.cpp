@@ -93,9 +93,7 @@ TEST_P(ExerciceClos, rien_n_y_entre_n_y_change_ni_n_en_sort) {
         {"an invoice that becomes final", [&] { documents_service::valider(db, saisie); }},
         {"a payment that makes it so", [&] { payer(DEPUIS, saisie); }},
         {"a final invoice that is dated back",
-         [&] {
-             ecriture_documents::modifier_entete(db, entete(actuelle).entier("id"), {{"date_document", AVANT}});
-         }},
+         [&] { ecriture_documents::modifier_entete(db, entete(actuelle).entier("id"), {{"date_document", AVANT}}); }},
         {"its cancellation", [&] { documents_service::annuler(db, finale, "Erreur"); }},
         {"a new payment", [&] { payer(AVANT); }},
         {"its cancellation", [&] { reglements_service::annuler(db, paiement, "Erreur"); }},

@@ -90,22 +90,24 @@ TEST_P(Livres, les_journaux_deduisent_ce_qui_est_rendu) {
     vendre_de_tout();
     const Demande toute_l_annee{.periode = annee};
     const Reponse ventes = rapport("journaux", "journal_ventes").lire(db, toute_l_annee);
-    EXPECT_NEAR(total(ventes.tableau, "ht"), total(rapport("rapports_ventes", "rapport_ca").lire(db, toute_l_annee).tableau, "ca_ht"),
-                0.001);
+    EXPECT_NEAR(total(ventes.tableau, "ht"),
+                total(rapport("rapports_ventes", "rapport_ca").lire(db, toute_l_annee).tableau, "ca_ht"), 0.001);
     EXPECT_NEAR(total(rapport("journaux", "journal_retours").lire(db, toute_l_annee).tableau, "ht"), 1400, 0.001);
     for (const char* ecran : {"journaux", "grands_livres", "balances"})
         for (const Rapport* r : pages(db, ecran)) {
             const Reponse reponse = r->lire(db, toute_l_annee);
             EXPECT_EQ(reponse.tableau.figures.size(), r->puces.size()) << r->id;
-            for (const auto& ligne : reponse.tableau.lignes) EXPECT_LE(ligne.valeurs.size(), reponse.tableau.colonnes.size()) << r->id;
+            for (const auto& ligne : reponse.tableau.lignes)
+                EXPECT_LE(ligne.valeurs.size(), reponse.tableau.colonnes.size()) << r->id;
         }
 }
 
 TEST_P(Livres, un_paiement_a_credit_n_est_de_l_argent_nulle_part) {
     payer("R1", "2026-02-07", "ENCAISSEMENT", 3000);
     payer("R2", "2026-02-07", "ENCAISSEMENT", 9000);
-    db.execute("UPDATE reglements SET mode_paiement_code = (SELECT code FROM modes_paiement WHERE type_paiement = 'CREDIT') WHERE"
-               " numero = 'R2'");
+    db.execute(
+        "UPDATE reglements SET mode_paiement_code = (SELECT code FROM modes_paiement WHERE type_paiement = 'CREDIT') WHERE"
+        " numero = 'R2'");
     for (const auto& [ecran, id, colonne] : {std::tuple{"journaux", "journal_caisse", "entree"},
                                              {"balances", "balance_generale", "encaisse"},
                                              {"rapports_finances", "rapport_recettes", "encaisse"}})

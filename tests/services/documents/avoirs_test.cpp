@@ -82,8 +82,6 @@ TEST_P(Avoirs, une_facture_saisie_qui_en_a_un_se_valide_encore) {
     documents_service::valider(db, avoir);
     documents_service::valider(db, facture);
     EXPECT_EQ(entete(facture).texte("statut"), "REGLE");
-    EXPECT_THAT(refus([&] {
-                    ecriture_documents::modifier_entete(db, entete(facture).entier("id"), {{"objet", "Autre"}});
-                }),
+    EXPECT_THAT(refus([&] { ecriture_documents::modifier_entete(db, entete(facture).entier("id"), {{"objet", "Autre"}}); }),
                 HasSubstr("est corrigée par " + avoir));
 }

@@ -187,9 +187,7 @@ TEST_P(Saisie, ce_qu_un_autre_poste_a_vendu_entre_temps_est_refuse) {
     const LigneDocument riz = ligne("RIZ", 5, 1000), lait = ligne("LAIT", 30, 100);
     enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}}, {{"article_code", "LAIT"}}});
     EXPECT_THAT(refus([&] { confirmer(riz); }), StartsWith("REFUS_METIER 422 : Stock insuffisant pour l'article"));
-    EXPECT_THAT(refus([&] {
-                    confirmer(lait, {{"A", "", 30}});
-                }),
+    EXPECT_THAT(refus([&] { confirmer(lait, {{"A", "", 30}}); }),
                 HasSubstr("Stock des lots insuffisant pour « LAIT » : 29 couverts sur 30."));
     EXPECT_THAT(lignes(numero), IsEmpty());
     EXPECT_THAT(saisie(), IsEmpty());
@@ -260,7 +258,8 @@ TEST_P(Saisie, une_piece_change_de_depot_avec_ses_lignes) {
     ouvrir("FACTURE_ACHAT");
     confirmer(ligne("RIZ", 50, 600));
     confirmer(ligne("LAIT", 20, 500), {{"L1", "", 20}});
-    mouvements_service::creer_entree(db, {.article_code = "RIZ", .depot_code = "BOUTIQUE", .quantite = 50, .prix_unitaire = 1000});
+    mouvements_service::creer_entree(db,
+                                     {.article_code = "RIZ", .depot_code = "BOUTIQUE", .quantite = 50, .prix_unitaire = 1000});
     mouvements_service::creer_sortie(db, {.article_code = "RIZ", .depot_code = "BOUTIQUE", .quantite = 50});
     passer("BOUTIQUE");
     EXPECT_EQ(stocks(), "LAIT@B 20+0 RIZ@B 50+0 ");

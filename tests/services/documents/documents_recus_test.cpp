@@ -80,9 +80,7 @@ TEST_P(DocumentsRecus, les_lignes_envoyees_prennent_la_place_des_anciennes) {
     EXPECT_EQ(stock("SEL"), 10);
     EXPECT_EQ(stock("RIZ"), 0);
     EXPECT_EQ(lu.document.entete.reel("total_net_ht"), 17500);
-    EXPECT_THAT(refus([&] {
-                    modifier(facture, {{{{"id", id_de(facture, "RIZ")}, {"quantite", 11}}}});
-                }),
+    EXPECT_THAT(refus([&] { modifier(facture, {{{{"id", id_de(facture, "RIZ")}, {"quantite", 11}}}}); }),
                 StartsWith("REFUS_METIER 422 : Stock insuffisant pour l'article"));
     modifier(facture, std::vector<Row>());
     EXPECT_THAT(lignes(facture), IsEmpty());
@@ -230,10 +228,8 @@ TEST_P(DocumentsRecus, qui_peut_seulement_creer_ne_touche_plus_a_ce_qui_est_vali
     const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"prix_unitaire_ht", 1}}});
     EXPECT_EQ(entete(facture).texte("statut"), "SAISI");
     EXPECT_EQ(entete(facture).reel("total_net_ht"), 1000);  // a price of 1 would be a discount that she may not grant
-    EXPECT_EQ(refus([&] {
-                  documents_recus::enregistrer(db, {.numero = facture, .entete = {{"objet", "Riz"}}, .valider = true});
-              }),
-              "");
+    EXPECT_EQ(
+        refus([&] { documents_recus::enregistrer(db, {.numero = facture, .entete = {{"objet", "Riz"}}, .valider = true}); }), "");
     EXPECT_THAT(refus([&] { documents_recus::enregistrer(db, {.numero = facture, .lignes = std::vector<Row>()}); }),
                 HasSubstr("DROIT_REFUSE 403"));
     EXPECT_EQ(lignes(facture).size(), 1);
@@ -245,9 +241,7 @@ TEST_P(DocumentsRecus, la_piece_d_un_autre_poste_ne_se_modifie_pas) {
     Presence telephone;
     telephone.connecter(db, {.login = "awa", .nom = "Awa", .poste = "TÉLÉPHONE"});
     verrous::prendre(db, Piece::DOCUMENT, facture, "", telephone.session_id());
-    EXPECT_THAT(refus([&] {
-                    modifier(facture, {}, {{"objet", "x"}});
-                }),
+    EXPECT_THAT(refus([&] { modifier(facture, {}, {{"objet", "x"}}); }),
                 StartsWith("PIECE_VERROUILLEE 409 : Pièce en cours de modification par Awa sur le poste TÉLÉPHONE"));
     documents_recus::enregistrer(db, {.numero = facture, .entete = {{"objet", "x"}}, .session_id = telephone.session_id()});
     EXPECT_EQ(entete(facture).texte("objet"), "x");

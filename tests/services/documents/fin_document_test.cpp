@@ -110,8 +110,8 @@ TEST_P(FinDocument, la_plus_petite_piece_solde_ce_qu_elle_ne_peut_payer) {
         double total, paye;
         const char *facture, *paiement;
     } cas[] = {
-        {0, 952.26, 952, "REGLE 0", "AFFECTE 0"},      {0, 136'609.78, 136'610, "REGLE 0", "AFFECTE 0"},
-        {0, 952.26, 951, "PARTIEL 1", "AFFECTE 0"},    {2, 952.26, 952, "PARTIEL 0.26", "AFFECTE 0"},
+        {0, 952.26, 952, "REGLE 0", "AFFECTE 0"},    {0, 136'609.78, 136'610, "REGLE 0", "AFFECTE 0"},
+        {0, 952.26, 951, "PARTIEL 1", "AFFECTE 0"},  {2, 952.26, 952, "PARTIEL 0.26", "AFFECTE 0"},
         {2, 952.26, 952.26, "REGLE 0", "AFFECTE 0"},
     };
     for (const auto& c : cas) {
@@ -186,9 +186,7 @@ TEST_P(FinDocument, a_credit_interdit_une_facture_reste_un_brouillon_tant_que_ri
     const std::string f = facture(1000);
     EXPECT_EQ(etat(f), "BROUILLON 1000");
     const Value id = entete(f)["id"];
-    EXPECT_THAT(refus([&] {
-                    ecriture_documents::modifier_entete(db, id.entier(), {{"statut", "SAISI"}});
-                }),
+    EXPECT_THAT(refus([&] { ecriture_documents::modifier_entete(db, id.entier(), {{"statut", "SAISI"}}); }),
                 testing::HasSubstr("crédit est interdite"));
     EXPECT_EQ(dettes::de(db, tiers_model::CLIENT, binta()).montant, 0);
     payer(f, 1000);

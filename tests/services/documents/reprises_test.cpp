@@ -54,9 +54,7 @@ TEST_P(Reprises, ce_qui_est_vendu_ne_se_reprend_pas_sans_qu_on_le_dise) {
 
     for (const auto& reprise : std::vector<std::function<void()>>{[&] { documents_service::annuler(db, riz, "Erreur"); },
                                                                   [&] { documents_service::supprimer(db, riz); },
-                                                                  [&] {
-                                                                      corriger(riz, {{"quantite", 7}});
-                                                                  }})
+                                                                  [&] { corriger(riz, {{"quantite", 7}}); }})
         EXPECT_THAT(refus(reprise), HasSubstr("sont déjà sorties"));
     EXPECT_EQ(stock("RIZ"), 2);
     corriger(riz, {{"quantite", 8}});

@@ -35,7 +35,8 @@ SUR_CHAQUE_MOTEUR(Restes);
 TEST_P(Restes, d_anciennes_pieces_sont_rattachees_ou_c_est_certain) {
     article("RIZ", 1000, 50);
     option("taxe_defaut_vente", nullptr);
-    const Row cher = {{"article_code", "RIZ"}, {"quantite", 6}}, solde = {{"article_code", "RIZ"}, {"quantite", 4}, {"remise", 10}};
+    const Row cher = {{"article_code", "RIZ"}, {"quantite", 6}},
+              solde = {{"article_code", "RIZ"}, {"quantite", 4}, {"remise", 10}};
     const std::string devis = enregistrer("DEVIS_PROFORMA", {solde, cher}),
                       facture = transformer(db, devis, "FACTURE_VENTE", {.statut = "VALIDE"}), avoir = avoirs::creer(db, facture);
     auto autre = recu("AVOIR_FINANCIER", {{{"article_code", "RIZ"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
@@ -72,9 +73,7 @@ TEST_P(Restes, un_bon_saisi_seul_livre_la_commande_qu_on_lui_dit) {
         EXPECT_EQ(q.sources.front().numero, cher);
         EXPECT_EQ(q.sources.front().articles.front().reste, 6);
     }
-    EXPECT_THAT(refus([&] {
-                    saisir("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}}}, {{"", false}});
-                }),
+    EXPECT_THAT(refus([&] { saisir("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}}}, {{"", false}}); }),
                 testing::HasSubstr("Stock insuffisant"))
         << "all of it is promised";
 
@@ -191,9 +190,7 @@ TEST_P(Restes, un_retour_rend_ce_que_sa_facture_a_vendu) {
     EXPECT_EQ(stock("SEL"), 8);
     EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "A"), 6);
     EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "B"), 5);
-    EXPECT_THAT(refus([&] {
-                    saisir("RETOUR_VENTE", {{{"article_code", "LAIT"}, {"quantite", 2}}}, {{facture, true}});
-                }),
+    EXPECT_THAT(refus([&] { saisir("RETOUR_VENTE", {{{"article_code", "LAIT"}, {"quantite", 2}}}, {{facture, true}}); }),
                 testing::HasSubstr("Il ne reste que 1 de « LAIT »"));
     EXPECT_THAT(refus([&] { documents_service::annuler(db, facture, "Erreur"); }), testing::HasSubstr(retour));
     EXPECT_THAT(refus([&] { documents_service::dupliquer(db, retour, "RETOUR_VENTE", {.liee = false}); }),

@@ -30,7 +30,9 @@ TEST(FichierVnl, un_fichier_abime_ou_etranger_est_refuse_clairement_et_reste_tel
     societe->execute("PRAGMA wal_checkpoint(TRUNCATE)");
     const std::string base = fichiers::lire(societe.params().texte("database")).value();
     const DossierDeTest dossier;
-    { DatabaseWorker(Moteur::SQLITE, {{"database", "autre.db"}}).execute("CREATE TABLE clients (id INTEGER)"); }
+    {
+        DatabaseWorker(Moteur::SQLITE, {{"database", "autre.db"}}).execute("CREATE TABLE clients (id INTEGER)");
+    }
     std::string trouee = base;
     std::fill(trouee.begin() + 8192, trouee.begin() + 65536, '\x5a');
     std::string sans_titre = base;

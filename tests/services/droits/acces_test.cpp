@@ -12,9 +12,10 @@ protected:
     /// What the trail says of a table: who, before, after.
     std::vector<std::string> traces(const char* table) {
         std::vector<std::string> lues;
-        for (const Row& t : db.fetch_all("SELECT u.login, a.donnees_avant, a.donnees_apres FROM audit_log a JOIN utilisateurs u ON"
-                                         " u.id = a.utilisateur_id WHERE a.table_cible = ? ORDER BY a.id",
-                                         {table}))
+        for (const Row& t :
+             db.fetch_all("SELECT u.login, a.donnees_avant, a.donnees_apres FROM audit_log a JOIN utilisateurs u ON"
+                          " u.id = a.utilisateur_id WHERE a.table_cible = ? ORDER BY a.id",
+                          {table}))
             lues.push_back(t.texte("login") + " " + t.texte("donnees_avant") + " -> " + t.texte("donnees_apres"));
         return lues;
     }

@@ -145,18 +145,9 @@ protected:
             {"articles sans stock", articles, [&] { familles_service::repercuter_vente_negative(db, true); }},
             {"familles au comptoir", articles, [&] { familles_service::repercuter_disponible_pos(db, "F", true); }},
             // Stock
-            {"stock entrée", mouvements,
-             [&] {
-                 creer_entree(db, {"RIZ", DEPOT, 1});
-             }},
-            {"stock sortie", mouvements,
-             [&] {
-                 creer_sortie(db, {"RIZ", DEPOT, 1});
-             }},
-            {"stock transfert", mouvements,
-             [&] {
-                 creer_transfert(db, {"RIZ", DEPOT, "D2", 1});
-             }},
+            {"stock entrée", mouvements, [&] { creer_entree(db, {"RIZ", DEPOT, 1}); }},
+            {"stock sortie", mouvements, [&] { creer_sortie(db, {"RIZ", DEPOT, 1}); }},
+            {"stock transfert", mouvements, [&] { creer_transfert(db, {"RIZ", DEPOT, "D2", 1}); }},
             {"lots corriger",
              {{"lots_articles", {"UPDATE"}}},
              [&] { lots_service::corriger_peremption(db, "RIZ", "L1", "2027-01-01"); }},
@@ -177,14 +168,8 @@ protected:
             {"caisse corriger", caisses, [&] { sessions_caisse::corriger(db, 1, 1); }},
             {"caisse clôturer", caisses, [&] { sessions_caisse::cloturer(db, session); }},
             {"caissiers", caisses, [&] { caissiers::affecter(db, caisse, {}); }},
-            {"tickets vendre", vendre,
-             [&] {
-                 this->vendre({{"RIZ", 1}});
-             }},
-            {"tickets en attente", vendre,
-             [&] {
-                 tickets_attente::mettre(db, {.session_id = session, .panier = {{"RIZ", 1}}});
-             }},
+            {"tickets vendre", vendre, [&] { this->vendre({{"RIZ", 1}}); }},
+            {"tickets en attente", vendre, [&] { tickets_attente::mettre(db, {.session_id = session, .panier = {{"RIZ", 1}}}); }},
             {"tickets rappeler", vendre, [&] { tickets_attente::rappeler(db, 1, session); }},
             {"tickets jeter", vendre, [&] { tickets_attente::supprimer(db, 1); }},
             {"tickets annuler", {{"tickets_pos", {"DELETE"}}}, [&] { tickets_service::annuler(db, ticket, "x"); }},
@@ -215,18 +200,11 @@ protected:
             {"pièces annuler", modifier_pieces, [&] { documents_service::annuler(db, facture, "x"); }},
             {"pièces supprimer", {{"entetes_documents", {"DELETE"}}}, [&] { documents_service::supprimer(db, facture); }},
             // Money
-            {"règlements", payer,
-             [&] {
-                 reglements_service::regler(db, reglements_service::AVANCE, {"C1", 1, "ESP"});
-             }},
+            {"règlements", payer, [&] { reglements_service::regler(db, reglements_service::AVANCE, {"C1", 1, "ESP"}); }},
             {"règlements choisis", payer, [&] { reglements_service::enregistrer(db, {}, {}); }},
             {"règlements affecter", {{"reglements", {"UPDATE"}}}, [&] { reglements_service::affecter(db, "R1", {}, ""); }},
             {"règlements annuler", {{"reglements", {"UPDATE"}}}, [&] { reglements_service::annuler(db, "R1", "x"); }},
-            {"dépenses",
-             {{"depenses", {"CREATE"}}},
-             [&] {
-                 depenses_service::enregistrer(db, {"LOYER", 1, "ESP"});
-             }},
+            {"dépenses", {{"depenses", {"CREATE"}}}, [&] { depenses_service::enregistrer(db, {"LOYER", 1, "ESP"}); }},
             {"dépenses annuler", {{"depenses", {"UPDATE"}}}, [&] { depenses_service::annuler(db, depense, "x"); }},
             {"dépenses catégorie", {{"categories_depenses", {"CREATE"}}}, [&] { depenses_service::creer_categorie(db, "Eau"); }},
             {"exercice clôturer", {{"exercices_comptables", {"UPDATE"}}}, [&] { ecritures_service::cloturer(db, "EX", false); }},
@@ -265,9 +243,7 @@ protected:
             {"paie solder", {{"bulletins_paie", {"UPDATE"}}}, [&] { bulletins_service::solder(db, "B1"); }},
             {"paie supprimer",
              {{"bulletins_paie", {"DELETE"}}},
-             [&] {
-                 bulletins_service::supprimer(db, {{"numero", "B1"}}, {});
-             }},
+             [&] { bulletins_service::supprimer(db, {{"numero", "B1"}}, {}); }},
             {"paie rubriques", {{"rubriques_paie", {"CREATE", "UPDATE"}}}, [&] { paie_pays_service::appliquer(db, {}, {"SB"}); }},
             // Projects
             {"projets créer",
@@ -283,9 +259,7 @@ protected:
              [&] { projets_service::rattacher_document(db, facture, "P1"); }},
             {"projets sortie",
              {{"projets", {"LIST"}}, {"projets_affectation", {"LIST"}}, {"mouvements_stock", {"CREATE"}}},
-             [&] {
-                 projets_service::sortir_du_stock(db, "P1", {"RIZ", DEPOT, 1});
-             }},
+             [&] { projets_service::sortir_du_stock(db, "P1", {"RIZ", DEPOT, 1}); }},
             {"projets paie",
              {{"projets", {"LIST"}}, {"projets_affectation", {"LIST"}}},
              [&] { parts_bulletins::rattacher(db, "P1", {}); }},
@@ -330,17 +304,13 @@ protected:
              [&] { transfert_tables::exporter(db, "clients", {"code"}, base.dossier() / "x.xlsx"); }},
             {"données copier",
              {{"sauvegarde_base", {"LIST"}}},
-             [&] {
-                 copie_base::copier({db.moteur(), base.params()}, base.dossier() / "copie.db");
-             }},
+             [&] { copie_base::copier({db.moteur(), base.params()}, base.dossier() / "copie.db"); }},
             {"données copier d'elles-mêmes",
              {{"param_sauvegarde", {"UPDATE"}}},
              [&] { sauvegarde_service::enregistrer_reglages({}); }},
             {"données restaurer",
              {{"restauration_base", {"LIST"}}},
-             [&] {
-                 copie_base::restaurer({db.moteur(), base.params()}, base.dossier() / "absente.db");
-             }},
+             [&] { copie_base::restaurer({db.moteur(), base.params()}, base.dossier() / "absente.db"); }},
             {"données purger", {{"purge_donnees", {"LIST"}}}, [&] { purge_service::purger(db, false); }},
             {"données journal", {{"purge_donnees", {"LIST"}}}, [&] { purge_service::purger_journal(db, ""); }},
             {"données de démonstration", {{"donnees_demo", {"LIST"}}}, [&] { donnees_demo::retirer(db, {}); }},

@@ -25,8 +25,7 @@ protected:
     /// Why nothing was downloaded; empty when the package has come.
     std::string telecharger(const Liste& miroirs) {
         try {
-            delivre = maj::telecharger(
-                offre, destination, [this](std::int64_t n) { recus = n; }, options, miroirs);
+            delivre = maj::telecharger(offre, destination, [this](std::int64_t n) { recus = n; }, options, miroirs);
             return "";
         } catch (const ErreurMetier& e) {
             return e.what();

@@ -100,10 +100,12 @@ TEST_F(ProgrammesDuDossier, restent_quand_le_paquet_n_est_pas_le_bon) {
 
 TEST_F(ProgrammesDuDossier, restent_tous_quand_l_un_ne_se_remplace_pas) {
     fs::create_directories(dossier / "vernalis.ancien/plein");
-    EXPECT_THAT(installer(paquet_de_test({{"vernalis", V2}, {"caldor", C2}})), StartsWith("L'exécutable n'a pas pu être remplacé : "));
+    EXPECT_THAT(installer(paquet_de_test({{"vernalis", V2}, {"caldor", C2}})),
+                StartsWith("L'exécutable n'a pas pu être remplacé : "));
     fs::remove_all(dossier / "vernalis.ancien");
     fs::create_directories(dossier / "caldor.ancien/plein");
-    EXPECT_THAT(installer(paquet_de_test({{"vernalis", V2}, {"caldor", C2}})), StartsWith("L'exécutable n'a pas pu être remplacé : "));
+    EXPECT_THAT(installer(paquet_de_test({{"vernalis", V2}, {"caldor", C2}})),
+                StartsWith("L'exécutable n'a pas pu être remplacé : "));
 }
 
 TEST_F(ProgrammesDuDossier, se_remplacent_pendant_qu_ils_tournent) {

@@ -15,14 +15,16 @@ protected:
         const std::string dit = publier({"--cle"});
         cle = dit.substr(dit.find('"') + 1, 64);
         secours = dit.substr(dit.rfind('"') - 64, 64);
-        for (const char* nom : {"vernalis", "caldor", "passerelle"}) dossier.poser(std::string("neuf/") + nom, programme(nom, "1.1"));
+        for (const char* nom : {"vernalis", "caldor", "passerelle"})
+            dossier.poser(std::string("neuf/") + nom, programme(nom, "1.1"));
     }
     ~Publier() override { produit::choisir(produit::VERNALIS); }
 
     /// What it says, of success or failure.
     std::string publier(std::vector<std::string> arguments) const {
         arguments.insert(arguments.begin(), resource_path("outils/publier").string());
-        return processus::executer(arguments, {.entree = "Été", .environnement = {"VERNALIS_CLE_MAJ=" + (dossier / "cle.pem").string()}})
+        return processus::executer(arguments,
+                                   {.entree = "Été", .environnement = {"VERNALIS_CLE_MAJ=" + (dossier / "cle.pem").string()}})
             .sortie;
     }
     /// As a packaged build is, which carries its resources and the publisher's key.
@@ -43,7 +45,8 @@ TEST_F(Publier, ecrit_ce_que_les_postes_installent) {
         produit.cles_maj = {secours, cle};
         produit::choisir(produit);
         const std::string canal = "miroir/" + produit.maj + "/";
-        const auto maj = maj::lire_manifeste(dossier.lire(canal + "manifeste.json"), dossier.lire(canal + "manifeste.json.sig"), "1.0");
+        const auto maj =
+            maj::lire_manifeste(dossier.lire(canal + "manifeste.json"), dossier.lire(canal + "manifeste.json.sig"), "1.0");
         ASSERT_TRUE(maj);
         EXPECT_EQ(maj->notes, "Été");
         const auto exe = dossier.poser("poste/" + produit.maj, programme(produit.maj, "1.0"));
@@ -57,7 +60,8 @@ TEST_F(Publier, refuse_ce_qui_arreterait_les_postes) {
         dossier.poser("essai/vernalis", programme("vernalis", "1.1")), dossier.poser("essai/caldor", programme("caldor", "1.1"));
         dossier.poser("essai/passerelle", programme("passerelle", "1.1"));
         dossier.poser("essai/" + fichier, contenu);
-        const std::string dit = publier({chemin("miroir"), chemin("essai/vernalis"), chemin("essai/caldor"), chemin("essai/passerelle")});
+        const std::string dit =
+            publier({chemin("miroir"), chemin("essai/vernalis"), chemin("essai/caldor"), chemin("essai/passerelle")});
         EXPECT_FALSE(std::filesystem::exists(dossier / "miroir")) << dit;
         return dit;
     };

@@ -16,7 +16,8 @@ protected:
     BaseModel ligne(const ModelDef& table, std::string_view code) { return modeles::par_code(db, table, code).value(); }
     std::int64_t nombre(const char* table) { return db.fetch_scalar("SELECT COUNT(*) FROM " + std::string(table)).entier(); }
 
-    BaseModel societe{db, PARAMETRES_SOCIETE}, exercice{db, EXERCICES_COMPTABLES, compta_model::exercice_propose(1, "2026-03-15")};
+    BaseModel societe{db, PARAMETRES_SOCIETE},
+        exercice{db, EXERCICES_COMPTABLES, compta_model::exercice_propose(1, "2026-03-15")};
 };
 
 }  // namespace
@@ -59,7 +60,8 @@ TEST_P(Assistant, se_propose_jusqu_a_ce_que_la_societe_soit_prete) {
 }
 
 TEST_P(Assistant, refuse_un_prefixe_pris_et_des_annees_qui_se_chevauchent) {
-    BaseModel factures = ligne(PARAMETRES_NUMEROTATION, "FACTURE_VENTE"), devis = ligne(PARAMETRES_NUMEROTATION, "DEVIS_PROFORMA");
+    BaseModel factures = ligne(PARAMETRES_NUMEROTATION, "FACTURE_VENTE"),
+              devis = ligne(PARAMETRES_NUMEROTATION, "DEVIS_PROFORMA");
     std::vector<reglages_service::Ecriture> saisie = {{&factures, {{"prefixe", "pro-"}}}};
     EXPECT_FALSE(enregistrer(db, saisie));
     EXPECT_EQ(saisie[0].erreurs.count("prefixe"), 1u);

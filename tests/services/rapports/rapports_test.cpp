@@ -37,20 +37,24 @@ TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
                                {.tiers_code = "BINTA", .montant = 300, .mode_code = "ESP"});
     piece("FACTURE_ACHAT", "GROS", "2026-03-02", {{{"article_code", "RIZ"}, {"quantite", 2}, {"prix_unitaire_ht", 500}}});
     piece("RETOUR_ACHAT", "GROS", "2026-03-03", {{{"article_code", "RIZ"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
-    creer(DEPENSES, {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", "2026-03-04"}, {"montant_ttc", 90}, {"statut", "VALIDE"}});
+    creer(DEPENSES,
+          {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", "2026-03-04"}, {"montant_ttc", 90}, {"statut", "VALIDE"}});
     ouvrir(0);
     vendre({{"LAIT", 2}, {"COFFRET", 1}}, "MOUSSA");
     vendre({{"RIZ", 3}});
     db.execute("UPDATE tickets_pos SET date_ticket = '2026-02-28 23:59:59', total_taxes = 18");
     // Of the purchase of two, whose taxes are 36, a half is lost.
-    db.execute("UPDATE entetes_documents SET statut = 'VALIDE', total_taxes = 36 WHERE type_document LIKE 'FACTURE%' AND statut <> 'ANNULE'");
+    db.execute(
+        "UPDATE entetes_documents SET statut = 'VALIDE', total_taxes = 36 WHERE type_document LIKE 'FACTURE%' AND statut <> "
+        "'ANNULE'");
     db.execute("UPDATE depenses SET montant_taxe = 5");
     creer(TYPES_TAXES, {{"code", "PERDUE"}, {"libelle", "Taxe perdue"}, {"taux", 1}, {"est_recuperable", 0}});
-    db.insert("taxes_lignes_documents",
-              {{"ligne_document_id", db.fetch_scalar("SELECT MAX(l.id) FROM lignes_documents l JOIN entetes_documents e ON e.numero ="
-                                                     " l.document_numero WHERE e.type_document = 'FACTURE_ACHAT'")},
-               {"taxe_code", "PERDUE"},
-               {"montant_taxe", 18}});
+    db.insert(
+        "taxes_lignes_documents",
+        {{"ligne_document_id", db.fetch_scalar("SELECT MAX(l.id) FROM lignes_documents l JOIN entetes_documents e ON e.numero ="
+                                               " l.document_numero WHERE e.type_document = 'FACTURE_ACHAT'")},
+         {"taxe_code", "PERDUE"},
+         {"montant_taxe", 18}});
 
     // A column of the report, and the one of its pieces that adds up to it.
     const std::map<std::string, std::pair<const char*, const char*>> COLONNES = {
@@ -96,7 +100,8 @@ TEST_P(Rapports, les_invendus_sont_ceux_qui_ne_se_vendent_pas) {
     piece("FACTURE_VENTE", "BINTA", "2026-01-10", {{{"article_code", "RIZ"}}});
     db.execute("UPDATE entetes_documents SET date_document = ?", {Date::aujourdhui().plus_jours(-90).texte()});
     std::vector<std::string> codes;
-    for (const auto& ligne : pages(db, "rapports_ventes").back()->lire(db, {}).tableau.lignes) codes.push_back(ligne.valeurs[1].texte());
+    for (const auto& ligne : pages(db, "rapports_ventes").back()->lire(db, {}).tableau.lignes)
+        codes.push_back(ligne.valeurs[1].texte());
     EXPECT_THAT(codes, testing::UnorderedElementsAre("RIZ", "LIVRAISON", "COFFRET"));
 }
 
@@ -122,7 +127,8 @@ TEST_P(Rapports, chaque_client_a_son_solde_sur_le_papier) {
     const auto soldes = [&](const Demande& demande) {
         std::vector<std::string> lus;
         const Tableau t = livre.lire(db, demande).tableau;
-        for (const auto& l : t.lignes) lus.push_back(l.rang == LigneTableau::TITRE ? l.valeurs[1].texte() : l.valeurs.back().texte());
+        for (const auto& l : t.lignes)
+            lus.push_back(l.rang == LigneTableau::TITRE ? l.valeurs[1].texte() : l.valeurs.back().texte());
         lus.push_back(t.totaux.back().texte());
         return lus;
     };
@@ -145,12 +151,15 @@ TEST_P(Rapports, un_tableur_recoit_toutes_les_ecritures_et_leur_somme) {
     db.insert("exercices_comptables",
               {{"code", "EX"}, {"libelle", "2026"}, {"date_debut", "2026-01-01"}, {"date_fin", "2026-12-31"}});
     const std::string compte = db.fetch_scalar("SELECT MIN(numero) FROM plan_comptable").texte();
-    db.execute("WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 60000) INSERT INTO ecritures_comptables"
-               " (exercice_code, numero_piece, journal_code, date_ecriture, compte_numero, libelle, debit, credit) SELECT 'EX', 'F' || i,"
-               " 'VTE', '2026-03-01', ?, 'Facture F' || i || ' — Awa', i, 0 FROM n",
-               {compte});
+    db.execute(
+        "WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 60000) INSERT INTO ecritures_comptables"
+        " (exercice_code, numero_piece, journal_code, date_ecriture, compte_numero, libelle, debit, credit) SELECT 'EX', 'F' || "
+        "i,"
+        " 'VTE', '2026-03-01', ?, 'Facture F' || i || ' — Awa', i, 0 FROM n",
+        {compte});
     const Rapport& journal = *pages(db, "journal_ecritures").at(0);
-    const Tableau ecran = journal.lire(db, {.periode = annee}).tableau, tableur = journal.lire(db, {.periode = annee, .tableur = true}).tableau;
+    const Tableau ecran = journal.lire(db, {.periode = annee}).tableau,
+                  tableur = journal.lire(db, {.periode = annee, .tableur = true}).tableau;
     EXPECT_EQ(ecran.lignes.size(), 50'000u);
     EXPECT_FALSE(ecran.remarque.empty());
     ASSERT_EQ(tableur.lignes.size(), 60'000u);

@@ -152,9 +152,7 @@ TEST_P(Paiements, ce_qui_est_refuse_n_ecrit_rien_et_ne_prend_pas_de_numero) {
         refus([&] { regler(db, AVANCE, {.tiers_code = "BINTA", .montant = 1, .mode_code = "ESP", .facture_numero = "F"}); }),
         StartsWith("REFUS_METIER 422"));
     connecter("issa");
-    EXPECT_EQ(refus([&] {
-                  regler(db, ENCAISSEMENT, {"BINTA", 1, "ESP"});
-              }),
+    EXPECT_EQ(refus([&] { regler(db, ENCAISSEMENT, {"BINTA", 1, "ESP"}); }),
               "DROIT_REFUSE 403 : Vous n'avez pas le droit de faire cela.");
     EXPECT_EQ(db.table("reglements").count(), 0);
     rbac().login(db, *db.table("utilisateurs").where("login", "=", "awa").first(), Canal::POSTE);

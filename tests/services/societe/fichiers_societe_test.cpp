@@ -1,11 +1,11 @@
 // What a company keeps beside its base.
 
+#include "services/societe/fichiers_societe.h"
 #include "aide/base_de_test.h"
 #include "aide/dossier.h"
 #include "base/fichiers.h"
 #include "modules/societe_model.h"
 #include "services/parametres/reglages_service.h"
-#include "services/societe/fichiers_societe.h"
 
 TEST(FichiersSociete, le_logo_choisi_sur_un_poste_s_imprime_sur_tous) {
     const DossierDeTest dossier;

@@ -66,7 +66,9 @@ TEST_P(ModulesOptionnels, une_lecture_groupee_garde_sa_reponse_jusqu_a_sa_fin) {
         const LectureGroupee lecture(db);
         EXPECT_TRUE(stock_ouvert(db));
         regler({{"module_stock_actif", 0}});
-        { const LectureGroupee interieure(db); }
+        {
+            const LectureGroupee interieure(db);
+        }
         EXPECT_TRUE(stock_ouvert(db));
     }
     EXPECT_FALSE(stock_ouvert(db));

@@ -40,10 +40,10 @@ protected:
     ~Comptages() override { rbac().clear(); }
 
     std::int64_t recevoir(const std::vector<Row>& comptees, const Row& autres = {}) {
-        const Value id =
-            db.insert("inventaires_comptages",
-                      Row{{"id_requete", std::to_string(++requetes_)}, {"depot_code", D1}, {"recu_le", RECU}, {"fin", DIX_HEURES}}
-                          .mettre(autres));
+        const Value id = db.insert(
+            "inventaires_comptages",
+            Row{{"id_requete", std::to_string(++requetes_)}, {"depot_code", D1}, {"recu_le", RECU}, {"fin", DIX_HEURES}}.mettre(
+                autres));
         for (const Row& ligne : comptees)
             db.insert("inventaires_comptages_lignes", Row{{"comptage_id", id}, {"compte_le", DIX_HEURES}}.mettre(ligne));
         return id.entier();
@@ -105,9 +105,7 @@ TEST_P(Inventaires, seul_ce_qui_est_change_s_ecrit_sur_le_stock_du_moment) {
     for (const char* code : {"RIZ", "SEL"})
         mouvements_service::creer_sortie(db, {.article_code = code, .depot_code = D1, .quantite = 3});
 
-    EXPECT_EQ(refus([&] {
-                  enregistrer(db, D1, {{"RIZ", 10, 0.004, 10, 0.0040000001}});
-              }),
+    EXPECT_EQ(refus([&] { enregistrer(db, D1, {{"RIZ", 10, 0.004, 10, 0.0040000001}}); }),
               "Aucune ligne modifiée : rien à enregistrer.");
     EXPECT_THAT(refus([&] { enregistrer(db, D1, {{"RIZ", 10, 0.004, -1, 0.004}}); }), HasSubstr("jamais négatifs"));
     const std::string numero = enregistrer(db, D1,
@@ -133,8 +131,9 @@ TEST_P(Inventaires, un_coffret_compte_autrefois_perd_son_faux_stock) {
     for (int fois = 0; fois < 2; ++fois) inventaire_service::rattraper(db);
     EXPECT_THAT(lignes("SELECT article_code, quantite_reelle, valeur_stock FROM stocks ORDER BY article_code"),
                 ElementsAre("COFFRET | 0 | 0", "RIZ | 7 | 700", "SAVON | 3 | 600"));
-    EXPECT_THAT(lignes("SELECT sens, quantite, valeur_totale_ht FROM mouvements_stock WHERE article_code = 'COFFRET' ORDER BY id"),
-                ElementsAre("ENTREE | 5 | 22500", "SORTIE | 5 | 22500"));
+    EXPECT_THAT(
+        lignes("SELECT sens, quantite, valeur_totale_ht FROM mouvements_stock WHERE article_code = 'COFFRET' ORDER BY id"),
+        ElementsAre("ENTREE | 5 | 22500", "SORTIE | 5 | 22500"));
 }
 
 TEST_P(Comptages, ce_qui_fut_vendu_depuis_le_comptage_reste_vendu) {
@@ -202,9 +201,7 @@ TEST_P(Comptages, un_article_compte_deux_fois_demande_un_choix) {
     EXPECT_THAT(refus([&] { comptages_service::previsualiser_ecarts(db, {un, ailleurs}); }), HasSubstr("le même dépôt"));
     const auto doublons = comptages_service::previsualiser_ecarts(db, {deux, un}).doublons;
     ASSERT_EQ(doublons.size(), 1);
-    EXPECT_THAT(refus([&] {
-                    comptages_service::valider_comptages(db, {un, deux});
-                }),
+    EXPECT_THAT(refus([&] { comptages_service::valider_comptages(db, {un, deux}); }),
                 HasSubstr("L'article RIZ a été compté plusieurs"));
     EXPECT_EQ(comptages_service::valider_comptages(db, {un, deux}, {{"RIZ", doublons.at("RIZ").back()}}).mouvements, 1);
     EXPECT_EQ(stock("RIZ"), 17);

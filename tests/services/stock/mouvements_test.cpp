@@ -116,9 +116,7 @@ TEST_P(Mouvements, ce_qui_est_refuse_n_ecrit_rien) {
 
     // A lot is not recorded without its entry.
     EXPECT_EQ(refus([&] { creer_sortie(db, {"RIZ", D1, 1, "PLAGE", 5}); }), "Le projet « PLAGE » n'existe pas.");
-    EXPECT_THAT(refus([&] {
-                    creer_entree(db, {"LAIT", D1, 1, 1, std::string(51, 'L'), jour(9)});
-                }),
+    EXPECT_THAT(refus([&] { creer_entree(db, {"LAIT", D1, 1, 1, std::string(51, 'L'), jour(9)}); }),
                 HasSubstr("lot est trop long"));
     EXPECT_THROW(creer_entree(db, {"LAIT", D1, 1, 1, "L1", jour(9)}, {.operateur_code = "PERSONNE"}), ErreurBase);
     EXPECT_EQ(modeles::count_search(db, LOTS_ARTICLES), 0);

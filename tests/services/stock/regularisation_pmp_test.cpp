@@ -23,7 +23,8 @@ protected:
     }
     ~RegularisationPmp() override { rbac().clear(); }
     void cout(double pmp) {
-        db.update("stocks", {{"prix_moyen_pondere", pmp}, {"valeur_stock", pmp * 10}}, "article_code = 'RIZ' AND depot_code = ?", {D1});
+        db.update("stocks", {{"prix_moyen_pondere", pmp}, {"valeur_stock", pmp * 10}}, "article_code = 'RIZ' AND depot_code = ?",
+                  {D1});
     }
     LigneStock ligne_de(const std::string& code) {
         for (LigneStock& l : analyser(db, {.saines = true}))
@@ -37,8 +38,13 @@ SUR_CHAQUE_MOTEUR(RegularisationPmp);
 }  // namespace
 
 TEST_P(RegularisationPmp, compare_le_cout_au_prix_d_achat_habituel) {
-    for (const auto& [pmp, attendue] : std::initializer_list<std::pair<double, std::optional<Anomalie>>>{
-             {499, Anomalie::PMP_BAS}, {500, {}}, {2000, {}}, {2001, Anomalie::PMP_ELEVE}, {0, Anomalie::PMP_NUL}, {-5, Anomalie::PMP_NEGATIF}}) {
+    for (const auto& [pmp, attendue] :
+         std::initializer_list<std::pair<double, std::optional<Anomalie>>>{{499, Anomalie::PMP_BAS},
+                                                                           {500, {}},
+                                                                           {2000, {}},
+                                                                           {2001, Anomalie::PMP_ELEVE},
+                                                                           {0, Anomalie::PMP_NUL},
+                                                                           {-5, Anomalie::PMP_NEGATIF}}) {
         cout(pmp);
         EXPECT_EQ(ligne_de("RIZ").anomalies, attendue ? std::vector{*attendue} : std::vector<Anomalie>()) << pmp;
     }
@@ -62,9 +68,10 @@ TEST_P(RegularisationPmp, corrige_le_cout_sans_toucher_aux_quantites) {
     EXPECT_THAT(lignes("SELECT quantite_reelle, prix_moyen_pondere, valeur_stock FROM stocks WHERE article_code = 'RIZ'"),
                 ElementsAre("6 | 1000 | 6000"));
     EXPECT_EQ(db.fetch_scalar("SELECT date_dernier_inventaire FROM stocks WHERE article_code = 'RIZ'").texte(), "");
-    EXPECT_THAT(lignes("SELECT quantite, prix_moyen_avant, prix_moyen_apres, motif FROM mouvements_stock WHERE document_numero = ?",
-                       {bilan.numero}),
-                ElementsAre("0 | 0 | 1000 | Régularisation du PMP"));
+    EXPECT_THAT(
+        lignes("SELECT quantite, prix_moyen_avant, prix_moyen_apres, motif FROM mouvements_stock WHERE document_numero = ?",
+               {bilan.numero}),
+        ElementsAre("0 | 0 | 1000 | Régularisation du PMP"));
     EXPECT_THAT(analyser(db), IsEmpty());
     EXPECT_THAT(refus([&] { regulariser(db, {{avant[0].stock_id, 1000}}); }), HasSubstr("Rien à régulariser"));
 

@@ -311,7 +311,8 @@ TEST_F(TestInterface, une_caisse_dit_que_son_serveur_tarde) {
     bool dit = false;
     wxTimer regard;  // while the scan waits
     regard.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
-        for (wxWindow* avis : wxTopLevelWindows) dit = dit || textes(*avis).find("Le serveur tarde à répondre") != std::string::npos;
+        for (wxWindow* avis : wxTopLevelWindows)
+            dit = dit || textes(*avis).find("Le serveur tarde à répondre") != std::string::npos;
         if (dit) relais.muet = false;
     });
     regard.Start(100);

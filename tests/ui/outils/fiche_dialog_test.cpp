@@ -116,17 +116,18 @@ TEST_F(Fiches, le_champ_qu_un_autre_a_change_ne_se_remplace_pas_sans_demander) {
 }
 
 TEST_F(Fiches, celle_qu_un_autre_a_supprimee_se_recree_ou_se_ferme) {
-    for (const auto& [reponse, issue, restent] : {std::tuple("La laisser supprimée", IssueFiche::SUPPRIMEE, 0),
-                                                  {"La créer de nouveau", IssueFiche::CREEE, 1}}) {
+    for (const auto& [reponse, issue, restent] :
+         {std::tuple("La laisser supprimée", IssueFiche::SUPPRIMEE, 0), {"La créer de nouveau", IssueFiche::CREEE, 1}}) {
         db.execute("DELETE FROM clients");
         cle = db.insert("clients", {{"code", "GP"}, {"raison_sociale", "Garage du Port"}, {"ville", "Thiès"}}, "id");
         Fiche fiche(nullptr, db, CLIENT, cle);
-        EXPECT_EQ(ouvrir(fiche, [&, reponse = reponse] {
-                      db.execute("DELETE FROM clients");
-                      fiche.taper("raison_sociale", "Garage du Lac");
-                      dans_la_modale([reponse](wxDialog& boite) { presser(boite, reponse); });
-                      taper('S', wxMOD_CONTROL);
-                  }),
+        EXPECT_EQ(ouvrir(fiche,
+                         [&, reponse = reponse] {
+                             db.execute("DELETE FROM clients");
+                             fiche.taper("raison_sociale", "Garage du Lac");
+                             dans_la_modale([reponse](wxDialog& boite) { presser(boite, reponse); });
+                             taper('S', wxMOD_CONTROL);
+                         }),
                   issue);
         EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM clients WHERE code = 'GP' AND raison_sociale = 'Garage du Lac'"
                                   " AND ville = 'Thiès'"),

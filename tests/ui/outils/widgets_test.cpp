@@ -34,7 +34,8 @@ TEST_F(Champs, une_phrase_se_plie_entre_les_mots_et_en_chinois_partout) {
     // An Arabic line stands at the right though it begins with Latin letters.
     auto* fenetre = new ui::Frame(nullptr, "Champs");
     const wxString texte = en_wx("تصدير Excel");
-    EXPECT_THAT(en_utf8(ui::en_lignes(*fenetre, texte, fenetre->GetTextExtent(texte).x - 1)), testing::HasSubstr("\n\u200FExcel"));
+    EXPECT_THAT(en_utf8(ui::en_lignes(*fenetre, texte, fenetre->GetTextExtent(texte).x - 1)),
+                testing::HasSubstr("\n\u200FExcel"));
 }
 
 TEST_F(Champs, un_long_nom_se_lit_du_debut_et_se_remplace) {

@@ -228,7 +228,8 @@ TEST_F(FenetresDeReglement, un_salaire_depasse_se_reporte_en_avance) {
 TEST_F(FenetresDeReglement, un_salaire_change_d_employe_avec_son_bulletin) {
     const auto mois = controle_versement::mois_de(aujourdhui());
     for (const char* code : {"ABA", "BIYO"}) {
-        db.insert("employes", {{"code", code}, {"raison_sociale", code}, {"nom", code}, {"prenom", "Luc"}, {"salaire_base", 300}});
+        db.insert("employes",
+                  {{"code", code}, {"raison_sociale", code}, {"nom", code}, {"prenom", "Luc"}, {"salaire_base", 300}});
         db.insert("bulletins_paie", {{"numero", std::string("B-") + code},
                                      {"employe_code", code},
                                      {"periode_debut", mois.debut},

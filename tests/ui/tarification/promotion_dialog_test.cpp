@@ -65,7 +65,8 @@ TEST_F(Promotions, ne_gardent_que_la_portee_choisie) {
 TEST_F(Promotions, a_prix_fixe_disent_leur_prix) {
     Promotion fiche(nullptr, db);
     dans_la_modale([&](wxDialog&) {
-        for (const auto& [colonne, valeur] : {std::pair{"code", "FIN"}, {"libelle", "Fin de série"}, {"type_remise", "PRIX_FIXE"}})
+        for (const auto& [colonne, valeur] :
+             {std::pair{"code", "FIN"}, {"libelle", "Fin de série"}, {"type_remise", "PRIX_FIXE"}})
             fiche.champ(colonne).mettre(valeur);
         taper('S', wxMOD_CONTROL);
         fiche.champ("valeur").mettre(750);
