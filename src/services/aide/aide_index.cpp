@@ -314,12 +314,12 @@ const std::vector<Passage>& passages() {
 
 bool est_vide(const std::string& mot) {
     static const std::set<std::string> MOTS = {
-        "comment", "pourquoi", "quoi",    "quel",     "quelle", "quels",    "quelles",  "quand", "combien", "ou",
-        "est",     "sont",     "etre",    "faire",    "fait",   "peut",     "peux",     "doit",  "dois",    "sais",
-        "savoir",  "aide",     "il",      "elle",     "on",     "je",       "nous",     "vous",  "pas",     "plus",
-        "arrive",  "utiliser", "utilise", "commerce", "deux",   "ensemble", "beaucoup", "tout",  "faux",    "fausse",
-        "assez",   "ne",       "dans",    "sur",      "vers",   "qui",      "ai",       "suis",  "veux",    "veut",
-        "deja",    "encore",   "a",       "e",        "y",      "si",       "depuis"};
+        "comment", "pourquoi", "quoi",    "quel",     "quelle", "quels",    "quelles",  "quand",   "combien", "ou",
+        "est",     "sont",     "etre",    "faire",    "fait",   "peut",     "peux",     "doit",    "dois",    "sais",
+        "savoir",  "aide",     "il",      "elle",     "on",     "je",       "nous",     "vous",    "pas",     "plus",
+        "arrive",  "utiliser", "utilise", "commerce", "deux",   "ensemble", "beaucoup", "tout",    "faux",    "fausse",
+        "assez",   "ne",       "dans",    "sur",      "vers",   "qui",      "ai",       "suis",    "veux",    "veut",
+        "deja",    "encore",   "a",       "e",        "y",      "si",       "depuis",   "dernier", "derniere"};
     return MOTS.contains(mot) || francais::est_vide(mot);
 }
 

@@ -143,6 +143,7 @@ private:
         // « Je leur dois combien »: to the one that was named, else to all.
         if (std::ranges::find(question_.mots(), "eux") != question_.mots().end() && std::ranges::none_of(presents(), est_tiers))
             std::erase(lu.termes, "LUI");
+        if (!lu.numero.empty()) std::erase(lu.termes, "LUI");  // « la facture 12 est-elle payée »
         const bool fragment =
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
         const std::string debut = question_.mots().empty() ? "" : question_.mots().front();

@@ -46,6 +46,8 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
         {"comment brancher un téléphone", "appareils-mobiles"},
         {"comment limiter le crédit d'un client", "clients"},
         {"comment importer mes articles depuis excel", "import-donnees"},
+        {"que veut dire CMUP", "mots"},
+        {"comment annuler la dernière facture", "facture-vente"},
         {"comment cuisiner le riz", ""},
         {"comment faire ?", ""},
         {"quel temps fait-il", ""},  // "de temps en temps"
