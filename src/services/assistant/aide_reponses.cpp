@@ -116,6 +116,7 @@ const Index& index() {
 struct Groupe : std::map<std::string, double> {
     using map::map;
     bool sujet = false;  // the question is about it
+    bool geste = false;  // « comment supprimer »
 };
 
 /// The words that only ask: « pourquoi », « ne marche pas ». Those of an order say what is to be done, unless something is said
@@ -148,7 +149,8 @@ std::vector<Groupe> lire_question(std::string_view question) {
         const bool infinitif = mot.ends_with("er") || mot.ends_with("ez") || mot.ends_with("ir") || mot.ends_with("re");
         const double poids = infinitif && reglages.verbes.contains(c) ? VERBE : 1;
         Groupe& groupe = groupes.emplace_back(Groupe{{c, poids}});
-        gestes += geste && infinitif;
+        groupe.geste = geste && infinitif;
+        gestes += groupe.geste;
         groupe.sujet = poids == 1 && !accessoires.contains(mot) && !(geste && infinitif);
         if (const auto e = reglages.equivalents.find(c); e != reglages.equivalents.end())
             for (const std::string& equivalent : e->second) groupe.try_emplace(equivalent, poids * EQUIVALENT);
@@ -180,6 +182,7 @@ struct Note {
     const Passage* passage;
     double score;
     bool entiere = true;  // it holds every word that the question is about
+    bool geste = true;    // and what is to be done with it
 };
 
 /// The best first. A single word in passing answers nothing: « quel temps fait-il » is no question about "de temps en temps".
@@ -203,7 +206,7 @@ std::vector<Note> classer(std::string_view question) {
         const double norme = K1 * (1 - B + B * d.longueur / index.longueur_moyenne);
         double score = 0;
         int trouves = 0;
-        bool annonce = false, entiere = a_un_sujet;
+        bool annonce = false, entiere = a_un_sujet, geste = true;
         std::set<std::string> precises;  // of its sub-title
         for (const Groupe& groupe : groupes) {
             double meilleur = 0;
@@ -225,6 +228,7 @@ std::vector<Note> classer(std::string_view question) {
             score += meilleur;
             trouves += trouve;
             entiere = entiere && (trouve || !groupe.sujet);
+            geste = geste && (trouve || !groupe.geste);
         }
         if (!annonce && trouves < 2) continue;
         for (std::size_t s = 1; s < sujets.size(); ++s)
@@ -234,7 +238,7 @@ std::vector<Note> classer(std::string_view question) {
             if (se_lit(phrase, suite))
                 for (const std::string& terme : phrase) score += index.rarete(terme);
         const double part = d.sous_titre.empty() ? 0 : 1 - double(precises.size()) / double(d.sous_titre.size());
-        notes.push_back({&aide_index::passages()[i], score * (1 - A_COTE * part), entiere});
+        notes.push_back({&aide_index::passages()[i], score * (1 - A_COTE * part), entiere, geste});
     }
     std::ranges::stable_sort(notes, std::greater(), &Note::score);
     return notes;
@@ -273,8 +277,11 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
         return r;
     }
     // Its topic is the right one; the paragraph that says most of it may have other words for the rest.
-    const auto paragraphe =
-        std::ranges::find(notes, entiere->passage->rubrique, [](const Note& n) { return n.passage->rubrique; });
+    auto paragraphe = std::ranges::find(notes, entiere->passage->rubrique, [](const Note& n) { return n.passage->rubrique; });
+    // « Comment supprimer un client » is told under what happens to those who don't pay.
+    const auto precis = std::find_if(
+        paragraphe, notes.end(), [&](const Note& n) { return n.passage->rubrique == paragraphe->passage->rubrique && n.geste; });
+    if (precis != notes.end()) paragraphe = precis;
     std::rotate(notes.begin(), paragraphe, paragraphe + 1);
 
     const Passage& principal = *notes.front().passage;

@@ -74,6 +74,7 @@ TEST(AideReponses, une_reponse_se_lit_du_debut_a_la_fin) {
     EXPECT_THAT(r->source, HasSubstr("2.5 Faire une facture"));
     EXPECT_THAT(aide_reponses::repondre("comment corriger une facture validée")->texte,
                 StartsWith("Corriger ou annuler une facture :\n"));
+    EXPECT_THAT(aide_reponses::repondre("comment supprimer un client")->texte, HasSubstr("Un client ne se supprime plus"));
     EXPECT_THAT(aide_reponses::repondre("vendre un service")->texte, StartsWith("Vendre un service :\nCréez un article"));
 }
 
