@@ -151,7 +151,8 @@ std::vector<Groupe> lire_question(std::string_view question) {
         Groupe& groupe = groupes.emplace_back(Groupe{{c, poids}});
         groupe.geste = geste && infinitif;
         gestes += groupe.geste;
-        groupe.sujet = poids == 1 && !accessoires.contains(mot) && !(geste && infinitif);
+        // All of the manual is about the program: « connecter le téléphone au logiciel » is about the telephone.
+        groupe.sujet = poids == 1 && mot != "logiciel" && !accessoires.contains(mot) && !(geste && infinitif);
         if (const auto e = reglages.equivalents.find(c); e != reglages.equivalents.end())
             for (const std::string& equivalent : e->second) groupe.try_emplace(equivalent, poids * EQUIVALENT);
     }

@@ -44,6 +44,7 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
         {"comment corriger une facture validée", "facture-vente"},
         {"comment sauvegarder", "sauvegarde"},
         {"comment brancher un téléphone", "appareils-mobiles"},
+        {"comment connecter le téléphone au logiciel", "appareils-mobiles"},
         {"comment limiter le crédit d'un client", "clients"},
         {"comment importer mes articles depuis excel", "import-donnees"},
         {"que veut dire CMUP", "mots"},
