@@ -141,6 +141,7 @@ TEST_P(Operations, une_longue_histoire_vient_en_partie_et_en_sommes) {
     const Row ticket = *db.fetch_one("SELECT * FROM tickets_pos"),
               paiement = *db.fetch_one("SELECT * FROM paiements_tickets_pos");
     const ActeLibre acte;
+    db.execute("UPDATE sessions_caisse SET date_ouverture = ?", {Date::aujourdhui().plus_mois(-1).texte() + " 08:00:00"});
     for (int i = 0; i < 200; ++i) {
         Row autre = ticket, paye = paiement;
         autre.retirer("id");
