@@ -38,6 +38,7 @@ int main() {
         parties.emplace_back([lire](DatabaseWorker& autre) { garder(lire(autre)); });
     };
     partie("totaux", [=](auto& db) { return totaux_periode(db, mois); });
+    partie("marge", [=](auto& db) { return marge_sur_le_vendu(db, mois); });
     partie("creances", [=](auto& db) { return echeancier(db, CLIENT, jour, jour, 8); });
     partie("dettes", [=](auto& db) { return echeancier(db, FOURNISSEUR, jour, jour.plus_jours(8), 8); });
     partie("activite", [=](auto& db) { return resultat_par_mois(db, annee); });
