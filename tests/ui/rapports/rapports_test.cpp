@@ -43,6 +43,20 @@ protected:
         laisser_faire();
         return *page;
     }
+    /// What its paper says.
+    static std::string imprimer(wxWindow& ecran) {
+        std::string imprime;
+        dans_la_modale([&](wxDialog& choix) {
+            dans_la_modale([&](wxDialog& apercu) {
+                const auto pdf = fichiers::en_texte(dynamic_cast<FenetrePdf&>(apercu).pdf());
+                imprime = processus::executer({"pdftotext", "-q", "-layout", pdf, "-"}).sortie;
+                apercu.EndModal(wxID_CANCEL);
+            });
+            presser(choix, "Générer le PDF");
+        });
+        premier<RapportPanel>(ecran)->on_print();
+        return imprime;
+    }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
     BaseEcrite& db = *base;
@@ -89,16 +103,7 @@ TEST_F(EcransDeRapports, s_impriment_dans_la_langue_du_papier) {
     facturer(1000, Date::aujourdhui());
     traduire("en", {{"RAPPORT CHIFFRE D'AFFAIRES — VENTES", "SALES AT LARGE"}, {"Du {debut} au {fin}", "{debut} till {fin}"}});
     wxWindow& ventes = ouvrir("rapports_ventes");
-    std::string imprime;
-    dans_la_modale([&](wxDialog& choix) {
-        dans_la_modale([&](wxDialog& apercu) {
-            const auto pdf = fichiers::en_texte(dynamic_cast<FenetrePdf&>(apercu).pdf());
-            imprime = processus::executer({"pdftotext", "-q", "-layout", pdf, "-"}).sortie;
-            apercu.EndModal(wxID_CANCEL);
-        });
-        presser(choix, "Générer le PDF");
-    });
-    premier<RapportPanel>(ventes)->on_print();
+    const std::string imprime = imprimer(ventes);
     EXPECT_THAT(imprime, AllOf(HasSubstr("RAPPORT CHIFFRE D'AFFAIRES"), HasSubstr(" au "), Not(HasSubstr("till"))));
 }
 
@@ -109,16 +114,7 @@ TEST_F(EcransDeRapports, ce_qui_s_imprime_pendant_la_lecture_est_de_la_periode_d
     const auto patience = std::exchange(ui::Lecture::patience, std::chrono::milliseconds(0));
     premier<ui::DatePicker>(ventes)->mettre(Date::aujourdhui().plus_mois(-25).texte());
     dynamic_cast<Rechargeable&>(ventes).recharger();
-    std::string imprime;
-    dans_la_modale([&](wxDialog& choix) {
-        dans_la_modale([&](wxDialog& apercu) {
-            const auto pdf = fichiers::en_texte(dynamic_cast<FenetrePdf&>(apercu).pdf());
-            imprime = processus::executer({"pdftotext", "-q", "-layout", pdf, "-"}).sortie;
-            apercu.EndModal(wxID_CANCEL);
-        });
-        presser(choix, "Générer le PDF");
-    });
-    premier<RapportPanel>(ventes)->on_print();
+    const std::string imprime = imprimer(ventes);
     ui::Lecture::patience = patience;
     EXPECT_THAT(imprime, HasSubstr("52 000"));
 }
