@@ -72,7 +72,6 @@ private:
     Catalogue catalogue() const { return {db_, sql_catalogue()}; }
     std::string empreinte(const Catalogue& catalogue) const;
     bool est_a_jour(const Catalogue& catalogue, const std::string& voulue);
-    bool creer_ce_qui_manque(const Catalogue& present);
     bool manque_une_colonne(const Catalogue& present) const;
     std::vector<std::string> index_des_tables() const;
     void preparer_vues_et_triggers(bool complet);
