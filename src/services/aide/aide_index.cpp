@@ -145,88 +145,6 @@ std::string en_lignes(std::string_view balise, std::string_view bloc) {
     return joindre(lignes, "\n");
 }
 
-/// By what a word is looked for: "imprimante" and "impriment" begin alike.
-std::string debut_de_mot(const std::string& mot) {
-    constexpr std::size_t RACINE = 6;
-    const std::string racine = francais::racine(mot).substr(0, RACINE);
-    return racine.size() >= 4 && mot.starts_with(racine) ? racine : mot;
-}
-/// Those that say something, unless none does. « Pas payé » is not « payé ».
-francais::Mots mots_pleins(std::string_view texte) {
-    const auto vide = [](const std::string& mot) { return mot != "pas" && est_vide(mot); };
-    francais::Mots mots = francais::mots(texte);
-    if (!std::ranges::all_of(mots, vide)) std::erase_if(mots, vide);
-    return mots;
-}
-
-/// A topic in the form in which it is searched: each text after a blank, so that words are found by their beginning.
-struct Entree {
-    const Rubrique* rubrique;
-    std::string titre, mots_cles, sous_titres, resume, texte;
-    std::vector<francais::Mots> expressions;  // its title, and keywords of several words, which say more together
-};
-struct Index {
-    std::vector<Entree> entrees;
-    std::set<std::string> mots;  // of the whole manual: what a slip may have meant
-    std::set<std::string> verbes;
-    std::map<std::string, std::set<std::string>> synonymes;  // by the beginning of the word
-
-    Index() {
-        const auto plat = [this](std::string_view texte) {
-            const auto lus = francais::mots(texte);
-            mots.insert(lus.begin(), lus.end());
-            return " " + joindre(lus, " ") + " ";
-        };
-        std::map<std::string_view, std::vector<std::string>> sous_titres;
-        for (const Passage& p : passages()) sous_titres[p.rubrique->id].push_back(p.sous_titre);
-        for (const Chapitre& chapitre : sommaire().chapitres)
-            for (const Rubrique& r : chapitre.rubriques) {
-                const std::string traduite = texte_brut(traduction(r.id));
-                entrees.push_back({&r,
-                                   plat(traduite.empty() ? r.titre : r.titre + " " + titre(r.id, false)),
-                                   plat(joindre(r.mots_cles, " ")),
-                                   plat(joindre(sous_titres[r.id], " ")),
-                                   plat(r.resume),
-                                   plat(texte_brut(contenu(r.id)) + " " + traduite),
-                                   {}});
-                auto& expressions = entrees.back().expressions;
-                for (const std::string& mot_cle : r.mots_cles) expressions.push_back(mots_pleins(mot_cle));
-                std::erase_if(expressions, [](const francais::Mots& expression) { return expression.size() < 2; });
-                expressions.push_back(mots_pleins(r.titre));
-                for (francais::Mots& expression : expressions)
-                    std::ranges::transform(expression, expression.begin(), debut_de_mot);
-            }
-        for (const std::string& verbe : sommaire().verbes) verbes.insert(debut_de_mot(francais::normaliser(verbe)));
-        for (const auto& groupe : sommaire().synonymes) {
-            francais::Mots debuts = mots_pleins(joindre(groupe, " "));
-            mots.insert(debuts.begin(), debuts.end());
-            std::ranges::transform(debuts, debuts.begin(), debut_de_mot);
-            for (const std::string& debut : debuts) synonymes[debut].insert(debuts.begin(), debuts.end());
-        }
-    }
-};
-const Index& index() {
-    static const Index INDEX;
-    return INDEX;
-}
-
-/// How much a topic speaks of a word, or of another that asks for the same: most where it stands in the title.
-double place(const Entree& entree, const std::string& cherche) {
-    constexpr double SYNONYME = 0.5;
-    const auto chercher = [&](const std::string& mot) {
-        const std::string debut = " " + mot + (mot.size() == 1 ? " " : "");  // the Z of a till
-        const auto dit = [&](const std::string& texte, double points) {
-            return texte.find(debut) == std::string::npos ? 0 : points;
-        };
-        return dit(entree.titre, 6) + dit(entree.mots_cles, 4) + dit(entree.sous_titres, 3) + dit(entree.resume, 2.5) +
-               dit(entree.texte, 1);
-    };
-    double meilleure = chercher(cherche);
-    if (const auto groupe = index().synonymes.find(cherche); groupe != index().synonymes.end())
-        for (const std::string& autre : groupe->second) meilleure = std::max(meilleure, SYNONYME * chercher(autre));
-    return meilleure;
-}
-
 }  // namespace
 
 std::string_view contenu(std::string_view id) {
@@ -246,6 +164,10 @@ std::string traduction(std::string_view id) {
         reste = reste.substr(fin);
     }
     return html.append(reste);
+}
+
+std::string texte_traduit(std::string_view id) {
+    return texte_brut(traduction(id));
 }
 
 std::filesystem::path fichier(std::string_view nom) {
@@ -310,59 +232,6 @@ const std::vector<Passage>& passages() {
         return liste;
     }();
     return PASSAGES;
-}
-
-bool est_vide(const std::string& mot) {
-    static const std::set<std::string> MOTS = {
-        "comment", "pourquoi", "quoi",    "quel",     "quelle", "quels",    "quelles",  "quand",   "combien", "ou",
-        "est",     "sont",     "etre",    "faire",    "fait",   "peut",     "peux",     "doit",    "dois",    "sais",
-        "savoir",  "aide",     "il",      "elle",     "on",     "je",       "nous",     "vous",    "pas",     "plus",
-        "arrive",  "utiliser", "utilise", "commerce", "deux",   "ensemble", "beaucoup", "tout",    "faux",    "fausse",
-        "assez",   "ne",       "dans",    "sur",      "vers",   "qui",      "ai",       "suis",    "veux",    "veut",
-        "deja",    "encore",   "a",       "e",        "y",      "si",       "depuis",   "dernier", "derniere"};
-    return MOTS.contains(mot) || francais::est_vide(mot);
-}
-
-std::vector<std::string> lire_recherche(std::string_view texte) {
-    std::vector<std::string> mots = mots_pleins(texte);
-    for (std::string& mot : mots) {
-        const auto suivant = index().mots.lower_bound(mot);  // the last one may not be finished
-        if (suivant == index().mots.end() || !suivant->starts_with(mot)) mot = francais::corriger(mot, index().mots);
-        mot = debut_de_mot(mot);
-    }
-    std::erase_if(mots, [](const std::string& mot) { return mot.size() < 2 && est_vide(mot); });
-    return mots;
-}
-
-std::vector<std::string> rechercher(std::string_view texte) {
-    constexpr double ENSEMBLE = 4;  // for an expression that is said whole
-    constexpr double VERBE = 0.5;   // for one that says little beside another word
-    constexpr double ASSEZ = 0.4;   // of the best one, to be shown beside it
-    const auto cherches = lire_recherche(texte);
-    const auto& entrees = index().entrees;
-    std::vector<double> notes(entrees.size());
-    std::map<std::string, double> rarete;  // few topics hold a rare word, and it says more
-    for (const std::string& cherche : std::set(cherches.begin(), cherches.end())) {
-        std::vector<double> places;
-        for (const Entree& entree : entrees) places.push_back(place(entree, cherche));
-        const auto ou = static_cast<double>(std::ranges::count_if(places, [](double n) { return n > 0; }));
-        if (!ou) continue;
-        rarete[cherche] = std::log(1 + static_cast<double>(entrees.size()) / ou) * (index().verbes.contains(cherche) ? VERBE : 1);
-        for (std::size_t i = 0; i < notes.size(); ++i) notes[i] += places[i] * rarete[cherche];
-    }
-    for (std::size_t i = 0; i < notes.size(); ++i)
-        for (const francais::Mots& expression : entrees[i].expressions)
-            if (std::ranges::all_of(expression, [&](const std::string& mot) { return rarete.contains(mot); }))
-                for (const std::string& mot : expression) notes[i] += ENSEMBLE * rarete[mot];
-
-    std::vector<std::size_t> rangs;
-    const double meilleure = notes.empty() ? 0 : std::ranges::max(notes);
-    for (std::size_t i = 0; i < notes.size(); ++i)
-        if (notes[i] > 0 && notes[i] >= ASSEZ * meilleure) rangs.push_back(i);
-    std::ranges::stable_sort(rangs, std::greater(), [&](std::size_t i) { return notes[i]; });
-    std::vector<std::string> ids;
-    for (const std::size_t i : rangs) ids.push_back(entrees[i].rubrique->id);
-    return ids;
 }
 
 }  // namespace aide_index

@@ -48,13 +48,8 @@ std::string titre(std::string_view id, bool numerote = true);
 std::string_view contenu(std::string_view id);
 /// The same in the language of the screen; empty where nobody has translated it.
 std::string traduction(std::string_view id);
-
-/// Words that every question to a manual holds: « comment faire pour ».
-bool est_vide(const std::string& mot);
-/// What is looked for by who types this: the beginnings of its words, slips put right.
-std::vector<std::string> lire_recherche(std::string_view texte);
-/// The topics that hold these words, in any order, the best first.
-std::vector<std::string> rechercher(std::string_view texte);
+/// The same as plain text.
+std::string texte_traduit(std::string_view id);
 
 /// What a topic says under one of its sub-titles, or before the first, as plain text: a line for each paragraph, item or row.
 struct Passage {

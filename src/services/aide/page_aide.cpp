@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "services/aide/aide_index.h"
+#include "services/aide/recherche_aide.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -56,7 +57,7 @@ std::vector<std::string> morceaux(std::string_view html) {
 
 class Traduction {
 public:
-    explicit Traduction(std::string_view cherche) : cherches_(aide_index::lire_recherche(cherche)) {}
+    explicit Traduction(std::string_view cherche) : cherches_(recherche_aide::debuts(cherche)) {}
     std::string ecrire(std::string_view html) {
         std::string page;
         for (const std::string& morceau : morceaux(html)) {

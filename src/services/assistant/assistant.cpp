@@ -19,6 +19,7 @@ namespace {
 using std::chrono::steady_clock;
 
 constexpr std::size_t QUESTION_MAX = 4000;
+constexpr double TOUT = 0.8;                   // of a question, in the manual: it is about use
 constexpr std::chrono::minutes PAUSE_MAX{10};  // a longer one ends the conversation
 
 const Journal LOG("services.assistant");
@@ -170,22 +171,27 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         reponse.statut = Statut::INDISPONIBLE;
         reponse.texte = tr("Je n'ai rien changé : je réponds aux questions, et ne fais rien à votre place.") + "\n" +
                         (ou && ou->statut == Statut::OK ? tr("Voici où cela se fait :") + "\n" + ou->texte
-                         : ou                           ? dire_ou_l_aide_en_parle(*ou)
+                         : ou                           ? ou->texte
                                                         : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
-    } else if (auto ecran = choisit_un_nom(comprise.retour) ? std::nullopt : ecrans::ou_le_voir(db, question)) {
-        return *ecran;
-    } else if (const auto manuel = comprise.hors_sujet ? chercher_dans_le_manuel(question, contexte) : std::nullopt) {
-        reponse = *manuel;
     } else {
-        // What isn't a name may be a word of the manual.
-        reponse = std::move(comprise.retour);
-        const auto aide =
-            reponse.choix.empty() && reponse.actions.empty() ? chercher_dans_le_manuel(question, contexte) : std::nullopt;
-        if (aide && aide->statut == Statut::OK) {
-            reponse.actions = aide->actions;
-            reponse.texte += "\n" + dire_ou_l_aide_en_parle(*aide);
+        const Reponse& retour = comprise.retour;
+        const auto manuel = choisit_un_nom(retour) ? std::nullopt : chercher_dans_le_manuel(question, contexte);
+        const bool sur = manuel && manuel->statut == Statut::OK;
+        // What is no word of figures may be one of the manual, which has been asked about all of them.
+        const bool sur_l_usage =
+            manuel &&
+            (comprise.raconte || (!comprise.chiffres && ((sur && retour.statut == Statut::ABSENT) || manuel->score >= TOUT)));
+        if (!sur_l_usage && !choisit_un_nom(retour))
+            if (const auto ecran = ecrans::ou_le_voir(db, question)) return *ecran;
+        if (!sur_l_usage && !(manuel && comprise.hors_sujet)) {
+            reponse = std::move(comprise.retour);
+            if (sur && reponse.choix.empty() && reponse.actions.empty()) {
+                reponse.actions = manuel->actions;
+                reponse.texte += "\n" + dire_ou_l_aide_en_parle(*manuel);
+            }
+            return reponse;
         }
-        return reponse;
+        reponse = *manuel;
     }
     reponse.intention = "aide";
     return reponse;

@@ -36,6 +36,7 @@ public:
     Comprise comprendre() {
         if (question_.dit("AIDE") && !contexte_.chiffres) return {Comprise::AIDE};
         if (question_.commence_par("ORDRE")) return {Comprise::ORDRE};
+        if (question_.dit_un_geste(true) && !contexte_.chiffres) return {Comprise::AIDE};
         try {
             question_.nommer();
             // « C'est quoi un avoir » asks the manual, « c'est quoi les ventes d'hier » a figure.
@@ -49,7 +50,13 @@ public:
             question_ = telle_quelle;
             // « ajoute le stock » asks for a column of what is shown, « ajoute un client » for a deed.
             if (!question_.mots().empty() && question_.mots().front() == "ajoute") return {Comprise::ORDRE};
-            Comprise comprise = {.retour = dire_pourquoi(), .hors_sujet = hors_sujet()};
+            if (question_.dit_un_geste(false) && !contexte_.chiffres) return {Comprise::AIDE};
+            Comprise comprise = {.retour = dire_pourquoi(),
+                                 .hors_sujet = hors_sujet(),
+                                 .raconte = question_.inconnus().size() > 1,
+                                 .chiffres = std::ranges::any_of(Lexique::actuel().lire(question_.mots()), [](const auto& t) {
+                                     return joue(t.concept_, "demande_un_chiffre");
+                                 })};
             comprise.retour.contexte.nommes = nommes();
             if (sans_savoir_de_qui()) comprise.retour.contexte.a_completer = texte_;
             return comprise;

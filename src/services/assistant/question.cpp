@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "services/aide/aide_index.h"
 #include "services/assistant/lexique.h"
 
 using francais::Mots;
@@ -293,6 +294,19 @@ bool Question::commence_par(const char* concept_) const {
     const auto termes = Lexique::actuel().lire(mots_);
     const auto premier = std::ranges::find_if(termes, [](const Terme& t) { return t.concept_ != Lexique::NEUTRE; });
     return premier != termes.end() && premier->concept_ == concept_;
+}
+
+bool Question::dit_un_geste(bool au_debut) const {
+    const auto& gestes = aide_index::sommaire().verbes;
+    std::string avant;
+    for (const Terme& t : Lexique::actuel().lire(mots_)) {
+        const bool neutre = t.concept_ == Lexique::NEUTRE;
+        const bool geste = std::ranges::any_of(gestes, [&](const auto& g) { return francais::normaliser(g) == t.mots[0]; });
+        if (geste && avant != "a" && !(au_debut && neutre)) return true;
+        if (au_debut && !neutre) return false;
+        avant = t.mots.back();
+    }
+    return false;
 }
 
 std::string Question::mots_de(const char* concept_, const Date& jour) const {

@@ -38,6 +38,8 @@ public:
     bool nomme_seulement() const;
     /// It begins with it, but for words that say nothing.
     bool commence_par(const char* concept_) const;
+    /// « Vendre au kilo » asks how, « à vendre » what. `au_debut`: but for words that say nothing.
+    bool dit_un_geste(bool au_debut) const;
     /// The words that say this, its period aside.
     std::string mots_de(const char* concept_, const Date& jour) const;
 

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "services/aide/aide_index.h"
 #include "services/aide/page_aide.h"
+#include "services/aide/recherche_aide.h"
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/application.h"
@@ -272,7 +273,10 @@ void AideWindow::remplir_sommaire() {
                 chapitres.insert(titre);
             }
     } else {
-        for (const std::string& id : listees_ = aide_index::rechercher(terme_)) lignes.push_back({aide_index::titre(id, false)});
+        for (const auto& trouvee : recherche_aide::chercher(terme_)) {
+            listees_.push_back(trouvee.passage->rubrique->id);
+            lignes.push_back({aide_index::titre(listees_.back(), false)});
+        }
     }
     sommaire_->set_items(std::move(lignes));
     sommaire_->set_sections_repliees(chapitres);
@@ -306,7 +310,7 @@ void AideWindow::montrer() {
 
 void AideWindow::chercher() {
     std::string terme(rogner(recherche_->valeur()));
-    if (nb_caracteres(terme) < 2) terme.clear();
+    if (recherche_aide::debuts(terme).empty()) terme.clear();  // « comment » says nothing yet
     if (terme == terme_) return;
     terme_ = std::move(terme);
     remplir_sommaire();

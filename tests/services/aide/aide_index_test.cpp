@@ -5,6 +5,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "services/aide/page_aide.h"
+#include "services/aide/recherche_aide.h"
 #include "utils/langues.h"
 
 #include <gmock/gmock.h>
@@ -59,10 +60,11 @@ TEST(RechercheAide, comprend_les_mots_des_gens) {
         {"é", ""},
     };
     for (const auto& [texte, rubrique] : CAS) {
-        const auto trouvees = aide_index::rechercher(texte);
-        EXPECT_EQ(trouvees.empty() ? "" : trouvees.front(), rubrique) << texte;
+        const auto trouvees = recherche_aide::chercher(texte);
+        EXPECT_EQ(trouvees.empty() ? "" : trouvees.front().passage->rubrique->id, rubrique) << texte;
     }
-    EXPECT_EQ(aide_index::rechercher("client mauvais payeur").at(1), "envoi") << "what he owes is asked for";
+    EXPECT_EQ(recherche_aide::chercher("client mauvais payeur").at(1).passage->rubrique->id, "envoi")
+        << "what he owes is asked for";
 }
 
 /// Pages of the first days, in other languages: the same identifiers, and the words of the screens.

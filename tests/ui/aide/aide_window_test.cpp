@@ -13,6 +13,7 @@
 #include "modules/types_documents.h"
 #include "services/aide/aide_index.h"
 #include "services/aide/page_aide.h"
+#include "services/aide/recherche_aide.h"
 #include "services/caisse/caisse_defaut.h"
 #include "services/societe/montants.h"
 #include "ui/accueil/main_frame.h"
@@ -164,7 +165,7 @@ TEST_F(Aide, un_mot_sans_accent_ouvre_sa_rubrique_et_y_ressort) {
     }
     taper(WXK_DOWN);
     laisser_faire();
-    EXPECT_EQ(aide->rubrique(), aide_index::rechercher("caisse").at(1));
+    EXPECT_EQ(aide->rubrique(), recherche_aide::chercher("caisse").at(1).passage->rubrique->id);
     aide->Close();
     laisser_faire();
     EXPECT_NE(AideWindow::afficher(nullptr), nullptr);
