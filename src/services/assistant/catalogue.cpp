@@ -67,7 +67,13 @@ bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Dem
         return false;
     }
     const auto& jours = intention.complete ? lu.echeances : lu.passe;
-    if (!jours) return !intention.prend("debut") || !intention.parametres["debut"].value("obligatoire", false);
+    const auto dit = [&](const char* parametre, const char* quoi) {
+        return intention.prend(parametre) && intention.parametres[parametre].value(quoi, false);
+    };
+    if (!jours) return !dit("debut", "obligatoire") && !dit("depuis_jours", "age");
+    if (dit("depuis_jours", "age") && lu.age == periodes::Lue::NON) return false;
+    if (lu.age == periodes::Lue::SEULEMENT && !intention.prend("depuis_jours")) return false;
+    if (lu.age != periodes::Lue::NON && dit("debut", "du")) return false;  // unpaid for so long, whenever it was made
     if (intention.prend("debut")) {
         const bool pas_commencee = jours->debut > jour || (jours->debut == jour && jours->fin > jour);
         const bool jusqu_ici = jours->fin == jour && jours->debut < jour;

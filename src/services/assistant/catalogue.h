@@ -15,6 +15,7 @@ namespace assistant {
 struct Lu {
     std::vector<std::string> termes = {};
     std::optional<periodes::Jours> passe = {}, echeances = {};  // the same period, looking back or ahead
+    periodes::Lue::Age age = periodes::Lue::NON;
     std::optional<int> n = {};
     std::vector<Entite> noms = {};
     std::string numero = {};              // of a document

@@ -426,13 +426,14 @@ private:
     }
     /// What can be asked about whom it names.
     Reponse proposer_sur_lui() const {
-        static constexpr std::array<std::array<const char*, 3>, 6> QUESTIONS = {{
+        static constexpr std::array<std::array<const char*, 3>, 7> QUESTIONS = {{
             {"solde de ", "téléphone de ", "achats de "},  // by type
             {"solde de ", "téléphone de ", "achats chez "},
             {"stock de ", "ventes de "},
             {"ventes de ", "top 5 articles de "},
             {},
             {"dépenses de "},
+            {"encaissements "},
         }};
         const auto& mention = question_.mentions()[0];
         const Entite& lui = mention.candidats[0];

@@ -20,11 +20,13 @@ constexpr Source SOURCES[] = {
     {Entite::FAMILLE, "familles_articles", "libelle", "libelle"},
     {Entite::DEPOT, "depots", "libelle", "libelle"},
     {Entite::CATEGORIE, "categories_depenses", "libelle", "libelle"},
+    {Entite::MODE, "modes_paiement", "libelle", "libelle"},
 };
 
 std::string selection(const Source& source, std::string condition) {
     if (source.type == Entite::ARTICLE) condition += " AND " + articles_model::hors_abonnement();
     if (source.type == Entite::FAMILLE) condition += " AND " + articles_model::familles_hors_abonnement();
+    if (source.type == Entite::MODE) condition += " AND type_paiement <> 'CREDIT' AND est_actif = 1";
     return "SELECT " + std::to_string(source.type) + " AS genre, id, code, " + source.nom + " AS nom, " + source.autre +
            " AS autre FROM " + source.table + " WHERE " + condition;
 }
@@ -162,6 +164,15 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::
         }
         if (!mention.candidats.empty()) return mention;
     }
+    return {};
+}
+
+std::optional<Entite> mode_de_paiement(DatabaseWorker& db, const Mots& mots) {
+    if (!rbac().can("modes_paiement", "LIST")) return {};
+    for (const Row& r : db.fetch_all(selection(*std::ranges::find(SOURCES, Entite::MODE, &Source::type), "1 = 1")))
+        if (const Mots nom = francais::mots(r.texte("nom"));
+            !nom.empty() && std::ranges::any_of(mots, [&](const auto& m) { return entoure(m) == entoure(nom[0]); }))
+            return lire(r);
     return {};
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// The names that a question may hold: clients, suppliers, articles, families and depots that the user may list, as the base has
-// them now.
+// The names that a question may hold: clients, suppliers, articles, families, depots and ways to pay that the user may list, as
+// the base has them now.
 
 #include "services/aide/francais.h"
 #include "services/assistant/reponse.h"
@@ -37,6 +37,8 @@ private:
     DatabaseWorker& db_;
 };
 
+/// « Solde airtel money » names one, by the first word of its label; « mobile money » none.
+std::optional<Entite> mode_de_paiement(DatabaseWorker& db, const francais::Mots& mots);
 /// The record of a screen; nothing when it is gone, or not for this user.
 std::optional<Entite> entite(DatabaseWorker& db, Entite::Type type, std::string_view code);
 

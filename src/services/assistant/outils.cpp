@@ -39,6 +39,7 @@ const Outil* trouver(std::string_view id) {
         {"lots_peremption", {"lots_articles", "articles"}, M::STOCK, lots_peremption},
         {"solde_caisse", {"sessions_caisse"}, M::CAISSE, solde_caisse},
         {"portefeuilles", {"reglements"}, {}, portefeuilles},
+        {"payeurs", {"reglements", "clients"}, M::FACTURATION, payeurs},
         {"fiche_tiers", {}, {}, fiche_tiers},
         {"fiche_article", {"articles"}, {}, fiche_article},
         {"articles_en_stock", {"articles"}, M::STOCK, articles_en_stock},

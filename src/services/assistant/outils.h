@@ -3,24 +3,28 @@
 // the modules at every call.
 //
 // tool                what it may be given besides `cumul`
-// top_articles        periode, n, mesure, colonnes; noms: CLIENT, FAMILLE
-// top_clients         periode, n, mesure, colonnes
+// top_articles        periode, n, mesure, colonnes; noms: CLIENT, FAMILLE; champ: "moins", those that sell least
+// top_clients         periode, n, mesure, colonnes; champ: "moins"
 // ca_par_famille      periode, mesure, colonnes; noms: FAMILLE, for it alone
 // articles_invendus   depuis_jours, en_stock, colonnes
 // clients_inactifs    depuis_jours
 // creances, creances_echues, creances_a_venir
-//                     periode, horizon_jours; noms: CLIENT. The first one is all that is owed, due or not
+//                     periode, horizon_jours, depuis_jours of what is late; noms: CLIENT. The first one is all that is owed, due
+//                     or not
 // dettes, dettes_echues, dettes_a_venir
 //                     the same; noms: FOURNISSEUR
-// ca_periode          periode
-// resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse"
+// ca_periode          periode; champ: "par_jour"
+// resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse", "par_mode", with MODE
 // depenses            periode; noms: CATEGORIE
 // alertes_stock
 // lots_peremption     horizon_jours
 // solde_caisse
+// portefeuilles       noms: MODE
+// payeurs             periode
 // fiche_tiers         noms: CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
 //                     "dernier_achat", "activite" and "articles", these two with periode and mesure
-// fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "" for both; "ventes", with periode,
+// fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "tarifs"; "" for both; "ventes", with
+// periode,
 //                     mesure and CLIENT
 //                     "achat", the last one; "achats" and "mouvements", with periode; "derniere_vente"
 // articles_en_stock   noms: DEPOT, FAMILLE

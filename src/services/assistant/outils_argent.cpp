@@ -53,7 +53,26 @@ Reponse chiffre(const Appel& a, std::string texte, const char* source) {
 
 }  // namespace
 
+/// One row a day, the latest first. A day without a sale isn't there.
+static Reponse ventes_par_jour(const Appel& a) {
+    const auto vendu = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"jour", "ttc"});
+    const auto rows = a.db.fetch_all(
+        "SELECT v.jour AS date_document, SUM(v.ttc) AS ventes FROM " + vendu.sql + " GROUP BY v.jour ORDER BY 1 DESC",
+        vendu.valeurs);
+    Reponse r = en_tableau(a, a_traduire("Ventes par jour"), {"date_document", "ventes"}, rows);
+    r.source = tr("Rapports — Ventes");
+    r.rien = rows.empty();
+    r.texte =
+        rows.empty() ? tr("Aucune vente sur cette période.") : tr("Ventes {periode}, par jour :", {{"periode", a.de_periode()}});
+    constexpr std::size_t DITS = 7;
+    for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
+        r.texte += "\n• " + fmt_date(rows[i].texte("date_document")) + " — " + argent(rows[i].reel("ventes")) + " TTC";
+    if (rows.size() > 1) r.graphique = rapports::Graphique{a_traduire("Ventes par jour"), "date_document", {"ventes"}};
+    return r;
+}
+
 Reponse ca_periode(const Appel& a) {
+    if (a.demande.champ == "par_jour") return ventes_par_jour(a);
     const double ventes = indicateurs::totaux_periode(a.db, a.periode).ventes;
     Reponse r = chiffre(a, tr("Ventes {periode} : {montant} TTC.", {{"periode", a.de_periode()}, {"montant", argent(ventes)}}),
                         a_traduire("Tableau de bord — Chiffre d'affaires TTC"));
@@ -82,7 +101,9 @@ static Reponse en_lignes(const Appel& a, const char* titre, const char* montant,
 
 Reponse portefeuilles(const Appel& a) {
     std::vector<Row> rows;
-    for (const auto& p : tresorerie_service::portefeuilles(a.db)) rows.push_back({{"libelle", p.libelle}, {"contenu", p.solde}});
+    const Entite* mode = a.demande.nom(Entite::MODE);
+    for (const auto& p : tresorerie_service::portefeuilles(a.db))
+        if (!mode || p.code == mode->code) rows.push_back({{"libelle", p.libelle}, {"contenu", p.solde}});
     Reponse r = en_lignes(a, a_traduire("Où est l'argent"), "contenu", rows);
     r.texte = tr("Ce que contient chaque portefeuille :") + r.texte;
     r.source = tr("Portefeuilles");
@@ -105,6 +126,18 @@ Reponse resultat(const Appel& a) {
     }
     if (champ == "par_mode") {
         auto rows = indicateurs::recettes_par_mode(a.db, a.periode);
+        if (const Entite* mode = a.demande.nom(Entite::MODE)) {  // one figure, and 0 is one
+            std::erase_if(rows, [&](const Row& row) { return row.texte("code") != mode->code; });
+            Reponse r = chiffre(a,
+                                tr("{mode} — encaissements {periode} : {montant}.",
+                                   {{"mode", tr(mode->libelle)},
+                                    {"periode", a.de_periode()},
+                                    {"montant", argent(rows.empty() ? 0 : rows[0].reel("encaisse"))}}),
+                                a_traduire("Rapports — Recettes"));
+            r.perimetre = mode->libelle;
+            r.rien = rows.empty();
+            return r;
+        }
         Reponse r = en_lignes(a, a_traduire("Encaissements par mode de paiement"), "encaisse", rows);
         r.texte = rows.empty() ? tr("Encaissements {periode} : aucun.", {{"periode", a.de_periode()}})
                                : tr("Encaissements {periode}, par mode de paiement :", {{"periode", a.de_periode()}}) + r.texte;
@@ -136,6 +169,22 @@ Reponse resultat(const Appel& a) {
     r.rien = t.ventes == 0 && t.achats == 0 && t.depenses == 0;
     ajouter_mois(a, r, a_traduire("Ventes et résultat par mois"), {"ventes", "achats", "depenses", "resultat"}, resultats);
     if (r.graphique) r.graphique->series = {"ventes", "resultat"};
+    return r;
+}
+
+Reponse payeurs(const Appel& a) {
+    const auto rows = indicateurs::paye_par_client(a.db, a.periode);
+    Reponse r = en_tableau(a, a_traduire("Clients qui ont payé"), {"nom", "encaisse"}, rows);
+    r.source = tr("Paiements reçus");
+    r.rien = rows.empty();
+    if (rows.empty()) {
+        r.texte = tr("Aucun client n'a payé sur cette période.");
+        return r;
+    }
+    r.texte = tr("Paiements des clients {periode} :", {{"periode", a.de_periode()}});
+    constexpr std::size_t DITS = 5;
+    for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
+        r.texte += "\n" + std::to_string(i + 1) + ". " + rows[i].texte("nom") + " — " + argent(rows[i].reel("encaisse"));
     return r;
 }
 
@@ -206,7 +255,7 @@ std::optional<Delai> delai_demande(const Appel& a) {
     } else if (d.horizon_jours || a_venir) {
         delai.jusqu_au = a.jour.plus_jours(d.horizon_jours.value_or(30)).texte();
     } else if (d.intention.ends_with("_echues")) {
-        delai.jusqu_au = a.jour.plus_jours(-1).texte();
+        delai.jusqu_au = a.jour.plus_jours(-d.depuis_jours.value_or(1)).texte();
         delai.echu = true;
     }
     if (a_venir) delai.depuis = std::max(delai.depuis, jour);
@@ -226,6 +275,8 @@ double somme(const std::vector<Row>& dus) {
 /// What is owed within a delay, in one sentence.
 std::string dire_du(const Appel& a, bool clients, const Delai& delai, const std::vector<Row>& dus) {
     if (dus.empty()) {
+        if (delai.echu && a.demande.depuis_jours)
+            return tr("Aucun retard de {jours} jours ou plus.", {{"jours", *a.demande.depuis_jours}});
         if (delai.echu) return clients ? tr("Aucune créance client en retard.") : tr("Aucune dette fournisseur en retard.");
         if (delai.jusqu_au.empty())
             return clients ? tr("Aucune facture de vente à encaisser.") : tr("Aucune facture d'achat à payer.");
@@ -239,8 +290,11 @@ std::string dire_du(const Appel& a, bool clients, const Delai& delai, const std:
     const ChampsTr champs = {{"quoi", clients ? tr("À encaisser") : tr("À payer")},
                              {"montant", argent(somme(dus))},
                              {"factures", nombre},
+                             {"jours", a.demande.depuis_jours.value_or(0)},
                              {"debut", fmt_date(delai.depuis)},
                              {"date", fmt_date(delai.jusqu_au)}};
+    if (delai.echu && a.demande.depuis_jours)
+        return tr("{quoi}, en retard de {jours} jours ou plus : {montant}, sur {factures}.", champs);
     if (delai.echu) return tr("{quoi}, déjà en retard : {montant}, sur {factures}.", champs);
     if (delai.jusqu_au.empty()) return tr("{quoi} : {montant}, sur {factures}.", champs);
     if (delai.depuis <= a.jour.texte()) return tr("{quoi} d'ici le {date} : {montant}, sur {factures}.", champs);
@@ -286,6 +340,8 @@ Reponse echeances(const Appel& a) {
         r.texte = tr("{quoi}, déjà en retard : {montant}.",
                      {{"quoi", clients ? tr("À encaisser") : tr("À payer")}, {"montant", argent(retard)}}) +
                   "\n" + r.texte;
+    else if (delai->echu && a.demande.depuis_jours && retard > somme(rows))
+        r.texte += "\n" + tr("Avec les retards plus courts : {montant}.", {{"montant", argent(retard)}});
     else if (delai->echu && total > somme(rows))
         r.texte += "\n" + tr("Avec ce qui n'est pas encore échu : {montant}.", {{"montant", argent(total)}});
     else if (!delai->echu && retard > 0)

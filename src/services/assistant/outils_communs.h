@@ -55,6 +55,7 @@ Reponse depenses(const Appel& a);
 Reponse echeances(const Appel& a);
 Reponse solde_caisse(const Appel& a);
 Reponse portefeuilles(const Appel& a);
+Reponse payeurs(const Appel& a);
 
 Reponse alertes_stock(const Appel& a);
 Reponse lots_peremption(const Appel& a);

@@ -256,6 +256,19 @@ Reponse prix(const Appel& a, const Entite& article) {
     Reponse r = repondre(ht <= 0  ? tr("Aucun prix de vente.")
                          : client ? tr("Prix pour {client} : {ttc} TTC ({ht} HT).", champs)
                                   : tr("Prix de vente : {ttc} TTC ({ht} HT).", champs));
+    // « Le prix de gros » is that of a category, or is written on the record for its labels.
+    if (a.demande.champ == "tarifs") {
+        const auto tarifs = a.db.fetch_all(
+            "SELECT t.libelle, p.prix_ht, p.prix_ttc FROM tarifs_articles p JOIN types_tarifs t ON t.code = p.code_tarif WHERE"
+            " p.code_article = ? AND t.actif = 1 AND p.prix_ht > 0 ORDER BY t.libelle",
+            {article.code});
+        for (const Row& t : tarifs)
+            r.texte += "\n• " + t.texte("libelle") + " — " +
+                       tr("{ttc} TTC ({ht} HT)", {{"ttc", argent(t.reel("prix_ttc"))}, {"ht", argent(t.reel("prix_ht"))}});
+        const double gros = a.db.fetch_scalar("SELECT prix_vente_ht_gros FROM articles WHERE code = ?", {article.code}).reel();
+        if (gros > 0) r.texte += "\n• " + tr("Prix de gros des étiquettes : {ht} HT", {{"ht", argent(gros)}});
+        if (tarifs.empty() && gros <= 0) r.texte += "\n" + tr("Il n'a pas d'autre prix.");
+    }
     r.source = tr("Fiche article — Prix");
     r.periode = a.situation();
     return r;

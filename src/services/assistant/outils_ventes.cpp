@@ -76,6 +76,7 @@ Reponse top_articles(const Appel& a) {
                                                  .famille = famille ? famille->libelle : "",
                                                  .client_id = client ? client->id : 0,
                                                  .tri = a.demande.mesure,
+                                                 .croissant = a.demande.champ == "moins",
                                                  .limite = limite(a)},
                                                 true);
     // That column counts all depots.
@@ -96,8 +97,10 @@ Reponse top_articles(const Appel& a) {
     r.graphique = rapports::Graphique{a_traduire("Top articles"), "designation", {mesure(a.demande.mesure).colonne.data()}, 12};
     classer(a, r,
             client ? tr("{nom} — meilleurs achats {periode}", {{"periode", quand}, {"nom", client->libelle}})
-                   : tr("Meilleures ventes {periode}", {{"periode", quand}}),
+            : a.demande.champ == "moins" ? tr("Plus petites ventes {periode}", {{"periode", quand}})
+                                         : tr("Meilleures ventes {periode}", {{"periode", quand}}),
             "designation", rows);
+    if (a.demande.champ == "moins") r.texte += "\n" + tr("Ce qui ne s'est pas vendu du tout est à part : « articles invendus ».");
     return r;
 }
 
@@ -108,8 +111,13 @@ Reponse top_clients(const Appel& a) {
     const bool marge = article || std::ranges::any_of(a.demande.colonnes, [](const auto& c) {
                            return c == "qte" || c == "marge_ht" || c == "taux_marge";
                        });
-    const auto rows = indicateurs::ventes_par_client(
-        a.db, {.periode = a.periode, .article = article ? article->code : "", .tri = tri, .limite = limite(a)}, marge);
+    const auto rows = indicateurs::ventes_par_client(a.db,
+                                                     {.periode = a.periode,
+                                                      .article = article ? article->code : "",
+                                                      .tri = tri,
+                                                      .croissant = a.demande.champ == "moins",
+                                                      .limite = limite(a)},
+                                                     marge);
     Reponse r = en_tableau(
         a, article ? a_traduire("Clients qui ont acheté l'article") : a_traduire("Meilleurs clients"),
         mesure_d_abord(tri, {"code", "nom"},
@@ -126,8 +134,11 @@ Reponse top_clients(const Appel& a) {
     }
     r.graphique = rapports::Graphique{a_traduire("Meilleurs clients"), "nom", {mesure(tri).colonne.data()}, 12};
     const ChampsTr champs = {{"article", r.perimetre}, {"periode", a.de_periode()}};
-    classer(a, r, article ? tr("{article} — acheteurs {periode}", champs) : tr("Meilleurs clients {periode}", champs), "nom",
-            rows);
+    classer(a, r,
+            article                      ? tr("{article} — acheteurs {periode}", champs)
+            : a.demande.champ == "moins" ? tr("Plus petits clients {periode}", champs)
+                                         : tr("Meilleurs clients {periode}", champs),
+            "nom", rows);
     if (const std::string sans = rapports::sans_client(a.db); !sans.empty()) r.texte += "\n" + sans;
     return r;
 }

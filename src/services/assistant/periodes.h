@@ -14,6 +14,8 @@ struct Jours {
 };
 struct Lue {
     std::optional<Jours> jours = {};
+    /// « Depuis 60 jours » may tell since when something is owed, and « plus de 60 jours » nothing else.
+    enum Age { NON, PEUT_ETRE, SEULEMENT } age = NON;
     francais::Mots reste = {};  // the other words; COUPURE stands where the period was
 };
 inline constexpr const char* COUPURE = "|";

@@ -11,12 +11,13 @@ namespace assistant {
 
 using Terme = Lexique::Terme;
 
-const std::array<Type, 6> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
+const std::array<Type, 7> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
                                     {"@FOURNISSEUR", "FOURNISSEUR", a_traduire("fournisseur")},
                                     {"@ARTICLE", "ARTICLE", a_traduire("article")},
                                     {"@FAMILLE", "FAMILLE", a_traduire("famille")},
                                     {"@DEPOT", "DEPOT", a_traduire("dépôt")},
-                                    {"@CATEGORIE", "CATEGORIE", a_traduire("dépenses")}}};
+                                    {"@CATEGORIE", "CATEGORIE", a_traduire("dépenses")},
+                                    {"@MODE", "PORTEFEUILLE", a_traduire("mode de paiement")}}};
 
 namespace {
 
@@ -124,6 +125,7 @@ void Question::lire_documents(std::string_view texte) {
 
 void Question::nommer(bool aussi_connus) {
     inconnus_.clear();
+    nommer_le_mode();
     for (std::size_t i = 0; i < mots_.size(); ++i) {
         const std::string mot = mots_[i];
         const bool morceau = est_un_morceau(i);
@@ -186,6 +188,17 @@ bool Question::un_nom_est_attendu(std::size_t i) const {
     return dite < i && (avant == "de" || (i > 1 && mots_[i - 2] == "de"));
 }
 
+/// The lexicon knows the ways to pay; the base, which of them is one of its own.
+void Question::nommer_le_mode() {
+    for (const Terme& t : Lexique::actuel().lire(mots_)) {
+        if (t.concept_ != "ESPECE" && t.concept_ != "PORTEFEUILLE") continue;
+        const auto mode = mode_de_paiement(*db_, t.mots);
+        if (!mode) continue;
+        remplacer_par({t.position, t.position + t.mots.size(), Noms::Mention::ENTIER, {*mode}});
+        return;
+    }
+}
+
 /// Gives the place of the mark that stands for the name.
 std::size_t Question::remplacer_par(Noms::Mention mention) {
     const auto debut = mots_.begin() + static_cast<std::ptrdiff_t>(mention.debut),
@@ -236,9 +249,10 @@ static bool numerote(const std::vector<std::string>& termes, std::string_view av
 }
 
 Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool sans_aide) const {
-    const auto [passe, reste] = periodes::lire(mots_, jour);
+    const auto [passe, age, reste] = periodes::lire(mots_, jour);
     Lu lu{.passe = passe,
           .echeances = periodes::lire(mots_, jour, periodes::ECHEANCES).jours,
+          .age = age,
           .noms = choisis,
           .numero = numero_,
           .corriges = corriges_,

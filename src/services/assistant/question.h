@@ -11,7 +11,7 @@ namespace assistant {
 struct Type {
     const char *marque, *concept_, *libelle;
 };
-extern const std::array<Type, 6> TYPES;  // by `Entite::Type`
+extern const std::array<Type, 7> TYPES;  // by `Entite::Type`
 inline constexpr const char* DOCUMENT = "@DOCUMENT";
 
 /// The words of a text. What people write in short is written out, and « ça » is no turnover.
@@ -51,6 +51,7 @@ private:
     bool est_un_prenom(std::size_t i) const;
     bool un_nom_est_attendu(std::size_t i) const;
     std::size_t remplacer_par(Noms::Mention mention);
+    void nommer_le_mode();
     bool couper_le_nombre(std::size_t i);
     bool corriger(std::size_t i);
 

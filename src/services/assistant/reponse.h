@@ -10,7 +10,7 @@ namespace assistant {
 
 /// Whom or what a question names, as the base knows it.
 struct Entite {
-    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE } type = CLIENT;
+    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE } type = CLIENT;
     std::int64_t id = 0;
     std::string code, libelle;
 

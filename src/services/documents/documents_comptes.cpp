@@ -59,12 +59,12 @@ const std::string QUANTITE = [] {
 namespace {
 
 const std::string FACTURE_VENTE = "CASE WHEN e.type_document = 'FACTURE_VENTE' THEN e.id END";
-const std::string CLIENT_DU_TICKET =
-    "CASE WHEN t.client_code IS NULL THEN (SELECT MAX(c.id) FROM clients c JOIN options_logiciel o"
-    " ON o.pos_client_comptoir_code = c.code) ELSE (SELECT c.id FROM clients c WHERE c.code = t.client_code) END";
 
 }  // namespace
 
+const std::string CLIENT_DU_TICKET =
+    "CASE WHEN t.client_code IS NULL THEN (SELECT MAX(c.id) FROM clients c JOIN options_logiciel o"
+    " ON o.pos_client_comptoir_code = c.code) ELSE (SELECT c.id FROM clients c WHERE c.code = t.client_code) END";
 std::optional<Condition> tickets(DatabaseWorker& db, const Periode& periode, PerimetreVentes perimetre, std::int64_t client) {
     if (perimetre == PerimetreVentes::ABONNEMENTS || !modules_optionnels::module_ouvert(db, Module::POS)) return {};
     Condition c{"t.statut = 'VALIDE' AND t.facture_numero IS NULL"};

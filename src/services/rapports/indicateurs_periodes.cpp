@@ -154,6 +154,23 @@ double paye(DatabaseWorker& db, Sens sens, std::int64_t tiers_id, const Periode&
     return recu + (t ? db.fetch_scalar("SELECT SUM(t.total_ttc) FROM tickets_pos t WHERE " + t->sql, t->valeurs).reel() : 0);
 }
 
+std::vector<Row> paye_par_client(DatabaseWorker& db, const Periode& periode) {
+    const Condition c = reglements(db, periode).et("r.tiers_type = 'CLIENT'");
+    std::string payes =
+        "SELECT r.tiers_id AS client, CASE r.sens WHEN 'ENCAISSEMENT' THEN r.montant ELSE -r.montant END AS montant FROM"
+        " reglements r WHERE " +
+        c.sql;
+    Params valeurs = c.valeurs;
+    if (const auto t = tickets(db, periode)) {
+        payes += " UNION ALL SELECT " + CLIENT_DU_TICKET + ", t.total_ttc FROM tickets_pos t WHERE " + t->sql;
+        valeurs.insert(valeurs.end(), t->valeurs.begin(), t->valeurs.end());
+    }
+    return db.fetch_all("SELECT c.code, c.raison_sociale AS nom, SUM(x.montant) AS encaisse FROM (" + payes +
+                            ") x JOIN clients c ON c.id = x.client GROUP BY c.code, c.raison_sociale HAVING SUM(x.montant) > 0"
+                            " ORDER BY 3 DESC, 2",
+                        valeurs);
+}
+
 std::string AutreArgent::detail() const {
     std::vector<std::string> parts;
     for (const auto& [texte, montant] : {std::pair{a_traduire("saisi à la main dans les caisses {montant}"), a_la_main},

@@ -23,6 +23,8 @@ std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, s
 std::vector<Row> recettes_par_mode(DatabaseWorker& db, const Periode& periode);
 /// What a client paid, at the till too, or what a supplier was paid; less what was given back.
 double paye(DatabaseWorker& db, Sens sens, std::int64_t tiers_id, const Periode& periode);
+/// The same for all clients who paid more than they were given back: `code`, `nom`, `encaisse`, the largest first.
+std::vector<Row> paye_par_client(DatabaseWorker& db, const Periode& periode);
 /// The payments `r` behind them.
 documents_comptes::Condition reglements(DatabaseWorker& db, const Periode& periode, std::string_view tiers = {});
 

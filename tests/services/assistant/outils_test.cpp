@@ -5,6 +5,8 @@
 
 #include "services/rapports/activite_de_test.h"
 #include "services/rapports/indicateurs_periodes.h"
+#include "services/reglements/reglements_service.h"
+#include "services/tarification/tarifs_service.h"
 #include "utils/affichage.h"
 
 using namespace assistant;
@@ -176,6 +178,43 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
     const auto tiers = outils::tiers_du_document(db, facture);
     ASSERT_TRUE(tiers);
     EXPECT_EQ(tiers->code, "BINTA");
+}
+
+TEST_P(OutilsAssistant, qui_a_paye_comment_et_qui_tarde) {
+    vendre_de_tout();
+    ouvrir(0);
+    vendre({{"LAIT", 2}}, "MOUSSA");  // 400
+    db.execute("UPDATE tickets_pos SET date_ticket = '2026-02-28 23:59:59'");
+    const auto payer = [&](const char* client, double montant, const char* mode, const char* jour) {
+        const auto numero = reglements_service::regler(db, reglements_service::AVANCE,
+                                                       {.tiers_code = client, .montant = montant, .mode_code = mode});
+        db.execute("UPDATE reglements SET date_reglement = ? WHERE numero = ?", {jour, numero});
+    };
+    payer("BINTA", 1500, "AIRTEL", "2026-02-03");
+    payer("BINTA", 700, "ESP", "2026-02-04");
+    payer("MOUSSA", 900, "AIRTEL", "2026-03-02");
+    creer(TYPES_TARIFS, {{"code", "GROS"}, {"libelle", "Prix de gros"}});
+    db.bloc([&] { tarifs_service::definir_prix(db, "GROS", "RIZ", 850, 850); });
+
+    const Entite airtel = nomme(Entite::MODE, "modes_paiement", "AIRTEL", "Airtel Money");
+    const std::pair<Demande, const char*> CAS[] = {
+        {{"payeurs", "", fevrier}, "1. Binta — 2 200 FCFA\n2. Moussa — 400 FCFA"},
+        {{.intention = "resultat", .champ = "par_mode", .periode = fevrier, .noms = {airtel}},
+         "Airtel Money — encaissements de février : 1 500 FCFA."},
+        {{.intention = "portefeuilles", .noms = {airtel}}, "Airtel Money : 2 400 FCFA"},
+        {{"ca_periode", "par_jour", fevrier},
+         "• 28/02/2026 — 400 FCFA TTC\n• 10/02/2026 — 5 050 FCFA TTC\n• 06/02/2026 — -400 FCFA TTC\n• 05/02/2026 — -1 000"},
+        {{"top_articles", "moins", annee}, "1. Divers — 50 FCFA"},
+        {{"top_clients", "moins", annee}, "1. Moussa — 5 450 FCFA\n2. Binta — 6 000 FCFA"},
+        // Due on 9 February, 2 March and 12 March; returns and advances lower the oldest debt of each.
+        {{.intention = "creances_echues", .depuis_jours = 34},
+         "en retard de 34 jours ou plus : 1 400 FCFA, sur 1 facture.\nAvec les retards plus courts : 7 950 FCFA."},
+        {{.intention = "creances_echues", .depuis_jours = 35},
+         "Aucun retard de 35 jours ou plus.\nAvec les retards plus courts : 7 950 FCFA."},
+        {{.intention = "fiche_article", .champ = "tarifs", .noms = {riz}}, "• Prix de gros — 850 FCFA TTC (850 FCFA HT)"},
+    };
+    for (const auto& [demande, attendu] : CAS)
+        EXPECT_THAT(dit(demande), HasSubstr(attendu)) << demande.intention << demande.champ;
 }
 
 TEST_P(OutilsAssistant, une_longue_periode_vient_mois_par_mois) {
