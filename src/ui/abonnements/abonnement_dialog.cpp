@@ -59,6 +59,7 @@ const FicheDef FICHE_ABONNEMENT = {
             onglet(ECHEANCES, "echeances"),
             onglet(RAPPELS, "rappels"),
         },
+    .lignes{{"Lignes facturées", LIGNES_ABONNEMENTS, "abonnement_id"}},
     .largeur = 860,
     .hauteur = 720,
 };
@@ -280,9 +281,14 @@ bool AbonnementDialog::ecrire(BaseModel& fiche, const std::vector<std::string>& 
     if (!nouveau && lignes_ == lignes_lues_) lignes_ = abonnements_service::lignes(db(), fiche.cle().entier());
     const auto id = abonnements_service::enregistrer(db(), donnees, lignes_, fiche.cle().entier());
     fiche = modeles::par_cle(db(), ABONNEMENTS, id).value();
-    lignes_lues_ = lignes_;
+    montree_ = -1;  // they are read again
     cree_ = nouveau;
     return true;
+}
+
+void AbonnementDialog::relire_lignes(const ListeDeLignes&) {
+    lignes_ = lignes_lues_ = abonnements_service::lignes(db(), fiche().cle().entier());
+    montrer_pages();
 }
 
 // What ties its fields -----------------------------------------------------------------------------------------------

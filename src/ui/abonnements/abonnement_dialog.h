@@ -29,6 +29,7 @@ protected:
     bool confirmer_enregistrement(const Row& saisies) override;
     Row corrections() const override;
     bool ecrire(BaseModel& fiche, const std::vector<std::string>& colonnes) override;
+    void relire_lignes(const ListeDeLignes& liste) override;
     bool reste_ouverte() const override { return true; }
 
 private:

@@ -1,9 +1,11 @@
 #include "ui/abonnements/editeur_durees.h"
 
 #include "base/nombres.h"
+#include "modules/modeles.h"
 #include "ui/abonnements/affichage_abonnements.h"
 #include "ui/abonnements/saisie_duree.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/fiche_changee.h"
 #include "ui/outils/page_toolbar.h"
 #include "ui/outils/refus.h"
 #include "utils/langues.h"
@@ -152,6 +154,11 @@ void EditeurDurees::editer(std::optional<std::size_t> place) {
 }
 
 bool editer_grille(wxWindow* parent, DatabaseWorker& db, const std::string& article_code, const std::string& designation) {
+    static const std::vector<ListeDeLignes> PRIX = {{TITRE, PRIX_DUREES_ABONNEMENTS, "article_code"}};
+    auto article = modeles::par_code(db, ARTICLES, article_code);
+    if (!article) throw ErreurMetier::introuvable(tr("Article {v1} introuvable.", {{"v1", article_code}}));
+    LignesLues lues;
+    lues.lire(PRIX, *article);
     ui::Dialog dialogue(parent, TITRE);
     const bool modifiable = peut_modifier_grille();
     auto* corps = new ui::Panel(&dialogue);
@@ -171,8 +178,12 @@ bool editer_grille(wxWindow* parent, DatabaseWorker& db, const std::string& arti
                                        {.action =
                                             [&] {
                                                 try {
-                                                    enregistrer_grille(db, article_code, editeur->lignes());
-                                                    dialogue.EndModal(wxID_OK);
+                                                    if (fiche_changee::enregistrer(&dialogue, lues, *article, [&] {
+                                                            enregistrer_grille(db, article_code, editeur->lignes());
+                                                        }))
+                                                        dialogue.EndModal(wxID_OK);
+                                                    else
+                                                        editeur->mettre(grille(db, article_code));
                                                 } catch (...) {
                                                     refus::montrer(&dialogue, refus::ENREGISTREMENT);
                                                 }

@@ -139,6 +139,11 @@ const FicheDef FICHE_ARTICLE = {
             onglet_de_suivi(COMPTE, "compte"),
             onglet_de_suivi(DOCUMENTS, "documents"),
         },
+    .lignes{{"Composition", ARTICLES_COMPOSES, "article_compose_code"},
+            {"Prix par tarif", TARIFS_ARTICLES, "code_article"},
+            {"Taxes", TAXES_ARTICLES, "article_code"},
+            {"Conditionnements", CONDITIONNEMENTS_ARTICLES, "article_code"},
+            {"Durées et prix", PRIX_DUREES_ABONNEMENTS, "article_code"}},
     .largeur = 1150,
     .hauteur = 660,
     .onglets_a_gauche = true,
@@ -714,8 +719,15 @@ void ArticleDialog::ecrire_parts(BaseModel& article) {
         supprimer_composition(db(), code);
 }
 
-void ArticleDialog::parts_supprimees() {
-    if (tarifs_) tarifs_->oublier();
-    if (taxes_) taxes_->oublier();
-    composition_.modifiee = true;
+void ArticleDialog::relire_lignes(const ListeDeLignes& liste) {
+    if (&liste.modele == &TAXES_ARTICLES) {
+        montrer_taxes();
+    } else if (&liste.modele == &TARIFS_ARTICLES) {
+        montrer_tarifs();
+    } else {
+        const std::string verrou = composition_.verrou;
+        composition_ = Composition::lire(db(), code());
+        composition_.verrou = verrou;
+        montrer_composition();
+    }
 }

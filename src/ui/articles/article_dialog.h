@@ -33,7 +33,7 @@ protected:
     bool confirmer_enregistrement(const Row& saisies) override;
     Row corrections() const override;
     void ecrire_parts(BaseModel& article) override;
-    void parts_supprimees() override;
+    void relire_lignes(const ListeDeLignes& liste) override;
     bool ecrire(BaseModel& article, const std::vector<std::string>& colonnes) override;
 
 private:

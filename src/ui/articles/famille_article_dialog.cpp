@@ -56,6 +56,7 @@ static const FicheDef FICHE_FAMILLE = {
             {"notes", indice("Observations, règles de gestion spécifiques…")},
             onglet("③ Taxes", "taxes"),
         },
+    .lignes{{"Taxes", TAXES_FAMILLES, "famille_code"}},
     .largeur = 700,
 };
 
@@ -192,6 +193,6 @@ void FamilleArticleDialog::ecrire_parts(BaseModel& famille) {
     famille.refresh();
 }
 
-void FamilleArticleDialog::parts_supprimees() {
-    if (taxes_) taxes_->oublier();
+void FamilleArticleDialog::relire_lignes(const ListeDeLignes&) {
+    taxes_->montrer(fiche().texte("code"));
 }

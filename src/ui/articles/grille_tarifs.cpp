@@ -56,7 +56,6 @@ GrilleTarifs::GrilleTarifs(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
 void GrilleTarifs::montrer(const std::string& article_code) {
     article_ = article_code;
     coefficient_.reset();
-    oublies_ = false;
     const bool nouveau = article_code.empty();
     const auto liens = nouveau ? std::vector<Row>() : tarification_model::tarifs_de_l_article(db_, article_code);
     for (Rangee& rangee : rangees_) {
@@ -153,14 +152,10 @@ bool GrilleTarifs::valider() {
 
 void GrilleTarifs::enregistrer(const std::string& article_code) {
     for (const Rangee& rangee : rangees_) {
-        if (rangee.saisi->valeur() == (oublies_ ? "" : rangee.depart)) continue;
+        if (rangee.saisi->valeur() == rangee.depart) continue;
         const double saisi = affichage::lire_montant(rangee.saisi->valeur()).value_or(0);
         const double calcule = affichage::lire_montant(rangee.calcule->valeur()).value_or(0);
         tarifs_service::definir_prix(db_, rangee.tarif, article_code, rangee.est_ttc ? calcule : saisi,
                                      rangee.est_ttc ? saisi : calcule);
     }
-}
-
-void GrilleTarifs::oublier() {
-    oublies_ = true;
 }

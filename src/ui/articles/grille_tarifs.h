@@ -24,8 +24,6 @@ public:
     bool valider();
     /// Writes the rows that changed, in the caller's block. A price that was emptied goes.
     void enregistrer(const std::string& article_code);
-    /// What it shows is stored no longer: the next save writes it whole.
-    void oublier();
 
 private:
     struct Rangee {
@@ -43,7 +41,6 @@ private:
     DatabaseWorker& db_;
     std::string article_, suivi_;
     std::optional<double> coefficient_;
-    bool oublies_ = false;
     std::vector<wxWindow*> entetes_;
     std::vector<Rangee> rangees_;
     ui::StaticText* applique_;

@@ -30,6 +30,7 @@ static const FicheDef FICHE_CAISSE = {
             {"notes", indice("Informations complémentaires…")},
             onglet("Caissiers", "caissiers"),
         },
+    .lignes{{"Caissiers", UTILISATEURS_CAISSES, "caisse_id"}},
 };
 
 namespace {

@@ -1,6 +1,8 @@
 #include "ui/caisse/liste_caissiers.h"
 
+#include "modules/modeles.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/fiche_changee.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -34,7 +36,8 @@ namespace {
 class CaissiersDialog : public ui::Dialog {
 public:
     CaissiersDialog(wxWindow* parent, DatabaseWorker& db, const caissiers::Caisse& caisse)
-        : Dialog(parent, "Caissiers de la caisse") {
+        : Dialog(parent, "Caissiers de la caisse"),
+          fiche_(db, CAISSES, {{"id", caisse.id}}) {
         auto* corps = new ui::Panel(this);
         auto* aide = new ui::StaticText(corps,
                                         "Cochez les utilisateurs qui peuvent tenir cette caisse. Le caissier dit qui vend ; les "
@@ -46,9 +49,11 @@ public:
         pile->Add(aide, 0, wxBOTTOM, FromDIP(ui::ECART));
         pile->Add(liste, 1, wxEXPAND);
         corps->SetSizer(pile);
+        static const std::vector<ListeDeLignes> TENUE = {{"Caissiers", UTILISATEURS_CAISSES, "caisse_id"}};
+        lus_.lire(TENUE, fiche_);
         const auto enregistrer = [this, liste, &db, id = caisse.id] {
             try {
-                caissiers::affecter(db, id, liste->coches());
+                fiche_changee::enregistrer(this, lus_, fiche_, [&] { caissiers::affecter(db, id, liste->coches()); });
                 EndModal(wxID_OK);
             } catch (const std::exception& e) {
                 ui::messageBox(tr("Les caissiers n'ont pas pu être enregistrés :\n\n{e}", {{"e", e.what()}}), "Caissiers",
@@ -61,6 +66,10 @@ public:
         ecran::dimensionner(this, FromDIP(wxSize(460, 520)), {380, 320});
         CentreOnParent();
     }
+
+private:
+    BaseModel fiche_;
+    LignesLues lus_;
 };
 
 }  // namespace

@@ -36,6 +36,7 @@ static const FicheDef FICHE_UTILISATEUR = {
             {"Sans aucune coche, il travaille dans tous les dépôts. Dès la première, il n'a plus que ce qui est coché.", "depots",
              propre},
         },
+    .lignes{{"Droits par dépôt", DROITS_DEPOTS_UTILISATEURS, "utilisateur_id"}},
     .largeur = 720,
 };
 
@@ -91,6 +92,10 @@ void UserEditDlg::ecrire_parts(BaseModel& utilisateur) {
     if (!hash_.empty() && utilisateur.cle() == Value(rbac().user_id())) rbac().changer_mot_de_passe(hash_);
     if (fiche().est_nouveau() || depots_->modifie()) depots_->save(db(), utilisateur.cle().entier());
     rbac().suivre(db());
+}
+
+void UserEditDlg::relire_lignes(const ListeDeLignes&) {
+    depots_->load(db(), fiche().cle().entier());
 }
 
 bool UserEditDlg::confirmer_suppression() {

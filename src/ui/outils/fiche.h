@@ -18,7 +18,7 @@
 // how long. Only what is special to the sheet is said here, by the words below, in any order. Fields share rows of
 // twelve parts. A sheet with widgets, pages or rules of its own is a class (`fiche_dialog.h`).
 
-#include "db/model_def.h"
+#include "db/lignes_lues.h"
 #include "ui/outils/fiche_parcours.h"
 
 #include <functional>
@@ -77,10 +77,11 @@ struct FicheDef {
     const char* existant = "Modifier";  // beside the name of a stored one
     const char* help_id = "";           // the topic of F1
     std::vector<ChampDef> champs;
-    int largeur = 560;              // at 100 %
-    int hauteur = 0;                // more than its fields need, for pages of its own
-    bool onglets_a_gauche = false;  // for sheets of many pages
-    bool resume_erreurs = false;    // a refused save also sums its errors up in a box
+    std::vector<ListeDeLignes> lignes = {};  // that are written with the record
+    int largeur = 560;                       // at 100 %
+    int hauteur = 0;                         // more than its fields need, for pages of its own
+    bool onglets_a_gauche = false;           // for sheets of many pages
+    bool resume_erreurs = false;             // a refused save also sums its errors up in a box
 };
 
 namespace fiche {  // the words of the tables: `using namespace fiche;` in a screen's source file

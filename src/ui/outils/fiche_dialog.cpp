@@ -4,9 +4,9 @@
 #include "base/textes.h"
 #include "services/droits/couts.h"
 #include "services/droits/fiches.h"
-#include "ui/outils/cellules.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
+#include "ui/outils/fiche_changee.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/onglets.h"
 #include "ui/outils/question_choix.h"
@@ -79,6 +79,7 @@ bool FicheDialog::preparer() {
             return false;
         }
         fiche_ = std::move(*lue);
+        lignes_.lire(def_.lignes, fiche_);
         if (!refus::exiger_droit(GetParent(), def_.modele.table, "VIEW", fiche_.valeurs())) return false;
     }
     construire();
@@ -408,6 +409,7 @@ void FicheDialog::aller(std::int64_t position, int sens) {
         if (!fiche) continue;
         if (!quitter_fiche()) return;
         fiche_ = std::move(*fiche);
+        lignes_.lire(def_.lignes, fiche_);
         parcours_.position = position;
         for (const auto& champ : champs_)
             if (champ.saisie) montrer(champ);
@@ -501,10 +503,22 @@ bool FicheDialog::ecrire_a_plusieurs(BaseModel& copie, const std::vector<std::st
     if (!fiche_.est_nouveau())
         for (const auto& colonne : colonnes)
             if (fiche_.valeurs().contient(colonne)) lues.mettre(colonne, fiche_[colonne]);
+    const auto ecrire_ou_dire_disparue = [&] {
+        // Lines alone say nothing of a record that is gone.
+        return (!colonnes.empty() || copie.est_nouveau() || copie.refresh()) && ecrire(copie, colonnes);
+    };
+    const BaseModel saisie = copie;
     while (true) {
         copie.attendre(lues);
         try {
-            return ecrire(copie, colonnes);
+            return parts_modifiees() ? lignes_.proteger(copie, ecrire_ou_dire_disparue) : ecrire_ou_dire_disparue();
+        } catch (const LignesChangees& changees) {
+            if (!fiche_changee::remplacer(this, db_, changees)) {
+                relire_lignes(changees.liste);
+                copie.refresh();  // it is there
+                return false;
+            }
+            copie = saisie;
         } catch (const FicheChangee& changee) {
             if (!remplacer_les_siennes(changee.siennes)) return false;
             lues.mettre(changee.siennes);
@@ -514,30 +528,11 @@ bool FicheDialog::ecrire_a_plusieurs(BaseModel& copie, const std::vector<std::st
 
 /// False when the fields now show what the other station has written: the user looks before he saves the rest.
 bool FicheDialog::remplacer_les_siennes(const Row& siennes) {
-    std::vector<Row> ligne = {siennes};
-    std::vector<std::string> noms;
-    for (const auto& [colonne, valeur] : siennes) noms.push_back(colonne);
-    modeles::nommer(db_, def_.modele, noms, ligne);
-    std::string liste;
-    for (const auto& [colonne, valeur] : siennes) {
-        const ColonneDef& def = def_.modele.declaree(colonne);
-        const auto* entrees = def.entrees();
-        const auto entree = entrees ? std::ranges::find(*entrees, valeur, &EntreeDef::valeur) : EntreesDef::const_iterator();
-        const Cellule& cellule = def.sorte == Sorte::DRAPEAU ? cellule::oui_non
-                                 : def.sorte == Sorte::DATE  ? cellule::date
-                                 : def.est_nombre()          ? cellule::nombre
-                                                             : cellule::texte;
+    const auto titre = [this](const std::string& colonne) {
         const auto champ = std::ranges::find(champs_, colonne, [](const Champ& c) { return std::string_view(c.def.colonne); });
-        liste +=
-            "\n  •  " +
-            tr("{nom} : {valeur}",
-               {{"nom", champ != champs_.end() ? tr_libelle(champ->def.libelle) : def_.modele.titre(colonne)},
-                {"valeur", entrees && entree != entrees->end() ? tr(entree->libelle) : cellule.texte(ligne.front(), colonne)}});
-    }
-    if (demander_entre(this, "Fiche modifiée ailleurs",
-                       tr("Pendant que vous modifiiez cette fiche, un autre poste y a enregistré :") + "\n" + liste,
-                       {.faire = "Mettre ma saisie à la place", .laisser = "Garder la sienne"}))
-        return true;
+        return champ != champs_.end() ? tr_libelle(champ->def.libelle) : def_.modele.titre(colonne);
+    };
+    if (fiche_changee::remplacer(this, db_, def_.modele, siennes, titre)) return true;
     fiche_.mettre(siennes);
     for (const auto& champ : champs_)
         if (champ.saisie && siennes.contient(champ.def.colonne)) montrer(champ);
@@ -555,16 +550,19 @@ bool FicheDialog::recreer() {
     depart_ = fiche_.valeurs();
     for (const char* propre : {def_.modele.pk.c_str(), "date_creation", "date_modification"}) depart_.retirer(propre);
     fiche_ = BaseModel(db_, def_.modele);
-    parts_supprimees();
     return enregistrer();
 }
 
 bool FicheDialog::ecrire(BaseModel& fiche, const std::vector<std::string>& colonnes) {
-    return fiches::enregistrer_colonnes(fiche, colonnes, [this](BaseModel& ecrite) { ecrire_parts(ecrite); });
+    return fiches::enregistrer_colonnes(fiche, colonnes, [this, nouvelle = fiche.est_nouveau()](BaseModel& ecrite) {
+        if (nouvelle) lignes_.rendre(ecrite);
+        ecrire_parts(ecrite);
+    });
 }
 
 void FicheDialog::relire() {
     if (auto lue = modeles::par_cle(db_, def_.modele, fiche_.cle())) fiche_ = std::move(*lue);
+    if (!parts_modifiees()) lignes_.lire(def_.lignes, fiche_);
     if (issue_ == IssueFiche::ANNULEE) issue_ = IssueFiche::MODIFIEE;
     for (const auto& champ : champs_)
         if (champ.saisie && !champ.modifie()) montrer(champ);
@@ -631,7 +629,10 @@ void FicheDialog::terminer(IssueFiche issue) {
 void FicheDialog::valider() {
     if (!enregistrer()) return;
     if (!reste_ouverte()) return EndModal(wxID_OK);
-    sans_echec("ui.outils.fiche_dialog", [this] { fiche_.refresh(); });  // as the base holds it, for the next save
+    sans_echec("ui.outils.fiche_dialog", [this] {  // as the base holds it, for the next save
+        fiche_.refresh();
+        lignes_.lire(def_.lignes, fiche_);
+    });
     for (const auto& champ : champs_)
         if (champ.saisie) montrer(champ);
     presenter();

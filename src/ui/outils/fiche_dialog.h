@@ -89,9 +89,9 @@ protected:
     virtual Row corrections() const { return {}; }
     /// Writes what goes with the record, just saved in the same block: an exception undoes both.
     virtual void ecrire_parts(BaseModel& /*fiche*/) {}
-    /// Another station has deleted the record, and its parts with it: all that the sheet's widgets show goes to the new one, not
-    /// only what the user changed.
-    virtual void parts_supprimees() {}
+    /// The lines of this list, one of `FicheDef::lignes`, stay as another station has just written them: what shows them reads
+    /// them again.
+    virtual void relire_lignes(const ListeDeLignes& /*liste*/) { fiche_changee(); }
     /// Writes these columns, or a new record whole, with its parts; false when `errors` says why not. For a record that a
     /// service writes.
     virtual bool ecrire(BaseModel& fiche, const std::vector<std::string>& colonnes);
@@ -151,6 +151,7 @@ private:
     DatabaseWorker& db_;
     const FicheDef& def_;
     BaseModel fiche_;
+    LignesLues lignes_;
     std::optional<BaseModel> enregistree_;
     Row depart_;  // first values of a new record
     Parcours parcours_;

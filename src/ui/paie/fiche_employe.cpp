@@ -102,6 +102,8 @@ static const FicheDef FICHE_EMPLOYE = {
 
             onglet("⑥ Profils", "profils"),
         },
+    .lignes{{"Rubriques de paie propres à cet employé", EMPLOYES_RUBRIQUES_PAIE, "employe_code"},
+            {"Profils métier", EMPLOYES_PROFILS, "employe_code"}},
     .largeur = 910,
     .onglets_a_gauche = true,
 };
@@ -163,7 +165,6 @@ public:
             if (coche->GetValue()) lignes.push_back({{"profil_code", code}});
         modeles::reecrire(db_, EMPLOYES_PROFILS, {{"employe_code", employe}}, lignes);
     }
-    void oublier() { lus_.clear(); }
 
 private:
     DatabaseWorker& db_;
@@ -259,9 +260,11 @@ void FicheEmploye::ecrire_parts(BaseModel& employe) {
     if (profils_) profils_->ecrire(employe.texte("code"));
 }
 
-void FicheEmploye::parts_supprimees() {
-    if (rubriques_) rubriques_->oublier();
-    if (profils_) profils_->oublier();
+void FicheEmploye::relire_lignes(const ListeDeLignes& liste) {
+    if (&liste.modele == &EMPLOYES_PROFILS)
+        profils_->montrer(fiche().texte("code"));
+    else
+        rubriques_->montrer(fiche().texte("code"));
 }
 
 // The list ---------------------------------------------------------------------------------------------------------------

@@ -84,14 +84,13 @@ void RubriquesEmploye::montrer_salaire(double salaire) {
     rafraichir();
 }
 
-void RubriquesEmploye::ecrire(const std::string& employe) {
+void RubriquesEmploye::ecrire(const std::string& employe) const {
     if (!modifiees()) return;
     std::vector<Row> lignes;
     for (const auto& [code, valeur] : siennes_)
         lignes.push_back({{"rubrique_code", code}, {"valeur", valeur ? Value(*valeur) : Value()}});
     if (!lignes.empty()) lignes.push_back({{"rubrique_code", paie_service::SALAIRE_DE_BASE}, {"valeur", nullptr}});
     modeles::reecrire(db_, EMPLOYES_RUBRIQUES_PAIE, {{"employe_code", employe}}, lignes);
-    lues_ = siennes_;
 }
 
 void RubriquesEmploye::ajouter() {

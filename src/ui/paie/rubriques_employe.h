@@ -17,9 +17,7 @@ public:
 
     bool modifiees() const { return siennes_ != lues_; }
     /// In the block that saves him.
-    void ecrire(const std::string& employe);
-    /// What it shows is stored no longer: the next save writes it whole.
-    void oublier() { lues_.clear(); }
+    void ecrire(const std::string& employe) const;
 
 private:
     using Siennes = std::map<std::string, std::optional<double>>;  // code and value; none: that of the pay item

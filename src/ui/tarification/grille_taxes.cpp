@@ -142,7 +142,3 @@ void GrilleTaxes::enregistrer(const std::string& code) {
             throw lien.erreur();
     }
 }
-
-void GrilleTaxes::oublier() {
-    for (Rangee& rangee : rangees_) rangee.depart = {};
-}

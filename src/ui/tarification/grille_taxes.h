@@ -29,8 +29,6 @@ public:
     bool valider();
     /// Writes the rows that changed, in the caller's block.
     void enregistrer(const std::string& code);
-    /// What it shows is stored no longer: the next save writes it whole.
-    void oublier();
 
 private:
     struct Saisie {

@@ -51,6 +51,8 @@ const FicheDef FICHE_PROMOTION = {
                     {"ARTICLES", "Liste d'articles"}})},
             {"", "choisis", propre, sur(12)},
         },
+    .lignes{{"Articles concernés", PROMOTIONS_ARTICLES, "promotion_code"},
+            {"Familles d'articles concernées", PROMOTIONS_FAMILLES, "promotion_code"}},
     .largeur = 700,
     .hauteur = 640,
 };
@@ -124,7 +126,7 @@ public:
         return articles_.empty() ? "Sélectionnez au moins un article pour cette portée." : "";
     }
     /// The rows of the chosen scope alone: others would still apply.
-    void enregistrer(const std::string& promotion) {
+    void enregistrer(const std::string& promotion) const {
         const auto ecrire = [&](const ModelDef& def, const char* colonne, const std::map<std::string, std::string>& choisis,
                                 bool garder) {
             std::vector<Row> lignes;
@@ -134,7 +136,6 @@ public:
         };
         ecrire(PROMOTIONS_ARTICLES, "article_code", articles_, entree_ == ARTICLES_CHOISIS || entree_ == LISTE_ARTICLES);
         ecrire(PROMOTIONS_FAMILLES, "famille_code", codes_familles_, entree_ == FAMILLES);
-        modifiee_ = false;
     }
 
 private:
@@ -257,5 +258,5 @@ bool PromotionDialog::confirmer_prix_unique(const Row& saisies) {
 }
 
 void PromotionDialog::ecrire_parts(BaseModel& promotion) {
-    portee_->enregistrer(promotion.texte("code"));
+    if (fiche().est_nouveau() || parts_modifiees() || champ("portee").modifie()) portee_->enregistrer(promotion.texte("code"));
 }

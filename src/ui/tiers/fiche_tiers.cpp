@@ -125,6 +125,8 @@ const FicheDef FICHE_CLIENT = {
                       {"plafond_credit", sur(6), montant, sans_zero, indice("ex : 5 000 000")}},
                      {onglet_de_suivi("④ Compte", "compte"), onglet_de_suivi("⑤ Remises", "remises"),
                       onglet_de_suivi("⑥ Documents", "documents")}),
+    .lignes{{"Remise par article", REMISES_CLIENTS_ARTICLES, "client_code"},
+            {"Remise par famille d'articles", REMISES_CLIENTS_FAMILLES, "client_code"}},
     .largeur = 930,
     .onglets_a_gauche = true,
 };
@@ -247,8 +249,8 @@ void FicheClient::ecrire_parts(BaseModel& client) {
     if (remises_) remises_->ecrire(client.texte("code"));
 }
 
-void FicheClient::parts_supprimees() {
-    if (remises_) remises_->oublier();
+void FicheClient::relire_lignes(const ListeDeLignes& liste) {
+    remises_->relire(fiche().texte("code"), liste.modele);
 }
 
 FicheFournisseur::FicheFournisseur(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)

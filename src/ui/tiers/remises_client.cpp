@@ -124,20 +124,26 @@ void RemisesClient::filtrer() {
 }
 
 void RemisesClient::montrer(const std::string& client) {
-    for (Liste* liste : {&articles_, &familles_}) {
-        liste->lus.clear();
-        liste->noms.clear();
-        for (const Row& remise :
-             db_.fetch_all("SELECT r." + std::string(liste->colonne) + " AS code, r.taux_remise, f." + liste->fiches.libelle +
-                               " AS nom FROM " + liste->modele.table + " r LEFT JOIN " + liste->fiches.table +
-                               " f ON f.code = r." + liste->colonne + " WHERE r.client_code = ?",
-                           {client})) {
-            liste->lus[remise.texte("code")] = remise.reel("taux_remise");
-            liste->noms[remise.texte("code")] = remise.texte("nom");
-        }
-        liste->taux = liste->lus;
-        rafraichir(*liste);
+    for (Liste* liste : {&articles_, &familles_}) lire(*liste, client);
+}
+
+void RemisesClient::relire(const std::string& client, const ModelDef& modele) {
+    lire(&modele == &articles_.modele ? articles_ : familles_, client);
+}
+
+void RemisesClient::lire(Liste& liste, const std::string& client) {
+    liste.lus.clear();
+    liste.noms.clear();
+    for (const Row& remise :
+         db_.fetch_all("SELECT r." + std::string(liste.colonne) + " AS code, r.taux_remise, f." + liste.fiches.libelle +
+                           " AS nom FROM " + liste.modele.table + " r LEFT JOIN " + liste.fiches.table + " f ON f.code = r." +
+                           liste.colonne + " WHERE r.client_code = ?",
+                       {client})) {
+        liste.lus[remise.texte("code")] = remise.reel("taux_remise");
+        liste.noms[remise.texte("code")] = remise.texte("nom");
     }
+    liste.taux = liste.lus;
+    rafraichir(liste);
 }
 
 bool RemisesClient::modifiees() const {
@@ -151,11 +157,6 @@ void RemisesClient::ecrire(const std::string& client) const {
         for (const auto& [code, taux] : liste->taux) lignes.push_back({{liste->colonne, code}, {"taux_remise", taux}});
         modeles::reecrire(db_, liste->modele, {{"client_code", client}}, lignes);
     }
-}
-
-void RemisesClient::oublier() {
-    articles_.lus.clear();
-    familles_.lus.clear();
 }
 
 void RemisesClient::ajouter(Liste& liste) {

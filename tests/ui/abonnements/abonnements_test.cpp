@@ -166,6 +166,32 @@ TEST_F(FenetresDAbonnement, un_libelle_corrige_garde_le_prix_d_un_autre_poste) {
     EXPECT_EQ(abonnements_service::lignes(db, id).at(0).reel("prix_unitaire_ht"), 2000);
 }
 
+TEST_F(FenetresDAbonnement, les_lignes_d_un_autre_poste_ne_se_remplacent_pas_sans_demander) {
+    for (const auto& [reponse, restent] : {std::pair("Garder la sienne", 3u), {"Mettre ma saisie à la place", 1u}}) {
+        db.execute("DELETE FROM abonnements");
+        const auto id = abonner();
+        const auto ajouter = [&](const char* nom, int rang) {
+            db.insert("lignes_abonnements",
+                      {{"abonnement_id", id}, {"numero_ligne", rang}, {"designation", nom}, {"quantite", 1}});
+        };
+        ajouter("Routeur", 2);
+        dans_la_modale([&, reponse = reponse](wxDialog& dialogue) {
+            auto& fiche = dynamic_cast<Fiche&>(dialogue);
+            fiche.montrer_page("② Lignes facturées");
+            premier<VirtualListCtrl>(fiche)->choisir(1);
+            laisser_faire();
+            presser(fiche, "Retirer");
+            ajouter("Antenne", 3);
+            dans_la_modale([reponse](wxDialog& boite) { presser(boite, reponse); });
+            presser(fiche, "✓  Enregistrer");
+            laisser_faire();
+            fiche.Close();
+        });
+        Fiche(nullptr, db, id).montrer();
+        EXPECT_THAT(abonnements_service::lignes(db, id), SizeIs(restent));
+    }
+}
+
 TEST_F(FenetresDAbonnement, une_relance_notee_compte) {
     const auto id = abonner();
     const Date jour = Date::aujourdhui().plus_jours(-10);

@@ -105,6 +105,36 @@ TEST_F(FichesTiers, les_remises_s_ecrivent_avec_la_fiche_ou_pas_du_tout) {
     EXPECT_TRUE(client().est_vide("telephone1"));
 }
 
+TEST_F(FichesTiers, les_remises_d_un_autre_poste_ne_se_remplacent_pas_sans_demander) {
+    for (const auto& [reponse, restent] :
+         {std::pair("Garder la sienne", "GP HUILE 7"), {"Mettre ma saisie à la place", "GP RIZ 5"}}) {
+        db.execute("DELETE FROM remises_clients_articles");
+        ouvrir([&, reponse = reponse](Client& fiche) {
+            remiser(fiche, "riz", "5");
+            db.insert("remises_clients_articles", {{"client_code", "GP"}, {"article_code", "HUILE"}, {"taux_remise", 7}});
+            dans_la_modale([reponse](wxDialog& boite) {
+                EXPECT_THAT(TestInterface::textes(boite), testing::HasSubstr("Article : Huile, Taux de remise : 7"));
+                presser(boite, reponse);
+            });
+            taper('S', wxMOD_CONTROL);
+            if (fiche.IsModal()) fiche.EndModal(wxID_CANCEL);  // it shows theirs
+        });
+        EXPECT_THAT(remises(), ElementsAre(restent));
+    }
+}
+
+TEST_F(FichesTiers, supprimes_ailleurs_se_recreent_avec_les_remises_que_personne_n_a_regardees) {
+    db.insert("remises_clients_articles", {{"client_code", "GP"}, {"article_code", "RIZ"}, {"taux_remise", 5}});
+    ouvrir([&](Client& fiche) {
+        fiche.champ("telephone1").mettre("077");
+        for (const char* table : {"remises_clients_articles", "clients"}) db.execute("DELETE FROM " + std::string(table));
+        dans_la_modale([](wxDialog& boite) { presser(boite, "La créer de nouveau"); });
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(client().texte("telephone1"), "077");
+    EXPECT_THAT(remises(), ElementsAre("GP RIZ 5"));
+}
+
 TEST_F(FichesTiers, la_correction_d_un_telephone_ne_touche_rien_d_autre) {
     Row attendu = client();
     factures(1, aujourdhui());
