@@ -174,7 +174,7 @@ void DatabaseWorker::transmettre(bool valider, bool par_l_auteur, LectureDiffere
     const auto envoyer = [&] {
         Pilote& pilote = this->pilote();
         try {
-            pilote.envoyer(ecritures, !entame_, valider, lecture);
+            attente_serveur::pendant(pilote.a_distance, [&] { pilote.envoyer(ecritures, !entame_, valider, lecture); });
         } catch (const ErreurBase& e) {
             if (e.se_recommence(1)) pilote.cede = e.codes;  // whoever meets the refusal, the block can be done again
             pilote.a_manque = !(lecture && lecture->atteinte) &&
@@ -261,9 +261,9 @@ bool DatabaseWorker::a_temoigne() {
     for (const std::string& sql : {std::string("UPDATE ") + TEMOINS + " SET ecriture = ecriture WHERE connexion = ?",
                                    std::string("SELECT ecriture FROM ") + TEMOINS + " WHERE connexion = ?"}) {
         Execution execution(*pilote_, sql);
-        execution->executer({temoin_});
+        execution.executer({temoin_});
         ecriture.clear();
-        execution->lire(ecriture);
+        execution.lire(ecriture);
         execution.finir();
     }
     return !ecriture.empty() && ecriture.front() == Value(ecriture_);
@@ -296,6 +296,10 @@ void DatabaseWorker::temoigner() {
 
 /// Returns when the server has the block whose answer was lost.
 void DatabaseWorker::exiger_ecriture() {
+    attente_serveur::pendant(true, [this] { retrouver_l_ecriture(); });
+}
+
+void DatabaseWorker::retrouver_l_ecriture() {
     using Horloge = std::chrono::steady_clock;
     for (const auto fin = Horloge::now() + DELAI_REPONSE; ecriture_ > 0 && Horloge::now() < fin;) {
         bool ecrite = false;
@@ -336,7 +340,7 @@ void DatabaseWorker::tenir(std::string_view table, std::string_view colonne, std
         differer({.sql = sql, .params = params});
     } else {
         Execution execution(pret(sql), sql);
-        execution->executer(params);
+        execution.executer(params);
         execution.finir();
     }
     if (memoire) LecturesGroupees::tenir(*memoire, table, where, params);

@@ -25,11 +25,16 @@ constexpr int DELAI_RECONNEXION = 5;
 constexpr std::size_t EN_UNE_FOIS = 8;  // rows: Firebird takes 64 KB of parameters
 
 std::unique_ptr<Pilote> ouvrir(Moteur moteur, const Row& params) {
-    switch (moteur) {
-        case Moteur::FIREBIRD: return ouvrir_firebird(params);
-        case Moteur::MYSQL: return ouvrir_mysql(params);
-        default: return ouvrir_sqlite(params);
-    }
+    const bool a_distance = Connexion{moteur, params}.est_serveur();
+    auto pilote = attente_serveur::pendant(a_distance, [&] {
+        switch (moteur) {
+            case Moteur::FIREBIRD: return ouvrir_firebird(params);
+            case Moteur::MYSQL: return ouvrir_mysql(params);
+            default: return ouvrir_sqlite(params);
+        }
+    });
+    pilote->a_distance = a_distance;
+    return pilote;
 }
 
 std::string nommer_temoin(const Connexion& connexion) {
@@ -128,7 +133,7 @@ void DatabaseWorker::rouvrir() {
         throw ErreurBase(ErreurBase::CONNEXION, tr("La connexion à la base de données est perdue."));
     try {
         auto nouveau = ouvrir(moteur_, Row(params_).mettre("connect_timeout", DELAI_RECONNEXION));
-        nouveau->succeder_a(*pilote_);
+        attente_serveur::pendant(true, [&] { nouveau->succeder_a(*pilote_); });
         nouveau->reglages->en_ecriture = pilote_->reglages->en_ecriture;
         pilote_ = std::move(nouveau);
         tables_.clear();
@@ -222,13 +227,13 @@ void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&&
     }
     for (bool rendue = false;;) try {
             Execution execution(pret(sql), sql);
-            execution->executer(params);
+            execution.executer(params);
             const auto colonnes = execution->colonnes();
             std::vector<Value> valeurs;
             do {
                 valeurs = {};
                 valeurs.reserve(colonnes->size());
-            } while (execution->lire(valeurs) && (rendue = true) && fonction(Row(colonnes, std::move(valeurs))));
+            } while (execution.lire(valeurs) && (rendue = true) && fonction(Row(colonnes, std::move(valeurs))));
             return execution.finir();
         } catch (const ErreurBase& e) {
             if (e.genre != ErreurBase::CONNEXION || rendue || !peut_reprendre() || !script_sql::lit_seulement(sql)) throw;
@@ -358,8 +363,8 @@ Modifiees DatabaseWorker::execute(std::string_view sql, const Params& params) {
         return reponse->donner().entier();
     }
     Execution execution(pret(sql), sql);
-    execution->executer(params);
-    const auto n = execution->modifiees();
+    execution.executer(params);
+    const auto n = execution.modifiees();
     execution.finir();
     a_ecrit_ = true;
     return n;
@@ -377,7 +382,7 @@ std::int64_t DatabaseWorker::execute_many(std::string_view sql, const std::vecto
             Params toutes;
             for (const Params& une : reste.first(nombre)) toutes.insert(toutes.end(), une.begin(), une.end());
             Execution execution(pret(plusieurs), plusieurs);
-            execution->executer(toutes);
+            execution.executer(toutes);
             execution.finir();
             n += static_cast<std::int64_t>(nombre);
             reste = reste.subspan(nombre);
@@ -386,9 +391,9 @@ std::int64_t DatabaseWorker::execute_many(std::string_view sql, const std::vecto
         if (reste.empty()) return n;
         Execution execution(pret(sql), sql);
         for (const auto& params : reste) {
-            execution->executer(params);
-            n += execution->modifiees();
-            execution->finir();
+            execution.executer(params);
+            n += execution.modifiees();
+            execution.fermer();
         }
         execution.finir();
         a_ecrit_ = true;
@@ -454,8 +459,8 @@ Value DatabaseWorker::inserer(std::string_view table, const Row& data, std::stri
         if (cle_generee) cle = Value(reponse);
     } else {
         Execution execution(pret(sql), sql);
-        execution->executer(valeurs);
-        if (std::vector<Value> rendues; cle_generee) cle = execution->lire(rendues) ? rendues.front() : pilote().derniere_cle();
+        execution.executer(valeurs);
+        if (std::vector<Value> rendues; cle_generee) cle = execution.lire(rendues) ? rendues.front() : pilote().derniere_cle();
         execution.finir();
     }
     a_ecrit_ = true;

@@ -12,13 +12,13 @@
 
 #include "base/erreurs.h"
 #include "base/row.h"
+#include "db/attente_serveur.h"
 #include "db/ordre_des_prises.h"
 
 #include <chrono>
 #include <functional>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -254,7 +254,7 @@ private:
 
     private:
         DatabaseWorker& db_;
-        std::unique_lock<std::recursive_mutex> verrou_;
+        std::unique_lock<attente_serveur::Verrou> verrou_;
         bool ouvert_ = true;
     };
 
@@ -281,6 +281,7 @@ private:
     void cesser_de_surveiller();
     void temoigner();
     void exiger_ecriture();
+    void retrouver_l_ecriture();
     VoieDirecte voie_directe();
     template <typename Fonction>
     void lire(std::string_view sql, const Params& params, Fonction&& fonction);
@@ -295,7 +296,7 @@ private:
     const Moteur moteur_;
     const Row params_;
     std::unique_ptr<Pilote> pilote_;
-    mutable std::recursive_mutex verrou_;
+    mutable attente_serveur::Verrou verrou_;
     int profondeur_ = 0;     // of nested blocks
     bool entame_ = false;    // the server knows of the open block
     OrdreDesPrises prises_;  // of that block

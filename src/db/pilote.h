@@ -90,9 +90,10 @@ public:
     /// Ends what is being read, from another thread and without waiting; nothing where the engine can't.
     virtual void interrompre() noexcept {}
 
-    int en_cours = 0;        // statements being run or read
-    bool a_manque = false;   // one of several writings was refused: who knows what else of the block is missing
-    std::vector<long> cede;  // it gave way to another station then, in the engine's codes
+    bool a_distance = false;  // on a server, which may be late
+    int en_cours = 0;         // statements being run or read
+    bool a_manque = false;    // one of several writings was refused: who knows what else of the block is missing
+    std::vector<long> cede;   // it gave way to another station then, in the engine's codes
     const std::shared_ptr<ReglagesConnus> reglages = std::make_shared<ReglagesConnus>();
 
     // Dialect: see the functions of the same names in DatabaseWorker.

@@ -291,8 +291,7 @@ void PointDeVenteFrame::scanner(const std::string& texte) {
 }
 
 void PointDeVenteFrame::vendre_scan(const std::string& texte) {
-    std::optional<recherche_articles::Article> scanne;
-    ui::interroger(this, db_, [&] { scanne = catalogue_pos::article_scanne(db_, texte); });
+    const auto scanne = catalogue_pos::article_scanne(db_, texte);
     std::string code = scanne ? scanne->code : "";
     bool plusieurs = false;
     if (code.empty()) {
@@ -511,8 +510,7 @@ void PointDeVenteFrame::montrer_attentes(std::int64_t n) {
 
 /// The office, or another till, may have paused or closed the session meanwhile: the ticket is not to be typed again.
 bool PointDeVenteFrame::reprendre_session() {
-    Row session;
-    ui::interroger(this, db_, [&] { session = sessions_caisse::lire(db_, session_id_); });
+    const Row session = sessions_caisse::lire(db_, session_id_);
     const std::string statut = session.texte("statut");
     if (statut == sessions_caisse::OUVERTE) return true;
     const char* question =
@@ -561,14 +559,12 @@ void PointDeVenteFrame::encaisser() {
     Ticket vendu;
     try {
         const wxBusyCursor sablier;
-        ui::interroger(this, db_, [&] {
-            vendu = tickets_service::encaisser(db_, {.session_id = session_id_,
-                                                     .lignes = ticket_.panier(),
-                                                     .paiements = *paiements,
-                                                     .client_code = ticket_.client_code(),
-                                                     .caissier_login = poste_.caissier,
-                                                     .annonce = total()});
-        });
+        vendu = tickets_service::encaisser(db_, {.session_id = session_id_,
+                                                 .lignes = ticket_.panier(),
+                                                 .paiements = *paiements,
+                                                 .client_code = ticket_.client_code(),
+                                                 .caissier_login = poste_.caissier,
+                                                 .annonce = total()});
     } catch (const ErreurMetier& e) {
         tactile::dire(this, TITRE, e.what());
         essayer([&] {

@@ -6,8 +6,10 @@
 #include "ui/outils/ecran.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/mots_wx.h"
+#include "ui/outils/patienter.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/textes_wx.h"
+#include "ui/outils/toast.h"
 #include "ui/outils/vn_theme.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -79,13 +81,14 @@ bool Application::OnInit() {
         e.Skip();
     });
     lecture_entiere::surveiller();
+    dire_les_retards();
     return wxApp::OnInit();
 }
 
 bool Application::OnExceptionInMainLoop() {
     LOG.exception(Journal::ERREUR, "Erreur non gérée");
     static bool montree = false;  // one box at a time, whatever a timer repeats
-    if (montree) return true;
+    if (montree || attente_serveur::en_cours) return true;
     montree = true;
     std::string message = tr("Une erreur inattendue est survenue. Elle a été notée dans le journal, vous pouvez continuer.");
     try {
@@ -137,12 +140,43 @@ void Application::OnEventLoopExit(wxEventLoopBase* boucle) {
 
 static bool clavier = false;
 
+/// Whether it may happen while windows wait for their server: each other event could ask it something, or close a window that is
+/// at work.
+static bool se_dessine(wxEvent& e) {
+    const wxEventType type = e.GetEventType();
+    if (type == wxEVT_TIMER) {
+        wxTimer& timer = static_cast<wxTimerEvent&>(e).GetTimer();
+        if (dynamic_cast<TimerDAffichage*>(&timer)) return true;
+        if (timer.IsOneShot()) timer.StartOnce(timer.GetInterval());
+        return false;
+    }
+    if (type == wxEVT_PAINT || type == wxEVT_ERASE_BACKGROUND || type == wxEVT_SIZE || type == wxEVT_SET_CURSOR) return true;
+    auto* fenetre = dynamic_cast<wxWindow*>(e.GetEventObject());
+    return fenetre && dynamic_cast<Toast*>(wxGetTopLevelParent(fenetre));
+}
+
 int Application::FilterEvent(wxEvent& e) {
+    if (attente_serveur::en_cours && !se_dessine(e)) return Event_Processed;
     if (e.GetEventType() == wxEVT_LEFT_DOWN)
         clavier = false;
     else if (e.GetEventType() == wxEVT_CHAR_HOOK)
         clavier = static_cast<wxKeyEvent&>(e).IsKeyInCategory(WXK_CATEGORY_TAB | WXK_CATEGORY_ARROW);
     return wxApp::FilterEvent(e);
+}
+
+static int dessins = 0;
+
+void Application::CallEventHandler(wxEvtHandler* qui, wxEventFunctor& fonction, wxEvent& e) const {
+    if (e.GetEventType() != wxEVT_PAINT) return wxApp::CallEventHandler(qui, fonction, e);
+    const struct Compte {
+        Compte() { ++dessins; }
+        ~Compte() { --dessins; }
+    } compte;
+    wxApp::CallEventHandler(qui, fonction, e);
+}
+
+bool Application::dessine() {
+    return dessins > 0;
 }
 
 bool au_clavier() {

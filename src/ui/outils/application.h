@@ -3,6 +3,7 @@
 // themselves, and answers that come from threads.
 
 #include <wx/app.h>
+#include <wx/timer.h>
 #include <functional>
 #include <memory>
 
@@ -23,7 +24,14 @@ public:
                          const wxChar* message) override;
     void OnEventLoopExit(wxEventLoopBase* boucle) override;
     int FilterEvent(wxEvent& e) override;
+    void CallEventHandler(wxEvtHandler* qui, wxEventFunctor& fonction, wxEvent& e) const override;
+
+    /// Whether a window is being drawn right now.
+    static bool dessine();
 };
+
+/// One that asks the base nothing: it runs while windows wait for their server too.
+class TimerDAffichage : public wxTimer {};
 
 /// True while the user finds his way with the Tab and arrow keys: the drawn widget that has the keyboard shows a ring.
 bool au_clavier();

@@ -1,5 +1,6 @@
 #include "ui/outils/patienter.h"
 
+#include "db/attente_serveur.h"
 #include "db/interruption.h"
 #include "db/lecteurs.h"
 #include "services/droits/rbac.h"
@@ -13,6 +14,7 @@
 #include <wx/evtloop.h>
 #include <wx/gauge.h>
 #include <wx/timer.h>
+#include <condition_variable>
 #include <exception>
 #include <future>
 
@@ -137,24 +139,89 @@ bool patienter(wxWindow* parent, std::string_view titre, DatabaseWorker& db,
         attente, std::max(PATIENCE, Lecture::patience));
 }
 
-void interroger(wxWindow* parent, const DatabaseWorker& db, const std::function<void()>& question) {
-    constexpr std::chrono::seconds RETARD{1};
-    if (db.est_sqlite()) return question();
-    const Travail sur_la_base;
-    std::packaged_task<void()> tache(question);
-    auto reponse = tache.get_future();
-    const std::jthread fil = lancer_fil("question", [&, &session = rbac()](std::stop_token) {
-        const SousSession pour(session);
-        tache();
-    });
-    if (reponse.wait_for(RETARD) != std::future_status::ready) {
-        // No box, which would take the keyboard: what is typed or scanned meanwhile waits for its turn.
-        Toast* avis = show_toast(parent, tr("Le serveur tarde à répondre…"), {.etat = vn_theme::Etat::WARNING, .urgent = true});
-        while (reponse.wait_for(PAS) != std::future_status::ready)
-            if (auto* boucle = wxEventLoopBase::GetActive()) boucle->YieldFor(wxEVT_CATEGORY_UI);
-        avis->close();
+namespace {
+
+/// The thread that waits for servers in the place of the windows.
+class Guichet {
+public:
+    void confier(const std::function<void()>& appel) {
+        const std::lock_guard garde(verrou_);
+        appel_ = &appel;
+        change_.notify_all();
     }
-    reponse.get();
+    /// True once it has ended.
+    bool attendre(std::chrono::milliseconds duree) {
+        std::unique_lock garde(verrou_);
+        return change_.wait_for(garde, duree, [this] { return !appel_; });
+    }
+
+private:
+    std::mutex verrou_;
+    std::condition_variable_any change_;
+    const std::function<void()>* appel_ = nullptr;  // until it has ended
+    std::jthread fil_ = lancer_fil("attente-serveur", [this](const std::stop_token& arret) {
+        std::unique_lock garde(verrou_);
+        while (change_.wait(garde, arret, [this] { return appel_ != nullptr; })) {
+            garde.unlock();
+            (*appel_)();
+            garde.lock();
+            appel_ = nullptr;
+            change_.notify_all();
+        }
+    });
+};
+
+/// While one lives, windows are drawn and do nothing else.
+struct Dessin {
+    Dessin() { attente_serveur::en_cours = true; }
+    ~Dessin() { attente_serveur::en_cours = false; }
+    Dessin(const Dessin&) = delete;
+    Dessin& operator=(const Dessin&) = delete;
+};
+
+wxWindow* devant() {
+    for (wxWindow* fenetre = wxGetActiveWindow(); fenetre; fenetre = fenetre->GetParent())
+        if (fenetre->IsTopLevel()) return fenetre;
+    return wxTheApp->GetTopWindow();
+}
+
+void attendre_le_serveur(const std::function<void()>& appel) {
+    constexpr std::chrono::milliseconds IMMOBILES{100};  // an answer that comes at once costs nobody a glance
+    constexpr std::chrono::seconds RETARD{1};
+    auto* boucle = wxIsMainThread() ? wxEventLoopBase::GetActive() : nullptr;
+    if (!boucle || attente_serveur::en_cours) return appel();
+    static Guichet guichet;
+    std::exception_ptr erreur;
+    const std::function<void()> protege = [&] {
+        try {
+            appel();
+        } catch (...) {
+            erreur = std::current_exception();
+        }
+    };
+    const auto debut = std::chrono::steady_clock::now();
+    guichet.confier(protege);
+    if (!guichet.attendre(IMMOBILES)) {
+        const wxBusyCursor sablier;
+        const Dessin dessin;
+        Toast* avis = nullptr;
+        while (!guichet.attendre(PAS)) {
+            if (Application::dessine()) continue;  // a list reads its rows as it is drawn
+            // No box, which would take the keyboard: what is typed or scanned meanwhile waits for its turn.
+            if (!avis && std::chrono::steady_clock::now() - debut > RETARD)
+                avis =
+                    show_toast(devant(), tr("Le serveur tarde à répondre…"), {.etat = vn_theme::Etat::WARNING, .urgent = true});
+            boucle->YieldFor(wxEVT_CATEGORY_UI);
+        }
+        if (avis) avis->close();
+    }
+    if (erreur) std::rethrow_exception(erreur);
+}
+
+}  // namespace
+
+void dire_les_retards() {
+    attente_serveur::des_fenetres = attendre_le_serveur;
 }
 
 void sur_l_interface(const std::function<void()>& fonction) {

@@ -1,6 +1,6 @@
 #pragma once
 // Long work on files or many records, while the window stays alive: it runs on a thread, and what lasts has a box that shows how
-// far it is.
+// far it is. What waits for a server alone needs nothing of this.
 
 #include <functional>
 #include <string_view>
@@ -22,11 +22,11 @@ void patienter(wxWindow* parent, std::string_view titre, const std::function<voi
 /// not thrown; false then.
 bool patienter(wxWindow* parent, std::string_view titre, DatabaseWorker& db,
                const std::function<void(DatabaseWorker&, const Avancement&)>& travail, Attente attente = Attente::ANNULABLE);
-/// A question to a server, nearly always answered at once. While it is late the windows say so, and are drawn: asked by
-/// themselves, they would stand still until somebody knows that the server is gone.
-void interroger(wxWindow* parent, const DatabaseWorker& db, const std::function<void()>& question);
 /// Whether such work has the connection of the windows: whoever asks it for anything meanwhile would hold them up until the end.
 bool base_au_travail();
+/// From now on windows that wait for their server are drawn, and say so when it is late; whatever they ask it. What is typed and
+/// clicked meanwhile waits for its turn, and so do timers: `TimerDAffichage`.
+void dire_les_retards();
 /// Inside such work: runs what needs the windows on their thread, and waits for it.
 void sur_l_interface(const std::function<void()>& fonction);
 

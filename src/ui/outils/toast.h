@@ -3,6 +3,7 @@
 // They leave by themselves, wait while the mouse is over them, and never take the keyboard. While a dialog is open they wait
 // too: they would lie over what is typed there.
 
+#include "ui/outils/application.h"
 #include "ui/outils/widgets.h"
 
 #include <string>
@@ -58,7 +59,7 @@ private:
     int reste_ms_;
     int opacite_ = 0;
     bool ferme_ = false;
-    wxTimer compte_, fondu_;
+    TimerDAffichage compte_, fondu_;
 };
 
 }  // namespace ui

@@ -309,7 +309,7 @@ TEST_F(TestInterface, une_caisse_dit_que_son_serveur_tarde) {
     montrer(*fenetre);
     relais.muet = true;
     bool dit = false;
-    wxTimer regard;  // while the scan waits
+    ui::TimerDAffichage regard;  // while the scan waits
     regard.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
         for (wxWindow* avis : wxTopLevelWindows)
             dit = dit || textes(*avis).find("Le serveur tarde à répondre") != std::string::npos;
