@@ -134,28 +134,24 @@ std::vector<Sauvegarde> effacables(std::vector<Sauvegarde> anciennes) {
     return anciennes;
 }
 
-/// On a disk that is full, the oldest ones give their room to the next; the last one stays, and all of them where that would not
-/// do. A week of them leaves a tenth of the disk to everything else.
-void faire_place(const fs::path& dossier, const Cible& cible) {
+/// On a disk that is full, the oldest ones give their room to the next.
+void faire_place(const fs::path& dossier, const Cible& cible, Instant quand) {
+    auto anciennes = effacables(sauvegardes(dossier, cible));
+    // Those of a clock that ran ahead are not the last ones.
+    std::ranges::stable_partition(anciennes, [&](const Sauvegarde& s) { return s.date > quand + std::chrono::days(1); });
     std::error_code erreur;
-    const fs::path base = copie_base::fichier(cible.base);
-    const std::uintmax_t taille = base.empty() ? 0 : fs::file_size(base, erreur);
-    const fs::space_info disque = erreur ? fs::space_info() : fs::space(dossier, erreur);
-    if (erreur || taille == 0) return;
-    constexpr std::uintmax_t MARGE = 1'048'576;
-    const auto anciennes = effacables(sauvegardes(dossier, cible));
-    std::uintmax_t libre = disque.available;
-    std::size_t a_effacer = 0;
-    const auto liberer = [&](std::uintmax_t reste, std::size_t gardees) {
-        for (; libre < taille + reste && a_effacer + gardees < anciennes.size(); ++a_effacer) {
-            const std::uintmax_t rendue = fs::file_size(anciennes[a_effacer].chemin, erreur);
-            if (!erreur) libre += rendue;
-        }
+    const auto taille_de = [&](const fs::path& fichier) {
+        const auto taille = fs::file_size(fichier, erreur);
+        return erreur ? 0 : taille;
     };
-    liberer(MARGE, 1);
-    if (libre < taille + MARGE) return;
-    liberer(disque.capacity / 10, 6);  // a week with the next one
-    for (std::size_t i = 0; i < a_effacer; ++i) effacer(anciennes[i]);
+    std::vector<std::uintmax_t> tailles;
+    for (const Sauvegarde& s : anciennes) tailles.push_back(taille_de(s.chemin));
+    const fs::path base = copie_base::fichier(cible.base);
+    // That of a base on a server will be about as large as the last one.
+    const std::uintmax_t taille = !base.empty() ? taille_de(base) : tailles.empty() ? 0 : tailles.back() + tailles.back() / 10;
+    const fs::space_info disque = fs::space(dossier, erreur);
+    if (erreur || taille == 0) return;
+    for (std::size_t i = 0, n = en_trop(tailles, taille, disque); i < n; ++i) effacer(anciennes[i]);
 }
 
 /// `ecrite` stays, whatever a wrong clock once wrote beside it; so does `utile`.
@@ -266,6 +262,19 @@ std::vector<Sauvegarde> sauvegardes(const fs::path& dossier, const Cible& cible)
     return copies;
 }
 
+std::size_t en_trop(const std::vector<std::uintmax_t>& anciennes, std::uintmax_t taille, const fs::space_info& disque) {
+    constexpr std::uintmax_t MARGE = 1'048'576;
+    std::uintmax_t libre = disque.available;
+    std::size_t effacees = 0;
+    const auto liberer = [&](std::uintmax_t reste, std::size_t gardees) {
+        while (libre < taille + reste && effacees + gardees < anciennes.size()) libre += anciennes[effacees++];
+    };
+    liberer(MARGE, 1);
+    if (libre < taille + MARGE) return 0;
+    liberer(disque.capacity / 10, 6);  // a week with the next one
+    return effacees;
+}
+
 std::optional<Instant> derniere(const fs::path& dossier, const Cible& cible, Instant quand) {
     std::optional<Instant> date;
     for (const auto& s : sauvegardes(dossier, cible))
@@ -302,7 +311,7 @@ fs::path executer(const Cible& demandee, const Reglages& reglages, Instant quand
     const fs::path dossier = fichiers::en_chemin(reglages.dossier);
     fs::path ecrite;
     try {
-        if (cible.societe) faire_place(dossier, cible);
+        if (cible.societe) faire_place(dossier, cible, quand);
         ecrite = sauvegarder(cible, dossier, quand, arret);
     } catch (const std::exception& e) {
         action("Sauvegarde automatique de %s vers %s impossible : %s", {cible.nom, reglages.dossier, e.what()}, {.echec = true});

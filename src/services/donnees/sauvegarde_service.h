@@ -57,6 +57,12 @@ std::vector<Sauvegarde> sauvegardes(const std::filesystem::path& dossier, const 
 std::optional<Instant> derniere(const std::filesystem::path& dossier, const Cible& cible, Instant quand = maintenant());
 bool est_due(const Reglages& reglages, const Cible& cible, Instant quand = maintenant());
 
+/// How many of the backups, whose sizes are given from the oldest on, have to leave the disk before the next one of `taille`
+/// bytes is written: as many as it needs, then those beyond a week while a tenth of the disk isn't free for everything else. The
+/// last one always stays, and so do all of them where that would not do.
+std::size_t en_trop(const std::vector<std::uintmax_t>& anciennes, std::uintmax_t taille,
+                    const std::filesystem::space_info& disque);
+
 /// Writes one backup, whose name ends with what tells the company from others, and gives its path.
 std::filesystem::path sauvegarder(const Cible& cible, const std::filesystem::path& dossier, Instant quand = maintenant(),
                                   const std::stop_token& arret = {});

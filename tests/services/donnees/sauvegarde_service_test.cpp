@@ -134,6 +134,24 @@ TEST_F(Sauvegardes, effacent_les_plus_anciennes_et_rien_d_autre) {
     EXPECT_THAT(noms(dossier), ElementsAre("autre_auto_20250301_100000.db", "base_auto_20250315_093000.db", "base_copie.db"));
 }
 
+TEST(Sauvegarde, prend_la_place_des_plus_anciennes_et_laisse_la_derniere) {
+    constexpr std::uintmax_t MO = 1'000'000;
+    const struct {
+        std::size_t copies;  // of 100 MB each, as the base
+        std::uintmax_t libre, disque;
+        std::size_t en_trop;
+    } cas[] = {
+        {0, 50, 10'000, 0},   {13, 5'000, 10'000, 0}, {13, 1'050, 10'000, 1},  // a tenth of the disk for everything else
+        {13, 120, 10'000, 7},                                                  // and yet a week of them
+        {6, 120, 10'000, 0},  {6, 20, 10'000, 1},     {2, 20, 10'000, 1},
+        {1, 20, 10'000, 0},  // the last one stays, and the next says that the disk is full
+    };
+    for (const auto& c : cas)
+        EXPECT_EQ(en_trop(std::vector(c.copies, 100 * MO), 100 * MO, {c.disque * MO, c.libre * MO, c.libre * MO}), c.en_trop)
+            << c.copies << " " << c.libre;
+    EXPECT_EQ(en_trop({30 * MO, 30 * MO}, 100 * MO, {200 * MO, 20 * MO, 20 * MO}), 0u) << "nothing goes in vain";
+}
+
 TEST_F(Sauvegardes, portent_leur_societe_et_laissent_celle_ou_l_on_travaille) {
     nommer("Librairie Nzamba");
     const std::string ouverte = dossier / "base_auto_20250301_100000.db";
