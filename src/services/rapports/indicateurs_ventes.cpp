@@ -389,8 +389,23 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
 
 std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode) {
     if (!peut_voir_couts()) return {};
+    const FiltreVentes filtre{.periode = periode, .montants_seuls = true};
+    Catalogue couts(db.fetch_all("SELECT a.code, " + COUT + " AS cout_unit FROM articles a" + COUTS));
+    std::vector<double> cout_unit(couts.size());
+    for (std::size_t i = 0; i < couts.size(); ++i) cout_unit[i] = couts[i].valeur(1).reel();
     double marge = 0;
-    for (const Row& f : ventes_par_famille(db, {.periode = periode, .montants_seuls = true})) marge += f.reel("marge_ht");
+    for (const double part : lire_par_parts(db, filtre, [&](DatabaseWorker& autre, const FiltreVentes& part) {
+             double marge = 0;
+             parcourir_ventes(autre, part, {"article_code", "qte", "ht"}, "v.article_code", {{"SUM", "v.qte"}, {"SUM", "v.ht"}},
+                              [&](const Row& r) {
+                                  if (r.valeur(0).est_null())
+                                      marge += r.valeur(2).reel();
+                                  else if (const auto rang = couts.chercher(r.valeur(0).vue()))
+                                      marge += r.valeur(2).reel() - r.valeur(1).reel() * cout_unit[*rang];
+                              });
+             return marge;
+         }))
+        marge += part;
     return tr("Marge sur ce qui a été vendu : {montant}", {{"montant", affichage::argent(marge)}});
 }
 
