@@ -122,6 +122,7 @@ private:
                           std::ranges::all_of(sens, [&](const Candidat& c) { return c.intention == sens[0].intention; }) &&
                           (sens.size() <= CHOIX_MAX || !sens[0].intention->prend("debut"));  // it may be the others that sold
         comprise.autres = sens.size() - comprise.retour.choix.size();
+        comprise.chiffres = true;
         return comprise;
     }
 

@@ -13,7 +13,7 @@
 //                     or not
 // dettes, dettes_echues, dettes_a_venir
 //                     the same; noms: FOURNISSEUR
-// ca_periode          periode; champ: "par_jour"
+// ca_periode          periode; champ: "par_jour", "meilleurs_jours"
 // resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse", "par_mode", with MODE
 // depenses            periode; noms: CATEGORIE
 // alertes_stock
@@ -31,7 +31,7 @@
 // piece               numero; noms: CLIENT, whose it should be
 // factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats", "plus_de",
 // "moins_de", "montant",
-//                     "derniere", "grosse"
+//                     "derniere", "grosse", "petite"
 //
 // Nothing else reaches them: a question that names what its tool does not take is asked back, and never answered without it.
 

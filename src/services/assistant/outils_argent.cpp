@@ -53,17 +53,19 @@ Reponse chiffre(const Appel& a, std::string texte, const char* source) {
 
 }  // namespace
 
-/// One row a day, the latest first. A day without a sale isn't there.
+/// One row a day, the latest or the best first. A day without a sale isn't there.
 static Reponse ventes_par_jour(const Appel& a) {
+    const bool meilleurs = a.demande.champ == "meilleurs_jours";
     const auto vendu = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"jour", "ttc"});
-    const auto rows = a.db.fetch_all(
-        "SELECT v.jour AS date_document, SUM(v.ttc) AS ventes FROM " + vendu.sql + " GROUP BY v.jour ORDER BY 1 DESC",
-        vendu.valeurs);
+    const auto rows = a.db.fetch_all("SELECT v.jour AS date_document, SUM(v.ttc) AS ventes FROM " + vendu.sql +
+                                         " GROUP BY v.jour ORDER BY " + (meilleurs ? "2 DESC, 1" : "1 DESC"),
+                                     vendu.valeurs);
     Reponse r = en_tableau(a, a_traduire("Ventes par jour"), {"date_document", "ventes"}, rows);
     r.source = tr("Rapports — Ventes");
     r.rien = rows.empty();
-    r.texte =
-        rows.empty() ? tr("Aucune vente sur cette période.") : tr("Ventes {periode}, par jour :", {{"periode", a.de_periode()}});
+    r.texte = rows.empty() ? tr("Aucune vente sur cette période.")
+              : meilleurs  ? tr("Meilleurs jours {periode} :", {{"periode", a.de_periode()}})
+                           : tr("Ventes {periode}, par jour :", {{"periode", a.de_periode()}});
     constexpr std::size_t DITS = 7;
     for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
         r.texte += "\n• " + fmt_date(rows[i].texte("date_document")) + " — " + argent(rows[i].reel("ventes")) + " TTC";
@@ -72,7 +74,7 @@ static Reponse ventes_par_jour(const Appel& a) {
 }
 
 Reponse ca_periode(const Appel& a) {
-    if (a.demande.champ == "par_jour") return ventes_par_jour(a);
+    if (!a.demande.champ.empty()) return ventes_par_jour(a);
     const double ventes = indicateurs::totaux_periode(a.db, a.periode).ventes;
     Reponse r = chiffre(a, tr("Ventes {periode} : {montant} TTC.", {{"periode", a.de_periode()}, {"montant", argent(ventes)}}),
                         a_traduire("Tableau de bord — Chiffre d'affaires TTC"));

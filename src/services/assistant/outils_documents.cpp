@@ -65,7 +65,8 @@ std::optional<Entite> tiers_du_document(DatabaseWorker& db, std::string_view num
 Reponse factures(const Appel& a) {
     const std::string& champ = a.demande.champ;
     const Entite* article = a.demande.nom(Entite::ARTICLE);
-    const bool etat = champ == "BROUILLON" || champ == "ANNULE", une = champ == "derniere" || champ == "grosse";
+    const bool etat = champ == "BROUILLON" || champ == "ANNULE",
+               une = champ == "derniere" || champ == "grosse" || champ == "petite";
     const bool bornees = a.demande.periode || champ.empty() || champ == "achats";
     const bool achats = champ == "achats";
     if (!rbac().can(achats ? Ressource("fournisseurs") : Ressource("clients"), "LIST")) return refuser();
@@ -85,8 +86,8 @@ Reponse factures(const Appel& a) {
         const char* signe = champ == "plus_de" ? ">" : champ == "moins_de" ? "<" : "=";
         recherche.et(std::string("total_ttc ") + signe + " ?", {*a.demande.n});
     }
-    recherche.tri = champ == "grosse" ? "total_ttc" : "date_document";
-    recherche.decroissant = true;
+    recherche.tri = champ == "grosse" || champ == "petite" ? "total_ttc" : "date_document";
+    recherche.decroissant = champ != "petite";
     auto rows = modeles::search(a.db, ENTETES_DOCUMENTS, recherche, une ? Page{1, 0} : Page{});
     double total = 0;
     for (const Row& row : rows) total += row.reel(champ == "dues" ? "montant_restant" : "total_ttc");

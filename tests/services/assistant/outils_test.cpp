@@ -204,6 +204,9 @@ TEST_P(OutilsAssistant, qui_a_paye_comment_et_qui_tarde) {
         {{.intention = "portefeuilles", .noms = {airtel}}, "Airtel Money : 2 400 FCFA"},
         {{"ca_periode", "par_jour", fevrier},
          "• 28/02/2026 — 400 FCFA TTC\n• 10/02/2026 — 5 050 FCFA TTC\n• 06/02/2026 — -400 FCFA TTC\n• 05/02/2026 — -1 000"},
+        {{"ca_periode", "meilleurs_jours", annee},
+         "Meilleurs jours de l'année 2026 :\n• 10/02/2026 — 5 050 FCFA TTC\n• 10/01/2026"},
+        {{"factures", "petite"}, "du 31/01/2026 : Binta et fils, 2 400 FCFA TTC."},
         {{"top_articles", "moins", annee}, "1. Divers — 50 FCFA"},
         {{"top_clients", "moins", annee}, "1. Moussa — 5 450 FCFA\n2. Binta — 6 000 FCFA"},
         // Due on 9 February, 2 March and 12 March; returns and advances lower the oldest debt of each.
