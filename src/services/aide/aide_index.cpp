@@ -170,6 +170,21 @@ std::string texte_traduit(std::string_view id) {
     return texte_brut(traduction(id));
 }
 
+std::string pour_le_navigateur(std::string_view images) {
+    constexpr std::string_view SECTION = "<section id=\"";
+    std::string page;
+    std::string_view reste = manuel();
+    for (std::size_t debut; (debut = reste.find(SECTION)) != reste.npos;) {
+        const std::size_t id = debut + SECTION.size(), contenu = reste.find('>', id) + 1, fin = reste.find(FIN, contenu);
+        const std::string traduite = traduction(reste.substr(id, reste.find('"', id) - id));
+        page += reste.substr(0, contenu);
+        page += traduite.empty() ? reste.substr(contenu, fin - contenu) : traduite;
+        reste = reste.substr(std::min(fin, reste.size()));
+    }
+    page = remplacer(page.append(reste), "src=\"images/", "src=\"" + std::string(images));
+    return remplacer(page, "<html lang=\"fr\">", "<html lang=\"" + langues::langue() + "\">");
+}
+
 std::filesystem::path fichier(std::string_view nom) {
     return resource_path("help") / fichiers::en_chemin(nom);
 }

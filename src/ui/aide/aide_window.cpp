@@ -2,6 +2,7 @@
 
 #include "base/fichiers.h"
 #include "base/textes.h"
+#include "config/chemins.h"
 #include "services/aide/aide_index.h"
 #include "services/aide/page_aide.h"
 #include "services/aide/recherche_aide.h"
@@ -42,6 +43,20 @@ wxString dossier_du_manuel() {
 }
 
 }  // namespace
+
+std::string adresse_pour_le_navigateur(const std::string& rubrique) {
+    const auto adresse = [](const std::filesystem::path& fichier) {
+        return en_utf8(wxFileSystem::FileNameToURL(wxFileName(en_wx(fichiers::en_texte(fichier)))));
+    };
+    std::filesystem::path page = aide_index::fichier("aide.html");
+    if (langues::langue() != "fr") {
+        const std::string images =
+            en_utf8(wxFileSystem::FileNameToURL(wxFileName::DirName(en_wx(fichiers::en_texte(aide_index::fichier("images"))))));
+        page = user_data_path("config/aide." + langues::langue() + ".html");
+        fichiers::ecrire(page, aide_index::pour_le_navigateur(images));
+    }
+    return adresse(page) + "#" + rubrique;
+}
 
 /// The toolkit sets lines close: with each word goes a blank that is taller.
 struct Interligne : wxHtmlCell {
@@ -161,7 +176,8 @@ AideWindow::~AideWindow() {
 void AideWindow::construire_menus() {
     const auto entree = [this](wxMenu* menu, const char* libelle, ui::Action action, wxItemKind genre = wxITEM_NORMAL) {
         auto* e = menu->Append(wxID_ANY, en_wx(tr(libelle)), wxString(), genre);
-        Bind(wxEVT_MENU, [action = std::move(action)](wxCommandEvent&) { action(); }, e->GetId());
+        Bind(
+            wxEVT_MENU, [action = std::move(action)](wxCommandEvent&) { action(); }, e->GetId());
         return e;
     };
     auto *aide = new wxMenu, *navigation = new wxMenu, *affichage = new wxMenu;
@@ -169,9 +185,7 @@ void AideWindow::construire_menus() {
     entree(aide, "&Table des matières", [this] { aller_a(SOMMAIRE); });
     aide->AppendSeparator();
     entree(aide, "&Imprimer la rubrique…\tCtrl+P", [this] { imprimer(); });
-    entree(aide, "Ouvrir dans le &navigateur", [this] {
-        wxLaunchDefaultBrowser(en_wx("file://" + fichiers::en_texte(aide_index::fichier("aide.html")) + "#" + rubrique_));
-    });
+    entree(aide, "Ouvrir dans le &navigateur", [this] { wxLaunchDefaultBrowser(en_wx(adresse_pour_le_navigateur(rubrique_))); });
     aide->AppendSeparator();
     entree(aide, "&Fermer\tCtrl+W", [this] { Close(); });
     entree(navigation, "&Précédent\tAlt+Left", [this] { historique(-1); });

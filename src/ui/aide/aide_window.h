@@ -19,6 +19,9 @@ class SplitterWindow;
 class VerticalTabBar;
 }  // namespace ui
 
+/// What a browser opens to show the same page, in the same language.
+std::string adresse_pour_le_navigateur(const std::string& rubrique);
+
 class AideWindow : public ui::Frame {
 public:
     /// Opens the manual, or brings it forward, on a topic or one of its pages: "accueil", "table-des-matieres", "chap-ventes".

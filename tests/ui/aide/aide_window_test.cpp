@@ -171,6 +171,21 @@ TEST_F(Aide, un_mot_sans_accent_ouvre_sa_rubrique_et_y_ressort) {
     EXPECT_NE(AideWindow::afficher(nullptr), nullptr);
 }
 
+TEST_F(Aide, le_navigateur_montre_la_page_qu_on_lit) {
+    const auto lire = [](const std::string& adresse) {
+        EXPECT_TRUE(adresse.ends_with("#facture-vente")) << adresse;
+        const wxFileName fichier = wxFileSystem::URLToFileName(en_wx(adresse.substr(0, adresse.find('#'))));
+        return fichiers::lire(fichiers::en_chemin(en_utf8(fichier.GetFullPath()))).value_or("");
+    };
+    EXPECT_THAT(lire(adresse_pour_le_navigateur("facture-vente")), HasSubstr("<h3>2.5 Faire une facture</h3>"));
+    langues::definir("es");
+    const std::string manuel = lire(adresse_pour_le_navigateur("facture-vente"));
+    langues::definir("fr");
+    EXPECT_THAT(manuel, HasSubstr("<h3>2.5 Hacer una factura</h3>"));
+    EXPECT_THAT(manuel, HasSubstr("Faire la paie")) << "nobody has translated it";
+    EXPECT_THAT(manuel, testing::Not(HasSubstr("src=\"images/"))) << "they stay where they are";
+}
+
 TEST_F(Aide, ce_qu_on_y_tape_n_atteint_pas_la_fenetre_dessous) {
     auto* caisse = new ui::Frame(nullptr, "Caisse");
     int touches = 0;
