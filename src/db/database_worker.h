@@ -236,6 +236,8 @@ public:
                               Params& params, std::string_view alias = {}, Jokers jokers = Jokers::ACTIFS);
     /// How it asks the index of texts of a table for its rows: "SELECT rowid FROM … MATCH ?".
     static std::string cles_par_index(std::string_view table);
+    /// Whether a query asks one.
+    static bool passe_par_un_index(std::string_view sql);
     /// The table of a server that holds the searched texts of another's rows, `id` and `textes`; empty where there is none.
     std::string textes_reunis(std::string_view table);
     /// From so many rows on, a list meets enough of them in its own order, sooner than an index of texts gives them all.

@@ -23,33 +23,48 @@ Permise::~Permise() {
 }
 
 #ifndef NDEBUG
-/// Columns that share a large table out in a few parts: who names one of them still reads a good part of it.
-static bool partage(const script_sql::Mot& colonne) {
-    const auto nom = colonne.texte.substr(colonne.texte.rfind('.') + 1);
-    return std::ranges::any_of(
-        std::initializer_list<std::string_view>{"type_document", "sens", "tiers_type", "statut", "deleted", "archive"},
-        [&](std::string_view autre) { return egal_sans_casse(nom, autre); });
+using script_sql::Mot;
+
+static bool est_parmi(const Mot& mot, std::initializer_list<std::string_view> autres) {
+    return std::ranges::any_of(autres, [&](std::string_view autre) { return mot.est(autre); });
 }
 
-/// The table or view that `SELECT … FROM table` reads whole: nothing counts or groups its rows, nor chooses among them. What
-/// chooses a few is a parameter that a column is equal to: "WHERE deleted = 0" leaves nearly all, and so does "date > ?".
+/// Columns that share a large table out in a few parts: who names one of them still reads a good part of it.
+static bool partage(Mot colonne) {
+    colonne.texte.remove_prefix(colonne.texte.rfind('.') + 1);
+    return est_parmi(colonne, {"type_document", "sens", "tiers_type", "statut", "deleted", "archive"});
+}
+
+/// Whether the condition around a parameter chooses a few rows: "numero = ?" and "numero IN (?, ?)" do; "date >= CAST(? AS
+/// DATE)", "numero <> ?" and "statut = ?" leave a good part of them.
+static bool choisit(const std::vector<Mot>& mots, std::vector<Mot>::const_iterator parametre) {
+    const auto relie = [](const Mot& mot) { return est_parmi(mot, {"WHERE", "AND", "OR", "ON", "ORDER"}); };
+    auto mot = parametre;
+    while (mot != mots.begin() && !relie(*mot)) --mot;
+    bool choisit = false;
+    for (++mot; mot != mots.end() && !relie(*mot); ++mot) {
+        if (est_parmi(*mot, {"<", ">", "!", "NOT", "BETWEEN"})) return false;
+        const bool fonction = mot + 1 != mots.end() && (mot + 1)->est("(");
+        choisit |= mot->est_nom() && !fonction && !partage(*mot);
+    }
+    return choisit;
+}
+
+/// The table or view that `SELECT … FROM table` reads whole: nothing counts or groups its rows, nor chooses a few among them.
 static std::string lue_entiere(std::string_view sql) {
     const auto mots = script_sql::mots(sql);
     if (mots.empty() || !mots.front().est("SELECT")) return {};
     std::string table;
-    for (std::size_t i = 1; i < mots.size(); ++i) {
-        const auto& mot = mots[i];
-        if (table.empty() && mot.est("FROM")) {
-            if (i + 1 == mots.size()) return {};
-            table = minuscules(mots[i + 1].texte);
+    int sous_requete = 0;  // among the columns: what it counts or chooses is its own
+    for (auto mot = mots.begin() + 1; mot != mots.end(); ++mot) {
+        if (sous_requete && mot->profondeur >= sous_requete) continue;
+        sous_requete = table.empty() && mot->est("SELECT") ? mot->profondeur : 0;
+        if (table.empty() && mot->est("FROM") && !mot->profondeur) {
+            if (mot + 1 == mots.end()) return {};
+            table = minuscules((mot + 1)->texte);
         }
-        for (const char* choisit : {"GROUP", "LIMIT", "ROWS", "FETCH", "COUNT", "SUM", "MAX", "MIN", "DISTINCT"})
-            if (mot.est(choisit)) return {};
-        if (table.empty() || mot.texte != "?") continue;
-        const auto& avant = mots[i - 1];
-        const bool compare = avant.texte == "<" || avant.texte == ">" || mots[i - 2].texte == "<" || mots[i - 2].texte == ">" ||
-                             avant.est("BETWEEN") || (i > 2 && mots[i - 3].est("BETWEEN"));
-        if (!compare && !(avant.texte == "=" && partage(mots[i - 2]))) return {};
+        if (est_parmi(*mot, {"GROUP", "LIMIT", "ROWS", "FETCH", "COUNT", "SUM", "MAX", "MIN", "DISTINCT"})) return {};
+        if (!table.empty() && mot->est("?") && choisit(mots, mot)) return {};
     }
     return table;
 }

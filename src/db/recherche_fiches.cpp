@@ -6,7 +6,6 @@
 #include "db/base_model.h"
 #include "db/lecteurs.h"
 #include "db/query_builder.h"
-#include "db/script_sql.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -268,8 +267,7 @@ Cles lire_cles(DatabaseWorker& db, const std::string& cle, const std::string& ch
 /// the list, whose index, if there is one, then serves instead.
 Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
     auto choisies = selection(db, def, recherche);
-    const auto mots = script_sql::mots(choisies.sql);
-    if (def.pk != "id" || std::ranges::none_of(mots, [](const auto& mot) { return mot.est("MATCH"); })) return choisies;
+    if (def.pk != "id" || !db.passe_par_un_index(choisies.sql)) return choisies;
     const std::string des_cles = db.cles_par_index(def.table), debut = " WHERE id IN (";
     bool courant = false;
     // Where that index alone decides, it is asked once.

@@ -41,9 +41,15 @@ std::string DatabaseWorker::cherche_par_index(std::string_view table, const std:
     return ou + "(" + joindre(cherches, " AND ") + ")";
 }
 
+static constexpr std::string_view DEMANDE_A_L_INDEX = " MATCH ?";
+
 std::string DatabaseWorker::cles_par_index(std::string_view table) {
     const std::string index = "texte_" + std::string(table);
-    return "SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?";
+    return "SELECT rowid FROM " + index + " WHERE " + index + std::string(DEMANDE_A_L_INDEX);
+}
+
+bool DatabaseWorker::passe_par_un_index(std::string_view sql) {
+    return sql.find(DEMANDE_A_L_INDEX) != sql.npos;
 }
 
 std::string DatabaseWorker::contient_expr(std::string_view table, const std::vector<std::string>& colonnes,

@@ -234,9 +234,10 @@ TEST_P(Schema, une_ancienne_base_d_un_serveur_recoit_les_textes_de_ses_pieces) {
     db.execute("UPDATE schema_version SET empreinte = NULL");
     appliquer_schema(db);
     facturer("FV-2");
-    std::string textes;
-    for (const Row& r : db.fetch_all("SELECT textes FROM texte_entetes_documents ORDER BY id")) textes += r.texte("textes") + "|";
-    EXPECT_EQ(textes, "FV-1 Awa  |FV-2 Awa  |");
+    std::vector<std::string> textes;
+    for (const Row& r : db.fetch_all("SELECT textes FROM texte_entetes_documents ORDER BY id"))
+        textes.emplace_back(rogner(r.texte("textes")));
+    EXPECT_EQ(textes, (std::vector<std::string>{"FV-1 Awa", "FV-2 Awa"}));
 }
 
 TEST_P(Schema, une_colonne_cherchee_de_plus_arrive_dans_les_textes_des_pieces) {

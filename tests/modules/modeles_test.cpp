@@ -183,17 +183,20 @@ TEST_P(Modeles, chaque_table_se_cherche_se_compte_et_se_choisit) {
     }
 }
 
-TEST(ModelesEtSchema, un_serveur_reunit_toutes_les_colonnes_cherchees) {
-    for (const Moteur moteur : {Moteur::FIREBIRD, Moteur::MYSQL})
-        for (const auto* def : {&ENTETES_DOCUMENTS, &REGLEMENTS, &TICKETS_POS}) {
+TEST(ModelesEtSchema, chaque_moteur_cherche_les_memes_textes) {
+    for (const auto* def : {&ENTETES_DOCUMENTS, &REGLEMENTS, &TICKETS_POS}) {
+        std::vector<std::string> cherchees;
+        for (const auto& nom : def->cherche)
+            if (!def->colonne(nom) || def->colonne(nom)->sorte != Sorte::NOMBRE) cherchees.push_back(nom);
+        const std::regex indexees("VIRTUAL TABLE texte_" + def->table + "(?: USING fts5)? \\(([^=)]*)(?:, content=|\\))");
+        for (const Moteur moteur : {Moteur::SQLITE, Moteur::FIREBIRD, Moteur::MYSQL}) {
             const std::string index = fichiers::lire(chemins_schema(moteur).index).value();
-            const auto debut = index.find("texte_" + def->table + " (");
-            ASSERT_NE(debut, index.npos) << def->table;
-            const std::string reunies = remplacer(index.substr(debut, index.find(')', debut) - debut), "(", ", ") + ", ";
-            for (const auto& nom : def->cherche)
-                if (!def->colonne(nom) || def->colonne(nom)->sorte != Sorte::NOMBRE)
-                    EXPECT_THAT(reunies, testing::HasSubstr(", " + nom + ", ")) << def->table;
+            std::smatch trouvees;
+            ASSERT_TRUE(std::regex_search(index, trouvees, indexees)) << nom_moteur(moteur) << " : " << def->table;
+            EXPECT_THAT(decouper(trouvees[1].str(), ", "), testing::IsSupersetOf(cherchees))
+                << nom_moteur(moteur) << " : " << def->table;
         }
+    }
 }
 
 TEST(ModelesEtSchema, aucun_trigger_n_ecrit_ce_dont_un_poste_se_souvient) {

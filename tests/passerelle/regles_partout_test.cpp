@@ -39,7 +39,7 @@ protected:
         return {
             {"desk",
              [this] {
-                 auto facture = std::make_shared<DocumentEnCours>(db, "FACTURE_VENTE");
+                 auto facture = std::make_shared<DocumentEnCours>(db, DocumentEnCours::Type("FACTURE_VENTE"));
                  return std::vector<Pas>{
                      [=, this](const Accord& accord, auto& dit) {
                          facture->relire();

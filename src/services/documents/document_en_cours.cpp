@@ -71,7 +71,7 @@ double net(const LigneDocument& ligne) {
 
 }  // namespace
 
-DocumentEnCours::DocumentEnCours(DatabaseWorker& db, const Type& type) : DocumentEnCours(db, type.code, {}, {}) {}
+DocumentEnCours::DocumentEnCours(DatabaseWorker& db, const Type& type) : DocumentEnCours(db, std::string(type.code), {}, {}) {}
 
 DocumentEnCours::DocumentEnCours(DatabaseWorker& db, const Row& entete, std::string session_id)
     : DocumentEnCours(db, entete.texte("type_document"), entete, std::move(session_id)) {}

@@ -32,12 +32,15 @@ class DocumentEnCours {
 public:
     static constexpr int LONGUEUR_DESIGNATION = 255;
 
-    /// What a new one is: a name in the code is a type, and any other text says that it is, so that no number is taken for one.
+    /// What a new one is, for the call that begins it. Capitals in the code name a type, and any other text says that it is one:
+    /// no number is taken for it.
     struct Type {
         template <std::size_t N>
-        Type(const char (&nomme)[N]) : code(nomme) {}
-        explicit Type(std::string code) : code(std::move(code)) {}
-        std::string code;
+        consteval Type(const char (&nomme)[N]) : code(nomme, N - 1) {
+            if (code.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ_") != code.npos) throw "no type of documents";
+        }
+        explicit Type(std::string_view code) : code(code) {}
+        std::string_view code;
     };
     /// A new one; it has no number before it is saved.
     DocumentEnCours(DatabaseWorker& db, const Type& type);
