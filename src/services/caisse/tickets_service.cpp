@@ -230,14 +230,6 @@ Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
     });
 }
 
-/// The exits of a ticket. Those of "T-1" are numbered "T-1/1", "T-1/2" …
-std::vector<Row> sorties(DatabaseWorker& db, const std::string& numero) {
-    auto lignes = db.fetch_all("SELECT * FROM mouvements_stock WHERE numero BETWEEN ? AND ? AND type_mouvement = ? ORDER BY id",
-                               {numero + "/", numero + "/z", SORTIE_STOCK});
-    std::erase_if(lignes, [&](const Row& m) { return !m.texte("numero").starts_with(numero + "/"); });
-    return lignes;
-}
-
 void exiger_annulable(DatabaseWorker& db, const Row& ticket) {
     if (auto refus = motif_non_annulable(db, ticket); !refus.empty()) throw ErreurMetier(refus);
 }
@@ -337,6 +329,14 @@ Ticket lire(DatabaseWorker& db, std::int64_t ticket_id) {
 }
 
 // Cancellation ---------------------------------------------------------------------------------------------------------------
+
+std::vector<Row> sorties(DatabaseWorker& db, const std::string& numero) {
+    // Those of "T-1" are numbered "T-1/1", "T-1/2" …
+    auto lignes = db.fetch_all("SELECT * FROM mouvements_stock WHERE numero BETWEEN ? AND ? AND type_mouvement = ? ORDER BY id",
+                               {numero + "/", numero + "/z", SORTIE_STOCK});
+    std::erase_if(lignes, [&](const Row& m) { return !m.texte("numero").starts_with(numero + "/"); });
+    return lignes;
+}
 
 std::string motif_non_annulable(DatabaseWorker& db, const Row& ticket) {
     if (ticket.texte("statut") == ANNULE) return tr("Le ticket {numero} est déjà annulé.", {{"numero", ticket["numero"]}});

@@ -57,6 +57,9 @@ std::string manque(DatabaseWorker& db, const std::string& depot, const std::vect
 /// Refuses a key that names none.
 Ticket lire(DatabaseWorker& db, std::int64_t ticket_id);
 
+/// What a ticket took out of the stock, rows of `mouvements_stock`: components instead of kits, one a lot.
+std::vector<Row> sorties(DatabaseWorker& db, const std::string& numero);
+
 /// Why a ticket can no longer be cancelled, ready to show; empty while it can. `ticket` is the header of one, or a row of the
 /// list of tickets.
 std::string motif_non_annulable(DatabaseWorker& db, const Row& ticket);

@@ -6,6 +6,8 @@
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
+#include "services/caisse/tickets_service.h"
+#include "services/documents/articles_composes_service.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
@@ -97,17 +99,96 @@ std::vector<LigneDocument> par_les_bons(DatabaseWorker& db, const LigneDocument&
     return lignes;
 }
 
+/// What the tickets of an invoice took out of the stock, and did not come back yet.
+class AuComptoir {
+public:
+    AuComptoir(DatabaseWorker& db, const Row& facture) : db_(db) {
+        if (facture.vrai("impact_stock")) return;
+        for (const Row& ticket :
+             db.fetch_all("SELECT numero FROM tickets_pos WHERE facture_numero = ? ORDER BY id", {facture["numero"]}))
+            for (const Row& s : tickets_service::sorties(db, ticket.texte("numero"))) {
+                const Sortie sortie{s.texte("article_code"), s.texte("depot_source_code"), s.texte("lot_numero"),
+                                    s.texte("date_expiration")};
+                const auto connue = std::ranges::find_if(sorties_, [&](const Sortie& x) { return x.meme_lot(sortie); });
+                (connue == sorties_.end() ? sorties_.emplace_back(sortie) : *connue).quantite += s.reel("quantite");
+            }
+        if (sorties_.empty()) return;
+        for (const Row& r : db.fetch_all("SELECT l.article_code, l.lot_numero, l.quantite_commandee, l.coefficient_stock FROM"
+                                         " entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero"
+                                         " WHERE e.document_origine_numero = ? AND e.type_document = 'RETOUR_VENTE'"
+                                         " AND e.statut <> 'ANNULE' AND e.deleted = 0 AND l.depot_code IS NOT NULL",
+                                         {facture["numero"]}))
+            prendre(r.texte("article_code"), r.reel("quantite_commandee") * coefficient_stocke(r), r.texte("lot_numero"));
+    }
+    bool est_vide() const { return sorties_.empty(); }
+
+    /// So much of a line that was sold there, one line a lot, and what a kit had taken.
+    std::vector<LigneDocument> rendre(const LigneDocument& vendue, double quantite) {
+        LigneDocument ligne = vendue;
+        ligne.reduire(quantite * vendue.coefficient_stock);
+        ligne.composants.emplace();
+        for (const auto& besoin :
+             articles_composes_service::lignes_composants(db_, vendue.article_code, quantite * vendue.coefficient_stock)) {
+            LigneDocument composant;
+            composant.article_code = composant.reference = besoin.code;
+            composant.designation = articles_composes_service::PREFIXE_COMPOSANT + besoin.designation;
+            composant.quantite = besoin.quantite;
+            if (!besoin.unite_code.empty()) composant.precisions.mettre("unite_code", besoin.unite_code);
+            std::ranges::move(par_lots(composant), std::back_inserter(*ligne.composants));
+        }
+        return ligne.composants->empty() ? par_lots(ligne) : std::vector{ligne};
+    }
+
+private:
+    struct Sortie {
+        std::string article, depot, lot, expiration;
+        double quantite = 0;  // in base units
+
+        bool meme_lot(const Sortie& s) const { return article == s.article && depot == s.depot && lot == s.lot; }
+    };
+    std::vector<Sortie> prendre(const std::string& article, double quantite, const std::optional<std::string>& lot = {}) {
+        std::vector<Sortie> prises;
+        for (Sortie& s : sorties_) {
+            const double pris = std::min(quantite, s.quantite);
+            if (s.article != article || (lot && s.lot != *lot) || pris <= INFIME) continue;
+            s.quantite -= pris;
+            quantite -= pris;
+            prises.emplace_back(s).quantite = pris;
+        }
+        return prises;
+    }
+    std::vector<LigneDocument> par_lots(const LigneDocument& ligne) {
+        std::vector<LigneDocument> lignes;
+        double reste = ligne.quantite_base();
+        const auto sorties = prendre(ligne.article_code, reste);
+        for (const Sortie& s : sorties) {
+            LigneDocument& part = lignes.emplace_back(ligne);
+            part.depot_code = s.depot;
+            part.lot_numero = s.lot;
+            part.date_expiration = s.expiration;
+            part.reduire(&s == &sorties.back() ? reste : s.quantite);  // who gives back too much is told so
+            reste -= s.quantite;
+        }
+        return lignes.empty() ? std::vector{ligne} : lignes;
+    }
+
+    DatabaseWorker& db_;
+    std::vector<Sortie> sorties_;
+};
+
 }  // namespace
 
 std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& facture, const std::vector<Portion>& portions) {
     DocumentEnCours vendu(db, facture);
     const std::vector<LigneDocument>& vendues = vendu.lignes();
     std::vector<LigneDocument> rendues;
+    AuComptoir comptoir(db, facture);
     for (const Portion& p : portions) {
         const auto vendue = std::ranges::find(vendues, p.ligne_id, &LigneDocument::id);
         if (vendue == vendues.end()) continue;  // another station has just taken it away
-        for (LigneDocument& ligne :
-             vendue->deja_livree ? par_les_bons(db, *vendue, p.quantite) : std::vector{partie(vendues, *vendue, p.quantite)}) {
+        for (LigneDocument& ligne : vendue->deja_livree    ? par_les_bons(db, *vendue, p.quantite)
+                                    : !comptoir.est_vide() ? comptoir.rendre(*vendue, p.quantite)
+                                                           : std::vector{partie(vendues, *vendue, p.quantite)}) {
             ligne.origine_id = p.ligne_id;
             ligne.origine_numero = vendu.numero();
             ligne.deja_livree = false;

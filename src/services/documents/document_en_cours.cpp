@@ -341,8 +341,8 @@ void DocumentEnCours::rattacher(const Accord& accord) {
     std::set<std::string> sources = origines();
     if (!entete.est_vide("document_origine_numero")) sources.insert(entete.texte("document_origine_numero"));
     for (const auto& [numero, oui] : accord.provenances)
-        if (oui && sources.insert(numero).second) provenance::exiger(db_, entete, numero);
-    if (!provenance_.empty() && sources.insert(provenance_).second) provenance::exiger(db_, entete, provenance_);
+        if (oui && !sources.contains(numero)) sources.insert(provenance::exiger(db_, entete, numero));
+    if (!provenance_.empty() && !sources.contains(provenance_)) sources.insert(provenance::exiger(db_, entete, provenance_));
     provenance::rattacher(db_, entete, stocke_.lignes, etat_.lignes, sources,
                           provenance_.empty() ? provenance::Lignes::NOUVELLES : provenance::Lignes::SANS_ORIGINE);
     provenance_.clear();
@@ -366,9 +366,9 @@ void DocumentEnCours::exiger_origines() {
         if (!l.id && !l.numero_ligne && l.origine_id) origines.emplace(l.origine_id, &l);
     if (origines.empty()) return;
     const auto ids = std::views::keys(origines);
-    for (const Row& l : db_.find_in("lignes_documents", "id", Params(ids.begin(), ids.end()))) {
-        const auto& livree = origines.at(l.entier("id"))->origine_livree;
-        if (!livree || std::abs(*livree - l.reel("quantite_livree")) < INFIME) origines.erase(l.entier("id"));
+    for (const auto& [id, livree] : restes::livrees(db_, {ids.begin(), ids.end()})) {
+        const auto& connue = origines.at(id)->origine_livree;
+        if (!connue || std::abs(*connue - livree) < 1e-5) origines.erase(id);
     }
     if (!origines.empty())
         throw RefusDocument(RefusDocument::REFUS_METIER,

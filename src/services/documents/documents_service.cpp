@@ -269,7 +269,7 @@ std::string transformer(DatabaseWorker& db, const std::string& numero, const std
          .avant =
              [&] {
                  exiger_libre(db, numero, suite.session_id);
-                 if (restes::suite(db, numero, type_cible).par != prise.par)
+                 if (!restes::suite(db, numero, type_cible).tient(prise))
                      throw RefusDocument(RefusDocument::PIECE_FIGEE,
                                          tr("La pièce {numero} vient de changer sur un autre poste.", {{"numero", numero}}));
                  if (!suite.garder_origine) conclure_devis(db, source);

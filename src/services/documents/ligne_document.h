@@ -23,7 +23,7 @@ struct LigneDocument : MontantsLigne {
     std::int64_t ligne_parent_id = 0;  // of a component: the line of its composed article
     std::int64_t origine_id = 0;       // the line that it comes from, `restes.h`
     std::string origine_numero = {};   // and its document
-    /// What that order had delivered when this was found: another station may deliver the rest meanwhile.
+    /// What had been delivered of it when this was found: another station may deliver the rest meanwhile.
     std::optional<double> origine_livree = {};
     bool deja_livree = false;  // a note has delivered it: it is invoiced, and moves nothing
     /// Of a kit that comes back: what it had taken out of the stock, and brings there again.

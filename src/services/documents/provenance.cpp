@@ -4,8 +4,11 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "services/caisse/factures_tickets.h"
+#include "services/caisse/reglages_pos.h"
 #include "services/documents/avoirs.h"
 #include "services/documents/regles_documents.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -52,20 +55,86 @@ std::vector<Row> commandees(DatabaseWorker& db, const Row& entete) {
         {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))});
 }
 
-std::vector<Row> vendues(DatabaseWorker& db, const Row& entete, const std::set<std::string>& articles) {
+/// What was invoiced to this party; nothing is left of what was cancelled.
+std::vector<Row> facturees(DatabaseWorker& db, const Row& entete, const std::set<std::string>& articles) {
     Params valeurs = {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))};
     valeurs.insert(valeurs.end(), articles.begin(), articles.end());
     return db.fetch_all(
-        "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock, l.quantite_commandee - "
-        "COALESCE((SELECT"
-        " SUM(r.quantite_commandee * r.coefficient_stock / l.coefficient_stock) FROM lignes_documents r JOIN entetes_documents d "
-        "ON"
-        " d.numero = r.document_numero WHERE r.ligne_origine_id = l.id AND d.type_document IN ('RETOUR_VENTE', 'RETOUR_ACHAT')"
-        " AND d.statut <> 'ANNULE' AND d.deleted = 0), 0) AS reste FROM entetes_documents e JOIN lignes_documents l ON"
-        " l.document_numero = e.numero WHERE e.tiers_type = ? AND e.tiers_id = ? AND e.type_document = ? AND e.statut NOT IN"
-        " ('ANNULE', 'BROUILLON') AND e.deleted = 0 AND e.archive = 0 AND +l.ligne_parent_id IS NULL AND l.article_code IN (" +
+        "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock, CASE WHEN e.statut = 'ANNULE' THEN"
+        " 0 ELSE l.quantite_commandee - COALESCE((SELECT SUM(r.quantite_commandee * r.coefficient_stock / l.coefficient_stock)"
+        " FROM lignes_documents r JOIN entetes_documents d ON d.numero = r.document_numero WHERE r.ligne_origine_id = l.id"
+        " AND d.type_document IN ('RETOUR_VENTE', 'RETOUR_ACHAT') AND d.statut <> 'ANNULE' AND d.deleted = 0), 0) END AS reste"
+        " FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ?"
+        " AND e.tiers_id = ? AND e.type_document = ? AND e.statut <> 'BROUILLON' AND e.deleted = 0 AND e.archive = 0"
+        " AND +l.ligne_parent_id IS NULL AND l.article_code IN (" +
             joindre(std::vector<std::string>(articles.size(), "?"), ", ") + ") ORDER BY e.date_document DESC, e.id DESC",
         valeurs, {PROPOSEES, {}});
+}
+
+std::string code_client(DatabaseWorker& db, const Row& entete) {
+    return db.fetch_scalar("SELECT code FROM clients WHERE id = ?", {entete["tiers_id"]}).texte();
+}
+
+/// What the till sold to this client, or to nobody in particular, and no invoice carries yet.
+std::vector<Row> au_comptoir(DatabaseWorker& db, const std::string& client, const std::set<std::string>& articles) {
+    Params valeurs(articles.begin(), articles.end());
+    if (!client.empty()) valeurs.emplace_back(client);
+    // Where each sale is invoiced, few tickets have no invoice; elsewhere an article is quicker to follow.
+    const bool rares = !client.empty() || reglages_pos::mode_facturation(db) != reglages_pos::TICKET;
+    return db.fetch_all(std::string("SELECT t.numero, t.date_ticket AS date_document, l.article_code, l.designation,"
+                                    " l.coefficient_stock, CASE WHEN t.statut = 'ANNULE' THEN 0 ELSE l.quantite END AS reste"
+                                    " FROM lignes_tickets_pos l JOIN tickets_pos t ON t.id = l.ticket_id WHERE ") +
+                            (rares ? "+" : "") + "l.article_code IN (" +
+                            joindre(std::vector<std::string>(articles.size(), "?"), ", ") + ") AND " + (rares ? "" : "+") +
+                            "t.facture_numero IS NULL AND t.client_code " + (client.empty() ? "IS NULL" : "= ?") +
+                            " ORDER BY l.id DESC",
+                        valeurs, {PROPOSEES, {}});
+}
+
+bool il_en_reste(const std::vector<Row>& lignes) {
+    return std::ranges::any_of(lignes, [](const Row& l) { return l.reel("reste") > INFIME; });
+}
+
+std::vector<Row> vendues(DatabaseWorker& db, const Row& entete, const std::set<std::string>& articles) {
+    auto lignes = facturees(db, entete, articles);
+    if (entete.texte("type_document") != "RETOUR_VENTE" || !modules_optionnels::module_ouvert(db, Module::POS)) return lignes;
+    const std::string client = code_client(db, entete);
+    std::ranges::move(au_comptoir(db, client, articles), std::back_inserter(lignes));
+    if (!il_en_reste(lignes) || client == reglages_pos::lire(db).client_comptoir)
+        std::ranges::move(au_comptoir(db, {}, articles), std::back_inserter(lignes));
+    return lignes;
+}
+
+/// The document of this number, or the invoice of the ticket that has it.
+std::optional<Row> trouver(DatabaseWorker& db, std::string_view numero) {
+    const auto lire = [&](const Value& numero) { return db.table("entetes_documents").where("numero", "=", numero).first(); };
+    if (auto piece = lire(numero)) return piece;
+    const auto ticket = db.table("tickets_pos").where("numero", "=", numero).first();
+    return ticket && !ticket->est_vide("facture_numero") ? lire((*ticket)["facture_numero"]) : std::nullopt;
+}
+
+/// What the till sold comes back on an invoice as everything else: the one of its ticket is made now.
+std::optional<Row> facturer_ticket(DatabaseWorker& db, const Row& entete, std::string_view numero) {
+    const auto ticket = db.table("tickets_pos").where("numero", "=", numero).first();
+    const std::string client = code_client(db, entete);
+    if (!ticket || entete.texte("type_document") != "RETOUR_VENTE" ||
+        (!ticket->est_vide("client_code") && ticket->texte("client_code") != client))
+        return {};
+    const DroitQuiSuit du_retour("entetes_documents");
+    return trouver(db, factures_tickets::facturer(db, {ticket->entier("id")}, client).front());
+}
+
+/// Why this can't come back once more, ready to show: all that was sold of it did. Empty when something is left, or nobody knows
+/// of a sale.
+std::string deja_revenu(const std::vector<Row>& vendues, const std::set<std::string>& articles) {
+    for (const std::string& article : articles) {
+        std::vector<Row> siennes = vendues;
+        std::erase_if(siennes, [&](const Row& l) { return l.texte("article_code") != article; });
+        if (!siennes.empty() && !il_en_reste(siennes))
+            return tr("Tout ce qui fut vendu de « {designation} » est déjà revenu : voyez {numero}.",
+                      {{"designation", siennes.front()["designation"]}, {"numero", siennes.front()["numero"]}});
+    }
+    return {};
 }
 
 }  // namespace
@@ -113,12 +182,14 @@ std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::v
     return grouper(est_retour(entete.texte("type_document")) ? vendues(db, entete, articles) : commandees(db, entete), articles);
 }
 
-void exiger(DatabaseWorker& db, const Row& entete, const std::string& numero) {
-    const auto source = db.table("entetes_documents").where("numero", "=", numero).first();
+std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& numero) {
+    auto source = trouver(db, numero);
+    if (!source) source = facturer_ticket(db, entete, numero);
     if (!source || source->texte("statut") == "ANNULE" || (*source)["tiers_id"] != entete["tiers_id"] ||
         !restes::donne(source->texte("type_document"), entete.texte("type_document")))
         throw RefusDocument(RefusDocument::SAISIE, tr("Cette pièce ne vient pas de {numero}.", {{"numero", numero}}),
                             {{"provenance", "impossible"}});
+    return source->texte("numero");
 }
 
 bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord) {
@@ -128,18 +199,21 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
     std::string nommee = entete.texte("document_origine_numero");
     for (const auto& [numero, oui] : accord.provenances)
         if (oui && nommee.empty()) nommee = numero;
-    if (retour && !nommee.empty() && db.table("entetes_documents").where("numero", "=", nommee).exists())
+    if (const auto facture = retour && !nommee.empty() ? trouver(db, nommee) : std::nullopt)
         throw RefusDocument(
             RefusDocument::REFUS_METIER,
             tr("Il ne reste rien de « {designation} » à rendre sur {numero}. Ce qui vient d'une autre facture demande "
                "un autre retour.",
                {{"designation", std::ranges::find(lignes, *articles.begin(), &LigneDocument::article_code)->designation},
-                {"numero", nommee}}));
+                {"numero", (*facture)["numero"]}}));
     if (accord.provenances.contains("")) return true;
     const auto ouvertes = retour ? vendues(db, entete, articles) : commandees(db, entete);
     auto sources = grouper(ouvertes, articles);
     std::erase_if(sources, [&](const Source& s) { return accord.provenances.contains(s.numero); });
-    if (sources.empty()) return retour || !ouvertes.empty();
+    if (sources.empty()) {
+        if (retour) accord.opposer(RefusDocument::RENDU_DE_TROP, deja_revenu(ouvertes, articles));
+        return retour || !ouvertes.empty();
+    }
     const ChampsTr champs = {{"designation", sources.front().articles.front().designation}, {"pieces", enumerer(sources)}};
     throw Question(retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
                           : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
@@ -173,6 +247,7 @@ public:
         for (const std::string& source : sources)
             for (restes::Ligne& l : restes::lire(db, source)) {
                 if (l.ligne.est_vide("article_code")) continue;
+                livrees_[l.ligne.entier("id")] = l.livree();
                 std::erase_if(l.prises, [&](const restes::Prise& p) { return p.numero == numero; });
                 lignes_.push_back(std::move(l));
             }
@@ -262,7 +337,7 @@ private:
             if (lignes.size() > 1) l.id = l.numero_ligne = 0;
             l.origine_id = part.libre->id();
             l.origine_numero = part.libre->ligne->ligne.texte("document_numero");
-            l.origine_livree = part.libre->ligne->ligne.reel("quantite_livree");
+            l.origine_livree = livrees_.at(part.libre->id());
             l.deja_livree = part.livree;
             if (part.livree) l.depot_code = l.lot_numero = l.date_expiration = "";
             if (parts.size() == 1) break;
@@ -286,6 +361,7 @@ private:
     const Lignes lesquelles_;
     std::vector<restes::Ligne> lignes_;
     std::vector<Libre> libres_;
+    std::map<std::int64_t, double> livrees_;  // of each line, by whatever document
     std::map<std::string, std::vector<avoirs::Portion>> rendues_;  // by invoice
 };
 

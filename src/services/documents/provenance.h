@@ -11,7 +11,7 @@
 
 namespace provenance {
 
-/// A document that lines of this one may come from.
+/// A document that lines of this one may come from, or a ticket of the till that no invoice carries yet.
 struct Source {
     std::string numero, jour;
     struct Article {
@@ -43,8 +43,9 @@ enum class Lignes {
 std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes,
                              Lignes lesquelles = Lignes::NOUVELLES);
 
-/// Refuses what is no order nor invoice of this party, whoever says that this document comes from it.
-void exiger(DatabaseWorker& db, const Row& entete, const std::string& numero);
+/// The document that this one is said to come from; refuses what is no order nor invoice of this party. A ticket of the till
+/// stands for its invoice, which is made when it has none: that takes numbers, outside any block.
+std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& numero);
 /// Asks about sources that nobody has answered for. False when this party has no open order at all: there is nothing to ask about
 /// its next lines.
 bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord);

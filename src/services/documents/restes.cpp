@@ -135,8 +135,10 @@ Suite suite(DatabaseWorker& db, const Value& numero, std::string_view type_cible
     Suite suite;
     for (const Ligne& l : lignes) {
         const std::int64_t id = l.ligne.entier("id");
-        for (const Prise& p : l.prises)
+        for (const Prise& p : l.prises) {
             if (!std::ranges::count(suite.par, p.numero)) suite.par.push_back(p.numero);
+            suite.pris += p.quantite;
+        }
         if (livree(l) > 0) suite.parts.push_back({id, livree(l), true});
         if (livrees && l.ligne.vrai("marchandise")) continue;  // no note has to name a service
         if (const double autre = reste((facture ? l.a_facturer() : l.a_livrer()) - livree(l)); autre > 0)
@@ -161,6 +163,19 @@ std::set<std::string> origines(DatabaseWorker& db, const Value& numero) {
 
 void tenir(DatabaseWorker& db, const std::set<std::string>& documents) {
     for (const std::string& numero : documents) db.tenir("entetes_documents", "statut", "numero = ?", {numero});
+}
+
+std::map<std::int64_t, double> livrees(DatabaseWorker& db, const std::set<std::int64_t>& lignes) {
+    std::map<std::int64_t, double> quantites;
+    for (const Row& l :
+         db.fetch_all(std::string("SELECT o.id, o.coefficient_stock, SUM(CASE WHEN ") + COMPTE +
+                          " THEN l.quantite_livree * COALESCE(NULLIF(l.coefficient_stock, 0), 1) ELSE 0 END) AS livree"
+                          " FROM lignes_documents o LEFT JOIN lignes_documents l ON l.ligne_origine_id = o.id"
+                          " LEFT JOIN entetes_documents e ON e.numero = l.document_numero WHERE o.id IN (" +
+                          joindre(std::vector<std::string>(lignes.size(), "?"), ", ") + ") GROUP BY o.id, o.coefficient_stock",
+                      Params(lignes.begin(), lignes.end())))
+        quantites.emplace(l.entier("id"), l.reel("livree") / coefficient_stocke(l));
+    return quantites;
 }
 
 namespace {

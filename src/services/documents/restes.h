@@ -71,6 +71,10 @@ struct Suite {
     } quoi = TOUT;
     std::vector<Part> parts = {};
     std::vector<std::string> par = {};  // the documents that took or delivered something
+    double pris = 0;                    // by them, of all lines together
+
+    /// Nobody took anything since.
+    bool tient(const Suite& depuis) const { return par == depuis.par && pris == depuis.pris; }
 };
 /// Of this type. What was delivered is invoiced by itself before the rest is, unless all is wanted `ensemble`.
 Suite suite(DatabaseWorker& db, const Value& numero, std::string_view type_cible, bool ensemble = false);
@@ -87,6 +91,8 @@ Suite suite(DatabaseWorker& db, const Value& numero, std::string_view type_cible
 std::set<std::string> origines(DatabaseWorker& db, const Value& numero);
 /// Nobody else takes of them until the end of the block.
 void tenir(DatabaseWorker& db, const std::set<std::string>& documents);
+/// What notes and invoices delivered of each of these lines; those that are gone have none.
+std::map<std::int64_t, double> livrees(DatabaseWorker& db, const std::set<std::int64_t>& lignes);
 /// What `par` takes of them has changed. Refuses an invoice whose goods no note has delivered any more, and what would come back
 /// twice. An order then reserves or awaits what is left of it, and is open as long as something is to be invoiced.
 void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::string_view par);

@@ -21,11 +21,17 @@ std::optional<std::string> demander_provenance(wxWindow* parent, const std::vect
                {{"numero", sources[i].numero}, {"date", fmt_date(sources[i].jour)}, {"articles", joindre(articles, ", ")}}));
     }
     reponses.push_back(retour ? tr("Aucune de ces factures") : tr("Aucune : elles viennent en plus"));
+    if (retour) reponses.push_back(tr("Une autre, dont j'ai le numéro"));
     const int choisie = demander_choix(parent, retour ? "Quelle facture revient ?" : "Commande en attente",
                                        retour ? tr("Le prix et les lots sont ceux de la facture. Reste à rendre :")
                                               : tr("Cette pièce livre-t-elle une commande ? Reste à livrer :"),
                                        reponses);
     if (choisie < 0) return {};
+    if (static_cast<std::size_t>(choisie) == n + 1) {
+        const std::string numero =
+            demander_texte(parent, "Quelle facture revient ?", "Numéro de la facture ou du ticket", {.valider = "Continuer"});
+        return numero.empty() ? std::nullopt : std::optional(numero);
+    }
     return static_cast<std::size_t>(choisie) < n ? sources[static_cast<std::size_t>(choisie)].numero : "";
 }
 
@@ -48,6 +54,8 @@ bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void(
         } catch (const provenance::Question& e) {
             if (!demander_provenance(parent, e.sources, e.retour, accord)) return false;
         } catch (const RefusDocument& e) {
+            if (e.champs.contains("provenance"))  // another number may be typed
+                std::erase_if(accord.provenances, [](const auto& p) { return p.second; });
             if (!e.peut_insister() || accord.malgre.contains(e.genre)) throw;
             const char* titre = e.genre == RefusDocument::DATE_A_VENIR        ? "Date à venir"
                                 : e.genre == RefusDocument::ALERTE_STOCK      ? "Avertissement de stock"

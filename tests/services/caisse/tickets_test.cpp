@@ -255,6 +255,37 @@ TEST_P(Tickets, un_panier_mis_de_cote_se_reprend_une_fois) {
     EXPECT_EQ(nombre("tickets_attente_pos"), 0);
 }
 
+TEST_P(Tickets, ce_qu_un_ticket_a_vendu_ne_revient_qu_une_fois) {
+    article("RIZ", 1000, 100);
+    option("pos_client_comptoir_code", "COMPTOIR");
+    ouvrir(50000);
+    const Ticket annule = vendre({{"RIZ", 2}}), ticket = vendre({{"RIZ", 5}}), binta = vendre({{"RIZ", 3}}, "BINTA");
+    const auto rendre = [&](const char* client, double quantite, const std::map<std::string, bool>& provenances) {
+        auto retour = recu("RETOUR_VENTE", {{{"article_code", "RIZ"}, {"quantite", quantite}}});
+        retour.entete.mettre("tiers_code", client);
+        retour.accord.provenances = provenances;
+        return documents_recus::enregistrer(db, retour).document.entete.texte("numero");
+    };
+    annuler(db, annule.id(), "Erreur");
+    EXPECT_THAT(refus([&] { rendre("COMPTOIR", 5, {}); }),
+                AllOf(HasSubstr(ticket.numero()), Not(HasSubstr(annule.numero())), Not(HasSubstr(binta.numero()))));
+    EXPECT_THAT(refus([&] { rendre("COMPTOIR", 2, {{annule.numero(), true}}); }), HasSubstr("est annulé"));
+    EXPECT_THAT(refus([&] { rendre("COMPTOIR", 2, {{binta.numero(), true}}); }), HasSubstr("ne vient pas de"));
+
+    const std::string retour = rendre("COMPTOIR", 3, {{ticket.numero(), true}});
+    EXPECT_EQ(stock("RIZ"), 95);
+    EXPECT_THAT(refus([&] { annuler(db, ticket.id(), "Erreur"); }), HasSubstr("est facturé"));
+    EXPECT_THAT(refus([&] { rendre("COMPTOIR", 3, {{ticket.numero(), true}}); }), HasSubstr("Il ne reste que 2"));
+    rendre("COMPTOIR", 2, {{ticket.numero(), true}});
+    EXPECT_EQ(stock("RIZ"), 97);
+    EXPECT_THAT(refus([&] { rendre("COMPTOIR", 1, {}); }), HasSubstr("est déjà revenu"));
+
+    annuler(db, binta.id(), "Erreur");
+    EXPECT_THAT(refus([&] { rendre("BINTA", 3, {}); }), HasSubstr("est déjà revenu"));
+    EXPECT_EQ(stock("RIZ"), 100);
+    verifier_la_caisse();
+}
+
 TEST_P(Tickets, une_facture_vaut_ses_tickets_au_dernier_centime) {
     Panier panier;
     for (int i = 0; i < 20; ++i) {

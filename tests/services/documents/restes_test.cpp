@@ -128,6 +128,15 @@ TEST_P(Restes, une_ligne_de_commande_supprimee_entre_temps_ne_se_livre_plus) {
     saisir("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 6}}}, {{commande, true}});
     EXPECT_THAT(refus([&] { facture.enregistrer(); }), testing::HasSubstr(commande + " vient de changer"));
     EXPECT_EQ(stock("RIZ"), 4);
+
+    const std::string devis = enregistrer("DEVIS_PROFORMA", {{{"article_code", "SEL"}, {"quantite", 5}}});
+    DocumentEnCours livraison(db, DocumentEnCours::Type("BON_LIVRAISON_CLI"));
+    livraison.mettre({{"tiers_id", entete(devis)["tiers_id"]}, {"tiers_nom", "Binta"}});
+    livraison.poser(livraison.ligne("SEL", 5));
+    livraison.reserver({.provenances = {{devis, true}}});
+    transformer(db, devis, "BON_LIVRAISON_CLI");
+    EXPECT_THAT(refus([&] { livraison.enregistrer(); }), testing::HasSubstr(devis + " vient de changer"));
+    EXPECT_EQ(stock("SEL"), 5);
 }
 
 TEST_P(Restes, un_bon_deja_ecrit_livre_sa_commande_apres_coup) {
