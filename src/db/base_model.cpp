@@ -103,7 +103,7 @@ std::string refus(const BaseModel& fiche, const ColonneDef& colonne, const Regle
             break;
         case Regle::SUGGERE: break;
         case Regle::UNIQUE: {
-            if (vide) break;
+            if (vide || regle.n) break;
             const auto& def = fiche.def();
             std::string sql = "SELECT COUNT(*) FROM " + def.table + " WHERE " + colonne.nom + " = ?";
             Params params{valeur};

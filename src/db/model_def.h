@@ -183,6 +183,8 @@ inline constexpr auto personnel = ColonneDef::Trait::PERSONNEL;
 
 inline const Regle obligatoire{Regle::OBLIGATOIRE};
 inline const Regle unique{Regle::UNIQUE};
+/// The same of a number that a sequence gave, which has looked whether anybody has it: the table is not asked again.
+inline const Regle numerote{Regle::UNIQUE, 1};
 inline const Regle positif{Regle::POSITIF};
 inline const Regle courriel{Regle::COURRIEL};
 inline Regle min(std::int64_t caracteres) {

@@ -82,7 +82,7 @@ const ModelDef ENTETES_DOCUMENTS = {
     .grande = true,
     .sans_suite = true,
     .colonnes{
-        {"numero", "Numéro", code(50), obligatoire, unique},
+        {"numero", "Numéro", code(50), obligatoire, numerote},
         {"type_document", "Type", reference(TYPES_DOCUMENTS), obligatoire},
         {"statut", "Statut", texte(20), defaut("BROUILLON")},
         {"sens", "Sens", texte(20), obligatoire},

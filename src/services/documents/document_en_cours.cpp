@@ -114,7 +114,10 @@ void DocumentEnCours::mettre(const Row& colonnes) {
     if (!colonnes.est_vide("date_document")) prix_.changer_date(colonnes.texte("date_document").substr(0, 10));
     if (prix_.sens() == Sens::ACHAT) return;
     if (etat_.entete["tiers_id"] != avant) {
-        if (numero_.empty()) db_.prevoir({numerotation::question(db_, type_)});  // with the client
+        if (numero_.empty()) {  // with the client
+            db_.prevoir({numerotation::question(db_, type_)});
+            if (livre_des_commandes()) db_.prevoir({provenance::question_commandes(entete_typee())});
+        }
         prix_.changer_client(etat_.client = client_de(db_, type_, etat_.entete["tiers_id"]));
         if (!convenus_) {
             const double pied = std::min(prix_.pied(), prix_.plafond_pied());
@@ -283,6 +286,9 @@ const std::string& DocumentEnCours::reserver(const Accord& accord, const std::st
     accord.opposer(RefusDocument::DATE_A_VENIR, contre_sa_date());
     rattacher(accord);
     if (!numero_.empty()) return numero_;
+    if (etat_.lignes.empty() && livre_des_commandes() && !etat_.entete.est_vide("tiers_id") &&
+        !db_.fetch_one(provenance::question_commandes(entete_typee())))
+        sans_commande_ = etat_.entete["tiers_id"];
     std::ignore = regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     if (!etat_.lignes.empty()) {
         const EffetStock effet = effet_stock::du_type(db_, type_);
@@ -331,13 +337,21 @@ std::set<std::string> DocumentEnCours::origines() const {
     return documents;
 }
 
+Row DocumentEnCours::entete_typee() const {
+    return Row(etat_.entete)
+        .mettre({{"type_document", type_},
+                 {"numero", numero_},
+                 {"tiers_type", prix_.sens() == Sens::VENTE ? "CLIENT" : "FOURNISSEUR"}});
+}
+
+bool DocumentEnCours::livre_des_commandes() const {
+    return !convenus_ && provenance::type_source(type_).starts_with("BON_COMMANDE_");
+}
+
 /// What was typed says which line of another document it comes from, as far as one can tell; else its user has to.
 void DocumentEnCours::rattacher(const Accord& accord) {
     if (!a_rattacher_ || convenus_ || provenance::type_source(type_).empty()) return;
-    const Row entete = Row(etat_.entete)
-                           .mettre({{"type_document", type_},
-                                    {"numero", numero_},
-                                    {"tiers_type", prix_.sens() == Sens::VENTE ? "CLIENT" : "FOURNISSEUR"}});
+    const Row entete = entete_typee();
     std::set<std::string> sources = origines();
     if (!entete.est_vide("document_origine_numero")) sources.insert(entete.texte("document_origine_numero"));
     for (const auto& [numero, oui] : accord.provenances)

@@ -138,6 +138,10 @@ private:
     std::string contre_sa_date() const;
     /// The documents that its lines come from, or came from when it was last saved.
     std::set<std::string> origines() const;
+    /// Its header as `provenance.h` reads it.
+    Row entete_typee() const;
+    /// Its lines may deliver an order.
+    bool livre_des_commandes() const;
     void rattacher(const Accord& accord);
     void exiger_origines();
     void ecrire(const Accord& accord);
@@ -150,7 +154,7 @@ private:
     bool essaye_ = false;  // the answer to its creation may have been lost
     bool convenus_ = false;
     std::string provenance_;
-    Value sans_commande_ = {};   // the party that awaited nothing when its first line was typed
+    Value sans_commande_ = {};   // the party that awaited nothing when it was begun, or its first line typed
     bool a_rattacher_ = false;   // lines were typed that may come from another document
     Etat etat_, stocke_;         // as it stands, and as it was last saved
     Row changes_;                // of the header

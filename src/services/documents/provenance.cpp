@@ -42,19 +42,6 @@ std::string enumerer(const std::vector<Source>& sources) {
     return joindre(numeros, ", ");
 }
 
-std::vector<Row> commandees(DatabaseWorker& db, const Row& entete) {
-    const bool facture = entete.texte("type_document").starts_with("FACTURE_");
-    return db.fetch_all(
-        std::string(
-            "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock,"
-            " CASE WHEN l.quantite_livree > l.quantite_commandee THEN l.quantite_livree ELSE l.quantite_commandee END - ") +
-            (facture ? "l.quantite_facturee" : "l.quantite_livree") +
-            " AS reste FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ?"
-            " AND e.tiers_id = ? AND e.type_document = ? AND e.statut NOT IN ('ANNULE', 'TRANSFORME', 'LIVRE') AND e.deleted = 0"
-            " AND e.archive = 0 AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
-        {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))});
-}
-
 /// What was invoiced to this party; nothing is left of what was cancelled.
 std::vector<Row> facturees(DatabaseWorker& db, const Row& entete, const std::set<std::string>& articles) {
     Params valeurs = {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))};
@@ -152,6 +139,19 @@ std::string_view type_source(std::string_view type) {
     return {};
 }
 
+::Question question_commandes(const Row& entete) {
+    const bool facture = entete.texte("type_document").starts_with("FACTURE_");
+    return {
+        std::string(
+            "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock,"
+            " CASE WHEN l.quantite_livree > l.quantite_commandee THEN l.quantite_livree ELSE l.quantite_commandee END - ") +
+            (facture ? "l.quantite_facturee" : "l.quantite_livree") +
+            " AS reste FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ?"
+            " AND e.tiers_id = ? AND e.type_document = ? AND e.statut NOT IN ('ANNULE', 'TRANSFORME', 'LIVRE') AND e.deleted ="
+            " 0 AND e.archive = 0 AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
+        {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))}};
+}
+
 static std::vector<Source> grouper(const std::vector<Row>& lignes, const std::set<std::string>& articles) {
     std::vector<Source> sources;
     for (const Row& l : lignes) {
@@ -179,7 +179,9 @@ static std::set<std::string> articles_de(const std::vector<LigneDocument>& ligne
 std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, Lignes lesquelles) {
     const auto articles = articles_de(lignes, lesquelles);
     if (articles.empty()) return {};
-    return grouper(est_retour(entete.texte("type_document")) ? vendues(db, entete, articles) : commandees(db, entete), articles);
+    return grouper(
+        est_retour(entete.texte("type_document")) ? vendues(db, entete, articles) : db.fetch_all(question_commandes(entete)),
+        articles);
 }
 
 std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& numero) {
@@ -207,7 +209,7 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
                {{"designation", std::ranges::find(lignes, *articles.begin(), &LigneDocument::article_code)->designation},
                 {"numero", (*facture)["numero"]}}));
     if (accord.provenances.contains("")) return true;
-    const auto ouvertes = retour ? vendues(db, entete, articles) : commandees(db, entete);
+    const auto ouvertes = retour ? vendues(db, entete, articles) : db.fetch_all(question_commandes(entete));
     auto sources = grouper(ouvertes, articles);
     std::erase_if(sources, [&](const Source& s) { return accord.provenances.contains(s.numero); });
     if (sources.empty()) {
@@ -361,7 +363,7 @@ private:
     const Lignes lesquelles_;
     std::vector<restes::Ligne> lignes_;
     std::vector<Libre> libres_;
-    std::map<std::int64_t, double> livrees_;  // of each line, by whatever document
+    std::map<std::int64_t, double> livrees_;                       // of each line, by whatever document
     std::map<std::string, std::vector<avoirs::Portion>> rendues_;  // by invoice
 };
 

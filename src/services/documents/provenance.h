@@ -32,6 +32,9 @@ public:
 /// The type of the documents that one of this type may come from; empty for a type that comes from none.
 std::string_view type_source(std::string_view type_document);
 
+/// What open orders of its party await, asked about a note or an invoice; none answers for a party that awaits nothing.
+::Question question_commandes(const Row& entete);
+
 /// Which lines of a document look for where they come from.
 enum class Lignes {
     NOUVELLES,     // those that were typed since it was last saved
