@@ -1,6 +1,7 @@
 #include "ui/caisse/douchette.h"
 
 #include "ui/caisse/dialogue_tactile.h"
+#include "ui/outils/clavier.h"
 
 #include <wx/textctrl.h>
 
@@ -34,7 +35,7 @@ int Douchette::FilterEvent(wxEvent& e) {
     const int code = touche.GetKeyCode();
     const long instant = touche.GetTimestamp();
     if (code != WXK_RETURN && code != WXK_NUMPAD_ENTER) {
-        const wxChar c = tactile::caractere(touche);
+        const wxChar c = ui::caractere(touche);
         if (c && rafale_.frapper(c, instant) && dessus) avant_.prendre(clavier);
         if (c && lente_.frapper(c, instant) && dessus) avant_lente_.prendre(clavier);
         return Event_Skip;

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "ui/outils/clavier.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
 
@@ -64,7 +65,7 @@ void PaveNumerique::frapper(std::string_view touche) {
 
 bool PaveNumerique::frapper_touche(const wxKeyEvent& e) {
     const int code = e.GetKeyCode();
-    const wxChar tape = tactile::caractere(e);
+    const wxChar tape = ui::caractere(e);
     if (tape >= '0' && tape <= '9')
         frapper(std::string(1, static_cast<char>(tape)));
     else if (tape == ',' || tape == '.' || code == WXK_NUMPAD_DECIMAL || code == WXK_DECIMAL)

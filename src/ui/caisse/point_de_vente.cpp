@@ -20,6 +20,7 @@
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/application.h"
+#include "ui/outils/clavier.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/modale.h"
 #include "ui/outils/patienter.h"
@@ -204,7 +205,7 @@ void PointDeVenteFrame::sur_touche(wxKeyEvent& e) {
             e.Skip();  // presses the button that the Tab key found
             return;
         }
-        if (const wxChar c = tactile::caractere(e); c && c != '+' && c != '-') {
+        if (const wxChar c = ui::caractere(e); c && c != '+' && c != '-') {
             catalogue_->recherche()->SetFocus();
             catalogue_->recherche()->AppendText(wxString(c));
             return;
@@ -228,9 +229,9 @@ void PointDeVenteFrame::sur_touche(wxKeyEvent& e) {
     }
     if (code == WXK_ESCAPE && cherche)
         catalogue_->recommencer();
-    else if (!cherche && (code == WXK_NUMPAD_ADD || tactile::caractere(e) == '+'))
+    else if (!cherche && (code == WXK_NUMPAD_ADD || ui::caractere(e) == '+'))
         incrementer(1);
-    else if (!cherche && (code == WXK_NUMPAD_SUBTRACT || tactile::caractere(e) == '-'))
+    else if (!cherche && (code == WXK_NUMPAD_SUBTRACT || ui::caractere(e) == '-'))
         incrementer(-1);
     else
         e.Skip();

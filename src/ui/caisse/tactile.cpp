@@ -7,10 +7,6 @@
 
 #include <chrono>
 
-#ifdef __WXMSW__
-#include <wx/msw/wrapwin.h>
-#endif
-
 using ui::C;
 
 namespace tactile {
@@ -24,27 +20,6 @@ std::vector<std::string> couper(wxGraphicsContext& gc, std::string_view texte, c
     }
     for (auto& ligne : lignes) ligne = vn_theme::abreger(gc, ligne, police, largeur);
     return lignes;
-}
-
-wxChar caractere(const wxKeyEvent& e) {
-    const int code = e.GetKeyCode();
-    if (code >= WXK_NUMPAD0 && code <= WXK_NUMPAD9) return static_cast<wxChar>('0' + code - WXK_NUMPAD0);
-    if (e.HasModifiers()) return 0;
-    // The toolkit tells the key, as if Shift were up.
-#if defined(__WXGTK__)
-    const auto symbole = e.GetRawKeyCode();  // those of Latin letters are their characters
-    return (symbole > 0x20 && symbole < 0x7F) || (symbole > 0xA0 && symbole <= 0xFF) ? static_cast<wxChar>(symbole) : 0;
-#elif defined(__WXMSW__)
-    BYTE touches[256];
-    WCHAR tape[4] = {};
-    const auto virtuelle = e.GetRawKeyCode();
-    return GetKeyboardState(touches) &&
-                   ToUnicode(virtuelle, MapVirtualKeyW(virtuelle, MAPVK_VK_TO_VSC), touches, tape, 4, 4) == 1 && tape[0] > ' '
-               ? tape[0]
-               : 0;
-#else
-    return e.GetUnicodeKey() > WXK_SPACE ? e.GetUnicodeKey() : 0;
-#endif
 }
 
 static std::chrono::steady_clock::time_point fin_de_l_elan;

@@ -12,9 +12,6 @@ inline constexpr int HAUTEUR = 56;
 std::vector<std::string> couper(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double largeur,
                                 std::size_t lignes_max);
 
-/// What a key types, as the keyboard of the station has it: digits stand under Shift on a French one. 0 for none.
-wxChar caractere(const wxKeyEvent& e);
-
 /// A window has just come or gone under the finger: what it presses at this moment was meant for something else.
 void ignorer_l_elan();
 

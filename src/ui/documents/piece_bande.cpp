@@ -364,6 +364,7 @@ bool PieceBande::lire_champs() {
 
 void PieceBande::confirmer() {
     if (rogner(designation_->valeur()).empty()) return designation_->SetFocus();
+    auto* ou = dynamic_cast<TextCtrl*>(FindFocus());
     const LigneDocument avant = ligne_;
     if (!lire_champs()) return;
     if (en_ttc_ && ligne_.pu_ht <= 0 &&
@@ -385,7 +386,15 @@ void PieceBande::confirmer() {
         demander();
     } else {
         ligne_ = avant;
+        if (ou) ou->SelectAll();  // what is typed now takes its place
     }
+}
+
+void PieceBande::scanner(const std::string& code) {
+    if (entamee()) confirmer();
+    if (ligne_.id || entamee() || chercher(code)) return;  // a line that was refused stays
+    reference_->mettre(code);
+    parcourir();
 }
 
 /// An article that is scanned while a number has the keyboard is the next line, never a quantity. False for another text.

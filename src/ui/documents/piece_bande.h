@@ -29,6 +29,8 @@ public:
     /// The line that is being modified, 0 for a new one.
     std::int64_t modifie() const { return ligne_.id; }
 
+    /// The next line is that of an article that was scanned elsewhere in the window.
+    void scanner(const std::string& code);
     /// Puts the keyboard where the next line begins, or on the quantity of the one taken up.
     void demander();
     void activer(bool active);

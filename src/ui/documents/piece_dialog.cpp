@@ -110,6 +110,7 @@ void PieceDialog::construire() {
     for (Panel* blanc : {tete, pied}) blanc->SetBackgroundColour(C::SURFACE);
     entete_ = new PieceEntete(tete, db_, type_.code, type_.sens, numero_.empty(),
                               {.enregistrer = [this] { enregistrer_entete(); },
+                               .scanner = [this](const std::string& code) { scanner(code); },
                                .tiers_change = [this] { tiers_change(); },
                                .pied_change = [this] { appliquer_pied(); },
                                .projet_change = [this] { changer_projet(); },
@@ -290,7 +291,14 @@ wxSizer* PieceDialog::construire_pied(wxWindow* parent) {
     return rangee;
 }
 
+/// An article that is scanned anywhere in the window is the next line.
+void PieceDialog::scanner(const std::string& code) {
+    if (piece_->est_nouveau() ? enregistrer_entete() : modifiable()) bande_->scanner(code);
+}
+
 void PieceDialog::sur_touche(wxKeyEvent& e) {
+    if (!dynamic_cast<wxTextEntry*>(FindFocus()))
+        if (const std::string lu = rafale_.suivre(e); !lu.empty()) return scanner(lu);
     const int touche = e.GetKeyCode();
     const bool entree = touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER, liste = liste_->IsDescendant(FindFocus());
     if (touche == WXK_ESCAPE && motif_.empty() && (bande_->modifie() || bande_->entamee())) {

@@ -12,6 +12,7 @@
 #include "ui/outils/ecran.h"
 #include "ui/outils/entete_repliable.h"
 #include "ui/outils/fiche.h"
+#include "ui/outils/rafale.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/verrou_piece.h"
 #include "ui/outils/widgets.h"
@@ -57,6 +58,7 @@ private:
     void figer(const std::string& motif);
     void dire(const std::string& texte, const wxColour& couleur);
     void sur_touche(wxKeyEvent& e);
+    void scanner(const std::string& code);
 
     bool est_mouvement() const { return types_documents::est_mouvement(type_.code); }
     enum class Verrou { AVEC, SANS };
@@ -132,6 +134,7 @@ private:
     std::vector<wxWindow*> modifient_;  // the buttons that a frozen document disables
     std::vector<wxWindow*> stockee_;    // those that want a stored one
     VerrouPiece verrou_{this};
+    Rafale rafale_;
 };
 
 /// Opens a document, or a new one without a number, for a project if need be. What can't be opened is said in a box.

@@ -6,6 +6,7 @@
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
 #include "modules/types_documents.h"
+#include "services/articles/recherche_articles.h"
 #include "services/documents/termes_document.h"
 #include "services/droits/rbac.h"
 #include "services/projets/projets_service.h"
@@ -62,6 +63,8 @@ PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string
       choix_(document_saisie_service::charger_choix(db, type_document, sens)) {
     construire();
     Bind(wxEVT_CHAR_HOOK, &PieceEntete::sur_touche, this);
+    // Before its list, where Enter would make a client of what was scanned.
+    tiers_->champ()->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) { e.Skip(!suivre_scan(tiers_->champ(), e)); });
 
     if (nouvelle) commencer();
     if (std::ranges::find(statut_.codes, choix_.statut_defaut) != statut_.codes.end()) statut_.mettre(choix_.statut_defaut);
@@ -197,7 +200,29 @@ void PieceEntete::construire() {
     SetSizer(sizer);
 }
 
+/// An article that is scanned while the head has the keyboard is a line, and the field says again what it said.
+bool PieceEntete::suivre_scan(wxTextCtrl* champ, const wxKeyEvent& e) {
+    if (e.GetKeyCode() != WXK_RETURN && e.GetKeyCode() != WXK_NUMPAD_ENTER) {
+        if (scan_.frapper(*champ, e)) tiers_avant_scan_ = tiers_->choisie();
+        return false;
+    }
+    const std::string lu = scan_.lu(*champ, e);
+    const bool du_tiers = champ == tiers_->champ();
+    const auto a_sa_place = [&] {
+        return du_tiers ? tiers_->choisie() >= 0 : !recherche_articles::chercher_article(db_, lu, sens_);
+    };
+    if (lu.empty() || sans_echec("ui.documents.piece_entete", true, a_sa_place)) return false;
+    if (du_tiers && tiers_avant_scan_ >= 0)
+        tiers_->choisir(tiers_avant_scan_);
+    else
+        scan_.effacer(*champ);
+    actions_.scanner(lu);
+    return true;
+}
+
 void PieceEntete::sur_touche(wxKeyEvent& e) {
+    auto* champ = dynamic_cast<wxTextCtrl*>(e.GetEventObject());
+    if (champ && champ != tiers_->champ() && suivre_scan(champ, e)) return;
     if ((e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER) && !e.HasAnyModifiers())
         actions_.enregistrer();
     else

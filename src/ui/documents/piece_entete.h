@@ -4,6 +4,7 @@
 
 #include "services/documents/document_saisie_service.h"
 #include "ui/outils/lecture.h"
+#include "ui/outils/rafale.h"
 #include "ui/outils/widgets.h"
 
 class SearchableComboBox;
@@ -11,11 +12,12 @@ class SearchableComboBox;
 class PieceEntete : public ui::Panel {
 public:
     struct Actions {
-        ui::Action enregistrer;    // Enter in any field
-        ui::Action tiers_change;   // another party was picked
-        ui::Action pied_change;    // the footer discount was left
-        ui::Action projet_change;  // another project was chosen
-        ui::Action depot_change;   // and another depot
+        ui::Action enregistrer;                                // Enter in any field
+        std::function<void(const std::string& code)> scanner;  // an article, while a field had the keyboard
+        ui::Action tiers_change;                               // another party was picked
+        ui::Action pied_change;                                // the footer discount was left
+        ui::Action projet_change;                              // another project was chosen
+        ui::Action depot_change;                               // and another depot
     };
     PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, Sens sens, bool nouvelle,
                 Actions actions);
@@ -75,6 +77,7 @@ private:
     void mode_du_tiers();
     void termes_du_tiers();
     void sur_touche(wxKeyEvent& e);
+    bool suivre_scan(wxTextCtrl* champ, const wxKeyEvent& e);
 
     DatabaseWorker& db_;
     const std::string type_;
@@ -84,6 +87,8 @@ private:
     std::vector<document_saisie_service::Tiers> proposes_;  // the usual one at once, then all
     ui::Lecture lus_;
     SearchableComboBox* tiers_ = nullptr;
+    ScanEgare scan_;
+    int tiers_avant_scan_ = -1;
     ui::DatePicker *date_ = nullptr, *echeance_ = nullptr;
     ui::TextCtrl *reference_ = nullptr, *objet_ = nullptr, *pied_ = nullptr;
     Liste statut_, mode_, condition_, depot_, arrivee_, commercial_, categorie_, projet_;

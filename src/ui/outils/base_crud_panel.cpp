@@ -202,6 +202,7 @@ void BaseCrudPanel::montrer_page(const modeles::Recherche& demande, PageLue lue,
     set_sel(choisie());
     if (lue.creee) liste_->prendre_clavier();
     if (!connues && query_.empty() && cherche_a_le_clavier()) liste_->proposer();  // nobody knew yet that it is empty
+    if (std::exchange(scanne_, false) && !liste_->proposer() && !cherche_a_le_clavier()) liste_->prendre_clavier();
     if (!memes) demander_bilan(demande, !suite && !depassee);
 }
 
@@ -324,7 +325,20 @@ bool BaseCrudPanel::cherche_a_le_clavier() const {
     return focus && (focus == search_ || focus->GetParent() == search_);
 }
 
+/// A scan is looked for wherever the keyboard stands: its Enter would open the row that happens to be selected.
+bool BaseCrudPanel::chercher_scan(const wxKeyEvent& e) {
+    const bool cherche = cherche_a_le_clavier();
+    if (!cherche && dynamic_cast<wxTextEntry*>(FindFocus())) return false;
+    const std::string lu = rafale_.suivre(e);
+    scanne_ = !lu.empty();
+    if (!scanne_ || cherche) return false;  // the field looks for it by itself
+    search_->mettre(lu);
+    rechercher();
+    return true;
+}
+
 void BaseCrudPanel::on_key(wxKeyEvent& e) {
+    if (chercher_scan(e)) return;
     const wxWindow* focus = FindFocus();
     const bool dans_liste = focus && (focus == liste_ || focus->GetParent() == liste_);
     const int touche = e.GetKeyCode();

@@ -19,6 +19,7 @@
 #include "ui/outils/lecture.h"
 #include "ui/outils/page_toolbar.h"
 #include "ui/outils/pagination.h"
+#include "ui/outils/rafale.h"
 #include "ui/outils/virtual_list_ctrl.h"
 
 #include <wx/timer.h>
@@ -161,6 +162,7 @@ private:
     void trier(int colonne);
     void ouvrir(Value cle, Parcours parcours);
     void on_key(wxKeyEvent& e);
+    bool chercher_scan(const wxKeyEvent& e);
     void dire_le_vide(const modeles::Recherche& recherche);
     const std::string& fichier() const;
 
@@ -172,6 +174,8 @@ private:
     bool tourne_ = false, haut_ = false;  // the page being read: of the same rows, to be shown from its top
     ui::Lecture page_, bilan_;
     wxTimer attente_;
+    Rafale rafale_;
+    bool scanne_ = false;  // what is looked for
     BarrePagination* pages_ = nullptr;
     ui::StaticText* motif_ = nullptr;
     ui::Button *btn_new_ = nullptr, *btn_edit_ = nullptr, *btn_del_ = nullptr;

@@ -216,7 +216,7 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
         coupee_ = true;
         return;
     }
-    const std::string detail = tr_libelle(indicateur_.detail);
+    std::string detail = tr_libelle(indicateur_.detail);
     if (indicateur_.etat) {
         const double bords = vn_theme::pill_size(gc, "0", bold(8)).x - mesurer(gc, "0", bold(8), C::TEXT).l;
         const std::string lu = vn_theme::abreger(gc, detail, bold(8), place - bords);
@@ -229,6 +229,11 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     y += FromDIP(2);
     const double pas = mesurer(gc, detail, font(8), C::TEXT2).h;  // other letters stand higher than ours
     const auto tiennent = static_cast<std::size_t>(std::max(1.0, (p.hauteur - FromDIP(OMBRE_BAS) - y) / pas));
+    // Of several things said, the last ones wait for the tooltip: half of one says nothing.
+    for (std::size_t fin; lignes.size() > tiennent && (fin = detail.rfind(" · ")) != detail.npos; coupee_ = true) {
+        detail.resize(fin);
+        lignes = vn_theme::en_lignes(gc, detail, font(8), place);
+    }
     if (lignes.size() > tiennent) {
         lignes[tiennent - 1] = vn_theme::abreger(gc, lignes[tiennent - 1] + " " + lignes[tiennent], font(8), place);
         lignes.resize(tiennent);

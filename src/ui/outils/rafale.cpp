@@ -1,5 +1,6 @@
 #include "ui/outils/rafale.h"
 
+#include "ui/outils/clavier.h"
 #include "ui/outils/i18n_wx.h"
 
 #include <wx/event.h>
@@ -24,12 +25,20 @@ std::string Rafale::finir(long instant) {
     return texte.length() >= rythme_.minimum && instant - dernier_ <= rythme_.avant_entree ? en_utf8(texte) : "";
 }
 
-void ScanEgare::frapper(const wxTextCtrl& champ, const wxKeyEvent& touche) {
+std::string Rafale::suivre(const wxKeyEvent& touche) {
+    const int code = touche.GetKeyCode();
+    if (code == WXK_RETURN || code == WXK_NUMPAD_ENTER) return finir(touche.GetTimestamp());
+    if (const wxChar c = ui::caractere(touche)) frapper(c, touche.GetTimestamp());
+    return {};
+}
+
+bool ScanEgare::frapper(const wxTextCtrl& champ, const wxKeyEvent& touche) {
     const wxChar c = touche.GetUnicodeKey();
-    if (c < WXK_SPACE || !rafale_.frapper(c, touche.GetTimestamp())) return;
+    if (c < WXK_SPACE || !rafale_.frapper(c, touche.GetTimestamp())) return false;
     long fin = 0;
     champ.GetSelection(&debut_, &fin);
     avant_ = champ.GetValue();
+    return true;
 }
 
 std::string ScanEgare::lu(const wxTextCtrl& champ, const wxKeyEvent& entree) {

@@ -21,6 +21,8 @@ public:
     bool frapper(wxChar caractere, long instant);
     /// What was scanned, once Enter follows as fast; empty for what somebody typed.
     std::string finir(long instant);
+    /// Each key of a window where no field has the keyboard: at Enter, what was scanned. A button or a row would take this Enter.
+    std::string suivre(const wxKeyEvent& touche);
 
 private:
     Rythme rythme_;
@@ -34,7 +36,8 @@ private:
 ///     if (est_article(scan_.lu(champ, entree))) scan_.effacer(champ);          // at Enter
 class ScanEgare {
 public:
-    void frapper(const wxTextCtrl& champ, const wxKeyEvent& touche);
+    /// True when this key begins another text.
+    bool frapper(const wxTextCtrl& champ, const wxKeyEvent& touche);
     /// What was scanned into the field just before this Enter; empty for what somebody typed.
     std::string lu(const wxTextCtrl& champ, const wxKeyEvent& entree);
     /// Whether the field held something before.

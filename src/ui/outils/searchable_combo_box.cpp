@@ -176,6 +176,7 @@ void SearchableComboBox::mettre(std::string_view texte) {
 }
 
 void SearchableComboBox::choisir(int i) {
+    proposer({});
     mettre(i < 0 ? "" : libelle(i));
     choisie_ = i;
 }

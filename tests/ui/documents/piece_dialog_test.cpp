@@ -239,6 +239,26 @@ TEST_F(SaisieDePiece, des_articles_scannes_a_la_suite_font_des_lignes) {
     EXPECT_EQ(quantites(facture), "RIZ 1, SEL 1, SEL 1");
 }
 
+TEST_F(SaisieDePiece, un_article_scanne_hors_des_lignes_en_fait_une_et_jamais_un_client) {
+    db.update("articles", {{"code_barre", "6181"}}, "code = ?", {"RIZ"});
+    auto& facture = ouvrir();
+    auto& tiers = *premier<SearchableComboBox>(facture);
+    tiers.champ()->SetValue("Awa Ba");
+    scanner("6181");
+    EXPECT_EQ(tiers.valeur(), "Awa Ba");
+    EXPECT_EQ(facture.numero(), "") << "she is no client yet";
+    tiers.champ()->SelectAll();
+    ecrire("KOUA");
+    taper(WXK_RETURN);
+    scanner("6181");
+    EXPECT_EQ(tiers.valeur(), "Établissements Kouassi & Fils");
+    taper(WXK_RETURN);
+    nommes(facture, "↻ Taxes").at(0)->SetFocus();
+    scanner("6181");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "RIZ 1, RIZ 1");
+}
+
 TEST_F(SaisieDePiece, un_debut_de_designation_se_cherche) {
     auto& facture = ouvrir();
     taper('S', wxMOD_CONTROL);

@@ -137,6 +137,19 @@ TEST_F(EcranDeListe, amene_a_ce_qui_vient_d_etre_cree) {
     EXPECT_THAT(en_utf8(fenetre->GetStatusBar()->GetStatusText()), HasSubstr("Zanaga créé"));
 }
 
+TEST_F(EcranDeListe, cherche_ce_qui_est_scanne_au_lieu_d_ouvrir_la_ligne_choisie) {
+    liste().prendre_clavier();
+    scanner("V1042");
+    EXPECT_EQ(liste().GetItemCount(), 1);
+    EXPECT_EQ(cellule(0), "V1042");
+    EXPECT_TRUE(ouvertures.empty());
+    taper(WXK_RETURN);
+    EXPECT_EQ(ouvertures.size(), 1u) << "it has the keyboard";
+    scanner("6181100010026");
+    EXPECT_EQ(liste().GetItemCount(), 0);
+    EXPECT_EQ(en_utf8(dynamic_cast<wxButton&>(*wxWindow::FindFocus()).GetLabel()), "Nouvelle");
+}
+
 TEST_F(EcranDeListe, ouvre_la_fiche_a_sa_place_dans_toute_la_recherche) {
     trier(0);
     presser(*ecran, "Page suivante");
