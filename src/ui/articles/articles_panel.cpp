@@ -72,9 +72,12 @@ private:
     }
 
     void garnir_barre(PageToolBar& barre) override {
-        if (!stock_ || !peut_naviguer("lots")) return;
-        barre.add_button("Suivi lots", [this] { suivre_lots(this, db_, choisie() ? choisie()->texte("code_article") : ""); })
-            ->SetToolTip("Le stock lot par lot et ses péremptions, de l'article choisi ou de tous");
+        if (stock_ && peut_naviguer("lots"))
+            barre.add_button("Suivi lots", [this] { suivre_lots(this, db_, choisie() ? choisie()->texte("code_article") : ""); })
+                ->SetToolTip("Le stock lot par lot et ses péremptions, de l'article choisi ou de tous");
+        if (auto* fenetre = dynamic_cast<Navigable*>(wxGetTopLevelParent(this)))
+            barre.add_button("Étiquettes", [fenetre] { fenetre->navigate("etiquettes"); })
+                ->SetToolTip("Imprimer les étiquettes de l'article choisi, d'une famille ou de tous");
     }
     void garnir_filtres(PageToolBar& barre) override {
         const auto choisir = [&](const char* libelle, const char* tous, std::vector<modeles::Choix>& entrees, int largeur) {

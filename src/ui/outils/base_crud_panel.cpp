@@ -192,7 +192,10 @@ void BaseCrudPanel::montrer_page(const modeles::Recherche& demande, PageLue lue,
     const std::string cle = choisie() ? choisie()->texte(def_.modele.pk) : "";
     const auto reste = std::find_if(premieres.begin(), premieres.end(),
                                     [&](const Row& r) { return !cle.empty() && r.texte(def_.modele.pk) == cle; });
-    const long place = lue.creee ? *lue.creee - debut : reste == premieres.end() ? -1 : reste - premieres.begin();
+    const long place = lue.creee                  ? *lue.creee - debut
+                       : reste != premieres.end() ? reste - premieres.begin()
+                       : scanne_ && lues == 1     ? 0
+                                                  : -1;
 
     dire_le_vide(demande);
     const auto de_la_page = suite && compte_ ? std::clamp<std::int64_t>(total_ - debut, lues, pages_->par_page()) : lues;

@@ -243,7 +243,7 @@ TEST_F(SaisieDePiece, un_article_scanne_hors_des_lignes_en_fait_une_et_jamais_un
     db.update("articles", {{"code_barre", "6181"}}, "code = ?", {"RIZ"});
     auto& facture = ouvrir();
     auto& tiers = *premier<SearchableComboBox>(facture);
-    tiers.champ()->SetValue("Awa Ba");
+    tiers.champ()->SetValue(en_wx("Awa Ba"));
     scanner("6181");
     EXPECT_EQ(tiers.valeur(), "Awa Ba");
     EXPECT_EQ(facture.numero(), "") << "she is no client yet";
