@@ -150,10 +150,10 @@ void EncaissementDialog::montrer() {
 
 void EncaissementDialog::valider() {
     if (reste() > DEMI_CENTIME) ajouter(pave()->valeur().value_or(0));
-    if (reste() > DEMI_CENTIME)
-        wxBell();
-    else
-        EndModal(wxID_OK);
+    if (reste() <= DEMI_CENTIME) return EndModal(wxID_OK);
+    wxBell();
+    recu_->si_vide("Un ticket se paie tout de suite. Pour vendre à crédit, faites une facture.");
+    recu_->Refresh();
 }
 
 VenteTermineeDialog::VenteTermineeDialog(wxWindow* parent, const Ticket& ticket, const Montants& montants)

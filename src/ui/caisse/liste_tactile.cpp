@@ -111,8 +111,15 @@ void ListeTactile::dessiner(vn_theme::Contexte& p) {
         x += larges[c];
     }
     vn_theme::rounded(gc, 0, titres - 1, p.largeur, 1, 0, C::BORDER);
-    if (rangees_.empty() && *vide_)
-        vn_theme::centrer(gc, tr(vide_), {0, titres, p.largeur, p.hauteur - titres}, ui::font(11), C::TEXT2);
+    if (rangees_.empty() && *vide_) {
+        const auto lignes = vn_theme::en_lignes(gc, tr(vide_), ui::font(11), p.largeur - 2 * marge);
+        const double pas = mesurer(gc, lignes.front(), ui::font(11), C::TEXT2).h;
+        double y = titres + (p.hauteur - titres - pas * static_cast<double>(lignes.size())) / 2;
+        for (const std::string& ligne : lignes) {
+            vn_theme::centrer(gc, ligne, {0, y, p.largeur, pas}, ui::font(11), C::TEXT2);
+            y += pas;
+        }
+    }
     anneau(p);
 }
 

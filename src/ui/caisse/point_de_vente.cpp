@@ -448,6 +448,7 @@ void PointDeVenteFrame::nouveau_ticket() {
     ticket_.recommencer();
     montrer(-1);
     jour_ = aujourdhui();
+    catalogue_->recherche()->mettre("");  // what was looked for in vain would leave the next client without articles
     essayer([&] {
         catalogue_->charger();
         compter_attentes();

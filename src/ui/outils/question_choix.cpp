@@ -1,6 +1,7 @@
 #include "ui/outils/question_choix.h"
 
 #include "ui/outils/formulaire.h"
+#include "ui/outils/rafale.h"
 
 #include <algorithm>
 
@@ -32,7 +33,7 @@ int demander_choix(wxWindow* parent, std::string_view titre, std::string_view qu
 }
 
 DemandeTexte demande_d_annulation(const char* valider, const std::string& question) {
-    return {.question = question, .valider = valider, .renoncer = "Retour", .defait = true};
+    return {.question = question, .valider = valider, .renoncer = "Revenir", .defait = true};
 }
 
 bool demander_entre(wxWindow* parent, std::string_view titre, std::string_view question, const DeuxVoies& voies) {
@@ -89,6 +90,17 @@ std::string demander_texte(wxWindow* parent, std::string_view titre, std::string
             champ->SetFocus();
         },
         wxID_OK);
+    // Who has typed why means it, whatever the colour of the button; a scanner knows of no reason.
+    ScanEgare scan;
+    champ->Bind(wxEVT_CHAR_HOOK, [&](wxKeyEvent& e) {
+        if (e.GetKeyCode() != WXK_RETURN && e.GetKeyCode() != WXK_NUMPAD_ENTER) {
+            scan.frapper(*champ, e);
+            return e.Skip();
+        }
+        if (!scan.lu(*champ, e).empty()) return scan.effacer(*champ);
+        wxCommandEvent valider(wxEVT_BUTTON, wxID_OK);
+        dialogue.ProcessWindowEvent(valider);
+    });
     dialogue.CentreOnParent();
     champ->SetFocus();
     champ->SelectAll();

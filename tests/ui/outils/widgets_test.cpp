@@ -1,6 +1,7 @@
 #include "ui/outils/widgets.h"
 #include "aide_ui/interface.h"
 #include "ui/outils/modale.h"
+#include "ui/outils/question_choix.h"
 #include "utils/langues.h"
 
 using Champs = TestInterface;
@@ -20,6 +21,17 @@ TEST_F(Champs, un_clic_sur_un_nombre_le_remplace_un_second_y_place_le_curseur) {
     EXPECT_EQ(montant->valeur(), "100");
     cliquer(*montant, {12, 12});  // elsewhere: no double click
     EXPECT_EQ(en_utf8(montant->GetStringSelection()), "");
+}
+
+TEST_F(Champs, un_motif_tape_se_valide_par_entree_et_ne_se_scanne_pas) {
+    auto* fenetre = new ui::Frame(nullptr, "Champs");
+    montrer(*fenetre);
+    dans_la_modale([](wxDialog&) {
+        scanner("6181100010026");
+        for (const char lettre : std::string("rendu")) taper(lettre);
+        taper(WXK_RETURN);
+    });
+    EXPECT_EQ(demander_texte(fenetre, "Annuler le ticket", "Motif", demande_d_annulation("Annuler le ticket")), "rendu");
 }
 
 TEST_F(Champs, une_phrase_se_plie_entre_les_mots_et_en_chinois_partout) {
