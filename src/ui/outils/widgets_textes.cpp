@@ -94,7 +94,8 @@ void FieldLabel::tenir() {
         GetTextExtent(GetLabelText(), &largeur, nullptr, nullptr, nullptr, &police);
         if (largeur > GetSize().x && corps > PETIT) continue;
         if (police == GetFont()) return;
-        SetMinSize({GetMinSize().x, GetSize().y});  // what stands below stays in line with its neighbours
+        // What stands below stays in line with its neighbours. A window that is still being laid out may give no height at all.
+        SetMinSize({GetMinSize().x, std::max({GetMinSize().y, GetSize().y, GetBestSize().y})});
         SetFont(police);
         return;
     }
