@@ -1,5 +1,6 @@
 #include "db/lignes_lues.h"
 
+#include "db/acte_libre.h"
 #include "db/lectures_groupees.h"
 #include "utils/langues.h"
 
@@ -14,16 +15,21 @@ Question question(const ListeDeLignes& liste, const BaseModel& fiche) {
             {cle_parente(liste, fiche)}};
 }
 
-/// By what people wrote in them: a list that is written again has other keys.
-std::map<std::string, const Row*> par_contenu(const ListeDeLignes& liste, const std::vector<Row>& lignes) {
-    std::map<std::string, const Row*> contenus;
-    const auto colonnes = liste.colonnes();
-    for (const Row& ligne : lignes) {
-        std::string contenu;
-        for (const std::string& colonne : colonnes) contenu += ligne.texte(colonne) + '\n';
-        contenus.emplace(std::move(contenu), &ligne);
-    }
-    return contenus;
+std::string en_texte(const Row& ligne, const std::vector<std::string>& colonnes) {
+    std::string texte;
+    for (const std::string& colonne : colonnes) texte += ligne.texte(colonne) + '\n';
+    return texte;
+}
+
+using Lignes = std::map<std::string, const Row*>;
+
+/// By their keys; without any, by all that people wrote in them: a list that is written again has other numbers.
+Lignes ranger(const ListeDeLignes& liste, const std::vector<Row>& lignes) {
+    auto cles = liste.cles();
+    if (cles.empty()) cles = liste.colonnes();
+    Lignes rangees;
+    for (const Row& ligne : lignes) rangees.emplace(en_texte(ligne, cles), &ligne);
+    return rangees;
 }
 
 }  // namespace
@@ -31,8 +37,19 @@ std::map<std::string, const Row*> par_contenu(const ListeDeLignes& liste, const 
 std::vector<std::string> ListeDeLignes::colonnes() const {
     std::vector<std::string> colonnes;
     for (const ColonneDef& c : modele.colonnes)
-        if (c.nom != parent && c.nom != "ordre" && c.nom != "numero_ligne" && c.sorte != Sorte::INSTANT) colonnes.push_back(c.nom);
+        if (c.nom != parent && c.nom != "ordre" && c.nom != "numero_ligne" && c.sorte != Sorte::INSTANT)
+            colonnes.push_back(c.nom);
     return colonnes;
+}
+
+std::vector<std::string> ListeDeLignes::cles() const {
+    if (modele.colonne("numero_ligne")) return {};
+    auto cles = colonnes();
+    std::erase_if(cles, [this](const std::string& nom) {
+        const ColonneDef& c = modele.declaree(nom);
+        return !c.est_obligatoire() || c.sorte == Sorte::NOMBRE;
+    });
+    return cles;
 }
 
 LignesChangees::LignesChangees(const ListeDeLignes& liste_, std::vector<Row> siennes_, std::vector<Row> retirees_)
@@ -54,37 +71,84 @@ void LignesLues::lire(const std::vector<ListeDeLignes>& listes, const BaseModel&
 bool LignesLues::proteger(BaseModel& fiche, const std::function<bool()>& ecrire) {
     if (lues_.empty() || fiche.est_nouveau()) return ecrire();
     DatabaseWorker& db = fiche.db();
-    const ModelDef& def = fiche.def();
     return db.bloc([&] {
         // Two who change nothing but lines wait for one another as well.
-        db.tenir(def.table, def.code, def.pk + " = ?", {fiche.cle()});
+        db.tenir(fiche.def().table, fiche.def().code, fiche.def().pk + " = ?", {fiche.cle()});
         std::vector<std::vector<Row>> avant;
         for (const Lue& lue : lues_) avant.push_back(db.fetch_all(question(*lue.liste, fiche)));
         if (!ecrire()) return false;
-        for (std::size_t i = 0; i < lues_.size(); ++i) {
-            Lue& lue = lues_[i];
-            if (avant[i] == lue.lignes) continue;
-            const auto ecrites = db.fetch_all(question(*lue.liste, fiche));
-            const auto lues = par_contenu(*lue.liste, lue.lignes), la = par_contenu(*lue.liste, avant[i]),
-                       apres = par_contenu(*lue.liste, ecrites);
-            std::vector<Row> siennes, retirees;
-            for (const auto& [contenu, ligne] : la)
-                if (!lues.contains(contenu) && !apres.contains(contenu)) siennes.push_back(*ligne);
-            for (const auto& [contenu, ligne] : lues)
-                if (!la.contains(contenu) && apres.contains(contenu)) retirees.push_back(*ligne);
-            if (siennes.empty() && retirees.empty()) continue;
-            lue.lignes = std::move(avant[i]);  // the user knows of them from now on
-            throw LignesChangees(*lue.liste, std::move(siennes), std::move(retirees));
-        }
+        for (std::size_t i = 0; i < lues_.size(); ++i)
+            if (avant[i] != lues_[i].lignes || !lues_[i].gardees.empty()) comparer(fiche, lues_[i], std::move(avant[i]));
         return true;
     });
 }
 
+/// `avant`: as they were when this station began to write.
+void LignesLues::comparer(BaseModel& fiche, Lue& lue, std::vector<Row> avant) const {
+    DatabaseWorker& db = fiche.db();
+    const ListeDeLignes& liste = *lue.liste;
+    const auto ecrites = db.fetch_all(question(liste, fiche));
+    const Lignes lues = ranger(liste, lue.lignes), siennes = ranger(liste, avant), notres = ranger(liste, ecrites);
+    const auto colonnes = liste.colonnes();
+    const auto dans = [](const Lignes& lignes, const std::string& cle) {
+        const auto it = lignes.find(cle);
+        return it == lignes.end() ? nullptr : it->second;
+    };
+    const auto pareilles = [&](const Row* a, const Row* b) {
+        return a && b ? en_texte(*a, colonnes) == en_texte(*b, colonnes) : a == b;
+    };
+    std::set<std::string> cles;
+    for (const Lignes* lignes : {&lues, &siennes})
+        for (const auto& [cle, ligne] : *lignes) cles.insert(cle);
+    const bool distinctes = !liste.cles().empty();
+    std::vector<Row> changees, retirees;
+    for (const std::string& cle : cles) {
+        const Row *lu = dans(lues, cle), *sienne = dans(siennes, cle), *notre = dans(notres, cle);
+        const bool gardee = lue.gardees.contains(cle);
+        if (pareilles(sienne, notre) || (!gardee && pareilles(sienne, lu))) continue;
+        if (distinctes && (gardee || pareilles(notre, lu))) {  // this station has nothing to say there
+            const ActeLibre acte;
+            if (notre) db.delete_from(liste.modele.table, liste.modele.pk + " = ?", {(*notre)[liste.modele.pk]});
+            if (!sienne) continue;
+            Row rendue = *sienne;
+            rendue.retirer(liste.modele.pk);
+            db.insert(liste.modele.table, rendue.mettre(liste.parent, cle_parente(liste, fiche)));
+        } else if (sienne) {
+            changees.push_back(*sienne);
+        } else {
+            retirees.push_back(*lu);
+        }
+    }
+    if (changees.empty() && retirees.empty()) return;
+    // The user knows of these from now on.
+    if (distinctes) {
+        std::vector<Row> connues;
+        for (const std::string& cle : cles) {
+            const Row *lu = dans(lues, cle), *sienne = dans(siennes, cle);
+            const bool dite = !pareilles(sienne, lu) && !pareilles(dans(notres, cle), lu);
+            if (const Row* connue = dite ? sienne : lu) connues.push_back(*connue);
+        }
+        lue.lignes = std::move(connues);
+    } else {
+        lue.lignes = std::move(avant);
+    }
+    throw LignesChangees(liste, std::move(changees), std::move(retirees));
+}
+
+bool LignesLues::garder(const LignesChangees& changees) {
+    const auto cles = changees.liste.cles();
+    for (Lue& lue : lues_)
+        if (lue.liste == &changees.liste)
+            for (const auto* lignes : {&changees.siennes, &changees.retirees})
+                for (const Row& ligne : *lignes) lue.gardees.insert(en_texte(ligne, cles));
+    return !cles.empty();
+}
+
 void LignesLues::rendre(const BaseModel& fiche) const {
-    for (const auto& [liste, lignes] : lues_)
-        for (Row ligne : lignes) {
-            ligne.retirer(liste->modele.pk);
+    for (const Lue& lue : lues_)
+        for (Row ligne : lue.lignes) {
+            ligne.retirer(lue.liste->modele.pk);
             // What a line names may be gone as well.
-            fiche.db().noter(liste->modele.table, ligne.mettre(liste->parent, cle_parente(*liste, fiche)));
+            fiche.db().noter(lue.liste->modele.table, ligne.mettre(lue.liste->parent, cle_parente(*lue.liste, fiche)));
         }
 }

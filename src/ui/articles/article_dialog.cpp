@@ -718,16 +718,3 @@ void ArticleDialog::ecrire_parts(BaseModel& article) {
     else if (!compose && etait_compose)
         supprimer_composition(db(), code);
 }
-
-void ArticleDialog::relire_lignes(const ListeDeLignes& liste) {
-    if (&liste.modele == &TAXES_ARTICLES) {
-        montrer_taxes();
-    } else if (&liste.modele == &TARIFS_ARTICLES) {
-        montrer_tarifs();
-    } else {
-        const std::string verrou = composition_.verrou;
-        composition_ = Composition::lire(db(), code());
-        composition_.verrou = verrou;
-        montrer_composition();
-    }
-}

@@ -33,7 +33,6 @@ protected:
     bool confirmer_enregistrement(const Row& saisies) override;
     Row corrections() const override;
     void ecrire_parts(BaseModel& article) override;
-    void relire_lignes(const ListeDeLignes& liste) override;
     bool ecrire(BaseModel& article, const std::vector<std::string>& colonnes) override;
 
 private:

@@ -192,7 +192,3 @@ void FamilleArticleDialog::ecrire_parts(BaseModel& famille) {
     articles_abonnement::aligner_famille(db(), code);
     famille.refresh();
 }
-
-void FamilleArticleDialog::relire_lignes(const ListeDeLignes&) {
-    taxes_->montrer(fiche().texte("code"));
-}

@@ -19,7 +19,6 @@ protected:
     bool parts_modifiees() const override;
     bool confirmer_enregistrement(const Row& saisies) override;
     void ecrire_parts(BaseModel& famille) override;
-    void relire_lignes(const ListeDeLignes& liste) override;
 
 private:
     /// The box stands for another mark than the family has.

@@ -94,10 +94,6 @@ void UserEditDlg::ecrire_parts(BaseModel& utilisateur) {
     rbac().suivre(db());
 }
 
-void UserEditDlg::relire_lignes(const ListeDeLignes&) {
-    depots_->load(db(), fiche().cle().entier());
-}
-
 bool UserEditDlg::confirmer_suppression() {
     return confirmer_suppression_utilisateur(this, fiche().valeurs());
 }

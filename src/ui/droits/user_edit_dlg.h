@@ -16,7 +16,6 @@ protected:
     bool parts_modifiees() const override;
     bool confirmer_enregistrement(const Row& saisies) override;
     void ecrire_parts(BaseModel& utilisateur) override;
-    void relire_lignes(const ListeDeLignes& liste) override;
     bool confirmer_suppression() override;
 
 private:

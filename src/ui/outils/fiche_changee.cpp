@@ -76,7 +76,7 @@ bool enregistrer(wxWindow* parent, LignesLues& lues, BaseModel& fiche, const std
                 return true;
             });
         } catch (const LignesChangees& changees) {
-            if (!remplacer(parent, fiche.db(), changees)) return false;
+            if (!remplacer(parent, fiche.db(), changees) && !lues.garder(changees)) return false;
         }
 }
 

@@ -14,7 +14,8 @@ bool remplacer(wxWindow* parent, DatabaseWorker& db, const ModelDef& modele, con
 /// The same of lines: the save that was refused then passes.
 bool remplacer(wxWindow* parent, DatabaseWorker& db, const LignesChangees& changees);
 
-/// For a window that writes but lines: `ecrire` does so. False when those of the other station stay, to be read again.
+/// For a window that writes but lines: `ecrire` does so. False when nothing tells these apart, and those of the other station
+/// stay, to be read again.
 bool enregistrer(wxWindow* parent, LignesLues& lues, BaseModel& fiche, const std::function<void()>& ecrire);
 
 }  // namespace fiche_changee

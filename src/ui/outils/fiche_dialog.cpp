@@ -513,7 +513,7 @@ bool FicheDialog::ecrire_a_plusieurs(BaseModel& copie, const std::vector<std::st
         try {
             return parts_modifiees() ? lignes_.proteger(copie, ecrire_ou_dire_disparue) : ecrire_ou_dire_disparue();
         } catch (const LignesChangees& changees) {
-            if (!fiche_changee::remplacer(this, db_, changees)) {
+            if (!fiche_changee::remplacer(this, db_, changees) && !lignes_.garder(changees)) {
                 relire_lignes(changees.liste);
                 copie.refresh();  // it is there
                 return false;

@@ -89,8 +89,8 @@ protected:
     virtual Row corrections() const { return {}; }
     /// Writes what goes with the record, just saved in the same block: an exception undoes both.
     virtual void ecrire_parts(BaseModel& /*fiche*/) {}
-    /// The lines of this list, one of `FicheDef::lignes`, stay as another station has just written them: what shows them reads
-    /// them again.
+    /// The lines of this list, one of `FicheDef::lignes` where nothing tells lines apart, stay as another station has just
+    /// written them: what shows them reads them again.
     virtual void relire_lignes(const ListeDeLignes& /*liste*/) { fiche_changee(); }
     /// Writes these columns, or a new record whole, with its parts; false when `errors` says why not. For a record that a
     /// service writes.

@@ -260,13 +260,6 @@ void FicheEmploye::ecrire_parts(BaseModel& employe) {
     if (profils_) profils_->ecrire(employe.texte("code"));
 }
 
-void FicheEmploye::relire_lignes(const ListeDeLignes& liste) {
-    if (&liste.modele == &EMPLOYES_PROFILS)
-        profils_->montrer(fiche().texte("code"));
-    else
-        rubriques_->montrer(fiche().texte("code"));
-}
-
 // The list ---------------------------------------------------------------------------------------------------------------
 
 static const Cellule TELEPHONE = {[](const Row& employe, std::string_view) -> std::string {

@@ -21,7 +21,6 @@ protected:
     void fiche_changee() override;
     bool parts_modifiees() const override;
     void ecrire_parts(BaseModel& employe) override;
-    void relire_lignes(const ListeDeLignes& liste) override;
 
 private:
     void reconnaitre(const char* colonne);

@@ -249,9 +249,5 @@ void FicheClient::ecrire_parts(BaseModel& client) {
     if (remises_) remises_->ecrire(client.texte("code"));
 }
 
-void FicheClient::relire_lignes(const ListeDeLignes& liste) {
-    remises_->relire(fiche().texte("code"), liste.modele);
-}
-
 FicheFournisseur::FicheFournisseur(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)
     : FicheTiers(parent, db, FICHE_FOURNISSEUR, tiers_model::FOURNISSEUR, cle, std::move(parcours)) {}

@@ -46,7 +46,6 @@ protected:
     void fiche_changee() override;
     bool parts_modifiees() const override;
     void ecrire_parts(BaseModel& client) override;
-    void relire_lignes(const ListeDeLignes& liste) override;
 
 private:
     RemisesClient* remises_ = nullptr;

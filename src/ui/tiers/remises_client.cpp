@@ -124,26 +124,20 @@ void RemisesClient::filtrer() {
 }
 
 void RemisesClient::montrer(const std::string& client) {
-    for (Liste* liste : {&articles_, &familles_}) lire(*liste, client);
-}
-
-void RemisesClient::relire(const std::string& client, const ModelDef& modele) {
-    lire(&modele == &articles_.modele ? articles_ : familles_, client);
-}
-
-void RemisesClient::lire(Liste& liste, const std::string& client) {
-    liste.lus.clear();
-    liste.noms.clear();
-    for (const Row& remise :
-         db_.fetch_all("SELECT r." + std::string(liste.colonne) + " AS code, r.taux_remise, f." + liste.fiches.libelle +
-                           " AS nom FROM " + liste.modele.table + " r LEFT JOIN " + liste.fiches.table + " f ON f.code = r." +
-                           liste.colonne + " WHERE r.client_code = ?",
-                       {client})) {
-        liste.lus[remise.texte("code")] = remise.reel("taux_remise");
-        liste.noms[remise.texte("code")] = remise.texte("nom");
+    for (Liste* liste : {&articles_, &familles_}) {
+        liste->lus.clear();
+        liste->noms.clear();
+        for (const Row& remise :
+             db_.fetch_all("SELECT r." + std::string(liste->colonne) + " AS code, r.taux_remise, f." + liste->fiches.libelle +
+                               " AS nom FROM " + liste->modele.table + " r LEFT JOIN " + liste->fiches.table +
+                               " f ON f.code = r." + liste->colonne + " WHERE r.client_code = ?",
+                           {client})) {
+            liste->lus[remise.texte("code")] = remise.reel("taux_remise");
+            liste->noms[remise.texte("code")] = remise.texte("nom");
+        }
+        liste->taux = liste->lus;
+        rafraichir(*liste);
     }
-    liste.taux = liste.lus;
-    rafraichir(liste);
 }
 
 bool RemisesClient::modifiees() const {

@@ -16,8 +16,6 @@ public:
     bool modifiees() const;
     /// In the block that saves the client, under the code that he has from now on.
     void ecrire(const std::string& client) const;
-    /// Reads those of one kind again.
-    void relire(const std::string& client, const ModelDef& modele);
 
 private:
     /// The discounts of one kind.
@@ -37,7 +35,6 @@ private:
     void filtrer();
     void ajouter(Liste& liste);
     void retirer(Liste& liste);
-    void lire(Liste& liste, const std::string& client);
     static void rafraichir(Liste& liste);
 
     DatabaseWorker& db_;

@@ -105,21 +105,30 @@ TEST_F(FichesTiers, les_remises_s_ecrivent_avec_la_fiche_ou_pas_du_tout) {
     EXPECT_TRUE(client().est_vide("telephone1"));
 }
 
-TEST_F(FichesTiers, les_remises_d_un_autre_poste_ne_se_remplacent_pas_sans_demander) {
-    for (const auto& [reponse, restent] :
-         {std::pair("Garder la sienne", "GP HUILE 7"), {"Mettre ma saisie à la place", "GP RIZ 5"}}) {
+TEST_F(FichesTiers, les_remises_d_un_autre_poste_restent_et_la_meme_ne_se_remplace_pas_sans_demander) {
+    db.insert("articles", {{"code", "SEL"}, {"designation", "Sel"}});
+    for (const auto& [reponse, riz] : {std::pair("Garder la sienne", "GP RIZ 9"), {"Mettre ma saisie à la place", "GP RIZ 5"}}) {
         db.execute("DELETE FROM remises_clients_articles");
+        const auto accorder = [&](const char* article, int taux) {
+            db.execute("DELETE FROM remises_clients_articles WHERE article_code = ?", {article});
+            db.insert("remises_clients_articles", {{"client_code", "GP"}, {"article_code", article}, {"taux_remise", taux}});
+        };
+        accorder("RIZ", 3);
+        accorder("SEL", 1);
         ouvrir([&, reponse = reponse](Client& fiche) {
             remiser(fiche, "riz", "5");
-            db.insert("remises_clients_articles", {{"client_code", "GP"}, {"article_code", "HUILE"}, {"taux_remise", 7}});
+            accorder("HUILE", 7);
+            accorder("RIZ", 9);
+            db.execute("DELETE FROM remises_clients_articles WHERE article_code = 'SEL'");
             dans_la_modale([reponse](wxDialog& boite) {
-                EXPECT_THAT(TestInterface::textes(boite), testing::HasSubstr("Article : Huile, Taux de remise : 7"));
+                const std::string dit = TestInterface::textes(boite);
+                EXPECT_THAT(dit, testing::HasSubstr("Article : Riz parfumé, Taux de remise : 9"));
+                EXPECT_THAT(dit, testing::Not(testing::HasSubstr("Huile")));
                 presser(boite, reponse);
             });
             taper('S', wxMOD_CONTROL);
-            if (fiche.IsModal()) fiche.EndModal(wxID_CANCEL);  // it shows theirs
         });
-        EXPECT_THAT(remises(), ElementsAre(restent));
+        EXPECT_THAT(remises(), ElementsAre("GP HUILE 7", riz));
     }
 }
 
