@@ -2,6 +2,7 @@
 
 #include "base/fichiers.h"
 #include "config/chemins.h"
+#include "modules/devise.h"
 #include "utils/fils.h"
 #include "utils/journal.h"
 
@@ -66,6 +67,17 @@ void VenteEnCours::garder(const Panier& panier, const std::string& client_code) 
 void VenteEnCours::vendue(std::int64_t ticket_id) {
     dernier_ = ticket_id;
     garder({}, {});
+}
+
+std::optional<Row> VenteEnCours::retrouver(DatabaseWorker& db, std::int64_t session_id, double total) {
+    for (Row& ticket :
+         db.fetch_all("SELECT id, numero, total_ttc FROM tickets_pos WHERE session_caisse_id = ? AND id > ? ORDER BY id",
+                      {session_id, dernier_}))
+        if (Devise(db).egal(ticket.reel("total_ttc"), total)) {
+            vendue(ticket.entier("id"));
+            return std::move(ticket);
+        }
+    return {};
 }
 
 /// The last cart alone, and that one even when the till closes.

@@ -20,6 +20,9 @@ public:
     void garder(const Panier& panier, const std::string& client_code);
     /// The cart was sold.
     void vendue(std::int64_t ticket_id);
+    /// The ticket of a sale of this total whose answer was lost; nothing when the server never had it. It is the last one sold
+    /// from now on.
+    std::optional<Row> retrouver(DatabaseWorker& db, std::int64_t session_id, double total);
 
 private:
     void ecrire(std::stop_token fin);

@@ -547,11 +547,27 @@ void PointDeVenteFrame::actualiser() {
                      {{"total", montants_.avec_devise(total())}, {"avant", montants_.avec_devise(avant)}}));
 }
 
+/// The cashier may not have looked whether the sale of before the cut stands: nobody pays it twice.
+bool PointDeVenteFrame::deja_encaissee() {
+    if (!douteuse_) return false;
+    const double montant = *douteuse_;
+    const auto vendue = vente_.retrouver(db_, session_id_, montant);
+    douteuse_.reset();
+    if (!vendue) return false;
+    const bool la_meme = montant == total();
+    tactile::dire(this, TITRE,
+                  tr("La vente de {total} d'avant la coupure est bien enregistrée : {numero}.",
+                     {{"total", montants_.avec_devise(montant)}, {"numero", (*vendue)["numero"]}}) +
+                      (la_meme ? "" : "\n\n" + tr("Retirez ses articles de ce ticket avant de l'encaisser.")));
+    if (la_meme) nouveau_ticket();
+    return true;
+}
+
 void PointDeVenteFrame::encaisser() {
     if (ticket_.vide()) return;
     std::optional<std::vector<tickets_service::Paiement>> paiements;
     essayer([&] {
-        if (!reprendre_session()) return;
+        if (!reprendre_session() || deja_encaissee()) return;
         actualiser();
         tickets_service::verifier(db_, session_id_, ticket_.client_code(), ticket_.lignes());
         EncaissementDialog encaissement(this, db_, total(), montants_);
@@ -578,6 +594,7 @@ void PointDeVenteFrame::encaisser() {
         LOG.exception(Journal::ERREUR, "Encaissement impossible");
         const auto* base = dynamic_cast<const ErreurBase*>(&e);
         const bool peut_etre_vendu = base && base->genre == ErreurBase::INCERTAINE;
+        if (peut_etre_vendu) douteuse_ = total();
         tactile::dire(this, TITRE,
                       (peut_etre_vendu ? "" : tr("La vente n'a pas pu être enregistrée :") + "\n") + refus::raison(e));
         return;

@@ -75,6 +75,7 @@ private:
     bool reprendre_session();
     double total() const;
     void actualiser();
+    bool deja_encaissee();
     void encaisser();
     void montrer_les_tickets();
     void montrer_journal();
@@ -101,7 +102,8 @@ private:
     std::set<std::string> a_verifier_;  // articles whose stock is being read
     ui::Lecture stock_, veille_, comptage_;
     bool en_attente_du_serveur_ = false;
-    wxTimer horloge_, reprise_;  // the second one runs while scans wait for the server
+    std::optional<double> douteuse_;  // what came to a sale that may stand: its answer was lost
+    wxTimer horloge_, reprise_;       // the second one runs while scans wait for the server
 };
 
 namespace point_de_vente {

@@ -5,6 +5,7 @@
 #include "services/caisse/caissiers.h"
 #include "services/caisse/catalogue_pos.h"
 #include "services/caisse/journal_pos.h"
+#include "services/caisse/vente_en_cours.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/plusieurs_postes.h"
@@ -234,6 +235,20 @@ TEST_P(Tickets, ce_qui_est_refuse_n_ecrit_rien) {
                 HasSubstr("ouvrez la caisse pour pouvoir rendre l'argent"));
     connecter("issa");
     EXPECT_EQ(refus([&] { vendre({{"RIZ"}}); }), "Vous n'avez pas le droit de vendre au point de vente.");
+}
+
+TEST_P(Tickets, une_vente_dont_la_reponse_s_est_perdue_se_retrouve_une_fois) {
+    article("SEL", 100, 10);
+    ouvrir();
+    vendre({{"SEL", 2}});
+    VenteEnCours vente(db, *db.fetch_one("SELECT * FROM sessions_caisse WHERE id = ?", {session}));
+    EXPECT_FALSE(vente.retrouver(db, session, 236)) << "it was known before";
+    const Ticket perdu = vendre({{"SEL", 2}});
+    EXPECT_FALSE(vente.retrouver(db, session, 118));
+    const auto retrouve = vente.retrouver(db, session, 236);
+    ASSERT_TRUE(retrouve);
+    EXPECT_EQ(retrouve->texte("numero"), perdu.entete.texte("numero"));
+    EXPECT_FALSE(vente.retrouver(db, session, 236));
 }
 
 TEST_P(Tickets, un_panier_mis_de_cote_se_reprend_une_fois) {
