@@ -180,9 +180,10 @@ Pilote& DatabaseWorker::pret(std::string_view sql) {
 VoieDirecte DatabaseWorker::voie_directe() {
     const auto former = [this](const std::string& texte) {
         for (;;) try {
-                auto instruction = pilote().prendre(texte);
+                Pilote& pilote = this->pilote();
+                auto instruction = attente_serveur::pendant(pilote.a_distance, [&] { return pilote.prendre(texte); });
                 lectures_jointes::Forme forme{instruction->colonnes(), instruction->sortes(), instruction->est_eparse()};
-                pilote().rendre(texte, std::move(instruction));
+                pilote.rendre(texte, std::move(instruction));
                 return forme;
             } catch (const ErreurBase& e) {
                 if (e.genre != ErreurBase::CONNEXION || !peut_reprendre()) throw;

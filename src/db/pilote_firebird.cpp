@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <future>
 #include <span>
 #include <thread>
 #include <utility>
@@ -196,7 +197,7 @@ public:
     }
     PiloteFirebird(fb::IAttachment* base, const Row& params, Garde::Horloge::duration ouverture) : PiloteFirebird(base, true) {
         base->addRef();
-        c_.statut.garde = std::make_unique<Garde>(Moteur::FIREBIRD, params, 0, ouverture,
+        c_.statut.garde = std::make_unique<Garde>(Moteur::FIREBIRD, params, session_, ouverture,
                                                   [garde = std::shared_ptr<fb::IAttachment>(base, Relacher())] {
                                                       Statut statut;
                                                       garde->cancelOperation(&statut, fb_cancel_abort);
@@ -449,9 +450,33 @@ std::unique_ptr<Pilote> ouvrir_firebird(const Row& params) {
     return std::make_unique<PiloteFirebird>(base, params, Garde::Horloge::now() - debut);
 }
 
-bool sonder_firebird(const Row& params, std::int64_t) {
-    PiloteFirebird{attacher(params), false};
-    return true;
+/// Whether a statement of this session runs, and how many pages it has read; nothing when the server has it no more.
+static std::optional<std::pair<bool, std::int64_t>> lire_activite(const Row& params, std::int64_t session) {
+    PiloteFirebird pilote(attacher(params), false);
+    if (!session) return std::pair(true, std::int64_t(0));
+    const auto lecture = pilote.prendre(
+        "SELECT a.MON$STATE, i.MON$PAGE_FETCHES FROM MON$ATTACHMENTS a JOIN MON$IO_STATS i ON i.MON$STAT_ID = a.MON$STAT_ID"
+        " WHERE a.MON$ATTACHMENT_ID = ?");
+    lecture->executer({session});
+    std::vector<Value> lue;
+    if (!lecture->lire(lue)) return {};
+    return std::pair(lue[0].vrai(), lue[1].entier());
+}
+
+bool sonder_firebird(const Row& params, std::int64_t session) {
+    // It may fall silent after it opened the base: who guards the others doesn't wait for it.
+    auto tache = std::make_shared<std::packaged_task<std::optional<std::pair<bool, std::int64_t>>()>>(
+        [=] { return lire_activite(params, session); });
+    auto reponse = tache->get_future();
+    std::thread([tache] { (*tache)(); }).detach();
+    const double delai = params.reel("connect_timeout", DELAI_CONNEXION);
+    if (reponse.wait_for(std::chrono::duration<double>(2 * delai)) != std::future_status::ready)
+        throw DelaiConnexion(Garde::message());
+    const auto activite = reponse.get();
+    if (!activite) return false;
+    // A commit that builds an index runs under no statement, but reads pages.
+    static std::map<std::int64_t, std::int64_t> lues;
+    return activite->first || std::exchange(lues[session], activite->second) != activite->second;
 }
 
 void creer_firebird(const Row& params) {

@@ -31,6 +31,7 @@ public:
         fini_ = true;
         fil_.join();
         for (const auto& [client, serveur] : liens_) close(client), close(serveur);
+        for (const int lien : oublies_) close(lien);
         close(ecoute_);
     }
 
@@ -43,6 +44,11 @@ public:
     std::atomic<bool> muet = false;
     /// The server gets so many more requests, and the answer to the last one is lost with the connection.
     void perdre_la_reponse(int requetes) { requetes_ = requetes; }
+    /// The same, but the connection stays open and is silent from then on, as after a router that forgot it.
+    void oublier_la_reponse(int requetes) {
+        oubliee_ = true;
+        requetes_ = requetes;
+    }
     /// The same for the next request that holds this text.
     void perdre_la_reponse_a(const std::string& texte) {
         const std::lock_guard verrou(verrou_);
@@ -105,6 +111,11 @@ private:
                         pollfd reponse = {serveur, POLLIN, 0};
                         poll(&reponse, 1, 5000);
                         vivant = false;
+                        if (oubliee_.exchange(false)) {
+                            oublies_.insert(oublies_.end(), {client, serveur});
+                            liens_.erase(liens_.begin() + static_cast<std::ptrdiff_t>(i));
+                            continue;
+                        }
                     }
                 }
                 if (vivant && attendus[2 + 2 * i].revents) {
@@ -134,7 +145,8 @@ private:
     std::string attendu_, guette_;
     bool repondu_ = true;
     std::atomic<int> requetes_{0};
-    std::atomic<bool> fini_{false};
+    std::atomic<bool> fini_{false}, oubliee_{false};
+    std::vector<int> oublies_;
     std::vector<std::pair<int, int>> liens_;
     std::thread fil_;
 };

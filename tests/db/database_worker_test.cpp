@@ -415,6 +415,19 @@ TEST_P(Magasin, un_serveur_muet_rend_la_main_et_revient_de_lui_meme) {
     for (auto* connexion : {&poste, &oisif}) EXPECT_THAT(codes(*connexion), ElementsAre("A"));
 }
 
+TEST_P(Magasin, une_connexion_que_le_reseau_oublie_rend_la_main) {
+    if (db.est_sqlite()) return;
+    article("A");
+    RelaisDeTest relais(base.params());
+    DatabaseWorker poste(db.moteur(), relais.params);
+    EXPECT_THAT(codes(poste), ElementsAre("A"));
+    relais.oublier_la_reponse(1);
+    const auto debut = std::chrono::steady_clock::now();
+    EXPECT_THAT(codes(poste), ElementsAre("A"));  // once the guard has ended the first try
+    EXPECT_LT(std::chrono::steady_clock::now() - debut, std::chrono::minutes(1));
+    EXPECT_FALSE(Garde::est_muet(poste));
+}
+
 TEST_P(Magasin, une_base_fermee_refuse_toute_question) {
     db.close();
     EXPECT_THROW(db.fetch_all("SELECT 1"), ErreurBase);

@@ -176,8 +176,7 @@ AideWindow::~AideWindow() {
 void AideWindow::construire_menus() {
     const auto entree = [this](wxMenu* menu, const char* libelle, ui::Action action, wxItemKind genre = wxITEM_NORMAL) {
         auto* e = menu->Append(wxID_ANY, en_wx(tr(libelle)), wxString(), genre);
-        Bind(
-            wxEVT_MENU, [action = std::move(action)](wxCommandEvent&) { action(); }, e->GetId());
+        Bind(wxEVT_MENU, [action = std::move(action)](wxCommandEvent&) { action(); }, e->GetId());
         return e;
     };
     auto *aide = new wxMenu, *navigation = new wxMenu, *affichage = new wxMenu;
