@@ -6,7 +6,7 @@
 ; a second Vernalis would know nothing of the company. Without windows:
 ;   Vernalis-1.0.0-setup.exe /S [/AllUsers | /CurrentUser] [/langue=en] [/D=C:\Folder]
 ;     [/type=RESEAU] [/moteur=FIREBIRD] [/poste=CLIENT /hote=SERVER /port=3050 /base=vernalis.fdb]
-; gives 0 when all programs have been replaced.
+; gives 0 when all programs have been replaced, and 3 when those there are newer: they stay.
 
 Target amd64-unicode
 Unicode true
@@ -31,6 +31,7 @@ ManifestDPIAware true
 !include MUI2.nsh
 !include FileFunc.nsh
 !include LogicLib.nsh
+!include WordFunc.nsh
 !include nsDialogs.nsh
 
 !define MUI_ICON "..\..\assets\icones\Vernalis.ico"
@@ -86,6 +87,8 @@ LangString PAR_L_ADMINISTRATEUR ${LANG_FRENCH} "Vernalis est installé pour tous
 LangString PAR_L_ADMINISTRATEUR ${LANG_ENGLISH} "Vernalis is installed for all users of this computer, in:$\r$\n$0$\r$\n$\r$\nTo update it, run this program as an administrator."
 LangString NON_REMPLACE ${LANG_FRENCH} "$0 n'a pas pu être remplacé. Fermez Vernalis et Caldor, puis recommencez."
 LangString NON_REMPLACE ${LANG_ENGLISH} "$0 could not be replaced. Close Vernalis and Caldor, then try again."
+LangString PLUS_RECENT ${LANG_FRENCH} "Vernalis $0 est déjà installé ici. Ce programme d'installation apporte la version ${VERSION}, plus ancienne, qui ne saura peut-être plus ouvrir votre entreprise.$\r$\n$\r$\nRemplacer quand même la version $0 par l'ancienne ?"
+LangString PLUS_RECENT ${LANG_ENGLISH} "Vernalis $0 is already installed here. This installer brings version ${VERSION}, an older one, which may no longer be able to open your company.$\r$\n$\r$\nReplace version $0 by the older one all the same?"
 LangString EN_SERVICE ${LANG_FRENCH} "Vernalis ou Caldor est ouvert. Fermez-le, puis réessayez."
 LangString EN_SERVICE ${LANG_ENGLISH} "Vernalis or Caldor is open. Close it, then try again."
 LangString DONNEES_GARDEES ${LANG_FRENCH} "Vernalis est désinstallé. Les données de l'entreprise sont restées :"
@@ -353,7 +356,34 @@ FunctionEnd
   Pop $0
 !macroend
 
+; A former version doesn't open the bases on which a newer one has worked.
+Function garder_le_plus_recent
+  ClearErrors
+  GetDLLVersion "$INSTDIR\vernalis.exe" $R0 $R1
+  ${If} ${Errors}
+    Return
+  ${EndIf}
+  IntOp $1 $R0 >> 16
+  IntOp $1 $1 & 0xFFFF
+  IntOp $2 $R0 & 0xFFFF
+  IntOp $3 $R1 >> 16
+  IntOp $3 $3 & 0xFFFF
+  IntOp $4 $R1 & 0xFFFF
+  ${VersionCompare} "$1.$2.$3.$4" "${VERSION_WINDOWS}" $5
+  ${If} $5 != 1
+    Return
+  ${EndIf}
+  StrCpy $0 "$1.$2.$3"
+  ${If} $4 != 0
+    StrCpy $0 "$0.$4"
+  ${EndIf}
+  MessageBox MB_YESNO|MB_ICONEXCLAMATION|MB_DEFBUTTON2 $(PLUS_RECENT) /SD IDNO IDYES +3
+  SetErrorLevel 3
+  Quit
+FunctionEnd
+
 Section
+  Call garder_le_plus_recent
   SetOutPath "$INSTDIR"
   !insertmacro poser vernalis.exe
   !insertmacro poser caldor.exe

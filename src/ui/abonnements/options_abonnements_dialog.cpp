@@ -20,7 +20,7 @@ constexpr const char *TERMES[] = {"A_ECHOIR", "ECHU"}, *VENTES[] = {"ENSEMBLE", 
 class PageOptions {
 public:
     explicit PageOptions(wxWindow* parent)
-        : zone_(ecran::page_defilante(parent)),
+        : zone_(new ecran::ZoneDefilante(parent)),
           contenu_(new ui::Panel(zone_)),
           pile_(new wxBoxSizer(wxVERTICAL)) {}
 

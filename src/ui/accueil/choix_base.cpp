@@ -39,15 +39,20 @@ std::string titre_fenetre(const char* objet) {
     return tr(objet) + " — " + produit::actuel().nom;
 }
 
-/// Where file dialogs begin. Programs that all users of a Windows computer share keep the company where all of them may go.
-wxString documents() {
+/// Where all users of a Windows computer may go, when they share the program; empty elsewhere.
+fs::path documents_publics() {
 #ifdef _WIN32
     const std::string publics = processus::variable("PUBLIC");
     const fs::path dossier = fichiers::en_chemin(publics) / "Documents";
-    if (chemins::donnees_dans_profil() && !publics.empty() && fichiers::modifiable(dossier))
-        return en_wx(fichiers::en_texte(dossier));
+    if (chemins::donnees_dans_profil() && !publics.empty() && fichiers::modifiable(dossier)) return dossier;
 #endif
-    return wxStandardPaths::Get().GetDocumentsDir();
+    return {};
+}
+
+/// Where file dialogs begin.
+wxString documents() {
+    const fs::path publics = documents_publics();
+    return publics.empty() ? wxStandardPaths::Get().GetDocumentsDir() : en_wx(fichiers::en_texte(publics));
 }
 
 // Opening ------------------------------------------------------------------------------------------------------
@@ -309,6 +314,20 @@ struct SocieteConnue {
     std::string produit;  // which works on it
 };
 
+/// The company that another user of this computer works on: the latest, where they are several.
+std::optional<SocieteConnue> societe_des_autres() {
+    std::optional<SocieteConnue> connue;
+    fs::file_time_type derniere;
+    std::error_code absent;
+    for (const fs::directory_entry& fichier : fs::directory_iterator(documents_publics(), absent))
+        sans_echec("ui.accueil.choix_base", [&] {
+            if (fichier.path().extension() != fichier_vnl::EXTENSION || (connue && fichier.last_write_time() < derniere)) return;
+            connue = SocieteConnue{fichier_vnl::lire(fichier.path()), produit::VERNALIS.nom};
+            derniere = fichier.last_write_time();
+        });
+    return connue;
+}
+
 /// The company that this user has already, in the other product: a till sells on the one that the office works in. On Windows
 /// also that of a Vernalis which was uninstalled, when this one was installed in the other way and keeps its settings elsewhere.
 std::optional<SocieteConnue> societe_connue() {
@@ -329,7 +348,7 @@ std::optional<SocieteConnue> societe_connue() {
         });
         if (connue) return connue;
     }
-    return {};
+    return societe_des_autres();
 }
 
 /// What the start says: to somebody who opens the program for the first time, or whose base does not answer.

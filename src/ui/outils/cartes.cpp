@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "config/produit.h"
 #include "ui/outils/application.h"
 #include "ui/outils/icons.h"
 #include "utils/langues.h"
@@ -364,12 +365,13 @@ static wxWindow* image_ressource(wxWindow* parent, std::initializer_list<std::st
 }
 
 wxWindow* logo_produit(wxWindow* parent, int hauteur, bool sombre) {
-    const std::string base = std::string("assets/logo/logo-vernalis-") + (sombre ? "sombre" : "clair");
+    const std::string base = "assets/logo/logo-" + minuscules(produit::actuel().nom) + (sombre ? "-sombre" : "-clair");
     return image_ressource(parent, {base + ".png", base + "@2x.png"}, hauteur);
 }
 
 wxWindow* marque_produit(wxWindow* parent, int cote) {
-    return image_ressource(parent, {"assets/logo/logo-mark.png", "assets/logo/logo-mark.png"}, cote);
+    const std::string marque = produit::est_caldor() ? "assets/logo/logo-mark-caldor.png" : "assets/logo/logo-mark.png";
+    return image_ressource(parent, {marque, marque}, cote);
 }
 
 wxPanel* filet_document(wxWindow* parent) {

@@ -109,7 +109,7 @@ public:
 /// The product's logo, for a navy background when `sombre`. Null when its file can't be read.
 wxWindow* logo_produit(wxWindow* parent, int hauteur = 28, bool sombre = false);
 
-/// The mark alone, which every product has. Null when its file can't be read.
+/// Its mark alone. Null when its file can't be read.
 wxWindow* marque_produit(wxWindow* parent, int cote);
 
 /// The blue rule along the top of a document's window.

@@ -174,7 +174,9 @@ void ZoneDefilante::montrer(const wxWindow* widget) {
 }
 
 ZoneDefilante* page_defilante(wxWindow* classeur) {
-    return new ZoneDefilante(classeur);
+    auto* page = new ZoneDefilante(classeur);
+    page->Hide();  // until the notebook shows it: it would lie over the open page, which Windows then draws anew
+    return page;
 }
 
 ZoneDefilante* garnir_page(ZoneDefilante* page, wxWindow* contenu) {

@@ -19,6 +19,7 @@ void SplitterWindow::DrawSash(wxDC& dc) {
 
 void Simplebook::DoShowPage(wxWindow* page, bool show) {
     Traduit::DoShowPage(page, show);
+#ifdef __WXGTK__
     if (show) {  // GTK may have forgotten the size that it got while it was hidden, and only hears of another one
         const wxSize taille = page->GetSize();
         page->SetSize(taille + wxSize(0, 1));
@@ -26,6 +27,7 @@ void Simplebook::DoShowPage(wxWindow* page, bool show) {
     }
     // GTK keeps the order of each parent, without the children that had nothing to stop at: moved, they are looked at again.
     for (wxWindow* w = page; show && w && !w->IsTopLevel(); w = w->GetParent()) w->MoveAfterInTabOrder(w);
+#endif
 }
 
 Notebook::Notebook(wxWindow* parent) : Traduit(parent, wxID_ANY) {}
