@@ -1,5 +1,7 @@
 #include "ui/outils/widgets.h"
 #include "aide_ui/interface.h"
+#include "config/produit.h"
+#include "ui/outils/cartes.h"
 #include "ui/outils/modale.h"
 #include "ui/outils/question_choix.h"
 #include "utils/langues.h"
@@ -84,5 +86,16 @@ TEST_F(Champs, un_widget_garde_son_air_derriere_un_dialogue) {
     EXPECT_TRUE(ui::parait_actif(bouton));
     panneau->Disable();
     EXPECT_FALSE(ui::parait_actif(bouton));
+    fenetre->Destroy();
+}
+
+TEST_F(Champs, chaque_programme_montre_son_logo) {
+    auto* fenetre = new ui::Frame(nullptr, "Champs");
+    const int vernalis = ui::logo_produit(fenetre)->GetSize().x;
+    produit::choisir(produit::CALDOR);
+    const auto* caldor = ui::logo_produit(fenetre);
+    produit::choisir(produit::VERNALIS);
+    ASSERT_TRUE(caldor);
+    EXPECT_LT(caldor->GetSize().x, vernalis);  // its name is shorter
     fenetre->Destroy();
 }
