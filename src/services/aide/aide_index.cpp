@@ -170,18 +170,19 @@ std::string texte_traduit(std::string_view id) {
     return texte_brut(traduction(id));
 }
 
-std::string pour_le_navigateur(std::string_view images) {
+std::string pour_le_navigateur(std::string_view id, std::string_view images) {
     constexpr std::string_view SECTION = "<section id=\"";
     std::string page;
     std::string_view reste = manuel();
     for (std::size_t debut; (debut = reste.find(SECTION)) != reste.npos;) {
-        const std::size_t id = debut + SECTION.size(), contenu = reste.find('>', id) + 1, fin = reste.find(FIN, contenu);
-        const std::string traduite = traduction(reste.substr(id, reste.find('"', id) - id));
+        const std::size_t nom = debut + SECTION.size(), contenu = reste.find('>', nom) + 1, fin = reste.find(FIN, contenu);
+        const std::string traduite = traduction(reste.substr(nom, reste.find('"', nom) - nom));
         page += reste.substr(0, contenu);
         page += traduite.empty() ? reste.substr(contenu, fin - contenu) : traduite;
         reste = reste.substr(std::min(fin, reste.size()));
     }
     page = remplacer(page.append(reste), "src=\"images/", "src=\"" + std::string(images));
+    page = remplacer(page, "|| 'accueil')", "|| '" + std::string(id) + "')");
     return remplacer(page, "<html lang=\"fr\">", "<html lang=\"" + langues::langue() + "\">");
 }
 

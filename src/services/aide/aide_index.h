@@ -50,8 +50,9 @@ std::string_view contenu(std::string_view id);
 std::string traduction(std::string_view id);
 /// The same as plain text.
 std::string texte_traduit(std::string_view id);
-/// The whole manual for a browser, in the language of the screen where it is translated. `images`: the address of their folder.
-std::string pour_le_navigateur(std::string_view images);
+/// The whole manual for a browser, which opens it on this page, in the language of the screen where it is translated. `images`:
+/// the address of their folder.
+std::string pour_le_navigateur(std::string_view id, std::string_view images);
 
 /// What a topic says under one of its sub-titles, or before the first, as plain text: a line for each paragraph, item or row.
 struct Passage {

@@ -44,18 +44,12 @@ wxString dossier_du_manuel() {
 
 }  // namespace
 
-std::string adresse_pour_le_navigateur(const std::string& rubrique) {
-    const auto adresse = [](const std::filesystem::path& fichier) {
-        return en_utf8(wxFileSystem::FileNameToURL(wxFileName(en_wx(fichiers::en_texte(fichier)))));
-    };
-    std::filesystem::path page = aide_index::fichier("aide.html");
-    if (langues::langue() != "fr") {
-        const std::string images =
-            en_utf8(wxFileSystem::FileNameToURL(wxFileName::DirName(en_wx(fichiers::en_texte(aide_index::fichier("images"))))));
-        page = user_data_path("config/aide." + langues::langue() + ".html");
-        fichiers::ecrire(page, aide_index::pour_le_navigateur(images));
-    }
-    return adresse(page) + "#" + rubrique;
+std::filesystem::path page_du_navigateur(const std::string& rubrique) {
+    const wxString images =
+        wxFileSystem::FileNameToURL(wxFileName::DirName(en_wx(fichiers::en_texte(aide_index::fichier("images")))));
+    const auto page = user_data_path("config/aide." + langues::langue() + ".html");
+    fichiers::ecrire(page, aide_index::pour_le_navigateur(rubrique, en_utf8(images)));
+    return page;
 }
 
 /// The toolkit sets lines close: with each word goes a blank that is taller.
@@ -175,7 +169,7 @@ AideWindow::~AideWindow() {
 
 void AideWindow::construire_menus() {
     const auto entree = [this](wxMenu* menu, const char* libelle, ui::Action action, wxItemKind genre = wxITEM_NORMAL) {
-        auto* e = menu->Append(wxID_ANY, en_wx(tr(libelle)), wxString(), genre);
+        auto* e = menu->Append(wxID_ANY, en_wx(tr_menu(libelle)), wxString(), genre);
         Bind(wxEVT_MENU, [action = std::move(action)](wxCommandEvent&) { action(); }, e->GetId());
         return e;
     };
@@ -184,7 +178,9 @@ void AideWindow::construire_menus() {
     entree(aide, "&Table des matières", [this] { aller_a(SOMMAIRE); });
     aide->AppendSeparator();
     entree(aide, "&Imprimer la rubrique…\tCtrl+P", [this] { imprimer(); });
-    entree(aide, "Ouvrir dans le &navigateur", [this] { wxLaunchDefaultBrowser(en_wx(adresse_pour_le_navigateur(rubrique_))); });
+    entree(aide, "Ouvrir dans le &navigateur", [this] {
+        wxLaunchDefaultBrowser(wxFileSystem::FileNameToURL(wxFileName(en_wx(fichiers::en_texte(page_du_navigateur(rubrique_))))));
+    });
     aide->AppendSeparator();
     entree(aide, "&Fermer\tCtrl+W", [this] { Close(); });
     entree(navigation, "&Précédent\tAlt+Left", [this] { historique(-1); });

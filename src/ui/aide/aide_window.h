@@ -8,6 +8,7 @@
 
 #include "ui/outils/fenetres.h"
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -19,8 +20,8 @@ class SplitterWindow;
 class VerticalTabBar;
 }  // namespace ui
 
-/// What a browser opens to show the same page, in the same language.
-std::string adresse_pour_le_navigateur(const std::string& rubrique);
+/// A file that a browser opens on the same page, in the same language. Not every system hands the end of an address on.
+std::filesystem::path page_du_navigateur(const std::string& rubrique);
 
 class AideWindow : public ui::Frame {
 public:

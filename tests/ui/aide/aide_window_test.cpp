@@ -172,15 +172,12 @@ TEST_F(Aide, un_mot_sans_accent_ouvre_sa_rubrique_et_y_ressort) {
 }
 
 TEST_F(Aide, le_navigateur_montre_la_page_qu_on_lit) {
-    const auto lire = [](const std::string& adresse) {
-        EXPECT_TRUE(adresse.ends_with("#facture-vente")) << adresse;
-        const wxFileName fichier = wxFileSystem::URLToFileName(en_wx(adresse.substr(0, adresse.find('#'))));
-        return fichiers::lire(fichiers::en_chemin(en_utf8(fichier.GetFullPath()))).value_or("");
-    };
-    EXPECT_THAT(lire(adresse_pour_le_navigateur("facture-vente")), HasSubstr("<h3>2.5 Faire une facture</h3>"));
+    const auto lire = [] { return fichiers::lire(page_du_navigateur("facture-vente")).value_or(""); };
+    EXPECT_THAT(lire(), HasSubstr("<h3>2.5 Faire une facture</h3>"));
     langues::definir("es");
-    const std::string manuel = lire(adresse_pour_le_navigateur("facture-vente"));
+    const std::string manuel = lire();
     langues::definir("fr");
+    EXPECT_THAT(manuel, HasSubstr("montrer(location.hash.slice(1) || 'facture-vente')"));
     EXPECT_THAT(manuel, HasSubstr("<h3>2.5 Hacer una factura</h3>"));
     EXPECT_THAT(manuel, HasSubstr("Faire la paie")) << "nobody has translated it";
     EXPECT_THAT(manuel, testing::Not(HasSubstr("src=\"images/"))) << "they stay where they are";
