@@ -50,6 +50,7 @@ std::string debut(const Mots& mots) {
 /// One thing that is asked, and every other way to say it.
 struct Notion {
     std::string mot, debut;
+    std::set<std::size_t> groupes = {};  // of synonyms that it belongs to
     std::vector<std::string> synonymes = {};
     bool geste = false;
     double rarete = 1;  // few topics hold a rare word, and it says more
@@ -57,16 +58,17 @@ struct Notion {
     /// « Modifier » says less of a topic than what is modified.
     double poids() const { return rarete * (geste ? 0.5 : 1); }
 
+    static constexpr double FAMILLE = 0.9, SYNONYME = 0.7;
     /// The points of the best way to say it: of the word itself, of another of its family, of a synonym.
     template <class Points>
     double valoir(const Points& points) const {
-        constexpr double FAMILLE = 0.9, SYNONYME = 0.7;
         double valeur = std::max<double>(points(mot), FAMILLE * points(debut));
         for (const std::string& autre : synonymes) valeur = std::max(valeur, SYNONYME * points(autre));
         return valeur;
     }
     double veut_dire(const Notion& autre) const {
-        return valoir([&](const std::string& m) { return m == autre.debut; });
+        if (debut == autre.debut) return mot == autre.mot ? 1 : FAMILLE;
+        return std::ranges::any_of(groupes, [&](std::size_t g) { return autre.groupes.contains(g); }) ? SYNONYME : 0;
     }
 };
 
@@ -99,8 +101,8 @@ struct Index {
     std::vector<Page> pages;
     std::set<std::string> mots;  // of the whole manual: what a slip may have meant
     std::set<std::string> verbes;
-    std::vector<std::vector<std::string>> synonymes;   // groups of beginnings
-    std::map<Mots, std::vector<std::size_t>> groupes;  // of each expression
+    std::vector<std::vector<std::string>> synonymes;  // groups of beginnings
+    std::map<Mots, std::set<std::size_t>> groupes;    // of each expression
     std::size_t plus_longue = 1;
 
     Index() {
@@ -112,8 +114,8 @@ struct Index {
                 if (lus.empty()) continue;
                 mots.insert(lus.begin(), lus.end());
                 plus_longue = std::max(plus_longue, lus.size());
-                debuts.push_back(debut(lus));
-                groupes[en_debuts(lus)].push_back(synonymes.size());
+                debuts.push_back(" " + joindre(au_singulier(lus), " ") + (lus.back().size() < 4 ? " " : ""));
+                groupes[au_singulier(lus)].insert(synonymes.size());
             }
             synonymes.push_back(std::move(debuts));
         }
@@ -121,7 +123,9 @@ struct Index {
             if (p.texte == p.rubrique->resume) continue;  // what follows has sub-titles of its own
             if (pages.empty() || pages.back().rubrique != p.rubrique) {
                 pages.push_back(lire(*p.rubrique));
-                pages.back().expressions.emplace_back(notions(mots_pleins(p.rubrique->titre)), &p);
+                const auto titre = notions(mots_pleins(p.rubrique->titre));
+                pages.back().expressions.emplace_back(titre, nullptr);
+                if (p.sous_titre.empty()) pages.back().expressions.emplace_back(titre, &p);
             }
             Page& page = pages.back();
             page.paragraphes.push_back({&p, plat(p.sous_titre), plat(p.texte)});
@@ -135,19 +139,21 @@ struct Index {
     std::vector<Notion> notions(const Mots& mots) const {
         std::vector<Notion> notions;
         std::set<std::string> dites;
+        std::set<std::size_t> groupes_dits;  // a thing that is said twice is asked once
         for (std::size_t i = 0, n = 0; i < mots.size(); i += n) {
             Mots dite;
             for (n = std::min(plus_longue, mots.size() - i); n > 0; --n) {
                 dite.assign(mots.begin() + std::ptrdiff_t(i), mots.begin() + std::ptrdiff_t(i + n));
-                if (n == 1 || groupes.contains(en_debuts(dite))) break;
+                if (n == 1 || groupes.contains(au_singulier(dite))) break;
             }
             Notion notion{" " + joindre(dite, " ") + " ", debut(dite)};
-            if (notion.mot == " " + PAS + " " || !dites.insert(notion.debut).second) continue;
-            if (const auto siens = groupes.find(en_debuts(dite)); siens != groupes.end())
-                for (const std::size_t groupe : siens->second) {
-                    notion.synonymes.insert(notion.synonymes.end(), synonymes[groupe].begin(), synonymes[groupe].end());
-                    dites.insert(synonymes[groupe].begin(), synonymes[groupe].end());
-                }
+            if (const auto siens = groupes.find(au_singulier(dite)); siens != groupes.end()) notion.groupes = siens->second;
+            if (notion.mot == " " + PAS + " " || !dites.insert(notion.debut).second ||
+                std::ranges::any_of(notion.groupes, [&](std::size_t g) { return groupes_dits.contains(g); }))
+                continue;
+            groupes_dits.insert(notion.groupes.begin(), notion.groupes.end());
+            for (const std::size_t groupe : notion.groupes)
+                notion.synonymes.insert(notion.synonymes.end(), synonymes[groupe].begin(), synonymes[groupe].end());
             notion.geste = n == 1 && verbes.contains(dite[0]);
             notions.push_back(std::move(notion));
         }
@@ -157,8 +163,8 @@ struct Index {
     }
 
 private:
-    static Mots en_debuts(Mots mots) {
-        std::ranges::transform(mots, mots.begin(), debut_de_mot);
+    static Mots au_singulier(Mots mots) {
+        std::ranges::transform(mots, mots.begin(), francais::singulier);
         return mots;
     }
     std::string plat(std::string_view texte) {
@@ -197,7 +203,7 @@ Mots lire(std::string_view texte) {
 
 /// A title or a keyword of which only a part is asked says little.
 double ensemble(const std::vector<Notion>& expression, const std::vector<Notion>& demandees) {
-    constexpr double ENSEMBLE = 4, UN_MOT = 2;
+    constexpr double ENSEMBLE = 4, UN_MOT = 1;
     double poids = 0, dite = 0, entiere = 0;
     for (const Notion& sienne : expression) {
         double note = 0;
@@ -214,10 +220,9 @@ void choisir_le_paragraphe(const Page& page, const std::vector<Notion>& demandee
     std::map<const Passage*, double> entieres;
     for (const auto& [expression, passage] : page.expressions)
         entieres[passage] = std::max(entieres[passage], ensemble(expression, demandees));
-    const Passage* premier = page.paragraphes.front().passage;
     double meilleur = -1;
     for (const auto& p : page.paragraphes) {
-        const std::string titre = p.passage == premier ? page.titre + p.titre : p.titre;
+        const std::string& titre = p.passage->sous_titre.empty() ? page.titre : p.titre;
         double note = entieres[p.passage];
         for (const Notion& notion : demandees)
             note += notion.rarete * notion.valoir([&](const std::string& m) {
@@ -228,7 +233,7 @@ void choisir_le_paragraphe(const Page& page, const std::vector<Notion>& demandee
             t.passage = p.passage;
         }
     }
-    t.note += std::max(entieres[nullptr], entieres[premier]) + meilleur;
+    t.note += entieres[nullptr] + meilleur;
 }
 
 }  // namespace
