@@ -17,13 +17,14 @@ using francais::Mots;
 /// Words that every question to a manual holds: « comment faire pour ».
 bool est_vide(const std::string& mot) {
     static const std::set<std::string> MOTS = {
-        "comment", "pourquoi", "quoi",   "quel",     "quelle", "quels",   "quelles", "quand",    "combien",  "ou",
-        "est",     "sont",     "etre",   "faire",    "fait",   "fais",    "peut",    "peux",     "peuvent",  "dois",
-        "sais",    "savoir",   "aide",   "arrive",   "ne",     "dans",    "sur",     "vers",     "qui",      "que",
-        "ai",      "a",        "suis",   "veux",     "veut",   "dire",    "deja",    "encore",   "e",        "y",
-        "si",      "depuis",   "son",    "sa",       "ses",    "leur",    "leurs",   "cela",     "ca",       "lui",
-        "faut",    "va",       "vais",   "utiliser", "voir",   "trouver", "bouton",  "menu",     "logiciel", "prendre",
-        "donner",  "mettre",   "passer", "toi",      "donc",   "quelqu",  "dernier", "derniere", "derniers"};
+        "comment",    "pourquoi", "quoi",   "quel",     "quelle",  "quels",    "quelles", "quand",   "combien",  "ou",
+        "est",        "sont",     "etre",   "faire",    "fait",    "fais",     "peut",    "peux",    "peuvent",  "dois",
+        "sais",       "savoir",   "aide",   "arrive",   "ne",      "dans",     "sur",     "vers",    "qui",      "que",
+        "ai",         "a",        "suis",   "veux",     "veut",    "dire",     "deja",    "encore",  "e",        "y",
+        "si",         "depuis",   "son",    "sa",       "ses",     "leur",     "leurs",   "cela",    "ca",       "lui",
+        "faut",       "va",       "vais",   "utiliser", "voir",    "trouver",  "bouton",  "menu",    "logiciel", "prendre",
+        "donner",     "mettre",   "passer", "toi",      "donc",    "mets",     "met",     "aujourd", "hui",      "hier",
+        "maintenant", "aussi",    "puisse", "quelqu",   "dernier", "derniere", "derniers"};
     return MOTS.contains(mot) || francais::est_vide(mot) || (mot[0] >= '0' && mot[0] <= '9');
 }
 /// « Pas payé » is not « payé ».
@@ -203,7 +204,6 @@ Mots lire(std::string_view texte) {
 
 /// A title or a keyword of which only a part is asked says little.
 double ensemble(const std::vector<Notion>& expression, const std::vector<Notion>& demandees) {
-    constexpr double ENSEMBLE = 4, UN_MOT = 1;
     double poids = 0, dite = 0, entiere = 0;
     for (const Notion& sienne : expression) {
         double note = 0;
@@ -212,14 +212,16 @@ double ensemble(const std::vector<Notion>& expression, const std::vector<Notion>
         dite += note > 0 ? sienne.poids() : 0;
         entiere += sienne.poids();
     }
-    return (expression.size() == 1 ? UN_MOT : ENSEMBLE) * poids * std::pow(dite / entiere, 3);
+    return poids * std::pow(dite / entiere, 3);
 }
 
 /// The first paragraph tells what the title of its topic says; the others have their own.
 void choisir_le_paragraphe(const Page& page, const std::vector<Notion>& demandees, Trouvee& t) {
     std::map<const Passage*, double> entieres;
-    for (const auto& [expression, passage] : page.expressions)
-        entieres[passage] = std::max(entieres[passage], ensemble(expression, demandees));
+    for (const auto& [expression, passage] : page.expressions) {
+        const double entiere = expression.size() > 1 ? 4 : passage ? 1 : 2;  // one word chooses a topic, less a paragraph
+        entieres[passage] = std::max(entieres[passage], entiere * ensemble(expression, demandees));
+    }
     double meilleur = -1;
     for (const auto& p : page.paragraphes) {
         const std::string& titre = p.passage->sous_titre.empty() ? page.titre : p.titre;
@@ -252,22 +254,24 @@ std::vector<Trouvee> chercher(std::string_view texte) {
     const auto& pages = index().pages;
     auto demandees = index().notions(lire(texte));
     std::vector<Trouvee> trouvees(pages.size());
-    std::vector<bool> annoncees(pages.size());
+    std::vector<bool> annoncees(pages.size()), gestes(pages.size());
     double tout = 0;
+    bool sujet = false;  // « se connecter » has none but what it does
     for (Notion& notion : demandees) {
         std::vector<double> places;
         for (const Page& page : pages) places.push_back(notion.valoir([&](const std::string& m) { return page.place(m); }));
         const auto ou = std::ranges::count_if(places, [](double place) { return place > 0; });
         notion.rarete = ou ? std::log(1 + double(pages.size()) / double(ou)) : INCONNU;
         tout += notion.poids();
+        sujet = sujet || (!notion.geste && std::ranges::max(places) > SUJET / 2);
         for (std::size_t i = 0; i < pages.size(); ++i) {
             trouvees[i].note += notion.poids() * places[i];
             trouvees[i].part += notion.poids() * std::min(1.0, places[i] / SUJET);
-            annoncees[i] = annoncees[i] || (places[i] > SUJET / 2 && !notion.geste);
+            (notion.geste ? gestes : annoncees)[i] = (notion.geste ? gestes : annoncees)[i] || places[i] > SUJET / 2;
         }
     }
     for (std::size_t i = 0; i < pages.size(); ++i) {
-        trouvees[i].part = annoncees[i] ? trouvees[i].part / tout : 0;
+        trouvees[i].part = (sujet ? annoncees : gestes)[i] ? trouvees[i].part / tout : 0;
         choisir_le_paragraphe(pages[i], demandees, trouvees[i]);
     }
     std::ranges::stable_sort(trouvees, std::greater(), &Trouvee::note);

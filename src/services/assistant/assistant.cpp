@@ -99,7 +99,7 @@ bool sur_l_ecran(std::string_view question) {
 }
 
 std::optional<Reponse> chercher_dans_le_manuel(std::string_view question, const Contexte& contexte) {
-    return aide_reponses::repondre(joindre(en_clair(question), " "), contexte.ecran.rubrique);
+    return aide_reponses::repondre(question, contexte.ecran.rubrique);
 }
 
 /// It was understood, but for which of these soaps is meant.

@@ -53,7 +53,7 @@ public:
             if (question_.dit_un_geste(false) && !contexte_.chiffres) return {Comprise::AIDE};
             Comprise comprise = {.retour = dire_pourquoi(),
                                  .hors_sujet = hors_sujet(),
-                                 .raconte = question_.inconnus().size() > 1,
+                                 .raconte = question_.raconte(),
                                  .chiffres = std::ranges::any_of(Lexique::actuel().lire(question_.mots()), [](const auto& t) {
                                      return joue(t.concept_, "demande_un_chiffre");
                                  })};

@@ -20,7 +20,7 @@ struct Comprise {
     bool chacun = false;      // the choices ask the same of each whom the question may name
     std::size_t autres = 0;   // how many more of them there are
     bool hors_sujet = false;  // nothing in it is about figures: the manual may know
-    bool raconte = false;     // several of its words are neither names nor words of figures
+    bool raconte = false;     // it has words that are neither names nor of figures
     bool chiffres = false;    // it asks how much, of when, of whom
 };
 

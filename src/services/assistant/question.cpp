@@ -298,6 +298,13 @@ bool Question::demande_qui() const {
     return false;
 }
 
+bool Question::raconte() const {
+    if (inconnus_.size() != 1) return !inconnus_.empty();
+    const auto ici = std::ranges::find(mots_, inconnus_[0]);
+    return ici != mots_.begin() && ici != mots_.end() && !joue(ici[-1], "avant_un_nom") && !joue(ici[-1], "article") &&
+           !joue(ici[-1], "annonce_un_nom");
+}
+
 bool Question::nomme_seulement() const {
     return !mentions_.empty() && inconnus_.empty() && std::ranges::all_of(Lexique::actuel().lire(mots_), [](const Terme& t) {
         return t.concept_ == Lexique::NEUTRE || (t.concept_.empty() && t.mots[0].starts_with('@'));

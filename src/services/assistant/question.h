@@ -28,6 +28,9 @@ public:
     /// What nothing explains.
     const francais::Mots& inconnus() const { return inconnus_; }
 
+    /// It is told in words that are no names: several of them, or one where no name would stand.
+    bool raconte() const;
+
     /// What it says once these are whom it names, one for each mention. Throws an ErreurMetier, ready to show, for a period that
     /// makes no sense. `sans_aide`: it asks for figures, whatever words of the manual it holds.
     Lu lire(const std::vector<Entite>& choisis, const Date& jour, bool sans_aide = false) const;
