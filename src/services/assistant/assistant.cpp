@@ -92,9 +92,8 @@ Reponse montrer(DatabaseWorker& db, const Demande& demande, const Date& jour, st
 
 /// Nothing but « comment ça marche ? » or « à quoi sert cet écran ? ».
 bool sur_l_ecran(std::string_view question) {
-    return std::ranges::all_of(Lexique::actuel().lire(francais::mots(question)), [](const Lexique::Terme& t) {
-        return t.concept_ == Lexique::NEUTRE || t.concept_ == "AIDE" || t.concept_ == "DEFINITION" || t.concept_ == "ECRAN" ||
-               t.concept_ == "CA";  // "ça"
+    return std::ranges::all_of(Lexique::actuel().lire(en_clair(question)), [](const Lexique::Terme& t) {
+        return t.concept_ == Lexique::NEUTRE || t.concept_ == "AIDE" || t.concept_ == "DEFINITION" || t.concept_ == "ECRAN";
     });
 }
 
