@@ -54,9 +54,7 @@ public:
             Comprise comprise = {.retour = dire_pourquoi(),
                                  .hors_sujet = hors_sujet(),
                                  .raconte = question_.raconte(),
-                                 .chiffres = std::ranges::any_of(Lexique::actuel().lire(question_.mots()), [](const auto& t) {
-                                     return joue(t.concept_, "demande_un_chiffre");
-                                 })};
+                                 .chiffres = demande_un_chiffre()};
             comprise.retour.contexte.nommes = nommes();
             if (sans_savoir_de_qui()) comprise.retour.contexte.a_completer = texte_;
             return comprise;
@@ -300,6 +298,7 @@ private:
                 if (!champ && c.intention->prend(parametre)) champ = ancien;
             };
             if (!lu.passe) {
+                if (c.intention->outil == avant.intention) c.demande.depuis_jours = avant.depuis_jours;  // « total »
                 reprendre(c.demande.periode, avant.periode, "debut");
                 reprendre(c.demande.depuis_jours, avant.depuis_jours, "depuis_jours");
                 reprendre(c.demande.horizon_jours, avant.horizon_jours, "horizon_jours");
@@ -360,6 +359,14 @@ private:
                std::ranges::all_of(Lexique::actuel().lire(question_.mots()), [](const auto& terme) {
                    return terme.concept_.empty() || joue(terme.concept_, "sans_chiffre");
                });
+    }
+
+    /// It asks how much, of when or of whom; or it goes on with the figures before: « et les fournisseurs ».
+    bool demande_un_chiffre() const {
+        const auto& mots = question_.mots();
+        return (contexte_.derniere && !mots.empty() && joue(mots.front(), "suite")) ||
+               std::ranges::any_of(Lexique::actuel().lire(mots),
+                                   [](const auto& terme) { return joue(terme.concept_, "demande_un_chiffre"); });
     }
 
     static Reponse dire_inconnu(const std::string& mot) {

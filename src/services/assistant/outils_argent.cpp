@@ -2,6 +2,7 @@
 
 #include "services/assistant/outils_communs.h"
 
+#include "base/textes.h"
 #include "services/caisse/caissiers.h"
 #include "services/caisse/sessions_caisse.h"
 #include "services/rapports/indicateurs_echeances.h"
@@ -107,7 +108,7 @@ Reponse portefeuilles(const Appel& a) {
     for (const auto& p : tresorerie_service::portefeuilles(a.db))
         if (!mode || p.code == mode->code) rows.push_back({{"libelle", p.libelle}, {"contenu", p.solde}});
     Reponse r = en_lignes(a, a_traduire("Où est l'argent"), "contenu", rows);
-    r.texte = tr("Ce que contient chaque portefeuille :") + r.texte;
+    r.texte = mode ? std::string(rogner(r.texte)) : tr("Ce que contient chaque portefeuille :") + r.texte;
     r.source = tr("Portefeuilles");
     r.periode = a.situation();
     return r;

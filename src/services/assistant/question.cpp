@@ -190,6 +190,7 @@ bool Question::un_nom_est_attendu(std::size_t i) const {
 
 /// The lexicon knows the ways to pay; the base, which of them is one of its own.
 void Question::nommer_le_mode() {
+    if (dit("CAISSE")) return;  // all is cash there
     for (const Terme& t : Lexique::actuel().lire(mots_)) {
         if (t.concept_ != "ESPECE" && t.concept_ != "PORTEFEUILLE") continue;
         const auto mode = mode_de_paiement(*db_, t.mots);
