@@ -252,6 +252,7 @@ std::vector<Trouvee> chercher(std::string_view texte) {
     constexpr double SUJET = 3;    // the place of what a topic is about: not said in passing, as « de temps en temps »
     constexpr double INCONNU = 3;  // the weight of a word that the manual doesn't know
     const auto& pages = index().pages;
+    if (pages.empty()) return {};
     auto demandees = index().notions(lire(texte));
     std::vector<Trouvee> trouvees(pages.size());
     std::vector<bool> annoncees(pages.size()), gestes(pages.size());
@@ -275,7 +276,7 @@ std::vector<Trouvee> chercher(std::string_view texte) {
         choisir_le_paragraphe(pages[i], demandees, trouvees[i]);
     }
     std::ranges::stable_sort(trouvees, std::greater(), &Trouvee::note);
-    const double assez = trouvees.empty() ? 0 : ASSEZ * trouvees.front().note;
+    const double assez = ASSEZ * trouvees.front().note;
     std::erase_if(trouvees, [&](const Trouvee& t) { return t.note <= 0 || t.note < assez; });
     return trouvees;
 }

@@ -67,6 +67,8 @@ std::optional<Reponse> presenter_rubrique(std::string_view rubrique) {
     if (siens.empty()) return {};
     std::string texte = tr("Cet écran est décrit dans la rubrique {titre}.", {{"titre", siens[0]->rubrique->nom()}}) + "\n" +
                         raccourcir(siens[0]->texte, LONGUEUR);
+    if (siens.size() > 1 && siens[0]->texte == siens[0]->rubrique->resume)  // all of it stands under sub-titles
+        texte += "\n" + siens[1]->sous_titre + " :\n" + raccourcir(siens[1]->texte, LONGUEUR);
     return de_la_rubrique(*siens[0]->rubrique, std::move(texte));
 }
 
