@@ -7,9 +7,6 @@
 #include "utils/affichage.h"
 #include "utils/langues.h"
 
-#include <cmath>
-#include <numeric>
-
 using namespace charte_impression;
 using marges::GAUCHE;
 
@@ -17,30 +14,14 @@ namespace {
 
 constexpr double PLANCHER = 29 * MM;  // the lowest place of a row
 constexpr double HAUTEUR_TITRES = 7 * MM, HAUTEUR_LIGNE = 5.5 * MM;
-constexpr double RETRAIT = 2 * MM;                                       // between a text and the side of its column
-constexpr double MARGES = 3 * MM;                                        // what a cell leaves empty of its column
-constexpr double AISE = 0.5;                                             // what just fits is not cut
-constexpr double TEXTE_MIN = 14 * MM, NOM_MIN = 30 * MM, CORPS_MIN = 5;  // `NOM`: the widest text, which names the row
-constexpr double TEXTE_ENTIER = 45 * MM;                                 // a longer one may be cut
-constexpr double TITRE = 8, TITRE_MIN = 6.5;                             // of a column
-constexpr double CORPS = 8, CORPS_LISIBLE = 7;                           // smaller before texts are cut or the page turns
+constexpr double RETRAIT = 2 * MM;                                // between a text and the side of its column
+constexpr double MARGES = 3 * MM;                                 // what a cell leaves empty of its column
+constexpr double AISE = 0.5;                                      // what just fits is not cut
+constexpr double TITRE = 8, TITRE_MIN = 6.5;                      // of a column
+constexpr double CORPS = 8, CORPS_LISIBLE = 6.75, CORPS_MIN = 5;  // smaller before texts are cut or the page turns
 
-/// An amount, a date or a code: cut, it would say something else.
-bool est_insecable(std::string_view cellule, Alignement alignement) {
-    if (cellule.find_first_of("0123456789") == cellule.npos) return false;
-    if (alignement == Alignement::DROITE) return true;
-    if (nb_caracteres(cellule) > 30) return false;
-    bool lettres = false, blancs = false;
-    for (std::size_t i = 0; i < cellule.size(); ++i) {
-        if (const auto blanc = longueur_blanc(cellule.substr(i))) {
-            blancs = true;
-            i += blanc - 1;
-        } else {
-            const char c = cellule[i];
-            lettres = lettres || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c & 0x80);
-        }
-    }
-    return !lettres || !blancs;
+bool est_entiere(std::string_view cellule, Alignement alignement) {
+    return largeurs::nature(cellule, alignement) == largeurs::Cellule::VALEUR;
 }
 
 }  // namespace
@@ -52,6 +33,8 @@ RapportPDFGenerator::RapportPDFGenerator(std::filesystem::path output_path, cons
       lignes_(ecrire_lignes()),
       titre_(majuscules(tableau.titre)),
       toile_(tableau.titre),
+      lettre_(toile_.largeur("n", {F, CORPS})),
+      mesures_(mesurer()),
       page_(choisir_page()),
       droite_(page_.largeur - marges::BORD_PAGE),
       haut_(page_.hauteur - marges::BORD_PAGE),
@@ -74,100 +57,68 @@ std::vector<RapportPDFGenerator::Ligne> RapportPDFGenerator::ecrire_lignes() con
     return lignes;
 }
 
-FormatPage RapportPDFGenerator::choisir_page() {
-    double voulu = 0;
-    for (std::size_t i = 0; i < tableau_.colonnes.size(); ++i) {
-        const auto& colonne = tableau_.colonnes[i];
-        const std::string* longue = nullptr;
-        for (const auto& [cellules, rang] : lignes_)
-            if (rang == LigneTableau::DETAIL && i < cellules.size() && (!longue || cellules[i].size() > longue->size()))
-                longue = &cellules[i];
-        const double cellule = longue ? std::min(toile_.largeur(*longue, {F, CORPS_LISIBLE}), TEXTE_ENTIER) : 0;
-        voulu += MARGES + std::max(cellule, toile_.largeur(tr_libelle_impression(colonne.titre), {FB, TITRE_MIN}));
-    }
-    return voulu > marges::CORPS ? FormatPage{A4.hauteur, A4.largeur} : A4;
-}
-
-void RapportPDFGenerator::partager_largeur() {
-    struct Besoin {
-        double titre = 0, entier = 0, texte = 0;  // `entier` is never cut
-        double courant = 0;                       // what nine texts of ten need: a rare long one leaves the others their room
-        double total = 0;                         // spreads to the left where it has no room
-    };
+std::vector<largeurs::Colonne> RapportPDFGenerator::mesurer() {
     const auto& colonnes = tableau_.colonnes;
-    if (colonnes.empty()) return;
-    std::vector<Besoin> besoins;
+    std::vector<largeurs::Colonne> mesures;
     for (std::size_t i = 0; i < colonnes.size(); ++i) {
-        Besoin& besoin = besoins.emplace_back();
-        besoin.titre = toile_.largeur(tr_libelle_impression(colonnes[i].titre), {FB, TITRE_MIN});
-        std::size_t entiers = 0, textes = 0;  // only the longest are measured
+        auto& mesure = mesures.emplace_back();
+        mesure.titre = toile_.largeur(tr_libelle_impression(colonnes[i].titre), {FB, TITRE});
+        std::size_t valeurs = 0, textes = 0;  // only the longest are measured
         std::vector<std::size_t> longueurs;
         for (const auto& [cellules, rang] : lignes_) {
             if (rang == LigneTableau::TITRE || i >= cellules.size()) continue;
-            const bool insecable = est_insecable(cellules[i], colonnes[i].alignement);
-            if (insecable && rang == LigneTableau::TOTAL) {
-                besoin.total = std::max(besoin.total, toile_.largeur(cellules[i], {FB, corps_}) + AISE);
+            const bool entiere = est_entiere(cellules[i], colonnes[i].alignement);
+            const ToilePdf::Ecriture ecriture{rang == LigneTableau::TOTAL ? FB : F, CORPS};
+            if (entiere && rang == LigneTableau::TOTAL) {  // spreads to the left where it has no room
+                mesure.voulue = std::max(mesure.voulue, toile_.largeur(cellules[i], ecriture) + AISE);
                 continue;
             }
-            longueurs.push_back(insecable ? 0 : cellules[i].size());
-            std::size_t& longueur = insecable ? entiers : textes;
+            longueurs.push_back(entiere ? 0 : cellules[i].size());
+            std::size_t& longueur = entiere ? valeurs : textes;
             if (cellules[i].size() + 2 < longueur) continue;
             longueur = std::max(longueur, cellules[i].size());
-            double& largeur = insecable ? besoin.entier : besoin.texte;
-            largeur = std::max(largeur, toile_.largeur(cellules[i], {rang == LigneTableau::TOTAL ? FB : F, corps_}) + AISE);
+            double& largeur = entiere ? mesure.valeur : mesure.texte;
+            largeur = std::max(largeur, toile_.largeur(cellules[i], ecriture) + AISE);
         }
         if (textes == 0) continue;
         const auto neuf_sur_dix = longueurs.begin() + std::ssize(longueurs) * 9 / 10;
         std::ranges::nth_element(longueurs, neuf_sur_dix);
-        besoin.courant = besoin.texte * static_cast<double>(*neuf_sur_dix) / static_cast<double>(textes);
+        mesure.courant = mesure.texte * static_cast<double>(*neuf_sur_dix) / static_cast<double>(textes);
     }
-    std::size_t nom = 0;  // no code, however long
-    for (std::size_t i = 1; i < colonnes.size(); ++i)
-        if (colonnes[i].nom != "code" && (colonnes[nom].nom == "code" || besoins[i].texte > besoins[nom].texte)) nom = i;
+    largeurs::Colonne* nom = nullptr;  // the texts that most rows write longest; no code, however long
+    for (std::size_t i = 0; i < colonnes.size(); ++i)
+        if (colonnes[i].nom != "code" && mesures[i].courant > (nom ? nom->courant : 0)) nom = &mesures[i];
+    if (nom) nom->nom = true;
+    return mesures;
+}
 
-    std::vector<double> minimums(colonnes.size());
-    const auto mesurer = [&](double corps) {
-        const double echelle = corps / CORPS;
-        for (std::size_t i = 0; i < colonnes.size(); ++i)
-            minimums[i] = MARGES + std::max({besoins[i].titre * std::min(1.0, corps / TITRE_MIN), besoins[i].entier * echelle,
-                                             std::min(besoins[i].texte * echelle, i == nom ? NOM_MIN : TEXTE_MIN)});
-        return std::accumulate(minimums.begin(), minimums.end(), 0.0);
-    };
-    const auto coupe = [&] {  // one of the texts that have their room
-        double voulu = 0;
-        for (const Besoin& b : besoins)
-            voulu += MARGES + std::max(b.titre, std::max(b.entier, std::min(b.texte, TEXTE_ENTIER)) * corps_ / CORPS);
-        return voulu > largeur_;
-    };
-    while (corps_ > CORPS_LISIBLE && coupe()) corps_ -= 0.25;
-    while (mesurer(corps_) > largeur_ && corps_ > CORPS_MIN) corps_ -= 0.25;
-    const double serre = std::min(1.0, largeur_ / mesurer(corps_));  // below the smallest writing
+std::vector<largeurs::Colonne> RapportPDFGenerator::besoins(double corps) const {
+    const double echelle = corps / CORPS;
+    std::vector<largeurs::Colonne> besoins = mesures_;
+    for (auto& b : besoins) {
+        b.titre_reduit = MARGES + b.titre * std::min(TITRE_MIN, corps) / TITRE;
+        b.titre = MARGES + std::max(b.titre, b.voulue * echelle);
+        b.voulue = 0;
+        if (b.valeur > 0) b.valeur = MARGES + b.valeur * echelle;
+        if (b.texte > 0) b.texte = MARGES + b.texte * echelle, b.courant = MARGES + b.courant * echelle;
+    }
+    return besoins;
+}
 
-    // Then texts grow to what most of their rows need, then to their longest, and titles and totals to the size of the others,
-    // the short ones first; the longest text takes what is left.
-    double reste = std::max(0.0, largeur_ - mesurer(corps_));
-    const auto elargir = [&](const auto& voulue) {
-        std::vector<std::pair<double, std::size_t>> manques;
-        for (std::size_t i = 0; i < colonnes.size(); ++i)
-            manques.emplace_back(std::max(0.0, MARGES + voulue(besoins[i]) - minimums[i]), i);
-        std::ranges::sort(manques);
-        for (auto encore = static_cast<double>(manques.size()); const auto& [manque, i] : manques) {
-            const double part = std::min(manque, reste / encore--);
-            minimums[i] += part;
-            reste -= part;
-        }
-    };
-    elargir([&](const Besoin& b) { return std::min(b.courant * corps_ / CORPS, 2 * TEXTE_ENTIER); });
-    elargir([&](const Besoin& b) { return std::min(b.texte * corps_ / CORPS, TEXTE_ENTIER); });
-    elargir([&](const Besoin& b) { return std::max(b.titre * TITRE / TITRE_MIN, b.total * corps_ / CORPS); });
-    elargir([&](const Besoin& b) { return b.texte * corps_ / CORPS; });
-    const bool sans_texte = besoins[nom].texte == 0;
+FormatPage RapportPDFGenerator::choisir_page() {
+    const double voulu = largeurs::a_l_aise(besoins(CORPS_LISIBLE), lettre_ * CORPS_LISIBLE / CORPS);
+    return voulu > marges::CORPS ? FormatPage{A4.hauteur, A4.largeur} : A4;
+}
+
+void RapportPDFGenerator::partager_largeur() {
+    const auto prend = [this](const auto& mesure) { return mesure(besoins(corps_), lettre_ * corps_ / CORPS); };
+    while (corps_ > CORPS_LISIBLE && prend(largeurs::a_l_aise) > largeur_) corps_ -= 0.25;
+    while (corps_ > CORPS_MIN && prend(largeurs::au_moins) > largeur_) corps_ -= 0.25;
+    const double serre = std::min(1.0, largeur_ / prend(largeurs::au_moins));  // below the smallest writing
     double x = GAUCHE;
-    for (std::size_t i = 0; i < colonnes.size(); ++i) {
-        const double en_plus = sans_texte ? reste / static_cast<double>(colonnes.size()) : i == nom ? reste : 0;
-        const double largeur = minimums[i] * serre + en_plus;
-        colonnes_.push_back({x, largeur, colonnes[i].alignement});
-        x += largeur;
+    for (std::size_t i = 0; const double largeur : largeurs::partager(besoins(corps_), largeur_, lettre_ * corps_ / CORPS)) {
+        colonnes_.push_back({x, largeur * serre, tableau_.colonnes[i++].alignement});
+        x += largeur * serre;
     }
 }
 
@@ -286,7 +237,7 @@ void RapportPDFGenerator::dessiner_ligne(double y, const Ligne& ligne) {
         if (ligne.rang == LigneTableau::TITRE)  // over the empty cells on its right
             for (std::size_t j = i + 1; j < colonnes_.size() && (j >= cellules.size() || cellules[j].empty()); ++j)
                 place += colonnes_[j].largeur;
-        if (est_insecable(cellules[i], colonne.alignement)) {
+        if (est_entiere(cellules[i], colonne.alignement)) {
             auto entiere = ecriture;
             entiere.corps *= std::min(1.0, place / toile_.largeur(cellules[i], ecriture));
             ecrire(colonne, y + 1.5 * MM, cellules[i], entiere);

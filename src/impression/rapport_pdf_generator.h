@@ -4,8 +4,8 @@
 //
 //     RapportPDFGenerator(chemin, {.titre = "Clients", .colonnes = …, .lignes = …}, societe).generate();
 
+#include "base/largeurs.h"
 #include "base/row.h"
-#include "base/tableau.h"
 #include "impression/toile_pdf.h"
 
 #include <filesystem>
@@ -38,9 +38,12 @@ private:
     void dessiner_ligne(double y, const Ligne& ligne);
     void dessiner_pied(int page);
     std::vector<Ligne> ecrire_lignes() const;
+    /// What the columns need, written in the usual size.
+    std::vector<largeurs::Colonne> mesurer();
+    /// The same, in another size and with the margins of cells.
+    std::vector<largeurs::Colonne> besoins(double corps) const;
     /// Upright, or on its side where a table has more to say than fits.
     FormatPage choisir_page();
-    /// Gives each column what its title, amounts, dates and codes need, and the rest of the page to its texts.
     void partager_largeur();
     /// Writes a cell or heading into its column.
     void ecrire(const Colonne& colonne, double y, std::string_view texte, const ToilePdf::Ecriture& ecriture);
@@ -51,6 +54,8 @@ private:
     std::vector<Ligne> lignes_;  // as they are read
     std::string titre_;
     ToilePdf toile_;
+    const double lettre_;  // the width of one, in the usual size
+    const std::vector<largeurs::Colonne> mesures_;
     const FormatPage page_;
     const double droite_, haut_, largeur_;  // of its body
     std::vector<Colonne> colonnes_;

@@ -40,9 +40,12 @@ PieceBande::PieceBande(wxWindow* parent, DatabaseWorker& db, PrixDocument& prix,
     montrer();
 }
 
-/// As wide as the heading of the column below, too.
+/// As wide as the heading of the column below, too, which has the gap beside the field as its margin.
 wxSize PieceBande::taille(int largeur, std::string_view titre) const {
-    return {std::max(FromDIP(largeur), GetTextExtent(en_wx(tr(titre))).x + FromDIP(18)), FromDIP(32)};
+    const wxFont police = bold(9);
+    int texte = 0;
+    GetTextExtent(en_wx(tr(titre)), &texte, nullptr, nullptr, nullptr, &police);
+    return {std::max(FromDIP(largeur), texte + FromDIP(6)), FromDIP(32)};
 }
 
 TextCtrl* PieceBande::nombre(int largeur, std::string_view titre) {
@@ -90,12 +93,12 @@ void PieceBande::construire() {
     poser(pu_ttc_ = nombre(montant, "P.U. TTC"));
     poser(quantite_ = nombre(large ? 84 : 62, "Quantité"));
     conditionnement_ = new Choice(this);
-    conditionnement_->SetMinSize(!large && deux_prix ? FromDIP(wxSize(104, 32)) : taille(124, "Conditionnement"));
+    conditionnement_->SetMinSize(large ? taille(124, "Conditionnement") : FromDIP(wxSize(108, 32)));
     conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });
     poser(conditionnement_);
     poser(remise_ = nombre(56, "Remise %"));
     pu_net_ = calcule(montant, "P.U. net");
-    montant_ = calcule(montant + 26, "Montant HT");
+    montant_ = calcule(montant + (large ? 26 : 10), "Montant HT");
     ajouter_ = new Button(this, "Ajouter la ligne (Entrée)", {.action = [this] { confirmer(); }, .icone = "new"});
     poser(ajouter_, 0, 0);
     // On a small screen names need the room of what follows from other fields.

@@ -25,7 +25,6 @@ protected:
     wxColour couleur_ligne(long place) const override;
     bool ligne_en_gras(long place) const override;
     void on_col_click(int) override {}
-    void ajuster_largeurs() override {}
 
 private:
     const std::vector<ColonnePiece> montrees_;

@@ -457,20 +457,16 @@ void vertical_seul(wxWindow* fenetre) {
 
 void ajuster_colonnes(wxWindow* fenetre) {
     for (wxWindow* f : descendants(fenetre)) {
+        if (dynamic_cast<const ListeColonnes*>(f)) continue;  // shares its own width
         const Tableau t = tableau(f);
         const int total = t.total(), place = std::max(0, t.visible - 2);
         if (!place || total <= place) continue;
         const int etroite = ui::a_l_echelle(f, 100), trop = total - place;
         std::vector<int> parts = t.colonnes;  // what each gives way by, in proportion
-        const auto* liste = dynamic_cast<const ListeColonnes*>(f);
-        if (liste && liste->au_moins(0)) {
-            for (int i = 0; i < std::ssize(parts); ++i) parts[i] = std::max(0, parts[i] - liste->au_moins(i));
-        } else {
-            // Dates, quantities and states have nothing to spare: wide columns give way alone, as long as half of them is left.
-            std::vector<int> larges = parts;
-            for (int& colonne : larges) colonne = colonne > etroite ? colonne : 0;
-            if (2 * trop <= std::accumulate(larges.begin(), larges.end(), 0)) parts = larges;
-        }
+        // Dates, quantities and states have nothing to spare: wide columns give way alone, as long as half of them is left.
+        std::vector<int> larges = parts;
+        for (int& colonne : larges) colonne = colonne > etroite ? colonne : 0;
+        if (2 * trop <= std::accumulate(larges.begin(), larges.end(), 0)) parts = larges;
         const int somme = std::accumulate(parts.begin(), parts.end(), 0);
         for (std::size_t i = 0; i < parts.size(); ++i)
             if (parts[i])

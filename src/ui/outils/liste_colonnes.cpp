@@ -21,7 +21,14 @@ namespace {
 const char* const JOURNAL = "ui.outils.liste_colonnes";
 
 constexpr int LARGEUR_MIN_BANDE = 24;
-constexpr int MARGE_OUTILS = 9;           // pixels of a cell where the toolkit writes nothing
+constexpr int HAUTEUR_MIN = 32;                    // of a list that was laid out
+constexpr int TITRE_LONG = 60, TITRE_REDUIT = 48;  // "Const…", of a column without a single value
+constexpr int MARGE_OUTILS = 9;                    // pixels of a cell where the toolkit writes nothing
+#ifdef __WXMSW__
+constexpr int PAS = 1;  // by which the toolkit scrolls sideways
+#else
+constexpr int PAS = 15;
+#endif
 const wxString MARGE_CELLULE = wxS(" ");  // the toolkit sets cells closer to their edges than headings
 
 template <typename T>
@@ -120,7 +127,15 @@ ListeColonnes::ListeColonnes(wxWindow* parent, long style) : ui::ListCtrl(parent
             placer_texte_vide();
             OnInternalIdle();  // the rows find their place before they are painted, or they would be painted twice
         });
-    Bind(wxEVT_LIST_COL_END_DRAG, [=](wxListEvent& e) { ajuster_apres(e); });
+    Bind(wxEVT_LIST_COL_END_DRAG, [=, this](wxListEvent& e) {
+        CallAfter([this, affichee = e.GetColumn()] {
+            if (const int colonne = display_to_logical_col(affichee); colonne >= 0)
+                tirees_[colonnes_[static_cast<std::size_t>(colonne)].titre] = GetColumnWidth(affichee);
+        });
+        ajuster_apres(e);
+    });
+    for (wxWindow* enfant : GetChildren())
+        if (enfant != zone_des_lignes()) enfant->Bind(wxEVT_MOTION, &ListeColonnes::montrer_titre, this);
 }
 
 void ListeColonnes::installer_colonnes(std::vector<Colonne> colonnes, ChoixColonnes choix) {
@@ -146,6 +161,7 @@ void ListeColonnes::reconstruire() {
                                                                        : wxLIST_FORMAT_LEFT;
         AppendColumn(colonne.titre, FromDIP(colonne.largeur), format);
     }
+    besoins_.clear();
     ecrire_entetes();
     repartir_bientot();
 }
@@ -192,6 +208,7 @@ void ListeColonnes::open_customizer() {
 }
 
 void ListeColonnes::retablir() {
+    tirees_.clear();
     std::vector<std::string> visibles;
     for (const int i : par_defaut(colonnes_, choix_)) visibles.push_back(colonnes_[i].titre);
     enregistrer(visibles, titres());
@@ -227,18 +244,48 @@ void ListeColonnes::deselectionner() {
 void ListeColonnes::marquer_tri(int colonne, bool decroissant) {
     tri_ = colonne;
     decroissant_ = decroissant;
+    remesurer();
     ecrire_entetes();
 }
 
+wxString ListeColonnes::entete(int affichee) const {
+    const int colonne = visibles_[static_cast<std::size_t>(affichee)];
+    const char* marque = colonne != tri_ ? "" : decroissant_ ? " ▼" : " ▲";
+    return marge(affichee) + en_wx(tr_libelle(colonnes_[static_cast<std::size_t>(colonne)].titre) + marque);
+}
+
+/// The toolkit would cut a heading that has no room in the middle of a letter.
 void ListeColonnes::ecrire_entetes() {
     for (int i = 0; i < std::ssize(visibles_); ++i) {
-        const char* marque = visibles_[i] != tri_ ? "" : decroissant_ ? " ▼" : " ▲";
-        wxListItem entete;
-        entete.SetMask(wxLIST_MASK_TEXT | wxLIST_MASK_FORMAT);
-        GetColumn(i, entete);
-        entete.SetText(marge(i) + en_wx(tr_libelle(colonnes_[visibles_[i]].titre) + marque));
-        SetColumn(i, entete);
+        wxString titre = entete(i);
+        const int largeur = GetColumnWidth(i);
+        if (!besoins_.empty() && largeur < besoins_[static_cast<std::size_t>(i)].titre) {
+            wxClientDC dc(this);
+            dc.SetFont(ui::bold(9));
+            titre = wxControl::Ellipsize(titre, dc, wxELLIPSIZE_END, largeur - MARGE_OUTILS);
+        }
+        wxListItem montre;
+        montre.SetMask(wxLIST_MASK_TEXT | wxLIST_MASK_FORMAT);
+        GetColumn(i, montre);
+        if (montre.GetText() == titre) continue;
+        montre.SetText(titre);
+        SetColumn(i, montre);
     }
+}
+
+/// What a heading has no room for.
+void ListeColonnes::montrer_titre(wxMouseEvent& e) {
+    e.Skip();
+    auto* entetes = static_cast<wxWindow*>(e.GetEventObject());
+    const auto* defilement = dynamic_cast<const wxScrollHelperBase*>(this);
+    int x = defilement ? defilement->CalcUnscrolledPosition(e.GetPosition()).x : e.GetX(), colonne = 0;
+    while (colonne < GetColumnCount() && x >= GetColumnWidth(colonne)) x -= GetColumnWidth(colonne++);
+    wxListItem montre;
+    montre.SetMask(wxLIST_MASK_TEXT);
+    if (colonne == GetColumnCount() || !GetColumn(colonne, montre) || montre.GetText() == entete(colonne))
+        entetes->UnsetToolTip();
+    else if (entetes->GetToolTipText() != entete(colonne))
+        entetes->SetToolTip(entete(colonne));
 }
 
 void ListeColonnes::retraduire() {
@@ -289,9 +336,43 @@ void ListeColonnes::suivre_bande() {
     }
 }
 
+void ListeColonnes::mesurer() {
+    for (int i = 0; i < std::ssize(visibles_); ++i) {
+        const int colonne = visibles_[static_cast<std::size_t>(i)];
+        auto& b = besoins_.emplace_back(besoin(colonne));
+        b.titre = largeur_entiere(i, en_utf8(entete(i)));
+        const bool vide = !b.valeur && !b.texte && GetItemCount() > 0;
+        b.titre_reduit = vide && b.titre > FromDIP(TITRE_LONG) ? FromDIP(TITRE_REDUIT) : b.titre;
+        b.voulue = FromDIP(colonnes_[static_cast<std::size_t>(colonne)].largeur);
+    }
+}
+
+void ListeColonnes::remesurer() {
+    besoins_.clear();
+    repartir_bientot();
+}
+
+void ListeColonnes::partager_largeur() {
+    if (GetSize().y < FromDIP(HAUTEUR_MIN)) return;
+    if (besoins_.empty()) mesurer();
+    for (std::size_t i = 0; i < besoins_.size(); ++i) {
+        const auto tiree = tirees_.find(colonnes_[static_cast<std::size_t>(visibles_[i])].titre);
+        besoins_[i].fixe = tiree == tirees_.end() ? 0 : tiree->second;
+    }
+    double bord = 0;
+    int avant = 0;
+    for (int i = 0; const double largeur : largeurs::par_ecrans(besoins_, largeur_utile(), GetCharWidth(), PAS)) {
+        constexpr double PRES = 1e-6;
+        bord += largeur;
+        const int ici = static_cast<int>(bord + PRES);
+        SetColumnWidth(i++, ici - std::exchange(avant, ici));
+    }
+    ecrire_entetes();
+}
+
 void ListeColonnes::repartir_largeurs() {
     if (bande_.empty())
-        ajuster_largeurs();
+        partager_largeur();
     else
         suivre_bande();
 }

@@ -5,11 +5,12 @@
 // A column has two places: the logical one, in the order in which the code declares the columns, and the one on
 // screen. Everything here takes the logical one unless it says otherwise.
 
-#include "base/tableau.h"
+#include "base/largeurs.h"
 #include "ui/outils/widgets.h"
 
 #include <wx/weakref.h>
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -45,9 +46,6 @@ public:
     /// Keeps each column under its widget in the band of fields above the list, from now on. `ancres` are widgets of
     /// the band where the columns begin, one a column; the last one ends with `fin`.
     void aligner_colonnes_sur_bande(const std::vector<wxWindow*>& ancres, wxWindow* fin, int marge = 8);
-
-    /// The least that the column at this place on screen can do with; 0 when nobody knows.
-    virtual int au_moins(int /*affichee*/) const { return 0; }
 
     /// The first selected row on screen after this one; -1 when there is none.
     long selection(long apres = -1) const { return GetNextItem(apres, wxLIST_NEXT_ALL, wxLIST_STATE_SELECTED); }
@@ -86,8 +84,11 @@ protected:
     virtual void on_col_click(int colonne) = 0;
     /// The columns were rebuilt after the user's choice.
     virtual void on_columns_rebuilt() {}
+    /// What the cells of a column need; nothing where a band of fields gives it its place.
+    virtual largeurs::Colonne besoin(int /*colonne*/) const { return {}; }
+    /// Asks for it again: the rows changed.
+    void remesurer();
     /// Shares the width of the control among the columns on screen.
-    virtual void ajuster_largeurs() = 0;
     void repartir_largeurs();
     /// Once the events at hand are done, however many ask for it.
     void repartir_bientot();
@@ -102,6 +103,9 @@ private:
     wxItemAttr* OnGetItemAttr(long ligne) const final;
     void reconstruire();
     void ecrire_entetes();
+    void partager_largeur();
+    void mesurer();
+    void montrer_titre(wxMouseEvent& e);
     void suivre_bande();
     void sur_taille_bande(wxSizeEvent& e);
     void enregistrer(const std::vector<std::string>& visibles, const std::vector<std::string>& ordre);
@@ -109,12 +113,15 @@ private:
     std::vector<std::string> titres() const;
     void placer_texte_vide();
     wxString marge(int affichee) const;
+    wxString entete(int affichee) const;
 
     std::vector<Colonne> colonnes_;
     ChoixColonnes choix_;
     std::vector<int> visibles_;  // the logical column at each place on screen
     int tri_ = -1;
     bool decroissant_ = false;
+    std::vector<largeurs::Colonne> besoins_;  // of the columns on screen; empty until they are measured
+    std::map<std::string, int> tirees_;       // widths that the user drew, by title
     std::vector<wxWeakRef<wxWindow>> bande_;  // its anchors, then its end
     int marge_bande_ = 0;
     bool bande_a_suivre_ = false;  // once it is laid out again

@@ -21,7 +21,7 @@ class TbListCtrl : public ListeColonnes {
 public:
     using Ligne = std::vector<Value>;  // one value a column; missing ones are empty cells
 
-    /// The longest cells of a column: of all, and of those that are never cut.
+    /// The longest cells of a column: of its texts, and of its numbers, dates and codes.
     struct PlusLongues {
         std::string texte, valeur;
         bool texte_gras = false, valeur_grasse = false;
@@ -37,7 +37,7 @@ public:
         std::vector<LigneTableau::Rang> rangs = {};  // of a table; else empty
         bool rangee = false;                         // titles or totals among its rows hold them in their order
         int pin_last = 0;
-        std::vector<PlusLongues> longues = {};  // column by column; measured when needed where it is empty
+        std::vector<PlusLongues> longues = {};  // column by column; looked for when needed where it is empty
     };
 
     explicit TbListCtrl(wxWindow* parent, long style = wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE);
@@ -64,8 +64,6 @@ public:
     void color_column_by_status(int colonne);
     void color_column(int colonne, std::function<wxColour(const std::string& texte)> couleur);
 
-    int au_moins(int affichee) const override;
-
     /// The positions of the selected rows among those given, whatever the sort; the first one, or -1.
     std::vector<int> get_selected_rows() const;
     int get_selected_row() const;
@@ -83,23 +81,16 @@ protected:
     bool ligne_en_gras(long ligne) const override;
     void on_col_click(int colonne) override;
     void on_columns_rebuilt() override;
-    void ajuster_largeurs() override;
+    largeurs::Colonne besoin(int colonne) const override;
 
 private:
     void installer(std::vector<Colonne> colonnes, OptionsListe options);
     void poser(Contenu contenu);
     void ranger();
-    void elargir_aux_valeurs();
 
     Contenu contenu_;
     std::vector<int> ordre_;  // the row shown at each place
     std::vector<int> extensibles_;
-    struct Besoin {
-        int moins, entier;  // the least that it can do with, and what shows it whole
-    };
-    std::vector<Besoin> besoins_;  // of the columns on screen
-    int largeur_partagee_ = 0;     // between columns, the last time
-    std::vector<int> surplus_;     // what each had of it beyond its need
     int colonne_couleur_ = -1;
     std::function<wxColour(const std::string&)> couleur_;
     std::function<void()> apres_tri_;

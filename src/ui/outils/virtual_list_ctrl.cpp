@@ -7,10 +7,9 @@
 #include "utils/langues.h"
 
 static const Journal LOG("ui.outils.virtual_list_ctrl");
-static constexpr int AISE = 4;                    // of a cell beyond its text
-static constexpr int MESUREES = 100;              // rows that tell what their columns need
-static constexpr int LONGUE = 150, LETTRES = 21;  // texts that may be cut: shorter ones are codes, phones, dates and states
-static constexpr int RETRAIT_MAX = 40;            // %; beyond it the list scrolls sideways
+static constexpr int AISE = 4;          // of a cell beyond its text
+static constexpr int MESUREES = 100;    // rows that tell what their columns need, before others come into sight
+static constexpr std::size_t PRES = 3;  // letters by which a shorter text may be the wider one
 
 std::vector<ColonneListe> intituler(std::vector<ColonneListe> colonnes, const ModelDef& modele) {
     for (auto& c : colonnes)
@@ -20,7 +19,9 @@ std::vector<ColonneListe> intituler(std::vector<ColonneListe> colonnes, const Mo
 
 VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
     : ListeColonnes(parent, (def.plusieurs ? 0 : wxLC_SINGLE_SEL) | wxLC_HRULES | wxBORDER_NONE),
-      def_(std::move(def)) {
+      def_(std::move(def)),
+      valeurs_(def_.colonnes.size()),
+      textes_(def_.colonnes.size()) {
     SetFont(ui::font(10));
     std::vector<Colonne> colonnes;
     for (const auto& c : def_.colonnes) {
@@ -30,13 +31,9 @@ VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
     }
     installer_colonnes(std::move(colonnes), def_.choix);
 
-    Bind(wxEVT_LIST_COL_END_DRAG, [this](wxListEvent& e) {
-        const int affichee = e.GetColumn();
-        CallAfter([this, affichee] {
-            if (const int colonne = display_to_logical_col(affichee); colonne >= 0)
-                tirees_[this->colonnes()[colonne].titre] = GetColumnWidth(affichee);
-        });
-        e.Skip();
+    Bind(wxEVT_LIST_CACHE_HINT, [this](wxListEvent& e) {
+        const std::pair lignes(e.GetCacheFrom(), e.GetCacheTo() + 1);
+        if (std::exchange(vues_, lignes) != lignes) mesurer(lignes.first, lignes.second, 0);
     });
     Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) {
         if (activer_) activer_();
@@ -76,6 +73,7 @@ void VirtualListCtrl::set_data(LazyNavList lignes) {
     en_panne_ = false;
     afficher(static_cast<long>(lignes_.size()));
     mesurer();
+    remesurer();
     repartir_largeurs();
 }
 
@@ -172,94 +170,52 @@ void VirtualListCtrl::on_col_click(int colonne) {
     if (trier_) trier_(colonne);
 }
 
-/// What the columns need to show their rows whole. It only grows, so that they stand still from page to page.
 void VirtualListCtrl::mesurer() {
-    const auto retenir = [this](int colonne, const std::string& texte) {
-        besoins_[colonne] = std::max(besoins_[colonne], largeur_entiere(logical_to_display_col(colonne), texte) + FromDIP(AISE));
-    };
-    const int n = static_cast<int>(colonnes().size());
-    besoins_.resize(static_cast<std::size_t>(n));
-    for (int i = 0; i < n; ++i) retenir(i, tr_libelle(colonnes()[i].titre) + (i == tri() ? " ▲" : ""));
-    for (long place = 0; place < std::min<long>(GetItemCount(), MESUREES); ++place)
-        if (const Row* row = ligne(place))
-            for (int i = 0; i < n; ++i) retenir(i, texte(*row, i));
+    vues_ = {};
+    mesurer(0, MESUREES, PRES);
 }
 
-/// Texts share the free width in proportion to theirs, then all columns. Where width lacks or a text is cut, every column first
-/// gives what its rows leave empty, then the long texts a part of theirs, unless the list scrolls sideways all the same. Columns
-/// that the user drew keep what they have.
-void VirtualListCtrl::ajuster_largeurs() {
-    struct Place {
-        int largeur, vide, nom, besoin;
-        bool texte, tiree, nomme;  // the last one names the record: it gives way after the others
-    };
-    const int longue = std::max(FromDIP(LONGUE), LETTRES * GetCharWidth());
-    std::vector<Place> places;
-    int libre = largeur_utile();
-    for (int i = 0; i < GetColumnCount(); ++i) {
-        const int logique = display_to_logical_col(i);
-        const auto& colonne = colonnes()[logique];
-        const auto tiree = tirees_.find(colonne.titre);
-        const bool entiere = def_.colonnes[logique].cellule.entiere;
-        const int besoin = besoins_.empty() ? 0 : besoins_[logique];
-        const bool courte = besoin <= longue;
-        const int largeur =
-            tiree == tirees_.end() ? std::max(FromDIP(colonne.largeur), entiere || courte ? besoin : 0) : tiree->second;
-        const int vide = besoins_.empty() ? 0 : std::max(0, largeur - besoin);
-        const int nom = std::max(0, besoin - FromDIP(130));  // dates and states have no use for more
-        const bool code = def_.modele && def_.colonnes[logique].colonne == def_.modele->code;
-        const bool nomme = def_.modele && def_.colonnes[logique].colonne == def_.modele->libelle;
-        places.push_back({largeur, vide, nom, besoin, colonne.alignement == Alignement::GAUCHE && !entiere && !code,
-                          tiree != tirees_.end(), nomme});
-        libre -= largeur;
-    }
-    const auto partager = [&](const auto& part_de) {
-        int total = 0;
-        for (const Place& p : places) total += p.tiree ? 0 : part_de(p);
-        for (Place& p : places) {
-            const int part = p.tiree ? 0 : part_de(p);
-            if (!part) continue;
-            const int change = std::max(libre * part / total, -part);
-            total -= part;
-            p.largeur += change;
-            libre -= change;
+/// Measures the longest cells of these rows, and those that are shorter by less than `pres` letters. Columns move for what would
+/// be cut in the middle of a number, or had nothing to say so far.
+void VirtualListCtrl::mesurer(long de, long a, std::size_t pres) {
+    bool autres = false;
+    for (long place = de; place < std::min<long>(GetItemCount(), a); ++place) {
+        const Row* row = ligne(place);
+        for (const int colonne : row ? visibles() : std::vector<int>()) {
+            const auto i = static_cast<std::size_t>(colonne);
+            const std::string cellule = texte(*row, colonne);
+            auto nature = largeurs::nature(cellule, colonnes()[i].alignement);
+            if (nature == largeurs::Cellule::VIDE) continue;
+            if (def_.colonnes[i].cellule.entiere) nature = largeurs::Cellule::VALEUR;
+            auto& [lettres, largeur] = (nature == largeurs::Cellule::VALEUR ? valeurs_ : textes_)[i];
+            if (cellule.size() + pres <= lettres) continue;
+            lettres = std::max(lettres, cellule.size());
+            const int ici = largeur_entiere(logical_to_display_col(colonne), cellule) + FromDIP(AISE);
+            autres = autres || (ici > largeur && (nature == largeurs::Cellule::VALEUR || largeur == 0));
+            largeur = std::max(largeur, ici);
         }
-    };
-    int manques = 0;
-    for (const Place& p : places) manques += p.tiree ? 0 : std::max(0, p.besoin - p.largeur);
-    libre -= manques;
-    if (libre < 0) partager([](const Place& p) { return p.vide; });
-    libre += manques;
-    const auto retrait = [longue](const Place& p) {
-        return p.texte && !p.tiree && p.largeur > longue ? p.largeur * RETRAIT_MAX / 100 : 0;
-    };
-    int retraits = 0;
-    for (const Place& p : places) retraits += retrait(p);
-    const bool noms = std::ranges::any_of(places, [](const Place& p) { return p.texte && !p.tiree && p.nom; });
-    for (Place& p : places)  // first what is cut
-        if (const int manque = std::min(std::max(0, libre), p.tiree ? 0 : p.besoin - p.largeur); manque > 0)
-            p.largeur += manque, libre -= manque;
-    if (libre >= 0) {
-        // Names twice as wide as they need are enough. Beyond, on a wide screen, figures would stand far from the name that they
-        // belong to: all columns share what is left.
-        const auto texte = [noms](const Place& p) { return !p.texte || p.tiree ? 0 : noms ? p.nom : p.largeur; };
-        int textes = 0;
-        for (const Place& p : places) textes += texte(p);
-        const int reste = std::max(0, libre - textes);
-        libre -= reste;
-        partager(texte);
-        libre += reste;
-        partager([](const Place& p) { return p.largeur; });
-    } else if (libre + retraits >= 0) {
-        for (const bool nomme : {false, true}) partager([&](const Place& p) { return p.nomme == nomme ? retrait(p) : 0; });
-    } else {
-        // It scrolls sideways: a figure at the edge is whole or not there yet, since half of one is another figure.
-        int place = largeur_utile();
-        auto coupee = places.begin();
-        while (coupee != places.end() && coupee->largeur <= place) place -= coupee++->largeur;
-        const auto texte = [](const Place& p) { return p.texte && !p.tiree ? p.largeur : 0; };
-        const auto nom = std::ranges::max_element(places.begin(), coupee, {}, texte);
-        if (nom != coupee && !nom->tiree) nom->largeur += place;
     }
-    for (int i = 0; i < std::ssize(places); ++i) SetColumnWidth(i, places[i].largeur);
+    if (autres) remesurer();
+}
+
+largeurs::Colonne VirtualListCtrl::besoin(int colonne) const {
+    const auto i = static_cast<std::size_t>(colonne);
+    largeurs::Colonne besoin;
+    besoin.valeur = valeurs_[i].largeur;
+    besoin.texte = textes_[i].largeur;
+    besoin.nom = nomme(colonne);
+    return besoin;
+}
+
+/// The column that names the record, or the widest text where a number does.
+bool VirtualListCtrl::nomme(int colonne) const {
+    const auto est_nom = [this](int i) {
+        const auto& nom = def_.colonnes[static_cast<std::size_t>(i)].colonne;
+        return def_.modele && nom == def_.modele->libelle && nom != def_.modele->code;
+    };
+    const auto texte = [this](int i) {
+        return textes_[static_cast<std::size_t>(i)].largeur ? colonnes()[static_cast<std::size_t>(i)].largeur : 0;
+    };
+    if (std::ranges::any_of(visibles(), est_nom)) return est_nom(colonne);
+    return texte(colonne) && colonne == *std::ranges::max_element(visibles(), {}, texte);
 }

@@ -8,7 +8,6 @@
 #include "ui/outils/cellules.h"
 #include "ui/outils/fiche_parcours.h"
 
-#include <map>
 #include <optional>
 
 /// A column of a list of records.
@@ -73,19 +72,27 @@ protected:
     std::string col_text(long place, int colonne) const override;
     wxColour couleur_ligne(long place) const override;
     void on_col_click(int colonne) override;
-    void ajuster_largeurs() override;
+    void on_columns_rebuilt() override { mesurer(); }
+    largeurs::Colonne besoin(int colonne) const override;
 
 private:
     void dire_les_plages();
     const Row* ligne(long place) const;
     void mesurer();
+    void mesurer(long de, long a, std::size_t pres);
+    bool nomme(int colonne) const;
 
     const Def def_;
     mutable LazyNavList lignes_;
     mutable std::optional<Row> choisie_;
     mutable bool en_panne_ = false;
-    std::map<std::string, int> tirees_;  // widths that the user drew, by title
-    std::vector<int> besoins_;           // widths that show the rows whole, empty before the first
+    /// The longest cell seen of a column, in letters and on the screen.
+    struct Longue {
+        std::size_t lettres = 0;
+        int largeur = 0;
+    };
+    std::vector<Longue> valeurs_, textes_;  // they only grow, so that columns stand still from page to page
+    std::pair<long, long> vues_;            // the rows on screen, once they were looked at
     std::function<void()> activer_;
     std::function<void(int)> trier_;
 };

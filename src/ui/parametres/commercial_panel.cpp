@@ -58,7 +58,7 @@ public:
                       {"BON_RECEPTION", "Bon de réception"},
                       {"FACTURE_ACHAT", "Facture d'achat"},
                       {"RETOUR_ACHAT", "Retour achat"}},
-                     5);
+                     4);
         finir();
     }
 

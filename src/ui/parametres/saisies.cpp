@@ -206,7 +206,9 @@ void MiseEnPage::statuts(const std::vector<std::pair<const char*, const char*>>&
         cellules.emplace_back(saisies_.creer(page_, saisies_.ajouter(std::move(*type)), champ).fenetre());
         if (cellules.size() == par_rangee) rangee(std::exchange(cellules, {}));
     }
-    if (!cellules.empty()) rangee(cellules);
+    if (cellules.empty()) return;
+    while (cellules.size() < par_rangee) cellules.emplace_back(new ui::StaticText(page_, ""));  // each under one of the row above
+    rangee(cellules);
 }
 
 void MiseEnPage::poser(wxWindow* widget, int retrait) {

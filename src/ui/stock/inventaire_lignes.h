@@ -33,7 +33,6 @@ protected:
     std::string col_text(long place, int colonne) const override;
     wxColour fond_ligne(long place) const override;
     void on_col_click(int colonne) override;
-    void ajuster_largeurs() override {}
 
 private:
     long place(const std::string& article_code) const;

@@ -4,6 +4,7 @@
 #include "config/user_prefs.h"
 #include "ui/outils/virtual_list_ctrl.h"
 
+#include <numeric>
 #include <ranges>
 
 using testing::ElementsAre;
@@ -140,12 +141,14 @@ TEST_F(ListeDEtat, les_colonnes_remplissent_la_largeur) {
         for (int i = 0; i < 4; ++i) l.push_back(liste->GetColumnWidth(i));
         return l;
     };
-    EXPECT_THAT(largeurs(), ElementsAre(100, 100, 101, 99));
+    EXPECT_THAT(largeurs(), ElementsAre(100, 100, 100, 100));
     montrer(200);
-    EXPECT_THAT(largeurs(), ElementsAre(60, 60, 60, 99));
+    const auto l = largeurs();
+    EXPECT_THAT(l, testing::Each(testing::Ge(40)));
+    EXPECT_EQ(std::accumulate(l.begin(), l.end(), 0), 200);
     liste->set_stretch_columns({});
     montrer(500);
-    EXPECT_THAT(largeurs(), ElementsAre(281, 60, 60, 99));
+    EXPECT_THAT(largeurs(), ElementsAre(125, 125, 125, 125));
 
     // What wide amounts leave empty shows names and words whole.
     liste->populate({{"Nom", 200}, {"Type", 150}, {"Montant", 190}, {"E", 30}},
@@ -175,6 +178,18 @@ TEST_F(ListeDEtat, les_colonnes_remplissent_la_largeur) {
     EXPECT_EQ(liste->GetColumnWidth(0) + liste->GetColumnWidth(1) + liste->GetColumnWidth(2), 1200);
 }
 
+TEST_F(ListeDEtat, un_nombre_qui_vient_en_defilant_est_entier) {
+    auto* fiches = new VirtualListCtrl(fenetre, {{{"Nom", "nom", 60}, {"Réservé en dépôt", "reserve", 60, cellule::entier}}});
+    std::vector<Row> lignes(300, {{"nom", "Ciment gris de Ntoum, sac de 50 kg"}});
+    lignes[280].mettre("reserve", 12'345'678'901);
+    fiches->set_data(std::move(lignes));
+    montrer(280);
+    fiches->SetSize(280, 200);
+    attendre([&] { return fiches->GetColumnWidth(1) < 60; });
+    fiches->EnsureVisible(280);
+    attendre([&] { return fiches->GetColumnWidth(1) > fiches->GetTextExtent(wxS("12 345 678 901")).x; });
+}
+
 TEST_F(ListeDEtat, une_liste_de_fiches_donne_aux_noms_ce_que_ses_tirets_laissent) {
     auto* fiches = new VirtualListCtrl(fenetre, {{{"Nom", "nom", 60}, {"Ville", "ville", 140}, {"Fax", "fax", 140}}});
     fiches->set_data({{{"nom", "Owendo Import-Export 1 SAS"}, {"ville", "Oyem"}}});
@@ -186,3 +201,27 @@ TEST_F(ListeDEtat, une_liste_de_fiches_donne_aux_noms_ce_que_ses_tirets_laissent
                fiches->GetColumnWidth(0) + fiches->GetColumnWidth(1) + fiches->GetColumnWidth(2) <= 340;
     });
 }
+
+#ifdef __WXGTK__
+TEST_F(ListeDEtat, defile_de_cote_sans_couper_une_colonne) {
+    std::vector<ListeColonnes::Colonne> colonnes;
+    TbListCtrl::Ligne ligne;
+    for (int i = 0; i < 11; ++i) {
+        colonnes.emplace_back("Mois " + std::to_string(i), 100, Alignement::DROITE);
+        ligne.emplace_back(i % 3 ? 1'234'567.0 : 12'345'678.0);
+    }
+    liste->populate(colonnes, {ligne});
+    for (const int largeur : {400, 437, 512}) {
+        montrer(largeur);
+        std::vector<int> bords = {0};
+        for (int i = 0; i < liste->GetColumnCount(); ++i) bords.push_back(bords.back() + liste->GetColumnWidth(i));
+        EXPECT_THAT(bords, testing::Contains(largeur));
+        auto& defilement = dynamic_cast<wxScrollHelper&>(*liste);
+        defilement.Scroll(1000, -1);
+        laisser_faire();
+        const int debut = defilement.CalcUnscrolledPosition({0, 0}).x;
+        EXPECT_THAT(bords, testing::Contains(debut));
+        EXPECT_EQ(bords.back(), debut + largeur);
+    }
+}
+#endif
