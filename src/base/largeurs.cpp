@@ -26,7 +26,7 @@ using Voeu = double (*)(const Colonne& c, double lettre);
 
 constexpr Voeu VOEUX[] = {
     // What it can't do without: numbers are whole, and one guesses texts.
-    [](const Colonne& c, double l) { return std::max({c.titre_reduit, c.valeur, jusqu_a(c.nom ? 20 : 14, c.texte, l)}); },
+    [](const Colonne& c, double l) { return std::max({c.titre_reduit, c.valeur, jusqu_a(c.nom ? 22 : 14, c.texte, l)}); },
     // Names before states, towns and kinds ("Facture de vente"); then what most rows hold before rare long texts.
     [](const Colonne& c, double l) { return c.nom ? jusqu_a(28, usuel(c), l) : 0; },
     [](const Colonne& c, double l) { return jusqu_a(20, usuel(c), l); },
@@ -36,8 +36,8 @@ constexpr Voeu VOEUX[] = {
     [](const Colonne& c, double) { return c.titre; },
     [](const Colonne& c, double) { return c.texte; },
     [](const Colonne& c, double) { return c.voulue; },
-    // Names twice as wide as they need are enough: beyond, figures would stand far from the name that they belong to.
-    [](const Colonne& c, double) { return c.nom ? 2 * c.texte : 0; },
+    // Names a little wider than they need are enough: beyond, figures would stand far from the name that they belong to.
+    [](const Colonne& c, double) { return c.nom ? 1.4 * c.texte : 0; },
 };
 constexpr std::size_t VITAL = 0, LISIBLE = 3, USUEL = 4;
 

@@ -43,9 +43,9 @@ TEST(Largeurs, chaque_colonne_recoit_ce_qui_lui_faut_le_plus) {
          {texte(900), valeur(350, 20), valeur(30, 90)},
          {260, 350, 90}},
         {"rare long texts leave names their room", 600, {nom(400), {.texte = 500, .courant = 60}}, {400, 200}},
-        {"what nobody needs goes to names, then to all", 1000, {nom(200), valeur(100)}, {800, 200}},
+        {"what nobody needs goes to names, then to all", 1000, {nom(200), valeur(100)}, {736.8, 263.2}},
         {"a width that was drawn stays", 500, {{.texte = 300, .fixe = 60}, texte(300), valeur(90)}, {60, 338.5, 101.5}},
-        {"nothing fits: the least", 100, {nom(300), texte(300), valeur(90)}, {200, 140, 90}},
+        {"nothing fits: the least", 100, {nom(300), texte(300), valeur(90)}, {220, 140, 90}},
     };
     for (const auto& [quoi, place, colonnes, attendues] : CAS)
         EXPECT_THAT(largeurs::partager(colonnes, place, LETTRE), Pointwise(DoubleNear(0.1), attendues)) << quoi;
