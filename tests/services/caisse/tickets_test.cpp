@@ -1,6 +1,7 @@
 // Sales at the till: the ticket, its taxes, the stock, the drawer and the change agree, and a cancellation brings all back.
 
 #include "base/textes.h"
+#include "db/ensemble.h"
 #include "services/caisse/caisse_de_test.h"
 #include "services/caisse/caissiers.h"
 #include "services/caisse/catalogue_pos.h"
@@ -287,7 +288,7 @@ TEST_P(Tickets, ce_qu_un_ticket_a_vendu_ne_revient_qu_une_fois) {
     EXPECT_THAT(refus([&] { rendre("COMPTOIR", 2, {{annule.numero(), true}}); }), HasSubstr("est annulé"));
     EXPECT_THAT(refus([&] { rendre("COMPTOIR", 2, {{binta.numero(), true}}); }), HasSubstr("ne vient pas de"));
 
-    const std::string retour = rendre("COMPTOIR", 3, {{ticket.numero(), true}});
+    Ensemble::ecrire(db, [&] { return rendre("COMPTOIR", 3, {{ticket.numero(), true}}); });  // as a phone does
     EXPECT_EQ(stock("RIZ"), 95);
     EXPECT_THAT(refus([&] { annuler(db, ticket.id(), "Erreur"); }), HasSubstr("est facturé"));
     EXPECT_THAT(refus([&] { rendre("COMPTOIR", 3, {{ticket.numero(), true}}); }), HasSubstr("Il ne reste que 2"));
