@@ -118,7 +118,7 @@ std::string deja_revenu(const std::vector<Row>& vendues, const std::set<std::str
         std::vector<Row> siennes = vendues;
         std::erase_if(siennes, [&](const Row& l) { return l.texte("article_code") != article; });
         if (!siennes.empty() && !il_en_reste(siennes))
-            return tr("Tout ce qui fut vendu de « {designation} » est déjà revenu : voyez {numero}.",
+            return tr("« {designation} » a déjà été rendu en entier : voyez {numero}.",
                       {{"designation", siennes.front()["designation"]}, {"numero", siennes.front()["numero"]}});
     }
     return {};

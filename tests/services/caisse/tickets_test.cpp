@@ -294,10 +294,10 @@ TEST_P(Tickets, ce_qu_un_ticket_a_vendu_ne_revient_qu_une_fois) {
     EXPECT_THAT(refus([&] { rendre("COMPTOIR", 3, {{ticket.numero(), true}}); }), HasSubstr("Il ne reste que 2"));
     rendre("COMPTOIR", 2, {{ticket.numero(), true}});
     EXPECT_EQ(stock("RIZ"), 97);
-    EXPECT_THAT(refus([&] { rendre("COMPTOIR", 1, {}); }), HasSubstr("est déjà revenu"));
+    EXPECT_THAT(refus([&] { rendre("COMPTOIR", 1, {}); }), HasSubstr("déjà été rendu"));
 
     annuler(db, binta.id(), "Erreur");
-    EXPECT_THAT(refus([&] { rendre("BINTA", 3, {}); }), HasSubstr("est déjà revenu"));
+    EXPECT_THAT(refus([&] { rendre("BINTA", 3, {}); }), HasSubstr("déjà été rendu"));
     EXPECT_EQ(stock("RIZ"), 100);
     verifier_la_caisse();
 }
