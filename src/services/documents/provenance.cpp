@@ -187,6 +187,7 @@ std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::v
 std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& numero) {
     auto source = trouver(db, numero);
     if (!source) source = facturer_ticket(db, entete, numero);
+    if (const std::string lu = majuscules(numero); !source && lu != numero) return exiger(db, entete, lu);  // from a receipt
     if (!source || source->texte("statut") == "ANNULE" || (*source)["tiers_id"] != entete["tiers_id"] ||
         !restes::donne(source->texte("type_document"), entete.texte("type_document")))
         throw RefusDocument(RefusDocument::SAISIE, tr("Cette pièce ne vient pas de {numero}.", {{"numero", numero}}),

@@ -292,7 +292,7 @@ TEST_P(Tickets, ce_qu_un_ticket_a_vendu_ne_revient_qu_une_fois) {
     EXPECT_EQ(stock("RIZ"), 95);
     EXPECT_THAT(refus([&] { annuler(db, ticket.id(), "Erreur"); }), HasSubstr("est facturé"));
     EXPECT_THAT(refus([&] { rendre("COMPTOIR", 3, {{ticket.numero(), true}}); }), HasSubstr("Il ne reste que 2"));
-    rendre("COMPTOIR", 2, {{ticket.numero(), true}});
+    rendre("COMPTOIR", 2, {{minuscules(ticket.numero()), true}});
     EXPECT_EQ(stock("RIZ"), 97);
     EXPECT_THAT(refus([&] { rendre("COMPTOIR", 1, {}); }), HasSubstr("déjà été rendu"));
 
