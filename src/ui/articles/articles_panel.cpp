@@ -91,14 +91,25 @@ private:
             familles_.push_back({f["code"], f.texte("code") + " — " + f.texte("libelle")});
         famille_ = choisir("Famille :", "(Toutes familles)", familles_, 190);
         if (!stock_) return;
-        for (const Row& f :
-             db_.fetch_all("SELECT code, raison_sociale FROM fournisseurs WHERE EXISTS (SELECT 1"
-                           " FROM articles a WHERE a.fournisseur_principal_code = fournisseurs.code AND a.suivi_stock = 1 AND " +
-                           articles_model::hors_abonnement("a") + ") ORDER BY raison_sociale"))
-            fournisseurs_.push_back({f["code"], f.texte("code") + " — " + f.texte("raison_sociale")});
-        ui::Entrees noms;
-        for (const auto& fournisseur : fournisseurs_) noms.push_back(fournisseur.libelle);
-        fournisseur_ = barre.add_searchable_combo(noms, [this] { rechercher(); }, "Tous fournisseurs", 190);
+        fournisseur_ = barre.add_searchable_combo({}, [this] { rechercher(); }, "Tous fournisseurs", 190);
+        // Many articles are looked at, which takes seconds of a disk that has just begun to turn.
+        offerts_.demander(
+            db_,
+            [](DatabaseWorker& db) {
+                return db.fetch_all(
+                    "SELECT code, raison_sociale FROM fournisseurs WHERE EXISTS (SELECT 1 FROM articles a"
+                    " WHERE a.fournisseur_principal_code = fournisseurs.code AND a.suivi_stock = 1 AND " +
+                    articles_model::hors_abonnement("a") + ") ORDER BY raison_sociale");
+            },
+            [this](const std::vector<Row>& lus) {
+                ui::Entrees noms;
+                for (const Row& f : lus) {
+                    noms.push_back(f.texte("code") + " — " + f.texte("raison_sociale"));
+                    fournisseurs_.push_back(f["code"]);
+                }
+                fournisseur_->changer_entrees(std::move(noms));
+                if (!fournisseur_->valeur().empty()) rechercher();
+            });
         disponibilite_ = choisir("Disponibilité :", "Toutes disponibilités", disponibilites_, 170);
     }
 
@@ -110,7 +121,7 @@ private:
         const int fournisseur = fournisseur_ ? fournisseur_->choisie() : -1;
         const auto filtre = stock_model::recherche(
             {.famille_code = choisie(famille_, familles_),
-             .fournisseur_code = fournisseur < 0 ? "" : fournisseurs_[static_cast<std::size_t>(fournisseur)].valeur.texte(),
+             .fournisseur_code = fournisseur < 0 ? "" : fournisseurs_[static_cast<std::size_t>(fournisseur)].texte(),
              .disponibilite = choisie(disponibilite_, disponibilites_)});
         recherche.criteres.mettre(filtre.criteres);
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
@@ -130,12 +141,13 @@ private:
     }
 
     const bool stock_;
-    std::vector<modeles::Choix> familles_, fournisseurs_,
-        disponibilites_ = {{"EN_STOCK", "En stock (dispo > 0)"},
-                           {"NORMAL", "Normal"},
-                           {"CRITIQUE", "Critique (< mini)"},
-                           {"RUPTURE", "Rupture (stock = 0)"},
-                           {"SURSTOCKE", "Surstocké"}};
+    std::vector<Value> fournisseurs_;  // their codes
+    ui::Lecture offerts_;
+    std::vector<modeles::Choix> familles_, disponibilites_ = {{"EN_STOCK", "En stock (dispo > 0)"},
+                                                              {"NORMAL", "Normal"},
+                                                              {"CRITIQUE", "Critique (< mini)"},
+                                                              {"RUPTURE", "Rupture (stock = 0)"},
+                                                              {"SURSTOCKE", "Surstocké"}};
     ui::Choice *famille_ = nullptr, *disponibilite_ = nullptr;
     SearchableComboBox* fournisseur_ = nullptr;
 };

@@ -168,6 +168,7 @@ void BaseCrudPanel::recharger() {
             completer_lignes(lue.lignes);
             montrer_page(demande, std::move(lue), tournee);
         });
+    if (page_.en_cours() && liste_->GetItemCount() == 0) liste_->set_texte_vide(tr("Lecture…"));
 }
 
 /// `tournee`: another page of the rows that were counted.

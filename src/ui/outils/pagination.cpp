@@ -43,7 +43,7 @@ BarrePagination::BarrePagination(wxWindow* parent, int par_page, ui::Action char
     poser(lbl_page_, ECART);
     poser(btn_next_, MARGE);
     SetSizer(rangee);
-    set_total(0);
+    montrer({}, "1");  // nobody has counted yet
 }
 
 void BarrePagination::aller(std::int64_t page) {
