@@ -157,9 +157,12 @@ Table montants_des_clients(DatabaseWorker& db, const Vendu& quoi) {
 }
 
 // As `view_stock_articles` does, for all articles at once.
-const std::string COUTS =
-    " LEFT JOIN (SELECT article_code, SUM(quantite_reelle) AS quantite, SUM(valeur_stock) AS valeur, MAX(prix_moyen_pondere) AS"
-    " moyen FROM stocks GROUP BY article_code) s ON s.article_code = a.code";
+std::string couts(const std::string& parmi) {
+    return " LEFT JOIN (SELECT article_code, SUM(quantite_reelle) AS quantite, SUM(valeur_stock) AS valeur,"
+           " MAX(prix_moyen_pondere) AS moyen FROM stocks" +
+           (parmi.empty() ? "" : " WHERE article_code" + parmi) + " GROUP BY article_code) s ON s.article_code = a.code";
+}
+const std::string COUTS = couts({});
 const std::string COUT =
     // A kit costs what it is made of, whatever somebody once counted of it.
     "CASE WHEN a.type_article = 'COMPOSE' THEN COALESCE((SELECT SUM(x.quantite * COALESCE((SELECT MAX(m.prix_moyen_pondere) FROM"

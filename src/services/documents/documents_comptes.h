@@ -88,6 +88,8 @@ Table montants_des_clients(DatabaseWorker& db, const Vendu& quoi);
 // What a base unit costs now: its average cost, else its purchase price; a kit costs what is in it. In a query on `articles a`
 // with COUTS after it.
 extern const std::string COUTS, COUT;
+/// The same for a few articles, without a look at the stock of the others: `parmi` is " IN (?, ?)".
+std::string couts(const std::string& parmi);
 /// What there is of it in all depots, there too.
 extern const std::string STOCK;
 

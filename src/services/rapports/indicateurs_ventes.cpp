@@ -389,23 +389,53 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
 
 std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode) {
     if (!peut_voir_couts()) return {};
-    const FiltreVentes filtre{.periode = periode, .montants_seuls = true};
-    Catalogue couts(db.fetch_all("SELECT a.code, " + COUT + " AS cout_unit FROM articles a" + COUTS));
-    std::vector<double> cout_unit(couts.size());
-    for (std::size_t i = 0; i < couts.size(); ++i) cout_unit[i] = couts[i].valeur(1).reel();
-    double marge = 0;
-    for (const double part : lire_par_parts(db, filtre, [&](DatabaseWorker& autre, const FiltreVentes& part) {
-             double marge = 0;
+    struct Vendu {
+        double qte = 0, ht = 0;
+    };
+    using Vendus = std::unordered_map<std::string, Vendu>;  // by article; "" for lines without
+    Vendus vendus;
+    for (const Vendus& part : lire_par_parts(db, {.periode = periode}, [](DatabaseWorker& autre, const FiltreVentes& part) {
+             Vendus siens;
              parcourir_ventes(autre, part, {"article_code", "qte", "ht"}, "v.article_code", {{"SUM", "v.qte"}, {"SUM", "v.ht"}},
                               [&](const Row& r) {
-                                  if (r.valeur(0).est_null())
-                                      marge += r.valeur(2).reel();
-                                  else if (const auto rang = couts.chercher(r.valeur(0).vue()))
-                                      marge += r.valeur(2).reel() - r.valeur(1).reel() * cout_unit[*rang];
+                                  Vendu& v = siens[r.valeur(0).texte()];
+                                  v.qte += r.valeur(1).reel(), v.ht += r.valeur(2).reel();
                               });
-             return marge;
+             return siens;
          }))
-        marge += part;
+        for (const auto& [code, v] : part) vendus[code].qte += v.qte, vendus[code].ht += v.ht;
+
+    double marge = vendus[""].ht;
+    vendus.erase("");
+    const auto compter = [&](const std::string& parmi, const Params& codes) {
+        db.parcourir(
+            "SELECT a.code, " + COUT + " FROM articles a" + couts(parmi) + (parmi.empty() ? "" : " WHERE a.code" + parmi), codes,
+            [&](const Row& article) {
+                if (const auto v = vendus.find(article.texte("code")); v != vendus.end())
+                    marge += v->second.ht - v->second.qte * article.valeur(1).reel();
+                return true;
+            });
+    };
+    // At the beginning of a month few articles were sold.
+    constexpr std::size_t PEU = 5000, ENSEMBLE = 500;
+    if (vendus.size() > PEU) {
+        compter({}, {});
+    } else {
+        Params codes;
+        const auto passer = [&] {
+            std::string parmi = " IN (?";
+            for (std::size_t i = 1; i < codes.size(); ++i) parmi += ", ?";
+            Params deux = codes;  // of the stock, and of the articles
+            deux.insert(deux.end(), codes.begin(), codes.end());
+            compter(parmi + ")", deux);
+            codes.clear();
+        };
+        for (const auto& [code, v] : vendus) {
+            codes.emplace_back(code);
+            if (codes.size() == ENSEMBLE) passer();
+        }
+        if (!codes.empty()) passer();
+    }
     return tr("Marge sur ce qui a été vendu : {montant}", {{"montant", affichage::argent(marge)}});
 }
 

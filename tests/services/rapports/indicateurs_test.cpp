@@ -9,6 +9,7 @@
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
 #include "services/tiers/envoi_service.h"
+#include "utils/affichage.h"
 
 using namespace indicateurs;
 using testing::ElementsAre;
@@ -33,6 +34,7 @@ TEST_P(Indicateurs, les_ventes_par_article_famille_et_client_s_accordent) {
                             "LIVRAISON | 1 | 2000 | 1700", " | 1 | 50 | 50"));
     EXPECT_THAT(lus(ventes_par_famille(db, {.periode = annee}), {"famille", "ca_ht", "marge_ht", "nb_clients"}),
                 ElementsAre("Vivres | 6000 | 2800 | 1", "— | 5050 | 3750 | 1"));
+    EXPECT_THAT(marge_sur_le_vendu(db, annee), testing::EndsWith(affichage::argent(6550)));
     EXPECT_THAT(lus(ventes_par_client(db, {.periode = annee}, true), {"nom", "nb_documents", "ca_ht", "marge_ht", "taux_marge"}),
                 ElementsAre("Binta | 2 | 6000 | 2800 | 46.67", "Moussa | 1 | 5050 | 3750 | 74.26"));
 
