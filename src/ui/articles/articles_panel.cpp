@@ -12,6 +12,7 @@
 #include "services/stock/depots.h"
 #include "ui/articles/article_dialog.h"
 #include "ui/articles/cellules_articles.h"
+#include "ui/impression/impression_etiquettes_dialog.h"
 #include "ui/navigation/ecrans.h"
 #include "ui/outils/base_crud_panel.h"
 #include "ui/stock/suivi_lots_dialog.h"
@@ -75,9 +76,11 @@ private:
         if (stock_ && peut_naviguer("lots"))
             barre.add_button("Suivi lots", [this] { suivre_lots(this, db_, choisie() ? choisie()->texte("code_article") : ""); })
                 ->SetToolTip("Le stock lot par lot et ses péremptions, de l'article choisi ou de tous");
-        if (auto* fenetre = dynamic_cast<Navigable*>(wxGetTopLevelParent(this)))
-            barre.add_button("Étiquettes", [fenetre] { fenetre->navigate("etiquettes"); })
-                ->SetToolTip("Imprimer les étiquettes de l'article choisi, d'une famille ou de tous");
+        barre
+            .add_button(
+                "Étiquettes",
+                [this] { ImpressionEtiquettesDialog(this, db_, choisie() ? choisie()->texte("code_article") : "").ShowModal(); })
+            ->SetToolTip("Imprimer les étiquettes de l'article choisi, d'une famille ou de tous");
     }
     void garnir_filtres(PageToolBar& barre) override {
         const auto choisir = [&](const char* libelle, const char* tous, std::vector<modeles::Choix>& entrees, int largeur) {

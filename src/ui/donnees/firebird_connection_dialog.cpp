@@ -39,7 +39,8 @@ FirebirdConnectionDialog::FirebirdConnectionDialog(wxWindow* parent, Mode mode, 
     pile->Add(embarque_);
     pile->Add(serveur_, 0, wxTOP, FromDIP(4));
     aide_ = new ui::StaticText(corps, "", ui::font(10), ui::C::TEXT2);
-    pile->Add(aide_, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(10));
+    pile->AddSpacer(FromDIP(10));
+    pile->Add(aide_, 0, wxEXPAND | wxBOTTOM, FromDIP(10));
 
     hote_ = new FormField(corps, "Hôte (serveur Firebird)", {.obligatoire = true, .defaut = "localhost"});
     port_ = new FormField(corps, "Port", {.defaut = "3050"});
@@ -78,9 +79,15 @@ FirebirdConnectionDialog::FirebirdConnectionDialog(wxWindow* parent, Mode mode, 
                                                                                .habit = ui::Habit::PRIMAIRE})},
         tester_);
     adapter();
-    // Where the first word is missing.
-    for (FormField* champ : {mot_de_passe_, base_})
-        if (champ->IsShown() && champ->valeur().empty()) champ->ctrl()->SetFocus();
+}
+
+/// Where the first word is missing; after a refusal, on what is most often wrong.
+int FirebirdConnectionDialog::ShowModal() {
+    FormField* ou = mot_de_passe_->IsShown() ? mot_de_passe_ : base_;
+    if (base_->valeur().empty()) ou = base_;
+    ou->ctrl()->SetFocus();
+    ou->ctrl()->SelectAll();
+    return Dialog::ShowModal();
 }
 
 Row FirebirdConnectionDialog::get_values() const {

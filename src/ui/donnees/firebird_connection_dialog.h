@@ -11,6 +11,7 @@ public:
     /// `prerempli` holds what is known already: mode, host, port, database.
     FirebirdConnectionDialog(wxWindow* parent, Mode mode, const Row& prerempli = {});
 
+    int ShowModal() override;
     /// The values of the connection once it was closed with OK.
     Row get_values() const;
 
