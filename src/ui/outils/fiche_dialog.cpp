@@ -678,11 +678,16 @@ void FicheDialog::griser_page(std::string_view titre, bool grisee) {
 }
 
 /// What was scanned where it doesn't belong: over a name, which goes on to say what it said, or over another text of a stored
-/// record. The barcode has a field of its own.
+/// record.
 bool FicheDialog::ranger_scan(const ChampDef& ici, const std::string& lu) {
-    const auto code = std::ranges::find_if(champs_, [](const Champ& c) { return se_scanne(c.def); });
     if (se_scanne(ici)) return false;
-    if (code == champs_.end() || def_.modele.libelle != ici.colonne) return !fiche_.est_nouveau() && scan_.par_dessus();
+    return (def_.modele.libelle == ici.colonne && recevoir_code(lu)) || (!fiche_.est_nouveau() && scan_.par_dessus());
+}
+
+/// A barcode has a field of its own; false on a sheet without one.
+bool FicheDialog::recevoir_code(const std::string& lu) {
+    const auto code = std::ranges::find_if(champs_, [](const Champ& c) { return se_scanne(c.def); });
+    if (code == champs_.end()) return false;
     auto& champ = this->champ(code->def.colonne);
     const bool libre = champ.valeur().texte().empty() || (fiche_.est_nouveau() && !champ.modifie());
     if (libre && !verrouille(code->def)) champ.mettre(lu);
@@ -702,8 +707,12 @@ void FicheDialog::sur_touche(wxKeyEvent& e) {
         wxWindow* ici = FindFocus();
         const auto champ = std::ranges::find_if(champs_, [&](const Champ& c) { return c.saisie && c.saisie->controle() == ici; });
         auto* texte = dynamic_cast<wxTextCtrl*>(ici);
-        const std::string lu = texte ? scan_.lu(*texte, e) : "";
+        const std::string lu = texte ? scan_.lu(*texte, e) : rafale_.suivre(e);
         const bool scan = !lu.empty();
+        if (scan && !texte) {  // a choice or a button has the keyboard: this Enter would save, or press it
+            recevoir_code(lu);
+            return;
+        }
         if (scan && champ != champs_.end() && ranger_scan(champ->def, lu)) return scan_.effacer(*texte);
         if (champ != champs_.end() && (scan || se_scanne(champ->def))) {
             // Never a button between them: the first space that is typed would press it.
@@ -723,7 +732,10 @@ void FicheDialog::sur_touche(wxKeyEvent& e) {
         const auto page = std::ranges::find(pages_, livre_->GetCurrentPage(), &Page::zone) - pages_.begin();
         choisir_page((static_cast<int>(page) + (e.ShiftDown() ? pages - 1 : 1)) % pages);
     } else {
-        if (const auto* texte = dynamic_cast<const wxTextCtrl*>(FindFocus())) scan_.frapper(*texte, e);
+        if (const auto* texte = dynamic_cast<const wxTextCtrl*>(FindFocus()))
+            scan_.frapper(*texte, e);
+        else
+            rafale_.suivre(e);
         e.Skip();
     }
 }

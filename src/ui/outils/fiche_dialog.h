@@ -146,6 +146,7 @@ private:
     void choisir_page(int i);
     int page_nommee(std::string_view titre) const;
     bool ranger_scan(const ChampDef& ici, const std::string& lu);
+    bool recevoir_code(const std::string& lu);
     void sur_touche(wxKeyEvent& e);
 
     DatabaseWorker& db_;
@@ -168,6 +169,7 @@ private:
     ui::Button* annuler_ = nullptr;
     std::vector<wxWindow*> pas_;  // « ‹ › »
     ScanEgare scan_;
+    Rafale rafale_;
 };
 
 /// A sheet of its own class, for the description of a list.

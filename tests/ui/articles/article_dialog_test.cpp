@@ -205,6 +205,10 @@ TEST_F(Articles, un_scan_va_au_code_barre_et_garde_le_nom) {
         EXPECT_EQ(fiche.champ("code_barre").valeur(), Value("3017620422003"));
         EXPECT_EQ(fiche.champ("designation").valeur().texte(), "");
         EXPECT_EQ(wxWindow::FindFocus(), fiche.champ("designation").controle());
+        fiche.champ("code_barre").mettre("");
+        fiche.champ("famille_code").controle()->SetFocus();
+        scanner("3017620422010");
+        EXPECT_EQ(fiche.champ("code_barre").valeur(), Value("3017620422010")) << "and nothing is saved";
         fiche.EndModal(wxID_CANCEL);
     });
     db.execute("UPDATE articles SET code_barre = '6181' WHERE code = 'RIZ'");
