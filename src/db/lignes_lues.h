@@ -14,7 +14,8 @@
 struct ListeDeLignes {
     const char* titre;  // what people call these lines
     const ModelDef& modele;
-    const char* parent;  // the column that names whose they are
+    const char* parent;      // the column that names whose they are
+    const char* champ = "";  // one of the record that says the same as its line here: who was asked about it isn't asked again
     /// What people write in a line: neither whose it is nor its place among the others.
     std::vector<std::string> colonnes() const;
     /// Those of them that tell it from the others; none where places do.

@@ -140,7 +140,7 @@ const FicheDef FICHE_ARTICLE = {
             onglet_de_suivi(DOCUMENTS, "documents"),
         },
     .lignes{{"Composition", ARTICLES_COMPOSES, "article_compose_code"},
-            {"Prix par tarif", TARIFS_ARTICLES, "code_article"},
+            {"Prix par tarif", TARIFS_ARTICLES, "code_article", "prix_vente_ht"},
             {"Taxes", TAXES_ARTICLES, "article_code"},
             {"Conditionnements", CONDITIONNEMENTS_ARTICLES, "article_code"},
             {"Durées et prix", PRIX_DUREES_ABONNEMENTS, "article_code"}},

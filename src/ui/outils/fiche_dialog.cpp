@@ -508,12 +508,14 @@ bool FicheDialog::ecrire_a_plusieurs(BaseModel& copie, const std::vector<std::st
         return (!colonnes.empty() || copie.est_nouveau() || copie.refresh()) && ecrire(copie, colonnes);
     };
     const BaseModel saisie = copie;
+    Row remplacees;
     while (true) {
         copie.attendre(lues);
         try {
             return parts_modifiees() ? lignes_.proteger(copie, ecrire_ou_dire_disparue) : ecrire_ou_dire_disparue();
         } catch (const LignesChangees& changees) {
-            if (!fiche_changee::remplacer(this, db_, changees) && !lignes_.garder(changees)) {
+            const bool demandee = remplacees.contient(changees.liste.champ);
+            if (!demandee && !fiche_changee::remplacer(this, db_, changees) && !lignes_.garder(changees)) {
                 relire_lignes(changees.liste);
                 copie.refresh();  // it is there
                 return false;
@@ -522,6 +524,7 @@ bool FicheDialog::ecrire_a_plusieurs(BaseModel& copie, const std::vector<std::st
         } catch (const FicheChangee& changee) {
             if (!remplacer_les_siennes(changee.siennes)) return false;
             lues.mettre(changee.siennes);
+            remplacees.mettre(changee.siennes);
         }
     }
 }

@@ -343,6 +343,25 @@ TEST_F(Articles, supprimes_ailleurs_se_recreent_avec_leurs_prix_taxes_et_composa
     EXPECT_EQ(db.fetch_scalar("SELECT prix_ttc FROM tarifs_articles WHERE code_article = 'SEL'"), Value(118));
 }
 
+TEST_F(Articles, un_prix_que_deux_postes_changent_se_demande_une_fois) {
+    db.update("articles", {{"code_type_tarif_defaut", "TTC"}, {"prix_vente_ht", 100}}, "code = ?", {"SEL"});
+    tarifs_service::definir_prix(db, "TTC", "SEL", 100, 118);
+    int questions = 0;
+    ouvrir(cle("SEL"), [&](Article& fiche) {
+        fiche.montrer_page("③ Prix & Remises");
+        fiche.champ("prix_vente_ht").mettre(590);
+        db.update("articles", {{"prix_vente_ht", 200}}, "code = ?", {"SEL"});
+        tarifs_service::definir_prix(db, "TTC", "SEL", 200, 236);
+        dans_la_modale([&](wxDialog& boite) {
+            ++questions;
+            presser(boite, "Mettre ma saisie à la place");
+        });
+        enregistrer();
+    });
+    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(db.fetch_scalar("SELECT prix_ttc FROM tarifs_articles WHERE code_article = 'SEL'"), Value(590));
+}
+
 TEST_F(Articles, gardent_les_lots_tant_qu_il_y_a_du_stock) {
     db.insert("articles", {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}, {"gere_peremption", 1}});
     db.insert("stocks", {{"article_code", "LAIT"}, {"depot_code", "DEPOT-PRINCIPAL"}, {"quantite_reelle", 7.5}});
