@@ -51,8 +51,9 @@ endif()
 find_program(MOLD mold)
 find_program(LLD ld.lld)
 if(WIN32)
-  # People download it over their phones: -O3 makes the code a tenth larger, and no window quicker.
-  string(REPLACE "-O3" "-O2" CMAKE_CXX_FLAGS_RELEASE "${CMAKE_CXX_FLAGS_RELEASE}")
+  if(VERNALIS_EMPAQUETE)  # people download it over their phones: -O3 makes the code a tenth larger, and no window quicker
+    string(REPLACE "-O3" "-O2" CMAKE_CXX_FLAGS_RELEASE "${CMAKE_CXX_FLAGS_RELEASE}")
+  endif()
   add_link_options(-static)  # the compiler's libraries are inside the programs; the quick linkers don't write such files
   # Without it, g++ 12 may forget there to wake a thread that waits for another to end its `stop_callback`: the program never closes.
   add_compile_definitions(_GLIBCXX_USE_POSIX_SEMAPHORE=1)

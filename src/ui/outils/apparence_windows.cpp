@@ -258,6 +258,20 @@ static void lire_comme_son_texte(HWND champ) {
     InvalidateRect(champ, nullptr, TRUE);
 }
 
+/// A note shows its scroll bar only when it is longer than its field.
+static void barre_si_besoin(HWND note) {
+    RECT place;
+    GetClientRect(note, &place);
+    TEXTMETRICW lettres;
+    const HDC dc = GetDC(note);
+    const HGDIOBJ avant = SelectObject(dc, reinterpret_cast<HFONT>(SendMessageW(note, WM_GETFONT, 0, 0)));
+    GetTextMetricsW(dc, &lettres);
+    SelectObject(dc, avant);
+    ReleaseDC(note, dc);
+    const bool longue = SendMessageW(note, EM_GETLINECOUNT, 0, 0) * lettres.tmHeight > place.bottom;
+    if (longue != static_cast<bool>(GetWindowLongW(note, GWL_STYLE) & WS_VSCROLL)) ShowScrollBar(note, SB_VERT, longue);
+}
+
 static LRESULT CALLBACK encadre(HWND natif, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR qui) {
     auto* champ = reinterpret_cast<wxWindow*>(qui);
     const LRESULT reponse = DefSubclassProc(natif, message, w, l);
@@ -277,7 +291,12 @@ static LRESULT CALLBACK encadre(HWND natif, UINT message, WPARAM w, LPARAM l, UI
         case WM_SETTEXT:
         case WM_CHAR:
         case WM_KEYUP:
-        case WM_PASTE: lire_comme_son_texte(natif); break;
+        case WM_PASTE: lire_comme_son_texte(natif); [[fallthrough]];
+        case WM_SIZE:
+            if (const auto* note = dynamic_cast<const wxTextCtrl*>(champ);
+                note && note->IsMultiLine() && !note->HasFlag(wxTE_RICH | wxTE_RICH2))  // those see to it themselves
+                barre_si_besoin(natif);
+            break;
         case WM_SETFOCUS:
         case WM_KILLFOCUS:
         case WM_ENABLE: redessiner(natif); break;
@@ -437,21 +456,55 @@ void aerer(wxStaticText* texte) {
 }
 void aerer(wxCheckListBox*) {}
 
+/// The titles of a table: Windows leaves them as white as its rows.
+static void peindre_les_titres(HWND natif) {
+    PAINTSTRUCT peinture;
+    const HDC dc = BeginPaint(natif, &peinture);
+    const auto remplir = [dc](const RECT& place, const wxColour& couleur) {
+        SetDCBrushColor(dc, couleur.GetPixel());
+        FillRect(dc, &place, static_cast<HBRUSH>(GetStockObject(DC_BRUSH)));
+    };
+    RECT tout;
+    GetClientRect(natif, &tout);
+    const int titres = Header_GetItemCount(natif);
+    remplir(tout, titres ? C::BG : C::SURFACE);
+    const wxFont police = bold(9);
+    const HGDIOBJ avant = SelectObject(dc, police.GetHFONT());
+    SetBkMode(dc, TRANSPARENT);
+    SetTextColor(dc, C::TEXT2.GetPixel());
+    for (int i = 0; i < titres; ++i) {
+        RECT place;
+        Header_GetItemRect(natif, i, &place);
+        remplir({place.right - 1, place.top, place.right, place.bottom}, C::BORDER);
+        wchar_t texte[256] = L"";
+        HDITEMW titre{};
+        titre.mask = HDI_TEXT | HDI_FORMAT;
+        titre.pszText = texte;
+        titre.cchTextMax = static_cast<int>(std::size(texte));
+        SendMessageW(natif, HDM_GETITEMW, i, reinterpret_cast<LPARAM>(&titre));
+        const int cote = titre.fmt & HDF_JUSTIFYMASK;
+        InflateRect(&place, -6, 0);
+        DrawTextW(dc, texte, -1, &place,
+                  (cote == HDF_RIGHT    ? DT_RIGHT
+                   : cote == HDF_CENTER ? DT_CENTER
+                                        : DT_LEFT) |
+                      DT_VCENTER | DT_SINGLELINE | DT_END_ELLIPSIS | DT_NOPREFIX);
+    }
+    if (titres) remplir({tout.left, tout.bottom - 1, tout.right, tout.bottom}, C::BORDER);
+    SelectObject(dc, avant);
+    EndPaint(natif, &peinture);
+}
+
 static LRESULT CALLBACK titre(HWND natif, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR hauteur) {
+    if (message == WM_PAINT) {
+        peindre_les_titres(natif);
+        return 0;
+    }
     const LRESULT reponse = DefSubclassProc(natif, message, w, l);
     if (message == HDM_LAYOUT) {
         const auto& place = *reinterpret_cast<HDLAYOUT*>(l);
         place.pwpos->cy = static_cast<int>(hauteur);
         place.prc->top = static_cast<LONG>(hauteur);
-    } else if (message == WM_PAINT && SendMessageW(natif, HDM_GETITEMCOUNT, 0, 0) == 0) {
-        // Without columns nothing is drawn, not even what is behind them.
-        RECT place;
-        GetClientRect(natif, &place);
-        const HDC dc = GetDC(natif);
-        const HBRUSH fond = CreateSolidBrush(C::SURFACE.GetPixel());
-        FillRect(dc, &place, fond);
-        DeleteObject(fond);
-        ReleaseDC(natif, dc);
     } else if (message == WM_NCDESTROY) {
         RemoveWindowSubclass(natif, titre, 0);
     }

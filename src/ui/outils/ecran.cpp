@@ -149,8 +149,14 @@ void borner_fenetre(wxTopLevelWindow* fenetre) {
     if (place != fenetre->GetPosition()) fenetre->Move(place);
 }
 
+#ifdef __WXMSW__
+static const wxPoint SANS_PLACE(-100, -100);  // it is seen as soon as it is made, and would be in a corner of the open page
+#else
+static const wxPoint SANS_PLACE = wxDefaultPosition;
+#endif
+
 ZoneDefilante::ZoneDefilante(wxWindow* parent)
-    : AEchelle(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL | wxBORDER_NONE) {
+    : AEchelle(parent, wxID_ANY, SANS_PLACE, wxDefaultSize, wxVSCROLL | wxBORDER_NONE) {
 #ifndef __WXMSW__  // it shows there what it stands on
     SetBackgroundColour(parent->GetBackgroundColour());
 #endif
