@@ -8,6 +8,7 @@
 #include <condition_variable>
 #include <cstdlib>
 #include <deque>
+#include <set>
 #ifdef __GLIBC__
 #include <malloc.h>
 #endif
@@ -16,6 +17,9 @@ namespace {
 
 /// One that counts millions of rows holds up no other; a server has many stations.
 constexpr std::size_t LECTEURS = 3;
+/// What is asked within such a time belongs to one window. A disk that has just begun to turn keeps all readers busy with the
+/// first one for half a minute: the next has a reader of its own.
+constexpr std::chrono::milliseconds ENSEMBLE{200};
 constexpr std::chrono::seconds PAUSE{2}, OISIVETE{60}, OISIVETE_FICHIER{5};  // a file opens again in a few milliseconds
 
 /// What the program has freed goes back to the system.
@@ -31,7 +35,11 @@ struct Question {
     std::stop_token arret;
     std::function<void(DatabaseWorker&)> lire;
     std::function<void(std::exception_ptr)> finir;
+    std::uint64_t fenetre = 0;  // the later it asked, the higher
 };
+
+/// Whose questions the calling reader answers; 0 on other threads.
+thread_local std::uint64_t fenetre_du_fil = 0;
 
 class Equipe {
 public:
@@ -40,11 +48,18 @@ public:
     void demander(Question question) {
         const std::lock_guard tenu(verrou_);
         std::erase_if(questions_, [](const Question& q) { return q.arret.stop_requested(); });
+        question.fenetre = fenetre_du_fil;
+        if (!question.fenetre) {
+            const auto quand = std::chrono::steady_clock::now();
+            fenetres_ += std::exchange(derniere_, quand) + ENSEMBLE < quand;
+            question.fenetre = fenetres_;
+        }
         questions_.push_back(std::move(question));
-        if (libres_ < questions_.size() && fils_.size() < LECTEURS)
-            fils_.push_back(
-                lancer_fil("lecteur-" + std::to_string(fils_.size()), [this](const std::stop_token& fin) { travailler(fin); }));
-        arrivee_.notify_one();
+        const bool de_plus = fils_.size() == LECTEURS && est_presse();
+        if (de_plus || (libres_ < questions_.size() && fils_.size() < LECTEURS))
+            fils_.push_back(lancer_fil("lecteur-" + std::to_string(fils_.size()),
+                                       [this, de_plus](const std::stop_token& fin) { travailler(fin, de_plus); }));
+        arrivee_.notify_all();
     }
 
     void quitter() {
@@ -58,16 +73,22 @@ public:
     }
 
 private:
-    void travailler(const std::stop_token& fin) {
+    /// What was asked last comes first.
+    std::deque<Question>::iterator prochaine() { return std::ranges::max_element(questions_, {}, &Question::fenetre); }
+    /// Whether it waits for readers that are all at work, for a window that asked before.
+    bool est_presse() { return !questions_.empty() && servies_.size() == LECTEURS && prochaine()->fenetre > *servies_.begin(); }
+
+    /// `de_plus`: for what is pressing alone.
+    void travailler(const std::stop_token& fin, bool de_plus) {
         std::unique_ptr<DatabaseWorker> db;
         bool allege = true;
         while (!fin.stop_requested()) {
             std::unique_lock tenu(verrou_);
-            ++libres_;
-            const auto demande = [this] { return !questions_.empty(); };
+            libres_ += !de_plus;
+            const auto demande = [&] { return de_plus ? est_presse() : !questions_.empty(); };
             const auto patience = !allege ? PAUSE : db && db->est_sqlite() ? OISIVETE_FICHIER : OISIVETE;
             const bool venue = db ? arrivee_.wait_for(tenu, fin, patience, demande) : arrivee_.wait(tenu, fin, demande);
-            --libres_;
+            libres_ -= !de_plus;
             if (!venue || fin.stop_requested()) {
                 tenu.unlock();
                 if (allege || fin.stop_requested())
@@ -79,10 +100,16 @@ private:
                 continue;
             }
             allege = false;
-            const Question question = std::move(questions_.front());
-            questions_.pop_front();
+            const auto choisie = prochaine();
+            const Question question = std::move(*choisie);
+            questions_.erase(choisie);
+            fenetre_du_fil = question.fenetre;
+            if (!de_plus) servies_.insert(question.fenetre);
+            if (est_presse()) arrivee_.notify_all();
             tenu.unlock();
             if (!question.arret.stop_requested()) repondre(db, question, fin);
+            tenu.lock();
+            if (!de_plus) servies_.erase(servies_.find(question.fenetre));
         }
     }
 
@@ -107,6 +134,9 @@ private:
     std::mutex verrou_;
     std::condition_variable_any arrivee_;
     std::deque<Question> questions_;
+    std::multiset<std::uint64_t> servies_;  // by the usual readers
+    std::uint64_t fenetres_ = 1;
+    std::chrono::steady_clock::time_point derniere_;
     std::size_t libres_ = 0;
     std::vector<std::jthread> fils_;
 };

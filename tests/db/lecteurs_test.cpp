@@ -50,6 +50,17 @@ TEST_P(Lecteurs, une_longue_lecture_abandonnee_libere_son_lecteur) {
     EXPECT_EQ(lu, 1);
 }
 
+TEST_P(Lecteurs, la_fenetre_suivante_n_attend_pas_les_longues_lectures_de_la_premiere) {
+    std::promise<void> assez;
+    const auto fin = assez.get_future().share();
+    std::vector<std::future<std::exception_ptr>> longues;
+    for (int i = 0; i < 5; ++i) longues.push_back(lire([fin](DatabaseWorker&) { fin.wait(); }));
+    std::this_thread::sleep_for(300ms);  // the user goes on
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(lire([](DatabaseWorker&) {}).wait_for(1min), std::future_status::ready);
+    assez.set_value();
+    for (auto& longue : longues) EXPECT_FALSE(longue.get());
+}
+
 TEST_P(Lecteurs, une_reponse_se_lit_en_parts_meme_quand_tous_les_lecteurs_en_demandent) {
     db.execute("CREATE TABLE familles (code VARCHAR(20))");
     const auto compter = [](DatabaseWorker& une) {
