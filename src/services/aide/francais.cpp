@@ -109,7 +109,7 @@ std::string normaliser(std::string_view texte) {
 }
 
 Mots mots(std::string_view texte) {
-    static const std::set<std::string> UNITES = {"kg", "g", "mg", "l", "ml", "cl", "m", "cm", "mm"};
+    static const std::set<std::string> UNITES = {"kg", "g", "mg", "l", "ml", "cl", "m", "cm", "mm", "w", "kw", "v", "kva"};
     const std::string propre = normaliser(texte);
     Mots liste;
     for (std::size_t i = 0; i < propre.size();) {

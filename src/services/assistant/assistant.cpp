@@ -174,6 +174,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
                                                         : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
     } else {
         const Reponse& retour = comprise.retour;
+        if (!choisit_un_nom(retour))
+            if (const auto ecran = ecrans::ou_le_voir(db, question, true)) return *ecran;
         const auto manuel = choisit_un_nom(retour) ? std::nullopt : chercher_dans_le_manuel(question, contexte);
         const bool sur = manuel && manuel->statut == Statut::OK;
         // What is no word of figures may be one of the manual, which has been asked about all of them.

@@ -39,8 +39,10 @@ public:
         if (question_.dit_un_geste(true) && !contexte_.chiffres) return {Comprise::AIDE};
         try {
             question_.nommer();
-            // « C'est quoi un avoir » asks the manual, « c'est quoi les ventes d'hier » a figure.
-            if (question_.dit("DEFINITION") && !contexte_.chiffres && question_.mentions().empty() && !lire({}).passe && !a_lui())
+            // « C'est quoi un avoir » asks the manual, « c'est quoi les ventes d'hier » and « … l'article le plus vendu » a
+            // figure.
+            if (question_.dit("DEFINITION") && !contexte_.chiffres && question_.mentions().empty() && !lire({}).passe &&
+                !a_lui() && !question_.dit("MEILLEUR") && !question_.dit("MOINS_BON"))
                 return {Comprise::AIDE};
             if (auto comprise = essayer()) return *comprise;
             const Question telle_quelle = question_;
@@ -68,7 +70,24 @@ private:
     bool a_lui() const {
         return std::ranges::any_of(question_.mots(), [](const std::string& mot) { return joue(mot, "possessif"); });
     }
-    Lu lire(const std::vector<Entite>& choisis) const { return question_.lire(choisis, jour_, contexte_.chiffres); }
+    Lu lire(const std::vector<Entite>& choisis) const { return question_.lire(choisis, repere(), contexte_.chiffres); }
+
+    /// From when its period is counted: « et le mois d'avant », « et le 10 », after the figures of June, are those of May and of
+    /// the 10th of June.
+    Date repere() const {
+        const auto avant =
+            contexte_.derniere && contexte_.derniere->periode ? Date::lire(contexte_.derniere->periode->debut) : std::nullopt;
+        if (!avant || Date::lire(contexte_.derniere->periode->fin).value_or(jour_) > avant->fin_de_mois()) return jour_;
+        const auto& mots = question_.mots();
+        const auto dit = [&](const char* role) {
+            return std::ranges::any_of(mots, [&](const std::string& mot) { return joue(mot, role); });
+        };
+        if (dit("relatif") && std::ranges::count(mots, "mois"))
+            return std::min(jour_, Date{avant->annee, avant->mois}.fin_de_mois());
+        const bool jour_seul = mots.size() > 1 && mots.size() <= 3 && joue(mots.front(), "suite") &&
+                               std::ranges::all_of(mots.back(), [](unsigned char c) { return std::isdigit(c); });
+        return jour_seul ? std::min(jour_, avant->fin_de_mois()) : jour_;
+    }
 
     /// Every way to take the names: « soleil » may be a client or an oil.
     std::vector<std::vector<Entite>> lectures() const {
@@ -177,10 +196,13 @@ private:
                 const std::vector<Entite> avant = contexte_.nommes     ? *contexte_.nommes
                                                   : contexte_.derniere ? contexte_.derniere->noms
                                                                        : std::vector<Entite>();
-                if (suite ? !avant.empty() : std::ranges::any_of(avant, marchandise))
+                // An article earns something, and has no « résultat ».
+                const bool de_tout =
+                    std::ranges::any_of(question_.mots(), [](const auto& m) { return joue(m, "de_la_societe"); });
+                if (suite ? !avant.empty() : !de_tout && std::ranges::any_of(avant, marchandise))
                     std::ranges::move(de_qui_on_parle(lu, presents()), std::back_inserter(seuls));
                 for (const Demande& choix : contexte_.choix)  // one of these soaps, which he didn't choose yet
-                    if (std::ranges::any_of(choix.noms, marchandise))
+                    if (!de_tout && std::ranges::any_of(choix.noms, marchandise))
                         std::ranges::move(de_qui_on_parle(lu, choix.noms), std::back_inserter(seuls));
             }
             if (suite) garder_la_periode(lu, seuls);
@@ -212,9 +234,14 @@ private:
         std::erase(complet.termes, "LUI");
         const bool marchandise = std::erase(complet.termes, "LE") > 0;  // « je l'achète »
         const bool document = std::erase(complet.termes, "CE_DOCUMENT") > 0;
-        if (contexte_.ecran.fiche == Ecran::DOCUMENT && complet.numero.empty() && (document || complet.termes == lu.termes)) {
+        // That of the screen, or the one that was just told of: « est-elle réglée ».
+        const bool dite = contexte_.derniere && !contexte_.derniere->numero.empty() && !contexte_.nommes;
+        const std::string numero = dite                                       ? contexte_.derniere->numero
+                                   : contexte_.ecran.fiche == Ecran::DOCUMENT ? contexte_.ecran.cle
+                                                                              : "";
+        if (!numero.empty() && complet.numero.empty() && lu.noms.empty() && (dite || document || complet.termes == lu.termes)) {
             Lu du_document = complet;
-            du_document.numero = contexte_.ecran.cle;
+            du_document.numero = numero;
             du_document.termes.push_back(DOCUMENT);
             if (auto siens = Catalogue::actuel().repondent(du_document, jour_); !siens.empty()) return siens;
         }
@@ -248,7 +275,10 @@ private:
         if (contexte_.derniere) tous = contexte_.derniere->noms;
         std::optional<Entite> affiche;
         const Ecran& ecran = contexte_.ecran;
-        if (ecran.fiche == Ecran::DOCUMENT) affiche = outils::tiers_du_document(db_, ecran.cle);
+        if (contexte_.derniere && !contexte_.derniere->numero.empty())
+            affiche = outils::tiers_du_document(db_, contexte_.derniere->numero);
+        else if (ecran.fiche == Ecran::DOCUMENT)
+            affiche = outils::tiers_du_document(db_, ecran.cle);
         if (ecran.fiche == Ecran::CLIENT) affiche = entite(db_, Entite::CLIENT, ecran.cle);
         if (ecran.fiche == Ecran::FOURNISSEUR) affiche = entite(db_, Entite::FOURNISSEUR, ecran.cle);
         if (affiche && std::ranges::none_of(tous, est_tiers)) tous.push_back(*affiche);
@@ -470,6 +500,19 @@ Comprise comprendre(DatabaseWorker& db, std::string_view question, const Context
             if (entiere.genre == Comprise::CHIFFRES || !entiere.retour.choix.empty()) return entiere;
         }
     }
+    // « Aminata », after the two who may be meant.
+    if (!contexte.choix.empty()) {
+        Question nom(db, question);
+        nom.nommer();
+        if (nom.nomme_seulement() && nom.mentions().size() == 1) {
+            const auto& candidats = nom.mentions()[0].candidats;
+            std::vector<Demande> dits;
+            std::ranges::copy_if(contexte.choix, std::back_inserter(dits), [&](const Demande& choix) {
+                return std::ranges::any_of(choix.noms, [&](const Entite& e) { return std::ranges::count(candidats, e) > 0; });
+            });
+            if (dits.size() == 1) return {Comprise::CHIFFRES, dits[0], 1};
+        }
+    }
     return Comprehension(db, question, contexte, jour).comprendre();
 }
 
@@ -495,6 +538,9 @@ std::string libelle(std::string_view intention) {
         {"alertes_stock", a_traduire("Les articles en rupture ou sous le stock minimum")},
         {"lots_peremption", a_traduire("Les lots qui périment")},
         {"solde_caisse", a_traduire("Le solde des caisses")},
+        {"top_fournisseurs", a_traduire("Les achats par fournisseur")},
+        {"tickets", a_traduire("Les ventes à la caisse")},
+        {"valeur_stock", a_traduire("La valeur du stock")},
     };
     const auto trouve = LIBELLES.find(intention);
     return trouve == LIBELLES.end() ? "" : tr(trouve->second);

@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "config/catalogue_navigation.h"
 #include "services/assistant/lexique.h"
+#include "services/assistant/periodes.h"
 #include "services/assistant/question.h"
 #include "services/documents/types_visibles.h"
 #include "services/droits/rbac.h"
@@ -31,11 +32,25 @@ std::optional<Action> ouvrir(DatabaseWorker& db, std::string_view ecran, std::st
     return {};
 }
 
-std::optional<Reponse> ou_le_voir(DatabaseWorker& db, std::string_view question) {
+/// Nothing stands beside the name of a screen but small words and a period.
+static bool ne_dit_rien(const std::string& reste, const Date& jour) {
+    try {
+        return std::ranges::all_of(periodes::lire(decouper(rogner(reste), " "), jour).reste, [](const std::string& mot) {
+            return mot.empty() || mot == periodes::COUPURE || francais::est_vide(mot) ||
+                   Lexique::actuel().lire({mot})[0].concept_ == Lexique::NEUTRE;
+        });
+    } catch (const ErreurMetier&) {  // two periods
+        return false;
+    }
+}
+
+std::optional<Reponse> ou_le_voir(DatabaseWorker& db, std::string_view question, bool nomme) {
     const std::string dite = " " + joindre(en_clair(question), " ") + " ";
     for (const auto& ecran : Lexique::actuel().section("ecrans"))
         for (const auto& expression : ecran.at("dit")) {
-            if (dite.find(" " + expression.get<std::string>() + " ") == std::string::npos) continue;
+            const std::string nom = " " + expression.get<std::string>() + " ";
+            if (dite.find(nom) == std::string::npos) continue;
+            if (nomme && !ne_dit_rien(remplacer(dite, nom, " "), Date::aujourdhui())) continue;
             const auto action = ouvrir(db, ecran.at("ecran").get<std::string>(), ecran.value("rapport", std::string()));
             if (!action) return {};
             return Reponse{.texte = tr("Je n'ai pas la réponse, mais elle se lit ici : {ecran}.", {{"ecran", action->libelle}}),

@@ -10,7 +10,8 @@ namespace assistant::ecrans {
 /// The button that opens a screen of the navigation, on one of its reports when it has several; nothing when it is closed to him.
 std::optional<Action> ouvrir(DatabaseWorker& db, std::string_view ecran, std::string_view rapport = {});
 
-/// The answer to a question whose figure stands on a screen.
-std::optional<Reponse> ou_le_voir(DatabaseWorker& db, std::string_view question);
+/// The answer to a question whose figure stands on a screen. `nomme`: to one that says no more than its name and a period,
+/// « balance générale 2026 ».
+std::optional<Reponse> ou_le_voir(DatabaseWorker& db, std::string_view question, bool nomme = false);
 
 }  // namespace assistant::ecrans

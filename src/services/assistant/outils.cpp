@@ -40,9 +40,12 @@ const Outil* trouver(std::string_view id) {
         {"solde_caisse", {"sessions_caisse"}, M::CAISSE, solde_caisse},
         {"portefeuilles", {"reglements"}, {}, portefeuilles},
         {"payeurs", {"reglements", "clients"}, M::FACTURATION, payeurs},
+        {"tickets", {"tickets_pos"}, M::POS, tickets},
+        {"top_fournisseurs", {"rapports_fournisseurs", "fournisseurs", "entetes_documents"}, M::FACTURATION, top_fournisseurs},
         {"fiche_tiers", {}, {}, fiche_tiers},
         {"fiche_article", {"articles"}, {}, fiche_article},
         {"articles_en_stock", {"articles"}, M::STOCK, articles_en_stock},
+        {"valeur_stock", {"articles"}, M::STOCK, valeur_stock},
         {"piece", {"entetes_documents"}, M::FACTURATION, piece},
         {"factures", {"entetes_documents"}, M::FACTURATION, factures},
     };

@@ -14,24 +14,25 @@
 // dettes, dettes_echues, dettes_a_venir
 //                     the same; noms: FOURNISSEUR
 // ca_periode          periode; champ: "par_jour", "meilleurs_jours"
-// resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse", "par_mode", with MODE
+// resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse", "tva", "par_mode", with MODE
 // depenses            periode; noms: CATEGORIE
 // alertes_stock
-// lots_peremption     horizon_jours
+// lots_peremption     horizon_jours; noms: ARTICLE, for all its lots
+// valeur_stock        noms: ARTICLE or FAMILLE
 // solde_caisse
 // portefeuilles       noms: MODE
-// payeurs             periode
+// payeurs, tickets    periode
+// top_fournisseurs    periode, n
 // fiche_tiers         noms: CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
-//                     "dernier_achat", "activite" and "articles", these two with periode and mesure
-// fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "tarifs"; "" for both; "ventes", with
-// periode,
-//                     mesure and CLIENT
+//                     "dernier_achat", "dernier_paiement", "activite" and "articles", these two with periode and mesure
+// fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "tarifs"; "" for both; "code";
+//                     "ventes", with periode, mesure and CLIENT;
 //                     "achat", the last one; "achats" and "mouvements", with periode; "derniere_vente"
 // articles_en_stock   noms: DEPOT, FAMILLE
-// piece               numero; noms: CLIENT, whose it should be
+// piece               numero; noms: CLIENT, whose it should be; champ: "tiers", whose it is
 // factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats", "plus_de",
 // "moins_de", "montant",
-//                     "derniere", "grosse", "petite"
+//                     "derniere", "dernier_achat", "premiere", "grosse", "petite"
 //
 // Nothing else reaches them: a question that names what its tool does not take is asked back, and never answered without it.
 

@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "services/caisse/caissiers.h"
 #include "services/caisse/sessions_caisse.h"
+#include "services/caisse/tickets_service.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
@@ -90,6 +91,45 @@ Reponse ca_periode(const Appel& a) {
     return r;
 }
 
+/// What the tills sold, whether it was invoiced afterwards or not.
+Reponse tickets(const Appel& a) {
+    const Row total = a.db.fetch_one(
+                              "SELECT COUNT(*) AS n, SUM(total_ttc) AS ttc FROM tickets_pos WHERE statut = ? AND"
+                              " date_ticket >= ? AND date_ticket <= ?",
+                              {tickets_service::VALIDE, a.periode.debut, a.periode.fin + " 23:59:59"})
+                          .value();
+    const auto n = total.entier("n");
+    Reponse r = chiffre(
+        a,
+        tr("Ventes à la caisse {periode} : {montant} TTC, {tickets}.",
+           {{"periode", a.de_periode()},
+            {"montant", argent(total.reel("ttc"))},
+            {"tickets", tr(selon(n, a_traduire("1 ticket"), a_traduire("{n} tickets")), {{"n", affichage::entier(double(n))}})}}),
+        a_traduire("Tickets de caisse"));
+    r.rien = n == 0;
+    return r;
+}
+
+/// The largest first.
+Reponse top_fournisseurs(const Appel& a) {
+    auto rows = indicateurs::achats_par_fournisseur(a.db, {.periode = a.periode, .limite = a.demande.n.value_or(10)});
+    for (Row& row : rows) row.mettre("tiers_nom", row["nom"]).mettre("achats", row["achats_ttc"]);
+    Reponse r = en_tableau(a, a_traduire("Achats par fournisseur"), {"tiers_nom", "achats", "nb_documents"}, rows);
+    r.source = tr("Rapports — Achats");
+    r.rien = rows.empty();
+    if (rows.empty()) {
+        r.texte = tr("Aucun achat sur cette période.");
+        return r;
+    }
+    r.texte = tr("Achats {periode}, par fournisseur :", {{"periode", a.de_periode()}});
+    constexpr std::size_t DITS = 5;
+    for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
+        r.texte +=
+            "\n" + std::to_string(i + 1) + ". " + rows[i].texte("nom") + " — " + argent(rows[i].reel("achats_ttc")) + " TTC";
+    r.graphique = rapports::Graphique{a_traduire("Achats par fournisseur"), "tiers_nom", {"achats"}, 12};
+    return r;
+}
+
 /// A line for each wallet, in the sentence and in its table.
 static Reponse en_lignes(const Appel& a, const char* titre, const char* montant, std::vector<Row>& rows) {
     std::string texte;
@@ -108,7 +148,11 @@ Reponse portefeuilles(const Appel& a) {
     for (const auto& p : tresorerie_service::portefeuilles(a.db))
         if (!mode || p.code == mode->code) rows.push_back({{"libelle", p.libelle}, {"contenu", p.solde}});
     Reponse r = en_lignes(a, a_traduire("Où est l'argent"), "contenu", rows);
-    r.texte = mode ? std::string(rogner(r.texte)) : tr("Ce que contient chaque portefeuille :") + r.texte;
+    double tout = 0;
+    for (const Row& row : rows) tout += row.reel("contenu");
+    r.texte = mode ? std::string(rogner(r.texte))
+                   : tr("Ce que contient chaque portefeuille :") + r.texte + "\n" +
+                         tr("En tout : {montant}.", {{"montant", argent(tout)}});
     r.source = tr("Portefeuilles");
     r.periode = a.situation();
     return r;
@@ -123,8 +167,28 @@ Reponse resultat(const Appel& a) {
     if (champ == "achats") {
         Reponse r = chiffre(a, dire(a_traduire("Achats {periode} : {montant} TTC."), t.achats), a_traduire("Rapports — Achats"));
         r.texte += "\n" + tr("Factures des fournisseurs, moins les retours ; les dépenses sont à part.");
+        double ht = 0;
+        for (const Row& mois : indicateurs::ca_par_mois(a.db, Sens::ACHAT, a.periode)) ht += mois.reel("ca_ht");
+        r.texte += "\n" + tr("Soit {montant} HT.", {{"montant", argent(ht)}});
         r.rien = t.achats == 0;
         ajouter_mois(a, r, a_traduire("Achats TTC par mois"), {"achats"}, resultats);
+        return r;
+    }
+    if (champ == "tva") {
+        double collectee = 0, deductible = 0;
+        for (const Row& mois : indicateurs::tva_par_mois(a.db, a.periode))
+            collectee += mois.reel("tva_coll"), deductible += mois.reel("tva_ded");
+        const double due = collectee - deductible;
+        Reponse r =
+            chiffre(a,
+                    tr("TVA {periode} : {collectee} collectés, {deductible} déductibles.",
+                       {{"periode", a.de_periode()}, {"collectee", argent(collectee)}, {"deductible", argent(deductible)}}),
+                    a_traduire("Rapports — Récap. TVA"));
+        r.texte += "\n" + (due < 0 ? tr("Crédit de TVA : {montant}.", {{"montant", argent(-due)}})
+                                   : tr("À payer à l'État : {montant}.", {{"montant", argent(due)}}));
+        if (const std::string attendu = indicateurs::ce_que_les_livres_attendent(a.db, a.periode); !attendu.empty())
+            r.texte += "\n" + attendu;
+        r.rien = collectee == 0 && deductible == 0;
         return r;
     }
     if (champ == "par_mode") {

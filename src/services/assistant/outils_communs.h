@@ -56,10 +56,13 @@ Reponse echeances(const Appel& a);
 Reponse solde_caisse(const Appel& a);
 Reponse portefeuilles(const Appel& a);
 Reponse payeurs(const Appel& a);
+Reponse tickets(const Appel& a);
+Reponse top_fournisseurs(const Appel& a);
 
 Reponse alertes_stock(const Appel& a);
 Reponse lots_peremption(const Appel& a);
 Reponse articles_en_stock(const Appel& a);
+Reponse valeur_stock(const Appel& a);
 
 Reponse fiche_tiers(const Appel& a);
 Reponse fiche_article(const Appel& a);

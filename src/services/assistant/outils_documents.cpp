@@ -32,9 +32,11 @@ Reponse piece(const Appel& a) {
                              {"total", argent(d->reel("total_ttc"))},
                              {"reste", argent(reste)},
                              {"regle", argent(d->reel("montant_regle"))},
+                             {"client", (*d)["tiers_nom"]},
                              {"date", fmt_date(d->texte("echeance").substr(0, 10))}};
     Reponse r =
-        repondre(d->texte("statut") == "ANNULE"      ? tr("{type} {numero} : document annulé.", champs)
+        repondre(a.demande.champ == "tiers"          ? tr("{type} {numero} : {client}, {total} TTC.", champs)
+                 : d->texte("statut") == "ANNULE"    ? tr("{type} {numero} : document annulé.", champs)
                  : d->texte("statut") == "BROUILLON" ? tr("{type} {numero} : encore en brouillon, total {total} TTC.", champs)
                  : !types_documents::accepte_reglement(a.db, type)
                      ? tr("{type} {numero} : total {total} TTC. Ce type de document ne se règle pas.", champs)
@@ -65,10 +67,11 @@ std::optional<Entite> tiers_du_document(DatabaseWorker& db, std::string_view num
 Reponse factures(const Appel& a) {
     const std::string& champ = a.demande.champ;
     const Entite* article = a.demande.nom(Entite::ARTICLE);
-    const bool etat = champ == "BROUILLON" || champ == "ANNULE",
-               une = champ == "derniere" || champ == "grosse" || champ == "petite";
+    const bool etat = champ == "BROUILLON" || champ == "ANNULE", une = champ == "derniere" || champ == "dernier_achat" ||
+                                                                       champ == "premiere" || champ == "grosse" ||
+                                                                       champ == "petite";
     const bool bornees = a.demande.periode || champ.empty() || champ == "achats";
-    const bool achats = champ == "achats";
+    const bool achats = champ == "achats" || champ == "dernier_achat";
     if (!rbac().can(achats ? Ressource("fournisseurs") : Ressource("clients"), "LIST")) return refuser();
     modeles::Recherche recherche = filtres_documents::perimetre(achats ? "FACTURE_ACHAT" : "FACTURE_VENTE");
     if (etat)
@@ -87,7 +90,7 @@ Reponse factures(const Appel& a) {
         recherche.et(std::string("total_ttc ") + signe + " ?", {*a.demande.n});
     }
     recherche.tri = champ == "grosse" || champ == "petite" ? "total_ttc" : "date_document";
-    recherche.decroissant = champ != "petite";
+    recherche.decroissant = champ != "petite" && champ != "premiere";
     auto rows = modeles::search(a.db, ENTETES_DOCUMENTS, recherche, une ? Page{1, 0} : Page{});
     double total = 0;
     for (const Row& row : rows) total += row.reel(champ == "dues" ? "montant_restant" : "total_ttc");

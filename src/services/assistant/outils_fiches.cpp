@@ -142,6 +142,18 @@ Reponse dernier_achat(const Appel& a, const Entite& client) {
     return r;
 }
 
+Reponse dernier_paiement(const Appel& a, const Entite& tiers) {
+    if (!rbac().can("reglements", "LIST")) return refuser();
+    const auto dernier = indicateurs::dernier_paiement(a.db, tiers.type == Entite::CLIENT ? Sens::VENTE : Sens::ACHAT, tiers.id);
+    Reponse r = repondre(
+        dernier ? tr("{nom} — dernier paiement le {date} : {montant}.", {{"nom", tiers.libelle},
+                                                                         {"date", fmt_date(dernier->texte("jour").substr(0, 10))},
+                                                                         {"montant", argent(dernier->reel("montant"))}})
+                : tr("{nom} — aucun paiement.", {{"nom", tiers.libelle}}));
+    r.source = tr("Règlements");
+    return r;
+}
+
 Reponse solde(const Appel& a, const Entite& tiers) {
     Reponse r = repondre(tiers.libelle + " — " + reste_du(a, tiers));
     r.source = tiers.type == Entite::CLIENT ? tr("Fiche client") : tr("Fiche fournisseur");
@@ -162,10 +174,12 @@ Reponse fiche_tiers(const Appel& a) {
 
     const std::string& champ = a.demande.champ;
     Reponse r;
-    if (champ == "solde" || champ == "paiements" || champ == "derniere_piece" || champ == "dernier_achat") {
+    if (champ == "solde" || champ == "paiements" || champ == "derniere_piece" || champ == "dernier_achat" ||
+        champ == "dernier_paiement") {
         if (!pieces_liees::lisible(a.db, {.genre = pieces_liees::CLIENT})) return refuser(tr(SOLDE_REFUSE));
         r = champ == "solde"                     ? solde(a, *tiers)
             : champ == "paiements"               ? paiements(a, *tiers)
+            : champ == "dernier_paiement"        ? dernier_paiement(a, *tiers)
             : champ == "dernier_achat" && client ? dernier_achat(a, *tiers)
                                                  : derniere_piece(a, *tiers);
     } else if (champ == "activite") {
@@ -231,7 +245,7 @@ Reponse stock(const Appel& a, const Entite& article) {
                        : tr("{article} — {quantite} en stock.", champs);
     if (disponible != reel)
         r.texte += "\n" + tr("Dont {disponible} disponibles, le reste étant réservé par des commandes.", champs);
-    if (a.demande.champ == "depots")
+    if (a.demande.champ == "depots" && !depot)
         for (const Row& d : rows) r.texte += "\n• " + d.texte("depot") + " — " + en_unites(a, article, d.reel("stock_reel"));
     if (!a.demande.champ.empty() && !depot && (*fiche)["stock_mini"].reel() > 0)
         r.texte += "\n" + tr("Stock minimum : {minimum}.", champs);
@@ -266,8 +280,11 @@ Reponse prix(const Appel& a, const Entite& article) {
             r.texte += "\n• " + t.texte("libelle") + " — " +
                        tr("{ttc} TTC ({ht} HT)", {{"ttc", argent(t.reel("prix_ttc"))}, {"ht", argent(t.reel("prix_ht"))}});
         const double gros = a.db.fetch_scalar("SELECT prix_vente_ht_gros FROM articles WHERE code = ?", {article.code}).reel();
+        const double demi_gros =
+            a.db.fetch_scalar("SELECT prix_vente_ht_demi_gros FROM articles WHERE code = ?", {article.code}).reel();
         if (gros > 0) r.texte += "\n• " + tr("Prix de gros des étiquettes : {ht} HT", {{"ht", argent(gros)}});
-        if (tarifs.empty() && gros <= 0) r.texte += "\n" + tr("Il n'a pas d'autre prix.");
+        if (demi_gros > 0) r.texte += "\n• " + tr("Prix de demi-gros des étiquettes : {ht} HT", {{"ht", argent(demi_gros)}});
+        if (tarifs.empty() && gros <= 0 && demi_gros <= 0) r.texte += "\n" + tr("Il n'a pas d'autre prix.");
     }
     r.source = tr("Fiche article — Prix");
     r.periode = a.situation();
@@ -287,9 +304,9 @@ Reponse prix_achat(const Appel& a, const Entite& article) {
                             ? documents_article::lignes(a.db, {article.code, {"FACTURE_ACHAT"}}, {20, 0})
                             : std::vector<Row>();
     if (const auto dernier = std::ranges::find_if(achats, reste_a_payer::compte); dernier != achats.end())
-        r.texte += "\n" + tr("Dernier achat le {date}, chez {fournisseur}.",
-                             {{"date", fmt_date(dernier->texte("date_document").substr(0, 10))},
-                              {"fournisseur", (*dernier)["tiers_nom"]}});
+        r.texte += " " + tr("Dernier achat le {date}, chez {fournisseur}.",
+                            {{"date", fmt_date(dernier->texte("date_document").substr(0, 10))},
+                             {"fournisseur", (*dernier)["tiers_nom"]}});
     r.source = tr("Fiche article — Prix");
     r.periode = a.situation();
     return r;
@@ -380,6 +397,7 @@ Reponse fiche_article(const Appel& a) {
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
     Reponse r = champ == "ventes"                                   ? ventes(a, *article)
+                : champ == "code"                                   ? repondre(tr("Code : {code}.", {{"code", article->code}}))
                 : champ == "achat"                                  ? prix_achat(a, *article)
                 : champ == "achats"                                 ? achats(a, *article)
                 : champ == "mouvements"                             ? mouvements(a, *article)

@@ -3,6 +3,7 @@
 #include "services/assistant/outils_communs.h"
 
 #include "services/assistant/ecrans.h"
+#include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "utils/affichage.h"
@@ -47,8 +48,11 @@ Reponse alertes_stock(const Appel& a) {
 Reponse lots_peremption(const Appel& a) {
     Reponse r;
     if (depots_restreints(a, r)) return r;
-    const int horizon = a.demande.horizon_jours.value_or(30);
-    const auto rows = indicateurs::lots_a_perimer(a.db, horizon, 0, a.jour.texte());
+    const Entite* article = a.demande.nom(Entite::ARTICLE);
+    constexpr int TOUS = 36500;
+    const int horizon = a.demande.horizon_jours.value_or(article ? TOUS : 30);
+    auto rows = indicateurs::lots_a_perimer(a.db, horizon, 0, a.jour.texte());
+    if (article) std::erase_if(rows, [&](const Row& row) { return row.texte("article_code") != article->code; });
     const auto perimes = std::ranges::count_if(rows, [](const Row& row) { return row.entier("jours_restants") < 0; });
     r = en_tableau(
         a, a_traduire("Lots qui périment"),
@@ -58,6 +62,21 @@ Reponse lots_peremption(const Appel& a) {
                              {"perimes", affichage::entier(double(perimes))},
                              {"date", fmt_date(a.jour.plus_jours(horizon).texte())},
                              {"jours", horizon}};
+    if (article && horizon == TOUS) {  // « le lait périme quand »
+        const auto prochain = std::ranges::find_if(rows, [](const Row& row) { return row.entier("jours_restants") >= 0; });
+        r.periode = a.situation();
+        r.perimetre = article->libelle;
+        r.texte = article->libelle + " — " +
+                  (prochain == rows.end() ? tr("aucun lot en stock n'a de péremption à venir.")
+                                          : tr("prochaine péremption le {date}, lot {lot}.",
+                                               {{"date", fmt_date(prochain->texte("date_peremption").substr(0, 10))},
+                                                {"lot", (*prochain)["numero_lot"]}}));
+        if (perimes)
+            r.texte += "\n" + tr(selon(perimes, a_traduire("1 lot en stock est déjà périmé."),
+                                       a_traduire("{n} lots en stock sont déjà périmés.")),
+                                 {{"n", affichage::entier(double(perimes))}});
+        return r;
+    }
     r.periode = tr("Péremption au plus tard le {date} ({jours} jours), périmés compris", champs);
     r.texte = rows.empty() ? tr("Aucun lot en stock ne périme dans ce délai.")
               : perimes == std::ssize(rows)
@@ -69,6 +88,23 @@ Reponse lots_peremption(const Appel& a) {
                        champs);
     dire_les_premiers(r, rows, "article_designation",
                       [](const Row& row) { return fmt_date(row.texte("date_peremption").substr(0, 10)); });
+    return r;
+}
+
+/// What the goods cost that lie there: of all, of a family or of one article.
+Reponse valeur_stock(const Appel& a) {
+    Reponse r;
+    if (!peut_voir_couts()) return refuser();
+    if (depots_restreints(a, r)) return r;
+    const Entite *article = a.demande.nom(Entite::ARTICLE), *famille = a.demande.nom(Entite::FAMILLE);
+    auto rows = indicateurs::etat_stock(a.db, {.famille = famille ? famille->libelle : ""});
+    if (article) std::erase_if(rows, [&](const Row& row) { return row.texte("code_article") != article->code; });
+    const Entite* lui = article ? article : famille;
+    r.texte = (lui ? lui->libelle + " — " : "") + tr("Valeur du stock : {montant} HT, au coût moyen.",
+                                                     {{"montant", affichage::argent(indicateurs::synthese_stock(rows).valeur)}});
+    r.source = tr("Rapports — Situation de stock");
+    r.periode = a.situation();
+    if (lui) r.perimetre = lui->libelle;
     return r;
 }
 

@@ -38,23 +38,31 @@ std::vector<std::string_view> mesure_d_abord(Tri tri, std::vector<std::string_vi
     return noms;
 }
 
+/// "18,5 %", of what was sold.
+std::string taux_de_marge(double marge, double ht) {
+    return affichage::taux(ht > 0 ? 100 * marge / ht : 0, 1);
+}
+
 /// The first ones are in the answer itself; who wants the total alone gets it.
 void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_view nom, const std::vector<Row>& rows) {
     constexpr std::size_t DITS = 5;
     const Tri tri = a.demande.mesure;
     const std::string_view colonne = mesure(tri).colonne;
     if (a.demande.cumul) {
-        double total = 0;
-        for (const Row& row : rows) total += row.reel(colonne);
+        double total = 0, ht = 0;
+        for (const Row& row : rows) total += row.reel(colonne), ht += row.reel("ca_ht");
         r.texte = (r.perimetre.empty() ? "" : r.perimetre + " — ") +
                   tr("{mesure} {periode} : {valeur}.",
-                     {{"mesure", tr(mesure(tri).titre)}, {"periode", a.de_periode()}, {"valeur", mesurer(tri, total)}});
+                     {{"mesure", tr(mesure(tri).titre)},
+                      {"periode", a.de_periode()},
+                      {"valeur", mesurer(tri, total) + (tri == Tri::MARGE ? " (" + taux_de_marge(total, ht) + ")" : "")}});
     } else {
         r.texte = tr("{titre} :", {{"titre", titre}});
         for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i) {
             const std::string qui = rows[i].texte(nom);
             r.texte += "\n" + std::to_string(i + 1) + ". " + (qui == indicateurs::SANS_FAMILLE ? tr("Sans famille") : qui) +
-                       " — " + mesurer(tri, rows[i].reel(colonne));
+                       " — " + mesurer(tri, rows[i].reel(colonne)) +
+                       (tri == Tri::MARGE ? " (" + taux_de_marge(rows[i].reel(colonne), rows[i].reel("ca_ht")) + ")" : "");
         }
         r.texte += "\n" + tr(mesure(tri).critere);
     }
@@ -154,7 +162,10 @@ std::string dire_ventes(const Appel& a, const std::string& nom, const Row& vendu
                              {"ht", affichage::argent(vendu.reel("ca_ht"))}};
     if (a.demande.mesure != Tri::MARGE) return tr("{article} — ventes {periode} : {quantite}, pour {ht} HT.", champs);
     return tr("{article} — marge {periode} : {marge} HT, sur {ht} de ventes.", champs) +
-           (a_l_unite ? "\n" + tr("Soit {unite} par unité vendue.", champs) : "");
+           (a_l_unite ? "\n" + tr("Soit {unite} par unité vendue.", champs) : "") +
+           (vendu.reel("ca_ht") > 0
+                ? "\n" + tr("Taux de marge : {taux}.", {{"taux", taux_de_marge(vendu.reel("marge_ht"), vendu.reel("ca_ht"))}})
+                : "");
 }
 
 Reponse ca_par_famille(const Appel& a) {

@@ -15,6 +15,7 @@ using Json = nlohmann::json;
 
 /// What has no sense as a date, whoever said it.
 struct Invalide {};
+constexpr const char* PLUSIEURS = a_traduire("Plusieurs périodes : précisez la période souhaitée.");
 
 int nombre(const std::string& texte, int min, int max) {
     const auto n = francais::nombre_en_lettres(texte);
@@ -160,6 +161,12 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const int a = c.rang_du_mois(c.t["a"]), b = c.rang_du_mois(c.t["b"]), annee = c.annee(b);
          return Jours{{annee - (a > b), a, 1}, mois_entiers(annee, b).fin};
      }},
+    {"mois_et_mois",  // « novembre et décembre » are one period, « juin et décembre » two
+     [](const Contexte& c) {
+         const int a = c.rang_du_mois(c.t["a"]), b = c.rang_du_mois(c.t["b"]), annee = c.annee(b);
+         if (b != a % 12 + 1) throw ErreurMetier(tr(PLUSIEURS));
+         return c.jusqu_ici({{annee - (a > b), a, 1}, mois_entiers(annee, b).fin});
+     }},
     {"jours_mois",
      [](const Contexte& c) {
          // "Du 25 au 31", on the 6th: the last ones that began, or the next ones that aren't over.
@@ -174,7 +181,7 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"jusqu_au",
      [](const Contexte& c) {
          const DateDite d = c.lire(c.t["date"]);
-         const Date fin = d.mois ? c.date(d) : c.jour_du_mois(c.t["date"]);
+         const Date dite = d.mois ? c.date(d) : c.jour_du_mois(c.t["date"]), fin = dite.plus_jours(c.t["avant"].empty() ? 0 : -1);
          return Jours{c.sens == ECHEANCES ? std::min(c.r, fin) : Date{fin.annee, d.mois ? 1 : fin.mois, 1}, fin};
      }},
     {"derniers_jours", [](const Contexte& c) { return Jours{c.ecart(-1), c.r}; }},
@@ -282,7 +289,7 @@ Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens) {
             } catch (const Invalide&) {
                 throw ErreurMetier(tr("Période invalide : précisez les dates."));
             }
-            if (lus && *lus != jours) throw ErreurMetier(tr("Plusieurs périodes : précisez la période souhaitée."));
+            if (lus && *lus != jours) throw ErreurMetier(tr(PLUSIEURS));
             lus = jours;
             if (regle.json.contains("age")) age = regle.json["age"] == "seulement" ? Lue::SEULEMENT : Lue::PEUT_ETRE;
             source.replace(t.debut, t.fin - t.debut, t.fin - t.debut, ' ').replace(t.debut, 1, COUPURE);

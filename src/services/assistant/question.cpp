@@ -56,8 +56,13 @@ Mots en_clair(std::string_view texte) {
         phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");
     Mots mots = decouper(phrase, " ");
     std::erase(mots, "");
-    // "150 000" and "20 millions" are one number.
     const auto chiffres = [](const std::string& mot) { return std::ranges::all_of(mot, est_chiffre); };
+    // Names hold « 50 kg ».
+    static const std::map<std::string, const char*, std::less<>> UNITES = {{"kilo", "kg"},  {"kilos", "kg"}, {"litre", "l"},
+                                                                           {"litres", "l"}, {"gramme", "g"}, {"grammes", "g"}};
+    for (std::size_t i = 1; i < mots.size(); ++i)
+        if (const auto unite = UNITES.find(mots[i]); unite != UNITES.end() && chiffres(mots[i - 1])) mots[i] = unite->second;
+    // "150 000" and "20 millions" are one number.
     for (std::size_t i = 1; i < mots.size();) {
         const std::string suite = mots[i].size() == 3 && chiffres(mots[i])        ? mots[i]
                                   : mots[i] == "mille"                            ? "000"
@@ -148,6 +153,10 @@ void Question::nommer(bool aussi_connus) {
             continue;
         }
         // With digits, it is left to the periods: "1er", "20/03", "t1".
+        if (couper_l_elision(i)) {
+            --i;
+            continue;
+        }
         if (connu || morceau || couper_le_nombre(i) || std::ranges::any_of(mot, est_chiffre) || corriger(i)) continue;
         if (auto voisin = Noms(*db_).proche(mots_, i))
             i = remplacer_par(std::move(*voisin));
@@ -221,6 +230,19 @@ bool Question::couper_le_nombre(std::size_t i) {
     if (est_nombre(avant) == est_nombre(apres) || lettres.size() < 3 || !est_connu(lettres)) return false;
     mots_[i] = avant;
     mots_.insert(mots_.begin() + static_cast<std::ptrdiff_t>(i) + 1, apres);
+    return true;
+}
+
+/// « Larticle » and « jachete » lack an apostrophe.
+bool Question::couper_l_elision(std::size_t i) {
+    constexpr std::size_t ENTIER = 5;
+    const std::string mot = mots_[i];
+    if (est_connu(mot) || mot.size() <= ENTIER || std::string_view("ldjmns").find(mot[0]) == std::string_view::npos ||
+        std::string_view("aeiouh").find(mot[1]) == std::string_view::npos ||
+        Lexique::actuel().lire({mot.substr(1)})[0].concept_.empty())
+        return false;
+    mots_[i] = mot.substr(0, 1);
+    mots_.insert(mots_.begin() + static_cast<std::ptrdiff_t>(i) + 1, mot.substr(1));
     return true;
 }
 

@@ -56,6 +56,7 @@ private:
     std::size_t remplacer_par(Noms::Mention mention);
     void nommer_le_mode();
     bool couper_le_nombre(std::size_t i);
+    bool couper_l_elision(std::size_t i);
     bool corriger(std::size_t i);
 
     DatabaseWorker* db_;

@@ -154,6 +154,22 @@ double paye(DatabaseWorker& db, Sens sens, std::int64_t tiers_id, const Periode&
     return recu + (t ? db.fetch_scalar("SELECT SUM(t.total_ttc) FROM tickets_pos t WHERE " + t->sql, t->valeurs).reel() : 0);
 }
 
+std::optional<Row> dernier_paiement(DatabaseWorker& db, Sens sens, std::int64_t tiers_id) {
+    const bool client = sens == Sens::VENTE;
+    const Condition c =
+        reglements(db, {}).et("r.tiers_type = ? AND r.tiers_id = ? AND r.sens = ?",
+                              {client ? "CLIENT" : "FOURNISSEUR", tiers_id, client ? "ENCAISSEMENT" : "DECAISSEMENT"});
+    auto dernier = db.fetch_one("SELECT r.date_reglement AS jour, r.montant FROM reglements r WHERE " + c.sql +
+                                    " ORDER BY r.date_reglement DESC, r.id DESC",
+                                c.valeurs);
+    const auto t = client ? tickets(db, {}, PerimetreVentes::TOUT, tiers_id) : std::nullopt;
+    if (!t) return dernier;
+    const auto ticket = db.fetch_one("SELECT t.date_ticket AS jour, t.total_ttc AS montant FROM tickets_pos t WHERE " + t->sql +
+                                         " ORDER BY t.date_ticket DESC, t.id DESC",
+                                     t->valeurs);
+    return ticket && (!dernier || ticket->texte("jour") > dernier->texte("jour")) ? ticket : dernier;
+}
+
 std::vector<Row> paye_par_client(DatabaseWorker& db, const Periode& periode) {
     const Condition c = reglements(db, periode).et("r.tiers_type = 'CLIENT'");
     std::string payes =
@@ -238,6 +254,19 @@ Condition documents_en_attente(const Periode& periode) {
     Condition c{"e.type_document IN ('FACTURE_VENTE', 'AVOIR_FINANCIER', 'RETOUR_VENTE', 'FACTURE_ACHAT', 'RETOUR_ACHAT')"};
     return c.et(reste_a_payer::comptes("e")).et("NOT (" + reste_a_payer::finaux("e") + ")").dans("e.date_document", periode);
 }
+std::string ce_que_les_livres_attendent(DatabaseWorker& db, const Periode& periode) {
+    const auto c = documents_en_attente(periode);
+    const auto a_valider = db.fetch_scalar("SELECT COUNT(*) FROM entetes_documents e WHERE " + c.sql, c.valeurs).entier();
+    const auto tickets = tickets_service::non_facturees(db, {periode.debut, periode.fin}).nombre;
+    std::vector<std::string> phrases;
+    if (a_valider)
+        phrases.push_back(tr("Factures et avoirs qui attendent d'être validés, et n'y comptent pas : {n}.", {{"n", a_valider}}));
+    if (tickets)
+        phrases.push_back(
+            tr("Tickets de caisse compris, que les écritures ne prennent qu'une fois facturés : {n}.", {{"n", tickets}}));
+    return joindre(phrases, " ");
+}
+
 Condition depenses_declarees(const Periode& periode) {
     return Condition{"d." + compta_model::comptabilises("depenses")}.dans("d.date_depense", periode);
 }

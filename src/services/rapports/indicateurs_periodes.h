@@ -23,6 +23,8 @@ std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, s
 std::vector<Row> recettes_par_mode(DatabaseWorker& db, const Periode& periode);
 /// What a client paid, at the till too, or what a supplier was paid; less what was given back.
 double paye(DatabaseWorker& db, Sens sens, std::int64_t tiers_id, const Periode& periode);
+/// The last time that he paid, or was paid: `jour`, `montant`; nothing when he never did.
+std::optional<Row> dernier_paiement(DatabaseWorker& db, Sens sens, std::int64_t tiers_id);
 /// The same for all clients who paid more than they were given back: `code`, `nom`, `encaisse`, the largest first.
 std::vector<Row> paye_par_client(DatabaseWorker& db, const Periode& periode);
 /// The payments `r` behind them.
@@ -52,6 +54,8 @@ std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& perio
 
 /// `tva_coll`, `tva_ded`, `net`: negative when the State owes it.
 std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode);
+/// Where these taxes and the accounts may differ, ready to show; empty when they can't.
+std::string ce_que_les_livres_attendent(DatabaseWorker& db, const Periode& periode);
 /// The documents `e` and the expenses `d` behind them.
 documents_comptes::Condition documents_declares(Sens sens, const Periode& periode);
 documents_comptes::Condition documents_en_attente(const Periode& periode);  // of being validated: not declared yet

@@ -56,20 +56,6 @@ Reponse recettes_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois
     return recettes(db, du_mois(d.periode, mois.texte()), d.recherche);
 }
 
-/// Where this page and the accounts may differ.
-std::string ce_que_les_livres_attendent(DatabaseWorker& db, const Periode& periode) {
-    const auto c = indicateurs::documents_en_attente(periode);
-    const auto a_valider = db.fetch_scalar("SELECT COUNT(*) FROM entetes_documents e WHERE " + c.sql, c.valeurs).entier();
-    const auto tickets = tickets_service::non_facturees(db, {periode.debut, periode.fin}).nombre;
-    std::vector<std::string> phrases;
-    if (a_valider)
-        phrases.push_back(tr("Factures et avoirs qui attendent d'être validés, et n'y comptent pas : {n}.", {{"n", a_valider}}));
-    if (tickets)
-        phrases.push_back(
-            tr("Tickets de caisse compris, que les écritures ne prennent qu'une fois facturés : {n}.", {{"n", tickets}}));
-    return joindre(phrases, " ");
-}
-
 Reponse tva(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::tva_par_mois(db, d.periode);
     const double collectee = somme(rows, "tva_coll"), deductible = somme(rows, "tva_ded"), nette = collectee - deductible;
@@ -89,7 +75,7 @@ Reponse tva(DatabaseWorker& db, const Demande& d) {
                          {tr("TVA déductible"), deductible, Donnee::MONTANT},
                          {tr("TVA nette due"), std::max(nette, 0.0), Donnee::MONTANT},
                          {tr("Solde créditeur"), nette < 0 ? Value(-nette) : Value("—"), Donnee::MONTANT}};
-    r.tableau.remarque = ce_que_les_livres_attendent(db, d.periode);
+    r.tableau.remarque = indicateurs::ce_que_les_livres_attendent(db, d.periode);
     return r;
 }
 Reponse taxes_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {

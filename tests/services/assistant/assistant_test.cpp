@@ -79,10 +79,11 @@ TEST_P(ConversationAssistant, chacun_des_articles_nommes_a_sa_ligne) {
 }
 
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
-    for (const auto& [question, cible] : {std::pair{"combien de tva je dois payer ce mois", "rapports_finances#rapport_tva"},
-                                          {"combien vaut mon stock", "rapports_achats#rapport_stock"},
-                                          {"devis en attente", "devis"},
-                                          {"quoi acheter demain", "proposition_commandes"}}) {
+    for (const auto& [question, cible] :
+         {std::pair{"combien de salaires je dois payer ce mois", "rapports_finances#livre_de_paie"},
+          {"balance générale 2024", "balances"},
+          {"devis en attente", "devis"},
+          {"quoi acheter demain", "proposition_commandes"}}) {
         const Reponse reponse = demander(question);
         EXPECT_EQ(reponse.statut, Statut::INDISPONIBLE) << question;
         ASSERT_THAT(reponse.actions, SizeIs(1)) << question;
@@ -90,7 +91,7 @@ TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
     }
     role("GUICHET", {{"assistant", {"LIST"}}});
     connecter("binta", {"GUICHET"});
-    EXPECT_NE(demander("tva du mois").statut, Statut::INDISPONIBLE) << "he may not open it";
+    EXPECT_NE(demander("salaires du mois").statut, Statut::INDISPONIBLE) << "he may not open it";
 }
 
 TEST_P(ConversationAssistant, elle_finit_avec_celui_qui_la_tient) {

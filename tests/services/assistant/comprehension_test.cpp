@@ -112,6 +112,14 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"combien je lui ai vendu de riz", "fiche_article:ventes @A2 @KOMBELO"},  // not to everybody
          {"combien je lui ai vendu hier", "fiche_tiers:activite 2024-05-14/2024-05-14 @KOMBELO"},
          {"le riz, il se vend combien", "fiche_article:prix @A2"}},
+        {{"ventes de février", "ca_periode 2024-02-01/2024-02-29"},
+         {"et le mois d'avant", "ca_periode 2024-01-01/2024-01-31"},
+         {"et le 10", "ca_periode 2024-01-10/2024-01-10"},
+         {"ca du mois dernier", "ca_periode 2024-04-01/2024-04-30"}},
+        {{"facture 12", "piece #FAC-2024-0012"},
+         {"est-elle payée", "piece #FAC-2024-0012"},
+         {"c'est à quel client", "piece:tiers #FAC-2024-0012"}},
+        {{"stock du riz par dépôt", "fiche_article:depots @A2"}, {"et au dépôt central", "fiche_article:depots @DC @A2"}},
         {{"recette de samedi", "resultat:encaisse 2024-05-11/2024-05-11"}, {"tout l'argent de la boutique ça fait combien", "?"}},
     };
     for (const auto& conversation : conversations) {
@@ -254,7 +262,7 @@ TEST_P(Comprehension, des_noms_qui_sont_des_mots) {
           {"ventes de janvier", "ca_periode 2024-01-01/2024-01-31"},
           {"combien doit Fidèle", "fiche_tiers:solde @P2"},
           {"mes clients les plus fidèles", "top_clients"},
-          {"ventes au comptoir", "?"},
+          {"ventes au comptoir", "tickets"},
           {"marge de La Marge", "?"},
           {"stock de crédit", "fiche_article:stock @T3"},
           {"prix d'achat du savon", "fiche_article:achat @A1"},

@@ -160,7 +160,7 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{.intention = "fiche_article", .champ = "achats", .periode = fevrier, .noms = {riz}},
          "Riz — achats de février : 1, pour 500 FCFA HT."},
         {{.intention = "fiche_article", .champ = "achat", .noms = {riz}},
-         "Riz — Dernier prix d'achat : 500 FCFA HT.\nDernier achat le 02/02/2026, chez "},
+         "Riz — Dernier prix d'achat : 500 FCFA HT. Dernier achat le 02/02/2026, chez "},
         {{.intention = "fiche_article", .champ = "mouvements", .periode = fevrier, .noms = {riz}},
          "Riz — mouvements de février : 2 entrés, 2 sortis."},
         {{.intention = "articles_en_stock", .noms = {vivres}}, "Vivres — 2 articles en stock.\n• LAIT — 106\n• RIZ — 95"},
