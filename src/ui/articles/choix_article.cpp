@@ -3,8 +3,10 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
+#include "ui/articles/article_dialog.h"
 #include "ui/articles/recherche_article_dialog.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/outils/base_crud_panel.h"
 #include "utils/langues.h"
 
 using namespace ui;
@@ -25,6 +27,7 @@ public:
                                               abonnement == false ? articles_model::familles_hors_abonnement() : std::string()));
         liste_ = new TbListCtrl(corps_);
         nommer_colonnes();
+        if (abonnement != true && rbac().can("articles", "CREATE")) creer_ = [this](const std::string& t) { return creer(t); };
         presenter(texte, {820, 480}, abonnement == true);
     }
 
@@ -71,6 +74,13 @@ private:
     }
 
     void prendre(std::size_t place) override { choisi = articles_[place]; }
+
+    bool creer(const std::string& texte) {
+        const IssueFiche issue = ouvrir_fiche<ArticleDialog>()(this, db_, {}, {.debut = debut_de_fiche(ARTICLES, texte)});
+        const auto article = issue == IssueFiche::CREEE ? modeles::par_cle(db_, ARTICLES, issue.cle) : std::nullopt;
+        if (article) choisi = recherche_articles::lire(db_, article->texte("code"));
+        return choisi.has_value();
+    }
 
     DatabaseWorker& db_;
     const std::optional<bool> abonnement_;

@@ -43,10 +43,13 @@ void RechercheArticleDialog::presenter(std::string_view texte, const wxSize& tai
 }
 
 void RechercheArticleDialog::chercher() {
-    auto lignes = trouver(std::string(rogner(texte_->valeur())));
+    const std::string texte(rogner(texte_->valeur()));
+    auto lignes = trouver(texte);
     if (!lignes) return;
     const bool vide = lignes->empty();
-    liste_->set_texte_vide(tr(introuvable_));
+    liste_->set_texte_vide(tr(introuvable_), creer_ ? "Nouvel article" : "", [this, texte] {
+        if (creer_(texte)) EndModal(wxID_OK);
+    });
     liste_->repopulate_rows(std::move(*lignes));
     if (vide) return texte_->SetFocus();
     liste_->selectionner(0);

@@ -15,6 +15,8 @@ protected:
     /// What stands in the list, in its order; nothing when there is too little to look for.
     virtual std::optional<std::vector<TbListCtrl::Ligne>> trouver(const std::string& texte) = 0;
     virtual void prendre(std::size_t place) = 0;
+    /// Makes the article that was looked for in vain, and takes it; null where it can't be made.
+    std::function<bool(const std::string& texte)> creer_;
 
     ui::Panel* corps_;
     wxBoxSizer* barre_;  // the text; filters follow it

@@ -277,14 +277,16 @@ void BaseCrudPanel::dire_le_vide(const modeles::Recherche& recherche) {
     dire(tr("Cette liste est vide."));
 }
 
-/// Who has looked for something in vain makes it: he types it once.
-Row BaseCrudPanel::cherche_en_vain() const {
-    const ModelDef& modele = fiches();
-    if (query_.empty() || liste_->GetItemCount() > 0) return {};
+Row debut_de_fiche(const ModelDef& modele, const std::string& cherche) {
+    if (cherche.empty()) return {};
     constexpr std::size_t CODE_BARRES = 8;  // at least
-    const bool scanne = query_.size() >= CODE_BARRES && query_.find_first_not_of("0123456789") == query_.npos;
-    if (scanne && modele.colonne("code_barre")) return {{"code_barre", query_}};
-    return scanne || modele.libelle == modele.code ? Row() : Row{{modele.libelle, query_}};
+    const bool scanne = cherche.size() >= CODE_BARRES && cherche.find_first_not_of("0123456789") == cherche.npos;
+    if (scanne && modele.colonne("code_barre")) return {{"code_barre", cherche}};
+    return scanne || modele.libelle == modele.code ? Row() : Row{{modele.libelle, cherche}};
+}
+
+Row BaseCrudPanel::cherche_en_vain() const {
+    return liste_->GetItemCount() > 0 ? Row() : debut_de_fiche(fiches(), query_);
 }
 
 // Rights and keys ----------------------------------------------------------------------------------------------

@@ -49,6 +49,9 @@ struct ListeDef {
     std::vector<std::string_view> sommes = {};  // columns that add up: the printed list ends with their total
 };
 
+/// What a new record starts with when this text was looked for in vain: it is typed once. A long number is a barcode.
+Row debut_de_fiche(const ModelDef& modele, const std::string& cherche);
+
 class BaseCrudPanel : public ui::Panel,
                       public Rechargeable,
                       public AvecCreation,

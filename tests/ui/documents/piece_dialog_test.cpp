@@ -12,6 +12,7 @@
 #include "services/documents/documents_recus.h"
 #include "services/documents/documents_service.h"
 #include "services/postes/presence.h"
+#include "services/societe/generateur_codes.h"
 #include "services/stock/mouvements_service.h"
 #include "ui/documents/piece_bande.h"
 #include "ui/documents/piece_lignes.h"
@@ -273,6 +274,27 @@ TEST_F(SaisieDePiece, un_debut_de_designation_se_cherche) {
     saisir("palme", "1");
     taper(WXK_RETURN);
     EXPECT_EQ(quantites(facture), "HUILE 2, HUILE 1");
+}
+
+TEST_F(SaisieDePiece, un_article_qui_manque_se_cree_sans_quitter_la_facture) {
+    generateur_codes::proposer_les_codes(db);
+    auto& facture = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    dans_la_modale([this](wxDialog& choix) {
+        dans_la_modale([this](wxDialog&) {
+            // Its name, then what is asked: its price, and how many there are.
+            for (const char* reponse : {"balai", "900", "12"}) {
+                ecrire(reponse);
+                taper(WXK_RETURN);
+            }
+        });
+        presser(choix, "Nouvel article");
+    });
+    scanner("6181100010026");
+    taper(WXK_RETURN);
+    EXPECT_EQ(db.fetch_scalar("SELECT designation FROM lignes_documents WHERE document_numero = ?", {facture.numero()}),
+              Value("balai"));
+    EXPECT_EQ(db.fetch_scalar("SELECT code_barre FROM articles WHERE designation = 'balai'"), Value("6181100010026"));
 }
 
 TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
