@@ -111,12 +111,13 @@ struct Index {
         for (const auto& groupe : aide_index::sommaire().synonymes) {
             std::vector<std::string> debuts;
             for (const std::string& expression : groupe) {
-                const Mots lus = mots_pleins(expression);
+                Mots lus = mots_pleins(expression);
                 if (lus.empty()) continue;
                 mots.insert(lus.begin(), lus.end());
                 plus_longue = std::max(plus_longue, lus.size());
-                debuts.push_back(" " + joindre(au_singulier(lus), " ") + (lus.back().size() < 4 ? " " : ""));
                 groupes[au_singulier(lus)].insert(synonymes.size());
+                lus.back() = francais::singulier(lus.back());  // what follows it may be a plural
+                debuts.push_back(" " + joindre(lus, " ") + (lus.back().size() < 4 ? " " : ""));
             }
             synonymes.push_back(std::move(debuts));
         }
@@ -202,8 +203,20 @@ Mots lire(std::string_view texte) {
     return mots;
 }
 
+bool dit_le_geste(const std::vector<Notion>& expression, const std::vector<Notion>& demandees) {
+    return std::ranges::any_of(expression, [&](const Notion& sienne) {
+        return sienne.geste && std::ranges::any_of(demandees, [&](const Notion& notion) { return notion.veut_dire(sienne) > 0; });
+    });
+}
+/// « Supprimer un client », to who asks how to add one.
+bool autre_geste(const std::vector<Notion>& expression, const std::vector<Notion>& demandees) {
+    return std::ranges::any_of(expression, &Notion::geste) && std::ranges::any_of(demandees, &Notion::geste) &&
+           !dit_le_geste(expression, demandees);
+}
+
 /// A title or a keyword of which only a part is asked says little.
 double ensemble(const std::vector<Notion>& expression, const std::vector<Notion>& demandees) {
+    if (autre_geste(expression, demandees)) return 0;
     double poids = 0, dite = 0, entiere = 0;
     for (const Notion& sienne : expression) {
         double note = 0;
@@ -218,20 +231,28 @@ double ensemble(const std::vector<Notion>& expression, const std::vector<Notion>
 /// The first paragraph tells what the title of its topic says; the others have their own.
 void choisir_le_paragraphe(const Page& page, const std::vector<Notion>& demandees, Trouvee& t) {
     std::map<const Passage*, double> entieres;
+    std::set<const Passage*> a_part;  // « Corriger un bulletin », to who asks how to make one
     for (const auto& [expression, passage] : page.expressions) {
+        if (passage && std::ranges::any_of(expression, &Notion::geste) && !dit_le_geste(expression, demandees))
+            a_part.insert(passage);
         const double entiere = expression.size() > 1 ? 4 : passage ? 1 : 2;  // one word chooses a topic, less a paragraph
         entieres[passage] = std::max(entieres[passage], entiere * ensemble(expression, demandees));
     }
-    double meilleur = -1;
+    double meilleur = -1, choisi = -1;
     for (const auto& p : page.paragraphes) {
         const std::string& titre = p.passage->sous_titre.empty() ? page.titre : p.titre;
-        double note = entieres[p.passage];
-        for (const Notion& notion : demandees)
-            note += notion.rarete * notion.valoir([&](const std::string& m) {
+        double note = entieres[p.passage], du_titre = 0;
+        for (const Notion& notion : demandees) {
+            const double ici = notion.rarete * notion.valoir([&](const std::string& m) {
                 return dit(titre, m) ? 3 : dit(p.texte, m) ? 1 : 0;
             });
-        if (note > meilleur) {
-            meilleur = note;
+            note += ici;
+            du_titre += ici > notion.rarete ? ici - notion.rarete : 0;
+        }
+        meilleur = std::max(meilleur, note);
+        if (a_part.contains(p.passage)) note -= du_titre;
+        if (note > choisi) {
+            choisi = note;
             t.passage = p.passage;
         }
     }

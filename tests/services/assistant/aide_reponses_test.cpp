@@ -73,6 +73,17 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
     }
 }
 
+TEST(AideReponses, le_paragraphe_est_celui_du_geste) {
+    for (const auto& [question, titre] : {std::pair{"ajouter un client", "Ajouter un client"},
+                                          {"supprimer un client", "Supprimer un client"},
+                                          {"comment créer un article", "Les articles"},
+                                          {"comment faire un bulletin de paie", "Préparer les salaires du mois"},
+                                          {"corriger un bulletin", "Corriger un bulletin payé"},
+                                          {"clôturer l'année comptable", "Clôturer l'année"},
+                                          {"empêcher la vendeuse de voir les marges", "Cacher les prix d'achat"}})
+        EXPECT_THAT(aide_reponses::repondre(question).value().texte, StartsWith(titre)) << question;
+}
+
 TEST(AideReponses, une_page_qui_ne_parle_pas_du_sujet_se_propose_seulement) {
     for (const char* question : {"pourquoi Kombelo est bloqué", "le ciment ne marche pas", "mot de passe de la banque"}) {
         const auto r = aide_reponses::repondre(question);
