@@ -179,7 +179,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         const auto manuel = choisit_un_nom(retour) ? std::nullopt : chercher_dans_le_manuel(question, contexte);
         const bool sur = manuel && manuel->statut == Statut::OK;
         // What is no word of figures may be one of the manual, which has been asked about all of them.
-        bool sur_l_usage = manuel && (comprise.raconte || (!comprise.chiffres && sur && retour.statut == Statut::ABSENT));
+        bool sur_l_usage = manuel && ((comprise.raconte && (sur || !comprise.nomme)) ||
+                                      (!comprise.chiffres && sur && retour.statut == Statut::ABSENT));
         if (!sur_l_usage && !choisit_un_nom(retour))
             if (const auto ecran = ecrans::ou_le_voir(db, question)) return *ecran;
         sur_l_usage = sur_l_usage || (manuel && (comprise.hors_sujet || (!comprise.chiffres && manuel->score >= TOUT)));

@@ -56,6 +56,7 @@ public:
             Comprise comprise = {.retour = dire_pourquoi(),
                                  .hors_sujet = hors_sujet(),
                                  .raconte = question_.raconte(),
+                                 .nomme = !question_.mentions().empty(),
                                  .chiffres = demande_un_chiffre()};
             comprise.retour.contexte.nommes = nommes();
             if (sans_savoir_de_qui()) comprise.retour.contexte.a_completer = texte_;

@@ -21,6 +21,7 @@ struct Comprise {
     std::size_t autres = 0;   // how many more of them there are
     bool hors_sujet = false;  // nothing in it is about figures: the manual may know
     bool raconte = false;     // it has words that are neither names nor of figures
+    bool nomme = false;       // it names somebody or something of the base
     bool chiffres = false;    // it asks how much, of when, of whom
 };
 

@@ -46,6 +46,7 @@ const Outil* trouver(std::string_view id) {
         {"fiche_article", {"articles"}, {}, fiche_article},
         {"articles_en_stock", {"articles"}, M::STOCK, articles_en_stock},
         {"valeur_stock", {"articles"}, M::STOCK, valeur_stock},
+        {"effectif", {}, {}, effectif},
         {"piece", {"entetes_documents"}, M::FACTURATION, piece},
         {"factures", {"entetes_documents"}, M::FACTURATION, factures},
     };

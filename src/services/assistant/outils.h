@@ -13,12 +13,13 @@
 //                     or not
 // dettes, dettes_echues, dettes_a_venir
 //                     the same; noms: FOURNISSEUR
-// ca_periode          periode; champ: "par_jour", "meilleurs_jours"
+// ca_periode          periode; champ: "par_jour", "meilleurs_jours", "meilleurs_mois", "moins_bons_mois"
 // resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse", "tva", "par_mode", with MODE
 // depenses            periode; noms: CATEGORIE
 // alertes_stock
 // lots_peremption     horizon_jours; noms: ARTICLE, for all its lots
-// valeur_stock        noms: ARTICLE or FAMILLE
+// valeur_stock        noms: ARTICLE or FAMILLE, DEPOT
+// effectif            champ: "clients", "fournisseurs", "articles", "employes"
 // solde_caisse
 // portefeuilles       noms: MODE
 // payeurs, tickets    periode
@@ -28,7 +29,7 @@
 // fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "tarifs"; "" for both; "code";
 //                     "ventes", with periode, mesure and CLIENT;
 //                     "achat", the last one; "achats" and "mouvements", with periode; "derniere_vente"
-// articles_en_stock   noms: DEPOT, FAMILLE
+// articles_en_stock   noms: DEPOT, FAMILLE; champ: "epuises", those of which nothing is left
 // piece               numero; noms: CLIENT, whose it should be; champ: "tiers", whose it is
 // factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats", "plus_de",
 // "moins_de", "montant",

@@ -13,6 +13,7 @@
 #include "services/reglements/tresorerie_service.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/affichage.h"
+#include "utils/mois.h"
 
 namespace assistant::outils {
 
@@ -75,7 +76,31 @@ static Reponse ventes_par_jour(const Appel& a) {
     return r;
 }
 
+/// The best ones first, or the worst. A month without a sale isn't there.
+static Reponse mois_classes(const Appel& a) {
+    const bool meilleurs = a.demande.champ == "meilleurs_mois";
+    auto rows = indicateurs::resultat_par_mois(a.db, a.periode);
+    const std::string en_cours = a.jour.texte().substr(0, 7);  // it isn't the worst because it has just begun
+    std::erase_if(rows, [&](const Row& row) { return row.reel("ventes") == 0 || (!meilleurs && row.texte("mois") == en_cours); });
+    std::ranges::stable_sort(rows, [&](const Row& x, const Row& y) {
+        return meilleurs ? x.reel("ventes") > y.reel("ventes") : x.reel("ventes") < y.reel("ventes");
+    });
+    Reponse r = en_tableau(a, a_traduire("Ventes TTC par mois"), {"mois", "ventes"}, rows);
+    r.source = tr("Rapports — Ventes");
+    r.rien = rows.empty();
+    r.texte = rows.empty() ? tr("Aucune vente sur cette période.")
+              : meilleurs  ? tr("Meilleurs mois {periode} :", {{"periode", a.de_periode()}})
+                           : tr("Plus petits mois {periode} :", {{"periode", a.de_periode()}});
+    constexpr std::size_t DITS = 3;
+    for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i) {
+        const Date mois = Date::lire(rows[i].texte("mois") + "-01").value();
+        r.texte += "\n• " + libelle_mois(mois.annee, mois.mois) + " — " + argent(rows[i].reel("ventes")) + " TTC";
+    }
+    return r;
+}
+
 Reponse ca_periode(const Appel& a) {
+    if (a.demande.champ.ends_with("_mois")) return mois_classes(a);
     if (!a.demande.champ.empty()) return ventes_par_jour(a);
     const double ventes = indicateurs::totaux_periode(a.db, a.periode).ventes;
     Reponse r = chiffre(a, tr("Ventes {periode} : {montant} TTC.", {{"periode", a.de_periode()}, {"montant", argent(ventes)}}),

@@ -63,6 +63,7 @@ Reponse alertes_stock(const Appel& a);
 Reponse lots_peremption(const Appel& a);
 Reponse articles_en_stock(const Appel& a);
 Reponse valeur_stock(const Appel& a);
+Reponse effectif(const Appel& a);
 
 Reponse fiche_tiers(const Appel& a);
 Reponse fiche_article(const Appel& a);

@@ -307,6 +307,10 @@ Reponse prix_achat(const Appel& a, const Entite& article) {
         r.texte += " " + tr("Dernier achat le {date}, chez {fournisseur}.",
                             {{"date", fmt_date(dernier->texte("date_document").substr(0, 10))},
                              {"fournisseur", (*dernier)["tiers_nom"]}});
+    if (const double moyen =
+            a.db.fetch_scalar("SELECT prix_moyen_pondere FROM view_stock_articles WHERE code_article = ?", {article.code}).reel();
+        moyen > 0)
+        r.texte += " " + tr("Coût moyen en stock : {ht} HT.", {{"ht", argent(moyen)}});
     r.source = tr("Fiche article — Prix");
     r.periode = a.situation();
     return r;

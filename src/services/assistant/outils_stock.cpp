@@ -96,7 +96,18 @@ Reponse valeur_stock(const Appel& a) {
     Reponse r;
     if (!peut_voir_couts()) return refuser();
     if (depots_restreints(a, r)) return r;
-    const Entite *article = a.demande.nom(Entite::ARTICLE), *famille = a.demande.nom(Entite::FAMILLE);
+    const Entite *article = a.demande.nom(Entite::ARTICLE), *famille = a.demande.nom(Entite::FAMILLE),
+                 *depot = a.demande.nom(Entite::DEPOT);
+    if (depot) {
+        const double valeur =
+            a.db.fetch_scalar("SELECT SUM(valeur_stock) FROM view_stock_par_depot WHERE code_depot = ?", {depot->code}).reel();
+        r = repondre(depot->libelle + " — " +
+                     tr("Valeur du stock : {montant} HT, au coût moyen.", {{"montant", affichage::argent(valeur)}}));
+        r.source = tr("Articles & Stock");
+        r.periode = a.situation();
+        r.perimetre = depot->libelle;
+        return r;
+    }
     auto rows = indicateurs::etat_stock(a.db, {.famille = famille ? famille->libelle : ""});
     if (article) std::erase_if(rows, [&](const Row& row) { return row.texte("code_article") != article->code; });
     const Entite* lui = article ? article : famille;
@@ -108,14 +119,38 @@ Reponse valeur_stock(const Appel& a) {
     return r;
 }
 
+/// How many records of a kind are in use.
+Reponse effectif(const Appel& a) {
+    struct Genre {
+        Ressource droit;
+        const char *condition, *un, *plusieurs, *ecran;
+    };
+    static const std::map<std::string, Genre> GENRES = {
+        {"clients", {"clients", "est_actif = 1", a_traduire("1 client."), a_traduire("{n} clients."), "clients"}},
+        {"fournisseurs",
+         {"fournisseurs", "est_actif = 1", a_traduire("1 fournisseur."), a_traduire("{n} fournisseurs."), "fournisseurs"}},
+        {"articles", {"articles", "est_actif = 1", a_traduire("1 article."), a_traduire("{n} articles."), "stock"}},
+        {"employes", {"employes", "est_actif = 1", a_traduire("1 employé."), a_traduire("{n} employés."), "employes"}}};
+    const Genre& genre = GENRES.at(a.demande.champ);
+    if (!rbac().can(genre.droit, "LIST")) return refuser();
+    const auto n =
+        a.db.fetch_scalar("SELECT COUNT(*) FROM " + a.demande.champ + " WHERE " + std::string(genre.condition)).entier();
+    Reponse r = repondre(tr(selon(n, genre.un, genre.plusieurs), {{"n", affichage::entier(double(n))}}));
+    r.periode = a.situation();
+    if (const auto ecran = ecrans::ouvrir(a.db, genre.ecran)) r.actions.push_back(*ecran);
+    return r;
+}
+
 /// What there is in a depot, or of a family.
 Reponse articles_en_stock(const Appel& a) {
     const Entite *depot = a.demande.nom(Entite::DEPOT), *famille = a.demande.nom(Entite::FAMILLE);
     const auto permis = depots_autorises(a.db);
     if (depot && permis && !permis->contains(depot->code)) return refuser();
+    const bool epuises = a.demande.champ == "epuises";
     std::string sql =
         "SELECT a.code, a.designation, s.code_depot, s.stock_reel, s.stock_disponible FROM view_stock_par_depot s"
-        " JOIN articles a ON a.code = s.code_article WHERE s.stock_reel <> 0";
+        " JOIN articles a ON a.code = s.code_article WHERE " +
+        std::string(epuises ? "s.stock_reel <= 0" : "s.stock_reel <> 0");
     Params valeurs;
     if (depot) sql += " AND s.code_depot = ?", valeurs.push_back(depot->code);
     if (famille) sql += " AND a.famille_code = ?", valeurs.push_back(famille->code);
@@ -133,10 +168,15 @@ Reponse articles_en_stock(const Appel& a) {
     r.source = tr("Articles & Stock");
     r.periode = a.situation();
     r.perimetre = depot && famille ? famille->libelle + " — " + depot->libelle : (depot ? depot : famille)->libelle;
-    r.texte = r.perimetre + " — " +
-              (rows.empty() ? tr("rien en stock.")
-                            : tr(selon(std::ssize(rows), a_traduire("1 article en stock."), a_traduire("{n} articles en stock.")),
-                                 {{"n", affichage::entier(double(rows.size()))}}));
+    r.texte =
+        r.perimetre + " — " +
+        (epuises
+             ? tr(rows.empty() ? a_traduire("aucun article épuisé.")
+                               : selon(std::ssize(rows), a_traduire("1 article épuisé."), a_traduire("{n} articles épuisés.")),
+                  {{"n", affichage::entier(double(rows.size()))}})
+         : rows.empty() ? tr("rien en stock.")
+                        : tr(selon(std::ssize(rows), a_traduire("1 article en stock."), a_traduire("{n} articles en stock.")),
+                             {{"n", affichage::entier(double(rows.size()))}}));
     dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("stock_reel")); });
     return r;
 }

@@ -111,6 +111,8 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         db.fetch_scalar("SELECT numero FROM entetes_documents WHERE date_document LIKE '2026-01-10%'").texte();
 
     using indicateurs::Tri;
+    const std::string code_depot = db.fetch_scalar("SELECT MIN(code) FROM depots").texte();
+    const Entite depot = nomme(Entite::DEPOT, "depots", code_depot, "Dépôt");
     const std::pair<Demande, const char*> CAS[] = {
         {{"ca_periode", "", fevrier}, "Ventes de février : 4 050 FCFA TTC.\nFactures et tickets de caisse"},
         {{"ca_periode"}, "Mars 2026 : rien pour l'instant.\nVentes de février : 4 050 FCFA TTC."},
@@ -169,6 +171,21 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{.intention = "factures", .champ = "plus_de", .n = 5000}, "Factures de plus de 5 000 FCFA : 1, pour 5 050 FCFA TTC."},
         {{.intention = "factures", .champ = "BROUILLON"}, "Factures en brouillon : aucune."},
         {{.intention = "piece", .numero = facture}, "reste à payer"},
+        {{.intention = "piece", .champ = "tiers", .numero = facture}, " : Binta, "},
+        {{.intention = "factures", .champ = "premiere"}, "du 10/01/2026 : Binta"},
+        {{.intention = "factures", .champ = "dernier_achat"}, "du 02/02/2026 : "},
+        {{.intention = "fiche_tiers", .champ = "dernier_paiement", .noms = {binta}}, "Binta — aucun paiement."},
+        {{.intention = "fiche_article", .champ = "code", .noms = {riz}}, "Riz — Code : RIZ."},
+        {{.intention = "lots_peremption", .noms = {riz}}, "Riz — aucun lot en stock n'a de péremption à venir."},
+        {{"tickets", "", fevrier}, "Ventes à la caisse de février : 400 FCFA TTC, 1 ticket."},
+        {{"top_fournisseurs", "", fevrier}, "Achats de février, par fournisseur :\n1. "},
+        {{"resultat", "tva", fevrier}, "TVA de février : 0 FCFA collectés, 0 FCFA déductibles."},
+        {{"ca_periode", "meilleurs_mois", annee}, "Meilleurs mois de l'année 2026 :\n• Janvier 2026 — "},
+        {{"ca_periode", "moins_bons_mois", annee}, "Plus petits mois de l'année 2026 :\n• Février 2026 — "},
+        {{.intention = "valeur_stock", .noms = {riz}}, "Riz — Valeur du stock : "},
+        {{.intention = "articles_en_stock", .champ = "epuises", .noms = {depot}}, " — aucun article épuisé."},
+        {{.intention = "valeur_stock", .noms = {depot}}, " — Valeur du stock : "},
+        {{"effectif", "fournisseurs"}, "fournisseur"},
         {{"inconnu"}, "Cette demande n'est pas encore disponible."},
     };
     for (const auto& [demande, attendu] : CAS)
