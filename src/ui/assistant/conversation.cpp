@@ -14,9 +14,42 @@ using ui::C;
 
 namespace {
 
+constexpr wchar_t VERS_LA_GAUCHE = 0x200F;  // a mark before a sign, which turns a bracket too
+constexpr char32_t COLLE = 0x2060;          // between what stands together, and is laid out apart
+
+bool est_chiffre(char32_t c) {
+    return c >= '0' && c <= '9';
+}
+
+/// The full stop of « Cimenterie de l'Ouest. » belongs to the Arabic sentence that it ends, and not to the name.
+std::string detacher_les_signes(std::string_view texte) {
+    using namespace sens_lecture;
+    constexpr std::u32string_view OUVRANTS = U"(«", FERMANTS = U".,:;!?)»…";
+    const std::u32string lu = en_points(texte);
+    const auto lettre = [](char32_t c) { return sens(c) != SANS; };
+    if (std::ranges::none_of(lu, [](char32_t c) { return sens(c) == DE_DROITE; })) return std::string(texte);
+    std::u32string ecrit;
+    for (std::size_t i = 0; i < lu.size(); ++i) {
+        const auto ici = lu.begin() + static_cast<std::ptrdiff_t>(i);
+        const auto avant = std::find_if(std::reverse_iterator(ici), lu.rend(), lettre);
+        const auto apres = std::find_if(ici, lu.end(), lettre);
+        const bool ferme = FERMANTS.find(lu[i]) != FERMANTS.npos && i > 0 && sens(lu[i - 1]) == DE_GAUCHE &&
+                           (apres == lu.end() || sens(*apres) == DE_DROITE);
+        const bool ouvre = OUVRANTS.find(lu[i]) != OUVRANTS.npos && apres == ici + 1 && sens(*apres) == DE_GAUCHE &&
+                           (avant == lu.rend() || sens(*avant) == DE_DROITE || (est_chiffre(*avant) && est_chiffre(*apres)));
+        if (ferme) ecrit += COLLE;
+        if (ferme || ouvre) ecrit += char32_t(VERS_LA_GAUCHE);
+        ecrit += lu[i];
+        if (ouvre) ecrit += COLLE;
+    }
+    return en_utf8(ecrit);
+}
+
 /// <coupe> is where a line may end: the toolkit knows no such place but blanks, and Chinese has none.
 std::string html(std::string_view texte) {
-    return joindre(vn_theme::en_morceaux(remplacer(remplacer(texte, "&", "&amp;"), "<", "&lt;")), "<coupe>");
+    const std::string lu = langues::est_rtl() ? detacher_les_signes(texte) : std::string(texte);
+    return remplacer(joindre(vn_theme::en_morceaux(remplacer(remplacer(lu, "&", "&amp;"), "<", "&lt;")), "<coupe>"),
+                     en_utf8(std::u32string(1, COLLE)), "<colle>");
 }
 std::string en_couleur(const wxColour& couleur, const std::string& contenu, const char* taille = "") {
     return "<font color=\"" + en_utf8(couleur.GetAsString(wxC2S_HTML_SYNTAX)) + "\"" + taille + ">" + contenu + "</font>";
@@ -25,6 +58,9 @@ std::string en_couleur(const wxColour& couleur, const std::string& contenu, cons
 std::string en_ligne(const std::string& contenu) {
     return "<ligne>" + contenu + "</ligne>";
 }
+
+/// <part>: what stands before it is read before what follows, whatever way each of them goes.
+struct Frontiere : wxHtmlCell {};
 
 /// A paragraph. The toolkit lays its words out one after the other, from right to left in a window that is read so: those that
 /// are read from left to right stand there in the wrong order.
@@ -38,19 +74,26 @@ public:
         wxHtmlContainerCell::Layout(w);
         if (!blanc_) return;
         Mots suite;
+        bool mixte = false;  // else its last sign ends a sentence of the left
         for (wxHtmlCell* mot = GetFirstChild(); mot; mot = mot->GetNext()) {
+            if (dynamic_cast<Frontiere*>(mot)) ranger(suite, true);
             if (mot->GetWidth() == 0) continue;  // a colour, a link
             const bool a_la_ligne = !suite.empty() && mot->GetPosX() <= suite.back()->GetPosX();
             const bool de_droite = sens(mot) == sens_lecture::DE_DROITE;
+            mixte |= de_droite;
             if (a_la_ligne || de_droite) ranger(suite, !a_la_ligne);
             if (!de_droite) suite.push_back(mot);
         }
-        ranger(suite, false);
+        ranger(suite, mixte);
     }
 
 private:
     using Mots = std::vector<wxHtmlCell*>;
 
+    static bool a_des_lettres(const wxHtmlCell* mot) {
+        const wxString texte = mot->ConvertToText(nullptr);
+        return std::ranges::any_of(texte, [](wxUniChar c) { return wxIsalpha(c); });
+    }
     static sens_lecture::Sens sens(const wxHtmlCell* mot) { return sens_lecture::sens(en_utf8(mot->ConvertToText(nullptr))); }
 
     /// Signs before a row of such words, and between it and what follows, belong to the text around it.
@@ -59,14 +102,19 @@ private:
         auto fin = suite.end();
         while (suivie && fin != premier && sens(fin[-1]) != sens_lecture::DE_GAUCHE) --fin;
         for (auto signe = suite.begin(); signe != premier; ++signe) retourner({*signe});
-        if (premier != fin) retourner({premier, fin});
+        // Figures alone follow one another as the words around them do: « 31/10/2025 (25 … »
+        if (std::none_of(premier, fin, a_des_lettres))
+            for (auto nombre = premier; nombre != fin; ++nombre) retourner({*nombre});
+        else if (premier != fin)
+            retourner({premier, fin});
         for (auto signe = fin; signe != suite.end(); ++signe) retourner({*signe});
         suite.clear();
     }
     /// The blank after the last word of a row of them goes to its other end.
     void retourner(const Mots& suite) const {
         const int bords = suite.front()->GetPosX() + suite.back()->GetPosX() + suite.back()->GetWidth();
-        const int recul = suite.back()->ConvertToText(nullptr).EndsWith(L" ") ? blanc_ : 0;
+        const wxString dernier = suite.back()->ConvertToText(nullptr);
+        const int recul = dernier.EndsWith(L" ") && !dernier.StartsWith(wxString(VERS_LA_GAUCHE)) ? blanc_ : 0;
         for (wxHtmlCell* mot : suite) mot->SetPos(bords - mot->GetPosX() - mot->GetWidth() - recul, mot->GetPosY());
     }
 
@@ -101,11 +149,16 @@ struct Coupe : wxHtmlCell {
 };
 
 /// <bulle> holds a question, <ligne> a line of an answer: lines of the toolkit's own would touch one another. See `html` for
-/// <coupe>.
+/// <coupe> and <colle>.
 class Balises : public wxHtmlWinTagHandler {
 public:
-    wxString GetSupportedTags() override { return L"BULLE,LIGNE,COUPE"; }
+    wxString GetSupportedTags() override { return L"BULLE,LIGNE,COUPE,COLLE,PART"; }
     bool HandleTag(const wxHtmlTag& tag) override {
+        if (tag.GetName() == L"COLLE") return false;  // the word ends there
+        if (tag.GetName() == L"PART") {
+            m_WParser->GetContainer()->InsertCell(new Frontiere);
+            return false;
+        }
         if (tag.GetName() == L"COUPE") {
             m_WParser->GetContainer()->InsertCell(new Coupe);
             return false;
@@ -170,11 +223,13 @@ void Conversation::ajouter_reponse(const std::string& texte, const std::vector<s
     for (const std::string& ligne : decouper(texte, "\n")) {
         const std::string dite = html(ligne);
         page_ += premiere ? en_ligne(en_couleur(C::ACCENT, "<b>" + html(tr("{nom} :", {{"nom", NOM_ASSISTANT}})) + "</b> ") +
-                                     (en_avant ? "<b>" + dite + "</b>" : dite))
+                                     "<part>" + (en_avant ? "<b>" + dite + "</b>" : dite))
                           : en_ligne(dite);
         premiere = false;
     }
-    if (!details.empty()) page_ += en_ligne(en_couleur(C::TEXT2, html(joindre(details, " · ")), " size=\"-1\""));
+    std::vector<std::string> parties;
+    for (const std::string& detail : details) parties.push_back(html(detail));
+    if (!details.empty()) page_ += en_ligne(en_couleur(C::TEXT2, joindre(parties, " · <part>"), " size=\"-1\""));
     montrer();
 }
 

@@ -94,7 +94,30 @@ static void corriger_les_fichiers() {
     };
 }
 
+static void diriger(GtkWidget* widget, void* sens) {
+    gtk_widget_set_direction(widget, *static_cast<GtkTextDirection*>(sens));
+    if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), diriger, sens);
+    if (GtkWidget* menu = GTK_IS_MENU_ITEM(widget) ? gtk_menu_item_get_submenu(GTK_MENU_ITEM(widget)) : nullptr)
+        diriger(menu, sens);
+}
+
+/// The list that falls from a field is a window of its own, and goes its way.
+static void orienter_les_choix() {
+    static const auto montrer = GTK_WIDGET_CLASS(g_type_class_ref(GTK_TYPE_COMBO_BOX))->map;
+    const auto orienter_le_choix = +[](GtkWidget* champ) {
+        montrer(champ);
+        GtkTextDirection sens = gtk_widget_get_direction(champ);
+        AtkObject* liste = gtk_combo_box_get_popup_accessible(GTK_COMBO_BOX(champ));
+        GtkWidget* widget = liste && GTK_IS_ACCESSIBLE(liste) ? gtk_accessible_get_widget(GTK_ACCESSIBLE(liste)) : nullptr;
+        if (widget) diriger(gtk_widget_get_toplevel(widget), &sens);
+    };
+    for (const GType type : {GTK_TYPE_COMBO_BOX, GTK_TYPE_COMBO_BOX_TEXT})
+        GTK_WIDGET_CLASS(g_type_class_ref(type))->map = orienter_le_choix;
+}
+
 void installer_apparence() {
+    gtk_widget_set_default_direction(GTK_TEXT_DIR_LTR);  // whatever the desktop's language; windows say their own
+    orienter_les_choix();
     traduire_gtk();
     corriger_les_fichiers();
     // What the program sets wins over the desktop's settings, except over this variable.
@@ -154,13 +177,6 @@ void retrait(wxWindow* champ, int pixels) {
 static void fermer_au_clavier(GtkWidget* widget, void*) {
     if (GTK_IS_TOGGLE_BUTTON(widget)) gtk_widget_set_can_focus(widget, FALSE);
     if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), fermer_au_clavier, nullptr);
-}
-
-static void diriger(GtkWidget* widget, void* sens) {
-    gtk_widget_set_direction(widget, *static_cast<GtkTextDirection*>(sens));
-    if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), diriger, sens);
-    if (GtkWidget* menu = GTK_IS_MENU_ITEM(widget) ? gtk_menu_item_get_submenu(GTK_MENU_ITEM(widget)) : nullptr)
-        diriger(menu, sens);
 }
 
 void orienter(wxWindow* widget) {

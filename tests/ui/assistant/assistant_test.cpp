@@ -111,7 +111,7 @@ TEST_F(Nilo, repond_par_une_phrase_et_ouvre_les_listes_a_cote) {
 
 TEST_F(Nilo, ouvre_le_rapport_qui_a_la_reponse) {
     MainFrame& fenetre = ouvrir();
-    EXPECT_THAT(repond(fenetre, "la tva du mois"), HasSubstr("Rapports Finances ▸ Récap. TVA"));
+    EXPECT_THAT(repond(fenetre, "les impôts du mois"), HasSubstr("Rapports Finances ▸ Récap. TVA"));
     auto* bouton = premier<ui::Button>(*premier<ecran::ZoneDefilante>(*fenetre.assistant().panneau()));
     wxCommandEvent clic(wxEVT_BUTTON, bouton->GetId());
     bouton->ProcessWindowEvent(clic);
