@@ -76,18 +76,17 @@ private:
     /// From when its period is counted: « et le mois d'avant », « et le 10 », after the figures of June, are those of May and of
     /// the 10th of June.
     Date repere() const {
-        const auto avant =
-            contexte_.derniere && contexte_.derniere->periode ? Date::lire(contexte_.derniere->periode->debut) : std::nullopt;
-        if (!avant || Date::lire(contexte_.derniere->periode->fin).value_or(jour_) > avant->fin_de_mois()) return jour_;
+        if (!contexte_.derniere || !contexte_.derniere->periode || question_.mots().empty()) return jour_;
+        const auto debut = Date::lire(contexte_.derniere->periode->debut), fin = Date::lire(contexte_.derniere->periode->fin);
+        if (!debut || !fin || *fin > debut->fin_de_mois()) return jour_;
         const auto& mots = question_.mots();
-        const auto dit = [&](const char* role) {
-            return std::ranges::any_of(mots, [&](const std::string& mot) { return joue(mot, role); });
-        };
-        if (dit("relatif") && std::ranges::count(mots, "mois"))
-            return std::min(jour_, Date{avant->annee, avant->mois}.fin_de_mois());
-        const bool jour_seul = mots.size() > 1 && mots.size() <= 3 && joue(mots.front(), "suite") &&
+        const Date du_mois = std::min(jour_, debut->fin_de_mois());
+        const bool suite = joue(mots.front(), "suite"), mois_entier = debut->jour == 1 && *fin == du_mois;
+        const bool relatif = std::ranges::any_of(mots, [](const std::string& mot) { return joue(mot, "relatif"); });
+        if (suite && relatif && mois_entier && std::ranges::count(mots, "mois")) return du_mois;
+        const bool jour_seul = suite && mots.size() > 1 && mots.size() <= 3 &&
                                std::ranges::all_of(mots.back(), [](unsigned char c) { return std::isdigit(c); });
-        return jour_seul ? std::min(jour_, avant->fin_de_mois()) : jour_;
+        return jour_seul ? du_mois : jour_;
     }
 
     /// Every way to take the names: « soleil » may be a client or an oil.
