@@ -279,8 +279,8 @@ std::vector<Preparee> preparer_tous(DatabaseWorker& db, const std::vector<DuClie
 
 }  // namespace
 
-std::vector<std::string> facturer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code,
-                                  const std::string& objet, std::vector<std::string>* constat) {
+std::vector<Preparee> preparer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code,
+                               const std::string& objet) {
     poste_de_vente::exiger_module(db);
     if (auto motif = modules_optionnels::motif_module_ferme(db, Module::FACTURATION); !motif.empty())
         throw ErreurMetier::module_ferme(motif);
@@ -304,6 +304,13 @@ std::vector<std::string> facturer(DatabaseWorker& db, const std::vector<std::int
                         : facture.tickets.size() == 1
                             ? tr("Ticket de caisse {numero}", {{"numero", lire(db, facture.tickets.front())["numero"]}})
                             : tr("Ventes au comptoir ({n} tickets)", {{"n", facture.tickets.size()}});
+    return factures;
+}
+
+std::vector<std::string> facturer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code,
+                                  const std::string& objet, std::vector<std::string>* constat) {
+    const Acte acte("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
+    const std::vector<Preparee> factures = preparer(db, tickets, client_code, objet);
     std::vector<std::string> oublie;
     db.bloc_repris([&] {
         (constat ? *constat : oublie).clear();

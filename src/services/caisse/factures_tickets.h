@@ -37,6 +37,9 @@ Row destinataire(DatabaseWorker& db, std::string_view client_code);
 void exiger(DatabaseWorker& db, std::string_view client_code, double total);
 /// Reserves the numbers, once nothing of this is refused: those of the year of `jour`, today when empty. Outside any block.
 Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts, const std::string& jour = {});
+/// One for each client and day of these tickets, with what `facturer` asks first.
+std::vector<Preparee> preparer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code,
+                               const std::string& objet = {});
 /// Refuses tickets that were cancelled or invoiced meanwhile.
 void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord = {});
 

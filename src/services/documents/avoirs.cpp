@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/articles_model.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
@@ -102,7 +103,7 @@ std::vector<LigneDocument> par_les_bons(DatabaseWorker& db, const LigneDocument&
 /// What the tickets of an invoice took out of the stock, and did not come back yet.
 class AuComptoir {
 public:
-    AuComptoir(DatabaseWorker& db, const Row& facture) : db_(db) {
+    AuComptoir(DatabaseWorker& db, const Row& facture, const std::vector<LigneDocument>& vendues) : db_(db) {
         if (facture.vrai("impact_stock")) return;
         for (const Row& ticket :
              db.fetch_all("SELECT numero FROM tickets_pos WHERE facture_numero = ? ORDER BY id", {facture["numero"]}))
@@ -113,6 +114,7 @@ public:
                 (connue == sorties_.end() ? sorties_.emplace_back(sortie) : *connue).quantite += s.reel("quantite");
             }
         if (sorties_.empty()) return;
+        composer(vendues);
         for (const Row& r : db.fetch_all("SELECT l.article_code, l.lot_numero, l.quantite_commandee, l.coefficient_stock FROM"
                                          " entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero"
                                          " WHERE e.document_origine_numero = ? AND e.type_document = 'RETOUR_VENTE'"
@@ -127,8 +129,7 @@ public:
         LigneDocument ligne = vendue;
         ligne.reduire(quantite * vendue.coefficient_stock);
         ligne.composants.emplace();
-        for (const auto& besoin :
-             articles_composes_service::lignes_composants(db_, vendue.article_code, quantite * vendue.coefficient_stock)) {
+        for (const auto& besoin : besoins(vendue.article_code, quantite * vendue.coefficient_stock)) {
             LigneDocument composant;
             composant.article_code = composant.reference = besoin.code;
             composant.designation = articles_composes_service::PREFIXE_COMPOSANT + besoin.designation;
@@ -146,6 +147,37 @@ private:
 
         bool meme_lot(const Sortie& s) const { return article == s.article && depot == s.depot && lot == s.lot; }
     };
+    /// A kit may be made of other things since: what left without a line of its own tells what it took, as long as there was but
+    /// one kind of kit.
+    void composer(const std::vector<LigneDocument>& vendues) {
+        std::map<std::string, double> seuls;  // sold by themselves
+        double kits = 0;
+        for (const LigneDocument& l : vendues) {
+            if (!articles_model::est_compose(db_, l.article_code)) {
+                seuls[l.article_code] += l.quantite_base();
+            } else if (kit_.empty() || kit_ == l.article_code) {
+                kit_ = l.article_code;
+                kits += l.quantite_base();
+            } else {
+                return kit_.clear();
+            }
+        }
+        if (kit_.empty()) return;
+        for (const Sortie& s : sorties_) {
+            const double seul = std::min(seuls[s.article], s.quantite);
+            seuls[s.article] -= seul;
+            if (s.quantite - seul > INFIME) contenu_[s.article] += (s.quantite - seul) / kits;
+        }
+    }
+    std::vector<articles_composes_service::BesoinComposant> besoins(const std::string& article, double quantite) {
+        if (article != kit_) return articles_composes_service::lignes_composants(db_, article, quantite);
+        std::vector<articles_composes_service::BesoinComposant> besoins;
+        for (const auto& [code, un] : contenu_)
+            besoins.push_back({.code = code,
+                               .designation = db_.fetch_scalar("SELECT designation FROM articles WHERE code = ?", {code}).texte(),
+                               .quantite = arrondi(un * quantite, 6)});
+        return besoins;
+    }
     std::vector<Sortie> prendre(const std::string& article, double quantite, const std::optional<std::string>& lot = {}) {
         std::vector<Sortie> prises;
         for (Sortie& s : sorties_) {
@@ -174,6 +206,8 @@ private:
 
     DatabaseWorker& db_;
     std::vector<Sortie> sorties_;
+    std::string kit_;                         // the only one that was sold
+    std::map<std::string, double> contenu_;  // what one of it took, in base units
 };
 
 }  // namespace
@@ -182,7 +216,7 @@ std::vector<LigneDocument> lignes(DatabaseWorker& db, const Row& facture, const 
     DocumentEnCours vendu(db, facture);
     const std::vector<LigneDocument>& vendues = vendu.lignes();
     std::vector<LigneDocument> rendues;
-    AuComptoir comptoir(db, facture);
+    AuComptoir comptoir(db, facture, vendues);
     for (const Portion& p : portions) {
         const auto vendue = std::ranges::find(vendues, p.ligne_id, &LigneDocument::id);
         if (vendue == vendues.end()) continue;  // another station has just taken it away

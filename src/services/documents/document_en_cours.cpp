@@ -13,7 +13,6 @@
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/ecriture_lignes.h"
 #include "services/documents/fin_document.h"
-#include "services/documents/provenance.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/termes_document.h"
 #include "services/droits/acte.h"
@@ -284,13 +283,13 @@ std::string DocumentEnCours::contre_sa_date() const {
 
 const std::string& DocumentEnCours::reserver(const Accord& accord, const std::string& instant) {
     accord.opposer(RefusDocument::DATE_A_VENIR, contre_sa_date());
-    rattacher(accord);
+    const bool connue = rattacher(accord, Tickets::PREPARER);
     if (!numero_.empty()) return numero_;
     if (etat_.lignes.empty() && livre_des_commandes() && !etat_.entete.est_vide("tiers_id") &&
         !db_.fetch_one(provenance::question_commandes(entete_typee())))
         sans_commande_ = etat_.entete["tiers_id"];
     std::ignore = regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
-    if (!etat_.lignes.empty()) {
+    if (!etat_.lignes.empty() && connue) {
         const EffetStock effet = effet_stock::du_type(db_, type_);
         Row entete = {{"type_document", type_},
                       {"impact_stock", effet.impact_stock},
@@ -349,14 +348,21 @@ bool DocumentEnCours::livre_des_commandes() const {
 }
 
 /// What was typed says which line of another document it comes from, as far as one can tell; else its user has to.
-void DocumentEnCours::rattacher(const Accord& accord) {
-    if (!a_rattacher_ || convenus_ || provenance::type_source(type_).empty()) return;
+/// False when it waits for the invoice of a ticket, which is written with it.
+bool DocumentEnCours::rattacher(const Accord& accord, Tickets tickets) {
+    if (!a_rattacher_ || convenus_ || provenance::type_source(type_).empty()) return true;
     const Row entete = entete_typee();
     std::set<std::string> sources = origines();
     if (!entete.est_vide("document_origine_numero")) sources.insert(entete.texte("document_origine_numero"));
+    std::set<std::string> nommees;
     for (const auto& [numero, oui] : accord.provenances)
-        if (oui && !sources.contains(numero)) sources.insert(provenance::exiger(db_, entete, numero));
-    if (!provenance_.empty() && !sources.contains(provenance_)) sources.insert(provenance::exiger(db_, entete, provenance_));
+        if (oui && !sources.contains(numero)) nommees.insert(numero);
+    if (!provenance_.empty() && !sources.contains(provenance_)) nommees.insert(provenance_);
+    if (tickets == Tickets::FACTURER)
+        tickets_.facturer(db_);
+    else if (tickets_.preparer(db_, entete, nommees))
+        return false;
+    for (const std::string& numero : nommees) sources.insert(provenance::exiger(db_, entete, numero));
     provenance::rattacher(db_, entete, stocke_.lignes, etat_.lignes, sources,
                           provenance_.empty() ? provenance::Lignes::NOUVELLES : provenance::Lignes::SANS_ORIGINE);
     provenance_.clear();
@@ -371,6 +377,7 @@ void DocumentEnCours::rattacher(const Accord& accord) {
     a_rattacher_ = false;
     if (entete.est_vide("document_origine_numero"))
         if (const auto documents = origines(); !documents.empty()) mettre({{"document_origine_numero", *documents.begin()}});
+    return true;
 }
 
 /// Another station may have deleted or delivered, since it was found, the line that a new one comes from.
@@ -402,6 +409,7 @@ void DocumentEnCours::ecrire(const Accord& accord) {
         est_nouveau()
             ? regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."))
             : regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), stocke_.entete);
+    rattacher(accord, Tickets::FACTURER);
     const auto origines = this->origines();
     restes::tenir(db_, origines);
     // A first try may have been done although its answer was lost.
@@ -456,6 +464,7 @@ void DocumentEnCours::ecrire(const Accord& accord) {
 void DocumentEnCours::revenir() {
     etat_ = stocke_;
     changes_ = {};
+    provenance_.clear();
     prix_.changer_client(etat_.client);
     prix_.definir_pied(etat_.pied);
     if (!etat_.entete.est_vide("date_document")) prix_.changer_date(etat_.entete.texte("date_document").substr(0, 10));

@@ -23,6 +23,7 @@
 //     facture.bloc([&] { …; facture.enregistrer(); …; });
 
 #include "services/documents/prix_document.h"
+#include "services/documents/provenance.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/reprises.h"
 
@@ -110,8 +111,9 @@ public:
     /// try begins from what stood here before.
     template <typename Fonction>
     auto bloc(Fonction&& fonction) {
-        return db_.bloc_repris([&, avant = std::tuple(etat_, stocke_, changes_, vacantes_, avertissements_)] {
-            std::tie(etat_, stocke_, changes_, vacantes_, avertissements_) = avant;
+        return db_.bloc_repris([&, avant = std::tuple(etat_, stocke_, changes_, vacantes_, avertissements_, a_rattacher_,
+                                                      provenance_)] {
+            std::tie(etat_, stocke_, changes_, vacantes_, avertissements_, a_rattacher_, provenance_) = avant;
             return fonction();
         });
     }
@@ -142,7 +144,8 @@ private:
     Row entete_typee() const;
     /// Its lines may deliver an order.
     bool livre_des_commandes() const;
-    void rattacher(const Accord& accord);
+    enum class Tickets { PREPARER, FACTURER };
+    bool rattacher(const Accord& accord, Tickets tickets);
     void exiger_origines();
     void ecrire(const Accord& accord);
     void revenir();
@@ -156,6 +159,7 @@ private:
     std::string provenance_;
     Value sans_commande_ = {};   // the party that awaited nothing when it was begun, or its first line typed
     bool a_rattacher_ = false;   // lines were typed that may come from another document
+    provenance::Tickets tickets_;
     Etat etat_, stocke_;         // as it stands, and as it was last saved
     Row changes_;                // of the header
     reprises::Places vacantes_;  // of lines that are gone: what is typed again was counted once

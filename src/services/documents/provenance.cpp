@@ -4,7 +4,6 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
-#include "services/caisse/factures_tickets.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/documents/avoirs.h"
 #include "services/documents/regles_documents.h"
@@ -100,15 +99,13 @@ std::optional<Row> trouver(DatabaseWorker& db, std::string_view numero) {
     return ticket && !ticket->est_vide("facture_numero") ? lire((*ticket)["facture_numero"]) : std::nullopt;
 }
 
-/// What the till sold comes back on an invoice as everything else: the one of its ticket is made now.
-std::optional<Row> facturer_ticket(DatabaseWorker& db, const Row& entete, std::string_view numero) {
-    const auto ticket = db.table("tickets_pos").where("numero", "=", numero).first();
-    const std::string client = code_client(db, entete);
-    if (!ticket || entete.texte("type_document") != "RETOUR_VENTE" ||
-        (!ticket->est_vide("client_code") && ticket->texte("client_code") != client))
-        return {};
-    const DroitQuiSuit du_retour("entetes_documents");
-    return trouver(db, factures_tickets::facturer(db, {ticket->entier("id")}, client).front());
+/// A ticket that no invoice carries yet, of this client or of nobody in particular.
+std::optional<Row> ticket_sans_facture(DatabaseWorker& db, const Row& entete, std::string_view numero) {
+    auto ticket = db.table("tickets_pos").where("numero", "=", numero).first();
+    return ticket && ticket->est_vide("facture_numero") && entete.texte("type_document") == "RETOUR_VENTE" &&
+                   (ticket->est_vide("client_code") || ticket->texte("client_code") == code_client(db, entete))
+               ? std::move(ticket)
+               : std::nullopt;
 }
 
 /// Why this can't come back once more, ready to show: all that was sold of it did. Empty when something is left, or nobody knows
@@ -184,9 +181,30 @@ std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::v
         articles);
 }
 
+bool Tickets::preparer(DatabaseWorker& db, const Row& entete, const std::set<std::string>& documents) {
+    decltype(factures_) voulues;
+    for (const std::string& numero : documents) {
+        auto ticket = ticket_sans_facture(db, entete, numero);
+        if (!ticket) ticket = ticket_sans_facture(db, entete, majuscules(numero));  // from a receipt
+        if (!ticket) continue;
+        const DroitQuiSuit du_retour("entetes_documents");
+        const auto connue = factures_.find(numero);  // its numbers are taken already
+        voulues.emplace(numero, connue != factures_.end() ? connue->second
+                                                          : factures_tickets::preparer(db, std::vector{ticket->entier("id")},
+                                                                                       code_client(db, entete))
+                                                                .front());
+    }
+    factures_ = std::move(voulues);
+    return !factures_.empty();
+}
+
+void Tickets::facturer(DatabaseWorker& db) const {
+    std::vector<std::string> constat;  // what was sold stays so
+    for (const auto& [numero, facture] : factures_) factures_tickets::ecrire(db, facture, {.constat = &constat});
+}
+
 std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& numero) {
-    auto source = trouver(db, numero);
-    if (!source) source = facturer_ticket(db, entete, numero);
+    const auto source = trouver(db, numero);
     if (const std::string lu = majuscules(numero); !source && lu != numero) return exiger(db, entete, lu);  // from a receipt
     if (!source || source->texte("statut") == "ANNULE" || (*source)["tiers_id"] != entete["tiers_id"] ||
         !restes::donne(source->texte("type_document"), entete.texte("type_document")))

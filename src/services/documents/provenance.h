@@ -5,6 +5,7 @@
 //
 // From then on the document names the other one, and what is typed on it takes what is left there.
 
+#include "services/caisse/factures_tickets.h"
 #include "services/documents/ligne_document.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/restes.h"
@@ -46,8 +47,21 @@ enum class Lignes {
 std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes,
                              Lignes lesquelles = Lignes::NOUVELLES);
 
+/// Tickets of the till that come back: what was sold there does so on an invoice as everything else, which is made together with
+/// the return, or not at all.
+class Tickets {
+public:
+    /// Takes the numbers of these invoices, outside any block. False when none of these documents is a ticket without invoice.
+    bool preparer(DatabaseWorker& db, const Row& entete, const std::set<std::string>& documents);
+    /// In the block that writes the return.
+    void facturer(DatabaseWorker& db) const;
+
+private:
+    std::map<std::string, factures_tickets::Preparee> factures_;
+};
+
 /// The document that this one is said to come from; refuses what is no order nor invoice of this party. A ticket of the till
-/// stands for its invoice, which is made when it has none: that takes numbers, outside any block.
+/// stands for its invoice.
 std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& numero);
 /// Asks about sources that nobody has answered for. False when this party has no open order at all: there is nothing to ask about
 /// its next lines.

@@ -24,7 +24,7 @@ std::optional<std::string> demander_provenance(wxWindow* parent, const std::vect
     if (retour) reponses.push_back(tr("Une autre, dont j'ai le numéro"));
     const int choisie = demander_choix(parent, retour ? "Quelle facture revient ?" : "Commande en attente",
                                        retour ? tr("Le prix et les lots sont ceux de la facture. Reste à rendre :")
-                                              : tr("Cette pièce livre-t-elle une commande ? Reste à livrer :"),
+                                              : tr("Cette pièce vient-elle d'une commande ? Il en reste :"),
                                        reponses);
     if (choisie < 0) return {};
     if (static_cast<std::size_t>(choisie) == n + 1) {

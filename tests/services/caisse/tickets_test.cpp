@@ -288,6 +288,8 @@ TEST_P(Tickets, ce_qu_un_ticket_a_vendu_ne_revient_qu_une_fois) {
     EXPECT_THAT(refus([&] { rendre("COMPTOIR", 2, {{annule.numero(), true}}); }), HasSubstr("est annulé"));
     EXPECT_THAT(refus([&] { rendre("COMPTOIR", 2, {{binta.numero(), true}}); }), HasSubstr("ne vient pas de"));
 
+    EXPECT_THAT(refus([&] { rendre("COMPTOIR", 9, {{ticket.numero(), true}}); }), HasSubstr("seraient rendus"));
+    EXPECT_TRUE(tickets_service::lire(db, ticket.id()).entete.est_vide("facture_numero")) << "its invoice comes with its return";
     Ensemble::ecrire(db, [&] { return rendre("COMPTOIR", 3, {{ticket.numero(), true}}); });  // as a phone does
     EXPECT_EQ(stock("RIZ"), 95);
     EXPECT_THAT(refus([&] { annuler(db, ticket.id(), "Erreur"); }), HasSubstr("est facturé"));
@@ -300,6 +302,20 @@ TEST_P(Tickets, ce_qu_un_ticket_a_vendu_ne_revient_qu_une_fois) {
     EXPECT_THAT(refus([&] { rendre("BINTA", 3, {}); }), HasSubstr("déjà été rendu"));
     EXPECT_EQ(stock("RIZ"), 100);
     verifier_la_caisse();
+}
+
+TEST_P(Tickets, un_kit_rend_ce_qu_il_avait_pris) {
+    article("LAMPE", 500, 10);
+    article("SEL", 100, 10);
+    kit("COFFRET", 2000, {{.code = "LAMPE", .quantite = 2}, {.code = "SEL"}});
+    ouvrir();
+    const Ticket ticket = vendre({{"COFFRET", 3}, {"SEL", 1}}, "BINTA");
+    articles_composes_service::enregistrer_composition(db, "COFFRET", {{.code = "SEL", .quantite = 5}});
+    auto retour = recu("RETOUR_VENTE", {{{"article_code", "COFFRET"}, {"quantite", 2}}});
+    retour.accord.provenances = {{ticket.numero(), true}};
+    documents_recus::enregistrer(db, retour);
+    EXPECT_EQ(stock("LAMPE"), 8);
+    EXPECT_EQ(stock("SEL"), 8);
 }
 
 TEST_P(Tickets, une_facture_vaut_ses_tickets_au_dernier_centime) {

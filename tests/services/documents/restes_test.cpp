@@ -7,6 +7,7 @@
 #include "services/documents/livrable.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/provenance.h"
+#include "services/documents/types_visibles.h"
 
 using documents_service::transformer;
 using testing::ElementsAre;
@@ -219,6 +220,19 @@ TEST_P(Restes, un_retour_rend_ce_que_sa_facture_a_vendu) {
     ouvert.poser(panier);
     ouvert.enregistrer({.malgre = {RefusDocument::RENDU_DE_TROP}});
     EXPECT_EQ(stock("SEL"), 10);
+}
+
+TEST_P(Restes, ce_qu_un_bon_a_livre_se_facture_encore_quand_les_commandes_sont_cachees) {
+    article("RIZ", 1000, 10);
+    article("SEL", 200, 50);
+    const std::string commande = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 6}},
+                                                                  {{"article_code", "SEL"}, {"quantite", 2}}});
+    saisir("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 4}}}, {{commande, true}});
+    types_visibles::definir(db, {{"BON_COMMANDE_CLI", false}});
+    EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 0);
+    saisir("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 4}}}, {{commande, true}});
+    EXPECT_EQ(stock("RIZ"), 6);
+    verifier_la_base();
 }
 
 TEST_P(Restes, ce_qui_manque_n_empeche_pas_de_livrer_le_reste) {
