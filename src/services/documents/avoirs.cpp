@@ -206,7 +206,7 @@ private:
 
     DatabaseWorker& db_;
     std::vector<Sortie> sorties_;
-    std::string kit_;                         // the only one that was sold
+    std::string kit_;                        // the only one that was sold
     std::map<std::string, double> contenu_;  // what one of it took, in base units
 };
 

@@ -351,6 +351,7 @@ bool DocumentEnCours::livre_des_commandes() const {
 /// False when it waits for the invoice of a ticket, which is written with it.
 bool DocumentEnCours::rattacher(const Accord& accord, Tickets tickets) {
     if (!a_rattacher_ || convenus_ || provenance::type_source(type_).empty()) return true;
+    if (!est_nouveau() && stocke_.lignes.empty()) mettre({{"document_origine_numero", ""}});  // it was the wrong one
     const Row entete = entete_typee();
     std::set<std::string> sources = origines();
     if (!entete.est_vide("document_origine_numero")) sources.insert(entete.texte("document_origine_numero"));

@@ -111,11 +111,11 @@ public:
     /// try begins from what stood here before.
     template <typename Fonction>
     auto bloc(Fonction&& fonction) {
-        return db_.bloc_repris([&, avant = std::tuple(etat_, stocke_, changes_, vacantes_, avertissements_, a_rattacher_,
-                                                      provenance_)] {
-            std::tie(etat_, stocke_, changes_, vacantes_, avertissements_, a_rattacher_, provenance_) = avant;
-            return fonction();
-        });
+        return db_.bloc_repris(
+            [&, avant = std::tuple(etat_, stocke_, changes_, vacantes_, avertissements_, a_rattacher_, provenance_)] {
+                std::tie(etat_, stocke_, changes_, vacantes_, avertissements_, a_rattacher_, provenance_) = avant;
+                return fonction();
+            });
     }
     /// Forgets what is not saved, and reads the stored document again: after others changed it, or a block failed that had saved
     /// it.
@@ -157,8 +157,8 @@ private:
     bool essaye_ = false;  // the answer to its creation may have been lost
     bool convenus_ = false;
     std::string provenance_;
-    Value sans_commande_ = {};   // the party that awaited nothing when it was begun, or its first line typed
-    bool a_rattacher_ = false;   // lines were typed that may come from another document
+    Value sans_commande_ = {};  // the party that awaited nothing when it was begun, or its first line typed
+    bool a_rattacher_ = false;  // lines were typed that may come from another document
     provenance::Tickets tickets_;
     Etat etat_, stocke_;         // as it stands, and as it was last saved
     Row changes_;                // of the header

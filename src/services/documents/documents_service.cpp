@@ -13,6 +13,7 @@
 #include "modules/types_documents.h"
 #include "services/caisse/mouvement_especes.h"
 #include "services/documents/copie_document.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/refus_document.h"
@@ -330,6 +331,30 @@ void exiger_sans_bon(DatabaseWorker& db, const Row& entete, bool facturees_aussi
 
 }  // namespace
 
+bool garder_ce_qui_est_passe(DatabaseWorker& db, const Row& commande, const std::string& session_id) {
+    if (!commande.vrai("impact_stock_reserve_ou_commande")) return false;
+    const auto lignes = restes::lire(db, commande["numero"]);
+    if (std::ranges::all_of(lignes, [](const restes::Ligne& l) { return l.prises.empty(); })) return false;
+    const bool a_facturer = std::ranges::any_of(lignes, [](const restes::Ligne& l) { return l.livree_a_facturer() > 0; });
+    DocumentEnCours gardee(db, commande, session_id);
+    gardee.convenir_des_prix();
+    for (const restes::Ligne& l : lignes) {
+        if (a_facturer && !l.ligne.vrai("marchandise")) continue;  // no note names a service
+        const double passe = std::max(l.livree(), l.facturee());
+        const std::int64_t id = l.ligne.entier("id");
+        if (passe <= 0) {
+            gardee.retirer(id);
+        } else if (passe < l.quantite()) {
+            LigneDocument ligne = *std::ranges::find(gardee.lignes(), id, &LigneDocument::id);
+            ligne.reduire(passe * ligne.coefficient_stock);
+            gardee.poser(std::move(ligne));
+        }
+    }
+    std::vector<std::string> constat;  // it only says what has happened
+    gardee.enregistrer({.constat = &constat});
+    return true;
+}
+
 Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id,
             const std::function<void()>& ensuite) {
     const std::string raison(premiers_caracteres(rogner(motif), 200));
@@ -348,6 +373,7 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
         const Row entete = tenir(db, numero);
         exiger_annulable(db, entete);
         exiger_sans_bon(db, entete, false);
+        garder_ce_qui_est_passe(db, entete, session_id);
         const reprises::Apports apports(db, numero);
         ecriture_documents::liberer_stock(db, entete);
         apports.conclure();

@@ -93,6 +93,9 @@ std::string transformer(DatabaseWorker& db, const std::string& numero, const std
 // Both refuse goods that the document brought in and that are sold, where the stock may not go below zero. For the others the
 // user confirms `reprises::alerte` first.
 
+/// An order that ends before it was delivered whole keeps what was delivered or invoiced of it, which may have to be invoiced
+/// again, and awaits nothing more. False when there is nothing of the kind, and on other documents.
+bool garder_ce_qui_est_passe(DatabaseWorker& db, const Row& commande, const std::string& session_id = {});
 /// Gives back what it took or reserved, and gives its header; its lines stay, to be read. An order that it was made of reserves
 /// again. Refuses a document that was paid, even in part. `session_id` is the presence that asks, this program's own when empty;
 /// `ensuite` belongs to the same block, and may give money back.

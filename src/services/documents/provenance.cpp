@@ -189,10 +189,10 @@ bool Tickets::preparer(DatabaseWorker& db, const Row& entete, const std::set<std
         if (!ticket) continue;
         const DroitQuiSuit du_retour("entetes_documents");
         const auto connue = factures_.find(numero);  // its numbers are taken already
-        voulues.emplace(numero, connue != factures_.end() ? connue->second
-                                                          : factures_tickets::preparer(db, std::vector{ticket->entier("id")},
-                                                                                       code_client(db, entete))
-                                                                .front());
+        voulues.emplace(numero,
+                        connue != factures_.end()
+                            ? connue->second
+                            : factures_tickets::preparer(db, std::vector{ticket->entier("id")}, code_client(db, entete)).front());
     }
     factures_ = std::move(voulues);
     return !factures_.empty();

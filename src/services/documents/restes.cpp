@@ -231,8 +231,10 @@ void ecrire_commande(DatabaseWorker& db, const Row& entete, const std::vector<Li
                        std::ranges::any_of(lignes, [](const Ligne& l) { return l.facturee() > 0; });
     if (est_close(entete) != finie)
         db.update("entetes_documents",
-                  {{"statut", finie ? "TRANSFORME" : "SAISI"}, {"date_modification", db.maintenant_serveur()}}, "id = ?",
-                  {entete["id"]});
+                  {{"statut", finie ? "TRANSFORME" : "SAISI"},
+                   {"montant_restant", entete.reel("total_ttc") - entete.reel("montant_regle")},  // none when it was cancelled
+                   {"date_modification", db.maintenant_serveur()}},
+                  "id = ?", {entete["id"]});
 }
 
 /// Goods cost what their invoice says, though they came before it with a note. The first that came are invoiced first.
@@ -283,8 +285,10 @@ void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::str
             exiger(l, par);
             if (entete->texte("sens") == nom_sens(Sens::ACHAT)) couts = ecrire_couts(db, l.prises) || couts;
         }
-        if (entete->texte("type_document").starts_with("BON_COMMANDE_") && entete->texte("statut") != "ANNULE" &&
-            !entete->vrai("archive"))
+        // Of one that was cancelled, what a note has delivered waits for another invoice.
+        if (entete->texte("type_document").starts_with("BON_COMMANDE_") && !entete->vrai("archive") &&
+            (entete->texte("statut") != "ANNULE" ||
+             std::ranges::any_of(lignes, [](const Ligne& l) { return l.livree_a_facturer() > 0; })))
             ecrire_commande(db, *entete, lignes);
     }
     if (couts) cout_moyen::remettre_a_jour(db);

@@ -2,14 +2,12 @@
 
 #include "db/lecture_entiere.h"
 #include "db/query_builder.h"
-#include "services/documents/document_en_cours.h"
+#include "services/documents/documents_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/restes.h"
 #include "services/droits/acte.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/journal.h"
-
-#include <algorithm>
 
 namespace types_visibles {
 
@@ -29,35 +27,13 @@ std::int64_t documents_en_attente(DatabaseWorker& db, std::string_view code) {
     return db.table("entetes_documents").where_raw(EN_ATTENTE, {code}).count();
 }
 
-/// What a note has delivered is still to be invoiced: its order keeps that, and awaits nothing more. False when there is none.
-static bool garder_le_livre(DatabaseWorker& db, const Row& commande) {
-    if (!commande.vrai("impact_stock_reserve_ou_commande")) return false;
-    const auto lignes = restes::lire(db, commande["numero"]);
-    if (std::ranges::none_of(lignes, [](const restes::Ligne& l) { return l.livree_a_facturer() > 0; })) return false;
-    DocumentEnCours gardee(db, commande);
-    gardee.convenir_des_prix();
-    for (const restes::Ligne& l : lignes) {
-        const std::int64_t id = l.ligne.entier("id");
-        if (!l.ligne.vrai("marchandise") || l.a_livrer() <= 0) continue;  // no note has to name a service
-        if (l.livree() <= 0) {
-            gardee.retirer(id);
-            continue;
-        }
-        LigneDocument ligne = *std::ranges::find(gardee.lignes(), id, &LigneDocument::id);
-        ligne.reduire(l.livree() * ligne.coefficient_stock);
-        gardee.poser(std::move(ligne));
-    }
-    gardee.enregistrer();
-    return true;
-}
-
 std::int64_t archiver_en_attente(DatabaseWorker& db, std::string_view code) {
     const lecture_entiere::Permise permise;  // those under way
     return db.bloc([&] {
         const auto pieces = db.table("entetes_documents").where_raw(EN_ATTENTE, {code}).order_by("id").get();
         std::int64_t archivees = 0;
         for (const Row& piece : pieces) {
-            if (garder_le_livre(db, piece)) continue;
+            if (documents_service::garder_ce_qui_est_passe(db, piece)) continue;
             const auto origines = restes::origines(db, piece["numero"]);
             ecriture_documents::liberer_stock(db, piece);
             db.update("entetes_documents", {{"archive", 1}}, "id = ?", {piece["id"]});

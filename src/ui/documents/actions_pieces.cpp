@@ -105,7 +105,8 @@ private:
                                 0);
             case Suite::RESTE:
                 return demander(
-                    tr("Une partie de {numero} est déjà sur {par} : la nouvelle pièce porte le reste.\n\nContinuer ?", champs), 0);
+                    tr("Une partie de {numero} est déjà sur {par} : la nouvelle pièce porte le reste.\n\nContinuer ?", champs),
+                    0);
             case Suite::ENCORE:
                 return demander(tr("Il ne reste rien de {numero} : voyez {par}.\n\nRefaire une pièce avec les mêmes lignes ? Ses "
                                    "marchandises bougent de nouveau.",

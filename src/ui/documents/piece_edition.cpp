@@ -39,6 +39,7 @@ bool PieceDialog::ecrire(const std::function<void()>& acte, refus::Acte quoi, st
     try {
         const bool accorde = demander_accord(this, accord_, acte);
         accord_.malgre.erase(RefusDocument::ALERTE_STOCK);  // another article is another question
+        if (accorde) std::erase_if(accord_.provenances, [](const auto& p) { return p.second; });  // its lines say so now
         if (!accorde) {
             article_change(bande_->article());  // another station took it
             return false;
@@ -255,6 +256,8 @@ void PieceDialog::supprimer_ligne() {
     if (!changer([&] { piece_->retirer(id); }, refus::SUPPRESSION, designation)) return;
     bande_->vider();
     article_change("");
+    dire("", C::TEXT2);
+    if (!liste_->GetItemCount()) bande_->demander();
 }
 
 void PieceDialog::ligne_choisie() {

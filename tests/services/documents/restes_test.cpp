@@ -222,17 +222,28 @@ TEST_P(Restes, un_retour_rend_ce_que_sa_facture_a_vendu) {
     EXPECT_EQ(stock("SEL"), 10);
 }
 
-TEST_P(Restes, ce_qu_un_bon_a_livre_se_facture_encore_quand_les_commandes_sont_cachees) {
-    article("RIZ", 1000, 10);
+TEST_P(Restes, une_commande_qui_s_arrete_garde_ce_qui_est_livre) {
+    article("RIZ", 1000, 20);
     article("SEL", 200, 50);
-    const std::string commande = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 6}},
-                                                                  {{"article_code", "SEL"}, {"quantite", 2}}});
-    saisir("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 4}}}, {{commande, true}});
-    types_visibles::definir(db, {{"BON_COMMANDE_CLI", false}});
-    EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 0);
-    saisir("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 4}}}, {{commande, true}});
-    EXPECT_EQ(stock("RIZ"), 6);
-    verifier_la_base();
+    for (const bool cachee : {false, true}) {
+        const std::string commande = enregistrer(
+            "BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 6}}, {{"article_code", "SEL"}, {"quantite", 2}}});
+        const Row quatre = {{"article_code", "RIZ"}, {"quantite", 4}};
+        saisir("BON_LIVRAISON_CLI", {quatre}, {{commande, true}});
+        const double apres = stock("RIZ");
+        if (cachee) {
+            types_visibles::definir(db, {{"BON_COMMANDE_CLI", false}});
+        } else {
+            const std::string fausse = transformer(db, commande, "FACTURE_VENTE", {.statut = "SAISI"});
+            documents_service::annuler(db, commande, "Plus besoin du reste");
+            documents_service::annuler(db, fausse, "Mauvais prix");
+        }
+        EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 0);
+        EXPECT_THAT(refus([&] { saisir("FACTURE_VENTE", {quatre}, {}); }), testing::HasSubstr(commande));
+        saisir("FACTURE_VENTE", {quatre}, {{commande, true}});
+        EXPECT_EQ(stock("RIZ"), apres) << cachee;
+        verifier_la_base();
+    }
 }
 
 TEST_P(Restes, ce_qui_manque_n_empeche_pas_de_livrer_le_reste) {

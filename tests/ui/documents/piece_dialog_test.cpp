@@ -599,6 +599,33 @@ TEST_F(SaisieDePiece, une_facture_saisie_seule_demande_quelle_commande_elle_livr
               Value(commande));
 }
 
+TEST_F(SaisieDePiece, qui_s_est_trompe_de_commande_en_choisit_une_autre) {
+    std::string commandes[2];
+    for (std::string& commande : commandes)
+        commande = documents_recus::enregistrer(db, {.type_document = "BON_COMMANDE_CLI",
+                                                     .entete = {{"tiers_code", "BINTA"}},
+                                                     .lignes = {{{{"article_code", "RIZ"}, {"quantite", 4}}}}})
+                       .document.entete.texte("numero");
+    auto& facture = ouvrir();
+    ecrire("BINTA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    for (const std::string& commande : commandes) {
+        saisir("RIZ", "2");
+        dans_la_modale([&](wxDialog& choix) {
+            if (commande == commandes[1]) taper(WXK_DOWN);
+            presser(choix, "Continuer");
+        });
+        taper(WXK_RETURN);
+        EXPECT_EQ(db.fetch_scalar("SELECT document_origine_numero FROM entetes_documents WHERE numero = ?", {facture.numero()}),
+                  Value(commande));
+        auto& liste = *premier<PieceLignes>(facture);
+        liste.SetFocus();
+        liste.selectionner(0);
+        taper(WXK_DELETE);  // and the next line is typed at once
+    }
+}
+
 TEST_F(SaisieDePiece, un_retour_prend_le_prix_de_la_facture_choisie) {
     const std::string facture =
         documents_recus::enregistrer(db, {.type_document = "FACTURE_VENTE",
