@@ -5,24 +5,41 @@
 
 #include <wx/event.h>
 #include <wx/textctrl.h>
+#include <algorithm>
 #include <utility>
 
 // Fingers take longer, even on a key held down.
-static constexpr Rafale::Rythme DOUCHETTE{.entre_touches = 45, .avant_entree = 90, .minimum = 4};
+static constexpr Rafale::Rythme VITE{.entre_touches = 45, .avant_entree = 90, .minimum = 4};
+// Some type two keys as fast as a slow scanner, nobody a whole code: what counts is the mean of its keys.
+static constexpr Rafale::Rythme LENTEMENT{.entre_touches = 60, .avant_entree = 150, .minimum = 8};
 
-Rafale::Rafale() : Rafale(DOUCHETTE) {}
+/// The mean time from one key to the next.
+long Rafale::pas() const {
+    return texte_.length() > 1 ? (dernier_ - premier_) / static_cast<long>(texte_.length() - 1) : LENTEMENT.entre_touches;
+}
 
 bool Rafale::frapper(wxChar caractere, long instant) {
-    const bool autre = texte_.empty() || instant - dernier_ > rythme_.entre_touches;
-    if (autre) texte_.clear();
+    const long pause = instant - dernier_;
+    // A scanner keeps its pace, but for a late key.
+    const long attente = std::clamp(3 * pas(), VITE.entre_touches, 2 * LENTEMENT.entre_touches);
+    const bool autre = texte_.empty() || pause > (rythme_ ? rythme_->entre_touches : attente);
+    if (autre) {
+        texte_.clear();
+        premier_ = instant;
+    }
+    pause_ = autre ? 0 : std::max(pause_, pause);
     texte_ += caractere;
     dernier_ = instant;
     return autre;
 }
 
 std::string Rafale::finir(long instant) {
+    const long moyenne = pas();
     const wxString texte = std::exchange(texte_, {});
-    return texte.length() >= rythme_.minimum && instant - dernier_ <= rythme_.avant_entree ? en_utf8(texte) : "";
+    const auto tient = [&](const Rythme& rythme, long pause) {
+        return texte.length() >= rythme.minimum && instant - dernier_ <= rythme.avant_entree && pause <= rythme.entre_touches;
+    };
+    return (rythme_ ? tient(*rythme_, pause_) : tient(VITE, pause_) || tient(LENTEMENT, moyenne)) ? en_utf8(texte) : "";
 }
 
 std::string Rafale::suivre(const wxKeyEvent& touche) {

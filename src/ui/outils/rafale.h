@@ -1,7 +1,8 @@
 #pragma once
-// A scanner types like a keyboard, only faster than any hand, and ends with Enter.
+// A scanner types like a keyboard, only faster than any hand, and ends with Enter. A slow one is still quicker over a whole code.
 
 #include <wx/string.h>
+#include <optional>
 #include <string>
 
 class wxKeyEvent;
@@ -14,8 +15,9 @@ public:
         long entre_touches, avant_entree;  // at most, in milliseconds
         std::size_t minimum;               // signs of the shortest text
     };
+    /// That of a scanner, or of another hand.
+    Rafale() = default;
     explicit Rafale(Rythme rythme) : rythme_(rythme) {}
-    Rafale();
 
     /// Milliseconds, by the clock of the keyboard. True when this key begins another text.
     bool frapper(wxChar caractere, long instant);
@@ -25,9 +27,11 @@ public:
     std::string suivre(const wxKeyEvent& touche);
 
 private:
-    Rythme rythme_;
+    long pas() const;
+
+    std::optional<Rythme> rythme_;
     wxString texte_;
-    long dernier_ = 0;
+    long premier_ = 0, dernier_ = 0, pause_ = 0;  // the longest one between two keys
 };
 
 /// What is scanned while a field waits for something else, a quantity say.
