@@ -151,6 +151,11 @@ void choisir_premier_mot_de_passe(DatabaseWorker& db, const Row& administrateur,
     action("Premier mot de passe de l'administrateur choisi", {}, {.utilisateur = administrateur.texte("login")});
 }
 
+std::string seul_login(DatabaseWorker& db) {
+    const Row seul = db.fetch_one("SELECT COUNT(*) AS combien, MIN(login) AS login FROM utilisateurs WHERE est_actif = 1").value();
+    return seul.entier("combien") == 1 ? seul.texte("login") : "";
+}
+
 void reparer_administrateur(DatabaseWorker& db) {
     if (droits_model::reste_un_administrateur(db)) return;  // he took these rights away himself
     const ActeLibre acte;

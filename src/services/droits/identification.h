@@ -41,6 +41,9 @@ std::optional<Row> administrateur_sans_mot_de_passe(DatabaseWorker& db);
 /// Throws Refus when another station was quicker.
 void choisir_premier_mot_de_passe(DatabaseWorker& db, const Row& administrateur, std::string_view mot_de_passe);
 
+/// The login of the only account, which nobody has to remember; empty where there are several.
+std::string seul_login(DatabaseWorker& db);
+
 /// The user `admin` has the role ADMIN, and that role has all rights, whatever was done to them: a base never locks its
 /// owner out.
 void reparer_administrateur(DatabaseWorker& db);

@@ -39,10 +39,13 @@ LoginDialog::LoginDialog(wxWindow* parent, DatabaseWorker& db)
     SetEscapeId(wxID_NONE);  // at the start it would end the program
 
     const SessionRetenue retenue = lire_session_retenue(cle_de(db));
-    login_->mettre(retenue.login);
+    login_->mettre(!retenue.login.empty() ? retenue.login : sans_echec("ui.accueil.login_dialog", std::string(), [&] {
+        return identification::seul_login(db_);
+    }));
     mot_de_passe_->mettre(retenue.mot_de_passe);
     memoire_->SetValue(!retenue.login.empty());
     (retenue.login.empty() ? login_ : mot_de_passe_)->SetFocus();
+    if (retenue.login.empty()) login_->SelectAll();
 }
 
 void LoginDialog::connecter() {

@@ -11,7 +11,7 @@ inline constexpr Cellule FAMILLE = {[](const Row& article, std::string_view) -> 
 }};
 /// Only of an article whose stock is followed.
 inline constexpr Cellule QUANTITE = {[](const Row& article, std::string_view colonne) -> std::string {
-                                         return article.vrai("suivi_stock") ? cellule::entier.texte(article, colonne) : "N/A";
+                                         return article.vrai("suivi_stock") ? cellule::nombre.texte(article, colonne) : "N/A";
                                      },
                                      Alignement::DROITE};
 

@@ -722,7 +722,7 @@ IssueFiche ouvrir_piece(wxWindow* parent, DatabaseWorker& db, const std::string&
         if (issue == wxID_DELETE && !numero.empty()) return IssueFiche::SUPPRIMEE;
         if (issue != wxID_OK) return IssueFiche::ANNULEE;
         if (const auto creee = dialogue.creee()) ouvrir_piece(parent, db, creee->type_document, creee->numero);
-        return numero.empty() ? IssueFiche::CREEE : IssueFiche::MODIFIEE;
+        return {numero.empty() ? IssueFiche::CREEE : IssueFiche::MODIFIEE, {}, dialogue.numero()};
     } catch (const ErreurMetier& e) {
         messageBox(e.what(), "Ouverture impossible", wxOK | wxICON_WARNING, parent);
         return IssueFiche::ANNULEE;

@@ -2,6 +2,7 @@
 
 #include "ui/outils/ecran.h"
 #include "ui/outils/icons.h"
+#include "ui/outils/rafale.h"
 #include "ui/outils/widgets.h"
 #include "utils/journal.h"
 
@@ -78,6 +79,29 @@ static void garder_la_selection([[maybe_unused]] wxTopLevelWindow* fenetre) {
 #endif
 }
 
+/// What is scanned where nobody waits for it presses no button, answers no question, and is no amount. Windows that sell, count
+/// or look for what is scanned have taken it before.
+static void ecarter_les_scans(wxTopLevelWindow* fenetre) {
+    fenetre->Bind(wxEVT_CHAR_HOOK, [ailleurs = Rafale(), dans_un_champ = ScanEgare()](wxKeyEvent& e) mutable {
+        constexpr std::size_t CODE_BARRES = 8;
+        auto* champ = dynamic_cast<wxTextCtrl*>(wxWindow::FindFocus());
+        std::string lu;
+        if (!champ)
+            lu = ailleurs.suivre(e);
+        else if (e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER)
+            lu = dans_un_champ.lu(*champ, e);
+        else
+            dans_un_champ.frapper(*champ, e);
+        const bool nombre = champ && champ->HasFlag(wxTE_RIGHT);  // they stand on the right everywhere
+        if (lu.size() < CODE_BARRES || (champ && !nombre && champ->HasFlag(wxTE_PROCESS_ENTER | wxTE_PASSWORD | wxTE_MULTILINE)))
+            return e.Skip();
+        if (nombre)
+            dans_un_champ.effacer(*champ);
+        else if (champ)
+            champ->SelectAll();  // it stays until the next one takes its place
+    });
+}
+
 Frame::Frame(wxWindow* parent, std::string_view titre, long style)
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
     appliquer_direction(this);
@@ -116,6 +140,7 @@ Dialog::Dialog(wxWindow* parent, std::string_view titre, long style)
     SetLabel(titre);
     garder_le_clavier(this);
     garder_la_selection(this);
+    ecarter_les_scans(this);
 }
 
 bool Dialog::Show(bool montrer) {

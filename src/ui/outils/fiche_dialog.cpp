@@ -680,10 +680,15 @@ void FicheDialog::griser_page(std::string_view titre, bool grisee) {
     if (page != pages_.end()) griser_onglet_(static_cast<int>(page - pages_.begin()), grisee);
 }
 
-/// What was scanned where it doesn't belong: over a name, which goes on to say what it said, or over another text of a stored
-/// record.
-bool FicheDialog::ranger_scan(const ChampDef& ici, const std::string& lu) {
+/// What was scanned where it doesn't belong: over a name or into a number, which goes on to say what it said, or over another
+/// text of a stored record.
+bool FicheDialog::ranger_scan(const Champ& champ, const std::string& lu) {
+    const ChampDef& ici = champ.def;
     if (se_scanne(ici)) return false;
+    if (fiche::est_nombre(ici)) {
+        champ.saisie->set_error(tr("Un article vient d'être scanné ici : ce n'est pas un nombre."));
+        return true;
+    }
     return (def_.modele.libelle == ici.colonne && recevoir_code(lu)) || (!fiche_.est_nouveau() && scan_.par_dessus());
 }
 
@@ -716,7 +721,7 @@ void FicheDialog::sur_touche(wxKeyEvent& e) {
             recevoir_code(lu);
             return;
         }
-        if (scan && champ != champs_.end() && ranger_scan(champ->def, lu)) return scan_.effacer(*texte);
+        if (scan && champ != champs_.end() && ranger_scan(*champ, lu)) return scan_.effacer(*texte);
         if (champ != champs_.end() && (scan || se_scanne(champ->def))) {
             // Never a button between them: the first space that is typed would press it.
             const auto suivant = std::find_if(champ + 1, champs_.end(), [&](const Champ& c) {

@@ -209,6 +209,9 @@ TEST_F(Articles, un_scan_va_au_code_barre_et_garde_le_nom) {
         fiche.champ("famille_code").controle()->SetFocus();
         scanner("3017620422010");
         EXPECT_EQ(fiche.champ("code_barre").valeur(), Value("3017620422010")) << "and nothing is saved";
+        fiche.champ("prix_vente_ht").mettre("");
+        scanner_sur("prix_vente_ht", fiche);
+        EXPECT_EQ(fiche.champ("prix_vente_ht").valeur().reel(), 0) << "never a price of billions";
         fiche.EndModal(wxID_CANCEL);
     });
     db.execute("UPDATE articles SET code_barre = '6181' WHERE code = 'RIZ'");

@@ -36,6 +36,33 @@ TEST_F(Champs, un_motif_tape_se_valide_par_entree_et_ne_se_scanne_pas) {
     EXPECT_EQ(demander_texte(fenetre, "Annuler le ticket", "Motif", demande_d_annulation("Annuler le ticket")), "rendu");
 }
 
+TEST_F(Champs, ce_qui_est_scanne_dans_une_fenetre_n_est_ni_un_montant_ni_une_reponse) {
+    auto* fenetre = new ui::Frame(nullptr, "Champs");
+    montrer(*fenetre);
+    ui::Dialog dialogue(fenetre, "Règlement");
+    auto* corps = new ui::Panel(&dialogue);
+    auto* montant = new ui::TextCtrl(corps, "", wxTE_RIGHT);
+    auto* reference = new ui::TextCtrl(corps);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    for (wxWindow* champ : {montant, reference}) pile->Add(champ);
+    corps->SetSizer(pile);
+    auto* valider = new ui::Button(&dialogue, "Valider", {.id = wxID_OK});
+    dialogue.composer(nullptr, corps, {valider});
+    valider->SetDefault();
+    montant->mettre("62 776");
+    dans_la_modale([&](wxDialog& d) {
+        for (wxWindow* ici : {static_cast<wxWindow*>(montant), static_cast<wxWindow*>(reference), static_cast<wxWindow*>(valider)}) {
+            ici->SetFocus();
+            scanner("6181100010026");
+            EXPECT_TRUE(d.IsModal());
+        }
+        EXPECT_EQ(montant->valeur(), "62 776");
+        EXPECT_EQ(reference->valeur(), "6181100010026");
+        d.EndModal(wxID_CANCEL);
+    });
+    EXPECT_EQ(dialogue.ShowModal(), wxID_CANCEL);
+}
+
 TEST_F(Champs, une_phrase_se_plie_entre_les_mots_et_en_chinois_partout) {
     wxImage feuille(10, 10);
     const std::unique_ptr<wxGraphicsContext> gc(wxGraphicsContext::Create(feuille));
