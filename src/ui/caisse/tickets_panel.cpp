@@ -74,7 +74,7 @@ TicketsPanel::TicketsPanel(wxWindow* parent, DatabaseWorker& db, std::int64_t se
       montants_(db) {
     construire();
     if (!session_id_) return;
-    liste_->SetFont(ui::font(12));
+    liste_->SetFont(vn_theme::font_liste(12));
     auto* hauteur = new wxImageList(1, FromDIP(40));  // of rows that a finger finds: the toolkit takes it from its pictures
     hauteur->Add(wxBitmap(1, FromDIP(40)));
     liste_->AssignImageList(hauteur, wxIMAGE_LIST_SMALL);

@@ -10,6 +10,7 @@
 #include <wx/fontenum.h>
 #include <wx/log.h>
 #include <wx/window.h>
+#include <algorithm>
 #include <cmath>
 #include <map>
 
@@ -22,6 +23,13 @@ static constexpr const char* FACE_COMPLETE = "Vernalis";
 static constexpr const char* FACE_COMPLETE = FACE;
 #endif
 static wxString face_retenue;  // empty: the toolkit's own
+static wxString face_listes;   // empty: that of other texts
+#ifdef __WXGTK__
+// The toolkit cuts the cells of a list at the height that their font says: outils/polices_des_listes.
+static constexpr const char *FACE_LISTES = "Vernalis Listes",
+                            *POLICES_LISTES[] = {"assets/polices/listes/VernalisListes-Semibold.ttf",
+                                                 "assets/polices/listes/VernalisListes-Bold.ttf"};
+#endif
 
 wxColour colour(Couleur c, double opacite) {
     return {c.r, c.v, c.b, static_cast<unsigned char>(std::nearbyint(opacite * 255))};
@@ -39,6 +47,12 @@ bool load_fonts() {
 #endif
         enregistree |= std::filesystem::exists(chemin) && wxFont::AddPrivateFont(en_wx(fichiers::en_texte(chemin)));
     }
+#ifdef __WXGTK__
+    if (std::ranges::all_of(POLICES_LISTES, [](const char* fichier) {
+            return wxFont::AddPrivateFont(en_wx(fichiers::en_texte(resource_path(fichier))));
+        }))
+        face_listes = en_wx(FACE_LISTES);
+#endif
     const wxString lato = en_wx(FACE_COMPLETE), autre = en_wx(FALLBACK_FACE);
     face_retenue = enregistree || wxFontEnumerator::IsValidFacename(lato) ? lato
                    : wxFontEnumerator::IsValidFacename(autre)             ? autre
@@ -69,6 +83,11 @@ static wxFont police(wxFontInfo info, Poids poids) {
 
 wxFont font_pt(double points, Poids poids, bool italique) {
     return police(wxFontInfo(points).Italic(italique), poids);
+}
+
+wxFont font_liste(double points) {
+    if (face_listes.empty()) return font_pt(points);
+    return wxFontInfo(points).FaceName(face_listes).Weight(static_cast<int>(Poids::SEMIBOLD));
 }
 
 wxFont font(const wxWindow& fenetre, Role role) {

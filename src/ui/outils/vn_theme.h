@@ -34,6 +34,9 @@ bool load_fonts();
 /// A font in points, whatever the resolution of the screen.
 wxFont font_pt(double points, Poids poids = Poids::SEMIBOLD, bool italique = false);
 
+/// The same for the cells of a list, with room for the accents of capitals.
+wxFont font_liste(double points);
+
 /// A font for drawn widgets, in pixels at 100 %.
 struct Role {
     int px;

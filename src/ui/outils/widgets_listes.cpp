@@ -19,7 +19,7 @@ static constexpr long TRAITS_A_NOUS = wxLC_HRULES;  // the toolkit's own are as 
 ListCtrl::ListCtrl(wxWindow* parent, long style)
     : Traduit(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, (style | wxBORDER_NONE) & ~TRAITS_A_NOUS) {
     SetBackgroundColour(C::SURFACE);
-    SetFont(font(10));
+    SetFont(vn_theme::font_liste(10));
     if (!SetHeaderAttr(wxItemAttr(C::TEXT2, wxNullColour, bold(9))))
         for (wxWindow* enfant : GetChildren())
             if (enfant != zone_des_lignes()) enfant->SetFont(bold(9)), enfant->SetForegroundColour(C::TEXT2);
