@@ -12,9 +12,9 @@ namespace largeurs {
 
 namespace {
 
-/// A text of so many letters at most; longer ones are cut there.
-double jusqu_a(double lettres, double texte, double lettre) {
-    return std::min(texte, lettres * lettre);
+/// A text of so many letters at most, after its code; longer ones are cut there.
+double jusqu_a(double lettres, double texte, const Colonne& c, double lettre) {
+    return std::min(texte, c.code + lettres * lettre);
 }
 
 /// Of what most rows hold.
@@ -26,12 +26,12 @@ using Voeu = double (*)(const Colonne& c, double lettre);
 
 constexpr Voeu VOEUX[] = {
     // What it can't do without: numbers are whole, and one guesses texts.
-    [](const Colonne& c, double l) { return std::max({c.titre_reduit, c.valeur, jusqu_a(c.nom ? 22 : 14, c.texte, l)}); },
+    [](const Colonne& c, double l) { return std::max({c.titre_reduit, c.valeur, jusqu_a(c.nom ? 22 : 14, c.texte, c, l)}); },
     // Names before states, towns and kinds ("Facture de vente"); then what most rows hold before rare long texts.
-    [](const Colonne& c, double l) { return c.nom ? jusqu_a(28, usuel(c), l) : 0; },
-    [](const Colonne& c, double l) { return jusqu_a(20, usuel(c), l); },
-    [](const Colonne& c, double l) { return jusqu_a(c.nom ? 52 : 30, usuel(c), l); },
-    [](const Colonne& c, double l) { return jusqu_a(30, c.texte, l); },
+    [](const Colonne& c, double l) { return c.nom ? jusqu_a(28, usuel(c), c, l) : 0; },
+    [](const Colonne& c, double l) { return jusqu_a(20, usuel(c), c, l); },
+    [](const Colonne& c, double l) { return jusqu_a(c.nom ? 52 : 30, usuel(c), c, l); },
+    [](const Colonne& c, double l) { return jusqu_a(30, c.texte, c, l); },
     // Headings, then everything.
     [](const Colonne& c, double) { return c.titre; },
     [](const Colonne& c, double) { return c.texte; },
@@ -145,6 +145,13 @@ Cellule nature(std::string_view cellule, Alignement alignement) {
         }
     }
     return lettres && blancs ? Cellule::TEXTE : Cellule::VALEUR;
+}
+
+std::string_view code_en_tete(std::string_view cellule) {
+    constexpr std::string_view TIRET = " — ";
+    const auto fin = cellule.find(TIRET);
+    const bool code = fin != cellule.npos && nature(cellule.substr(0, fin), Alignement::GAUCHE) == Cellule::VALEUR;
+    return code ? cellule.substr(0, fin + TIRET.size()) : std::string_view();
 }
 
 }  // namespace largeurs

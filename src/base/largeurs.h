@@ -21,6 +21,7 @@ struct Colonne {
     double valeur = 0;        // of the widest number, date or code: never cut, since a part of it is another one
     double texte = 0;         // of the widest of its other cells
     double courant = 0;       // of nine texts of ten, where that is known: a rare long one leaves the others their room
+    double code = 0;          // of the code that its texts begin with: what they say comes after it
     double voulue = 0;        // what its screen would give it
     double fixe = 0;          // what its user gave it: it neither gives nor takes
     bool nom = false;         // tells what the row is about: the last to be cut, the first to grow
@@ -40,5 +41,7 @@ double a_l_aise(const std::vector<Colonne>& colonnes, double lettre);
 enum class Cellule { VIDE, VALEUR, TEXTE };
 /// What a cell holds, as people read it.
 Cellule nature(std::string_view cellule, Alignement alignement);
+/// The code that a text begins with, with its dash: "ARTX-002706 — Savon 400 g".
+std::string_view code_en_tete(std::string_view cellule);
 
 }  // namespace largeurs

@@ -44,6 +44,7 @@ TEST(Largeurs, chaque_colonne_recoit_ce_qui_lui_faut_le_plus) {
          {260, 350, 90}},
         {"rare long texts leave names their room", 600, {nom(400), {.texte = 500, .courant = 60}}, {400, 200}},
         {"what nobody needs goes to names, then to all", 1000, {nom(200), valeur(100)}, {736.8, 263.2}},
+        {"a name that follows its code is read", 500, {{.texte = 400, .code = 130, .nom = true}, texte(300)}, {360, 140}},
         {"a width that was drawn stays", 500, {{.texte = 300, .fixe = 60}, texte(300), valeur(90)}, {60, 338.5, 101.5}},
         {"nothing fits: the least", 100, {nom(300), texte(300), valeur(90)}, {220, 140, 90}},
     };
@@ -80,4 +81,6 @@ TEST(Largeurs, ce_qui_ne_se_coupe_pas) {
         {"Été 2026", Cellule::TEXTE},
     };
     for (const auto& [cellule, nature, alignement] : CAS) EXPECT_EQ(largeurs::nature(cellule, alignement), nature) << cellule;
+    EXPECT_EQ(largeurs::code_en_tete("ARTX-002706 — Savon 400 g"), "ARTX-002706 — ");
+    EXPECT_EQ(largeurs::code_en_tete("Transfert — Dépôt Nord"), "");
 }

@@ -22,7 +22,8 @@ const char* const JOURNAL = "ui.outils.liste_colonnes";
 
 constexpr int LARGEUR_MIN_BANDE = 24;
 constexpr int HAUTEUR_MIN = 32;   // of a list that was laid out
-constexpr int TITRE_REDUIT = 48;  // "Const…", of a column without a single value
+constexpr int TITRE_REDUIT = 58;  // "Constit…", of a column without a single value
+constexpr int TITRE_LONG = 110;   // "Disponible (tou…", over shorter numbers
 constexpr int MARGE_OUTILS = 9;   // pixels of a cell where the toolkit writes nothing
 #ifdef __WXMSW__
 constexpr int PAS = 1;  // by which the toolkit scrolls sideways
@@ -342,7 +343,7 @@ void ListeColonnes::mesurer() {
         auto& b = besoins_.emplace_back(besoin(colonne));
         b.titre = largeur_entiere(i, en_utf8(entete(i)));
         const bool vide = !b.valeur && !b.texte && GetItemCount() > 0;
-        b.titre_reduit = vide ? std::min<double>(b.titre, FromDIP(TITRE_REDUIT)) : b.titre;
+        b.titre_reduit = std::min<double>(b.titre, FromDIP(vide ? TITRE_REDUIT : TITRE_LONG));
         b.voulue = FromDIP(colonnes_[static_cast<std::size_t>(colonne)].largeur);
     }
 }

@@ -159,6 +159,7 @@ largeurs::Colonne TbListCtrl::besoin(int colonne) const {
     const int affichee = logical_to_display_col(colonne);
     largeurs::Colonne besoin;
     if (!texte.empty()) besoin.texte = largeur_entiere(affichee, texte, texte_gras);
+    besoin.code = GetTextExtent(en_wx(largeurs::code_en_tete(texte))).x;
     const bool code = !valeur.empty() && valeur.front() >= 'A';
     if (!valeur.empty()) besoin.valeur = largeur_entiere(affichee, valeur, valeur_grasse) + (code ? FromDIP(AISE) : 0);
     besoin.nom = extensibles_.empty() ? affichee == 0 : std::ranges::find(extensibles_, colonne) != extensibles_.end();

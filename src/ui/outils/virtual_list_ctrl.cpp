@@ -22,7 +22,6 @@ VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
       def_(std::move(def)),
       valeurs_(def_.colonnes.size()),
       textes_(def_.colonnes.size()) {
-    SetFont(ui::font(10));
     std::vector<Colonne> colonnes;
     for (const auto& c : def_.colonnes) {
         colonnes.push_back({c.titre, c.largeur, c.cellule.alignement});
@@ -187,10 +186,11 @@ void VirtualListCtrl::mesurer(long de, long a, std::size_t pres) {
             auto nature = largeurs::nature(cellule, colonnes()[i].alignement);
             if (nature == largeurs::Cellule::VIDE) continue;
             if (def_.colonnes[i].cellule.entiere) nature = largeurs::Cellule::VALEUR;
-            auto& [lettres, largeur] = (nature == largeurs::Cellule::VALEUR ? valeurs_ : textes_)[i];
+            auto& [lettres, largeur, code] = (nature == largeurs::Cellule::VALEUR ? valeurs_ : textes_)[i];
             if (cellule.size() + pres <= lettres) continue;
             lettres = std::max(lettres, cellule.size());
             const int ici = largeur_entiere(logical_to_display_col(colonne), cellule) + FromDIP(AISE);
+            code = GetTextExtent(en_wx(largeurs::code_en_tete(cellule))).x;
             autres = autres || (ici > largeur && (nature == largeurs::Cellule::VALEUR || largeur == 0));
             largeur = std::max(largeur, ici);
         }
@@ -203,6 +203,7 @@ largeurs::Colonne VirtualListCtrl::besoin(int colonne) const {
     largeurs::Colonne besoin;
     besoin.valeur = valeurs_[i].largeur;
     besoin.texte = textes_[i].largeur;
+    besoin.code = textes_[i].code;
     besoin.nom = nomme(colonne);
     return besoin;
 }

@@ -90,6 +90,7 @@ private:
     struct Longue {
         std::size_t lettres = 0;
         int largeur = 0;
+        int code = 0;  // that it begins with
     };
     std::vector<Longue> valeurs_, textes_;  // they only grow, so that columns stand still from page to page
     std::pair<long, long> vues_;            // the rows on screen, once they were looked at
