@@ -48,7 +48,7 @@ void BulletinPaiePDFGenerator::generate() {
 }
 
 double BulletinPaiePDFGenerator::dessiner_employe(double y) {
-    constexpr double HAUTEUR = 37 * MM, X = GAUCHE + RETRAIT, COLONNE = CORPS / 3, PLACE = COLONNE - 5 * MM;
+    constexpr double HAUTEUR = 39 * MM, X = GAUCHE + RETRAIT, COLONNE = CORPS / 3, PLACE = COLONNE - 5 * MM;
     const ToilePdf::Ecriture titre{F, 8.5, ATTENUE}, valeur{F, 8.5};
     toile_.boite(GAUCHE, y - HAUTEUR, CORPS, HAUTEUR, {.fond = FOND, .contour = {{0.5, NAVY}}, .rayon = 2 * MM});
     toile_.texte(X, y - 5.5 * MM, tr_impression("SALARIÉ"), {FB, 8.5});
@@ -71,7 +71,7 @@ double BulletinPaiePDFGenerator::dessiner_employe(double y) {
             toile_.texte(x, ligne, tr_impression("{libelle} :", {{"libelle", tr_impression(libelle)}}), titre);
             toile_.texte(x, ligne - 3.3 * MM, toile_.raccourcir(*texte, valeur, PLACE), valeur);
         }
-    return y - HAUTEUR - 6 * MM;
+    return y - HAUTEUR - 4 * MM;
 }
 
 double BulletinPaiePDFGenerator::dessiner_titres(double y) {

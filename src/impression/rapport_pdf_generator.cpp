@@ -19,6 +19,7 @@ constexpr double MARGES = 3 * MM;                                 // what a cell
 constexpr double AISE = 0.5;                                      // what just fits is not cut
 constexpr double TITRE = 8, TITRE_MIN = 6.5;                      // of a column
 constexpr double CORPS = 8, CORPS_LISIBLE = 6.75, CORPS_MIN = 5;  // smaller before texts are cut or the page turns
+constexpr double INTERLIGNE = 1.2;                                // from one line of a cell to the next, in sizes of its writing
 
 bool est_entiere(std::string_view cellule, Alignement alignement) {
     return largeurs::nature(cellule, alignement) == largeurs::Cellule::VALEUR;
@@ -185,9 +186,11 @@ double RapportPDFGenerator::dessiner_filtres(double y) {
 
 void RapportPDFGenerator::dessiner_table(double y) {
     y = dessiner_titres(y);
-    for (const auto& ligne : lignes_) {
-        if (y - HAUTEUR_LIGNE < PLANCHER) y = dessiner_suite();
-        dessiner_ligne(y, ligne);
+    for (auto& ligne : lignes_) {
+        const auto suites = replier(ligne);
+        const double suite = suites.empty() ? 0 : INTERLIGNE * corps_;
+        if (y - suite - HAUTEUR_LIGNE < PLANCHER) y = dessiner_suite();
+        dessiner_ligne(y -= suite, ligne, suites);
         y -= HAUTEUR_LIGNE;
     }
     y += HAUTEUR_LIGNE;
@@ -212,15 +215,36 @@ double RapportPDFGenerator::dessiner_suite() {
 
 double RapportPDFGenerator::dessiner_titres(double y) {
     toile_.boite(GAUCHE, y, largeur_, HAUTEUR_TITRES, {.fond = FOND});
+    ToilePdf::Ecriture ecriture{FB, TITRE};  // one for all
+    std::vector<std::string> titres;
     for (std::size_t i = 0; i < colonnes_.size(); ++i) {
-        const std::string titre = tr_libelle_impression(tableau_.colonnes[i].titre);
-        ecrire(colonnes_[i], y + 2 * MM, titre, toile_.ajuster(titre, {FB, TITRE}, colonnes_[i].largeur - MARGES));
+        titres.push_back(tr_libelle_impression(tableau_.colonnes[i].titre));
+        ecriture = toile_.ajuster(titres[i], ecriture, colonnes_[i].largeur - MARGES);
     }
+    for (std::size_t i = 0; i < colonnes_.size(); ++i) ecrire(colonnes_[i], y + 2 * MM, titres[i], ecriture);
     return y - HAUTEUR_TITRES;
 }
 
-void RapportPDFGenerator::dessiner_ligne(double y, const Ligne& ligne) {
+std::vector<std::string> RapportPDFGenerator::replier(Ligne& ligne) {
+    std::vector<std::string> suites;
+    if (ligne.rang != LigneTableau::DETAIL) return suites;
+    const ToilePdf::Ecriture ecriture{F, corps_};
+    for (std::size_t i = 0; i < std::min(colonnes_.size(), ligne.cellules.size()); ++i) {
+        std::string& cellule = ligne.cellules[i];
+        const double place = colonnes_[i].largeur - MARGES;
+        if (est_entiere(cellule, colonnes_[i].alignement) || toile_.largeur(cellule, ecriture) <= place) continue;
+        const auto lignes = toile_.replier(cellule, ecriture, place);
+        if (lignes.size() < 2) continue;
+        suites.resize(colonnes_.size());
+        suites[i] = lignes.size() == 2 ? lignes[1] : toile_.raccourcir(lignes[1] + " " + lignes[2], ecriture, place);
+        cellule = lignes[0];
+    }
+    return suites;
+}
+
+void RapportPDFGenerator::dessiner_ligne(double y, const Ligne& ligne, const std::vector<std::string>& suites) {
     const auto& cellules = ligne.cellules;
+    const double bas = y + 1.5 * MM, haut = bas + (suites.empty() ? 0 : INTERLIGNE * corps_);
     const bool total = ligne.rang == LigneTableau::TOTAL;
     const ToilePdf::Ecriture ecriture{ligne.rang == LigneTableau::DETAIL ? F : FB, corps_};
     if (total) toile_.boite(GAUCHE, y, largeur_, HAUTEUR_LIGNE, {.fond = FOND_TOTAL});
@@ -240,10 +264,11 @@ void RapportPDFGenerator::dessiner_ligne(double y, const Ligne& ligne) {
         if (est_entiere(cellules[i], colonne.alignement)) {
             auto entiere = ecriture;
             entiere.corps *= std::min(1.0, place / toile_.largeur(cellules[i], ecriture));
-            ecrire(colonne, y + 1.5 * MM, cellules[i], entiere);
+            ecrire(colonne, haut, cellules[i], entiere);
         } else {
-            ecrire(colonne, y + 1.5 * MM, toile_.raccourcir(cellules[i], ecriture, place), ecriture);
+            ecrire(colonne, haut, toile_.raccourcir(cellules[i], ecriture, place), ecriture);
         }
+        if (!suites.empty() && !suites[i].empty()) ecrire(colonne, bas, suites[i], ecriture);
         libre = 0;
     }
 }

@@ -35,7 +35,9 @@ private:
     void dessiner_table(double y);
     double dessiner_suite();
     double dessiner_titres(double y);
-    void dessiner_ligne(double y, const Ligne& ligne);
+    void dessiner_ligne(double y, const Ligne& ligne, const std::vector<std::string>& suites);
+    /// Leaves the texts of a row what their columns have room for, and returns the rest, which goes on below; nothing where all fits.
+    std::vector<std::string> replier(Ligne& ligne);
     void dessiner_pied(int page);
     std::vector<Ligne> ecrire_lignes() const;
     /// What the columns need, written in the usual size.

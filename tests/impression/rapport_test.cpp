@@ -77,14 +77,15 @@ TEST_F(Rapport, chaque_bloc_prend_sa_place_aux_lignes) {
     }
 }
 
-TEST_F(Rapport, un_texte_trop_long_est_coupe_et_un_total_deborde_a_gauche) {
+TEST_F(Rapport, un_texte_long_finit_sur_une_deuxieme_ligne_et_un_total_deborde_a_gauche) {
     const std::string nom =
         "Société Générale de Distribution Alimentaire du Gabon, du Congo et du Cameroun réunis et associés, "
         "comptoirs, entrepôts et transports des deux rives de l'Ogooué";
-    tableau.lignes = {{"A", nom, "125 000 000 000 000 000 000"}, {"B"}, {"C", "x", "y", "en trop"}};
+    tableau.lignes = {{"A", nom, "125 000 000 000 000 000 000"}, {"B", nom + nom + " FIN"}, {"C", "x", "y", "en trop"}};
     tableau.totaux = {"TOTAL", "", "125 000 000 000 000 000 000"};
     const auto texte = imprimer().at(0);
-    EXPECT_THAT(texte, AllOf(HasSubstr("Société Générale"), HasSubstr("…"), Not(HasSubstr(nom)), Not(HasSubstr("en trop"))));
+    EXPECT_THAT(texte, AllOf(HasSubstr("Société Générale"), Not(HasSubstr(nom)), HasSubstr("rives de l'Ogooué\n"), HasSubstr("…"),
+                             Not(HasSubstr("FIN")), Not(HasSubstr("en trop"))));
     EXPECT_NE(texte.find("125 000 000 000 000 000 000"), texte.rfind("125 000 000 000 000 000 000"));  // whole in its column too
 }
 
