@@ -16,7 +16,7 @@ constexpr int ECART_TITRE = 8;        // under the title of a section
 constexpr int ECART_COLONNES = 32;    // between two columns of sections
 constexpr int LARGEUR_ETROITE = 440;  // below: twice the parts
 constexpr int LARGEUR_COLONNE = 480;  // from there: two columns
-constexpr int LARGEUR_MAX = 820;      // a longer row is tiring to read
+constexpr int LARGEUR_MAX = 820;      // of each of two: a longer row is tiring to read
 
 using Place = GrilleFiche::Place;
 
@@ -45,7 +45,7 @@ std::vector<wxRect> disposer(std::vector<Place> places, int largeur, const wxWin
     const auto px = [&](int a_100_pour_cent) { return ui::a_l_echelle(page, a_100_pour_cent); };
     const bool deux_colonnes = largeur >= GrilleFiche::largeur_double(page);
     largeur -= 2 * px(MARGE);
-    const int colonne = std::min(px(LARGEUR_MAX), deux_colonnes ? (largeur - px(ECART_COLONNES)) / 2 : largeur);
+    const int colonne = deux_colonnes ? std::min(px(LARGEUR_MAX), (largeur - px(ECART_COLONNES)) / 2) : largeur;
     const auto bord = [&](int part) { return part * (colonne + px(ECART)) / PARTS; };
     for (auto& place : places) {
         place.parts = std::min(PARTS, colonne < px(LARGEUR_ETROITE) ? 2 * place.parts : place.parts);

@@ -25,7 +25,7 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
         entrees.push_back(std::move(entree));
     }
     entrees.push_back(tr("Le propriétaire"));
-    constexpr int LARGEUR = 100;  // at least: a long label would leave no room to the other
+    constexpr int LARGEUR = 100;  // at least: a long label does not widen the window
     const auto vers = choice_field(corps, "Vers", entrees, true, LARGEUR);
     entrees.push_back(tr("Solde de départ"));
     const auto de = choice_field(corps, "De", entrees, true, LARGEUR);
@@ -38,7 +38,7 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
     note_ = new FormField(corps, "Note");
     etat_ = new ui::StaticText(corps, "", ui::font(10), ui::C::RED);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(form_row({de.panneau, vers.panneau}), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::MARGE));
+    for (wxWindow* bout : {de.panneau, vers.panneau}) pile->Add(bout, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::MARGE));
     pile->Add(form_row({montant_, frais_}), 0, wxEXPAND);
     pile->Add(note_, 0, wxEXPAND);
     pile->Add(etat_, 0, wxEXPAND);

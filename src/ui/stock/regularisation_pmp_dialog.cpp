@@ -150,7 +150,7 @@ private:
             ensemble->Add(champ, 0, wxALIGN_CENTER_VERTICAL);
             if (*apres)
                 ensemble->Add(new StaticText(corps, apres, font(10), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(4));
-            rangee->Add(ensemble, 0, wxRIGHT | wxBOTTOM, FromDIP(12));
+            rangee->Add(ensemble, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT | wxBOTTOM, FromDIP(12));
         };
         Entrees depots = {"Tous les dépôts"};
         for (const auto& d : depots_) depots.push_back(d.libelle);
@@ -171,7 +171,7 @@ private:
         saines_->SetToolTip("Montre aussi les articles sans anomalie, pour en corriger le PMP à la main.");
         poser("", saines_);
         analyser_ = new Button(corps, "Analyser", [this] { analyser(); });
-        rangee->Add(analyser_);
+        rangee->Add(analyser_, 0, wxALIGN_CENTER_VERTICAL | wxBOTTOM, FromDIP(12));
         return rangee;
     }
     Source source() const { return SOURCES[std::max(0, source_->GetSelection())]; }
