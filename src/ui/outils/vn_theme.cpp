@@ -26,7 +26,7 @@ static wxString face_retenue;  // empty: the toolkit's own
 static wxString face_listes;   // empty: that of other texts
 #ifdef __WXGTK__
 // The toolkit cuts the cells of a list at the height that their font says: outils/polices_des_listes.
-static constexpr const char *FACE_LISTES = "Vernalis Listes",
+static constexpr const char *FACE_LISTES = "VernalisListes",
                             *POLICES_LISTES[] = {"assets/polices/listes/VernalisListes-Semibold.ttf",
                                                  "assets/polices/listes/VernalisListes-Bold.ttf"};
 #endif
