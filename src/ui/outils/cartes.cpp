@@ -219,9 +219,10 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     }
     std::string detail = tr_libelle(indicateur_.detail);
     if (indicateur_.etat) {
-        const double bords = vn_theme::pill_size(gc, "0", bold(8)).x - mesurer(gc, "0", bold(8), C::TEXT).l;
-        const std::string lu = vn_theme::abreger(gc, detail, bold(8), place - bords);
-        vn_theme::pill(gc, p.x(x, vn_theme::pill_size(gc, lu, bold(8)).x), y, lu, *indicateur_.etat, bold(8));
+        const wxFont police = bold(vn_theme::pill_size(gc, detail, bold(8)).x <= place ? 8 : 7);
+        const double bords = vn_theme::pill_size(gc, "0", police).x - mesurer(gc, "0", police, C::TEXT).l;
+        const std::string lu = vn_theme::abreger(gc, detail, police, place - bords);
+        vn_theme::pill(gc, p.x(x, vn_theme::pill_size(gc, lu, police).x), y, lu, *indicateur_.etat, police);
         coupee_ = coupee_ || lu != detail;
         return;
     }

@@ -25,6 +25,7 @@ constexpr int HAUTEUR_MIN = 32;   // of a list that was laid out
 constexpr int TITRE_REDUIT = 58;  // "Constit…", of a column without a single value
 constexpr int TITRE_LONG = 110;   // "Disponible (tou…", over shorter numbers
 constexpr int MARGE_OUTILS = 9;   // pixels of a cell where the toolkit writes nothing
+constexpr int MARGE_TITRE = 5;    // the same of a heading
 #ifdef __WXMSW__
 constexpr int PAS = 1;  // by which the toolkit scrolls sideways
 #else
@@ -260,10 +261,10 @@ void ListeColonnes::ecrire_entetes() {
     for (int i = 0; i < std::ssize(visibles_); ++i) {
         wxString titre = entete(i);
         const int largeur = GetColumnWidth(i);
-        if (!besoins_.empty() && largeur < besoins_[static_cast<std::size_t>(i)].titre) {
+        if (!bande_.empty() || (!besoins_.empty() && largeur < besoins_[static_cast<std::size_t>(i)].titre)) {
             wxClientDC dc(this);
             dc.SetFont(ui::bold(9));
-            titre = wxControl::Ellipsize(titre, dc, wxELLIPSIZE_END, largeur - MARGE_OUTILS);
+            titre = wxControl::Ellipsize(titre, dc, wxELLIPSIZE_END, largeur - MARGE_TITRE);
         }
         wxListItem montre;
         montre.SetMask(wxLIST_MASK_TEXT | wxLIST_MASK_FORMAT);
@@ -335,6 +336,7 @@ void ListeColonnes::suivre_bande() {
         const int largeur = std::max(FromDIP(LARGEUR_MIN_BANDE), bords[i + 1] - bords[i]);
         SetColumnWidth(i, largeur);
     }
+    ecrire_entetes();
 }
 
 void ListeColonnes::mesurer() {
