@@ -155,6 +155,16 @@ void DocumentEnCours::changer_pied(double taux) {
         for (LigneDocument& ligne : etat_.lignes) chiffrer(ligne, stockee(ligne.id));
 }
 
+void DocumentEnCours::detacher() {
+    lignes();  // with their keys
+    for (LigneDocument& l : etat_.lignes) {
+        l.origine_id = 0;
+        l.origine_numero.clear();
+        if (std::exchange(l.deja_livree, false)) l.depot_code = depot();
+    }
+    mettre({{"document_origine_numero", ""}});
+}
+
 void DocumentEnCours::recalculer_taxes() {
     prix_.invalidate();
     for (LigneDocument& ligne : etat_.lignes) prix_.taxer(ligne);
@@ -458,6 +468,11 @@ void DocumentEnCours::ecrire(const Accord& accord) {
         auto suivis = origines;
         if (!nouvelle && type_.starts_with("BON_COMMANDE_")) suivis.insert(numero_);  // less of it may be all that was invoiced
         restes::suivre(db_, suivis, numero_);
+    }
+    if (const Value& rendue = stocke_.entete["document_origine_numero"];
+        reste_a_payer::rend_l_argent(type_) && !rendue.est_vide() && rendue != entete["document_origine_numero"]) {
+        std::vector<std::string> constat;  // it was given back by mistake, and is due again
+        fin_document::suivre(db_, rendue.vue(), {.constat = &constat});
     }
     etat_.entete = std::move(entete);
 }

@@ -84,6 +84,8 @@ public:
         provenance_ = numero;
         a_rattacher_ = true;
     }
+    /// Its lines come from nowhere any more: what a note had delivered leaves with them.
+    void detacher();
     /// Taxes every line again, as the settings now say.
     void recalculer_taxes();
     /// Prices and discounts were settled elsewhere, by a contract or on the document that is copied: they are taken as they come.

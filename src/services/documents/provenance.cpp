@@ -395,6 +395,15 @@ void rattacher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDoc
         Rattachement(db, entete, stockees, sources, lesquelles).faire(lignes);
 }
 
+std::vector<Row> d_un_autre(DatabaseWorker& db, std::string_view type_document, const std::string& numero,
+                            const Value& tiers_id) {
+    return db.fetch_all(
+        "SELECT DISTINCT e.numero, e.tiers_nom FROM lignes_documents l JOIN lignes_documents o ON o.id ="
+        " l.ligne_origine_id JOIN entetes_documents e ON e.numero = o.document_numero WHERE l.document_numero = ?"
+        " AND e.type_document = ? AND e.tiers_id <> ? ORDER BY e.numero",
+        {numero, type_source(type_document), tiers_id});
+}
+
 void lier(DatabaseWorker& db, const std::string& numero, const std::string& commande) {
     const Acte acte = regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."),
                                                         regles_documents::lire_piece(db, numero));

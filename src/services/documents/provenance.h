@@ -72,6 +72,9 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
 void rattacher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& stockees,
                std::vector<LigneDocument>& lignes, const std::set<std::string>& sources, Lignes lesquelles = Lignes::NOUVELLES);
 
+/// The orders that this document delivers, or the invoices that it gives back, of another party than this one.
+std::vector<Row> d_un_autre(DatabaseWorker& db, std::string_view type_document, const std::string& numero, const Value& tiers_id);
+
 /// A document that no longer changes says which order it delivered, as an invoice of the till: nothing else of it changes.
 void lier(DatabaseWorker& db, const std::string& numero, const std::string& commande);
 

@@ -82,6 +82,7 @@ private:
     void terminer(int issue);
 
     // piece_edition.cpp: what changes the lines
+    bool en_viennent_encore(const Value& tiers_id);
     void tiers_change();
     void appliquer_pied();
     void recalculer_taxes();
@@ -98,6 +99,7 @@ private:
     void placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots);
     const LigneDocument* choisie();
     void supprimer_ligne();
+    std::string deja_passe(const LigneDocument& ligne);
     void ligne_choisie();
     void ligne_activee();
     void ligne_double_cliquee();

@@ -66,6 +66,15 @@ bool PieceDialog::changer(const std::function<void()>& changement, refus::Acte q
 
 // Prices of the whole document ---------------------------------------------------------------------------------
 
+/// Who has just chosen another client tells whether his lines still deliver the order of the former one.
+bool PieceDialog::en_viennent_encore(const Value& tiers_id) {
+    const auto autres =
+        sans_echec(NOM, std::vector<Row>(), [&] { return provenance::d_un_autre(db_, type_.code, numero_, tiers_id); });
+    return autres.empty() || messageBox(tr("Des lignes viennent de {numero}, au nom de {tiers}.\n\nEn viennent-elles encore ?",
+                                           {{"numero", autres.front()["numero"]}, {"tiers", autres.front()["tiers_nom"]}}),
+                                        "Lignes d'une autre pièce", wxYES_NO | wxICON_QUESTION, this) == wxYES;
+}
+
 void PieceDialog::tiers_change() {
     const auto* tiers = entete_->tiers();
     if (!tiers) return;
@@ -74,7 +83,12 @@ void PieceDialog::tiers_change() {
     // Lines and party never disagree in the base.
     if (stockee && !modifiable()) return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
     dire("", C::TEXT2);
-    if (!changer([&] { piece_->mettre(entete); })) return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
+    const bool detacher = stockee && !en_viennent_encore(tiers->id);
+    const auto changement = [&] {
+        piece_->mettre(entete);
+        if (detacher) piece_->detacher();
+    };
+    if (!changer(changement)) return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
     entete_->montrer_pied(piece_->prix().pied());
     if (!stockee) return;
     entete_enregistre_ = entete;
@@ -260,6 +274,18 @@ void PieceDialog::supprimer_ligne() {
     if (!liste_->GetItemCount()) bande_->demander();
 }
 
+/// What other documents took of a line of an order.
+std::string PieceDialog::deja_passe(const LigneDocument& ligne) {
+    if (!type_.code.starts_with("BON_COMMANDE_")) return {};
+    const auto stockee =
+        sans_echec(NOM, std::optional<Row>(), [&] { return db_.table("lignes_documents").where("id", "=", ligne.id).first(); });
+    if (!stockee || (stockee->reel("quantite_livree") <= 0 && stockee->reel("quantite_facturee") <= 0)) return {};
+    return tr("Sur {quantite} commandés : {livre} livrés, {facture} facturés.",
+              {{"quantite", affichage::quantite(ligne.quantite)},
+               {"livre", affichage::quantite(stockee->reel("quantite_livree"))},
+               {"facture", affichage::quantite(stockee->reel("quantite_facturee"))}});
+}
+
 void PieceDialog::ligne_choisie() {
     const auto* entree = liste_->entree(liste_->selection());
     if (remplit_ || !entree || !motif_.empty()) return;
@@ -282,7 +308,8 @@ void PieceDialog::ligne_choisie() {
     }
     bande_->reprendre(ligne);
     article_change(ligne.article_code, ligne.depot_code);
-    dire(tr("Entrée pour modifier cette ligne, Échap pour en commencer une autre."), C::TEXT2);
+    const std::string passe = deja_passe(ligne);
+    dire(passe.empty() ? tr("Entrée pour modifier cette ligne, Échap pour en commencer une autre.") : passe, C::TEXT2);
 }
 
 void PieceDialog::ligne_activee() {

@@ -205,6 +205,14 @@ TEST_P(Restes, un_retour_rend_ce_que_sa_facture_a_vendu) {
     EXPECT_THAT(refus([&] { documents_service::annuler(db, facture, "Erreur"); }), testing::HasSubstr(retour));
     EXPECT_THAT(refus([&] { documents_service::dupliquer(db, retour, "RETOUR_VENTE", {.liee = false}); }),
                 testing::HasSubstr("à rendre sur " + facture));
+    // It was another client's.
+    const double du = entete(facture).reel("montant_restant");
+    DocumentEnCours d_un_autre(db, entete(saisir("RETOUR_VENTE", {{{"article_code", "LAIT"}}}, {{facture, true}})));
+    ASSERT_LT(entete(facture).reel("montant_restant"), du);
+    d_un_autre.detacher();
+    d_un_autre.enregistrer();
+    EXPECT_EQ(entete(facture).reel("montant_restant"), du);
+    documents_service::supprimer(db, d_un_autre.numero());
     EXPECT_THAT(lignes(avoirs::creer(db, facture)), ElementsAre("LAIT × 1 (B)", "PANIER × 1"));
 
     // Its money was given back already: the goods come all the same.
