@@ -193,11 +193,13 @@ void exiger(const Ligne& l, std::string_view par) {
                             tr("« {designation} » est déjà sur la facture {facture} : annulez-la d'abord, ou corrigez-la.",
                                {{"designation", l.ligne["designation"]}, {"facture", facture}}));
     if (par_lui > 0 && rendue > l.quantite() + INFIME)
-        throw RefusDocument(RefusDocument::REFUS_METIER,
-                            tr("Il ne reste que {reste} de « {designation} » à rendre sur {numero}.",
-                               {{"designation", l.ligne["designation"]},
-                                {"numero", l.ligne["document_numero"]},
-                                {"reste", affichage::quantite(reste(l.quantite() - rendue + par_lui))}}));
+        throw RefusDocument(
+            RefusDocument::REFUS_METIER,
+            tr("Il ne reste que {reste} de « {designation} » à rendre sur {numero} : cette pièce en rend {rendu}.",
+               {{"designation", l.ligne["designation"]},
+                {"numero", l.ligne["document_numero"]},
+                {"reste", affichage::quantite(reste(l.quantite() - rendue + par_lui))},
+                {"rendu", affichage::quantite(par_lui)}}));
 }
 
 /// Nothing is awaited of this order any more.
