@@ -280,6 +280,37 @@ std::string taxe_declaree(Sens sens) {
         " WHERE l.document_numero = e.numero AND l.deleted = 0 AND y.est_recuperable = 0), 0) ELSE 0 END)");
 }
 
+std::string par_taxe(DatabaseWorker& db, const Periode& periode) {
+    std::map<std::string, std::pair<double, double>> taxes;  // collected and deducted, by label
+    const auto ajouter = [&](const std::string& montant, const std::string& depuis, const Condition& c, bool collectee) {
+        for (const Row& r : db.fetch_all("SELECT y.libelle, SUM(" + montant + ") AS total FROM " + depuis +
+                                             " JOIN types_taxes y ON y.code = x.taxe_code WHERE " + c.sql + " GROUP BY y.libelle",
+                                         c.valeurs)) {
+            auto& [recue, payee] = taxes[r.texte("libelle")];
+            (collectee ? recue : payee) += r.reel("total");
+        }
+    };
+    for (const Sens sens : {Sens::VENTE, Sens::ACHAT})
+        ajouter(montant("x.montant_taxe"),
+                "entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero"
+                " JOIN taxes_lignes_documents x ON x.ligne_document_id = l.id",
+                documents_declares(sens, periode)
+                    .et(sens == Sens::VENTE ? "l.deleted = 0" : "l.deleted = 0 AND y.est_recuperable = 1"),
+                sens == Sens::VENTE);
+    if (const auto c = documents_comptes::tickets(db, periode))
+        ajouter("x.montant_taxe",
+                "tickets_pos t JOIN lignes_tickets_pos k ON k.ticket_id = t.id"
+                " JOIN taxes_lignes_tickets_pos x ON x.ligne_ticket_id = k.id",
+                *c, true);
+    std::vector<std::string> phrases;
+    for (const auto& [libelle, montants] : taxes)
+        phrases.push_back(
+            tr("{taxe} : {collectee} collectés, {deduite} déduits", {{"taxe", tr(libelle)},
+                                                                     {"collectee", affichage::montant(montants.first)},
+                                                                     {"deduite", affichage::montant(montants.second)}}));
+    return phrases.size() > 1 ? joindre(phrases, " · ") + "." : "";
+}
+
 std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode) {
     std::map<std::string, Row> mois;
     const auto ajouter = [&](const std::string& m, const char* colonne, double taxes) {

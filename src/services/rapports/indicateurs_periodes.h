@@ -54,6 +54,9 @@ std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& perio
 
 /// `tva_coll`, `tva_ded`, `net`: negative when the State owes it.
 std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode);
+/// Where there are several, each apart, since each is declared by itself: "TVA : 102 600 collectés, 54 030 déduits · CSS : …",
+/// ready to show. Else empty.
+std::string par_taxe(DatabaseWorker& db, const Periode& periode);
 /// Where these taxes and the accounts may differ, ready to show; empty when they can't.
 std::string ce_que_les_livres_attendent(DatabaseWorker& db, const Periode& periode);
 /// The documents `e` and the expenses `d` behind them.

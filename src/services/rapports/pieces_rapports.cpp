@@ -211,7 +211,9 @@ Reponse taxes(DatabaseWorker& db, const Periode& periode) {
                                      depenses.valeurs))
         flux.ajouter(d["date_depense"], tr("Dépense"), d, d["beneficiaire"], -d.reel("montant_taxe"), {"depenses", d["id"]});
     ajouter_tickets(db, flux, periode, {}, "t.total_taxes");
-    return flux.tableau(tr("Taxes des ventes, des achats et des dépenses"));
+    Reponse r = flux.tableau(tr("Taxes des ventes, des achats et des dépenses"));
+    r.tableau.remarque = indicateurs::par_taxe(db, periode);
+    return r;
 }
 
 Reponse recettes(DatabaseWorker& db, const Periode& periode, const std::string& tiers) {

@@ -76,6 +76,9 @@ Reponse tva(DatabaseWorker& db, const Demande& d) {
                          {tr("TVA nette due"), std::max(nette, 0.0), Donnee::MONTANT},
                          {tr("Solde créditeur"), nette < 0 ? Value(-nette) : Value("—"), Donnee::MONTANT}};
     r.tableau.remarque = indicateurs::ce_que_les_livres_attendent(db, d.periode);
+    if (rows.size() == 1)  // the month that is declared
+        if (const std::string taxes = indicateurs::par_taxe(db, d.periode); !taxes.empty())
+            r.tableau.remarque = taxes + (r.tableau.remarque.empty() ? "" : " ") + r.tableau.remarque;
     return r;
 }
 Reponse taxes_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {

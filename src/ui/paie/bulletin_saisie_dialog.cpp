@@ -375,6 +375,15 @@ Avances BulletinSaisieDialog::avances() {
     return {.percues = percues->second, .deja_deduite = versements_service::ligne_avance(lignes_)};
 }
 
+std::string BulletinSaisieDialog::parti() {
+    const auto [depart, nouveau] = departs_.try_emplace(employe());
+    if (nouveau)
+        depart->second = sans_echec(NOM, std::string(), [&] {
+            return db_.fetch_scalar("SELECT date_depart FROM employes WHERE code = ?", {employe()}).texte().substr(0, 10);
+        });
+    return depart->second < periode().fin ? depart->second : "";
+}
+
 /// A mode that the user chose stays.
 void BulletinSaisieDialog::proposer_mode() {
     if (!est_nouveau() || (!mode_propose_.empty() && mode_->valeur().texte() != mode_propose_)) return;
@@ -435,6 +444,11 @@ void BulletinSaisieDialog::expliquer() {
         if (const double avances = this->avances().a_deduire(); avances > 0)
             texte += " " + tr("Reste à verser : {avances} d'avances en moins.", {{"avances", francs(avances)}});
         if (regle_ > 0) texte += " " + tr("{montant} déjà payés pour ce bulletin.", {{"montant", francs(regle_)}});
+        if (const std::string jour = parti(); !jour.empty() && !verrouille_)
+            texte += " " + tr(jour < periode().debut || simplifiee_
+                                  ? a_traduire("Parti le {date}.")
+                                  : a_traduire("Parti le {date} : le Taux % du salaire de base dit la part du mois travaillée."),
+                              {{"date", fmt_date(jour)}});
     }
     explication_->SetLabelText(texte);
     explication_->wxWindow::SetToolTip(en_wx(texte));
@@ -541,6 +555,15 @@ bool BulletinSaisieDialog::modifiee() const {
                                [](const ChampFiche* champ) { return champ->modifie(); });
 }
 
+/// His last payslip may come late; one more would pay a month that nobody worked.
+bool BulletinSaisieDialog::confirmer_depart() {
+    const std::string jour = est_nouveau() ? parti() : "";
+    return jour.empty() || jour >= periode().debut ||
+           ui::messageBox(tr("Cet employé est parti le {date}, avant ce mois.\n\nEnregistrer quand même son bulletin ?",
+                             {{"date", fmt_date(jour)}}),
+                          "Employé parti", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+}
+
 bool BulletinSaisieDialog::enregistrer() {
     const auto avertir = [this](const std::string& message, const char* titre) {
         ui::messageBox(message, titre, wxOK | wxICON_WARNING, this);
@@ -565,6 +588,7 @@ bool BulletinSaisieDialog::enregistrer() {
         return avertir(
             "Le bulletin ne comporte aucune ligne.\n\nUtilisez « Générer depuis les rubriques » ou ajoutez-les à la main.",
             "Bulletin vide");
+    if (!confirmer_depart()) return false;
     try {
         const bool nouveau = est_nouveau();
         std::optional<bulletins_service::Vu> vu;

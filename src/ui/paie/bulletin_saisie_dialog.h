@@ -43,6 +43,8 @@ private:
     std::string employe() const;
     versements_service::Periode periode() const;
     versements_service::Avances avances();
+    /// The day on which he left, when that is before the end of the month; else empty.
+    std::string parti();
     void proposer_mode();
     void rafraichir(long choisie = -1);
     void expliquer();
@@ -55,6 +57,7 @@ private:
     void changer_lignes(std::vector<Ligne> lignes);
     void retirer();
     bool modifiee() const;
+    bool confirmer_depart();
     bool enregistrer();
     void fermer();
     void sur_touche(wxKeyEvent& e);
@@ -66,7 +69,8 @@ private:
     double regle_ = 0;  // paid for this very payslip
     std::vector<Ligne> lignes_;
     paie_service::Totaux totaux_;
-    std::map<std::string, double> percues_;  // advances, by employee and month
+    std::map<std::string, double> percues_;       // advances, by employee and month
+    std::map<std::string, std::string> departs_;  // by employee
     std::string calcule_pour_, mode_propose_, paiement_;
     IssueFiche issue_ = IssueFiche::ANNULEE;
 

@@ -123,6 +123,32 @@ TEST_P(Indicateurs, les_mois_et_les_periodes_comptent_les_tickets_sans_facture) 
                 ElementsAre("Le grossiste | 1 | 500 | 2026-03-02"));
 }
 
+TEST_P(Indicateurs, chaque_taxe_se_declare_a_part) {
+    const auto taxer = [&](const char* code, double taux, const Row& valeurs = {}) {
+        creer(TYPES_TAXES, Row{{"code", code}, {"libelle", code}, {"taux_defaut", taux}}.mettre(valeurs));
+        creer(TAXES_ARTICLES, {{"article_code", "RIZ"}, {"taxe_code", code}});
+    };
+    taxer("TVA", 18);
+    const auto passer = [&](const char* type, double quantite) {
+        db.execute("UPDATE entetes_documents SET statut = 'VALIDE' WHERE numero = ?",
+                   {piece(type, type == std::string_view("FACTURE_ACHAT") ? "GROS" : "BINTA", "2026-03-02",
+                          {{{"article_code", "RIZ"}, {"quantite", quantite}, {"prix_unitaire_ht", 1000}}})});
+    };
+    passer("FACTURE_VENTE", 1);
+    EXPECT_EQ(par_taxe(db, annee), "");
+    taxer("CSS", 1);
+    taxer("DOUANE", 20, {{"est_recuperable", 0}, {"s_applique_vente", 0}});
+    passer("FACTURE_VENTE", 5);
+    passer("RETOUR_VENTE", 1);
+    passer("FACTURE_ACHAT", 3);
+    ouvrir(0);
+    vendre({{"RIZ", 1}});
+    db.execute("UPDATE tickets_pos SET date_ticket = '2026-03-02 10:00:00'");
+    const std::string dit = par_taxe(db, annee);
+    EXPECT_EQ(dit, "CSS : 50 collectés, 30 déduits · TVA : 1\u202F080 collectés, 540 déduits.");
+    EXPECT_THAT(lus(tva_par_mois(db, annee), {"tva_coll", "tva_ded"}), ElementsAre("1130 | 570"));
+}
+
 TEST_P(Indicateurs, ce_qui_est_du_est_partout_le_meme) {
     const auto devoir = [&](const char* tiers, const char* jour, const char* echeance, double montant) {
         return piece("FACTURE_VENTE", tiers, jour, {{{"designation", "Divers"}, {"prix_unitaire_ht", montant}}},

@@ -2,6 +2,7 @@
 
 #include "aide/societe_de_test.h"
 #include "aide_ui/interface.h"
+#include "base/dates.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
@@ -138,6 +139,29 @@ TEST_F(FenetresDePaie, un_bulletin_se_genere_se_valide_et_se_paie_une_fois) {
     EXPECT_EQ(relu.montrer(), IssueFiche::MODIFIEE);
     EXPECT_EQ(db.table("reglements").count(), 1);
     EXPECT_THAT(titres, ElementsAre("Rubriques non calculées", "Paiement automatique du salaire", "Paiement automatique"));
+}
+
+TEST_F(FenetresDePaie, qui_est_parti_n_est_paye_que_si_l_on_insiste) {
+    const auto enregistrer = [&](const std::string& depart, int reponse) {
+        db.execute("UPDATE employes SET date_depart = ?", {depart});
+        BulletinSaisieDialog saisie(nullptr, db, {}, "E1");
+        dans_la_modale([&](wxDialog&) {
+            repondre(wxID_OK);  // rates that are missing
+            presser(saisie, "⚙  Générer depuis les rubriques");
+            laisser_faire();
+            if (reponse) repondre(reponse);
+            presser(saisie, "✓  Enregistrer");
+            laisser_faire();
+            if (reponse == wxNO) saisie.EndModal(wxID_CANCEL);
+        });
+        saisie.montrer();
+        return db.table("bulletins_paie").count();
+    };
+    EXPECT_EQ(enregistrer("2020-06-15", wxNO), 0);
+    EXPECT_EQ(enregistrer("2020-06-15", wxYES), 1);
+    db.execute("DELETE FROM bulletins_paie");
+    EXPECT_EQ(enregistrer(aujourdhui(), 0), 1) << "his last payslip";
+    EXPECT_EQ(std::ranges::count(titres, "Employé parti"), 2);
 }
 
 TEST_F(FenetresDePaie, un_bulletin_d_avant_la_paie_simplifiee_garde_ses_lignes) {
