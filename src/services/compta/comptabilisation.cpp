@@ -7,6 +7,7 @@
 #include "services/caisse/tickets_service.h"
 #include "services/documents/documents_comptes.h"
 #include "services/droits/acte.h"
+#include "services/droits/salaires.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "utils/affichage.h"
 #include "utils/crypto.h"
@@ -38,6 +39,14 @@ std::string empreinte(const std::vector<Row>& lignes) {
     Octets condense(SHA_DIGEST_LENGTH);
     SHA1(reinterpret_cast<const unsigned char*>(texte.data()), texte.size(), condense.data());
     return crypto::en_hexa(condense);
+}
+
+/// Instead of what an entry comes to, for who may not read payslips.
+constexpr const char* MONTANT_TU = a_traduire("salaire, montant non montré");
+bool est_un_salaire(const std::vector<Row>& lignes) {
+    return std::ranges::any_of(lignes, [](const Row& l) {
+        return l["document_type"].vue() == salaires::PIECE_BULLETIN || l["document_type"].vue() == salaires::PIECE_PAIEMENT;
+    });
 }
 
 /// The entry under this year and number, as it is in the journal.
@@ -125,6 +134,7 @@ private:
             return true;
         }
         const double avant = suivi ? debit(*suivi) : 0;
+        const bool montrer = salaires::sont_visibles() || !est_un_salaire(piece->lignes);
         // False when another station has posted it since the run began.
         const auto ecrire = [&] {
             if (!bilan.simulation) compta_model::tenir_exercice(db_, exercice);
@@ -153,13 +163,15 @@ private:
             return true;
         }
         ecrites_.insert({exercice, piece->numero});
-        for (const std::string& texte : piece->avertissements) bilan.avertissements.push_back({genre, source.numero, texte});
+        for (const std::string& texte : piece->avertissements)
+            bilan.avertissements.push_back({genre, source.numero, montrer ? texte : tr(MONTANT_TU)});
         ++(suivi ? bilan.mises_a_jour : bilan.creees);
         if (suivi) {
             double apres = 0;
             for (const Row& l : piece->lignes) apres += l.reel("debit");
             bilan.changees.push_back({genre, source.numero,
-                                      std::abs(apres - avant) < 0.005
+                                      !montrer ? tr(MONTANT_TU)
+                                      : std::abs(apres - avant) < 0.005
                                           ? tr("{montant}, comptes, date ou libellé", {{"montant", affichage::argent(apres)}})
                                           : tr("{montant} au lieu de {avant}",
                                                {{"montant", affichage::argent(apres)}, {"avant", affichage::argent(avant)}})});
@@ -184,6 +196,8 @@ private:
         const ActeLibre acte;
         std::string fige;
         const double avant_retrait = debit(suivi);
+        const bool montrer = salaires::sont_visibles() || !est_un_salaire(compta_model::lignes_de_la_piece(
+                                                              db_, suivi.texte("exercice_code"), suivi.texte("numero_piece")));
         const bool la_notre = db_.bloc([&] {
             compta_model::tenir_exercice(db_, suivi.texte("exercice_code"));
             if (suivie(genre, numero) != suivi["id"]) return false;  // another station was quicker
@@ -195,7 +209,9 @@ private:
         if (!la_notre) return;
         if (fige.empty()) {
             ++bilan.retirees;
-            bilan.changees.push_back({genre, numero, tr("{montant}, retirés", {{"montant", affichage::argent(avant_retrait)}})});
+            bilan.changees.push_back(
+                {genre, numero,
+                 tr(montrer ? a_traduire("{montant}, retirés") : MONTANT_TU, {{"montant", affichage::argent(avant_retrait)}})});
         } else {
             bilan.refusees.push_back(
                 {genre, numero, tr("la pièce n'est plus à comptabiliser, mais {raison}", {{"raison", fige}})});

@@ -6,6 +6,7 @@
 #include "modules/compta_model.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
+#include "services/droits/salaires.h"
 #include "utils/langues.h"
 
 #include <cmath>
@@ -196,7 +197,8 @@ std::optional<Piece> composer_reglement(const Lecture& l, const Row& r) {
     std::string qui = r.texte("tiers_nom");
     if (!notes.empty() && (qui.empty() || type == "AUTRE")) qui = notes.substr(0, notes.find('\n'));
     if (qui.empty()) qui = type;
-    Ecriture ecriture(r.texte("numero"), r.texte("date_reglement"), tresorerie.journal, nommer("Règlement", r, qui), "REGLEMENT");
+    Ecriture ecriture(r.texte("numero"), r.texte("date_reglement"), tresorerie.journal, nommer("Règlement", r, qui),
+                      type == "PAIEMENT_SALAIRE" ? salaires::PIECE_PAIEMENT : "REGLEMENT");
     const auto cote = r.texte("sens") == "ENCAISSEMENT" ? DEBIT : CREDIT;
     ecriture.porter(tresorerie.compte, r.reel("montant"), cote);
     ecriture.porter(contrepartie, r.reel("montant"), Ecriture::autre(cote), tiers_type, tiers_id);
@@ -223,7 +225,7 @@ std::optional<Piece> composer_bulletin(const Lecture& l, const Row& b) {
     const auto& [db, comptes] = l;
     const std::string employe = joindre({b.texte("employe_code"), b.texte("nom"), b.texte("prenom")}, " ");
     Ecriture ecriture(b.texte("numero"), b.texte("periode_fin"), "OD",
-                      nommer("Bulletin de paie", b, std::string(rogner(employe))), "BULLETIN_PAIE");
+                      nommer("Bulletin de paie", b, std::string(rogner(employe))), salaires::PIECE_BULLETIN);
     const auto lignes = db.fetch_all(
         "SELECT rubrique_code, montant, type_rubrique FROM lignes_bulletin_paie WHERE bulletin_numero = ?", {b["numero"]});
     const double net = b.reel("salaire_net");

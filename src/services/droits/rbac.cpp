@@ -237,7 +237,8 @@ modeles::Recherche limiter_aux_permis(Ressource table, modeles::Recherche recher
     if (table == "reglements") recherche.et(salaires::lisibles());
     if (table == "ecritures_comptables" && !salaires::sont_visibles()) recherche.et(salaires::ecritures_lisibles());
     if (table == "mouvements_caisse" && !salaires::sont_visibles())
-        recherche.et("COALESCE(reglement_numero, '') NOT IN (SELECT r.numero FROM reglements r WHERE r.tiers_type = 'EMPLOYE')");
+        recherche.et("COALESCE(reglement_numero, '') NOT IN (SELECT r.numero FROM reglements r WHERE r.tiers_type = 'EMPLOYE')")
+            .et("COALESCE(categorie, '') <> ?", {salaires::CATEGORIE});
     if (table == "audit_log" && !salaires::sont_visibles()) recherche.et("table_cible NOT IN ('reglements', 'bulletins_paie')");
     if (rbac().can(table, "LIST")) return recherche;
     const bool aux_siens = a_un_proprietaire(table) && rbac().a_variante_own(table, "LIST");

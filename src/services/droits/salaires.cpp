@@ -30,6 +30,12 @@ std::set<std::string> des_employes(DatabaseWorker& db, const std::vector<Row>& l
     return trouves;
 }
 
+/// Of lines of accounting pieces and movements of a drawer.
+bool le_disent(const Row& ligne) {
+    const auto type = ligne["document_type"].vue();
+    return type == PIECE_BULLETIN || type == PIECE_PAIEMENT || ligne["categorie"].vue() == CATEGORIE;
+}
+
 }  // namespace
 
 bool sont_visibles() {
@@ -52,7 +58,7 @@ std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes, bool coupees
     std::map<std::string, std::size_t> jours;  // the line of each day, way and wallet
     std::vector<Row> lues;
     for (Row& ligne : lignes) {
-        if (paiements ? ligne.texte("tiers_type") != EMPLOYE : !salaires.contains(ligne.texte(piece))) {
+        if (paiements ? ligne.texte("tiers_type") != EMPLOYE : !le_disent(ligne) && !salaires.contains(ligne.texte(piece))) {
             lues.push_back(std::move(ligne));
             continue;
         }
@@ -85,8 +91,9 @@ std::string lisibles(std::string_view alias) {
 
 std::string ecritures_lisibles(std::string_view alias) {
     if (sont_visibles()) return "1 = 1";
-    const std::string numero = (alias.empty() ? "" : std::string(alias) + ".") + "numero_piece";
-    return "(" + numero + " NOT IN (SELECT b.numero FROM bulletins_paie b) AND " + numero +
+    const std::string table = alias.empty() ? "" : std::string(alias) + ".", numero = table + "numero_piece";
+    return "(COALESCE(" + table + "document_type, '') NOT IN ('" + PIECE_BULLETIN + "', '" + PIECE_PAIEMENT + "') AND " + numero +
+           " NOT IN (SELECT b.numero FROM bulletins_paie b) AND " + numero +
            " NOT IN (SELECT r.numero FROM reglements r WHERE r.tiers_type = '" + EMPLOYE + "'))";
 }
 

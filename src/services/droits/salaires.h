@@ -7,6 +7,10 @@
 
 namespace salaires {
 
+/// How lines of accounting pieces (`document_type`) and movements of a drawer (`categorie`) say by themselves that they are about
+/// a salary: the payslip or the payment may be deleted before them.
+inline constexpr const char *PIECE_BULLETIN = "BULLETIN_PAIE", *PIECE_PAIEMENT = "PAIEMENT_SALAIRE", *CATEGORIE = "SALAIRE";
+
 /// Whoever may list payslips.
 bool sont_visibles();
 /// Whether he may open this record: who can't read payslips opens no payment to an employee.

@@ -284,7 +284,7 @@ Reponse ecritures(DatabaseWorker& db, const Demande& d) {
     lues.lire(
         db, d,
         "x.date_ecriture, x.numero_piece, x.exercice_code, x.journal_code, x.compte_numero, x.libelle,"
-        " COALESCE(c.raison_sociale, f.raison_sociale) AS tiers, x.debit, x.credit",
+        " x.document_type, COALESCE(c.raison_sociale, f.raison_sociale) AS tiers, x.debit, x.credit",
         "SUM(x.debit) AS debit, SUM(x.credit) AS credit",
         "ecritures_comptables x LEFT JOIN clients c ON x.tiers_type = 'CLIENT' AND c.id = x.tiers_id LEFT JOIN fournisseurs f"
         " ON x.tiers_type = 'FOURNISSEUR' AND f.id = x.tiers_id WHERE " +

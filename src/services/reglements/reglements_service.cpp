@@ -16,6 +16,7 @@
 #include "services/caisse/mouvement_especes.h"
 #include "services/documents/regles_documents.h"
 #include "services/droits/acte.h"
+#include "services/droits/salaires.h"
 #include "services/paie/bulletins_service.h"
 #include "services/reglements/depenses_service.h"
 #include "services/reglements/tresorerie_service.h"
@@ -328,7 +329,7 @@ void suivre_tiroir(DatabaseWorker& db, const Row& avant, const Row& apres, const
              .montant = std::abs(change),
              .libelle = !tiroir.libelle.empty() ? tiroir.libelle : tr("Règlement {numero}", {{"numero", numero}}),
              .mode_paiement = en_especes.texte("mode_paiement_code"),
-             .categorie = tiroir.categorie,
+             .categorie = en_especes.texte("tiers_type") == "EMPLOYE" ? salaires::CATEGORIE : tiroir.categorie,
              .beneficiaire = en_especes.texte("tiers_nom"),
              .reglement_numero = numero,
              .depense_numero = tiroir.depense_numero});

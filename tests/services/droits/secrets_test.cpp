@@ -2,10 +2,12 @@
 
 #include "modules/reglements_model.h"
 #include "services/caisse/caisse_de_test.h"
+#include "services/compta/comptabilisation.h"
 #include "services/donnees/transfert_tables.h"
 #include "services/droits/couts.h"
 #include "services/droits/fiches.h"
 #include "services/droits/salaires.h"
+#include "services/paie/bulletins_service.h"
 #include "services/rapports/mise_en_tableau.h"
 #include "services/reglements/reglements_service.h"
 
@@ -112,6 +114,43 @@ TEST_P(Secrets, les_livres_ne_disent_pas_qui_gagne_quoi) {
                                                          HasSubstr("250000"), HasSubstr("257000")));
     EXPECT_THAT(lire(rapports::JOURNAL_ECRITURES, "sow"), Not(HasSubstr("100000")));
     EXPECT_EQ(modeles::search(db, ECRITURES_COMPTABLES, limiter_aux_permis("ecritures_comptables")).size(), 1u);
+}
+
+TEST_P(Secrets, un_bulletin_supprime_ne_dit_pas_davantage_ce_qu_il_payait) {
+    creer(EXERCICES_COMPTABLES, {{"code", "EX"}, {"libelle", "EX"}, {"date_debut", "2026-01-01"}, {"date_fin", "2099-12-31"}});
+    const versements_service::Periode janvier{"2026-01-01", "2026-01-31"};
+    const Row bulletin =
+        bulletins_service::enregistrer(
+            db, {.employe_code = "ALI",
+                 .periode = janvier,
+                 .date_paiement = "2026-01-31",
+                 .statut = "VALIDE",
+                 .mode_code = "ESP",
+                 .lignes = {{.rubrique = "SB", .libelle = "Salaire", .montant = 123'456, .type = "GAIN", .ordre = 10}}})
+            .valeurs();
+    const std::string numero = bulletin.texte("numero");
+    bulletins_service::payer(db, numero, 123'456);
+    const comptabilisation::Demande annee{.debut = "2026-01-01", .fin = "2099-12-31"};
+    comptabilisation::generer(db, annee);
+    bulletins_service::supprimer(db, bulletin, versements_service::reglements_du_bulletin(db, "ALI", numero));
+
+    role("LIVRES", {{"ecritures_comptables", {"LIST", "CREATE"}}, {"mouvements_caisse", {"LIST"}}});
+    connecter("fanta", {"LIVRES"});
+    const auto lisible = [&](const ModelDef& table) {
+        std::string texte = table.table == std::string_view("mouvements_caisse") ? "" : lire(rapports::JOURNAL_ECRITURES, "sow");
+        for (const Row& ligne : modeles::search(db, table, limiter_aux_permis(Ressource(table.table))))
+            for (const auto& [colonne, valeur] : ligne) texte += valeur.texte() + " ";
+        return texte;
+    };
+    EXPECT_THAT(lisible(ECRITURES_COMPTABLES), Not(HasSubstr("123456")));
+    EXPECT_THAT(lisible(MOUVEMENTS_CAISSE), Not(HasSubstr("123456")));
+    EXPECT_THAT(lire(rapports::JOURNAL_ECRITURES), Not(HasSubstr("Ali")));
+    const std::string jour = aujourdhui();
+    EXPECT_THAT(journal_caisse::lire(db, caisse, "2026-01-01", jour).lignes,
+                Not(Contains(testing::Field(&journal_caisse::Ligne::beneficiaire, HasSubstr("Ali")))));
+    const auto bilan = comptabilisation::generer(db, annee);  // which takes both entries back
+    EXPECT_EQ(bilan.retirees, 2);
+    for (const auto& remarque : bilan.changees) EXPECT_EQ(remarque.texte, "salaire, montant non montré") << remarque.numero;
 }
 
 TEST_P(Secrets, les_couts_sont_a_qui_tient_les_articles) {
