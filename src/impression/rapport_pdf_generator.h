@@ -36,7 +36,8 @@ private:
     double dessiner_suite();
     double dessiner_titres(double y);
     void dessiner_ligne(double y, const Ligne& ligne, const std::vector<std::string>& suites);
-    /// Leaves the texts of a row what their columns have room for, and returns the rest, which goes on below; nothing where all fits.
+    /// Leaves the texts of a row what their columns have room for, and returns the rest, which goes on below; nothing where all
+    /// fits.
     std::vector<std::string> replier(Ligne& ligne);
     void dessiner_pied(int page);
     std::vector<Ligne> ecrire_lignes() const;

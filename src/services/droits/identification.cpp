@@ -152,7 +152,8 @@ void choisir_premier_mot_de_passe(DatabaseWorker& db, const Row& administrateur,
 }
 
 std::string seul_login(DatabaseWorker& db) {
-    const Row seul = db.fetch_one("SELECT COUNT(*) AS combien, MIN(login) AS login FROM utilisateurs WHERE est_actif = 1").value();
+    const Row seul =
+        db.fetch_one("SELECT COUNT(*) AS combien, MIN(login) AS login FROM utilisateurs WHERE est_actif = 1").value();
     return seul.entier("combien") == 1 ? seul.texte("login") : "";
 }
 

@@ -223,7 +223,8 @@ private:
         total_->SetLabelText(peut_voir_couts() ? tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}", totaux)
                                                : tr("Total   —   Quantité : {quantite}", totaux));
         std::vector<std::string> groupes;
-        for (const auto& [libelle, figures] : par_sens(totaux_)) groupes.push_back(tr("{nom} : {valeur}", {{"nom", libelle}, {"valeur", figures}}));
+        for (const auto& [libelle, figures] : par_sens(totaux_))
+            groupes.push_back(tr("{nom} : {valeur}", {{"nom", libelle}, {"valeur", figures}}));
         detail_->SetLabelText(joindre(groupes, "      "));
         detail_->Show(!groupes.empty());
         Layout();

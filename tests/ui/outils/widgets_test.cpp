@@ -51,7 +51,8 @@ TEST_F(Champs, ce_qui_est_scanne_dans_une_fenetre_n_est_ni_un_montant_ni_une_rep
     valider->SetDefault();
     montant->mettre("62 776");
     dans_la_modale([&](wxDialog& d) {
-        for (wxWindow* ici : {static_cast<wxWindow*>(montant), static_cast<wxWindow*>(reference), static_cast<wxWindow*>(valider)}) {
+        for (wxWindow* ici :
+             {static_cast<wxWindow*>(montant), static_cast<wxWindow*>(reference), static_cast<wxWindow*>(valider)}) {
             ici->SetFocus();
             scanner("6181100010026");
             EXPECT_TRUE(d.IsModal());
