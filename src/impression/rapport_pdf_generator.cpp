@@ -93,13 +93,19 @@ std::vector<largeurs::Colonne> RapportPDFGenerator::mesurer() {
     return mesures;
 }
 
+bool RapportPDFGenerator::a_remplir(std::size_t colonne) const {
+    const auto vierge = [colonne](const Ligne& l) { return colonne >= l.cellules.size() || l.cellules[colonne].empty(); };
+    return tableau_.colonnes[colonne].nom.empty() && std::ranges::all_of(lignes_, vierge);
+}
+
 std::vector<largeurs::Colonne> RapportPDFGenerator::besoins(double corps) const {
     const double echelle = corps / CORPS;
     std::vector<largeurs::Colonne> besoins = mesures_;
-    for (auto& b : besoins) {
+    for (std::size_t i = 0; i < besoins.size(); ++i) {
+        auto& b = besoins[i];
         b.titre_reduit = MARGES + b.titre * std::min(TITRE_MIN, corps) / TITRE;
         b.titre = MARGES + std::max(b.titre, b.voulue * echelle);
-        b.voulue = 0;
+        b.voulue = a_remplir(i) ? tableau_.colonnes[i].largeur : 0;
         if (b.valeur > 0) b.valeur = MARGES + b.valeur * echelle;
         if (b.texte > 0) b.texte = MARGES + b.texte * echelle, b.courant = MARGES + b.courant * echelle;
     }
@@ -118,7 +124,8 @@ void RapportPDFGenerator::partager_largeur() {
     const double serre = std::min(1.0, largeur_ / prend(largeurs::au_moins));  // below the smallest writing
     double x = GAUCHE;
     for (std::size_t i = 0; const double largeur : largeurs::partager(besoins(corps_), largeur_, lettre_ * corps_ / CORPS)) {
-        colonnes_.push_back({x, largeur * serre, tableau_.colonnes[i++].alignement});
+        colonnes_.push_back({x, largeur * serre, tableau_.colonnes[i].alignement, a_remplir(i)});
+        ++i;
         x += largeur * serre;
     }
 }
@@ -249,6 +256,8 @@ void RapportPDFGenerator::dessiner_ligne(double y, const Ligne& ligne, const std
     const ToilePdf::Ecriture ecriture{ligne.rang == LigneTableau::DETAIL ? F : FB, corps_};
     if (total) toile_.boite(GAUCHE, y, largeur_, HAUTEUR_LIGNE, {.fond = FOND_TOTAL});
     toile_.ligne(GAUCHE, y, droite_, y, {0.3});
+    for (const Colonne& colonne : colonnes_)
+        if (colonne.a_remplir) toile_.ligne(colonne.gauche, y, colonne.gauche, haut - 1.5 * MM + HAUTEUR_LIGNE, {0.3});
     double libre = 0;  // the empty cells on the left, over which a total may spread
     for (std::size_t i = 0; i < std::min(colonnes_.size(), cellules.size()); ++i) {
         const Colonne& colonne = colonnes_[i];

@@ -22,6 +22,7 @@ private:
     struct Colonne {
         double gauche, largeur;
         Alignement alignement;
+        bool a_remplir;
     };
     struct Ligne {
         std::vector<std::string> cellules;
@@ -43,7 +44,9 @@ private:
     std::vector<Ligne> ecrire_lignes() const;
     /// What the columns need, written in the usual size.
     std::vector<largeurs::Colonne> mesurer();
-    /// The same, in another size and with the margins of cells.
+    /// Whether a column that shows no data is left blank, for who writes on the paper.
+    bool a_remplir(std::size_t colonne) const;
+    /// What they need, in another size and with the margins of cells.
     std::vector<largeurs::Colonne> besoins(double corps) const;
     /// Upright, or on its side where a table has more to say than fits.
     FormatPage choisir_page();

@@ -125,6 +125,13 @@ TEST_F(Rapport, le_nom_des_lignes_reste_entier_parmi_les_chiffres) {
     EXPECT_THAT(imprimer().at(0), AllOf(HasSubstr(nom + " "), HasSubstr("(22,8")));
 }
 
+TEST_F(Rapport, une_colonne_a_remplir_a_sa_place_avant_que_les_noms_s_etirent) {
+    tableau.colonnes = {{"Nom", 200}, {"Compté", 120}, {"Unité", 60}};
+    tableau.lignes = {{"Riz parfumé 25 kg", "", "Sac"}};
+    const std::string texte = imprimer().at(0), titres = texte.substr(texte.find(" Nom"), texte.find('\n', texte.find(" Nom")));
+    EXPECT_GT(titres.find("Unité") - titres.find("Compté"), titres.find("Compté") / 2) << texte;
+}
+
 TEST_F(Rapport, un_tableau_large_se_couche_pour_garder_ses_textes) {
     tableau.colonnes.clear();
     tableau.lignes = {std::vector<Value>()};
