@@ -95,10 +95,7 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
           .credit = arrondi(std::max(0.0, credit), 2),
           .rendu = arrondi(std::max(0.0, -credit), 2)};
     if (du.montant > 0 && !du.factures)  // he was given back more than that
-        du.depuis = db.fetch_scalar(
-                          "SELECT MIN(d.date_reglement) FROM reglements d WHERE " + ouverts(qui) + " AND " + avance(db) + " < 0",
-                          {tiers_model::nom(type), id})
-                        .texte();
+        du.depuis = rendus_depuis(db, type, {{id.entier(), credit}})[id.entier()];
     if (credit <= DEMI_CENTIME || !du.factures) return du;
     // The invoices that the credit covers, the oldest, are due no longer.
     du.depuis.clear();
@@ -179,6 +176,29 @@ std::map<std::int64_t, double> sans_facture(DatabaseWorker& db, tiers_model::Typ
     for (const Row& row : avances(db, type, TOUS + lui, cle)) credits[row.entier("tiers_id")] += row.reel("avance");
     std::erase_if(credits, [](const auto& credit) { return std::abs(credit.second) <= DEMI_CENTIME; });
     return credits;
+}
+
+std::map<std::int64_t, std::string> rendus_depuis(DatabaseWorker& db, tiers_model::Type type,
+                                                  std::map<std::int64_t, double> rendus) {
+    std::map<std::int64_t, std::string> depuis;
+    if (rendus.empty()) return depuis;
+    Params valeurs{tiers_model::nom(type)};
+    std::string eux = TOUS;
+    if (rendus.size() <= 1000) {  // Firebird takes no longer list than 1500
+        eux += " AND d.tiers_id IN (" + joindre(std::vector<std::string>(rendus.size(), "?"), ", ") + ")";
+        for (const auto& [id, _] : rendus) valeurs.emplace_back(id);
+    }
+    db.parcourir("SELECT d.tiers_id, d.date_reglement, " + avance(db) + " AS avance FROM reglements d WHERE " + ouverts(eux) +
+                     " AND d.sens <> " + SENS + " ORDER BY d.date_reglement DESC, d.id DESC",
+                 valeurs, [&](const Row& r) {
+                     double& reste = rendus[r.entier("tiers_id")];
+                     if (reste < -DEMI_CENTIME && r.reel("avance") < -DEMI_CENTIME) {
+                         depuis[r.entier("tiers_id")] = r.texte("date_reglement").substr(0, 10);
+                         reste -= r.reel("avance");
+                     }
+                     return true;
+                 });
+    return depuis;
 }
 
 std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers) {

@@ -37,6 +37,10 @@ std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type typ
 std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers);
 /// What stands on account beside the invoices, of everybody or of one party: a credit, or what was refunded beyond it, negative.
 std::map<std::int64_t, double> sans_facture(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers = 0);
+/// Since when those who were refunded beyond their credit owe it: of `sans_facture`, the negative ones. Their last refunds, back
+/// to the one that makes that much.
+std::map<std::int64_t, std::string> rendus_depuis(DatabaseWorker& db, tiers_model::Type type,
+                                                  std::map<std::int64_t, double> rendus);
 /// The credits alone.
 std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers = 0);
 /// That of one party; 0 without any.

@@ -154,16 +154,18 @@ Dus lire_factures(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes pe
     dus.insert(lus.begin(), lus.end());
     return dus;
 }
-/// With what was refunded beyond a credit: it is due at once, on no invoice.
+/// With what was refunded beyond a credit: it is due since that day, on no invoice.
 Dus lire_dus(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre, const Echeances& voulues) {
     Credits credits = dettes::sans_facture(db, type), rendus;
     std::erase_if(credits, [&](const auto& credit) { return credit.second < 0 && rendus.insert(credit).second; });
     Dus dus = lire_factures(db, type, perimetre, voulues, credits);
-    const std::string jour = aujourdhui();
-    if (perimetre != PerimetreVentes::TOUT || jour < voulues.de || (!voulues.avant.empty() && jour >= voulues.avant)) return dus;
+    if (perimetre != PerimetreVentes::TOUT) return dus;
+    auto depuis = dettes::rendus_depuis(db, type, rendus);
     for (const auto& [id, rendu] : rendus) {
+        const std::string& jour = depuis[id];
+        if (jour < voulues.de || (!voulues.avant.empty() && jour >= voulues.avant)) continue;
         DuTiers& d = dus[id];
-        if (!d.factures) d.echeance = en_jour(jour);
+        if (!d.factures || en_jour(jour) < d.echeance) d.echeance = en_jour(jour);
         d.du -= rendu;
         for (std::size_t i = 0; i < voulues.jours.size(); ++i)
             if (jour < voulues.jours[i]) d.avant[i].du -= rendu;
@@ -209,7 +211,7 @@ template <typename Choisir>
 std::vector<Row> nommer(DatabaseWorker& db, tiers_model::Type type, const Dus& dus, std::int64_t limite, Choisir part) {
     std::vector<std::pair<std::int64_t, const DuTiers*>> ordre;
     for (const auto& [id, d] : dus)
-        if (part(d).factures) ordre.emplace_back(id, &d);
+        if (part(d).du > DEMI_CENTIME) ordre.emplace_back(id, &d);
     std::ranges::stable_sort(ordre, [&](const auto& a, const auto& b) { return part(*a.second).du > part(*b.second).du; });
     if (limite > 0 && std::ssize(ordre) > limite) ordre.resize(static_cast<std::size_t>(limite));
     Params cles;
@@ -278,19 +280,22 @@ std::vector<Row> rendus_en_trop(DatabaseWorker& db, tiers_model::Type type, cons
     std::erase_if(rendus, [](const auto& rendu) { return rendu.second > 0; });
     Params cles;
     for (const auto& [id, _] : rendus) cles.emplace_back(id);
+    auto depuis = dettes::rendus_depuis(db, type, rendus);
     std::vector<Row> rows;
     for (const Row& t : db.find_in(table(type), "id", cles)) {
         const double du = -rendus[t.entier("id")];
-        rows.push_back({{"date_document", jour.texte()},
-                        {"echeance", jour.texte()},
+        const std::string& rendu_le = depuis[t.entier("id")];
+        const auto le = Date::lire(rendu_le);
+        rows.push_back({{"date_document", rendu_le},
+                        {"echeance", rendu_le},
                         {"tiers_id", t["id"]},
                         {"tiers_nom", t["raison_sociale"]},
                         {"total_ttc", du},
                         {"montant_regle", 0},
                         {"montant_restant", du},
                         {"du", du},
-                        {"jours_retard", 0},
-                        {"tranche", TRANCHES[0]}});
+                        {"jours_retard", le ? jour - *le : 0},
+                        {"tranche", TRANCHES[tranche(rendu_le, jour)]}});
     }
     return rows;
 }

@@ -169,11 +169,14 @@ std::vector<std::string> detailler(DatabaseWorker& db, const std::vector<Row>& f
     const std::span detaillees(factures.data(), std::min(factures.size(), DETAILLEES));
     auto noms = noms_des_factures(db, detaillees);
     for (const Row& facture : detaillees)
-        lignes.push_back(tr("- {numero} du {date}, échue le {echeance} : {montant}",
-                            {{"numero", noms[facture.entier("id")]},
-                             {"date", fmt_date(facture.texte("date_document"))},
-                             {"echeance", fmt_date(facture.texte("echeance"))},
-                             {"montant", montant(db, facture.reel("montant_restant"))}}));
+        lignes.push_back(facture.est_vide("id") ? tr("- chèque impayé ou somme rendue en trop, le {date} : {montant}",
+                                                     {{"date", fmt_date(facture.texte("date_document"))},
+                                                      {"montant", montant(db, facture.reel("montant_restant"))}})
+                                                : tr("- {numero} du {date}, échue le {echeance} : {montant}",
+                                                     {{"numero", noms[facture.entier("id")]},
+                                                      {"date", fmt_date(facture.texte("date_document"))},
+                                                      {"echeance", fmt_date(facture.texte("echeance"))},
+                                                      {"montant", montant(db, facture.reel("montant_restant"))}}));
     if (factures.size() > DETAILLEES) lignes.push_back(tr("- et {n} autres factures", {{"n", factures.size() - DETAILLEES}}));
     lignes.emplace_back();
     if (credit > DEMI_CENTIME)
@@ -236,7 +239,13 @@ static indicateurs::FiltreEcheances filtre(const Echues& echues, std::int64_t cl
 }
 
 std::vector<Row> factures_echues(DatabaseWorker& db, std::int64_t client_id, const Echues& echues) {
-    return indicateurs::factures_ouvertes(db, indicateurs::CLIENT, filtre(echues, client_id));
+    const auto voulues = filtre(echues, client_id);
+    auto factures = indicateurs::factures_ouvertes(db, indicateurs::CLIENT, voulues);
+    if (echues.perimetre == PerimetreVentes::TOUT)  // a cheque that came back is on no invoice
+        for (Row& rendu : indicateurs::rendus_en_trop(db, indicateurs::CLIENT,
+                                                      Date::lire(voulues.jour).value_or(Date::aujourdhui()), client_id))
+            if (rendu["echeance"].vue() < voulues.jour) factures.push_back(std::move(rendu));
+    return factures;
 }
 
 std::vector<Row> clients_a_relancer(DatabaseWorker& db, const Echues& echues, std::int64_t limite) {
@@ -263,7 +272,11 @@ Message message_relance(DatabaseWorker& db, std::int64_t client_id, const Echues
     for (const Row& facture : factures) credit += facture.reel("montant_restant") - facture.reel("du");
 
     std::vector<std::string> lignes = detailler(db, factures, credit);
-    lignes.insert(lignes.begin(), {tr("Sauf erreur de notre part, les factures suivantes restent impayées à ce jour :"), ""});
+    lignes.insert(lignes.begin(),
+                  {tr(factures.back().est_vide("id")
+                          ? a_traduire("Sauf erreur de notre part, les sommes suivantes restent dues à ce jour :")
+                          : a_traduire("Sauf erreur de notre part, les factures suivantes restent impayées à ce jour :")),
+                   ""});
     lignes.insert(
         lignes.end(),
         {"", tr("Nous vous remercions de bien vouloir procéder à leur règlement. Si celui-ci a été effectué entre-temps, "

@@ -14,6 +14,7 @@
 #include "services/reglements/depenses_service.h"
 #include "services/reglements/reglements_service.h"
 #include "services/reglements/tresorerie_service.h"
+#include "services/tiers/envoi_service.h"
 
 #include <thread>
 
@@ -312,6 +313,26 @@ TEST_P(Paiements, ce_qui_fut_rendu_au_client_ne_paie_plus_ses_factures) {
     EXPECT_THAT(
         dettes::en_clair(tiers_model::CLIENT, dettes::de(db, tiers_model::CLIENT, tiers(db, "CLIENT", "BINTA")["id"])).detail,
         HasSubstr("remboursés en trop"));
+}
+
+TEST_P(Paiements, un_cheque_revenu_apres_coup_se_reclame) {
+    const std::string f = facture(300);
+    regler(db, ENCAISSEMENT,
+           {.tiers_code = "BINTA", .montant = 300, .mode_code = "CHQ", .facture_numero = f, .jour = "2026-03-05"});
+    regler(db, REMBOURSEMENT, {.tiers_code = "BINTA", .montant = 300, .mode_code = "CHQ", .jour = "2026-04-10"});
+    const auto binta = tiers(db, "CLIENT", "BINTA").entier("id");
+    const auto echu = [&](const char* jour) {
+        const auto clients = envoi_service::clients_a_relancer(db, {.aujourdhui = jour});
+        EXPECT_EQ(envoi_service::factures_echues(db, binta, {.aujourdhui = jour}).size(), clients.size());
+        const double echu = indicateurs::resume_echeances(db, tiers_model::CLIENT, {.jour = jour}).echu;
+        EXPECT_EQ(clients.empty() ? 0 : clients.front().reel("du"), echu);
+        return echu;
+    };
+    EXPECT_EQ(echu("2026-04-10"), 0);
+    EXPECT_EQ(echu("2026-04-11"), 300);
+    EXPECT_THAT(envoi_service::message_relance(db, binta, {.aujourdhui = "2026-05-10"}).corps, HasSubstr("10/04/2026 : 300"));
+    regler(db, ENCAISSEMENT, {.tiers_code = "BINTA", .montant = 300, .mode_code = "ESP", .jour = "2026-05-11"});
+    EXPECT_EQ(echu("2026-05-12"), 0);
 }
 
 TEST_P(Paiements, ce_qui_est_corrige_corrige_le_tiroir) {
