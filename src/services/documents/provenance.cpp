@@ -344,6 +344,15 @@ private:
             seule.deja_livree = false;
             return {std::move(seule)};
         }
+        if (reste > INFIME && est_retour(type_)) {
+            double possible = 0;  // for this document, with what it took before
+            for (const Libre& libre : libres_)
+                if (libre.ligne->ligne.texte("article_code") == ligne.article_code)
+                    possible += libre.ligne->a_rendre() * coefficient_stocke(libre.ligne->ligne);
+            const Row& vendue = parts.front().libre->ligne->ligne;
+            const double unite = coefficient_stocke(vendue);
+            restes::refuser_rendu(vendue, possible / unite, (possible + reste) / unite);
+        }
         // What goes beyond belongs to the same order.
         if (reste > INFIME)
             parts.back().livree ? parts.push_back({parts.back().libre, reste, false}) : void(parts.back().quantite += reste);

@@ -80,6 +80,16 @@ double Ligne::a_crediter() const {
     return reste(a_rendre() - somme(prises, &Prise::quantite, [](std::string_view t) { return t == "AVOIR_FINANCIER"; }));
 }
 
+void refuser_rendu(const Row& ligne, double possible, double rendu) {
+    throw RefusDocument(RefusDocument::REFUS_METIER,
+                        tr("Il ne reste que {reste} de « {designation} » à rendre sur {numero} : cette pièce en rend {rendu}.",
+                           {{"designation", ligne["designation"]},
+                            {"numero", ligne["document_numero"]},
+                            {"reste", affichage::quantite(reste(possible))},
+                            {"rendu", affichage::quantite(rendu)}}),
+                        {{"provenance", "rendu"}});
+}
+
 std::vector<Question> questions(const Value& numero) {
     return {
         {std::string("SELECT l.*, CASE WHEN a.suivi_stock = 1 AND a.type_article <> 'SERVICE' THEN 1 ELSE 0 END AS marchandise"
@@ -192,14 +202,7 @@ void exiger(const Ligne& l, std::string_view par) {
         throw RefusDocument(RefusDocument::PIECE_FIGEE,
                             tr("« {designation} » est déjà sur la facture {facture} : annulez-la d'abord, ou corrigez-la.",
                                {{"designation", l.ligne["designation"]}, {"facture", facture}}));
-    if (par_lui > 0 && rendue > l.quantite() + INFIME)
-        throw RefusDocument(
-            RefusDocument::REFUS_METIER,
-            tr("Il ne reste que {reste} de « {designation} » à rendre sur {numero} : cette pièce en rend {rendu}.",
-               {{"designation", l.ligne["designation"]},
-                {"numero", l.ligne["document_numero"]},
-                {"reste", affichage::quantite(reste(l.quantite() - rendue + par_lui))},
-                {"rendu", affichage::quantite(par_lui)}}));
+    if (par_lui > 0 && rendue > l.quantite() + INFIME) refuser_rendu(l.ligne, l.quantite() - rendue + par_lui, par_lui);
 }
 
 /// Nothing is awaited of this order any more.

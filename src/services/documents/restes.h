@@ -48,6 +48,9 @@ struct Ligne {
     double a_crediter() const;         // neither came back nor was credited
 };
 
+/// So much would come back of a line of an invoice that has less to give back.
+[[noreturn]] void refuser_rendu(const Row& ligne, double possible, double rendu);
+
 std::vector<Ligne> lire(DatabaseWorker& db, const Value& numero);
 /// What it asks, for `DatabaseWorker::prevoir`.
 std::vector<Question> questions(const Value& numero);

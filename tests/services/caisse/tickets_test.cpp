@@ -288,7 +288,7 @@ TEST_P(Tickets, ce_qu_un_ticket_a_vendu_ne_revient_qu_une_fois) {
     EXPECT_THAT(refus([&] { rendre("COMPTOIR", 2, {{annule.numero(), true}}); }), HasSubstr("est annulé"));
     EXPECT_THAT(refus([&] { rendre("COMPTOIR", 2, {{binta.numero(), true}}); }), HasSubstr("ne vient pas de"));
 
-    EXPECT_THAT(refus([&] { rendre("COMPTOIR", 9, {{ticket.numero(), true}}); }), HasSubstr("seraient rendus"));
+    EXPECT_THAT(refus([&] { rendre("COMPTOIR", 9, {{ticket.numero(), true}}); }), HasSubstr("Il ne reste que 5"));
     EXPECT_TRUE(tickets_service::lire(db, ticket.id()).entete.est_vide("facture_numero")) << "its invoice comes with its return";
     Ensemble::ecrire(db, [&] { return rendre("COMPTOIR", 3, {{ticket.numero(), true}}); });  // as a phone does
     EXPECT_EQ(stock("RIZ"), 95);
