@@ -106,12 +106,15 @@ struct Recherche {
     /// others of that name; what only `ModelDef::vue` has, it does not know.
     std::string condition = {};
     Params valeurs = {};
+    bool sans_calculees = false;  // `calculer_colonnes` reads them later
 
     /// Adds one that must hold as well.
     Recherche& et(std::string_view autre, const Params& ses_valeurs = {});
 };
 /// A page of these rows, and how many there are. Among equals the key decides, so that pages never overlap.
 std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche = {}, const Page& page = {200, 0});
+/// Gives rows the columns that a search left out, as they are now; what is gone has none.
+void calculer_colonnes(DatabaseWorker& db, const ModelDef& def, std::vector<Row>& lignes);
 std::int64_t count_search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche = {});
 /// How many rows of a search stand before the one that has this in a column; nothing when it isn't among them.
 std::optional<std::int64_t> place(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const std::string& colonne,

@@ -48,6 +48,7 @@ void ColonneDef::poser(Trait trait) {
         case Trait::SEUL: seul = true; break;
         case Trait::COUT: reserve = Reserve::COUT; break;
         case Trait::PERSONNEL: reserve = Reserve::PERSONNEL; break;
+        case Trait::CALCULEE: calculee = true; break;
     }
 }
 

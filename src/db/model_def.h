@@ -65,7 +65,7 @@ struct ColonneDef {
         Value valeur;
         bool nullable;
     };
-    enum class Trait { DU_JOUR, A_PART, SECRET, SEUL, COUT, PERSONNEL };
+    enum class Trait { DU_JOUR, A_PART, SECRET, SEUL, COUT, PERSONNEL, CALCULEE };
 
     /// {"valeur", "Valeur", nombre, min_valeur(0), defaut(1)}: see the words below.
     template <typename... Mots>
@@ -87,6 +87,7 @@ struct ColonneDef {
     bool secret = false;                // never copied into the audit trail
     Reserve reserve = Reserve::AUCUNE;  // left out of whatever shows, sums or exports it, for who may not know it
     bool seul = false;                  // a flag that one row carries at most: saved at 1, it leaves the others
+    bool calculee = false;              // its view works it out from other tables: lists read it after their rows
 
     bool est_obligatoire() const;
     /// The values that a rule offers, with the names that sheets and lists show; null when any may be typed.
@@ -180,6 +181,7 @@ inline constexpr auto secret = ColonneDef::Trait::SECRET;
 inline constexpr auto seul = ColonneDef::Trait::SEUL;
 inline constexpr auto cout = ColonneDef::Trait::COUT;
 inline constexpr auto personnel = ColonneDef::Trait::PERSONNEL;
+inline constexpr auto calculee = ColonneDef::Trait::CALCULEE;
 
 inline const Regle obligatoire{Regle::OBLIGATOIRE};
 inline const Regle unique{Regle::UNIQUE};

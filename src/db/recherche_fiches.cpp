@@ -330,12 +330,21 @@ Recherche& Recherche::et(std::string_view autre, const Params& ses_valeurs) {
     return *this;
 }
 
-static std::vector<Row> lire_page(DatabaseWorker& db, const ModelDef& def, const Requete& choisies, const std::string& tri,
-                                  const Page& page) {
+/// The columns that lists read of `t`: all of them, or what the table itself holds.
+static std::string colonnes_lues(const ModelDef& def, const Recherche& recherche) {
+    if (!recherche.sans_calculees || std::ranges::none_of(def.colonnes, &ColonneDef::calculee)) return "t.*";
+    std::string lues = "t.id";  // of the record behind the row
+    for (const ColonneDef& c : def.colonnes)
+        if (!c.calculee && c.nom != "id") lues += ", t." + c.nom;
+    return lues;
+}
+
+static std::vector<Row> lire_page(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const Requete& choisies,
+                                  const std::string& tri, const Page& page) {
     // The keys of the page first: sorting and skipping a million rows then carries none of them.
     const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page" + choisies.depuis(def.table) + tri, page);
     // Firebird would else compute the whole view, and look for the keys in it; SQLite does so with LEFT.
-    return db.fetch_all("SELECT t.* FROM (" + cles + ") p " + (db.est_firebird() ? "LEFT " : "") + "JOIN " + source(def) +
+    return db.fetch_all("SELECT " + colonnes_lues(def, recherche) + " FROM (" + cles + ") p " + (db.est_firebird() ? "LEFT " : "") + "JOIN " + source(def) +
                             " t ON t." + def.pk + " = p.cle_page" + tri,
                         choisies.params);
 }
@@ -348,14 +357,14 @@ static std::optional<std::vector<Row>> lire_page_courante(DatabaseWorker& db, co
     const std::string premiere = decouper(tri.substr(std::string_view(" ORDER BY ").size()), ",").front();
     if (!premiere.starts_with("date_") || !premiere.ends_with(" DESC")) {
         if (db.fetch_all("SELECT 1" + toutes.depuis(def.table), toutes.params, {1, db.BEAUCOUP}).empty()) return {};
-        return lire_page(db, def, choisies, tri, page);
+        return lire_page(db, def, recherche, choisies, tri, page);
     }
     const std::string jour = premiere.substr(0, premiere.find(' '));
     Recherche liste{.criteres = recherche.criteres};
     const auto toute_la_liste = selection(db, def, liste);
     const auto borne = db.fetch_all("SELECT " + jour + toute_la_liste.depuis(def.table) + tri, toute_la_liste.params,
                                     {1, std::min<std::int64_t>(200 * *page.limit, 20'000)});
-    if (borne.empty()) return lire_page(db, def, choisies, tri, page);  // it is short
+    if (borne.empty()) return lire_page(db, def, recherche, choisies, tri, page);  // it is short
     const std::string depuis_ce_jour = jour + " >= ?";
     const Params ce_jour = {borne.front().valeur(0)};
     if (db.est_firebird()) {
@@ -364,7 +373,7 @@ static std::optional<std::vector<Row>> lire_page_courante(DatabaseWorker& db, co
         const auto dernieres = selection(db, def, liste.et(depuis_ce_jour, ce_jour));
         choisies.parmi(db, "SELECT id AS cle_parmi" + dernieres.depuis(def.table), dernieres.params);
     }
-    auto lignes = lire_page(db, def, choisies, tri, page);
+    auto lignes = lire_page(db, def, recherche, choisies, tri, page);
     return std::ssize(lignes) == page.limit ? std::optional(std::move(lignes)) : std::nullopt;
 }
 
@@ -373,7 +382,21 @@ std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche
     const auto tri = ordre(db, def, recherche);
     if (!choisies.avant.empty() && page.limit)
         if (auto lignes = lire_page_courante(db, def, recherche, choisies, tri, page)) return std::move(*lignes);
-    return lire_page(db, def, choisies, tri, page);
+    return lire_page(db, def, recherche, choisies, tri, page);
+}
+
+void calculer_colonnes(DatabaseWorker& db, const ModelDef& def, std::vector<Row>& lignes) {
+    std::string lues = def.pk;
+    Params cles;
+    for (const ColonneDef& c : def.colonnes)
+        if (c.calculee) lues += ", " + c.nom;
+    if (lues == def.pk) return;
+    std::map<std::string, Row*> par_cle;
+    for (Row& ligne : lignes)
+        if (par_cle.emplace(ligne.texte(def.pk), &ligne).second) cles.push_back(ligne[def.pk]);
+    if (cles.empty()) return;
+    for (const Row& calculee : db.table(def.table).select(lues).where_in(def.pk, cles).get())
+        if (const auto ligne = par_cle.find(calculee.texte(def.pk)); ligne != par_cle.end()) ligne->second->mettre(calculee);
 }
 
 std::optional<std::int64_t> place(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const std::string& colonne,

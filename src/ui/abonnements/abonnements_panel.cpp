@@ -43,6 +43,7 @@ const ListeDef LISTE_ABONNEMENTS = {
         [](const Row& a) {
             return a.reel("retard_ttc") != 0 ? ui::C::DANGER_TEXT : a.texte("statut") != "ACTIF" ? ui::C::TEXT2 : wxColour();
         },
+    .completer = [](DatabaseWorker& db, std::vector<Row>& contrats) { abonnements_service::chiffrer(db, contrats); },
 };
 
 class AbonnementsPanel : public BaseCrudPanel {
@@ -113,7 +114,6 @@ protected:
                                           (*ABONNEMENTS.colonne(colonne)->entrees())[static_cast<std::size_t>(i - 1)].valeur);
     }
 
-    void completer_lignes(std::vector<Row>& lignes) override { abonnements_service::chiffrer(db_, lignes); }
 
     void set_sel(const Row* abonnement) override {
         BaseCrudPanel::set_sel(abonnement);

@@ -84,7 +84,7 @@ protected:
             recherche.criteres.mettre("famille_code", familles_[static_cast<std::size_t>(i - 1)].code);
     }
 
-    void completer_lignes(std::vector<Row>& lignes) override {
+    void corriger_lignes(std::vector<Row>& lignes) override {
         const auto compter = [&](const std::string& table, const std::string& colonne) {
             std::map<std::string, Value> nombres;
             for (const Row& r : db_.fetch_all("SELECT article_code, COUNT(DISTINCT " + colonne + ") AS n FROM " + table +

@@ -22,6 +22,7 @@ static const ListeDef LISTE_ARTICLES = {
     .titre_impression = a_traduire("LISTE DES ARTICLES"),
     .fichier = "articles",
     .list_id = "articles",
+    .completer = depots::ramener_aux_siens,
 };
 
 ArticlePanel::ArticlePanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE_ARTICLES) {
@@ -58,10 +59,6 @@ void ArticlePanel::filtrer(modeles::Recherche& recherche) {
     if (const std::string famille = famille_.code(); !famille.empty()) recherche.criteres.mettre("famille_code", famille);
     if (const std::string depot = depot_.code(); !depot.empty())
         recherche.et("code_article IN (SELECT code FROM articles WHERE depot_defaut_code = ?)", {depot});
-}
-
-void ArticlePanel::completer_lignes(std::vector<Row>& lignes) {
-    depots::ramener_aux_siens(db_, lignes);
 }
 
 void ArticlePanel::set_sel(const Row* choisie) {

@@ -13,7 +13,6 @@ protected:
     void garnir_creation(PageToolBar& barre) override;
     void garnir_filtres(PageToolBar& barre) override;
     void filtrer(modeles::Recherche& recherche) override;
-    void completer_lignes(std::vector<Row>& lignes) override;
     void set_sel(const Row* choisie) override;
 
 private:

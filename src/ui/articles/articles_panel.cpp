@@ -32,6 +32,19 @@ const Cellule CONSTITUABLES = {[](const Row& article, std::string_view colonne) 
 
 const Cellule TYPE = {cellule::texte.texte, Alignement::GAUCHE, true};  // "Marchandise", in whole
 
+/// The stock as the user may know it, and how many kits it allows.
+void lire_stocks(DatabaseWorker& db, std::vector<Row>& lignes) {
+    depots::ramener_aux_siens(db, lignes);
+    for (Row& ligne : lignes) {
+        Value kits;
+        if (ligne.texte("type_article") == articles_composes_service::TYPE_COMPOSE)
+            kits = sans_echec("ui.articles.articles_panel", 0.0, [&] {
+                return articles_composes_service::quantite_assemblable(db, ligne.texte("code_article"));
+            });
+        ligne.mettre("constituables", kits);
+    }
+}
+
 ListeDef liste_articles(bool stock, bool tous_depots) {
     const char* disponible = tous_depots ? a_traduire("Disponible (tous dépôts)") : a_traduire("Disponible (vos dépôts)");
     return {
@@ -57,6 +70,7 @@ ListeDef liste_articles(bool stock, bool tous_depots) {
         .masquees_defaut = stock ? std::vector<std::string>()
                                  : std::vector<std::string>{"Stock réel", "Réservé", "Commandée", disponible, "Constituables"},
         .par_page = 100,
+        .completer = lire_stocks,
     };
 }
 
@@ -95,7 +109,13 @@ private:
         famille_ = choisir("Famille :", "(Toutes familles)", familles_, 190);
         if (!stock_) return;
         fournisseur_ = barre.add_searchable_combo({}, [this] { rechercher(); }, "Tous fournisseurs", 190);
-        // Many articles are looked at, which takes seconds of a disk that has just begun to turn.
+        disponibilite_ = choisir("Disponibilité :", "Toutes disponibilités", disponibilites_, 170);
+    }
+
+    /// Those who supply an article, after the rows: many articles are looked at, which takes seconds of a disk that has just begun
+    /// to turn.
+    void montrer_figures() override {
+        if (!fournisseur_ || std::exchange(proposes_, true)) return;
         offerts_.demander(
             db_,
             [](DatabaseWorker& db) {
@@ -113,7 +133,6 @@ private:
                 fournisseur_->changer_entrees(std::move(noms));
                 if (!fournisseur_->valeur().empty()) rechercher();
             });
-        disponibilite_ = choisir("Disponibilité :", "Toutes disponibilités", disponibilites_, 170);
     }
 
     void filtrer(modeles::Recherche& recherche) override {
@@ -130,22 +149,10 @@ private:
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
     }
 
-    /// How many kits the stock allows.
-    void completer_lignes(std::vector<Row>& lignes) override {
-        depots::ramener_aux_siens(db_, lignes);
-        for (Row& ligne : lignes) {
-            Value kits;
-            if (ligne.texte("type_article") == articles_composes_service::TYPE_COMPOSE)
-                kits = sans_echec("ui.articles.articles_panel", 0.0, [&] {
-                    return articles_composes_service::quantite_assemblable(db_, ligne.texte("code_article"));
-                });
-            ligne.mettre("constituables", kits);
-        }
-    }
-
     const bool stock_;
     std::vector<Value> fournisseurs_;  // their codes
     ui::Lecture offerts_;
+    bool proposes_ = false;
     std::vector<modeles::Choix> familles_, disponibilites_ = {{"EN_STOCK", "En stock (dispo > 0)"},
                                                               {"NORMAL", "Normal"},
                                                               {"CRITIQUE", "Critique (< mini)"},

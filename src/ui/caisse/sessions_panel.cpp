@@ -17,6 +17,17 @@
 
 namespace {
 
+/// An open drawer holds what its movements make; another one what it carried over.
+void lire_soldes(DatabaseWorker& db, std::vector<Row>& sessions) {
+    for (Row& s : sessions) {
+        s.mettre("solde", s.texte("statut") == sessions_caisse::OUVERTE ? Value(sessions_caisse::solde(db, s.entier("id")))
+                          : s.est_null("solde_reporte")                 ? s["solde_theorique_fermeture"]
+                                                                        : s["solde_reporte"]);
+        const double ecart = sessions_caisse::ecart(s);
+        s.mettre("ecart", ecart != 0 ? Value(ecart) : Value());
+    }
+}
+
 const ListeDef SESSIONS = {
     .modele = SESSIONS_CAISSE,
     .titre = "Caisse",
@@ -31,6 +42,7 @@ const ListeDef SESSIONS = {
     .help_id = "caisse-session",
     .titre_impression = a_traduire("SESSIONS DE CAISSE"),
     .masquees_defaut = {"Solde ouverture"},
+    .completer = lire_soldes,
 };
 
 /// A register has one session at a time, be it paused.
@@ -141,16 +153,6 @@ protected:
         ouvrir_ = barre.add_button("Ouvrir", [this] { on_edit(); }, ui::Habit::SECONDAIRE, "");
         gerer_ = barre.add_button("Gérer les caisses", [this] { gerer_les_caisses(this, db_); }, ui::Habit::SECONDAIRE, "");
         barre.add_separator();
-    }
-    /// An open drawer holds what its movements make; another one what it carried over.
-    void completer_lignes(std::vector<Row>& sessions) override {
-        for (Row& s : sessions) {
-            s.mettre("solde", s.texte("statut") == sessions_caisse::OUVERTE ? Value(sessions_caisse::solde(db_, s.entier("id")))
-                              : s.est_null("solde_reporte")                 ? s["solde_theorique_fermeture"]
-                                                                            : s["solde_reporte"]);
-            const double ecart = sessions_caisse::ecart(s);
-            s.mettre("ecart", ecart != 0 ? Value(ecart) : Value());
-        }
     }
     void set_sel(const Row* choisie) override {
         BaseCrudPanel::set_sel(choisie);

@@ -121,7 +121,7 @@ protected:
             recherche.et("date_document < ?", {Date::lire(au)->plus_jours(1).texte()});
     }
 
-    void completer_lignes(std::vector<Row>& pieces) override {
+    void corriger_lignes(std::vector<Row>& pieces) override {
         for (Row& piece : pieces) {
             const std::string code = piece.texte("type_document");
             const Row& type = types_[code];

@@ -239,14 +239,17 @@ void PermGrid::load(DatabaseWorker& db, const Row& role, const std::vector<Row>&
 }
 
 void PermGrid::save(DatabaseWorker& db) {
-    std::map<std::int64_t, Permissions> changees;
+    acces::ParRessource changees, lues;
     for (int i = 0; i < std::ssize(ressources_); ++i) {
         if (!ligne_modifiee(i)) continue;
-        auto& permises = changees[ressources_[i]];
-        for (int j = 0; j <= std::ssize(Permission::tous()); ++j)
-            if (const auto offerte = permission(i, j); offerte && en(i, j).cochee) permises.insert(*offerte);
+        auto &permises = changees[ressources_[i]], &avant = lues[ressources_[i]];
+        for (int j = 0; j <= std::ssize(Permission::tous()); ++j) {
+            const auto offerte = permission(i, j);
+            if (offerte && en(i, j).cochee) permises.insert(*offerte);
+            if (offerte && lue(i, j).cochee) avant.insert(*offerte);
+        }
     }
-    acces::definir_permissions(db, role_id_, changees);
+    acces::definir_permissions(db, role_id_, changees, lues);
     enregistree();
 }
 

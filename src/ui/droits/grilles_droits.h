@@ -39,6 +39,7 @@ protected:
     void remplir(const std::vector<std::string>& lignes, const std::function<Case(int ligne, int colonne)>& lire);
 
     const Case& en(int ligne, int colonne) const { return cases_[indice(ligne, colonne)]; }
+    const Case& lue(int ligne, int colonne) const { return lues_[indice(ligne, colonne)]; }
     bool ligne_modifiee(int ligne) const;
     /// What was shown is now what is stored.
     void enregistree() { lues_ = cases_; }

@@ -108,7 +108,9 @@ private:
 
     void enregistrer_et_dire() {
         if (!modifie()) return dire("Aucune modification à enregistrer.", textes_.titre);
-        if (enregistrer()) dire(textes_.fait);
+        if (!enregistrer()) return;
+        montrer_role(role_);  // with what another station has ticked meanwhile
+        dire(textes_.fait);
     }
 
     ui::Choice* choix_;
@@ -173,7 +175,7 @@ private:
         return retraits_ != lus_;
     }
     void ecrire_droits() override {
-        acces::definir_retraits(db_, role().entier("id"), retraits_);
+        acces::definir_retraits(db_, role().entier("id"), retraits_, lus_);
         lus_ = retraits_;
     }
 

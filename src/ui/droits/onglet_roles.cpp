@@ -5,6 +5,7 @@
 #include "ui/droits/onglet_acces.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/page_toolbar.h"
+#include "ui/outils/fiche_changee.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/virtual_list_ctrl.h"
 
@@ -126,13 +127,31 @@ private:
     bool ecrire_role() {
         BaseModel role(db_, ROLES, Row(role_).mettre(saisie()));
         bool ecrit = false;
-        if (!tenter("{erreur}", [&] { ecrit = fiches::enregistrer(role); })) return false;
+        if (!tenter("{erreur}", [&] { ecrit = role.est_nouveau() ? fiches::enregistrer(role) : ecrire_a_plusieurs(role); }))
+            return false;
         for (auto [champ, colonne] : champs()) {
             const auto erreur = role.errors().find(colonne);
             erreur == role.errors().end() ? champ->clear_error() : champ->set_error(erreur->second);
         }
         if (ecrit) relire(role.cle().entier());
         return ecrit;
+    }
+
+    /// Another station may have written the same fields.
+    bool ecrire_a_plusieurs(BaseModel& role) {
+        std::vector<std::string> changees;
+        Row lues;
+        for (const auto& [colonne, valeur] : saisie())
+            if (valeur != lue_[colonne]) changees.emplace_back(colonne), lues.mettre(colonne, role_[colonne]);
+        while (!changees.empty()) try {
+                role.attendre(lues);
+                return fiches::enregistrer_colonnes(role, changees);
+            } catch (const FicheChangee& changee) {
+                const auto titre = [](const std::string& colonne) { return ROLES.titre(colonne); };
+                if (!fiche_changee::remplacer(this, db_, ROLES, changee.siennes, titre)) break;  // theirs are shown
+                lues.mettre(changee.siennes);
+            }
+        return true;
     }
 
     void supprimer() {

@@ -177,8 +177,8 @@ private:
     bool ecrire_roles() {
         const auto roles = coches();
         if (tenter("Les rôles n'ont pas pu être enregistrés :\n\n{erreur}\n\nLes rôles précédents ont été conservés.",
-                   [&] { acces::definir_roles(db_, utilisateur_.entier("id"), roles); })) {
-            tenus_ = roles;
+                   [&] { acces::definir_roles(db_, utilisateur_.entier("id"), roles, tenus_); })) {
+            montrer_roles();  // with what another station has ticked meanwhile
             return true;
         }
         relire(utilisateur_.texte("login"));

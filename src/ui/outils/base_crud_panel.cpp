@@ -14,7 +14,6 @@ namespace {
 
 constexpr int DELAI_RECHERCHE = 300;  // ms after the last keystroke
 constexpr int HAUTEUR_AVEC_BANDES = 560;
-constexpr std::int64_t FENETRE = 200;         // rows read at a time
 constexpr std::int64_t LIGNES_MAX = 100'000;  // of an export or a printout
 
 }  // namespace
@@ -123,23 +122,45 @@ static std::vector<std::string> references(const ListeDef& def) {
     return references;
 }
 
-/// What the rows show beside their own columns.
+static modeles::Recherche sans_suite(modeles::Recherche recherche) {
+    recherche.sans_calculees = true;
+    return recherche;
+}
+
+/// What is read after the rows, since it may take long.
+static bool a_une_suite(const ListeDef& def) {
+    return def.completer || std::ranges::any_of(def.modele.colonnes, &ColonneDef::calculee);
+}
+static void lire_la_suite(DatabaseWorker& db, const ListeDef& def, std::vector<Row>& lignes) {
+    if (lignes.empty()) return;
+    modeles::calculer_colonnes(db, def.modele, lignes);
+    if (def.completer) def.completer(db, lignes);
+}
+
+/// Reads the records of a search, for the sheet that walks through them.
+LazyNavList::FetchPage BaseCrudPanel::lecture(const modeles::Recherche& recherche) {
+    return [this, recherche = sans_suite(recherche)](std::int64_t offset, std::int64_t limit) {
+        return fiches::lister(db_, def_.modele, recherche, {limit, offset});
+    };
+}
+
+/// All that the rows show beside their own columns, for papers.
 static void completer(DatabaseWorker& db, const ListeDef& def, std::vector<Row>& lignes) {
     modeles::nommer(db, def.modele, references(def), lignes);
     if (def.completer && !lignes.empty()) def.completer(db, lignes);
 }
 
-/// Reads the rows of a search, from `debut` on.
-LazyNavList::FetchPage BaseCrudPanel::lecture(const modeles::Recherche& recherche, std::int64_t debut) {
-    return [=, this](std::int64_t offset, std::int64_t limit) {
-        auto lignes = fiches::lister(db_, def_.modele, recherche, {limit, debut + offset});
-        completer_lignes(lignes);
-        completer(db_, def_, lignes);
-        return lignes;
-    };
+/// Until it is read again, rows say what they said before.
+static void reprendre_la_suite(const ModelDef& modele, const std::vector<Row>& avant, std::vector<Row>& lignes) {
+    std::map<std::string, const Row*> par_cle;
+    for (const Row& ligne : avant) par_cle.emplace(ligne.texte(modele.pk), &ligne);
+    for (Row& ligne : lignes)
+        if (const auto connue = par_cle.find(ligne.texte(modele.pk)); connue != par_cle.end())
+            for (const auto& [nom, valeur] : *connue->second)
+                if (!ligne.contient(nom)) ligne.mettre(nom, valeur);
 }
 
-/// A column that the rows do not have would show "—" for ever.
+/// A column that the rows do not have would say "…" for ever.
 static void exiger_colonnes(const ListeDef& def, const std::vector<Row>& lignes) {
     if (lignes.empty()) return;
     for (const auto& colonne : def.colonnes)
@@ -153,19 +174,19 @@ void BaseCrudPanel::recharger() {
         return set_sel(nullptr);
     }
     const auto demande = recherche();
-    const std::int64_t debut = pages_->debut(), par_page = pages_->par_page(), fenetre = std::min(par_page, FENETRE);
+    const std::int64_t debut = pages_->debut(), par_page = pages_->par_page();
     page_.demander(
         db_,
         [=, def = def_, cle = fiches().pk, creee = std::exchange(creee_, {})](DatabaseWorker& db) {
             PageLue lue{debut};
             if (!creee.est_null()) lue.creee = modeles::place(db, def.modele, demande, cle, creee);
             if (lue.creee) lue.debut = *lue.creee / par_page * par_page;
-            lue.lignes = modeles::search(db, def.modele, demande, {fenetre, lue.debut});
-            completer(db, def, lue.lignes);
+            lue.lignes = modeles::search(db, def.modele, sans_suite(demande), {par_page, lue.debut});
+            modeles::nommer(db, def.modele, references(def), lue.lignes);
             return lue;
         },
         [=, this, tournee = std::exchange(tourne_, false)](PageLue lue) {
-            completer_lignes(lue.lignes);
+            corriger_lignes(lue.lignes);
             montrer_page(demande, std::move(lue), tournee);
         });
     if (page_.en_cours() && liste_->GetItemCount() == 0) liste_->set_texte_vide(tr("Lecture…"));
@@ -176,10 +197,8 @@ void BaseCrudPanel::montrer_page(const modeles::Recherche& demande, PageLue lue,
     const std::int64_t debut = lue.debut;
     auto& premieres = lue.lignes;
     if (lue.creee) pages_->suivre(*lue.creee);
-    const auto fenetre = std::min<std::int64_t>(pages_->par_page(), FENETRE);
-    exiger_colonnes(def_, premieres);
     const auto lues = std::ssize(premieres);
-    const bool suite = lues == fenetre, depassee = !lues && debut;  // the list has become shorter than this page
+    const bool suite = lues == pages_->par_page(), depassee = !lues && debut;  // the list has become shorter than this page
     const bool memes = tournee && !depassee && (compte_ || bilan_.en_cours()), connues = compte_;
     // A rare word is looked for once: its few rows tell their number.
     if (!connues || !(suite || depassee)) total_ = debut + lues;
@@ -199,15 +218,31 @@ void BaseCrudPanel::montrer_page(const modeles::Recherche& demande, PageLue lue,
                                                   : -1;
 
     dire_le_vide(demande);
-    const auto de_la_page = suite && compte_ ? std::clamp<std::int64_t>(total_ - debut, lues, pages_->par_page()) : lues;
-    liste_->set_data({lecture(demande, debut), de_la_page, fenetre, std::move(premieres)});
+    reprendre_la_suite(def_.modele, liste_->lues(), premieres);
+    liste_->set_data(std::move(premieres), a_une_suite(def_));
     liste_->choisir(place);
     if (std::exchange(haut_, false)) liste_->revenir_en_haut();
     set_sel(choisie());
     if (lue.creee) liste_->prendre_clavier();
     if (!connues && query_.empty() && cherche_a_le_clavier()) liste_->proposer();  // nobody knew yet that it is empty
     if (std::exchange(scanne_, false) && !liste_->proposer() && !cherche_a_le_clavier()) liste_->prendre_clavier();
+    completer_page();
     if (!memes) demander_bilan(demande, !suite && !depassee);
+}
+
+void BaseCrudPanel::completer_page() {
+    suite_.oublier();
+    if (!a_une_suite(def_) || liste_->lues().empty()) return exiger_colonnes(def_, liste_->lues());
+    suite_.demander(
+        db_,
+        [def = def_, lignes = liste_->lues()](DatabaseWorker& db) mutable {
+            lire_la_suite(db, def, lignes);
+            return std::move(lignes);
+        },
+        [this](std::vector<Row> lignes) {
+            exiger_colonnes(def_, lignes);
+            liste_->completer(std::move(lignes));
+        });
 }
 
 /// `compte`: the rows have told how many there are.
@@ -229,7 +264,7 @@ void BaseCrudPanel::montrer_bilan(const Bilan& bilan) {
     const auto debut = pages_->debut();
     pages_->set_total(total_, libelle_total(total_));
     if (pages_->debut() != debut) return recharger();  // the list has become shorter
-    liste_->compter(std::min<std::int64_t>(pages_->par_page(), total_ - debut));
+    liste_->compter(std::min<std::int64_t>(std::ssize(liste_->lues()), total_ - debut));
     montrer_figures();
 }
 
@@ -425,7 +460,7 @@ Feuille BaseCrudPanel::feuille() {
             .valeurs = [this, colonnes](const Row& ligne) { return liste_->valeurs(ligne, colonnes); },
             .completer =
                 [this](DatabaseWorker& db, std::vector<Row>& lignes) {
-                    ui::sur_l_interface([&] { completer_lignes(lignes); });
+                    ui::sur_l_interface([&] { corriger_lignes(lignes); });
                     completer(db, def_, lignes);
                 },
             .lignes_max = LIGNES_MAX};
@@ -476,7 +511,7 @@ void BaseCrudPanel::imprimer_la_liste() {
             if ((vide = lignes.empty())) return false;
             tableau.total =
                 std::ssize(lignes) < LIGNES_MAX ? std::ssize(lignes) : modeles::count_search(db, def_.modele, demande);
-            ui::sur_l_interface([&] { completer_lignes(lignes); });
+            ui::sur_l_interface([&] { corriger_lignes(lignes); });
             completer(db, def_, lignes);
             ui::sur_l_interface([&] {
                 const langues::PourImpression en_langue_d_impression;

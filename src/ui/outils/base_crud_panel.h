@@ -45,7 +45,8 @@ struct ListeDef {
     wxColour (*couleur)(const Row& ligne) = nullptr;
     bool plusieurs = false;             // several rows may be selected, for the acts of the screen
     modeles::Recherche perimetre = {};  // what all its rows have in common, when the table holds others too
-    void (*completer)(DatabaseWorker& db, std::vector<Row>& lignes) = nullptr;  // columns that are read beside the table
+    /// Columns that are read beside the table, on another thread: they come after the rows.
+    void (*completer)(DatabaseWorker& db, std::vector<Row>& lignes) = nullptr;
     std::vector<std::string_view> sommes = {};  // columns that add up: the printed list ends with their total
 };
 
@@ -108,7 +109,8 @@ protected:
     };
     /// For a screen that says more than how many there are. What it gives runs on another thread: it captures values alone.
     virtual std::function<Bilan(DatabaseWorker&)> bilan(const modeles::Recherche&) { return {}; }
-    virtual void completer_lignes(std::vector<Row>&) {}  // columns that no query gives, for the rows shown or printed
+    /// Rewrites rows before anybody sees them. What takes long to read is for `ListeDef::completer`.
+    virtual void corriger_lignes(std::vector<Row>&) {}
     virtual std::string filters_summary() const { return query_; }
     virtual std::string print_subtitle(const std::string& resume) const;
     virtual void completer_impression(Tableau&, const std::vector<Row>&, const std::vector<int>& /*colonnes*/) {}
@@ -151,13 +153,14 @@ private:
     const ModelDef& fiches() const { return def_.fiches ? *def_.fiches : def_.modele; }
     /// The table without its rows, in the print language.
     Tableau tableau_vide(const std::vector<int>& colonnes);
-    LazyNavList::FetchPage lecture(const modeles::Recherche& recherche, std::int64_t debut = 0);
+    LazyNavList::FetchPage lecture(const modeles::Recherche& recherche);
     struct PageLue {
         std::int64_t debut;
         std::vector<Row> lignes;
         std::optional<std::int64_t> creee = {};  // the place of the record that was just made
     };
     void montrer_page(const modeles::Recherche& demande, PageLue lue, bool tournee);
+    void completer_page();
     void demander_bilan(const modeles::Recherche& recherche, bool compte);
     void montrer_bilan(const Bilan& bilan);
     void charger_page();
@@ -175,7 +178,7 @@ private:
     bool compte_ = false;  // `total_` is that of the present search; until then there are so many at least
     bool fige_ = false;
     bool tourne_ = false, haut_ = false;  // the page being read: of the same rows, to be shown from its top
-    ui::Lecture page_, bilan_;
+    ui::Lecture page_, suite_, bilan_;
     wxTimer attente_;
     Rafale rafale_;
     bool scanne_ = false;  // what is looked for

@@ -24,6 +24,10 @@ public:
     /// The same, but throws std::out_of_range instead of null.
     const Row& at(std::int64_t position);
 
+    /// The records read last. Others may stand in their places, as many of them.
+    const std::vector<Row>& lues() const { return cache_; }
+    void remplacer_lues(std::vector<Row> lignes) { cache_ = std::move(lignes); }
+
 private:
     FetchPage fetch_page_;
     std::int64_t total_ = 0, window_ = 1;

@@ -60,9 +60,10 @@ void VirtualListCtrl::dire_les_plages() {
     zone_des_lignes()->Bind(wxEVT_KEY_UP, [dire](wxKeyEvent& e) { dire(e); });
 }
 
-void VirtualListCtrl::set_data(std::vector<Row> lignes) {
+void VirtualListCtrl::set_data(std::vector<Row> lignes, bool incompletes) {
+    incompletes_ = incompletes;
     const auto nombre = std::ssize(lignes);
-    set_data(LazyNavList([lignes = std::move(lignes)](auto, auto) { return lignes; }, nombre, nombre));
+    set_data(LazyNavList([](auto, auto) { return std::vector<Row>(); }, nombre, nombre, std::move(lignes)));
 }
 
 void VirtualListCtrl::set_data(LazyNavList lignes) {
@@ -74,6 +75,14 @@ void VirtualListCtrl::set_data(LazyNavList lignes) {
     mesurer();
     remesurer();
     repartir_largeurs();
+}
+
+void VirtualListCtrl::completer(std::vector<Row> lignes) {
+    incompletes_ = false;
+    lignes_.remplacer_lues(std::move(lignes));
+    mesurer();
+    repartir_largeurs();
+    Refresh();
 }
 
 void VirtualListCtrl::compter(std::int64_t lignes) {
@@ -124,6 +133,7 @@ std::vector<Row> VirtualListCtrl::get_all_selected() const {
 
 std::string VirtualListCtrl::texte(const Row& ligne, int colonne) const {
     const auto& c = def_.colonnes.at(colonne);
+    if (incompletes_ && !ligne.contient(c.colonne)) return "…";
     const ColonneDef* def = def_.modele ? def_.modele->colonne(c.colonne) : nullptr;
     if (const auto* entrees = def ? def->entrees() : nullptr; entrees && c.cellule.texte == cellule::texte.texte)
         if (const auto it = std::ranges::find(*entrees, ligne[c.colonne], &EntreeDef::valeur); it != entrees->end())

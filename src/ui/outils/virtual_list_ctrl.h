@@ -43,9 +43,12 @@ public:
 
     VirtualListCtrl(wxWindow* parent, Def def);
 
-    void set_data(std::vector<Row> lignes);
+    /// `incompletes`: they lack columns, whose cells say "…" until `completer` brings them.
+    void set_data(std::vector<Row> lignes, bool incompletes = false);
     /// Rows read when they are shown, a window of a few screens at a time.
     void set_data(LazyNavList lignes);
+    void completer(std::vector<Row> lignes);
+    const std::vector<Row>& lues() const { return lignes_.lues(); }
     /// How many rows there are, once it is known: those on the screen stay as they are.
     void compter(std::int64_t lignes);
     /// The selected record, until the next `set_data`.
@@ -86,6 +89,7 @@ private:
     mutable LazyNavList lignes_;
     mutable std::optional<Row> choisie_;
     mutable bool en_panne_ = false;
+    bool incompletes_ = false;
     /// The longest cell seen of a column, in letters and on the screen.
     struct Longue {
         std::size_t lettres = 0;

@@ -52,6 +52,13 @@ private:
     ui::StaticText* notice_ = nullptr;
 };
 
+static void compter_porteurs(DatabaseWorker& db, std::vector<Row>& lignes) {
+    std::map<std::string, std::int64_t> porteurs;
+    for (const Row& r : db.fetch_all("SELECT profil_code, COUNT(*) AS n FROM employes_profils GROUP BY profil_code"))
+        porteurs[r.texte("profil_code")] = r.entier("n");
+    for (Row& ligne : lignes) ligne.mettre("employes", porteurs[ligne.texte("code")]);
+}
+
 static const ListeDef LISTE_PROFILS = {
     .modele = PROFILS,
     .titre = "Profils",
@@ -63,6 +70,7 @@ static const ListeDef LISTE_PROFILS = {
          {"Employés", "employes", 90, {[](const Row& r, std::string_view c) { return r.texte(c); }, Alignement::DROITE}},
          {"Ordre", "ordre_affichage", 70, {[](const Row& r, std::string_view c) { return r.texte(c); }, Alignement::DROITE}},
          {"Actif", "est_actif", 70, cellule::oui_non}},
+    .completer = compter_porteurs,
 };
 
 class ProfilPanel : public BaseCrudPanel {
@@ -98,12 +106,6 @@ protected:
     bool peut(Permission permission, const Row* fiche) const override {
         return !(permission == Permission("DELETE") && fiche && fiche->vrai("est_systeme")) &&
                BaseCrudPanel::peut(permission, fiche);
-    }
-    void completer_lignes(std::vector<Row>& lignes) override {
-        std::map<std::string, std::int64_t> porteurs;
-        for (const Row& r : db_.fetch_all("SELECT profil_code, COUNT(*) AS n FROM employes_profils GROUP BY profil_code"))
-            porteurs[r.texte("profil_code")] = r.entier("n");
-        for (Row& ligne : lignes) ligne.mettre("employes", porteurs[ligne.texte("code")]);
     }
 };
 

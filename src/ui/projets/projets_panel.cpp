@@ -34,6 +34,24 @@ const Cellule TAUX = {[](const Row& p, std::string_view c) {
                       },
                       Alignement::DROITE};
 
+std::map<std::string, Recapitulatif> recapituler(DatabaseWorker& db, const std::vector<Row>& projets) {
+    std::vector<std::string> codes;
+    for (const Row& p : projets) codes.push_back(p.texte("code"));
+    return pieces_projet::recapitulatifs(db, codes);
+}
+
+void lire_rentabilite(DatabaseWorker& db, std::vector<Row>& projets) {
+    auto tous = recapituler(db, projets);
+    for (Row& p : projets) {
+        const Recapitulatif& r = tous[p.texte("code")];
+        const auto taux = r.taux_marge();
+        p.mettre({{"produits", r.produits().ht},
+                  {"charges", r.charges().ht},
+                  {"marge", r.marge().ht},
+                  {"taux", taux ? Value(*taux) : Value()}});
+    }
+}
+
 ListeDef decrire(bool rentabilite) {
     ListeDef def = {
         .modele = PROJETS,
@@ -56,6 +74,7 @@ ListeDef decrire(bool rentabilite) {
                                                  {"Produits HT", "produits", 120, cellule::francs},
                                                  {"Charges HT", "charges", 120, cellule::francs}});
     }
+    if (rentabilite) def.completer = lire_rentabilite;
     if (rentabilite) def.couleur = [](const Row& p) { return p.reel("marge") < 0 ? ui::C::DANGER_TEXT : wxColour(); };
     return def;
 }
@@ -94,19 +113,6 @@ protected:
             recherche.criteres.mettre("statut", (*PROJETS.colonne("statut")->entrees())[static_cast<std::size_t>(i - 1)].valeur);
     }
 
-    void completer_lignes(std::vector<Row>& projets) override {
-        if (!rentabilite_) return;
-        auto tous = lire(db_, projets);
-        for (Row& p : projets) {
-            const Recapitulatif& r = tous[p.texte("code")];
-            const auto taux = r.taux_marge();
-            p.mettre({{"produits", r.produits().ht},
-                      {"charges", r.charges().ht},
-                      {"marge", r.marge().ht},
-                      {"taux", taux ? Value(*taux) : Value()}});
-        }
-    }
-
     void completer_impression(Tableau& tableau, const std::vector<Row>& projets, const std::vector<int>&) override {
         if (!rentabilite_) return;
         const double produits = somme(projets, "produits"), charges = somme(projets, "charges");
@@ -128,7 +134,7 @@ protected:
                 const auto projets = modeles::search(db, PROJETS, recherche, {});
                 Figures f{std::ssize(projets),
                           std::ranges::count_if(projets, [](const Row& p) { return p.texte("statut") == "EN_COURS"; })};
-                for (const auto& [code, r] : lire(db, projets))
+                for (const auto& [code, r] : recapituler(db, projets))
                     f.produits = f.produits + r.produits(), f.charges = f.charges + r.charges();
                 return f;
             },
@@ -155,11 +161,6 @@ private:
         construire();
     }
 
-    static std::map<std::string, Recapitulatif> lire(DatabaseWorker& db, const std::vector<Row>& projets) {
-        std::vector<std::string> codes;
-        for (const Row& p : projets) codes.push_back(p.texte("code"));
-        return pieces_projet::recapitulatifs(db, codes);
-    }
     static double somme(const std::vector<Row>& projets, std::string_view colonne) {
         double total = 0;
         for (const Row& p : projets) total += p.reel(colonne);

@@ -86,7 +86,7 @@ private:
             stock_model::FiltreLots{.statut_peremption = ETATS[etat_->GetSelection()].first, .en_stock = en_stock_->GetValue()});
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
     }
-    void completer_lignes(std::vector<Row>& lots) override { lots_service::ramener_aux_siens(db_, lots); }
+    void corriger_lignes(std::vector<Row>& lots) override { lots_service::ramener_aux_siens(db_, lots); }
     std::string filters_summary() const override {
         std::vector<std::string> parties;
         if (auto texte = BaseCrudPanel::filters_summary(); !texte.empty()) parties.push_back(std::move(texte));

@@ -91,7 +91,7 @@ private:
         if (proches_->GetValue())
             recherche.et("date_peremption <= ?", {Date::aujourdhui().plus_jours(jours_->GetValue()).texte()});
     }
-    void completer_lignes(std::vector<Row>& lots) override {
+    void corriger_lignes(std::vector<Row>& lots) override {
         lots_service::ramener_aux_siens(db_, lots);
         for (Row& lot : lots) {
             const std::string code = lot.texte("famille_code");

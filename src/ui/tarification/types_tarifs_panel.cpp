@@ -6,6 +6,21 @@
 #include "ui/tarification/type_tarif_dialog.h"
 #include "utils/langues.h"
 
+static void compter(DatabaseWorker& db, std::vector<Row>& tarifs) {
+    Params codes;
+    for (const Row& tarif : tarifs) codes.push_back(tarif["code"]);
+    for (const auto& [colonne, table] : {std::pair{"nb_articles", "tarifs_articles"}, {"nb_clients", "tarifs_clients"}}) {
+        std::map<std::string, Value> nombres;
+        for (const Row& n :
+             db.table(table).select("code_tarif, COUNT(*) AS nombre").where_in("code_tarif", codes).group_by("code_tarif").get())
+            nombres[n.texte("code_tarif")] = n["nombre"];
+        for (Row& tarif : tarifs) {
+            const auto nombre = nombres.find(tarif.texte("code"));
+            tarif.mettre(colonne, nombre == nombres.end() ? Value(0) : nombre->second);
+        }
+    }
+}
+
 static const ListeDef LISTE_TYPES_TARIFS = {
     .modele = TYPES_TARIFS,
     .titre = "Tarifs",
@@ -23,6 +38,7 @@ static const ListeDef LISTE_TYPES_TARIFS = {
          {"Clients", "nb_clients", 80, {[](const Row& t, std::string_view c) { return t.texte(c); }, Alignement::DROITE}}},
     .indice = "Rechercher un tarif…",
     .premier = "Nouveau tarif",
+    .completer = compter,
 };
 
 TypesTarifsPanel::TypesTarifsPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE_TYPES_TARIFS) {
@@ -33,21 +49,6 @@ TypesTarifsPanel::TypesTarifsPanel(wxWindow* parent, DatabaseWorker& db) : BaseC
 void TypesTarifsPanel::on_edit() {
     BaseCrudPanel::on_edit();
     recharger();
-}
-
-void TypesTarifsPanel::completer_lignes(std::vector<Row>& tarifs) {
-    Params codes;
-    for (const Row& tarif : tarifs) codes.push_back(tarif["code"]);
-    for (const auto& [colonne, table] : {std::pair{"nb_articles", "tarifs_articles"}, {"nb_clients", "tarifs_clients"}}) {
-        std::map<std::string, Value> nombres;
-        for (const Row& n :
-             db_.table(table).select("code_tarif, COUNT(*) AS nombre").where_in("code_tarif", codes).group_by("code_tarif").get())
-            nombres[n.texte("code_tarif")] = n["nombre"];
-        for (Row& tarif : tarifs) {
-            const auto nombre = nombres.find(tarif.texte("code"));
-            tarif.mettre(colonne, nombre == nombres.end() ? Value(0) : nombre->second);
-        }
-    }
 }
 
 std::string TypesTarifsPanel::libelle_total(std::int64_t total) {

@@ -9,6 +9,5 @@ public:
     void on_edit() override;
 
 protected:
-    void completer_lignes(std::vector<Row>& tarifs) override;
     std::string libelle_total(std::int64_t total) override;
 };

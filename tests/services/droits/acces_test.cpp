@@ -42,3 +42,22 @@ TEST_P(Acces, qui_change_des_droits_laisse_une_trace) {
     ASSERT_TRUE(fiches::enregistrer(fiche));
     EXPECT_EQ(traces("roles").size(), 1);
 }
+
+TEST_P(Acces, ce_qu_un_autre_poste_a_coche_entre_temps_reste) {
+    const auto vendeur = role("VENDEUR", {{"clients", {"LIST"}}}), patron = role("PATRON", {}, true), aide = role("AIDE", {});
+    const auto awa = utilisateur("awa", {"VENDEUR"}).entier("id"), clients = ressource("clients");
+    connecter("chef", {"PATRON"});
+
+    acces::definir_roles(db, awa, {vendeur, patron});  // the other station
+    acces::definir_roles(db, awa, {aide}, acces::Roles{vendeur});
+    EXPECT_EQ(droits_model::roles_de(db, awa), (acces::Roles{patron, aide}));
+
+    acces::definir_permissions(db, vendeur, {{clients, {"LIST", "VIEW"}}});
+    acces::definir_permissions(db, vendeur, {{clients, {"DELETE"}}}, acces::ParRessource{{clients, {"LIST"}}});
+    EXPECT_EQ(droits_model::permissions_du_role(db, vendeur)[clients], (Permissions{"VIEW", "DELETE"}));
+
+    const acces::ParCanal rien, siens = {{Canal::LAN, {{"clients", {"DELETE"}}}}};
+    acces::definir_retraits(db, vendeur, siens);
+    acces::definir_retraits(db, vendeur, {{Canal::DISTANT, {{"clients", {"LIST"}}}}}, rien);
+    EXPECT_EQ(canaux::retraits_du_role(db, vendeur).size(), 2);
+}
