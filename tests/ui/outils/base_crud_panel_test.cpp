@@ -123,6 +123,27 @@ TEST_F(EcranDeListe, se_parcourt_par_pages_se_trie_et_se_cherche_dans_la_base) {
     attendre([&] { return liste().selection() == 0; });
 }
 
+TEST_F(EcranDeListe, montre_ses_lignes_avant_ce_qui_se_lit_a_cote) {
+    static std::function<void()> en_lisant;
+    en_lisant = nullptr;
+    ListeDef def = LISTE_VILLES;
+    def.colonnes.insert(def.colonnes.begin() + 2, {"Nous doit", "du", 100, cellule::montant});
+    def.completer = [](DatabaseWorker&, std::vector<Row>& villes) {
+        if (en_lisant) en_lisant();
+        for (Row& ville : villes) ville.mettre("du", 700);
+    };
+    ouvrir(def);
+    EXPECT_EQ(cellule(0, 2), "700");
+    std::vector<std::string> vues;
+    en_lisant = [&] { vues = {cellule(0, 1), cellule(0, 2)}; };
+    presser(*ecran, "Page suivante");
+    EXPECT_THAT(vues, ElementsAre(cellule(0, 1), "…"));
+    EXPECT_EQ(cellule(0, 2), "700");
+    ecran->recharger();
+    EXPECT_EQ(vues.back(), "700");  // what it said before, until it is read again
+    en_lisant = nullptr;
+}
+
 TEST_F(EcranDeListe, amene_a_ce_qui_vient_d_etre_cree) {
     ListeDef def = LISTE_VILLES;
     def.fiche = [](wxWindow*, DatabaseWorker& db, const Value&, const Parcours&) -> IssueFiche {
