@@ -344,8 +344,9 @@ static std::vector<Row> lire_page(DatabaseWorker& db, const ModelDef& def, const
     // The keys of the page first: sorting and skipping a million rows then carries none of them.
     const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page" + choisies.depuis(def.table) + tri, page);
     // Firebird would else compute the whole view, and look for the keys in it; SQLite does so with LEFT.
-    return db.fetch_all("SELECT " + colonnes_lues(def, recherche) + " FROM (" + cles + ") p " + (db.est_firebird() ? "LEFT " : "") + "JOIN " + source(def) +
-                            " t ON t." + def.pk + " = p.cle_page" + tri,
+    return db.fetch_all("SELECT " + colonnes_lues(def, recherche) + " FROM (" + cles + ") p " +
+                            (db.est_firebird() ? "LEFT " : "") + "JOIN " + source(def) + " t ON t." + def.pk + " = p.cle_page" +
+                            tri,
                         choisies.params);
 }
 

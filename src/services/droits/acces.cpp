@@ -85,8 +85,8 @@ void definir_retraits(DatabaseWorker& db, std::int64_t role_id, const ParCanal& 
                                         retires.emplace(canal, ressources[ressource], permission);
                     return retires;
                 };
-                const auto voulus =
-                    lus ? accorder(a_plat(canaux::retraits_du_role(db, role_id)), a_plat(*lus), a_plat(retraits)) : a_plat(retraits);
+                const auto voulus = lus ? accorder(a_plat(canaux::retraits_du_role(db, role_id)), a_plat(*lus), a_plat(retraits))
+                                        : a_plat(retraits);
                 db.delete_from("retraits_canaux", "role_id = ?", {role_id});
                 for (const auto& [canal, ressource, permission] : voulus)
                     db.insert("retraits_canaux", {{"role_id", role_id},

@@ -114,7 +114,6 @@ protected:
                                           (*ABONNEMENTS.colonne(colonne)->entrees())[static_cast<std::size_t>(i - 1)].valeur);
     }
 
-
     void set_sel(const Row* abonnement) override {
         BaseCrudPanel::set_sel(abonnement);
         facturer_->Enable(rbac().can("entetes_documents", "CREATE"));

@@ -38,9 +38,8 @@ void lire_stocks(DatabaseWorker& db, std::vector<Row>& lignes) {
     for (Row& ligne : lignes) {
         Value kits;
         if (ligne.texte("type_article") == articles_composes_service::TYPE_COMPOSE)
-            kits = sans_echec("ui.articles.articles_panel", 0.0, [&] {
-                return articles_composes_service::quantite_assemblable(db, ligne.texte("code_article"));
-            });
+            kits = sans_echec("ui.articles.articles_panel", 0.0,
+                              [&] { return articles_composes_service::quantite_assemblable(db, ligne.texte("code_article")); });
         ligne.mettre("constituables", kits);
     }
 }
@@ -112,8 +111,8 @@ private:
         disponibilite_ = choisir("Disponibilité :", "Toutes disponibilités", disponibilites_, 170);
     }
 
-    /// Those who supply an article, after the rows: many articles are looked at, which takes seconds of a disk that has just begun
-    /// to turn.
+    /// Those who supply an article, after the rows: many articles are looked at, which takes seconds of a disk that has just
+    /// begun to turn.
     void montrer_figures() override {
         if (!fournisseur_ || std::exchange(proposes_, true)) return;
         offerts_.demander(

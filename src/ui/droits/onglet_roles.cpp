@@ -3,9 +3,9 @@
 #include "modules/modeles.h"
 #include "services/droits/fiches.h"
 #include "ui/droits/onglet_acces.h"
+#include "ui/outils/fiche_changee.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/page_toolbar.h"
-#include "ui/outils/fiche_changee.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/virtual_list_ctrl.h"
 
