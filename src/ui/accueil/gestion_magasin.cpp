@@ -134,10 +134,10 @@ void GestionMagasin::suivre_droits() {
     if (!ui::une_modale()) contenu_->fermer_panels([](std::string_view id) { return !peut_naviguer(id); });
 }
 
-/// The column shows the screen in front.
+/// The column shows the screen in front, or none of its own when another screen has opened that one.
 void GestionMagasin::suivre() {
     const auto courant = std::ranges::find_if(ecrans_, [id = contenu_->get_current_id()](const auto& e) { return e.id == id; });
-    if (courant != ecrans_.end()) barre_->set_active(static_cast<int>(courant - ecrans_.begin()));
+    barre_->set_active(courant == ecrans_.end() ? -1 : static_cast<int>(courant - ecrans_.begin()));
 }
 
 void GestionMagasin::navigate(std::string_view panel_id) {

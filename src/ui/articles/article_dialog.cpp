@@ -689,7 +689,8 @@ bool ArticleDialog::confirmer_enregistrement(const Row&) {
                            tr("Sans prix, l'article se vendra 0. Enregistrez encore pour le garder ainsi."));
         // Whoever was led to the price has not seen the page of the stock either.
         if (sans_prix_dit_ && attend_son_stock() && !std::exchange(sans_stock_dit_, true))
-            return retenir(STOCK, "stock_initial", tr("Combien en avez-vous ? Enregistrez encore s'il n'y en a pas."));
+            return retenir(STOCK, "stock_initial",
+                           tr("Combien en avez-vous ? Aucun : enregistrez encore. Fait à la commande : décochez le suivi."));
         return true;
     }
     montrer_page(tarifs ? TAXES : PRIX);

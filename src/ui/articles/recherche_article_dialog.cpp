@@ -32,7 +32,7 @@ void RechercheArticleDialog::presenter(std::string_view texte, const wxSize& tai
         if (e.GetKeyCode() == WXK_DOWN)
             liste_->prendre_clavier();
         else if (e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER)
-            chercher();
+            creer_ && !en_vain_.empty() && en_vain_ == rogner(texte_->valeur()) ? creer() : chercher();
         else
             e.Skip();
     });
@@ -47,13 +47,16 @@ void RechercheArticleDialog::chercher() {
     auto lignes = trouver(texte);
     if (!lignes) return;
     const bool vide = lignes->empty();
-    liste_->set_texte_vide(tr(introuvable_), creer_ ? "Nouvel article" : "", [this, texte] {
-        if (creer_(texte)) EndModal(wxID_OK);
-    });
+    en_vain_ = vide ? texte : "";
+    liste_->set_texte_vide(tr(introuvable_), creer_ ? "Nouvel article" : "", [this] { creer(); });
     liste_->repopulate_rows(std::move(*lignes));
     if (vide) return texte_->SetFocus();
     liste_->selectionner(0);
     liste_->SetFocus();
+}
+
+void RechercheArticleDialog::creer() {
+    if (creer_(en_vain_)) EndModal(wxID_OK);
 }
 
 void RechercheArticleDialog::choisir() {

@@ -25,6 +25,8 @@ protected:
 
 private:
     void choisir();
+    void creer();
 
     ui::SearchCtrl* texte_;
+    std::string en_vain_;  // what the last search didn't find: Enter makes it then
 };

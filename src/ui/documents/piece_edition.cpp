@@ -330,6 +330,14 @@ void PieceDialog::ligne_double_cliquee() {
 
 /// A stored line may stand in another depot than the head: its stock is then told with the name of that one.
 void PieceDialog::article_change(const std::string& article_code, const std::string& depot) {
+    // A service, or what is made to order, never lacks.
+    const auto sans_stock = [&] {
+        return sans_echec(NOM, false, [&] {
+            return !db_.fetch_scalar("SELECT id FROM articles WHERE code = ? AND suivi_stock = 0 AND type_article <> 'COMPOSE'",
+                                     {article_code})
+                        .est_null();
+        });
+    };
     if (article_code.empty()) {
         stock_->SetLabelText("");
     } else {
@@ -344,6 +352,7 @@ void PieceDialog::article_change(const std::string& article_code, const std::str
         stock_->SetForegroundColour(stock <= 0 ? C::DANGER_TEXT : C::TEXT2);
         stock_->SetLabelText(tr("Stock dispo. ({code}) : {stock}", {{"code", ailleurs ? depots::nom(db_, depot) : article_code},
                                                                     {"stock", affichage::quantite(stock)}}));
+        if (stock <= 0 && sans_stock()) stock_->SetLabelText("");
         // On a narrow screen the figure counts, and the code stands in the field below.
         if (!ailleurs && stock_->GetPosition().x + stock_->GetBestSize().x > stock_->GetParent()->GetClientSize().x)
             stock_->SetLabelText(tr("{libelle} :", {{"libelle", tr("Stock dispo.")}}) + " " + affichage::quantite(stock));

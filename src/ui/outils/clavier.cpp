@@ -1,5 +1,6 @@
 #include "ui/outils/clavier.h"
 
+#include <wx/srchctrl.h>
 #include <wx/toplevel.h>
 
 #ifdef __WXMSW__
@@ -16,6 +17,11 @@ void en_quittant(wxWindow* champ, std::function<void()> action) {
             if (fenetre && fenetre->IsActive() && !champ->HasFocus()) action();
         });
     });
+}
+
+bool cherche(const wxWindow* clavier) {
+    // Its text may be a widget of its own.
+    return clavier && (dynamic_cast<const wxSearchCtrl*>(clavier) || dynamic_cast<const wxSearchCtrl*>(clavier->GetParent()));
 }
 
 wxChar caractere(const wxKeyEvent& e) {

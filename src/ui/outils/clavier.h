@@ -11,6 +11,9 @@ namespace ui {
 /// field as it was, with its half-typed word.
 void en_quittant(wxWindow* champ, std::function<void()> action);
 
+/// Whether a search field has the keyboard: what is scanned there is looked for.
+bool cherche(const wxWindow* clavier);
+
 /// What a key types, as the keyboard of the station has it: digits stand under Shift on a French one. 0 for none.
 wxChar caractere(const wxKeyEvent& e);
 

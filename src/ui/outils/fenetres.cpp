@@ -1,11 +1,13 @@
 #include "ui/outils/fenetres.h"
 
+#include "ui/outils/clavier.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/icons.h"
 #include "ui/outils/rafale.h"
 #include "ui/outils/widgets.h"
 #include "utils/journal.h"
 
+#include <wx/spinctrl.h>
 #include <wx/weakref.h>
 #ifdef __WXGTK__
 #include <gtk/gtk.h>
@@ -79,26 +81,45 @@ static void garder_la_selection([[maybe_unused]] wxTopLevelWindow* fenetre) {
 #endif
 }
 
+/// Gives its number back to a field with arrows.
+static Action garder_nombre(wxWindow* champ) {
+    if (auto* entier = dynamic_cast<wxSpinCtrl*>(champ)) return [entier, n = entier->GetValue()] { entier->SetValue(n); };
+    if (auto* reel = dynamic_cast<wxSpinCtrlDouble*>(champ)) return [reel, x = reel->GetValue()] { reel->SetValue(x); };
+    return {};
+}
+
 /// What is scanned where nobody waits for it presses no button, answers no question, and is no amount. Windows that sell, count
 /// or look for what is scanned have taken it before.
 static void ecarter_les_scans(wxTopLevelWindow* fenetre) {
-    fenetre->Bind(wxEVT_CHAR_HOOK, [ailleurs = Rafale(), dans_un_champ = ScanEgare()](wxKeyEvent& e) mutable {
+    struct Scans {
+        bool dialogue;  // elsewhere each text knows what its Enter does
+        Rafale rafale = {};
+        ScanEgare dans_un_texte = {};
+        Action rendre = {};
+    };
+    fenetre->Bind(wxEVT_CHAR_HOOK, [s = Scans{dynamic_cast<wxDialog*>(fenetre) != nullptr}](wxKeyEvent& e) mutable {
         constexpr std::size_t CODE_BARRES = 8;
-        auto* champ = dynamic_cast<wxTextCtrl*>(wxWindow::FindFocus());
-        std::string lu;
-        if (!champ)
-            lu = ailleurs.suivre(e);
-        else if (e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER)
-            lu = dans_un_champ.lu(*champ, e);
-        else
-            dans_un_champ.frapper(*champ, e);
-        const bool nombre = champ && champ->HasFlag(wxTE_RIGHT);  // they stand on the right everywhere
-        if (lu.size() < CODE_BARRES || (champ && !nombre && champ->HasFlag(wxTE_PROCESS_ENTER | wxTE_PASSWORD | wxTE_MULTILINE)))
+        wxWindow* ici = wxWindow::FindFocus();
+        if (cherche(ici)) return e.Skip();
+        auto* texte = dynamic_cast<wxTextCtrl*>(ici);
+        if (e.GetKeyCode() != WXK_RETURN && e.GetKeyCode() != WXK_NUMPAD_ENTER) {
+            const wxChar c = caractere(e);
+            if (texte)
+                s.dans_un_texte.frapper(*texte, e);
+            else if (c && s.rafale.frapper(c, e.GetTimestamp()))
+                s.rendre = garder_nombre(ici);
             return e.Skip();
+        }
+        const std::string lu = texte ? s.dans_un_texte.lu(*texte, e) : s.rafale.finir(e.GetTimestamp());
+        const bool nombre = texte && texte->HasFlag(wxTE_RIGHT);  // they stand on the right everywhere
+        const bool attendu = texte && (!s.dialogue || (!nombre && texte->HasFlag(wxTE_PASSWORD | wxTE_MULTILINE)));
+        if (lu.size() < CODE_BARRES || attendu) return e.Skip();
         if (nombre)
-            dans_un_champ.effacer(*champ);
-        else if (champ)
-            champ->SelectAll();  // it stays until the next one takes its place
+            s.dans_un_texte.effacer(*texte);
+        else if (texte)
+            texte->SelectAll();  // it stays until the next one takes its place
+        else if (s.rendre)
+            s.rendre();
     });
 }
 
@@ -111,6 +132,7 @@ Frame::Frame(wxWindow* parent, std::string_view titre, long style)
     SetLabel(titre);
     garder_le_clavier(this);
     garder_la_selection(this);
+    ecarter_les_scans(this);
     fin_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { SetStatusText(repos_); });
 }
 

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "services/droits/couts.h"
 #include "services/droits/fiches.h"
+#include "ui/outils/clavier.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/fiche_changee.h"
@@ -713,6 +714,7 @@ void FicheDialog::sur_touche(wxKeyEvent& e) {
         aller(parcours_.position + pas, pas);
     } else if (touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER) {
         wxWindow* ici = FindFocus();
+        if (ui::cherche(ici)) return e.Skip();
         const auto champ = std::ranges::find_if(champs_, [&](const Champ& c) { return c.saisie && c.saisie->controle() == ici; });
         auto* texte = dynamic_cast<wxTextCtrl*>(ici);
         const std::string lu = texte ? scan_.lu(*texte, e) : rafale_.suivre(e);

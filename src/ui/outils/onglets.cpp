@@ -211,9 +211,8 @@ void VerticalTabBar::construire() {
 }
 
 void VerticalTabBar::set_active(int i) {
-    i = std::clamp(i, 0, std::max(0, static_cast<int>(onglets_.size()) - 1));
-    if (onglets_.empty()) return;
-    if (repliees_.erase(onglets_[static_cast<std::size_t>(i)].section)) construire();
+    i = std::clamp(i, -1, static_cast<int>(onglets_.size()) - 1);
+    if (i >= 0 && repliees_.erase(onglets_[static_cast<std::size_t>(i)].section)) construire();
     if (i == active_) return;
     active_ = i;
     rendre_visible(i);

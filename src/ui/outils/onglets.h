@@ -82,7 +82,7 @@ public:
 
     VerticalTabBar(wxWindow* parent, std::vector<Onglet> onglets);
     void set_items(std::vector<Onglet> onglets);
-    /// Highlights a tab without calling anyone, opens its section and scrolls to it.
+    /// Highlights a tab, or none for -1, without calling anyone, opens its section and scrolls to it.
     void set_active(int i);
 
     /// `rappel` is told the folded sections each time the user folds or opens one.

@@ -4,7 +4,7 @@
 #include "ui/outils/i18n_wx.h"
 
 #include <wx/event.h>
-#include <wx/textctrl.h>
+#include <wx/textentry.h>
 #include <algorithm>
 #include <utility>
 
@@ -49,7 +49,7 @@ std::string Rafale::suivre(const wxKeyEvent& touche) {
     return {};
 }
 
-bool ScanEgare::frapper(const wxTextCtrl& champ, const wxKeyEvent& touche) {
+bool ScanEgare::frapper(const wxTextEntry& champ, const wxKeyEvent& touche) {
     const wxChar c = touche.GetUnicodeKey();
     if (c < WXK_SPACE || !rafale_.frapper(c, touche.GetTimestamp())) return false;
     long fin = 0;
@@ -58,11 +58,11 @@ bool ScanEgare::frapper(const wxTextCtrl& champ, const wxKeyEvent& touche) {
     return true;
 }
 
-std::string ScanEgare::lu(const wxTextCtrl& champ, const wxKeyEvent& entree) {
+std::string ScanEgare::lu(const wxTextEntry& champ, const wxKeyEvent& entree) {
     // The field knows what the keys meant, whatever the layout of the keyboard.
     return rafale_.finir(entree.GetTimestamp()).empty() ? "" : en_utf8(champ.GetRange(debut_, champ.GetInsertionPoint()));
 }
 
-void ScanEgare::effacer(wxTextCtrl& champ) const {
+void ScanEgare::effacer(wxTextEntry& champ) const {
     champ.SetValue(avant_);
 }

@@ -6,7 +6,7 @@
 #include <string>
 
 class wxKeyEvent;
-class wxTextCtrl;
+class wxTextEntry;
 
 /// Keys that follow each other too fast for fingers.
 class Rafale {
@@ -41,13 +41,13 @@ private:
 class ScanEgare {
 public:
     /// True when this key begins another text.
-    bool frapper(const wxTextCtrl& champ, const wxKeyEvent& touche);
+    bool frapper(const wxTextEntry& champ, const wxKeyEvent& touche);
     /// What was scanned into the field just before this Enter; empty for what somebody typed.
-    std::string lu(const wxTextCtrl& champ, const wxKeyEvent& entree);
+    std::string lu(const wxTextEntry& champ, const wxKeyEvent& entree);
     /// Whether the field held something before.
     bool par_dessus() const { return !avant_.empty(); }
     /// The field says again what it said before.
-    void effacer(wxTextCtrl& champ) const;
+    void effacer(wxTextEntry& champ) const;
 
 private:
     Rafale rafale_;

@@ -15,6 +15,7 @@
 #include "ui/outils/i18n_wx.h"
 #include "ui/outils/menus.h"
 #include "ui/outils/messages.h"
+#include "ui/outils/rafale.h"
 #include "ui/outils/theme.h"
 
 #include <wx/checklst.h>
@@ -163,7 +164,7 @@ public:
     SearchCtrl(wxWindow* parent, std::string_view indice = "Rechercher...");
 
 protected:
-    /// What Enter looked for is selected: the next code that is scanned takes its place.
+    /// What is scanned is looked for alone, whatever stood there, and what Enter looked for is selected.
     bool TryBefore(wxEvent& e) override;
     // Its text may be a widget of its own: a hint given to the whole would stand there as if it had been typed.
     wxString lire(Cle cle) const override { return cle == Cle::HINT ? GetDescriptiveText() : Saisie::lire(cle); }
@@ -171,6 +172,9 @@ protected:
         cle == Cle::HINT ? SetDescriptiveText(texte) : Saisie::ecrire(cle, texte);
     }
     wxSize DoGetBestClientSize() const override { return avec_cadre(this, Saisie::DoGetBestClientSize()); }
+
+private:
+    ScanEgare scan_;
 };
 
 class SpinCtrl : public Traduit<wxSpinCtrl> {

@@ -95,9 +95,15 @@ SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(paren
 }
 
 bool SearchCtrl::TryBefore(wxEvent& e) {
-    if (e.GetEventType() == wxEVT_CHAR_HOOK)
-        if (const int touche = static_cast<wxKeyEvent&>(e).GetKeyCode(); touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER)
+    if (e.GetEventType() == wxEVT_CHAR_HOOK) {
+        const auto& touche = static_cast<wxKeyEvent&>(e);
+        if (touche.GetKeyCode() == WXK_RETURN || touche.GetKeyCode() == WXK_NUMPAD_ENTER) {
+            if (const std::string lu = scan_.lu(*this, touche); !lu.empty() && lu != valeur()) SetValue(en_wx(lu));
             SelectAll();
+        } else {
+            scan_.frapper(*this, touche);
+        }
+    }
     return Saisie::TryBefore(e);
 }
 

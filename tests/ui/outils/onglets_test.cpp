@@ -68,6 +68,8 @@ TEST_F(Onglets, une_section_se_replie_sans_changer_de_page) {
     EXPECT_THAT(choix, ElementsAre(1, 3, 0, 3));
 
     repliees.clear();
+    barre->set_active(-1);
+    EXPECT_EQ(barre->GetSelection(), -1) << "what is shown has no tab";
     barre->set_active(2);
     EXPECT_TRUE(barre->sections_repliees().empty());
     barre->set_sections_repliees({"S2", "Absente"});

@@ -43,22 +43,31 @@ TEST_F(Champs, ce_qui_est_scanne_dans_une_fenetre_n_est_ni_un_montant_ni_une_rep
     auto* corps = new ui::Panel(&dialogue);
     auto* montant = new ui::TextCtrl(corps, "", wxTE_RIGHT);
     auto* reference = new ui::TextCtrl(corps);
+    auto* exemplaires = new ui::SpinCtrl(corps, 1, 999, 2);
+    auto* recherche = new ui::SearchCtrl(corps);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    for (wxWindow* champ : {montant, reference}) pile->Add(champ);
+    for (wxWindow* champ : std::initializer_list<wxWindow*>{montant, reference, exemplaires, recherche}) pile->Add(champ);
     corps->SetSizer(pile);
     auto* valider = new ui::Button(&dialogue, "Valider", {.id = wxID_OK});
     dialogue.composer(nullptr, corps, {valider});
     valider->SetDefault();
     montant->mettre("62 776");
     dans_la_modale([&](wxDialog& d) {
-        for (wxWindow* ici :
-             {static_cast<wxWindow*>(montant), static_cast<wxWindow*>(reference), static_cast<wxWindow*>(valider)}) {
+        for (wxWindow* ici : std::initializer_list<wxWindow*>{montant, reference, exemplaires, valider}) {
             ici->SetFocus();
             scanner("6181100010026");
             EXPECT_TRUE(d.IsModal());
         }
         EXPECT_EQ(montant->valeur(), "62 776");
         EXPECT_EQ(reference->valeur(), "6181100010026");
+        EXPECT_EQ(exemplaires->GetValue(), 2);
+        std::string cherche;
+        recherche->Bind(wxEVT_SEARCH, [&](wxCommandEvent&) { cherche = recherche->valeur(); });
+        recherche->SetFocus();
+        recherche->mettre("riz");
+        recherche->SetInsertionPointEnd();
+        scanner("6181100010026");
+        EXPECT_EQ(cherche, "6181100010026") << "alone";
         d.EndModal(wxID_CANCEL);
     });
     EXPECT_EQ(dialogue.ShowModal(), wxID_CANCEL);
