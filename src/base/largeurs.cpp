@@ -59,12 +59,19 @@ double total(Colonnes colonnes, std::size_t dernier, double lettre) {
 /// Where the last but one screen of a table is cut, so that the table, scrolled to its end in steps of `pas`, begins with a whole
 /// column: after how many columns, and how far from its side. The last screen needs `besoin`.
 std::pair<std::size_t, double> couper(Colonnes ecran, double debut, double besoin, double place, double lettre, double pas) {
-    for (const std::size_t voeux : {LISIBLE, VITAL})
-        for (double bord = std::ceil((debut + besoin) / pas) * pas - debut; bord < place; bord += pas)
-            for (std::size_t n = 1; n < ecran.size(); ++n)
-                if (total(ecran.first(n), voeux, lettre) <= bord && total(ecran.subspan(n), voeux, lettre) <= place - bord)
-                    return {n, bord};
-    return {ecran.size(), place};
+    std::pair<std::size_t, double> coupe = {ecran.size(), place};
+    double moindre = place;  // of the texts that are cut
+    for (double bord = std::ceil((debut + besoin) / pas) * pas - debut; bord < place; bord += pas)
+        for (std::size_t n = 1; n < ecran.size(); ++n) {
+            const auto manque = [&](std::size_t voeux) {
+                return std::max(0.0, total(ecran.first(n), voeux, lettre) - bord) +
+                       std::max(0.0, total(ecran.subspan(n), voeux, lettre) - (place - bord));
+            };
+            if (manque(VITAL) > 0 || manque(LISIBLE) >= moindre) continue;
+            moindre = manque(LISIBLE);
+            coupe = {n, bord};
+        }
+    return coupe;
 }
 
 }  // namespace

@@ -63,6 +63,12 @@ TEST(Largeurs, une_table_trop_large_montre_des_colonnes_entieres_a_ses_deux_bout
     for (std::size_t i = 0; i < colonnes.size(); ++i) EXPECT_GE(largeurs[i], colonnes[i].valeur);
 }
 
+TEST(Largeurs, une_table_trop_large_coupe_le_moins_de_texte) {
+    const auto largeurs = largeurs::par_ecrans({nom(350), valeur(90), texte(300), valeur(220), valeur(230)}, 740, LETTRE);
+    EXPECT_GE(largeurs[0], 350);
+    EXPECT_GE(largeurs[2], 280);
+}
+
 TEST(Largeurs, ce_qui_ne_se_coupe_pas) {
     const struct {
         const char* cellule;
