@@ -420,6 +420,22 @@ TEST_P(Operations, une_commande_livree_en_partie_se_modifie_et_s_expedie_encore)
     EXPECT_EQ(stock("RIZ"), avant - 4) << "the note had moved two of them";
 }
 
+TEST_P(Operations, une_commande_facturee_en_deux_revient_toute) {
+    const Json commande = {{"numero", enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 5}}})}};
+    auto bon = recu("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 2}}});
+    bon.accord.provenances = {{commande["numero"], true}};
+    documents_recus::enregistrer(db, bon);
+    documents_service::transformer(db, commande["numero"], "FACTURE_VENTE", {.statut = "SAISI"});
+    connecter_mobile("koffi", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}});
+    faire("commandes.expedier", commande);
+    const double avant = stock("RIZ");
+    for (const int rendus : {3, 5}) {
+        faire("commandes.retourner", commande);
+        EXPECT_EQ(stock("RIZ"), avant + rendus);
+    }
+    refuser({{"commandes.retourner", commande, "422 REFUS_METIER"}});
+}
+
 TEST_P(Operations, une_commande_par_casiers_le_reste) {
     article("BIERE", 500, 960, {{"non_soumis_taxes", 1}});
     db.insert("conditionnements", {{"code", "CASIER"}, {"libelle", "Casier"}, {"quantite_contenu", 24}});

@@ -15,6 +15,7 @@
 #include "services/documents/documents_recus.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
+#include "services/documents/restes.h"
 #include "services/documents/termes_document.h"
 #include "services/droits/acte.h"
 #include "services/reglements/reglements_service.h"
@@ -453,6 +454,17 @@ void rembourser_l_avoir(DatabaseWorker& db, const Commande& c, const Retour& ret
          .reference_paiement = c.numero()});
 }
 
+/// Of an order that left in parts, the latest invoice that still has something of these articles.
+void choisir_facture(DatabaseWorker& db, Commande& c, const std::vector<std::pair<std::string, double>>& articles) {
+    for (Row& facture : db.fetch_all("SELECT * FROM entetes_documents WHERE document_origine_numero = ? AND type_document ="
+                                     " 'FACTURE_VENTE' AND statut <> 'ANNULE' AND deleted = 0 ORDER BY id DESC",
+                                     {c.numero()}))
+        for (const restes::Ligne& l : restes::lire(db, facture["numero"]))
+            if (l.a_rendre() > 0 && (articles.empty() || std::ranges::count(articles, l.ligne.texte("article_code"),
+                                                                            &std::pair<std::string, double>::first)))
+                return void(c.facture = std::move(facture));
+}
+
 }  // namespace
 
 Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vector<std::pair<std::string, double>>& articles,
@@ -460,10 +472,11 @@ Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vecto
     // Whoever sees his own documents alone could otherwise wipe out what the clients of others owe.
     const Acte acte = rbac().can("tickets_pos", "DELETE") ? Acte("tickets_pos", "DELETE") : exiger_droit("UPDATE");
     exiger_court(motif);
-    const Commande c = lire(db, numero);
+    Commande c = lire(db, numero);
     exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : il n'y a rien à retourner."), c);
     exiger(c.etat != A_PREPARER, a_traduire("La commande {numero} n'est pas encore expédiée : il n'y a rien à retourner."), c);
     exiger(c.facture.texte("statut") != "ANNULE", a_traduire("La facture {facture} est annulée : il n'y a rien à retourner."), c);
+    choisir_facture(db, c, articles);
     const std::string facture = c.facture.texte("numero");
     const auto rendues = [&] {
         auto portions = choisir(db, facture, articles);
