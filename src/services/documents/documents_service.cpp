@@ -372,7 +372,7 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
         restes::tenir(db, origines);
         const Row entete = tenir(db, numero);
         exiger_annulable(db, entete);
-        exiger_sans_bon(db, entete, false);
+        exiger_sans_bon(db, entete, entete.texte("type_document") == "DEVIS_PROFORMA");  // an order keeps what has passed
         garder_ce_qui_est_passe(db, entete, session_id);
         const reprises::Apports apports(db, numero);
         ecriture_documents::liberer_stock(db, entete);
