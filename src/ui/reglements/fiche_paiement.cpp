@@ -248,6 +248,8 @@ wxWindow* FichePaiement::creer_bandeau() {
 void FichePaiement::changer_type() {
     tiers_change_ = true;
     type_choisi_ = type();
+    // A tax waits for no invoice: once paid, it is.
+    if (fiche().est_nouveau()) champ("statut").mettre(famille_tiers(type_choisi_).empty() ? "ENCAISSE" : "EN_ATTENTE");
     presenter();
     lire_tiers();
     proposer_mode();

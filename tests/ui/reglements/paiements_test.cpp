@@ -177,6 +177,20 @@ TEST_F(FenetresDeReglement, un_nom_qui_n_est_celui_de_personne_ne_recoit_pas_l_a
     EXPECT_THAT(lu, HasSubstr("pas encore utilisés : " + affichage::argent(1500)));
 }
 
+TEST_F(FenetresDeReglement, une_taxe_payee_n_attend_aucune_facture) {
+    Paiement fiche(nullptr, db, {.sens = reglements_model::SENS_SORTIE});
+    dans_la_modale([&](wxDialog&) {
+        ChampFiche& type = fiche.champ("type_reglement");
+        type.mettre("PAIEMENT_TAXE");
+        wxCommandEvent change(wxEVT_CHOICE, type.controle()->GetId());
+        type.controle()->ProcessWindowEvent(change);
+        fiche.champ("montant").mettre(1500);
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+    EXPECT_EQ(dernier().texte("type_reglement") + " " + dernier().texte("statut"), "PAIEMENT_TAXE ENCAISSE");
+}
+
 TEST_F(FenetresDeReglement, un_fournisseur_est_paye_sur_les_factures_cochees) {
     facture("A1", 300, "2026-03-01", false);
     facture("A2", 500, "2026-03-02", false);
