@@ -580,7 +580,7 @@ void ArticleDialog::montrer_composition() {
         en_wx(verrou ? composition_.verrou
                      : tr("Un article composé est vendu comme un tout mais constitué d'autres articles (lot, coffret, "
                           "kit). Il n'a pas de stock propre : ce sont ses composants qui sont déstockés à la vente.")));
-    resume_->SetLabelText(compose ? composition_.resume() : "");
+    resume_->SetLabelText(compose ? citer_page(composition_.resume(), COMPOSITION) : "");
     resume_->SetForegroundColour(composition_.obligatoires() ? ui::C::SUCCESS_TEXT : ui::C::DANGER_TEXT);
     compose_->GetParent()->Layout();
     if (page_composition_) page_composition_->rafraichir();

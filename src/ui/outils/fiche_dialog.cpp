@@ -672,6 +672,11 @@ int FicheDialog::page_nommee(std::string_view titre) const {
     return static_cast<int>(it - pages_.begin());
 }
 
+std::string FicheDialog::citer_page(std::string_view texte, std::string_view titre) const {
+    const std::string numero(titre.substr(0, titre.find(' ')));
+    return remplacer(texte, numero, numeroter(numero, static_cast<std::size_t>(page_nommee(titre))));
+}
+
 void FicheDialog::montrer_page(std::string_view titre) {
     choisir_page(page_nommee(titre));
 }

@@ -56,6 +56,8 @@ protected:
     /// Brings a page forward, and marks one as locked; by its title.
     void montrer_page(std::string_view titre);
     void griser_page(std::string_view titre, bool grisee = true);
+    /// A text that names this page by its number, "⑧", names it as this sheet does.
+    std::string citer_page(std::string_view texte, std::string_view titre) const;
 
     // What a sheet may have of its own ------------------------------------------------------------------------
 
