@@ -582,6 +582,8 @@ void ArticleDialog::montrer_composition() {
                           "kit). Il n'a pas de stock propre : ce sont ses composants qui sont déstockés à la vente.")));
     resume_->SetLabelText(compose ? citer_page(composition_.resume(), COMPOSITION) : "");
     resume_->SetForegroundColour(composition_.obligatoires() ? ui::C::SUCCESS_TEXT : ui::C::DANGER_TEXT);
+    compose_->GetParent()->InvalidateBestSize();
+    compose_->GetParent()->GetParent()->Layout();  // it may need a row of its own
     compose_->GetParent()->Layout();
     if (page_composition_) page_composition_->rafraichir();
 }
