@@ -25,6 +25,15 @@ static std::int64_t dernier_ticket(DatabaseWorker& db, const Row& session) {
     return db.fetch_scalar("SELECT MAX(id) FROM tickets_pos WHERE session_caisse_id = ?", {session["id"]}).entier();
 }
 
+/// The first ticket of this total after another one.
+static std::optional<Row> vendue_depuis(DatabaseWorker& db, std::int64_t session_id, std::int64_t dernier, double total) {
+    for (Row& ticket :
+         db.fetch_all("SELECT id, numero, total_ttc FROM tickets_pos WHERE session_caisse_id = ? AND id > ? ORDER BY id",
+                      {session_id, dernier}))
+        if (Devise(db).egal(ticket.reel("total_ttc"), total)) return std::move(ticket);
+    return {};
+}
+
 VenteEnCours::VenteEnCours(DatabaseWorker& db, const Row& session)
     : session_(nom(session)),
       dernier_(dernier_ticket(db, session)),
@@ -47,14 +56,29 @@ std::optional<tickets_attente::Rappel> VenteEnCours::interrompue(DatabaseWorker&
     return rappel.panier.empty() ? std::nullopt : std::optional(std::move(rappel));
 }
 
-void VenteEnCours::garder(const Panier& panier, const std::string& client_code) {
+std::optional<Row> VenteEnCours::vendue_avant_l_arret(DatabaseWorker& db, const Value& caisse_id) {
+    const json lu = json::parse(ecrit_, nullptr, false);
+    if (!lu.is_object() || !lu.contains("douteuse")) return {};
+    for (const Row& session : db.fetch_all(
+             "SELECT id, numero, date_ouverture FROM sessions_caisse WHERE caisse_id = ? ORDER BY id DESC", {caisse_id}, {2, {}}))
+        if (lu.value("session", "") == nom(session)) {
+            auto vendue = vendue_depuis(db, session.entier("id"), lu.value("dernier", std::int64_t()), lu.value("douteuse", 0.0));
+            if (vendue) garder({}, {});
+            return vendue;
+        }
+    return {};
+}
+
+void VenteEnCours::garder(const Panier& panier, const std::string& client_code, std::optional<double> douteuse) {
     std::string contenu;
-    if (!panier.empty())
-        contenu = json{{"session", session_},
-                       {"dernier", dernier_},
-                       {"client", client_code},
-                       {"panier", tickets_attente::ecrire(panier)}}
-                      .dump(-1, ' ', true, json::error_handler_t::replace);
+    if (!panier.empty()) {
+        json vente = {{"session", session_},
+                      {"dernier", dernier_},
+                      {"client", client_code},
+                      {"panier", tickets_attente::ecrire(panier)}};
+        if (douteuse) vente["douteuse"] = *douteuse;
+        contenu = vente.dump(-1, ' ', true, json::error_handler_t::replace);
+    }
     if (contenu == ecrit_) return;
     ecrit_ = contenu;
     {
@@ -70,14 +94,9 @@ void VenteEnCours::vendue(std::int64_t ticket_id) {
 }
 
 std::optional<Row> VenteEnCours::retrouver(DatabaseWorker& db, std::int64_t session_id, double total) {
-    for (Row& ticket :
-         db.fetch_all("SELECT id, numero, total_ttc FROM tickets_pos WHERE session_caisse_id = ? AND id > ? ORDER BY id",
-                      {session_id, dernier_}))
-        if (Devise(db).egal(ticket.reel("total_ttc"), total)) {
-            vendue(ticket.entier("id"));
-            return std::move(ticket);
-        }
-    return {};
+    auto ticket = vendue_depuis(db, session_id, dernier_, total);
+    if (ticket) vendue(ticket->entier("id"));
+    return ticket;
 }
 
 /// The last cart alone, and that one even when the till closes.

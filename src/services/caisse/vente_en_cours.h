@@ -16,8 +16,11 @@ public:
     /// What the program was selling on this register when it stopped; nothing when that session has sold since. The office may
     /// have closed it meanwhile: the cart goes on in the next one.
     std::optional<tickets_attente::Rappel> interrompue(DatabaseWorker& db, const Value& caisse_id) const;
-    /// Written by a thread, so that no scan waits for the disk. An empty one is forgotten.
-    void garder(const Panier& panier, const std::string& client_code);
+    /// The ticket that it was selling then, if the answer was lost and the sale stands. It is told once.
+    std::optional<Row> vendue_avant_l_arret(DatabaseWorker& db, const Value& caisse_id);
+    /// Written by a thread, so that no scan waits for the disk. An empty one is forgotten. `douteuse`: what a sale of this cart came
+    /// to that may stand.
+    void garder(const Panier& panier, const std::string& client_code, std::optional<double> douteuse = {});
     /// The cart was sold.
     void vendue(std::int64_t ticket_id);
     /// The ticket of a sale of this total whose answer was lost; nothing when the server never had it. It is the last one sold

@@ -14,7 +14,7 @@ using documents_article::DOMAINES;
 
 namespace {
 
-constexpr std::int64_t FENETRE = 200, LIGNES_MAX = 100'000;  // rows read at a time, and printed
+constexpr std::int64_t LIGNES_MAX = 100'000;  // printed
 
 const std::vector<ColonneListe> COLONNES = {
     {"Domaine", "domaine", 75},
@@ -95,24 +95,25 @@ documents_article::Filtre DocumentsArticle::filtre() const {
 }
 
 /// With the names of their domain and type.
-std::vector<Row> DocumentsArticle::lignes(const documents_article::Filtre& filtre, const Page& page) const {
-    auto lignes = documents_article::lignes(db_, filtre, page);
+static std::vector<Row> lire_lignes(DatabaseWorker& db, const std::vector<Row>& types, const documents_article::Filtre& filtre,
+                                    const Page& page) {
+    auto lignes = documents_article::lignes(db, filtre, page);
     for (Row& ligne : lignes) {
         const std::string code = ligne.texte("type_document");
-        const auto type = std::ranges::find(types_, code, [](const Row& t) { return t.texte("code"); });
+        const auto type = std::ranges::find(types, code, [](const Row& t) { return t.texte("code"); });
         ligne.mettre("domaine", tr(domaine_de(code).libelle));
         ligne.mettre("libelle_type",
-                     type == types_.end() || type->est_vide("libelle") ? code : tr_libelle(type->texte("libelle")));
+                     type == types.end() || type->est_vide("libelle") ? code : tr_libelle(type->texte("libelle")));
     }
     return lignes;
 }
 
 void DocumentsArticle::recharger() {
-    const auto lire = [this, choisies = filtre()](std::int64_t offset, std::int64_t limit) {
-        return lignes(choisies, {limit, offset});
+    const auto lire = [types = types_, choisies = filtre()](DatabaseWorker& db, std::int64_t offset, std::int64_t limit) {
+        return lire_lignes(db, types, choisies, {limit, offset});
     };
     const auto n = documents_article::totaux(db_, filtre()).entier("nombre");
-    liste_->set_data(LazyNavList{lire, n, FENETRE});
+    liste_->set_data(db_, lire, n);
     nombre_->SetLabelText(tr("{n} ligne(s) trouvée(s).", {{"n", n}}));
 }
 
@@ -136,7 +137,7 @@ void DocumentsArticle::imprimer() {
             const std::string_view colonne = COLONNES[static_cast<std::size_t>(i)].colonne;
             tableau.totaux.push_back(colonne == "numero" ? Value(tr("TOTAL")) : totaux[colonne]);
         }
-        for (const Row& ligne : lignes(filtre(), {LIGNES_MAX, {}})) tableau.lignes.emplace_back(liste_->valeurs(ligne, colonnes));
+        for (const Row& ligne : lire_lignes(db_, types_, filtre(), {LIGNES_MAX, {}})) tableau.lignes.emplace_back(liste_->valeurs(ligne, colonnes));
         return tableau;
     };
     try {

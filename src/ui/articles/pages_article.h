@@ -60,7 +60,6 @@ public:
 private:
     void choisir_domaine();
     documents_article::Filtre filtre() const;
-    std::vector<Row> lignes(const documents_article::Filtre& filtre, const Page& page) const;
     void recharger();
 
     DatabaseWorker& db_;

@@ -118,6 +118,8 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
     horloge_.Start(20'000);
     if (auto vente = vente_.interrompue(db_, poste_.caisse.id))
         CallAfter([this, vente = std::move(*vente)] { reprendre_interrompue(vente); });
+    else if (auto vendue = vente_.vendue_avant_l_arret(db_, poste_.caisse.id))
+        CallAfter([this, vendue = std::move(*vendue)] { dire_enregistree(vendue); });
     volet_->montrer(ticket_, -1);
     compter_attentes();
     catalogue_->recherche()->SetFocus();
@@ -262,7 +264,7 @@ void PointDeVenteFrame::essayer(const std::function<void()>& acte) {
 
 void PointDeVenteFrame::montrer(int choisie) {
     volet_->montrer(ticket_, choisie);
-    vente_.garder(ticket_.panier(), ticket_.client_code());
+    vente_.garder(ticket_.panier(), ticket_.client_code(), douteuse_);
 }
 
 void PointDeVenteFrame::scanner(const std::string& texte) {
@@ -446,6 +448,7 @@ void PointDeVenteFrame::reprendre_interrompue(const tickets_attente::Rappel& ven
 
 void PointDeVenteFrame::nouveau_ticket() {
     ticket_.recommencer();
+    ecartee_ = douteuse_.has_value();
     montrer(-1);
     jour_ = aujourdhui();
     catalogue_->recherche()->mettre("");  // what was looked for in vain would leave the next client without articles
@@ -465,7 +468,7 @@ bool PointDeVenteFrame::mettre_en_attente() {
     bool fait = ticket_.vide();
     if (!fait)
         essayer([&] {
-            if (!reprendre_session()) return;
+            if (!reprendre_session() || deja_encaissee()) return;
             tickets_attente::mettre(db_, {.session_id = session_id_,
                                           .panier = ticket_.panier(),
                                           .client_code = ticket_.client_code(),
@@ -554,13 +557,17 @@ bool PointDeVenteFrame::deja_encaissee() {
     const auto vendue = vente_.retrouver(db_, session_id_, montant);
     douteuse_.reset();
     if (!vendue) return false;
-    const bool la_meme = montant == total();
+    const bool ecartee = std::exchange(ecartee_, false), la_meme = !ecartee && montant == total();
+    dire_enregistree(*vendue, la_meme || ecartee ? "" : "\n\n" + tr("Retirez ses articles de ce ticket avant de l'encaisser."));
+    if (la_meme) nouveau_ticket();
+    return !ecartee;
+}
+
+void PointDeVenteFrame::dire_enregistree(const Row& vendue, const std::string& suite) {
     tactile::dire(this, TITRE,
                   tr("La vente de {total} d'avant la coupure est bien enregistrée : {numero}.",
-                     {{"total", montants_.avec_devise(montant)}, {"numero", (*vendue)["numero"]}}) +
-                      (la_meme ? "" : "\n\n" + tr("Retirez ses articles de ce ticket avant de l'encaisser.")));
-    if (la_meme) nouveau_ticket();
-    return true;
+                     {{"total", montants_.avec_devise(vendue.reel("total_ttc"))}, {"numero", vendue["numero"]}}) +
+                      suite);
 }
 
 void PointDeVenteFrame::encaisser() {
@@ -594,7 +601,10 @@ void PointDeVenteFrame::encaisser() {
         LOG.exception(Journal::ERREUR, "Encaissement impossible");
         const auto* base = dynamic_cast<const ErreurBase*>(&e);
         const bool peut_etre_vendu = base && base->genre == ErreurBase::INCERTAINE;
-        if (peut_etre_vendu) douteuse_ = total();
+        if (peut_etre_vendu) {
+            douteuse_ = total();
+            vente_.garder(ticket_.panier(), ticket_.client_code(), douteuse_);
+        }
         tactile::dire(this, TITRE,
                       (peut_etre_vendu ? "" : tr("La vente n'a pas pu être enregistrée :") + "\n") + refus::raison(e));
         return;
@@ -624,6 +634,12 @@ void PointDeVenteFrame::montrer_journal() {
 
 void PointDeVenteFrame::cloturer() {
     static constexpr const char* FERMETURE = "Fermeture de la caisse";
+    bool su = false;
+    essayer([&] {
+        deja_encaissee();
+        su = true;
+    });
+    if (!su) return;
     if (!ticket_.vide() && !tactile::demander(this, FERMETURE, tr("Un ticket est en cours : il sera abandonné. Continuer ?")))
         return;
     essayer([&] {
@@ -674,14 +690,16 @@ void PointDeVenteFrame::quitter() {
 }
 
 void PointDeVenteFrame::fermer(wxCloseEvent& e) {
-    if (!ticket_.vide() && e.CanVeto() &&
-        !tactile::demander(this, TITRE,
-                           tr("Un ticket est en cours : il sera abandonné. Quitter le point de vente ?") + "\n" +
-                               tr("(Mettez-le en attente pour le retrouver à la réouverture.)"))) {
+    const std::string question =
+        douteuse_ ? tr("La vente de {total} est peut-être enregistrée : le point de vente vous le dira à la réouverture.\n\nQuitter ?",
+                       {{"total", montants_.avec_devise(*douteuse_)}})
+                  : tr("Un ticket est en cours : il sera abandonné. Quitter le point de vente ?") + "\n" +
+                        tr("(Mettez-le en attente pour le retrouver à la réouverture.)");
+    if (!ticket_.vide() && e.CanVeto() && !tactile::demander(this, TITRE, question)) {
         e.Veto();
         return;
     }
-    if (e.CanVeto()) vente_.garder({}, {});  // it was given up
+    if (e.CanVeto() && !douteuse_) vente_.garder({}, {});  // it was given up
     horloge_.Stop();
     catalogue_->arreter();  // the base may go before this window
     Hide();

@@ -76,6 +76,7 @@ private:
     double total() const;
     void actualiser();
     bool deja_encaissee();
+    void dire_enregistree(const Row& vendue, const std::string& suite = {});
     void encaisser();
     void montrer_les_tickets();
     void montrer_journal();
@@ -103,6 +104,7 @@ private:
     ui::Lecture stock_, veille_, comptage_;
     bool en_attente_du_serveur_ = false;
     std::optional<double> douteuse_;  // what came to a sale that may stand: its answer was lost
+    bool ecartee_ = false;            // its cart has left the screen
     wxTimer horloge_, reprise_;       // the second one runs while scans wait for the server
 };
 

@@ -45,12 +45,12 @@ private:
     void charger() {
         const modeles::Recherche recherche{
             .texte = std::string(rogner(recherche_->valeur())), .tri = modele_.libelle, .condition = condition_};
-        const auto lire = [this, recherche](std::int64_t debut, std::int64_t limite) {
-            return modeles::search(db_, modele_, recherche, {limite, debut});
+        const auto lire = [&modele = modele_, recherche](DatabaseWorker& db, std::int64_t debut, std::int64_t limite) {
+            return modeles::search(db, modele, recherche, {limite, debut});
         };
         liste_->set_texte_vide(recherche.texte.empty() ? tr("Cette liste est vide.")
                                                        : tr("Rien ne correspond à « {texte} ».", {{"texte", recherche.texte}}));
-        liste_->set_data({lire, modeles::count_search(db_, modele_, recherche)});
+        liste_->set_data(db_, lire, modeles::count_search(db_, modele_, recherche));
         // The only match is the one that is meant.
         if (liste_->GetItemCount() == 1) liste_->selectionner(0);
     }

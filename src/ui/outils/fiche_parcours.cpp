@@ -11,13 +11,11 @@ LazyNavList::LazyNavList(FetchPage fetch_page, std::int64_t total, std::int64_t 
 const Row* LazyNavList::trouver(std::int64_t position) {
     if (position < 0) position += total_;
     if (position < 0 || position >= total_) return nullptr;
-    const auto charge = [&] { return position >= debut_ && position < debut_ + std::ssize(cache_); };
-    if (!charge()) {
-        // Centred on the record asked for, and pushed back from the end.
-        debut_ = std::max<std::int64_t>(0, std::min(position - window_ / 2, total_ - window_));
+    if (!est_lue(position)) {
+        debut_ = autour(position);
         cache_ = fetch_page_(debut_, window_);
     }
-    return charge() ? &cache_[position - debut_] : nullptr;
+    return est_lue(position) ? &cache_[position - debut_] : nullptr;
 }
 
 const Row& LazyNavList::at(std::int64_t position) {

@@ -24,9 +24,19 @@ public:
     /// The same, but throws std::out_of_range instead of null.
     const Row& at(std::int64_t position);
 
-    /// The records read last. Others may stand in their places, as many of them.
+    /// The records read last.
     const std::vector<Row>& lues() const { return cache_; }
-    void remplacer_lues(std::vector<Row> lignes) { cache_ = std::move(lignes); }
+    bool est_lue(std::int64_t position) const { return position >= debut_ && position < debut_ + std::ssize(cache_); }
+    /// Where a reading begins that is centred on this record, and pushed back from the end; and how many it takes.
+    std::int64_t autour(std::int64_t position) const {
+        return std::max<std::int64_t>(0, std::min(position - window_ / 2, total_ - window_));
+    }
+    std::int64_t fenetre() const { return window_; }
+    /// Records that were read by somebody else.
+    void recevoir(std::int64_t debut, std::vector<Row> lignes) {
+        debut_ = debut;
+        cache_ = std::move(lignes);
+    }
 
 private:
     FetchPage fetch_page_;

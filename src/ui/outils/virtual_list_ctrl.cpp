@@ -34,6 +34,7 @@ VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
         const std::pair lignes(e.GetCacheFrom(), e.GetCacheTo() + 1);
         if (std::exchange(vues_, lignes) != lignes) mesurer(lignes.first, lignes.second, 0);
     });
+    reprise_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { Refresh(); });
     Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) {
         if (activer_) activer_();
     });
@@ -66,7 +67,36 @@ void VirtualListCtrl::set_data(std::vector<Row> lignes, bool incompletes) {
     set_data(LazyNavList([](auto, auto) { return std::vector<Row>(); }, nombre, nombre, std::move(lignes)));
 }
 
+void VirtualListCtrl::set_data(DatabaseWorker& db, Lire lire, std::int64_t total) {
+    set_data(LazyNavList([&db, lire](std::int64_t debut, std::int64_t limite) { return lire(db, debut, limite); }, total, 2 * MESUREES));
+    db_ = &db;
+    lire_ = std::move(lire);
+}
+
+/// Drawing waits for nobody: the row that it lacks comes later, or once the server is back.
+void VirtualListCtrl::lire_autour() {
+    if (!db_ || lecture_.en_cours() || !demandee_) return;
+    const auto debut = lignes_.autour(*std::exchange(demandee_, std::nullopt));
+    lecture_.demander(
+        *db_, [lire = lire_, debut, limite = lignes_.fenetre()](DatabaseWorker& db) { return lire(db, debut, limite); },
+        [this, debut](std::vector<Row> lignes) {
+            lignes_.recevoir(debut, std::move(lignes));
+            demandee_.reset();
+            if (vues_.second) mesurer(vues_.first, vues_.second, 0);
+            Refresh();
+        },
+        [this](const std::string& message) {
+            LOG.avertir("Lecture des lignes : %s", {message});
+            constexpr int DELAI_MS = 2000;
+            demandee_.reset();
+            reprise_.StartOnce(DELAI_MS);
+        });
+}
+
 void VirtualListCtrl::set_data(LazyNavList lignes) {
+    db_ = nullptr;
+    lecture_.oublier();
+    demandee_.reset();
     deselectionner();
     lignes_ = std::move(lignes);
     choisie_.reset();
@@ -79,7 +109,7 @@ void VirtualListCtrl::set_data(LazyNavList lignes) {
 
 void VirtualListCtrl::completer(std::vector<Row> lignes) {
     incompletes_ = false;
-    lignes_.remplacer_lues(std::move(lignes));
+    lignes_.recevoir(0, std::move(lignes));
     mesurer();
     repartir_largeurs();
     Refresh();
@@ -105,8 +135,18 @@ void VirtualListCtrl::revenir_en_haut() {
     EnsureVisible(0);
 }
 
-/// Painting can't report an error: the first one is logged, and the rows stay blank until the next load.
+/// For drawing and measuring: null until it is read.
 const Row* VirtualListCtrl::ligne(long place) const {
+    if (!db_ || lignes_.est_lue(place)) return lire_ligne(place);
+    if (!std::exchange(demandee_, place)) {
+        auto* moi = const_cast<VirtualListCtrl*>(this);  // what is drawn doesn't change before this returns
+        moi->CallAfter([moi] { moi->lire_autour(); });
+    }
+    return nullptr;
+}
+
+/// Painting can't report an error: the first one is logged, and the rows stay blank until the next load.
+const Row* VirtualListCtrl::lire_ligne(long place) const {
     if (en_panne_) return nullptr;
     try {
         return lignes_.trouver(place);
@@ -119,7 +159,7 @@ const Row* VirtualListCtrl::ligne(long place) const {
 
 const Row* VirtualListCtrl::get_selected() const {
     const long place = selection();
-    const Row* row = place < 0 ? nullptr : ligne(place);
+    const Row* row = place < 0 ? nullptr : lire_ligne(place);
     choisie_ = row ? std::optional(*row) : std::nullopt;  // painting other rows drops the window that holds it
     return choisie_ ? &*choisie_ : nullptr;
 }
@@ -127,7 +167,7 @@ const Row* VirtualListCtrl::get_selected() const {
 std::vector<Row> VirtualListCtrl::get_all_selected() const {
     std::vector<Row> choisies;
     for (long place = selection(); place >= 0; place = selection(place))
-        if (const Row* row = ligne(place)) choisies.push_back(*row);
+        if (const Row* row = lire_ligne(place)) choisies.push_back(*row);
     return choisies;
 }
 

@@ -7,7 +7,9 @@
 #include "db/model_def.h"
 #include "ui/outils/cellules.h"
 #include "ui/outils/fiche_parcours.h"
+#include "ui/outils/lecture.h"
 
+#include <wx/timer.h>
 #include <optional>
 
 /// A column of a list of records.
@@ -47,6 +49,9 @@ public:
     void set_data(std::vector<Row> lignes, bool incompletes = false);
     /// Rows read when they are shown, a window of a few screens at a time.
     void set_data(LazyNavList lignes);
+    /// The same of a base, whose server may fall silent while one scrolls: they are read beside the window. `lire` captures values.
+    using Lire = std::function<std::vector<Row>(DatabaseWorker& db, std::int64_t debut, std::int64_t limite)>;
+    void set_data(DatabaseWorker& db, Lire lire, std::int64_t total);
     void completer(std::vector<Row> lignes);
     const std::vector<Row>& lues() const { return lignes_.lues(); }
     /// How many rows there are, once it is known: those on the screen stay as they are.
@@ -81,6 +86,8 @@ protected:
 private:
     void dire_les_plages();
     const Row* ligne(long place) const;
+    const Row* lire_ligne(long place) const;
+    void lire_autour();
     void mesurer();
     void mesurer(long de, long a, std::size_t pres);
     bool nomme(int colonne) const;
@@ -89,6 +96,11 @@ private:
     mutable LazyNavList lignes_;
     mutable std::optional<Row> choisie_;
     mutable bool en_panne_ = false;
+    DatabaseWorker* db_ = nullptr;  // where `lire_` reads the rows that come into sight
+    Lire lire_;
+    mutable std::optional<long> demandee_;  // a row that was to be drawn, and isn't read yet
+    ui::Lecture lecture_;
+    wxTimer reprise_;
     bool incompletes_ = false;
     /// The longest cell seen of a column, in letters and on the screen.
     struct Longue {

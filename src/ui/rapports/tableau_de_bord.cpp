@@ -671,7 +671,8 @@ public:
         recharger();
     }
     void recharger() override {
-        const bool chiffres = sans_echec(NOM, false, [&] { return commencee(); });
+        // A server that is away makes no new company of this one.
+        const bool chiffres = sans_echec(NOM, !page_ || chiffres_, [&] { return commencee(); });
         const auto modules = sans_echec(NOM, modules_, [&] { return modules_optionnels::modules_ouverts(db_); });
         if (page_ && chiffres == chiffres_ && modules == modules_) return dynamic_cast<Rechargeable&>(*page_).recharger();
         if (page_) ui::detruire(page_);  // one of its cards may be what called

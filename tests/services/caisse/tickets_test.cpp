@@ -250,6 +250,17 @@ TEST_P(Tickets, une_vente_dont_la_reponse_s_est_perdue_se_retrouve_une_fois) {
     ASSERT_TRUE(retrouve);
     EXPECT_EQ(retrouve->texte("numero"), perdu.entete.texte("numero"));
     EXPECT_FALSE(vente.retrouver(db, session, 236));
+
+    // The cashier closes the till, and comes back.
+    const Row ouverte = *db.fetch_one("SELECT * FROM sessions_caisse WHERE id = ?", {session});
+    VenteEnCours(db, ouverte).garder({{"SEL", 3}}, "", 354);
+    const Ticket vendu = vendre({{"SEL", 3}});
+    VenteEnCours apres(db, ouverte);
+    EXPECT_FALSE(apres.interrompue(db, ouverte["caisse_id"]));
+    const auto dite = apres.vendue_avant_l_arret(db, ouverte["caisse_id"]);
+    ASSERT_TRUE(dite);
+    EXPECT_EQ(dite->texte("numero"), vendu.numero());
+    EXPECT_FALSE(apres.vendue_avant_l_arret(db, ouverte["caisse_id"]));
 }
 
 TEST_P(Tickets, un_panier_mis_de_cote_se_reprend_une_fois) {

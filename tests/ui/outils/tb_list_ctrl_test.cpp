@@ -190,6 +190,24 @@ TEST_F(ListeDEtat, un_nombre_qui_vient_en_defilant_est_entier) {
     attendre([&] { return fiches->GetColumnWidth(1) > fiches->GetTextExtent(wxS("12 345 678 901")).x; });
 }
 
+TEST_F(ListeDEtat, dessiner_n_attend_pas_les_lignes_qui_ne_sont_pas_lues) {
+    DatabaseWorker db{Moteur::SQLITE, {{"database", ":memory:"}}};
+    auto* fiches = new VirtualListCtrl(fenetre, {{{"Nom", "nom", 200}}});
+    const auto lire = [](DatabaseWorker&, std::int64_t debut, std::int64_t limite) {
+        std::vector<Row> lignes;
+        for (auto i = debut; i < debut + limite; ++i) lignes.push_back({{"nom", "Client " + std::to_string(i)}});
+        return lignes;
+    };
+    fiches->set_data(db, lire, 5000);
+    const auto vue = [&](long place) { return en_utf8(fiches->GetItemText(place)); };
+    EXPECT_THAT(vue(0), testing::HasSubstr("Client 0"));
+    EXPECT_THAT(vue(4000), testing::Not(testing::HasSubstr("Client")));
+    attendre([&] { return vue(4000).find("Client 4000") != std::string::npos; });
+    fiches->choisir(4999);
+    EXPECT_EQ(fiches->get_selected()->texte("nom"), "Client 4999");
+    fiches->Destroy();  // before its base
+}
+
 TEST_F(ListeDEtat, une_liste_de_fiches_donne_aux_noms_ce_que_ses_tirets_laissent) {
     auto* fiches = new VirtualListCtrl(fenetre, {{{"Nom", "nom", 60}, {"Ville", "ville", 140}, {"Fax", "fax", 140}}});
     fiches->set_data({{{"nom", "Owendo Import-Export 1 SAS"}, {"ville", "Oyem"}}});
