@@ -72,10 +72,8 @@ std::optional<Row> VenteEnCours::vendue_avant_l_arret(DatabaseWorker& db, const 
 void VenteEnCours::garder(const Panier& panier, const std::string& client_code, std::optional<double> douteuse) {
     std::string contenu;
     if (!panier.empty()) {
-        json vente = {{"session", session_},
-                      {"dernier", dernier_},
-                      {"client", client_code},
-                      {"panier", tickets_attente::ecrire(panier)}};
+        json vente = {
+            {"session", session_}, {"dernier", dernier_}, {"client", client_code}, {"panier", tickets_attente::ecrire(panier)}};
         if (douteuse) vente["douteuse"] = *douteuse;
         contenu = vente.dump(-1, ' ', true, json::error_handler_t::replace);
     }

@@ -18,8 +18,8 @@ public:
     std::optional<tickets_attente::Rappel> interrompue(DatabaseWorker& db, const Value& caisse_id) const;
     /// The ticket that it was selling then, if the answer was lost and the sale stands. It is told once.
     std::optional<Row> vendue_avant_l_arret(DatabaseWorker& db, const Value& caisse_id);
-    /// Written by a thread, so that no scan waits for the disk. An empty one is forgotten. `douteuse`: what a sale of this cart came
-    /// to that may stand.
+    /// Written by a thread, so that no scan waits for the disk. An empty one is forgotten. `douteuse`: what a sale of this cart
+    /// came to that may stand.
     void garder(const Panier& panier, const std::string& client_code, std::optional<double> douteuse = {});
     /// The cart was sold.
     void vendue(std::int64_t ticket_id);

@@ -137,7 +137,8 @@ void DocumentsArticle::imprimer() {
             const std::string_view colonne = COLONNES[static_cast<std::size_t>(i)].colonne;
             tableau.totaux.push_back(colonne == "numero" ? Value(tr("TOTAL")) : totaux[colonne]);
         }
-        for (const Row& ligne : lire_lignes(db_, types_, filtre(), {LIGNES_MAX, {}})) tableau.lignes.emplace_back(liste_->valeurs(ligne, colonnes));
+        for (const Row& ligne : lire_lignes(db_, types_, filtre(), {LIGNES_MAX, {}}))
+            tableau.lignes.emplace_back(liste_->valeurs(ligne, colonnes));
         return tableau;
     };
     try {

@@ -691,10 +691,11 @@ void PointDeVenteFrame::quitter() {
 
 void PointDeVenteFrame::fermer(wxCloseEvent& e) {
     const std::string question =
-        douteuse_ ? tr("La vente de {total} est peut-être enregistrée : le point de vente vous le dira à la réouverture.\n\nQuitter ?",
-                       {{"total", montants_.avec_devise(*douteuse_)}})
-                  : tr("Un ticket est en cours : il sera abandonné. Quitter le point de vente ?") + "\n" +
-                        tr("(Mettez-le en attente pour le retrouver à la réouverture.)");
+        douteuse_
+            ? tr("La vente de {total} est peut-être enregistrée : le point de vente vous le dira à la réouverture.\n\nQuitter ?",
+                 {{"total", montants_.avec_devise(*douteuse_)}})
+            : tr("Un ticket est en cours : il sera abandonné. Quitter le point de vente ?") + "\n" +
+                  tr("(Mettez-le en attente pour le retrouver à la réouverture.)");
     if (!ticket_.vide() && e.CanVeto() && !tactile::demander(this, TITRE, question)) {
         e.Veto();
         return;

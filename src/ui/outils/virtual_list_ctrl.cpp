@@ -68,7 +68,8 @@ void VirtualListCtrl::set_data(std::vector<Row> lignes, bool incompletes) {
 }
 
 void VirtualListCtrl::set_data(DatabaseWorker& db, Lire lire, std::int64_t total) {
-    set_data(LazyNavList([&db, lire](std::int64_t debut, std::int64_t limite) { return lire(db, debut, limite); }, total, 2 * MESUREES));
+    set_data(LazyNavList([&db, lire](std::int64_t debut, std::int64_t limite) { return lire(db, debut, limite); }, total,
+                         2 * MESUREES));
     db_ = &db;
     lire_ = std::move(lire);
 }

@@ -49,7 +49,8 @@ public:
     void set_data(std::vector<Row> lignes, bool incompletes = false);
     /// Rows read when they are shown, a window of a few screens at a time.
     void set_data(LazyNavList lignes);
-    /// The same of a base, whose server may fall silent while one scrolls: they are read beside the window. `lire` captures values.
+    /// The same of a base, whose server may fall silent while one scrolls: they are read beside the window. `lire` captures
+    /// values.
     using Lire = std::function<std::vector<Row>(DatabaseWorker& db, std::int64_t debut, std::int64_t limite)>;
     void set_data(DatabaseWorker& db, Lire lire, std::int64_t total);
     void completer(std::vector<Row> lignes);
