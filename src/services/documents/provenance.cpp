@@ -200,7 +200,9 @@ bool Tickets::preparer(DatabaseWorker& db, const Row& entete, const std::set<std
 
 void Tickets::facturer(DatabaseWorker& db) const {
     std::vector<std::string> constat;  // what was sold stays so
-    for (const auto& [numero, facture] : factures_) factures_tickets::ecrire(db, facture, {.constat = &constat});
+    for (const auto& [numero, facture] : factures_)
+        if (!trouver(db, numero))  // else another station has just made it
+            factures_tickets::ecrire(db, facture, {.constat = &constat});
 }
 
 std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& numero) {
