@@ -1,5 +1,5 @@
 ; The installer for Windows. outils/windows compiles it:
-;   makensis -DVERSION=1.0.0 -DEDITEUR=NAME -DPROGRAMMES=FOLDER -DLICENCES=FOLDER -DSORTIE=Vernalis-1.0.0-setup.exe installeur.nsi
+;   makensis -DVERSION=1.0.0 -DEDITEUR=NAME -DPROGRAMMES=FOLDER -DDICTIONNAIRE=72 -DLICENCES=FOLDER -DSORTIE=Vernalis-1.0.0-setup.exe installeur.nsi
 ;
 ; It installs for all users of the computer, or for one without administrator's rights, and leaves its answers in
 ; config\installation.ini, which the first start reads. What is installed already is brought up to date where it is, and asks nothing:
@@ -11,7 +11,7 @@
 Target amd64-unicode
 Unicode true
 SetCompressor /SOLID lzma
-SetCompressorDictSize 64  ; what two programs have in common is there once
+SetCompressorDictSize ${DICTIONNAIRE}  ; megabytes, more than a program has: what two of them have in common is there once
 Name "Vernalis"
 OutFile "${SORTIE}"
 BrandingText "Vernalis ${VERSION}"
