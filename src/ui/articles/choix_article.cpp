@@ -35,12 +35,13 @@ public:
 
 private:
     Choice* choix(const char* tous, std::vector<std::string>& codes, const std::vector<modeles::Choix>& entrees) {
-        auto* widget = new Choice(corps_, {tous});
+        Entrees libelles{tous};
         codes.emplace_back();
         for (const auto& [valeur, libelle] : entrees) {
-            widget->ajouter(libelle);
+            libelles.push_back(libelle);
             codes.push_back(valeur.texte());
         }
+        auto* widget = new Choice(corps_, libelles);
         widget->SetSelection(0);
         widget->SetMinSize(FromDIP(wxSize(150, -1)));
         widget->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { chercher(); });

@@ -185,8 +185,9 @@ void PieceBande::proposer_unites() {
     if (std::ranges::find(unites, id, &Unite::id) == unites.end())  // out of use since
         unites.push_back({id, {}, ligne_.conditionnement});
     if (!std::ranges::equal(unites, unites_, {}, &Unite::libelle, &Unite::libelle)) {
-        conditionnement_->Clear();
-        for (const Unite& u : unites) conditionnement_->ajouter(u.libelle);
+        Entrees libelles;
+        for (const Unite& u : unites) libelles.push_back(u.libelle);
+        conditionnement_->remplir(libelles);
     }
     unites_ = std::move(unites);
     conditionnement_->SetSelection(static_cast<int>(std::ranges::find(unites_, id, &Unite::id) - unites_.begin()));

@@ -28,10 +28,12 @@ using document_saisie_service::Tiers;
 // Choices of codes ---------------------------------------------------------------------------------------------
 
 void PieceEntete::Liste::remplir(const std::vector<modeles::Choix>& entrees) {
+    Entrees libelles;
     for (const auto& [valeur, libelle] : entrees) {
-        choix->ajouter(libelle);
+        libelles.push_back(libelle);
         codes.push_back(valeur.texte());
     }
+    choix->remplir(libelles);
     if (codes.empty()) return mettre("");
     choix->SetSelection(0);
 }
