@@ -53,6 +53,7 @@ static void exporter(wxWindow* parent, const std::string& nom, std::int64_t tota
         const auto nombre = ecrire(*chemin);
         if (!nombre) return ui::flash_status(parent, "Export annulé : aucun fichier n'a été écrit.", false);
         ui::flash_status(parent, *nombre < total ? tr("{n} lignes exportées sur {total}.", {{"n", *nombre}, {"total", total}})
+                                 : *nombre == 0  ? tr("Aucune ligne exportée.")
                                  : *nombre == 1  ? tr("1 ligne exportée.")
                                                  : tr("{n} lignes exportées.", {{"n", *nombre}}));
     } catch (const ErreurMetier& e) {
