@@ -364,8 +364,13 @@ void TestInterface::scanner(std::string_view code) {
     for (const char c : code) toucher(gdk_unicode_to_keyval(static_cast<guint32>(c)));
     toucher(GDK_KEY_Return);
 #else
-    for (const char c : code) wxUIActionSimulator().Char(c);
-    wxUIActionSimulator().Char(WXK_RETURN);
+    const std::jthread douchette([code] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        for (const char c : code) wxUIActionSimulator().Char(c);
+        wxUIActionSimulator().Char(WXK_RETURN);
+    });
+    wxEventLoopBase::GetActive()->Dispatch();  // a quiet window, which the first key wakes
+    laisser_arriver();
 #endif
     laisser_faire();
 }

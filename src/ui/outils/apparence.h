@@ -4,6 +4,7 @@
 // `apparence_windows.cpp` draws the same; elsewhere the toolkit's look stays and takes our colours and fonts.
 
 #include <wx/gdicmn.h>
+#include <functional>
 #include <string_view>
 
 class wxAnyButton;
@@ -12,6 +13,7 @@ class wxComboBox;
 class wxMenuBar;
 class wxListCtrl;
 class wxStaticText;
+class wxString;
 class wxTopLevelWindow;
 class wxWindow;
 
@@ -35,6 +37,8 @@ void habiller(wxTopLevelWindow* fenetre);
 /// Draws a button where Windows asks for it; gives the size that it needs.
 bool dessiner(wxAnyButton* bouton, void* demande);
 wxSize mesurer(const wxAnyButton* bouton);
+/// Headings aren't widgets of the toolkit here: `ListCtrl::expliquer_les_titres`.
+void expliquer_les_titres(wxListCtrl* table, std::function<wxString(int place)> texte);
 
 template <class Bouton>
 class Habille : public Bouton {

@@ -47,15 +47,18 @@ class DerniereTouche : public wxEventFilter {
 public:
     void oublier() {
         MSG attend;
-        if (!PeekMessageW(&attend, nullptr, WM_KEYFIRST, WM_KEYLAST, PM_NOREMOVE) || attend.wParam != touche_ ||
-            static_cast<wxUint32>(attend.lParam) != details_)
-            return;
+        if (!en_attente(attend)) return;
         reprise_ = true;
         PeekMessageW(&attend, nullptr, WM_KEYFIRST, WM_KEYLAST, PM_REMOVE);
         reprise_ = false;
     }
 
 private:
+    /// The message of this key; false when it was taken already.
+    bool en_attente(MSG& message) const {
+        return PeekMessageW(&message, nullptr, WM_KEYFIRST, WM_KEYLAST, PM_NOREMOVE) && message.wParam == touche_ &&
+               static_cast<wxUint32>(message.lParam) == details_;
+    }
     int FilterEvent(wxEvent& e) override {
         if (e.GetEventType() != wxEVT_CHAR_HOOK) return Event_Skip;
         auto& touche = static_cast<wxKeyEvent&>(e);
@@ -65,6 +68,8 @@ private:
         }
         touche_ = touche.GetRawKeyCode();
         details_ = touche.GetRawKeyFlags();
+        // The toolkit dates it like the message before: the first sign of a barcode would stand apart from the others.
+        if (MSG message; en_attente(message)) touche.SetTimestamp(static_cast<long>(message.time));
         return Event_Skip;
     }
 
@@ -509,6 +514,49 @@ static LRESULT CALLBACK titre(HWND natif, UINT message, WPARAM w, LPARAM l, UINT
         RemoveWindowSubclass(natif, titre, 0);
     }
     return reponse;
+}
+
+/// The tooltip of headings: they aren't widgets of the toolkit.
+struct BulleDesTitres {
+    std::function<wxString(int)> texte;
+    HWND natif = nullptr;
+    wxString dit = {};
+    int place = -1;
+};
+
+static LRESULT CALLBACK titre_survole(HWND titres, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR qui) {
+    auto* bulle = reinterpret_cast<BulleDesTitres*>(qui);
+    if (message == WM_MOUSEMOVE) {
+        HDHITTESTINFO sous{};
+        sous.pt = {static_cast<short>(LOWORD(l)), static_cast<short>(HIWORD(l))};
+        const auto place = static_cast<int>(SendMessageW(titres, HDM_HITTEST, 0, reinterpret_cast<LPARAM>(&sous)));
+        const wxString texte = place < 0 ? wxString() : bulle->texte(place);
+        if (place != bulle->place || texte != bulle->dit) {
+            bulle->place = place, bulle->dit = texte;
+            TTTOOLINFOW outil{};
+            outil.cbSize = TTTOOLINFOW_V1_SIZE;
+            outil.uFlags = TTF_SUBCLASS | TTF_IDISHWND;
+            outil.hwnd = titres;
+            outil.uId = reinterpret_cast<UINT_PTR>(titres);
+            outil.lpszText = const_cast<wchar_t*>(bulle->dit.wc_str());
+            SendMessageW(bulle->natif, TTM_DELTOOLW, 0,
+                         reinterpret_cast<LPARAM>(&outil));  // so that it shows again over the next one
+            if (!texte.empty()) SendMessageW(bulle->natif, TTM_ADDTOOLW, 0, reinterpret_cast<LPARAM>(&outil));
+        }
+    } else if (message == WM_NCDESTROY) {
+        RemoveWindowSubclass(titres, titre_survole, 0);
+        DestroyWindow(bulle->natif);
+        delete bulle;
+    }
+    return DefSubclassProc(titres, message, w, l);
+}
+
+void expliquer_les_titres(wxListCtrl* table, std::function<wxString(int place)> texte) {
+    const HWND titres = ListView_GetHeader(static_cast<HWND>(table->GetHWND()));
+    if (!titres) return;
+    const HWND natif = CreateWindowExW(WS_EX_TOPMOST, TOOLTIPS_CLASSW, nullptr, WS_POPUP | TTS_NOPREFIX | TTS_ALWAYSTIP, 0, 0, 0,
+                                       0, titres, nullptr, nullptr, nullptr);
+    SetWindowSubclass(titres, titre_survole, 0, reinterpret_cast<DWORD_PTR>(new BulleDesTitres{std::move(texte), natif}));
 }
 
 void aerer(wxListCtrl* table) {

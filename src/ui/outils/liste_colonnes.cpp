@@ -136,8 +136,7 @@ ListeColonnes::ListeColonnes(wxWindow* parent, long style) : ui::ListCtrl(parent
         });
         ajuster_apres(e);
     });
-    for (wxWindow* enfant : GetChildren())
-        if (enfant != zone_des_lignes()) enfant->Bind(wxEVT_MOTION, &ListeColonnes::montrer_titre, this);
+    expliquer_les_titres([this](int affichee) { return titre_coupe(affichee); });
 }
 
 void ListeColonnes::installer_colonnes(std::vector<Colonne> colonnes, ChoixColonnes choix) {
@@ -276,18 +275,11 @@ void ListeColonnes::ecrire_entetes() {
 }
 
 /// What a heading has no room for.
-void ListeColonnes::montrer_titre(wxMouseEvent& e) {
-    e.Skip();
-    auto* entetes = static_cast<wxWindow*>(e.GetEventObject());
-    const auto* defilement = dynamic_cast<const wxScrollHelperBase*>(this);
-    int x = defilement ? defilement->CalcUnscrolledPosition(e.GetPosition()).x : e.GetX(), colonne = 0;
-    while (colonne < GetColumnCount() && x >= GetColumnWidth(colonne)) x -= GetColumnWidth(colonne++);
+wxString ListeColonnes::titre_coupe(int affichee) const {
+    if (affichee < 0 || affichee >= std::ssize(visibles_)) return {};
     wxListItem montre;
     montre.SetMask(wxLIST_MASK_TEXT);
-    if (colonne == GetColumnCount() || !GetColumn(colonne, montre) || montre.GetText() == entete(colonne))
-        entetes->UnsetToolTip();
-    else if (entetes->GetToolTipText() != entete(colonne))
-        entetes->SetToolTip(entete(colonne));
+    return GetColumn(affichee, montre) && montre.GetText() != entete(affichee) ? entete(affichee).Trim(false) : wxString();
 }
 
 void ListeColonnes::retraduire() {

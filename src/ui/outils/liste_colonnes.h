@@ -105,7 +105,7 @@ private:
     void ecrire_entetes();
     void partager_largeur();
     void mesurer();
-    void montrer_titre(wxMouseEvent& e);
+    wxString titre_coupe(int affichee) const;
     void suivre_bande();
     void sur_taille_bande(wxSizeEvent& e);
     void enregistrer(const std::vector<std::string>& visibles, const std::vector<std::string>& ordre);

@@ -209,6 +209,7 @@ public:
         for (const auto& entree : entrees) textes.Add(en_wx(entree));
         if (!textes.empty()) Base::Append(textes);
     }
+    /// One more. Windows lays the widget out for each: many are given to `remplir`.
     void ajouter(std::string_view entree) { Base::Append(en_wx(entree)); }
     /// The selected entry, empty without one.
     std::string valeur() const { return en_utf8(Base::GetStringSelection()); }
@@ -287,6 +288,8 @@ protected:
     int OnGetItemColumnImage(long, long) const override { return -1; }
     /// The window that shows the rows: a child of the control, or the control itself.
     wxWindow* zone_des_lignes() const;
+    /// What a heading says under the mouse: `texte` gives it by the heading's place on screen, empty for nothing.
+    void expliquer_les_titres(std::function<wxString(int place)> texte);
 
 private:
     void tracer_les_lignes();

@@ -43,6 +43,27 @@ wxWindow* ListCtrl::zone_des_lignes() const {
     return zone ? zone : const_cast<ListCtrl*>(this);
 }
 
+void ListCtrl::expliquer_les_titres(std::function<wxString(int place)> texte) {
+#ifdef __WXMSW__
+    ui::expliquer_les_titres(this, std::move(texte));
+#else
+    const auto montrer = [this, texte = std::move(texte)](wxMouseEvent& e) {
+        e.Skip();
+        auto* titres = static_cast<wxWindow*>(e.GetEventObject());
+        const auto* defilement = dynamic_cast<const wxScrollHelperBase*>(this);
+        int x = defilement ? defilement->CalcUnscrolledPosition(e.GetPosition()).x : e.GetX(), place = 0;
+        while (place < GetColumnCount() && x >= GetColumnWidth(place)) x -= GetColumnWidth(place++);
+        const wxString bulle = place < GetColumnCount() ? texte(place) : wxString();
+        if (bulle.empty())
+            titres->UnsetToolTip();
+        else if (titres->GetToolTipText() != bulle)
+            titres->SetToolTip(bulle);
+    };
+    for (wxWindow* enfant : GetChildren())
+        if (enfant != zone_des_lignes()) enfant->Bind(wxEVT_MOTION, montrer);
+#endif
+}
+
 void ListCtrl::tracer_les_lignes() {
     wxWindow* zone = zone_des_lignes();
     zone->Bind(wxEVT_PAINT, [this, zone, en_cours = false](wxPaintEvent& e) mutable {
