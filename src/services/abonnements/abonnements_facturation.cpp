@@ -296,7 +296,7 @@ void liberer(DatabaseWorker& db, std::int64_t echeance) {
             throw AbonnementError(tr("La facture {numero} existe toujours : annulez-la ou supprimez-la d'abord.",
                                      {{"numero", (*periode)["document_numero"]}}));
         db.delete_from("echeances_abonnements", "id = ?", {echeance});
-        if (abonnement.texte("statut") == "TERMINE") abonnements_periodes::modifier(db, abonnement, {{"statut", "ACTIF"}});
+        abonnements_periodes::revoir_terme(db, abonnement.entier("id"));
     });
 }
 

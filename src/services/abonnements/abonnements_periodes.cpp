@@ -88,6 +88,8 @@ void ignorer(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode
     noter(db, abonnement, periode, {{"statut", "IGNOREE"}, {"motif", court.empty() ? Value() : Value(court)}});
 }
 
+static constexpr const char* SUSPENSION = "Suspension";
+
 /// `nature` is not translated: it is stored for everybody.
 static int ignorer_arret(DatabaseWorker& db, const Row& abonnement, const char* nature, const char* colonne,
                          const Date& reprise) {
@@ -105,10 +107,19 @@ static int ignorer_arret(DatabaseWorker& db, const Row& abonnement, const char* 
 }
 
 int ignorer_suspension(DatabaseWorker& db, const Row& abonnement, const Date& reprise) {
-    return ignorer_arret(db, abonnement, "Suspension", "date_suspension", reprise);
+    return ignorer_arret(db, abonnement, SUSPENSION, "date_suspension", reprise);
 }
 
 int ignorer_resiliation(DatabaseWorker& db, const Row& abonnement, const Date& reprise) {
+    // Terminated while it was suspended, it owed nothing up to that day; back before, it owes what is still to come.
+    for (const Row& p : db.table("echeances_abonnements")
+                            .where("abonnement_id", "=", abonnement["id"])
+                            .where("statut", "=", "IGNOREE")
+                            .where("periode_debut", ">=", reprise.texte())
+                            .get())
+        if (p["motif"].vue().starts_with(SUSPENSION) &&
+            p["motif"].vue().ends_with(" au " + fmt_date(abonnement.texte("date_resiliation").substr(0, 10))))
+            db.delete_from("echeances_abonnements", "id = ?", {p["id"]});
     return ignorer_arret(db, abonnement, "Résiliation", "date_resiliation", reprise);
 }
 

@@ -46,7 +46,7 @@ struct Facture {
 void facturer(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode, const Facture& facture);
 void ignorer(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode, std::string_view motif);
 /// Marks all that began from its suspension, or from the day of its termination, to the day before `reprise`, and gives their
-/// number.
+/// number. What a suspension had marked beyond `reprise`, up to the termination, is due again.
 int ignorer_suspension(DatabaseWorker& db, const Row& abonnement, const Date& reprise);
 int ignorer_resiliation(DatabaseWorker& db, const Row& abonnement, const Date& reprise);
 

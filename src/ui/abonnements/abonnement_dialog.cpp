@@ -143,7 +143,7 @@ wxWindow* AbonnementDialog::creer_page(std::string_view cle, wxWindow* parent) {
             parent, db(), lignes_, [this] { return LignesAbonnement::Contrat{sens(), tiers_.id, periode()}; },
             [this] { relever_engagement(); });
     else if (cle == "echeances")
-        page = page_echeances_ = new EcheancesAbonnement(parent, db(), [this] { return quitter_fiche(); }, [this] { relire(); });
+        page = page_echeances_ = new EcheancesAbonnement(parent, db(), [this] { return laisser_agir(); }, [this] { relire(); });
     else
         page = page_rappels_ = new RappelsAbonnement(parent, db());
     montrer_pages();
@@ -363,8 +363,15 @@ void AbonnementDialog::suivre_reconduction() {
 
 // Its life -----------------------------------------------------------------------------------------------------------
 
+/// What was typed is stored or given up first.
+bool AbonnementDialog::laisser_agir() {
+    if (!quitter_fiche()) return false;
+    remplir_parts();
+    return true;
+}
+
 void AbonnementDialog::agir(const std::function<void()>& acte) {
-    if (!quitter_fiche()) return;
+    if (!laisser_agir()) return;
     try {
         acte();
         relire();

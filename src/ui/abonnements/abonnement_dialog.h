@@ -50,6 +50,7 @@ private:
     void suivre_engagement();
     void suivre_reconduction();
 
+    bool laisser_agir();
     void agir(const std::function<void()>& acte);
     void suspendre_ou_reprendre();
     void resilier_ou_reactiver();

@@ -181,6 +181,9 @@ void FicheDialog::construire() {
     poser(annuler_ = new ui::Button(this, "Annuler", {.id = wxID_CANCEL}));
     annuler_->SetMinSize(annuler_->GetBestSize());  // its other name is shorter
     annuler_->Bind(wxEVT_UPDATE_UI, [this](wxUpdateUIEvent&) { nommer_la_sortie(); });
+    annuler_->Bind(wxEVT_BUTTON, [this](wxCommandEvent& e) {  // "Fermer" says of nothing that it is lost
+        ui::source(annuler_) == "Fermer" ? fermer() : e.Skip();
+    });
     auto* enregistrer = new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE});
     enregistrer->SetToolTip("Ctrl+S");
     poser(enregistrer_ = enregistrer);
@@ -440,10 +443,16 @@ bool FicheDialog::quitter_fiche() {
     if (!modifiee()) return true;
     switch (ui::messageBox("Cette fiche a été modifiée. Enregistrer les modifications ?", "Modifications non enregistrées",
                            wxYES_NO | wxCANCEL | wxICON_QUESTION, this)) {
-        case wxYES: return enregistrer();
-        case wxNO: return true;
+        case wxYES:
+            if (!enregistrer()) return false;
+            break;
+        case wxNO: break;
         default: return false;
     }
+    // Stored or given up, nothing waits any more, should the sheet stay open.
+    for (const auto& champ : champs_)
+        if (champ.saisie) montrer(champ);
+    return true;
 }
 
 bool FicheDialog::enregistrer() {

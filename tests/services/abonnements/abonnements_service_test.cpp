@@ -113,6 +113,14 @@ TEST_P(Abonnements, suspendu_il_ne_doit_rien_de_ce_qui_commence) {
     EXPECT_EQ(reactiver(db, id, le("2024-08-20")), 1);
     EXPECT_THAT(dues(id, "2024-08-31"), ElementsAre("2024-01-31", "2024-04-30", "2024-08-31"));
     EXPECT_EQ(refus([&] { reactiver(db, id); }), "Cet abonnement est déjà en service.");
+
+    // Its client changes his mind before the day of the termination: what is still to come is due again, but what was offered.
+    suspendre(db, id, le("2024-09-10"));
+    abonnements_facturation::ignorer(db, {{id, le("2024-12-31")}}, "Offert");
+    resilier(db, id, le("2025-03-15"));
+    EXPECT_EQ(reactiver(db, id, le("2024-11-10")), 0);
+    EXPECT_THAT(dues(id, "2025-02-28"),
+                ElementsAre("2024-01-31", "2024-04-30", "2024-08-31", "2024-11-30", "2025-01-31", "2025-02-28"));
 }
 
 TEST_P(Abonnements, une_reprise_apres_la_fin_le_termine) {

@@ -129,6 +129,33 @@ TEST_F(FenetresDAbonnement, rouvrir_une_ligne_ne_change_rien) {
     EXPECT_EQ(db.fetch_scalar("SELECT statut FROM abonnements").texte(), "SUSPENDU");
 }
 
+TEST_F(FenetresDAbonnement, ce_qui_est_tape_n_est_ni_perdu_ni_demande_deux_fois) {
+    const auto id = abonner();
+    dans_la_modale([&](wxDialog& dialogue) {
+        auto& fiche = dynamic_cast<Fiche&>(dialogue);
+        fiche.champ("libelle").mettre("Fibre");
+        repondre({wxYES, wxYES});
+        presser(fiche, "Suspendre");
+        repondre({wxYES});
+        presser(fiche, "Reprendre");
+        EXPECT_EQ(db.fetch_scalar("SELECT statut FROM abonnements").texte(), "ACTIF");
+
+        fiche.champ("libelle").mettre("Satellite");
+        repondre({wxYES, wxNO});
+        presser(fiche, "Suspendre");
+        EXPECT_EQ(fiche.champ("libelle").valeur().texte(), "Fibre");
+
+        fiche.champ("libelle").mettre("Câble");
+        repondre({wxCANCEL});
+        presser(fiche, "Fermer");
+        EXPECT_TRUE(fiche.IsModal());
+        repondre({wxYES});
+        presser(fiche, "Fermer");
+    });
+    Fiche(nullptr, db, id).montrer();
+    EXPECT_EQ(db.fetch_scalar("SELECT libelle FROM abonnements").texte(), "Câble");
+}
+
 TEST_F(FenetresDAbonnement, une_autre_periodicite_demande_ce_que_devient_le_prix) {
     const auto id = abonner();
     db.execute("UPDATE abonnements SET unite_periode = 'MOIS'");
