@@ -193,6 +193,21 @@ void corriger_peremption(DatabaseWorker& db, std::string_view article_code, std:
     action("Lot %s de %s : péremption %s", {numero_lot, article_code, date});
 }
 
+bool est_retenu(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot) {
+    return db.table("lots_articles")
+        .where("article_code", "=", article_code)
+        .where("numero_lot", "=", numero_lot)
+        .where("statut", "<>", "ACTIF")
+        .exists();
+}
+
+void remettre_en_vente(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot) {
+    const Acte acte("lots_articles", "UPDATE", tr("Vous n'avez pas le droit de corriger un lot."));
+    db.update("lots_articles", {{"statut", "ACTIF"}, {"date_modification", db.maintenant_serveur()}},
+              "article_code = ? AND numero_lot = ?", {article_code, numero_lot});
+    action("Lot %s de %s : remis en vente", {numero_lot, article_code});
+}
+
 std::string date_peremption_proposee(DatabaseWorker& db, std::string_view article_code, std::string_view reception) {
     const SuiviArticle article = infos_article(db, article_code);
     if (!article.gere_peremption || article.duree_conservation_jours <= 0) return {};

@@ -84,6 +84,10 @@ std::optional<std::string> peremption(DatabaseWorker& db, std::string_view artic
 bool peut_corriger_peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot);
 /// The date was wrong, or missing: it changes for all that there is of the lot.
 void corriger_peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot, const std::string& date);
+/// Blocked or withdrawn: what comes in under its number is not sold either, until somebody who keeps the lots puts it back on
+/// sale.
+bool est_retenu(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot);
+void remettre_en_vente(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot);
 /// The day on which goods received that day expire; empty when the article does not tell.
 std::string date_peremption_proposee(DatabaseWorker& db, std::string_view article_code, std::string_view reception = {});
 

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "services/droits/rbac.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/tb_list_ctrl.h"
 #include "utils/langues.h"
@@ -234,10 +235,23 @@ std::optional<LotChoisi> demander(wxWindow* parent, DatabaseWorker& db, const De
     return question.choisi();
 }
 
+/// What comes in under a lot that was withdrawn, as expired goods are, would stay unsold without a word.
+void accorder_statut(wxWindow* parent, DatabaseWorker& db, const std::string& article_code, const std::string& numero) {
+    if (!lots_service::est_retenu(db, article_code, numero)) return;
+    const std::string constat =
+        tr("Le lot « {lot} » est bloqué ou retiré : ce qui entre sous ce numéro ne pourra pas se vendre.", {{"lot", numero}});
+    if (!rbac().can("lots_articles", "UPDATE"))
+        messageBox(constat, "Lot indisponible", wxOK | wxICON_WARNING, parent);
+    else if (messageBox(constat + "\n\n" + tr("Le remettre en vente ?"), "Lot indisponible",
+                        wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) == wxYES)
+        lots_service::remettre_en_vente(db, article_code, numero);
+}
+
 }  // namespace
 
 LotChoisi accorder_lot(wxWindow* parent, DatabaseWorker& db, const std::string& article_code, LotChoisi saisi) {
     saisi.numero = lots_service::numero_connu(db, article_code, saisi.numero);
+    accorder_statut(parent, db, article_code, saisi.numero);
     const auto connue = lots_service::peremption(db, article_code, saisi.numero);
     if (!connue || *connue == saisi.peremption) return saisi;
     const bool corriger =

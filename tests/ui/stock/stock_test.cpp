@@ -8,6 +8,7 @@
 #include "services/droits/rbac.h"
 #include "ui/navigation/ecrans.h"
 #include "ui/outils/base_crud_panel.h"
+#include "ui/stock/choix_lot.h"
 #include "ui/stock/fiche_lot.h"
 #include "ui/stock/mouvement_saisie_dialog.h"
 #include "ui/stock/propositions_commandes.h"
@@ -158,6 +159,17 @@ TEST_F(FenetresDeStock, les_lots_perimes_se_destockent_ensemble) {
     EXPECT_THAT(question, testing::AllOf(HasSubstr("VIEUX"), HasSubstr("ANCIEN"), Not(HasSubstr("FRAIS"))));
     EXPECT_EQ(stock("LAIT") + stock("LAIT", D2), 5);
     EXPECT_THAT(tous_les_textes(lots), testing::AllOf(HasSubstr("1 lot(s)"), Not(HasSubstr("périmé(s)"))));
+
+    // The date was wrong: what comes in again under that number is sold again, if its user says so.
+    std::string sur_la_date;
+    dans_la_modale([&](wxDialog& sur_le_statut) {
+        lire_boite(sur_la_date);
+        sur_le_statut.EndModal(wxYES);
+    });
+    accorder_lot(nullptr, db, "LAIT", {"VIEUX", Date::aujourdhui().plus_jours(60).texte()});
+    EXPECT_THAT(sur_la_date, HasSubstr("La remplacer"));
+    entrer("LAIT", 2, "VIEUX", 60);
+    EXPECT_EQ(lots_service::repartir_vente(db, "LAIT", 7, D1).size(), 2u);
 }
 
 TEST_F(FenetresDeStock, la_fiche_d_un_lot_garde_ce_que_ses_mouvements_nomment) {
