@@ -110,6 +110,7 @@ Var hote
 Var port
 Var base
 Var installe  ; the folder where Vernalis is already; empty for none
+Var demande  ; the one that /D names
 Var choix_seul
 Var choix_firebird
 Var choix_serveur
@@ -126,6 +127,7 @@ Var champ_base
 !macroend
 
 Function .onInit
+  StrCpy $demande $INSTDIR  ; which is empty otherwise, and forgotten below
   ${GetParameters} $R0
   Call chercher_installe
   !insertmacro lire_option "langue" $R1 ""
@@ -147,6 +149,9 @@ Function .onInit
   !insertmacro lire_option "port" $port "3050"
   !insertmacro lire_option "base" $base ""
   !insertmacro MULTIUSER_INIT
+  ${If} $demande != ""
+    StrCpy $INSTDIR $demande
+  ${EndIf}
   ${If} $installe == ""
     Return
   ${EndIf}
@@ -168,8 +173,7 @@ FunctionEnd
 ; The user's own comes first: his company lies with it. Who names a folder wants another one.
 Function chercher_installe
   StrCpy $installe ""
-  ${GetOptions} "$CMDLINE" "/D=" $0
-  ${IfNot} ${Errors}
+  ${If} $demande != ""
     Return
   ${EndIf}
   ReadRegStr $installe HKCU "${DESINSTALLATION}" "InstallLocation"
