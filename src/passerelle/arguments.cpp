@@ -25,7 +25,7 @@ std::string en_texte(const Json& valeur) {
 }
 
 ErreurMetier refus(const char* nom, const std::string& message, const char* raison) {
-    return ErreurMetier::saisie(std::string(nom) + " : " + message, nom, raison);
+    return ErreurMetier::saisie(tr_valeur(nom, message), nom, raison);
 }
 
 }  // namespace

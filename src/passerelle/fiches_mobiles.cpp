@@ -49,8 +49,9 @@ Value lire_nombre(const Json& corps, const char* champ) {
                     : recu.is_string() ? lire_reel(remplacer(recu.get<std::string>(), ",", "."))
                                        : std::nullopt;
     const std::string nom(champ);
-    if (!lu || *lu > arguments::MAXIMUM) throw ErreurMetier::saisie(nom + " : " + tr("nombre attendu."), champ, "nombre attendu");
-    if (*lu < 0) throw ErreurMetier::saisie(nom + " : " + tr("la valeur ne peut pas être négative."), champ, "positif");
+    if (!lu || *lu > arguments::MAXIMUM)
+        throw ErreurMetier::saisie(tr_valeur(nom, tr("nombre attendu.")), champ, "nombre attendu");
+    if (*lu < 0) throw ErreurMetier::saisie(tr_valeur(nom, tr("la valeur ne peut pas être négative.")), champ, "positif");
     return *lu;
 }
 
@@ -77,7 +78,7 @@ Row lire(const Genre& genre, const Json& corps) {
 void exiger_existant(DatabaseWorker& db, const Row& recus, const char* champ, const char* table) {
     const std::string code = recus.texte(champ);
     if (!code.empty() && !db.table(table).where("code", "=", code).exists())
-        throw ErreurMetier::saisie(std::string(champ) + " : " + tr("{code} inconnu.", {{"code", code}}), champ, "inconnu");
+        throw ErreurMetier::saisie(tr_valeur(champ, tr("{code} inconnu.", {{"code", code}})), champ, "inconnu");
 }
 
 /// What the record names, and what phones leave to the desk.

@@ -256,6 +256,10 @@ std::string tr(std::string_view texte, ChampsTr champs) {
     return portee ? traduire(&portee->catalogue(), texte, champs) : traduire(de_l_interface().get(), texte, champs);
 }
 
+std::string tr_valeur(std::string_view nom, std::string_view valeur) {
+    return tr("{nom} : {valeur}", {{"nom", nom}, {"valeur", valeur}});
+}
+
 std::string tr_impression(std::string_view texte) {
     return traduire(de_l_impression().get(), texte);
 }

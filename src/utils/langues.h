@@ -24,6 +24,8 @@ using ChampsTr = std::initializer_list<Row::Champ>;
 /// The text in the language of the calling thread: that of the interface, or of a `langues::Portee`.
 std::string tr(std::string_view texte);
 std::string tr(std::string_view texte, ChampsTr champs);
+/// "Stock : 12", as that language sets its colons.
+std::string tr_valeur(std::string_view nom, std::string_view valeur);
 /// One label of a widget, and one entry of a menu, whose accelerator follows a tab: always the interface language.
 std::string tr_libelle(std::string_view texte);
 std::string tr_menu(std::string_view texte);

@@ -36,7 +36,7 @@ Bilan attribuer(DatabaseWorker& db, const std::vector<Row>& cibles,
                       "id = ?", {cibles[i]["id"]});
             ++bilan.attribues;
         } catch (const std::exception& e) {
-            bilan.echecs.push_back(code + " : " + e.what());
+            bilan.echecs.push_back(tr_valeur(code, e.what()));
         }
     }
     action("Codes-barres : %s attribué(s) sur %s", {bilan.attribues, cibles.size()});

@@ -547,7 +547,7 @@ std::string libelle(std::string_view intention) {
 }
 
 std::string libelle(const Entite& entite) {
-    return tr(TYPES[entite.type].libelle) + " : " + entite.libelle + " (" + entite.code + ")";
+    return tr_valeur(tr(TYPES[entite.type].libelle), entite.libelle + " (" + entite.code + ")");
 }
 
 }  // namespace assistant

@@ -160,7 +160,7 @@ static Reponse en_lignes(const Appel& a, const char* titre, const char* montant,
     std::string texte;
     for (Row& row : rows) {
         row.mettre("portefeuille", tr(row.texte("libelle")));
-        texte += "\n" + row.texte("portefeuille") + " : " + argent(row.reel(montant));
+        texte += "\n" + tr_valeur(row.texte("portefeuille"), argent(row.reel(montant)));
     }
     Reponse r = en_tableau(a, titre, {"portefeuille", montant}, rows);
     r.texte = std::move(texte);

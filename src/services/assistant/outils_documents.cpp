@@ -123,9 +123,9 @@ Reponse factures(const Appel& a) {
     r.rien = bornees && rows.empty();
     const char* combien = a_traduire("{n}, pour {montant} TTC.");
     if (champ == "dues") combien = a_traduire("{n}, dont il reste {montant} à payer.");
-    r.texte =
-        quoi + (bornees ? " " + a.de_periode() : "") + " : " +
-        (rows.empty() ? tr("aucune.") : tr(combien, {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
+    r.texte = tr_valeur(
+        quoi + (bornees ? " " + a.de_periode() : ""),
+        rows.empty() ? tr("aucune.") : tr(combien, {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
     return r;
 }
 

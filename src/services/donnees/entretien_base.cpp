@@ -22,10 +22,6 @@ namespace {
 
 constexpr std::size_t LIGNES_MAX = 60;  // of what an engine has to say
 
-std::string nommer(const std::string& sujet, const std::string& etat) {
-    return tr("{nom} : {valeur}", {{"nom", sujet}, {"valeur", etat}});
-}
-
 /// A report that grows line by line.
 class Compte {
 public:
@@ -40,7 +36,7 @@ public:
         try {
             controle();
         } catch (const std::exception& e) {
-            juger(false, nommer(sujet, tr("erreur ({e})", {{"e", e.what()}})));
+            juger(false, tr_valeur(sujet, tr("erreur ({e})", {{"e", e.what()}})));
         }
     }
     Rapport finir() {
@@ -58,23 +54,23 @@ void verifier_sqlite(DatabaseWorker& db, Compte& compte) {
     const std::string integrite = tr("Intégrité SQLite"), cles = tr("Clés étrangères");
     compte.controler(integrite, [&] {
         const std::string etat = db.fetch_scalar("PRAGMA integrity_check").texte();
-        compte.juger(etat == "ok", nommer(integrite, etat == "ok" ? "OK" : abimee(etat)));
+        compte.juger(etat == "ok", tr_valeur(integrite, etat == "ok" ? "OK" : abimee(etat)));
     });
     compte.controler(cles, [&] {
         const std::size_t n = db.fetch_all("PRAGMA foreign_key_check").size();
-        compte.juger(n == 0, nommer(cles, n ? tr("{n} violation(s) détectée(s)", {{"n", n}}) : tr("OK (aucune violation)")));
+        compte.juger(n == 0, tr_valeur(cles, n ? tr("{n} violation(s) détectée(s)", {{"n", n}}) : tr("OK (aucune violation)")));
     });
 }
 
 void verifier_firebird(DatabaseWorker& db, Compte& compte, bool structure) {
     compte.dire(tr("Taille du fichier : {taille}", {{"taille", firebird_admin::fdb_size(db.conn_params())}}));
     const auto infos = firebird_admin::server_info(db.conn_params());
-    for (const auto& [nom, valeur] : infos.lignes) compte.dire("• " + nommer(nom, valeur));
-    if (!infos.erreur.empty()) compte.juger(false, nommer(tr("Connexion"), infos.erreur));
+    for (const auto& [nom, valeur] : infos.lignes) compte.dire("• " + tr_valeur(nom, valeur));
+    if (!infos.erreur.empty()) compte.juger(false, tr_valeur(tr("Connexion"), infos.erreur));
     if (!structure) return;
     const auto validation = firebird_admin::validate(db.conn_params());
     compte.juger(validation.reussi,
-                 nommer(tr("Validation structurelle"), validation.reussi ? tr("aucune anomalie") : tr("anomalies ou échec")));
+                 tr_valeur(tr("Validation structurelle"), validation.reussi ? tr("aucune anomalie") : tr("anomalies ou échec")));
     auto lignes = decouper(validation.texte, "\n");
     lignes.resize(std::min(lignes.size(), LIGNES_MAX));
     for (const auto& ligne : lignes) compte.dire("  " + ligne);

@@ -278,7 +278,7 @@ void entrer_stocks(DatabaseWorker& db, const std::vector<Row>& articles, Bilan& 
                     mouvements_service::creer_entree(db, entree, precisions);
                     ++bilan.stocks;
                 } catch (const ErreurMetier& e) {
-                    bilan.sans_stock.push_back(entree.article_code + " : " + e.what());
+                    bilan.sans_stock.push_back(tr_valeur(entree.article_code, e.what()));
                 }
         }
         entrees.clear();
@@ -287,9 +287,9 @@ void entrer_stocks(DatabaseWorker& db, const std::vector<Row>& articles, Bilan& 
     for (const Row& article : articles) {
         const std::string code = article.texte("code");
         if (article.vrai("gere_lots"))
-            bilan.sans_stock.push_back(code + " : " + tr("suivi par lots, faites une entrée de stock avec le numéro du lot."));
+            bilan.sans_stock.push_back(tr_valeur(code, tr("suivi par lots, faites une entrée de stock avec le numéro du lot.")));
         else if (article.entier("suivi_stock", 1) == 0)
-            bilan.sans_stock.push_back(code + " : " + tr("Cet article n'a pas de stock."));
+            bilan.sans_stock.push_back(tr_valeur(code, tr("Cet article n'a pas de stock.")));
         else
             entrees.push_back({.article_code = code,
                                .depot_code = article.texte("depot_defaut_code", habituel),
@@ -336,15 +336,15 @@ std::vector<Row> ecrire_lignes(DatabaseWorker& db, const Analyse& a, bool ignore
                 if (bilan.prix.empty()) bilan.prix = dire_le_prix(db, def, creee);
                 if (&def == &ARTICLES && creee.reel("stock_initial") < 0)
                     bilan.sans_stock.push_back(
-                        creee.texte("code") + " : " +
-                        tr("son stock est négatif dans le fichier. Comptez-le, puis faites un inventaire."));
+                        tr_valeur(creee.texte("code"),
+                                  tr("son stock est négatif dans le fichier. Comptez-le, puis faites un inventaire.")));
                 if (&def == &ARTICLES && creee.reel("stock_initial") > 0) {
                     if (row.est_vide("id"))
                         stocks.push_back(std::move(creee));
                     else
                         bilan.sans_stock.push_back(
-                            creee.texte("code") + " : " +
-                            tr("sa colonne « id » est remplie, comme celle d'un article d'une autre base."));
+                            tr_valeur(creee.texte("code"),
+                                      tr("sa colonne « id » est remplie, comme celle d'un article d'une autre base.")));
                 }
                 ++bilan.inserees;
                 continue;

@@ -50,7 +50,7 @@ Erreurs ecarts(BaseModel& bulletin) {
 
 [[noreturn]] void refuser(const Erreurs& erreurs) {
     std::string texte = tr("Bulletin invalide :") + "\n";
-    for (const auto& [colonne, message] : erreurs) texte += "\n• " + BULLETINS_PAIE.titre(colonne) + " : " + message;
+    for (const auto& [colonne, message] : erreurs) texte += "\n• " + tr_valeur(BULLETINS_PAIE.titre(colonne), message);
     throw ErreurMetier(texte);
 }
 

@@ -146,7 +146,7 @@ Analyse analyser(DatabaseWorker& db, const std::set<std::int64_t>& ids) {
              db.fetch_all("SELECT * FROM inventaires_comptages_lignes WHERE comptage_id = ? ORDER BY id", {c["id"]})) {
             codes.insert(ligne.texte("article_code"));
             Heure heure = heure_comptage(ligne["compte_le"].vue(), c);
-            if (!heure.alerte.empty()) apercu.alertes.push_back(ligne.texte("article_code") + " : " + heure.alerte);
+            if (!heure.alerte.empty()) apercu.alertes.push_back(tr_valeur(ligne.texte("article_code"), heure.alerte));
             comptees.push_back({std::move(ligne), &c, std::move(heure)});
         }
     analyse.stocks = lire_stocks(db, apercu.depot_code, codes);

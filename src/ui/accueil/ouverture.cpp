@@ -68,7 +68,7 @@ void mettre_a_niveau(DatabaseWorker& db) {
             throw;
         } catch (const std::exception& e) {
             LOG.exception(Journal::ERREUR, etape);
-            echecs.push_back(tr("{nom} : {valeur}", {{"nom", tr(etape)}, {"valeur", e.what()}}));
+            echecs.push_back(tr_valeur(tr(etape), e.what()));
         }
     };
     const auto version = version_base(db);

@@ -33,8 +33,7 @@ std::string en_ligne(const Tableau& t) {
     std::vector<std::string> cellules;
     for (std::size_t i = 0; i < t.colonnes.size(); ++i)
         cellules.push_back(
-            tr("{nom} : {valeur}", {{"nom", tr(t.colonnes[i].titre)},
-                                    {"valeur", affichage::valeur(t.lignes.front().valeurs[i], t.colonnes[i].donnee, "—")}}));
+            tr_valeur(tr(t.colonnes[i].titre), affichage::valeur(t.lignes.front().valeurs[i], t.colonnes[i].donnee, "—")));
     return joindre(cellules, " · ");
 }
 

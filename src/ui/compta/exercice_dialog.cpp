@@ -198,7 +198,7 @@ private:
             std::string liste;
             for (const auto& [m, n] : mois) {
                 pieces += n;
-                liste += "\n  " + libelle_mois_court(m, true) + " : " + affichage::entier(double(n));
+                liste += "\n  " + tr_valeur(libelle_mois_court(m, true), affichage::entier(double(n)));
             }
             constats.push_back(
                 tr("{n} pièce(s) de l'exercice n'ont pas d'écriture, et n'en auront plus une fois qu'il est clôturé :",
@@ -224,7 +224,7 @@ private:
         constexpr std::size_t MONTREES = 8;
         std::string liste;
         for (std::size_t i = 0; i < std::min(pieces.size(), MONTREES); ++i)
-            liste += "\n  " + pieces[i].numero + " : " + pieces[i].texte;
+            liste += "\n  " + tr_valeur(pieces[i].numero, pieces[i].texte);
         if (pieces.size() > MONTREES) liste += "\n  …";
         return ui::messageBox(
                    tr("{n} pièce(s) ne s'accordent plus avec les écritures de l'exercice, qui resteront telles quelles :",

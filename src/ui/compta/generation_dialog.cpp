@@ -38,7 +38,7 @@ void lister(std::string& rapport, const std::string& titre, const std::vector<Re
     for (std::size_t i = 0; i < std::min(remarques.size(), MONTREES); ++i) {
         const auto& r = remarques[i];
         const auto source = std::ranges::find(SOURCES, r.genre, &Source::genre);
-        rapport += "  " + tr(source->piece) + " " + r.numero + " : " + r.texte + "\n";
+        rapport += "  " + tr_valeur(tr(source->piece) + " " + r.numero, r.texte) + "\n";
     }
     if (toutes > MONTREES) rapport += tr("  … et {n} autres", {{"n", toutes - MONTREES}}) + "\n";
 }

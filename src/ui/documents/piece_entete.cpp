@@ -345,7 +345,7 @@ void PieceEntete::montrer_pied(double taux) {
 std::vector<std::string> PieceEntete::resume() const {
     std::vector<std::string> parties;
     const auto ajouter = [&](const char* libelle, const std::string& valeur) {
-        if (!valeur.empty()) parties.push_back(tr("{nom} : {valeur}", {{"nom", tr(libelle)}, {"valeur", valeur}}));
+        if (!valeur.empty()) parties.push_back(tr_valeur(tr(libelle), valeur));
     };
     ajouter(sens_ == Sens::VENTE ? a_traduire("Client") : a_traduire("Fournisseur"), tiers_->valeur());
     ajouter(a_traduire("Date"), fmt_date(date_->valeur()));

@@ -141,7 +141,7 @@ void ServeurPanel::tester() {
     }
     dire(tr("✓  Connexion établie"));
     std::vector<std::string> lignes = {tr("Connexion établie avec {base}", {{"base", base}}), ""};
-    for (const auto& [nom, valeur] : infos.lignes) lignes.push_back(nom + " : " + valeur);
+    for (const auto& [nom, valeur] : infos.lignes) lignes.push_back(tr_valeur(nom, valeur));
     boite(joindre(lignes, "\n"), TITRE, wxOK | wxICON_INFORMATION);
 }
 

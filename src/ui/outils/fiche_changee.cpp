@@ -21,7 +21,7 @@ std::string en_clair(const ModelDef& modele, const Row& ligne, const std::string
     const std::string valeur = !nom.est_vide()                       ? nom.texte()
                                : entrees && entree != entrees->end() ? tr(entree->libelle)
                                                                      : cellule.texte(ligne, colonne);
-    return tr("{nom} : {valeur}", {{"nom", titre}, {"valeur", valeur}});
+    return tr_valeur(titre, valeur);
 }
 
 bool demander(wxWindow* parent, const std::string& siennes) {

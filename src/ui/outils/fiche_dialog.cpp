@@ -588,7 +588,7 @@ void FicheDialog::montrer_erreurs(const Erreurs& erreurs) {
     const Champ* premier = nullptr;
     std::string liste;
     const auto ajouter = [&](std::string_view libelle, const std::string& message) {
-        liste += "\n  •  " + (libelle.empty() ? message : tr("{nom} : {valeur}", {{"nom", libelle}, {"valeur", message}}));
+        liste += "\n  •  " + (libelle.empty() ? message : tr_valeur(libelle, message));
     };
     Erreurs reste = erreurs;
     for (const auto& champ : champs_) {

@@ -98,8 +98,10 @@ void Graphique::survoler(int x) {
     if (groupe < 0) return UnsetToolTip();
     const auto i = static_cast<std::size_t>(groupe);
     std::string texte = graphe_.groupes[i];
-    for (const auto& serie : graphe_.series)
-        texte += "\n" + (serie.nom.empty() ? "" : serie.nom + " : ") + affichage::argent(serie.valeurs[i]);
+    for (const auto& serie : graphe_.series) {
+        const std::string valeur = affichage::argent(serie.valeurs[i]);
+        texte += "\n" + (serie.nom.empty() ? valeur : tr_valeur(serie.nom, valeur));
+    }
     wxWindow::SetToolTip(en_wx(texte));
 }
 

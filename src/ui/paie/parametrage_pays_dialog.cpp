@@ -153,7 +153,7 @@ void ParametragePaysDialog::completer_listes(const std::vector<std::string>& cod
         constexpr std::size_t NOMMES = 10;
         std::string noms;
         for (std::size_t i = 0; i < eux.size() && i < NOMMES; ++i)
-            noms += "\n• " + eux[i].nom + " : " + joindre(eux[i].codes, ", ");
+            noms += "\n• " + tr_valeur(eux[i].nom, joindre(eux[i].codes, ", "));
         if (eux.size() > NOMMES) noms += "\n" + tr("et {n} autre(s)", {{"n", eux.size() - NOMMES}});
         return noms;
     };

@@ -347,7 +347,7 @@ void ImportFichesDialog::importer() {
                                                                                         {"p", b.passes.size()},
                                                                                         {"r", b.refuses.size()},
                                                                                         {"j", b.rejetes.size()}}));
-            for (const auto& [nom, motif] : b.refuses) resume.push_back("   • " + nom + " : " + motif);
+            for (const auto& [nom, motif] : b.refuses) resume.push_back("   • " + tr_valeur(nom, motif));
         }
     } catch (const std::exception& e) {
         ui::messageBox(tr("Import impossible :\n{e}", {{"e", refus::raison(e)}}), "Fiches du téléphone", wxOK | wxICON_WARNING,

@@ -271,7 +271,7 @@ std::string RapportPanel::filtres() const {
         if (champ.choix && champ.choix->GetSelection() >= 0)
             if (const Entree& choisie = champ.entrees[static_cast<std::size_t>(champ.choix->GetSelection())];
                 !choisie.valeur.empty())
-                parties.push_back(tr(champ.filtre->libelle) + " : " + tr(choisie.libelle));
+                parties.push_back(tr_valeur(tr(champ.filtre->libelle), tr(choisie.libelle)));
         if (champ.texte)
             if (const std::string texte(rogner(champ.texte->valeur())); !texte.empty())
                 parties.push_back(tr("Recherche : {texte}", {{"texte", texte}}));

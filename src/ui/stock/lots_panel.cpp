@@ -205,7 +205,7 @@ private:
             for (const Row& lot : lots) try {
                     sortis += !lots_service::destocker_lot(db_, lot.texte("article_code"), lot.texte("numero_lot")).empty();
                 } catch (const std::exception& e) {
-                    echecs += "\n" + nommer(lot) + " : " + e.what();
+                    echecs += "\n" + tr_valeur(nommer(lot), e.what());
                 }
         }
         recharger();

@@ -223,8 +223,7 @@ private:
         total_->SetLabelText(peut_voir_couts() ? tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}", totaux)
                                                : tr("Total   —   Quantité : {quantite}", totaux));
         std::vector<std::string> groupes;
-        for (const auto& [libelle, figures] : par_sens(totaux_))
-            groupes.push_back(tr("{nom} : {valeur}", {{"nom", libelle}, {"valeur", figures}}));
+        for (const auto& [libelle, figures] : par_sens(totaux_)) groupes.push_back(tr_valeur(libelle, figures));
         detail_->SetLabelText(joindre(groupes, "      "));
         detail_->Show(!groupes.empty());
         Layout();

@@ -225,7 +225,7 @@ private:
             texte = tr("Aucune anomalie : les coûts moyens du stock sont cohérents.");
         } else if (refus.empty()) {
             std::vector<std::string> parties;
-            for (const auto& [anomalie, n] : comptes) parties.push_back(tr(libelle(anomalie)) + " : " + std::to_string(n));
+            for (const auto& [anomalie, n] : comptes) parties.push_back(tr_valeur(tr(libelle(anomalie)), std::to_string(n)));
             texte = tr("{n} ligne(s) à examiner — ", {{"n", a_examiner}}) + joindre(parties, " · ");
             if (comptes.contains(Anomalie::STOCK_NEGATIF))
                 texte +=
@@ -256,7 +256,7 @@ private:
             parties.push_back(tr("valeur enregistrée {v}, quantité × PMP = {c}",
                                  {{"v", affichage::montant(l.valeur_stock)}, {"c", affichage::montant(l.valeur_calculee())}}));
         if (auto motif = l.motif(); !motif.empty()) parties.push_back(std::move(motif));
-        detail_->SetLabelText(l.article_code + " — " + l.designation + " : " + joindre(parties, " ; "));
+        detail_->SetLabelText(tr_valeur(l.article_code + " — " + l.designation, joindre(parties, " ; ")));
     }
 
     struct Totaux {
@@ -406,7 +406,7 @@ private:
         if (bilan.valeurs) parties.push_back(tr("{n} valeur(s) de stock recalculée(s).", {{"n", bilan.valeurs}}));
         if (!bilan.ignorees.empty()) {
             std::string liste = tr("Non traitées :");
-            for (const auto& [article, motif] : bilan.ignorees) liste += "\n  • " + article + " : " + motif;
+            for (const auto& [article, motif] : bilan.ignorees) liste += "\n  • " + tr_valeur(article, motif);
             parties.push_back(std::move(liste));
         }
         dire(joindre(parties, "\n\n"), "Régularisation terminée", wxICON_INFORMATION);

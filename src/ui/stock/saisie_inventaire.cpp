@@ -539,7 +539,8 @@ void SaisieInventaireDialog::enregistrer() {
         if (comptages.size() > 10) continue;
         const double apres = quantite ? arrondi(avant + l.quantite - attendu, 6) : avant;
         if (!peut_voir_couts()) {
-            details += "\n  • " + l.article.designation + " : " + affichage::quantite(avant) + " → " + affichage::quantite(apres);
+            details +=
+                "\n  • " + tr_valeur(l.article.designation, affichage::quantite(avant) + " → " + affichage::quantite(apres));
             continue;
         }
         details += "\n" + tr("  • {designation} : {avant} → {apres}  (coût unit. {cout_avant} → {cout_apres}, total {total})",
