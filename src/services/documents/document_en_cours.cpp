@@ -240,10 +240,13 @@ void DocumentEnCours::poser(LigneDocument ligne, const std::vector<lots_service:
         ligne.deja_livree = origine.deja_livree;
     }
     const bool sans_stock = !ligne.article_code.empty() && laisse_le_stock();
-    if (ligne.deja_livree)
-        ligne.depot_code = ligne.lot_numero = ligne.date_expiration = "";
-    else if (ligne.depot_code.empty() && !ligne.article_code.empty() && !sans_stock)
+    if (ligne.deja_livree) {
+        ligne.depot_code = "";
+        if (!ligne.id || ligne.quantite_base() <= ancienne.quantite_base() + INFIME)  // else it is that of what comes on top
+            ligne.lot_numero = ligne.date_expiration = "";
+    } else if (ligne.depot_code.empty() && !ligne.article_code.empty() && !sans_stock) {
         ligne.depot_code = ancienne.depot_code.empty() ? depot() : ancienne.depot_code;
+    }
     if (sans_stock && !convenus_ &&
         (ligne.article_code != ancienne.article_code || ligne.quantite_base() > ancienne.quantite_base() + INFIME) &&
         db_.table("articles").where("code", "=", ligne.article_code).where("suivi_stock", "=", 1).exists())

@@ -599,13 +599,14 @@ void PieceDialog::brouillon() {
     terminer(wxID_OK);
 }
 
-/// Goods that an order announced came in without their lots: nobody could sell them, nor know when they expire.
-bool PieceDialog::nommer_les_lots() {
+/// Goods that an order announced, or of which more is invoiced than a note had brought, came in without their lots: nobody would
+/// know when they expire. Those of an article, or all.
+bool PieceDialog::nommer_les_lots(std::string_view article_code) {
     if (!effet_stock::du_type(db_, type_.code, effet_stock::piece_suit_le_stock(db_, numero_)).entre()) return true;
     std::vector<LigneDocument> sans_lot;
     for (const LigneDocument& ligne : piece_->lignes())
         if (!ligne.article_code.empty() && ligne.lot_numero.empty() && !ligne.deja_livree &&
-            lots_service::gere_lots(db_, ligne.article_code))
+            (article_code.empty() || ligne.article_code == article_code) && lots_service::gere_lots(db_, ligne.article_code))
             sans_lot.push_back(ligne);
     return std::ranges::all_of(sans_lot, [this](const LigneDocument& ligne) { return confirmer(ligne); });
 }

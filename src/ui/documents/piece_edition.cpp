@@ -92,6 +92,7 @@ void PieceDialog::tiers_change() {
     entete_->montrer_pied(piece_->prix().pied());
     if (!stockee) return;
     entete_enregistre_ = entete;
+    if (detacher) nommer_les_lots();
     repliable_->maj_resume();
     if (etat_->GetLabelText().empty()) dire(tr("✓ En-tête mis à jour"), C::GREEN);
     bande_->demander();
@@ -216,6 +217,7 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
         liste_->deselectionner();  // the next title follows it too
         liste_->EnsureVisible(liste_->GetItemCount() - 1);
     }
+    if (ligne.deja_livree) nommer_les_lots(ligne.article_code);
     article_change("");
     if (destination_)
         dire(tr("La prochaine ligne suivra celle-ci. Cliquez sur une autre ligne pour revenir à la fin."), C::TEXT2);

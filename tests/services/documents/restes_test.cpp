@@ -283,6 +283,25 @@ TEST_P(Restes, ce_qui_manque_n_empeche_pas_de_livrer_le_reste) {
     verifier_la_base();
 }
 
+TEST_P(Restes, ce_qu_une_facture_ajoute_a_son_bon_entre_dans_le_lot_qu_elle_nomme) {
+    article("LAIT", 600, 0, {{"gere_lots", 1}});
+    const Row lait = {{"article_code", "LAIT"}, {"conditionnement_id", 0}, {"quantite", 5}};
+    const std::string commande = enregistrer("BON_COMMANDE_FOU", {Row(lait).mettre({{"quantite", 7}, {"lot_numero", "A"}})});
+    saisir("BON_RECEPTION", {Row(lait).mettre("lot_numero", "A")}, {{commande, true}});
+    const std::string facture = transformer(db, commande, "FACTURE_ACHAT", {.statut = "VALIDE"});
+    const auto facturer = [&](double quantite) {
+        const Value id = db.table("lignes_documents").where("document_numero", "=", facture).first().value()["id"];
+        documents_recus::enregistrer(
+            db, {.numero = facture, .lignes = {{{{"id", id}, {"quantite", quantite}, {"lot_numero", "B"}}}}});
+    };
+    facturer(5);
+    EXPECT_THAT(lignes(facture), ElementsAre("LAIT × 5"));
+    facturer(8);
+    EXPECT_THAT(lignes(facture), ElementsAre("LAIT × 5", "LAIT × 3 (B)"));
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "B"), 3);
+    EXPECT_EQ(lots_service::quantite_sans_lot(db, "LAIT"), 0);
+}
+
 TEST_P(Restes, une_marchandise_coute_ce_que_dit_sa_facture) {
     article("BIERE", 900, 0, {{"coefficient_conversion", 24}});
     const auto cout = [&] {

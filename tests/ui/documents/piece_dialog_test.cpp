@@ -575,6 +575,36 @@ TEST_F(SaisieDePiece, les_lots_d_une_commande_livree_se_demandent_avant_de_valid
     EXPECT_EQ(db.fetch_scalar("SELECT quantite FROM stocks_lots WHERE lot_numero = 'A1'"), Value(10.0));
 }
 
+TEST_F(SaisieDePiece, ce_qu_une_facture_validee_ajoute_a_son_bon_demande_son_lot) {
+    creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
+    creer(ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}});
+    const auto recevoir = [&](const char* type, const std::map<std::string, bool>& provenances) {
+        return documents_recus::enregistrer(
+                   db, {.type_document = type,
+                        .entete = {{"tiers_code", "GROS"}},
+                        .lignes = {{{{"article_code", "LAIT"}, {"quantite", 5}, {"lot_numero", "A"}}}},
+                        .accord = {.provenances = provenances}})
+            .document.entete.texte("numero");
+    };
+    const std::string commande = recevoir("BON_COMMANDE_FOU", {});
+    recevoir("BON_RECEPTION", {{commande, true}});
+    const std::string facture = documents_service::transformer(db, commande, "FACTURE_ACHAT", {.statut = "VALIDE"});
+    auto& piece = *new PieceDialog(nullptr, db, "FACTURE_ACHAT", facture);
+    montrer(piece);
+    auto& liste = *premier<PieceLignes>(piece);
+    liste.SetFocus();
+    liste.selectionner(0);
+    taper(WXK_RETURN);
+    ecrire("7");
+    dans_la_modale([](wxDialog& lot) {
+        premier<ui::TextCtrl>(lot)->mettre("B");
+        presser(lot, "Valider");
+    });
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(piece), "LAIT 5, LAIT 2");
+    EXPECT_EQ(db.fetch_scalar("SELECT quantite FROM stocks_lots WHERE lot_numero = 'B'"), Value(2.0));
+}
+
 TEST_F(SaisieDePiece, une_facture_saisie_seule_demande_quelle_commande_elle_livre) {
     const std::string commande =
         documents_recus::enregistrer(db, {.type_document = "BON_COMMANDE_CLI",
