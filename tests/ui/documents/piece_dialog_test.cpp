@@ -579,11 +579,10 @@ TEST_F(SaisieDePiece, ce_qu_une_facture_validee_ajoute_a_son_bon_demande_son_lot
     creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
     creer(ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}});
     const auto recevoir = [&](const char* type, const std::map<std::string, bool>& provenances) {
-        return documents_recus::enregistrer(
-                   db, {.type_document = type,
-                        .entete = {{"tiers_code", "GROS"}},
-                        .lignes = {{{{"article_code", "LAIT"}, {"quantite", 5}, {"lot_numero", "A"}}}},
-                        .accord = {.provenances = provenances}})
+        return documents_recus::enregistrer(db, {.type_document = type,
+                                                 .entete = {{"tiers_code", "GROS"}},
+                                                 .lignes = {{{{"article_code", "LAIT"}, {"quantite", 5}, {"lot_numero", "A"}}}},
+                                                 .accord = {.provenances = provenances}})
             .document.entete.texte("numero");
     };
     const std::string commande = recevoir("BON_COMMANDE_FOU", {});
