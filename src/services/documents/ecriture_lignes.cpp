@@ -234,7 +234,7 @@ private:
             }
         }
         if (!nouvelle && v.action != GARDER)
-            v.action = meme_marchandise(ligne, *ancienne)                           ? CHIFFRER
+            v.action = !v.deploye && meme_marchandise(ligne, *ancienne)             ? CHIFFRER
                        : sort_par_lots(ligne) && sert_autre_chose(ligne, *ancienne) ? REMPLACER
                                                                                     : MODIFIER;
         voulues_.push_back(std::move(v));

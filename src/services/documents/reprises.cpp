@@ -11,6 +11,7 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <set>
 
 namespace reprises {
 
@@ -189,6 +190,7 @@ Places Apports::reprendre_les_places(const std::vector<Row>& apres, Places vacan
     const auto contient = [](const std::vector<Row>& mouvements, const Row& cherche) {
         return std::ranges::any_of(mouvements, [&](const Row& m) { return m["id"] == cherche["id"]; });
     };
+    std::ptrdiff_t anciennes = std::ssize(vacantes);
     for (const Row& m : mouvements_)
         if (!contient(apres, m))
             vacantes.push_back({m.texte("article_code"), m.texte("depot_source_code"), m.texte("depot_destination_code"),
@@ -196,17 +198,23 @@ Places Apports::reprendre_les_places(const std::vector<Row>& apres, Places vacan
     if (vacantes.empty()) return vacantes;
     for (const Row& m : apres) {
         if (contient(mouvements_, m)) continue;
-        const auto place = std::ranges::find_if(vacantes, [&](const Place& p) {
+        auto place = std::ranges::find_if(vacantes, [&](const Place& p) {
             return p.article_code == m.texte("article_code") && p.depot_source == m.texte("depot_source_code") &&
                    p.depot_destination == m.texte("depot_destination_code");
         });
+        // What a kit takes is written anew in another depot: it left as early from there.
+        if (place == vacantes.end())
+            place =
+                std::ranges::find(vacantes.begin() + anciennes, vacantes.end(), m.texte("article_code"), &Place::article_code);
         if (place == vacantes.end()) continue;
         db_.delete_from("mouvements_stock", "id = ?", {m["id"]});
         db_.insert("mouvements_stock", Row(m).mettre({{"id", place->mouvement_id}, {"enregistre_le", place->enregistre_le}}));
-        for (const auto& depot : {place->depot_source, place->depot_destination})
+        for (const std::string& depot : std::set{place->depot_source, place->depot_destination, m.texte("depot_source_code"),
+                                                 m.texte("depot_destination_code")})
             if (!depot.empty())
                 db_.insert("stocks_a_revoir",
                            {{"mouvement_id", place->mouvement_id}, {"article_code", place->article_code}, {"depot_code", depot}});
+        if (place - vacantes.begin() < anciennes) --anciennes;
         vacantes.erase(place);
     }
     return vacantes;

@@ -9,6 +9,7 @@
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/sections_documents.h"
+#include "services/stock/inventaire_service.h"
 
 using lots_service::PartDeLot;
 using sections_documents::Vers;
@@ -279,6 +280,26 @@ TEST_P(Saisie, une_piece_change_de_depot_avec_ses_lignes) {
     EXPECT_EQ(entete(numero).texte("depot_code"), "BOUTIQUE");
     EXPECT_EQ(stocks(), "LAIT@B 15+0 LAIT@D 20+0 RIZ@B 36+0 RIZ@D 5+0 ");
     EXPECT_THAT(lignes(numero), ElementsAre("LAIT × 3 (L1)", "PANIER × 2", "RIZ × 4", "LAIT × 2 (L1)", "RIZ × 10"));
+}
+
+TEST_P(Saisie, un_kit_part_d_un_autre_depot_comme_ce_qui_se_vend_seul) {
+    creer(DEPOTS, {{"code", "BOUTIQUE"}, {"libelle", "Boutique"}});
+    article("RIZ", 1000, 10);
+    kit("PANIER", 5000, {{.code = "RIZ", .quantite = 2}});
+    mouvements_service::creer_entree(db, {.article_code = "RIZ", .depot_code = "BOUTIQUE", .quantite = 3, .prix_unitaire = 500});
+    const auto passer = [&] {
+        piece->changer_depot("BOUTIQUE");
+        piece->enregistrer();
+    };
+    ouvrir("FACTURE_VENTE");
+    confirmer(ligne("PANIER", 2, 5000));
+    EXPECT_THAT(refus(passer), HasSubstr("dans le dépôt Boutique : il en manque 1"));
+
+    // Counted since, the shop had already seen them go.
+    inventaire_service::enregistrer(db, "BOUTIQUE", {{.article_code = "RIZ", .stock_montre = 3, .quantite = 5}});
+    EXPECT_EQ(refus(passer), "");
+    EXPECT_EQ(mouvements_service::etat_stock(db, "RIZ", "BOUTIQUE").quantite, 5);
+    EXPECT_EQ(mouvements_service::etat_stock(db, "RIZ", DEPOT).quantite, 10);
 }
 
 TEST_P(Saisie, un_achat_nomme_l_unite_dans_laquelle_il_compte) {
