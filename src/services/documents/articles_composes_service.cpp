@@ -7,6 +7,7 @@
 #include "services/documents/ligne_document.h"
 #include "services/droits/acte.h"
 #include "services/droits/fiches.h"
+#include "services/droits/rbac.h"
 #include "services/stock/effet_stock.h"
 #include "services/tarification/taxes_service.h"
 #include "utils/langues.h"
@@ -175,6 +176,7 @@ double cout_revient(DatabaseWorker& db, const std::string& article_code, bool in
 
 double quantite_assemblable(DatabaseWorker& db, const std::string& article_code, std::string_view depot_code) {
     std::optional<double> possible;
+    const auto siens = depots_autorises(db);
     for (const BesoinComposant& besoin : lignes_composants(db, article_code, 1)) {
         // A service never runs out.
         if (besoin.quantite <= 0 ||
@@ -182,6 +184,7 @@ double quantite_assemblable(DatabaseWorker& db, const std::string& article_code,
             continue;
         auto stocks = db.table("view_stock_par_depot").where("code_article", "=", besoin.code);
         if (!depot_code.empty()) stocks.where("code_depot", "=", depot_code);
+        if (siens) stocks.where_in("code_depot", Params(siens->begin(), siens->end()));
         const double kits = std::floor(arrondi(stocks.sum("stock_disponible") / besoin.quantite, 6));
         possible = std::min(kits, possible.value_or(kits));
     }

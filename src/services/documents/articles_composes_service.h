@@ -66,7 +66,7 @@ std::vector<BesoinComposant> lignes_composants(DatabaseWorker& db, const std::st
 
 /// What an article costs by its record, or by those of its components; 0 for a kit without any.
 double cout_revient(DatabaseWorker& db, const std::string& article_code, bool inclure_optionnels = false);
-/// How many whole kits the stock of a depot, or of all, allows.
+/// How many whole kits the stock of a depot, or of all that the user may look into, allows.
 double quantite_assemblable(DatabaseWorker& db, const std::string& article_code, std::string_view depot_code = {});
 
 // Kits on documents -------------------------------------------------------------------------------------------

@@ -1,9 +1,11 @@
 #include "services/documents/livrable.h"
 
 #include "base/nombres.h"
+#include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "services/documents/articles_composes_service.h"
 #include "services/documents/ligne_document.h"
+#include "services/droits/rbac.h"
 #include "services/stock/depots.h"
 #include "services/stock/lots_service.h"
 
@@ -81,12 +83,11 @@ std::vector<Manque> limiter(DatabaseWorker& db, const Row& source, std::string_v
         // Who ordered whole sacks gets whole ones.
         if (possible < part.quantite - INFIME) {
             possible = part.quantite == std::floor(part.quantite) ? std::floor(possible + INFIME) : arrondi(possible, 3);
-            const double ailleurs =
-                db.fetch_scalar(
-                      "SELECT SUM(v.stock_disponible) FROM view_stock_par_depot v JOIN depots d ON d.code = v.code_depot"
-                      " WHERE v.code_article = ? AND v.code_depot <> ? AND d.est_actif = 1 AND v.stock_disponible > 0",
-                      {article, depot})
-                    .reel();
+            auto autres = db.table("view_stock_par_depot v JOIN depots d ON d.code = v.code_depot");
+            autres.where("v.code_article", "=", article).where("v.code_depot", "<>", depot);
+            autres.where("d.est_actif", "=", 1).where("v.stock_disponible", ">", 0);
+            if (const auto siens = depots_autorises(db)) autres.where_in("v.code_depot", Params(siens->begin(), siens->end()));
+            const double ailleurs = autres.sum("v.stock_disponible");
             manques.push_back({l->ligne.texte("designation"), possible, part.quantite, arrondi(ailleurs / unite, 3)});
         }
         for (const auto& [code, besoin] : besoins) rayons.prendre(code, depot, possible * besoin);

@@ -8,7 +8,7 @@ namespace livrable {
 struct Manque {
     std::string designation;
     double la = 0, voulue = 0;  // in the unit of the line
-    double ailleurs = 0;        // that other depots could sell
+    double ailleurs = 0;        // that other depots, where the user may look, could sell
 };
 /// Lowers what the next document of this type would take to what its depots have for it, reservations of the order included, and
 /// tells what was lowered. Articles that may go below zero are taken whole.

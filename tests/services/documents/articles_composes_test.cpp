@@ -62,6 +62,16 @@ TEST_P(Kits, un_kit_sort_ses_composants_jusqu_au_dernier) {
     EXPECT_THAT(lignes_composants(db, "VIDE", 1), IsEmpty());
 }
 
+TEST_P(Kits, ils_ne_disent_rien_des_depots_des_autres) {
+    kit("PILES", {{.code = "PILE", .quantite = 3}});
+    entrer("PILE", 30, 10);
+    EXPECT_EQ(quantite_assemblable(db, "PILES"), 10);
+    role("VENDEUR", {{"articles", {"LIST"}}});
+    const Row awa = connecter("awa", {"VENDEUR"});
+    db.insert("droits_depots_utilisateurs", {{"utilisateur_id", awa["id"]}, {"depot_code", D2}, {"droit", "CONSULTATION"}});
+    EXPECT_EQ(quantite_assemblable(db, "PILES"), 0);
+}
+
 TEST_P(Kits, une_composition_refusee_reste_comme_elle_etait) {
     kit("C", {{.code = "D"}});
     kit("B", {{.code = "C"}});
