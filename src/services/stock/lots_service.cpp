@@ -53,6 +53,16 @@ struct Manque {
     double disponible = 0, quantite = 0;
 };
 
+/// What a message may say that there is: who sees some depots alone is told of those.
+double a_dire(DatabaseWorker& db, const std::string& article, double partout) {
+    const auto siens = depots_autorises(db);
+    if (!siens) return partout;
+    return db.table("view_stock_par_depot")
+        .where("code_article", "=", article)
+        .where_in("code_depot", Params(siens->begin(), siens->end()))
+        .sum("stock_reel - quantite_reservee");
+}
+
 /// The articles whose available stock does not cover their need.
 std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, const Besoins& reservees) {
     if (db.in_transaction()) retenir(db, besoins.articles());
@@ -64,8 +74,8 @@ std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, const Be
         if (!article) continue;
         const double disponible = article->reel("disponible") + reservees[code];
         if (arrondi(quantite - disponible, 4) > 0)  // a third of a crate, counted in bottles
-            liste.push_back(
-                {libelle_article(code, article->texte("designation")), article->vrai("autorise"), disponible, quantite});
+            liste.push_back({libelle_article(code, article->texte("designation")), article->vrai("autorise"),
+                             a_dire(db, code, disponible), quantite});
     }
     return liste;
 }

@@ -70,6 +70,8 @@ TEST_P(Kits, ils_ne_disent_rien_des_depots_des_autres) {
     const Row awa = connecter("awa", {"VENDEUR"});
     db.insert("droits_depots_utilisateurs", {{"utilisateur_id", awa["id"]}, {"depot_code", D2}, {"droit", "CONSULTATION"}});
     EXPECT_EQ(quantite_assemblable(db, "PILES"), 0);
+    db.update("articles", {{"vendre_en_negatif", 0}}, "code = ?", {"PILE"});
+    EXPECT_THAT(lots_service::controle_vente_negative(db, {{"PILE", 50}}), testing::HasSubstr("Stock disponible  : 0"));
 }
 
 TEST_P(Kits, une_composition_refusee_reste_comme_elle_etait) {
