@@ -94,14 +94,28 @@ SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(paren
     SetHint(indice);
 }
 
+#ifdef __WXMSW__
+/// Its text is a widget of its own there.
+static const wxTextEntry& texte_de(const wxSearchCtrl& champ) {
+    const wxTextEntry* texte = nullptr;
+    for (const wxWindow* enfant : champ.GetChildren())
+        if (!texte) texte = dynamic_cast<const wxTextEntry*>(enfant);
+    return *texte;
+}
+#else
+static const wxTextEntry& texte_de(const wxSearchCtrl& champ) {
+    return champ;
+}
+#endif
+
 bool SearchCtrl::TryBefore(wxEvent& e) {
     if (e.GetEventType() == wxEVT_CHAR_HOOK) {
         const auto& touche = static_cast<wxKeyEvent&>(e);
         if (touche.GetKeyCode() == WXK_RETURN || touche.GetKeyCode() == WXK_NUMPAD_ENTER) {
-            if (const std::string lu = scan_.lu(*this, touche); !lu.empty() && lu != valeur()) SetValue(en_wx(lu));
+            if (const std::string lu = scan_.lu(texte_de(*this), touche); !lu.empty() && lu != valeur()) SetValue(en_wx(lu));
             SelectAll();
         } else {
-            scan_.frapper(*this, touche);
+            scan_.frapper(texte_de(*this), touche);
         }
     }
     return Saisie::TryBefore(e);
