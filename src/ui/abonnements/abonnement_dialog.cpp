@@ -1,6 +1,7 @@
 #include "ui/abonnements/abonnement_dialog.h"
 
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "services/abonnements/abonnements_calendrier.h"
@@ -416,4 +417,14 @@ void AbonnementDialog::resilier_ou_reactiver() {
         if (!rompre) return;
     }
     agir([&] { abonnements_service::resilier(db(), id, dialogue.effet, dialogue.motif, rompre); });
+    if (fiche().texte("statut") != "RESILIE") return;
+    std::vector<std::string> factures;
+    for (const Row& p : abonnements_service::echeances(db(), id))
+        if (p.texte("statut") == "FACTUREE" && !p.vrai("facture_absente") && p.texte("periode_debut") >= dialogue.effet->texte())
+            factures.push_back(p.texte("document_numero"));
+    if (!factures.empty())
+        ui::messageBox(tr("Des périodes qui commencent après la résiliation étaient déjà facturées : {factures}.\n\nCes factures "
+                          "restent dues : si rien n'est dû, annulez-les ou faites un avoir.",
+                          {{"factures", joindre(factures, ", ")}}),
+                       TITRE, wxOK | wxICON_INFORMATION, this);
 }

@@ -156,6 +156,29 @@ TEST_F(FenetresDAbonnement, ce_qui_est_tape_n_est_ni_perdu_ni_demande_deux_fois)
     EXPECT_EQ(db.fetch_scalar("SELECT libelle FROM abonnements").texte(), "Câble");
 }
 
+TEST_F(FenetresDAbonnement, resilie_apres_coup_il_nomme_ce_qui_reste_du) {
+    const auto id = abonner();
+    const auto dues = abonnements_facturation::echeances_a_facturer(db);
+    const auto bilan = abonnements_facturation::facturer(db, {dues.begin(), dues.end()});
+    ASSERT_THAT(bilan.factures, SizeIs(2));
+    std::string dit;
+    dans_la_modale([&](wxDialog& fiche) {
+        dans_la_modale([&](wxDialog& resiliation) {
+            premier<ui::DatePicker>(resiliation)->mettre(bilan.factures.back().debut.texte());
+            dans_la_modale([&](wxDialog& boite) {
+                dit = textes(boite);
+                boite.EndModal(wxOK);
+            });
+            presser(resiliation, "Résilier");
+        });
+        presser(fiche, "Résilier...");
+        fiche.Close();
+    });
+    Fiche(nullptr, db, id).montrer();
+    EXPECT_THAT(dit, testing::HasSubstr(bilan.factures.back().document));
+    EXPECT_THAT(dit, testing::Not(testing::HasSubstr(bilan.factures.front().document)));
+}
+
 TEST_F(FenetresDAbonnement, une_autre_periodicite_demande_ce_que_devient_le_prix) {
     const auto id = abonner();
     db.execute("UPDATE abonnements SET unite_periode = 'MOIS'");
