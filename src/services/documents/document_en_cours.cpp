@@ -372,6 +372,11 @@ bool DocumentEnCours::rattacher(const Accord& accord, Tickets tickets) {
     for (const auto& [numero, oui] : accord.provenances)
         if (oui && !sources.contains(numero)) nommees.insert(numero);
     if (!provenance_.empty() && !sources.contains(provenance_)) nommees.insert(provenance_);
+    if (!nommees.empty() && reste_a_payer::rend_l_argent(type_)) {
+        std::set<std::string> rendues = nommees;
+        rendues.insert(sources.begin(), sources.end());
+        provenance::exiger_une_facture(db_, rendues);
+    }
     if (tickets == Tickets::FACTURER)
         tickets_.facturer(db_);
     else if (tickets_.preparer(db_, entete, nommees))

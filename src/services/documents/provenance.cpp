@@ -215,6 +215,17 @@ std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& num
     return source->texte("numero");
 }
 
+void exiger_une_facture(DatabaseWorker& db, const std::set<std::string>& documents) {
+    std::set<std::string> factures;
+    for (const std::string& numero : documents) {
+        const auto facture = trouver(db, numero);
+        factures.insert(facture ? facture->texte("numero") : majuscules(numero));
+    }
+    if (factures.size() > 1)
+        throw RefusDocument(RefusDocument::REFUS_METIER, tr("Un retour ne rend qu'une facture : faites-en un pour chacune ({pieces}).",
+                                                            {{"pieces", joindre({factures.begin(), factures.end()}, ", ")}}));
+}
+
 bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord) {
     const auto articles = articles_de(lignes, Lignes::NOUVELLES);
     if (accord.constat || articles.empty()) return true;

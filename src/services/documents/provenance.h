@@ -63,6 +63,8 @@ private:
 /// The document that this one is said to come from; refuses what is no order nor invoice of this party. A ticket of the till
 /// stands for its invoice.
 std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& numero);
+/// A return gives back one of them: what was paid of it, and whether it may be cancelled, is judged by the returns that name it.
+void exiger_une_facture(DatabaseWorker& db, const std::set<std::string>& documents);
 /// Asks about sources that nobody has answered for. False when this party has no open order at all: there is nothing to ask about
 /// its next lines.
 bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord);

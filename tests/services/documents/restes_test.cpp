@@ -230,6 +230,18 @@ TEST_P(Restes, un_retour_rend_ce_que_sa_facture_a_vendu) {
     EXPECT_EQ(stock("SEL"), 10);
 }
 
+TEST_P(Restes, un_retour_ne_rend_qu_une_facture) {
+    article("RIZ", 1000, 20);
+    const Row trois = {{"article_code", "RIZ"}, {"quantite", 3}};
+    const std::string une = enregistrer("FACTURE_VENTE", {trois}), autre = enregistrer("FACTURE_VENTE", {trois});
+    auto deux = recu("RETOUR_VENTE", {Row(trois).mettre("quantite", 6)});
+    deux.accord = {.malgre = {RefusDocument::RENDU_DE_TROP}, .provenances = {{une, true}, {autre, true}}};
+    EXPECT_THAT(refus([&] { documents_recus::enregistrer(db, deux); }), testing::HasSubstr(une + ", " + autre));
+    DocumentEnCours retour(db, entete(saisir("RETOUR_VENTE", {trois}, {{une, true}})));
+    retour.provenir(autre);
+    EXPECT_THAT(refus([&] { retour.enregistrer(); }), testing::HasSubstr(une + ", " + autre));
+}
+
 TEST_P(Restes, une_commande_qui_s_arrete_garde_ce_qui_est_livre) {
     article("RIZ", 1000, 20);
     article("SEL", 200, 50);
