@@ -180,9 +180,12 @@ std::map<std::int64_t, double> livrees(DatabaseWorker& db, const std::set<std::i
     for (const Row& l :
          db.fetch_all(std::string("SELECT o.id, o.coefficient_stock, SUM(CASE WHEN ") + COMPTE +
                           " THEN l.quantite_livree * COALESCE(NULLIF(l.coefficient_stock, 0), 1) ELSE 0 END) AS livree"
-                          " FROM lignes_documents o LEFT JOIN lignes_documents l ON l.ligne_origine_id = o.id"
+                          " FROM lignes_documents o JOIN entetes_documents d ON d.numero = o.document_numero"
+                          " LEFT JOIN lignes_documents l ON l.ligne_origine_id = o.id"
                           " LEFT JOIN entetes_documents e ON e.numero = l.document_numero WHERE o.id IN (" +
-                          joindre(std::vector<std::string>(lignes.size(), "?"), ", ") + ") GROUP BY o.id, o.coefficient_stock",
+                          joindre(std::vector<std::string>(lignes.size(), "?"), ", ") +
+                          ") AND d.statut <> 'ANNULE' AND (d.archive = 0 OR d.type_document LIKE 'FACTURE_%')"
+                          " GROUP BY o.id, o.coefficient_stock",
                       Params(lignes.begin(), lignes.end())))
         quantites.emplace(l.entier("id"), l.reel("livree") / coefficient_stocke(l));
     return quantites;

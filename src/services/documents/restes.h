@@ -94,7 +94,8 @@ Suite suite(DatabaseWorker& db, const Value& numero, std::string_view type_cible
 std::set<std::string> origines(DatabaseWorker& db, const Value& numero);
 /// Nobody else takes of them until the end of the block.
 void tenir(DatabaseWorker& db, const std::set<std::string>& documents);
-/// What notes and invoices delivered of each of these lines; those that are gone have none.
+/// What notes and invoices delivered of each of these lines; those that are gone, or of a document that was cancelled or an order
+/// that was put away, have none.
 std::map<std::int64_t, double> livrees(DatabaseWorker& db, const std::set<std::int64_t>& lignes);
 /// What `par` takes of them has changed. Refuses an invoice whose goods no note has delivered any more, and what would come back
 /// twice. An order then reserves or awaits what is left of it, and is open as long as something is to be invoiced.

@@ -140,6 +140,27 @@ TEST_P(Restes, une_ligne_de_commande_supprimee_entre_temps_ne_se_livre_plus) {
     EXPECT_EQ(stock("SEL"), 5);
 }
 
+TEST_P(Restes, rien_ne_vient_d_une_piece_arretee_entre_temps) {
+    article("RIZ", 1000, 10);
+    const auto refuser = [&](const char* type, const std::string& source, const std::function<void()>& arreter) {
+        DocumentEnCours suite(db, DocumentEnCours::Type(type));
+        suite.mettre({{"tiers_id", entete(source)["tiers_id"]}, {"tiers_nom", "Binta"}});
+        suite.poser(suite.ligne("RIZ", 2));
+        suite.reserver({.provenances = {{source, true}}});
+        arreter();
+        const double reste = stock("RIZ");
+        EXPECT_THAT(refus([&] { suite.enregistrer(); }), testing::HasSubstr(source + " vient de changer"));
+        EXPECT_EQ(stock("RIZ"), reste);
+        EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 0);
+    };
+    const Row deux = {{"article_code", "RIZ"}, {"quantite", 2}};
+    const std::string facture = enregistrer("FACTURE_VENTE", {deux}), annulee = enregistrer("BON_COMMANDE_CLI", {deux});
+    refuser("BON_LIVRAISON_CLI", annulee, [&] { documents_service::annuler(db, annulee, "Erreur"); });
+    refuser("RETOUR_VENTE", facture, [&] { documents_service::annuler(db, facture, "Erreur"); });
+    refuser("BON_LIVRAISON_CLI", enregistrer("BON_COMMANDE_CLI", {deux}),
+            [&] { types_visibles::definir(db, {{"BON_COMMANDE_CLI", false}}); });
+}
+
 TEST_P(Restes, un_bon_deja_ecrit_livre_sa_commande_apres_coup) {
     article("RIZ", 1000, 20);
     kit("SAC", 1500, {{.code = "RIZ", .quantite = 2}});
