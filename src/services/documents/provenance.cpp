@@ -222,8 +222,9 @@ void exiger_une_facture(DatabaseWorker& db, const std::set<std::string>& documen
         factures.insert(facture ? facture->texte("numero") : majuscules(numero));
     }
     if (factures.size() > 1)
-        throw RefusDocument(RefusDocument::REFUS_METIER, tr("Un retour ne rend qu'une facture : faites-en un pour chacune ({pieces}).",
-                                                            {{"pieces", joindre({factures.begin(), factures.end()}, ", ")}}));
+        throw RefusDocument(RefusDocument::REFUS_METIER,
+                            tr("Un retour ne rend qu'une facture : faites-en un pour chacune ({pieces}).",
+                               {{"pieces", joindre({factures.begin(), factures.end()}, ", ")}}));
 }
 
 bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord) {
