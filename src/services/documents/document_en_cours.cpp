@@ -399,16 +399,22 @@ bool DocumentEnCours::rattacher(const Accord& accord, Tickets tickets) {
     return true;
 }
 
-/// Another station may have deleted or delivered, since it was found, the line that a new one comes from.
+/// Another station may have deleted or delivered, since it was found, the line that a new one comes from, or cancelled its
+/// document.
 void DocumentEnCours::exiger_origines() {
     std::map<std::int64_t, const LigneDocument*> origines;
     for (const LigneDocument& l : etat_.lignes)
         if (!l.id && !l.numero_ligne && l.origine_id) origines.emplace(l.origine_id, &l);
     if (origines.empty()) return;
+    const auto venait = [&](const std::string& numero) {
+        return stocke_.entete.texte("document_origine_numero") == numero ||
+               std::ranges::count(stocke_.lignes, numero, &LigneDocument::origine_numero) > 0;
+    };
     const auto ids = std::views::keys(origines);
     for (const auto& [id, livree] : restes::livrees(db_, {ids.begin(), ids.end()})) {
         const auto& connue = origines.at(id)->origine_livree;
-        if (!connue || std::abs(*connue - livree) < 1e-5) origines.erase(id);
+        const bool tient = !livree.arretee || venait(origines.at(id)->origine_numero);
+        if (tient && (!connue || std::abs(*connue - livree.quantite) < 1e-5)) origines.erase(id);
     }
     if (!origines.empty())
         throw RefusDocument(RefusDocument::REFUS_METIER,

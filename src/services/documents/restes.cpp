@@ -175,19 +175,19 @@ void tenir(DatabaseWorker& db, const std::set<std::string>& documents) {
     for (const std::string& numero : documents) db.tenir("entetes_documents", "statut", "numero = ?", {numero});
 }
 
-std::map<std::int64_t, double> livrees(DatabaseWorker& db, const std::set<std::int64_t>& lignes) {
-    std::map<std::int64_t, double> quantites;
+std::map<std::int64_t, Livree> livrees(DatabaseWorker& db, const std::set<std::int64_t>& lignes) {
+    std::map<std::int64_t, Livree> quantites;
     for (const Row& l :
-         db.fetch_all(std::string("SELECT o.id, o.coefficient_stock, SUM(CASE WHEN ") + COMPTE +
+         db.fetch_all(std::string("SELECT o.id, o.coefficient_stock, CASE WHEN d.statut = 'ANNULE' OR (d.archive = 1 AND"
+                                  " d.type_document NOT LIKE 'FACTURE_%') THEN 1 ELSE 0 END AS arretee, SUM(CASE WHEN ") + COMPTE +
                           " THEN l.quantite_livree * COALESCE(NULLIF(l.coefficient_stock, 0), 1) ELSE 0 END) AS livree"
                           " FROM lignes_documents o JOIN entetes_documents d ON d.numero = o.document_numero"
                           " LEFT JOIN lignes_documents l ON l.ligne_origine_id = o.id"
                           " LEFT JOIN entetes_documents e ON e.numero = l.document_numero WHERE o.id IN (" +
                           joindre(std::vector<std::string>(lignes.size(), "?"), ", ") +
-                          ") AND d.statut <> 'ANNULE' AND (d.archive = 0 OR d.type_document LIKE 'FACTURE_%')"
-                          " GROUP BY o.id, o.coefficient_stock",
+                          ") GROUP BY o.id, o.coefficient_stock, d.statut, d.archive, d.type_document",
                       Params(lignes.begin(), lignes.end())))
-        quantites.emplace(l.entier("id"), l.reel("livree") / coefficient_stocke(l));
+        quantites.emplace(l.entier("id"), Livree{l.reel("livree") / coefficient_stocke(l), l.vrai("arretee")});
     return quantites;
 }
 

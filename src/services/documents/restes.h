@@ -94,9 +94,12 @@ Suite suite(DatabaseWorker& db, const Value& numero, std::string_view type_cible
 std::set<std::string> origines(DatabaseWorker& db, const Value& numero);
 /// Nobody else takes of them until the end of the block.
 void tenir(DatabaseWorker& db, const std::set<std::string>& documents);
-/// What notes and invoices delivered of each of these lines; those that are gone, or of a document that was cancelled or an order
-/// that was put away, have none.
-std::map<std::int64_t, double> livrees(DatabaseWorker& db, const std::set<std::int64_t>& lignes);
+struct Livree {
+    double quantite = 0;   // by notes and invoices
+    bool arretee = false;  // its document was cancelled, or is an order that was put away
+};
+/// What was delivered of each of these lines; those that are gone have none.
+std::map<std::int64_t, Livree> livrees(DatabaseWorker& db, const std::set<std::int64_t>& lignes);
 /// What `par` takes of them has changed. Refuses an invoice whose goods no note has delivered any more, and what would come back
 /// twice. An order then reserves or awaits what is left of it, and is open as long as something is to be invoiced.
 void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::string_view par);

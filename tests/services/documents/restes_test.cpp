@@ -157,6 +157,11 @@ TEST_P(Restes, rien_ne_vient_d_une_piece_arretee_entre_temps) {
     const std::string facture = enregistrer("FACTURE_VENTE", {deux}), annulee = enregistrer("BON_COMMANDE_CLI", {deux});
     refuser("BON_LIVRAISON_CLI", annulee, [&] { documents_service::annuler(db, annulee, "Erreur"); });
     refuser("RETOUR_VENTE", facture, [&] { documents_service::annuler(db, facture, "Erreur"); });
+    // Who delivered it before it was cancelled sends his lines again.
+    const std::string livree = enregistrer("BON_COMMANDE_CLI", {Row(deux).mettre("quantite", 5)}),
+                      sa_facture = saisir("FACTURE_VENTE", {deux}, {{livree, true}});
+    documents_service::annuler(db, livree, "Plus besoin du reste");
+    documents_recus::enregistrer(db, {.numero = sa_facture, .lignes = {{deux}}});
     refuser("BON_LIVRAISON_CLI", enregistrer("BON_COMMANDE_CLI", {deux}),
             [&] { types_visibles::definir(db, {{"BON_COMMANDE_CLI", false}}); });
 }
