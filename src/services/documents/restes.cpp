@@ -179,7 +179,8 @@ std::map<std::int64_t, Livree> livrees(DatabaseWorker& db, const std::set<std::i
     std::map<std::int64_t, Livree> quantites;
     for (const Row& l :
          db.fetch_all(std::string("SELECT o.id, o.coefficient_stock, CASE WHEN d.statut = 'ANNULE' OR (d.archive = 1 AND"
-                                  " d.type_document NOT LIKE 'FACTURE_%') THEN 1 ELSE 0 END AS arretee, SUM(CASE WHEN ") + COMPTE +
+                                  " d.type_document NOT LIKE 'FACTURE_%') THEN 1 ELSE 0 END AS arretee, SUM(CASE WHEN ") +
+                          COMPTE +
                           " THEN l.quantite_livree * COALESCE(NULLIF(l.coefficient_stock, 0), 1) ELSE 0 END) AS livree"
                           " FROM lignes_documents o JOIN entetes_documents d ON d.numero = o.document_numero"
                           " LEFT JOIN lignes_documents l ON l.ligne_origine_id = o.id"
