@@ -6,6 +6,7 @@
 #include "db/lecture_entiere.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/documents_model.h"
 #include "services/documents/ligne_document.h"
 #include "services/documents/refus_document.h"
@@ -241,7 +242,7 @@ void ecrire_commande(DatabaseWorker& db, const Row& entete, const std::vector<Li
     if (est_close(entete) != finie)
         db.update("entetes_documents",
                   {{"statut", finie ? "TRANSFORME" : "SAISI"},
-                   {"montant_restant", entete.reel("total_ttc") - entete.reel("montant_regle")},  // none when it was cancelled
+                   {"montant_restant", Devise(db).arrondir(entete.reel("total_ttc")) - entete.reel("montant_regle")},  // none when it was cancelled
                    {"date_modification", db.maintenant_serveur()}},
                   "id = ?", {entete["id"]});
 }

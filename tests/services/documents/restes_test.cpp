@@ -166,6 +166,17 @@ TEST_P(Restes, rien_ne_vient_d_une_piece_arretee_entre_temps) {
             [&] { types_visibles::definir(db, {{"BON_COMMANDE_CLI", false}}); });
 }
 
+TEST_P(Restes, une_commande_rouverte_se_compte_en_pieces_de_monnaie) {
+    creer(PARAMETRES_SOCIETE, {{"raison_sociale", "Chez Awa"}, {"nb_decimales_montant", 0}});
+    article("RIZ", 1000, 10);
+    option("taxe_defaut_vente", nullptr);
+    const std::string commande =
+        enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 5}, {"prix_unitaire_ht", 337.5}}});
+    documents_service::annuler(db, transformer(db, commande, "FACTURE_VENTE"), "Erreur");
+    EXPECT_EQ(entete(commande).reel("montant_restant"), 1688);
+    verifier_la_base();
+}
+
 TEST_P(Restes, un_bon_deja_ecrit_livre_sa_commande_apres_coup) {
     article("RIZ", 1000, 20);
     kit("SAC", 1500, {{.code = "RIZ", .quantite = 2}});
