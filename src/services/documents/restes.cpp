@@ -242,7 +242,8 @@ void ecrire_commande(DatabaseWorker& db, const Row& entete, const std::vector<Li
     if (est_close(entete) != finie)
         db.update("entetes_documents",
                   {{"statut", finie ? "TRANSFORME" : "SAISI"},
-                   {"montant_restant", Devise(db).arrondir(entete.reel("total_ttc")) - entete.reel("montant_regle")},  // none when it was cancelled
+                   {"montant_restant",
+                    Devise(db).arrondir(entete.reel("total_ttc")) - entete.reel("montant_regle")},  // none when it was cancelled
                    {"date_modification", db.maintenant_serveur()}},
                   "id = ?", {entete["id"]});
 }
