@@ -12,11 +12,13 @@ if(CMAKE_CXX_COMPILER_ID MATCHES "GNU|Clang")
     add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Wno-overloaded-virtual -Wno-deprecated-declarations
                         -Wno-missing-field-initializers -Wno-missing-designated-field-initializers)
   else()
-    add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Wno-overloaded-virtual -Wno-missing-field-initializers)
+    add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Wno-overloaded-virtual -Wno-deprecated-declarations
+                        -Wno-missing-field-initializers)
   endif()
   if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
-    # When it optimises, this one takes joined strings for overflows.
-    string(APPEND CMAKE_CXX_FLAGS_RELEASE " -Wno-stringop-overflow -Wno-array-bounds -Wno-restrict")
+    # When it optimises, this one takes joined strings for overflows, and empty optionals for forgotten values.
+    string(APPEND CMAKE_CXX_FLAGS_RELEASE
+           " -Wno-stringop-overflow -Wno-stringop-overread -Wno-array-bounds -Wno-restrict -Wno-maybe-uninitialized")
   endif()
   set(CMAKE_CXX_FLAGS_DEBUG "-Og -g1 -D_GLIBCXX_ASSERTIONS")
   if(CMAKE_CXX_COMPILER_ID MATCHES "Clang")
