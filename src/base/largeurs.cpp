@@ -60,15 +60,21 @@ double total(Colonnes colonnes, std::size_t dernier, double lettre) {
 /// column: after how many columns, and how far from its side. The last screen needs `besoin`.
 std::pair<std::size_t, double> couper(Colonnes ecran, double debut, double besoin, double place, double lettre, double pas) {
     std::pair<std::size_t, double> coupe = {ecran.size(), place};
-    double moindre = place;  // of the texts that are cut
+    double moindre = place;                               // of the texts that are cut
+    const auto des_deux_cotes = [&](std::size_t voeux) {  // of each cut
+        std::vector<std::pair<double, double>> besoins;
+        for (std::size_t n = 0; n < ecran.size(); ++n)
+            besoins.emplace_back(total(ecran.first(n), voeux, lettre), total(ecran.subspan(n), voeux, lettre));
+        return besoins;
+    };
+    const auto vitaux = des_deux_cotes(VITAL), lisibles = des_deux_cotes(LISIBLE);
     for (double bord = std::ceil((debut + besoin) / pas) * pas - debut; bord < place; bord += pas)
         for (std::size_t n = 1; n < ecran.size(); ++n) {
-            const auto manque = [&](std::size_t voeux) {
-                return std::max(0.0, total(ecran.first(n), voeux, lettre) - bord) +
-                       std::max(0.0, total(ecran.subspan(n), voeux, lettre) - (place - bord));
+            const auto manque = [&](const auto& besoins) {
+                return std::max(0.0, besoins[n].first - bord) + std::max(0.0, besoins[n].second - (place - bord));
             };
-            if (manque(VITAL) > 0 || manque(LISIBLE) >= moindre) continue;
-            moindre = manque(LISIBLE);
+            if (manque(vitaux) > 0 || manque(lisibles) >= moindre) continue;
+            moindre = manque(lisibles);
             coupe = {n, bord};
         }
     return coupe;

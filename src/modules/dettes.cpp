@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/marques.h"
 #include "db/par_index.h"
 #include "modules/devise.h"
 #include "modules/documents_model.h"
@@ -117,8 +118,7 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
 }
 
 std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type type, const std::vector<std::int64_t>& tiers) {
-    const std::string qui = !tiers.empty()
-                                ? TOUS + " AND d.tiers_id IN (" + joindre(std::vector<std::string>(tiers.size(), "?"), ", ") + ")"
+    const std::string qui = !tiers.empty()      ? TOUS + " AND d.tiers_id IN (" + marques(tiers.size()) + ")"
                             : db.est_firebird() ? "COALESCE(d.tiers_type, '') = ?"
                                                 : TOUS;
     const Params cles(tiers.begin(), tiers.end());
@@ -185,7 +185,7 @@ std::map<std::int64_t, std::string> rendus_depuis(DatabaseWorker& db, tiers_mode
     Params valeurs{tiers_model::nom(type)};
     std::string eux = TOUS;
     if (rendus.size() <= 1000) {  // Firebird takes no longer list than 1500
-        eux += " AND d.tiers_id IN (" + joindre(std::vector<std::string>(rendus.size(), "?"), ", ") + ")";
+        eux += " AND d.tiers_id IN (" + marques(rendus.size()) + ")";
         for (const auto& [id, _] : rendus) valeurs.emplace_back(id);
     }
     db.parcourir("SELECT d.tiers_id, d.date_reglement, " + avance(db) + " AS avance FROM reglements d WHERE " + ouverts(eux) +

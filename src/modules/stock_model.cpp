@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/marques.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
@@ -263,7 +264,7 @@ modeles::Recherche recherche(const FiltreMouvements& filtre, bool ordre_des_date
                                                {"projet_code", filtre.projet_code}})};
     const auto des_depots = [&](const std::vector<std::string>& codes) {
         if (codes.empty()) return void(r.et("1 = 0"));
-        const std::string liste = " IN (" + joindre(std::vector<std::string>(codes.size(), "?"), ", ") + ")";
+        const std::string liste = " IN (" + marques(codes.size()) + ")";
         const auto colonne = [&](const char* nom) {  // an expression has no index
             return (ordre_des_dates ? "COALESCE(" + std::string(nom) + ", '')" : nom) + liste;
         };

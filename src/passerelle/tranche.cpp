@@ -1,6 +1,7 @@
 #include "passerelle/tranche.h"
 
 #include "base/textes.h"
+#include "db/marques.h"
 #include "db/query_builder.h"
 #include "passerelle/copie.h"
 #include "services/droits/couts.h"
@@ -10,12 +11,6 @@
 #include <set>
 
 static constexpr std::size_t PAR_LOT = 500;
-
-static std::string marques(std::size_t n) {
-    std::string texte = "?";
-    for (std::size_t i = 1; i < n; ++i) texte += ", ?";
-    return texte;
-}
 
 Params Tranche::colonne(const std::vector<Row>& lignes, std::string_view nom) {
     Params valeurs;

@@ -1,5 +1,7 @@
 #include "aide_ui/interface.h"
 
+#include "base/fichiers.h"
+#include "base/processus.h"
 #include "db/acte_libre.h"
 #include "db/lecteurs.h"
 #include "migrations/schema.h"
@@ -7,6 +9,7 @@
 #include "services/droits/rbac.h"
 #include "ui/outils/application.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/fenetre_pdf.h"
 #include "ui/outils/lecture.h"
 #include "ui/outils/widgets.h"
 #include "utils/integration_bureau.h"
@@ -275,6 +278,14 @@ void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {
         agir(*dialogue);
     });
     minuterie->StartOnce(10);
+}
+
+void TestInterface::lire_apercu(std::string& papier) {
+    dans_la_modale([&papier](wxDialog& apercu) {
+        const auto pdf = fichiers::en_texte(dynamic_cast<FenetrePdf&>(apercu).pdf());
+        papier = processus::executer({"pdftotext", "-q", "-layout", pdf, "-"}).sortie;
+        apercu.EndModal(wxID_CANCEL);
+    });
 }
 
 std::vector<wxWindow*> TestInterface::nommes(wxWindow& fenetre, std::string_view texte) {

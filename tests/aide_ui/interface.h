@@ -37,6 +37,8 @@ protected:
     static void activer(wxTopLevelWindow& fenetre);
     /// Runs `action` on the dialog that the next modal call opens, once it is on the screen.
     static void dans_la_modale(std::function<void(wxDialog&)> action);
+    /// Reads the paper that the next preview shows, and closes it. `papier` outlives that preview.
+    static void lire_apercu(std::string& papier);
 
     /// The widgets inside `fenetre` whose French label or tooltip is `texte`.
     static std::vector<wxWindow*> nommes(wxWindow& fenetre, std::string_view texte);

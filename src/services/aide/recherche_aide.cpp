@@ -17,14 +17,13 @@ using francais::Mots;
 /// Words that every question to a manual holds: « comment faire pour ».
 bool est_vide(const std::string& mot) {
     static const std::set<std::string> MOTS = {
-        "comment",    "pourquoi", "quoi",   "quel",     "quelle",  "quels",    "quelles", "quand",   "combien",  "ou",
-        "est",        "sont",     "etre",   "faire",    "fait",    "fais",     "peut",    "peux",    "peuvent",  "dois",
-        "sais",       "savoir",   "aide",   "arrive",   "ne",      "dans",     "sur",     "vers",    "qui",      "que",
-        "ai",         "a",        "suis",   "veux",     "veut",    "dire",     "deja",    "encore",  "e",        "y",
-        "si",         "depuis",   "son",    "sa",       "ses",     "leur",     "leurs",   "cela",    "ca",       "lui",
-        "faut",       "va",       "vais",   "utiliser", "voir",    "trouver",  "bouton",  "menu",    "logiciel", "prendre",
-        "donner",     "mettre",   "passer", "toi",      "donc",    "mets",     "met",     "aujourd", "hui",      "hier",
-        "maintenant", "aussi",    "puisse", "quelqu",   "dernier", "derniere", "derniers"};
+        "comment",    "pourquoi", "quoi",   "quel",   "quelle",  "quels",    "quelles",  "quand",  "combien", "etre",   "faire",
+        "fait",       "fais",     "peut",   "peux",   "peuvent", "dois",     "sais",     "savoir", "aide",    "arrive", "ne",
+        "dans",       "sur",      "vers",   "qui",    "que",     "ai",       "a",        "suis",   "veux",    "veut",   "dire",
+        "deja",       "encore",   "e",      "y",      "si",      "depuis",   "son",      "sa",     "ses",     "leur",   "leurs",
+        "cela",       "ca",       "lui",    "faut",   "va",      "vais",     "utiliser", "voir",   "trouver", "bouton", "menu",
+        "logiciel",   "prendre",  "donner", "mettre", "passer",  "donc",     "mets",     "met",    "aujourd", "hui",    "hier",
+        "maintenant", "aussi",    "puisse", "quelqu", "dernier", "derniere", "derniers"};
     return MOTS.contains(mot) || francais::est_vide(mot) || (mot[0] >= '0' && mot[0] <= '9');
 }
 /// « Pas payé » is not « payé ».

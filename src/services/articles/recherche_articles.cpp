@@ -1,6 +1,7 @@
 #include "services/articles/recherche_articles.h"
 
 #include "base/textes.h"
+#include "db/marques.h"
 #include "modules/articles_model.h"
 #include "services/articles/conditionnements_service.h"
 #include "services/droits/rbac.h"
@@ -29,7 +30,7 @@ std::string colonne_stock(DatabaseWorker& db, const std::string& depot_code, Par
         depots.assign(siens->begin(), siens->end());
     }
     return "(SELECT SUM(v.stock_disponible) FROM view_stock_par_depot v WHERE v.code_article = a.code AND v.code_depot IN (" +
-           joindre(std::vector<std::string>(depots.size(), "?"), ", ") + ")) AS stock_disponible";
+           marques(depots.size()) + ")) AS stock_disponible";
 }
 
 Article remplir(const Row& a) {

@@ -152,8 +152,8 @@ private:
         }
         std::vector<Candidat> sens;
         if (nommes.size() < 2) return sens;
+        Lu seul = lire(nommes);
         for (const Entite& lui : nommes) {
-            Lu seul = lire(nommes);
             seul.noms = {lui};
             const auto siens = Catalogue::actuel().repondent(seul, jour_);
             if (siens.size() != 1 || (!sens.empty() && siens[0].intention != sens[0].intention)) return {};

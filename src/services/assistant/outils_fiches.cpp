@@ -200,15 +200,15 @@ Reponse fiche_tiers(const Appel& a) {
 
 namespace {
 
-/// "12 kg"; pieces are but a number.
-std::string en_unites(const Appel& a, const Entite& article, double quantite) {
+/// " kg", after a quantity; pieces are but a number.
+std::string unite(const Appel& a, const Entite& article) {
     const std::string unite =
         a.db.fetch_scalar(
                 "SELECT u.libelle_court FROM articles a JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE"
                 " a.code = ? AND u.code <> 'PCS'",
                 {article.code})
             .texte();
-    return affichage::quantite(quantite) + (unite.empty() ? "" : " " + unite);
+    return unite.empty() ? "" : " " + unite;
 }
 
 Reponse stock(const Appel& a, const Entite& article) {
@@ -235,9 +235,10 @@ Reponse stock(const Appel& a, const Entite& article) {
     }
     Reponse r = en_tableau(a, a_traduire("Stock par dépôt"), {"depot", "stock_reel", "stock_disponible"}, rows);
     if (rows.size() < 2) r.tableau.reset();
+    const std::string en = unite(a, article);
     const ChampsTr champs = {{"article", article.libelle},
-                             {"quantite", en_unites(a, article, reel)},
-                             {"minimum", en_unites(a, article, (*fiche)["stock_mini"].reel())},
+                             {"quantite", affichage::quantite(reel) + en},
+                             {"minimum", affichage::quantite((*fiche)["stock_mini"].reel()) + en},
                              {"depot", depot ? depot->libelle : ""},
                              {"disponible", affichage::quantite(disponible)}};
     r.texte = depot    ? tr("{article} — {quantite} en stock ({depot}).", champs)
@@ -246,7 +247,7 @@ Reponse stock(const Appel& a, const Entite& article) {
     if (disponible != reel)
         r.texte += "\n" + tr("Dont {disponible} disponibles, le reste étant réservé par des commandes.", champs);
     if (a.demande.champ == "depots" && !depot)
-        for (const Row& d : rows) r.texte += "\n• " + d.texte("depot") + " — " + en_unites(a, article, d.reel("stock_reel"));
+        for (const Row& d : rows) r.texte += "\n• " + d.texte("depot") + " — " + affichage::quantite(d.reel("stock_reel")) + en;
     if (!a.demande.champ.empty() && !depot && (*fiche)["stock_mini"].reel() > 0)
         r.texte += "\n" + tr("Stock minimum : {minimum}.", champs);
     r.source = tr("Fiche article — Stock");
@@ -279,9 +280,10 @@ Reponse prix(const Appel& a, const Entite& article) {
         for (const Row& t : tarifs)
             r.texte += "\n• " + t.texte("libelle") + " — " +
                        tr("{ttc} TTC ({ht} HT)", {{"ttc", argent(t.reel("prix_ttc"))}, {"ht", argent(t.reel("prix_ht"))}});
-        const double gros = a.db.fetch_scalar("SELECT prix_vente_ht_gros FROM articles WHERE code = ?", {article.code}).reel();
-        const double demi_gros =
-            a.db.fetch_scalar("SELECT prix_vente_ht_demi_gros FROM articles WHERE code = ?", {article.code}).reel();
+        const Row etiquettes =
+            a.db.fetch_one("SELECT prix_vente_ht_gros, prix_vente_ht_demi_gros FROM articles WHERE code = ?", {article.code})
+                .value_or(Row());
+        const double gros = etiquettes.reel("prix_vente_ht_gros"), demi_gros = etiquettes.reel("prix_vente_ht_demi_gros");
         if (gros > 0) r.texte += "\n• " + tr("Prix de gros des étiquettes : {ht} HT", {{"ht", argent(gros)}});
         if (demi_gros > 0) r.texte += "\n• " + tr("Prix de demi-gros des étiquettes : {ht} HT", {{"ht", argent(demi_gros)}});
         if (tarifs.empty() && gros <= 0 && demi_gros <= 0) r.texte += "\n" + tr("Il n'a pas d'autre prix.");
@@ -326,11 +328,11 @@ Reponse achats(const Appel& a, const Entite& article) {
                                          documents_comptes::LIGNES + " WHERE " + lignes.sql,
                                      lignes.valeurs)
                           .value();
-    Reponse r = repondre(
-        tr("{article} — achats {periode} : {quantite}, pour {ht} HT.", {{"article", article.libelle},
-                                                                        {"periode", a.de_periode()},
-                                                                        {"quantite", en_unites(a, article, total.reel("qte"))},
-                                                                        {"ht", argent(total.reel("ht"))}}));
+    Reponse r = repondre(tr("{article} — achats {periode} : {quantite}, pour {ht} HT.",
+                            {{"article", article.libelle},
+                             {"periode", a.de_periode()},
+                             {"quantite", affichage::quantite(total.reel("qte")) + unite(a, article)},
+                             {"ht", argent(total.reel("ht"))}}));
     r.source = tr("Rapports — Achats");
     r.periode = a.bornes();
     r.rien = total.reel("qte") == 0;
@@ -363,11 +365,12 @@ Reponse mouvements(const Appel& a, const Entite& article) {
     if (!siens.condition.empty()) recherche.et(siens.condition, siens.valeurs);
     grand_livre_stock::Flux total;
     for (const auto& mois : flux_stock::par_mois(a.db, recherche)) total += mois.flux;
+    const std::string en = unite(a, article);
     Reponse r = repondre(tr("{article} — mouvements {periode} : {entree} entrés, {sortie} sortis.",
                             {{"article", article.libelle},
                              {"periode", a.de_periode()},
-                             {"entree", en_unites(a, article, total.entree)},
-                             {"sortie", en_unites(a, article, total.sortie)}}));
+                             {"entree", affichage::quantite(total.entree) + en},
+                             {"sortie", affichage::quantite(total.sortie) + en}}));
     r.source = tr("Journal de stock");
     r.periode = a.bornes();
     r.rien = total.entree == 0 && total.sortie == 0;

@@ -123,18 +123,16 @@ Reponse valeur_stock(const Appel& a) {
 Reponse effectif(const Appel& a) {
     struct Genre {
         Ressource droit;
-        const char *condition, *un, *plusieurs, *ecran;
+        const char *un, *plusieurs, *ecran;
     };
     static const std::map<std::string, Genre> GENRES = {
-        {"clients", {"clients", "est_actif = 1", a_traduire("1 client."), a_traduire("{n} clients."), "clients"}},
-        {"fournisseurs",
-         {"fournisseurs", "est_actif = 1", a_traduire("1 fournisseur."), a_traduire("{n} fournisseurs."), "fournisseurs"}},
-        {"articles", {"articles", "est_actif = 1", a_traduire("1 article."), a_traduire("{n} articles."), "stock"}},
-        {"employes", {"employes", "est_actif = 1", a_traduire("1 employé."), a_traduire("{n} employés."), "employes"}}};
+        {"clients", {"clients", a_traduire("1 client."), a_traduire("{n} clients."), "clients"}},
+        {"fournisseurs", {"fournisseurs", a_traduire("1 fournisseur."), a_traduire("{n} fournisseurs."), "fournisseurs"}},
+        {"articles", {"articles", a_traduire("1 article."), a_traduire("{n} articles."), "stock"}},
+        {"employes", {"employes", a_traduire("1 employé."), a_traduire("{n} employés."), "employes"}}};
     const Genre& genre = GENRES.at(a.demande.champ);
     if (!rbac().can(genre.droit, "LIST")) return refuser();
-    const auto n =
-        a.db.fetch_scalar("SELECT COUNT(*) FROM " + a.demande.champ + " WHERE " + std::string(genre.condition)).entier();
+    const auto n = a.db.fetch_scalar("SELECT COUNT(*) FROM " + a.demande.champ + " WHERE est_actif = 1").entier();
     Reponse r = repondre(tr(selon(n, genre.un, genre.plusieurs), {{"n", affichage::entier(double(n))}}));
     r.periode = a.situation();
     if (const auto ecran = ecrans::ouvrir(a.db, genre.ecran)) r.actions.push_back(*ecran);

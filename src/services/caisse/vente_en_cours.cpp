@@ -27,10 +27,11 @@ static std::int64_t dernier_ticket(DatabaseWorker& db, const Row& session) {
 
 /// The first ticket of this total after another one.
 static std::optional<Row> vendue_depuis(DatabaseWorker& db, std::int64_t session_id, std::int64_t dernier, double total) {
+    const Devise devise(db);
     for (Row& ticket :
          db.fetch_all("SELECT id, numero, total_ttc FROM tickets_pos WHERE session_caisse_id = ? AND id > ? ORDER BY id",
                       {session_id, dernier}))
-        if (Devise(db).egal(ticket.reel("total_ttc"), total)) return std::move(ticket);
+        if (devise.egal(ticket.reel("total_ttc"), total)) return std::move(ticket);
     return {};
 }
 

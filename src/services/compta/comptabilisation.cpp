@@ -44,9 +44,7 @@ std::string empreinte(const std::vector<Row>& lignes) {
 /// Instead of what an entry comes to, for who may not read payslips.
 constexpr const char* MONTANT_TU = a_traduire("salaire, montant non montré");
 bool est_un_salaire(const std::vector<Row>& lignes) {
-    return std::ranges::any_of(lignes, [](const Row& l) {
-        return l["document_type"].vue() == salaires::PIECE_BULLETIN || l["document_type"].vue() == salaires::PIECE_PAIEMENT;
-    });
+    return std::ranges::any_of(lignes, salaires::le_dit);
 }
 
 /// The entry under this year and number, as it is in the journal.

@@ -61,7 +61,8 @@ std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const
     const Date reference = Date::lire(jour).value_or(Date::aujourdhui());
     const std::string debuts[] = {"", Date{reference.annee}.texte(), Date{reference.annee, reference.mois}.texte()};
     using namespace documents_comptes;
-    const double cout = db.fetch_scalar("SELECT " + COUT + " FROM articles a" + COUTS + " WHERE a.code = ?", {article}).reel();
+    const double cout =
+        db.fetch_scalar("SELECT " + COUT + " FROM articles a" + couts(" = ?") + " WHERE a.code = ?", {article, article}).reel();
     std::array<Cumuls, 3> cumuls;
     for (std::size_t i = 0; i < cumuls.size(); ++i) {
         Cumuls& c = cumuls[i];

@@ -50,9 +50,9 @@ extern const std::string QUANTITE;
 
 // The tickets of the till on `t`, with their lines on `k` -----------------------------------------------------------------------
 
+extern const std::string CLIENT_DU_TICKET;  // of `t`: his id
 /// Those that no invoice carries; nothing where no till is open, and of subscriptions, which are invoiced. `client` is the key of
 /// one: who buys without a name does so as the client of the counter, who will carry the invoice.
-extern const std::string CLIENT_DU_TICKET;  // of `t`: his id
 std::optional<Condition> tickets(DatabaseWorker& db, const Periode& periode, PerimetreVentes perimetre = PerimetreVentes::TOUT,
                                  std::int64_t client = 0);
 extern const std::string LIGNES_TICKETS;

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/marques.h"
 #include "db/query_builder.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/documents/avoirs.h"
@@ -53,7 +54,7 @@ std::vector<Row> facturees(DatabaseWorker& db, const Row& entete, const std::set
         " FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ?"
         " AND e.tiers_id = ? AND e.type_document = ? AND e.statut <> 'BROUILLON' AND e.deleted = 0 AND e.archive = 0"
         " AND +l.ligne_parent_id IS NULL AND l.article_code IN (" +
-            joindre(std::vector<std::string>(articles.size(), "?"), ", ") + ") ORDER BY e.date_document DESC, e.id DESC",
+            marques(articles.size()) + ") ORDER BY e.date_document DESC, e.id DESC",
         valeurs, {PROPOSEES, {}});
 }
 
@@ -70,10 +71,9 @@ std::vector<Row> au_comptoir(DatabaseWorker& db, const std::string& client, cons
     return db.fetch_all(std::string("SELECT t.numero, t.date_ticket AS date_document, l.article_code, l.designation,"
                                     " l.coefficient_stock, CASE WHEN t.statut = 'ANNULE' THEN 0 ELSE l.quantite END AS reste"
                                     " FROM lignes_tickets_pos l JOIN tickets_pos t ON t.id = l.ticket_id WHERE ") +
-                            (rares ? "+" : "") + "l.article_code IN (" +
-                            joindre(std::vector<std::string>(articles.size(), "?"), ", ") + ") AND " + (rares ? "" : "+") +
-                            "t.facture_numero IS NULL AND t.client_code " + (client.empty() ? "IS NULL" : "= ?") +
-                            " ORDER BY l.id DESC",
+                            (rares ? "+" : "") + "l.article_code IN (" + marques(articles.size()) + ") AND " +
+                            (rares ? "" : "+") + "t.facture_numero IS NULL AND t.client_code " +
+                            (client.empty() ? "IS NULL" : "= ?") + " ORDER BY l.id DESC",
                         valeurs, {PROPOSEES, {}});
 }
 
@@ -101,8 +101,9 @@ std::optional<Row> trouver(DatabaseWorker& db, std::string_view numero) {
 
 /// A ticket that no invoice carries yet, of this client or of nobody in particular.
 std::optional<Row> ticket_sans_facture(DatabaseWorker& db, const Row& entete, std::string_view numero) {
+    if (entete.texte("type_document") != "RETOUR_VENTE") return {};
     auto ticket = db.table("tickets_pos").where("numero", "=", numero).first();
-    return ticket && ticket->est_vide("facture_numero") && entete.texte("type_document") == "RETOUR_VENTE" &&
+    return ticket && ticket->est_vide("facture_numero") &&
                    (ticket->est_vide("client_code") || ticket->texte("client_code") == code_client(db, entete))
                ? std::move(ticket)
                : std::nullopt;
@@ -185,7 +186,8 @@ bool Tickets::preparer(DatabaseWorker& db, const Row& entete, const std::set<std
     decltype(factures_) voulues;
     for (const std::string& numero : documents) {
         auto ticket = ticket_sans_facture(db, entete, numero);
-        if (!ticket) ticket = ticket_sans_facture(db, entete, majuscules(numero));  // from a receipt
+        if (const std::string lu = majuscules(numero); !ticket && lu != numero)
+            ticket = ticket_sans_facture(db, entete, lu);  // from a receipt
         if (!ticket) continue;
         const DroitQuiSuit du_retour("entetes_documents");
         const auto connue = factures_.find(numero);  // its numbers are taken already

@@ -47,6 +47,10 @@ struct Accord {
     /// The orders that this document delivers, or the invoice that it gives back; false for those that it has nothing to do with.
     /// An empty number stands for all others.
     std::map<std::string, bool> provenances = {};
+    /// Forgets those that he named: he may name another one.
+    void oublier_provenances() {
+        std::erase_if(provenances, [](const auto& p) { return p.second; });
+    }
 
     /// Refuses for this reason, ready to show, unless he insists on it, or only notes it.
     void opposer(RefusDocument::Genre genre, const std::string& objection) const;

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/marques.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "services/documents/refus_document.h"
@@ -61,8 +62,7 @@ std::map<std::string, bool> comptes_depuis(DatabaseWorker& db, std::string_view 
     std::map<std::string, bool> articles;
     Params valeurs = {numero};
     valeurs.insert(valeurs.end(), mouvements.begin(), mouvements.end());
-    const std::string parmi =
-        mouvements.empty() ? "" : " AND m.numero IN (" + joindre(std::vector<std::string>(mouvements.size(), "?"), ", ") + ")";
+    const std::string parmi = mouvements.empty() ? "" : " AND m.numero IN (" + marques(mouvements.size()) + ")";
     for (const Row& m :
          db.fetch_all("SELECT m.article_code, CASE WHEN EXISTS (SELECT 1 FROM stocks s WHERE s.article_code = m.article_code"
                       " AND s.depot_code = COALESCE(m.depot_source_code, m.depot_destination_code) AND s.date_dernier_inventaire "

@@ -5,6 +5,7 @@
 #include "db/acte_libre.h"
 #include "db/lecture_entiere.h"
 #include "db/lectures_groupees.h"
+#include "db/marques.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
 #include "modules/documents_model.h"
@@ -186,8 +187,7 @@ std::map<std::int64_t, Livree> livrees(DatabaseWorker& db, const std::set<std::i
                           " FROM lignes_documents o JOIN entetes_documents d ON d.numero = o.document_numero"
                           " LEFT JOIN lignes_documents l ON l.ligne_origine_id = o.id"
                           " LEFT JOIN entetes_documents e ON e.numero = l.document_numero WHERE o.id IN (" +
-                          joindre(std::vector<std::string>(lignes.size(), "?"), ", ") +
-                          ") GROUP BY o.id, o.coefficient_stock, d.statut, d.archive, d.type_document",
+                          marques(lignes.size()) + ") GROUP BY o.id, o.coefficient_stock, d.statut, d.archive, d.type_document",
                       Params(lignes.begin(), lignes.end())))
         quantites.emplace(l.entier("id"), Livree{l.reel("livree") / coefficient_stocke(l), l.vrai("arretee")});
     return quantites;
@@ -308,7 +308,7 @@ void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::str
 Reservees reservees(DatabaseWorker& db, const std::set<std::int64_t>& lignes) {
     Reservees tenues;
     if (lignes.empty()) return tenues;
-    const std::string parmi = " IN (" + joindre(std::vector<std::string>(lignes.size(), "?"), ", ") + ")";
+    const std::string parmi = " IN (" + marques(lignes.size()) + ")";
     Params ids(lignes.begin(), lignes.end());
     ids.insert(ids.end(), lignes.begin(), lignes.end());
     for (const Row& l : db.fetch_all("SELECT l.article_code, l.depot_code, l.quantite_commandee - l.quantite_livree AS reste,"
@@ -358,7 +358,7 @@ Ancienne* trouver(std::vector<Ancienne>& origines, const Row& ligne, const std::
 std::set<std::string> rattacher(DatabaseWorker& db, const Params& documents) {
     std::set<std::string> trouves;
     std::map<std::string, std::vector<Ancienne>> origines;
-    const std::string parmi = joindre(std::vector<std::string>(documents.size(), "?"), ", ");
+    const std::string parmi = marques(documents.size());
     for (Row& l : db.fetch_all("SELECT l.id, l.document_numero, l.article_code, l.designation, l.quantite_commandee,"
                                " l.coefficient_stock, l.prix_net_ht, e.type_document FROM lignes_documents l JOIN"
                                " entetes_documents e ON e.numero = l.document_numero WHERE l.document_numero IN (" +

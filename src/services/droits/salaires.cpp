@@ -30,13 +30,12 @@ std::set<std::string> des_employes(DatabaseWorker& db, const std::vector<Row>& l
     return trouves;
 }
 
-/// Of lines of accounting pieces and movements of a drawer.
-bool le_disent(const Row& ligne) {
+}  // namespace
+
+bool le_dit(const Row& ligne) {
     const auto type = ligne["document_type"].vue();
     return type == PIECE_BULLETIN || type == PIECE_PAIEMENT || ligne["categorie"].vue() == CATEGORIE;
 }
-
-}  // namespace
 
 bool sont_visibles() {
     return rbac().can("bulletins_paie", "LIST");
@@ -58,7 +57,7 @@ std::vector<Row> taire(DatabaseWorker& db, std::vector<Row> lignes, bool coupees
     std::map<std::string, std::size_t> jours;  // the line of each day, way and wallet
     std::vector<Row> lues;
     for (Row& ligne : lignes) {
-        if (paiements ? ligne.texte("tiers_type") != EMPLOYE : !le_disent(ligne) && !salaires.contains(ligne.texte(piece))) {
+        if (paiements ? ligne.texte("tiers_type") != EMPLOYE : !le_dit(ligne) && !salaires.contains(ligne.texte(piece))) {
             lues.push_back(std::move(ligne));
             continue;
         }

@@ -15,6 +15,8 @@ inline constexpr const char *PIECE_BULLETIN = "BULLETIN_PAIE", *PIECE_PAIEMENT =
 bool sont_visibles();
 /// Whether he may open this record: who can't read payslips opens no payment to an employee.
 bool est_lisible(std::string_view table, const Row& fiche);
+/// Whether a line of an accounting piece, or a movement of a drawer, says by itself that it is about a salary.
+bool le_dit(const Row& ligne);
 /// Payments, movements of a drawer or lines of accounting pieces, as the user at work may read them. A payment has its
 /// `tiers_type` with it. Rows that are
 /// `coupees` may end within a day, whose salaries are left out: asked for one by one, they would tell what each was paid.

@@ -6,6 +6,7 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "db/insertion.h"
+#include "db/marques.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
 #include "services/droits/acte.h"
@@ -333,7 +334,7 @@ std::vector<SansCotisation> employes_sans(DatabaseWorker& db, const Jeu& jeu, co
     for (const Row& r : db.fetch_all(
              "SELECT e.code, e.nom, e.prenom, r.code AS rubrique FROM employes e, rubriques_paie r WHERE e.est_actif = 1"
              " AND r.est_actif = 1 AND r.type_rubrique IN ('COTISATION', 'RETENUE') AND UPPER(r.code) IN (" +
-                 joindre(std::vector<std::string>(voulus.size(), "?"), ", ") +
+                 marques(voulus.size()) +
                  ") AND EXISTS (SELECT 1 FROM employes_rubriques_paie s WHERE s.employe_code = e.code AND s.est_actif = 1)"
                  " AND NOT EXISTS (SELECT 1 FROM employes_rubriques_paie s WHERE s.employe_code = e.code"
                  " AND s.rubrique_code = r.code) ORDER BY e.nom, e.code, r.code",

@@ -1,6 +1,7 @@
 #include "services/projets/pieces_projet.h"
 
 #include "base/textes.h"
+#include "db/marques.h"
 #include "db/query_builder.h"
 #include "modules/documents_model.h"
 #include "modules/reglements_model.h"
@@ -163,7 +164,7 @@ static std::string portee(Categorie categorie, Params& params) {
     if (categorie != Categorie::FACTURES && categorie != Categorie::AUTRES_DOCUMENTS) return "1 = 1";
     const auto& types = types_documents(categorie);
     params.insert(params.end(), types.begin(), types.end());
-    return "COALESCE(p.type_document, '') IN (" + joindre(std::vector<std::string>(types.size(), "?"), ", ") + ")";
+    return "COALESCE(p.type_document, '') IN (" + marques(types.size()) + ")";
 }
 
 std::vector<Row> rattachees(DatabaseWorker& db, Categorie categorie, std::string_view projet) {

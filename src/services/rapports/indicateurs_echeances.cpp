@@ -1,6 +1,7 @@
 #include "services/rapports/indicateurs_echeances.h"
 
 #include "base/textes.h"
+#include "db/marques.h"
 #include "modules/dettes.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
@@ -46,7 +47,7 @@ std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type, s
     std::vector<Ouverte> lues;
     Condition c = ouvertes(type, tiers_id);
     // "+": all have what is unpaid read once; some of them have thousands of paid invoices.
-    if (!de.empty()) c.et("+e.tiers_id IN (" + joindre(std::vector<std::string>(de.size(), "?"), ", ") + ")", de);
+    if (!de.empty()) c.et("+e.tiers_id IN (" + marques(de.size()) + ")", de);
     const Devise devise(db);
     db.parcourir(
         "SELECT e.id, e.tiers_id, e.date_document, " + ECHEANCE + ", e.montant_restant FROM entetes_documents e WHERE " + c.sql,

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace indicateurs {
 
@@ -155,17 +156,15 @@ std::vector<Row> alertes_stock(DatabaseWorker& db, std::int64_t limite, bool epu
             controles + " AND " + articles_model::hors_abonnement("a") +
             ") x WHERE x.stock <= x.stock_mini ORDER BY x.stock, x.code",
         {}, premiers(limite));
+    for (Row& r : rows) r.mettre("rupture", r.reel("stock") <= 0 ? 1 : 0);
     const auto permis = depots_autorises(db);
-    for (Row& r : rows) {
-        r.mettre("rupture", r.reel("stock") <= 0 ? 1 : 0);
-        if (!permis) continue;
-        const Params siens(permis->begin(), permis->end());  // the sum of all depots would tell him the others
-        r.mettre(
-            "stock",
-            siens.empty()
-                ? 0.0
-                : db.table("stocks").where("article_code", "=", r["code"]).where_in("depot_code", siens).sum("quantite_reelle"));
-    }
+    if (!permis) return rows;
+    Params codes;  // the sum of all depots would tell him the others
+    for (const Row& r : rows) codes.push_back(r["code"]);
+    std::map<std::string, double> siens;
+    for (const Row& s : db.find_in("stocks", "article_code", codes))
+        if (permis->contains(s.texte("depot_code"))) siens[s.texte("article_code")] += s.reel("quantite_reelle");
+    for (Row& r : rows) r.mettre("stock", siens[r.texte("code")]);
     return rows;
 }
 

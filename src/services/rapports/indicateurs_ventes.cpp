@@ -462,12 +462,6 @@ std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVen
     return familles;
 }
 
-std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
-    std::vector<Mensuel> liste;
-    parcourir_articles_par_mois(db, filtre, [&](const Mensuel& article) { liste.push_back(article); });
-    return liste;
-}
-
 void parcourir_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre,
                                  const std::function<void(const Mensuel&)>& recevoir) {
     FiltreVentes f = filtre;

@@ -41,11 +41,10 @@ std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtr
 /// Nothing for who may not see what goods cost.
 std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode);
 
-/// Both days are needed, in any order. By code, and by name.
-std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre);
-/// The same, one after the other: years of all articles fill the memory of a small machine.
+/// Both days are needed, in any order. By code, one after the other: years of all articles fill the memory of a small machine.
 void parcourir_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre,
                                  const std::function<void(const Mensuel&)>& recevoir);
+/// The same of clients, by name.
 std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes& filtre);
 
 /// After so many days without a sale, an article is one that doesn't sell.

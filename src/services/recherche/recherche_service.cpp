@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "db/lecteurs.h"
+#include "db/marques.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
@@ -234,7 +235,7 @@ std::vector<Resultat> premiers(DatabaseWorker& db, std::string_view texte, const
         for (const Resultat& r : trouves)
             if (r.categorie == tiers) valeurs.push_back(r.cle);
         if (types.empty() || valeurs.size() == 1) continue;
-        const std::string cles = joindre(std::vector<std::string>(valeurs.size() - 1, "?"), ", ");
+        const std::string cles = marques(valeurs.size() - 1);
         const modeles::Recherche siennes{.condition = "tiers_type = ? AND tiers_id IN (" + cles + ")", .valeurs = valeurs};
         for (const Row& row : chercher(db, DOCUMENTS, parmi(types, siennes), LIMITE_DEFAUT))
             pieces.push_back(document(types, row));

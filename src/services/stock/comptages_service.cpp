@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/marques.h"
 #include "services/droits/acte.h"
 #include "services/postes/verrous.h"
 #include "services/societe/modules_optionnels.h"
@@ -47,7 +48,7 @@ void par_paquets(const std::set<std::string>& codes, Fonction&& fonction) {
     for (auto debut = codes.begin(); debut != codes.end();) {
         Params paquet;
         for (; debut != codes.end() && paquet.size() < PAR_REQUETE; ++debut) paquet.emplace_back(*debut);
-        fonction("(" + joindre(std::vector<std::string>(paquet.size(), "?"), ", ") + ")", paquet);
+        fonction("(" + marques(paquet.size()) + ")", paquet);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/acte_libre.h"
+#include "db/marques.h"
 #include "services/stock/lots_service.h"
 #include "services/stock/mouvements_service.h"
 
@@ -234,12 +235,11 @@ private:
     bool est_a_faire(const Ecriture& e) const {
         if (e.deplaces.empty()) return true;
         const double somme =
-            db_.fetch_scalar("SELECT SUM(stock_avant) FROM mouvements_stock WHERE id IN (" + marques(e.deplaces) + ")",
+            db_.fetch_scalar("SELECT SUM(stock_avant) FROM mouvements_stock WHERE id IN (" + marques(e.deplaces.size()) + ")",
                              e.deplaces)
                 .reel();
         return std::abs(somme - e.somme) < std::abs(e.decalage) / 2;
     }
-    static std::string marques(const Params& valeurs) { return joindre(std::vector<std::string>(valeurs.size(), "?"), ", "); }
 
     void lire_stocks() {
         for (const Row& s : db_.fetch_all("SELECT depot_code, quantite_reelle, prix_moyen_pondere FROM stocks"
@@ -426,7 +426,7 @@ private:
         e.sql +=
             "prix_moyen_avant = ?, prix_moyen_apres = ?, stock_avant = ROUND(stock_avant + CAST(? AS DECIMAL(18,6)), 6),"
             " stock_apres = ROUND(stock_apres + CAST(? AS DECIMAL(18,6)), 6) WHERE id IN (" +
-            marques(suite.mouvements) + ")";
+            marques(suite.mouvements.size()) + ")";
         for (const double valeur : {suite.cout, suite.cout, suite.decalage, suite.decalage}) e.valeurs.emplace_back(valeur);
         e.valeurs.insert(e.valeurs.end(), suite.mouvements.begin(), suite.mouvements.end());
         if (suite.decalage != 0) {

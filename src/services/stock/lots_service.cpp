@@ -331,9 +331,13 @@ void ramener_aux_siens(DatabaseWorker& db, std::vector<Row>& lots) {
     const auto permis = depots_autorises(db);
     if (!permis || lots.empty()) return;
     std::map<std::pair<std::string, std::string>, double> siens;
-    if (!permis->empty())
-        for (const Row& s : db.table("stocks_lots").where_in("depot_code", Params(permis->begin(), permis->end())).get())
-            siens[{s.texte("article_code"), s.texte("lot_numero")}] += s.reel("quantite");
+    if (!permis->empty()) {
+        std::set<std::string> articles;
+        for (const Row& lot : lots) articles.insert(lot.texte("article_code"));
+        for (const Row& s : db.find_in("stocks_lots", "article_code", Params(articles.begin(), articles.end())))
+            if (permis->contains(s.texte("depot_code")))
+                siens[{s.texte("article_code"), s.texte("lot_numero")}] += s.reel("quantite");
+    }
     for (Row& lot : lots) {
         const auto la = siens.find({lot.texte("article_code"), lot.texte("numero_lot")});
         const double quantite = la == siens.end() ? 0 : arrondi(la->second, 6);

@@ -48,14 +48,13 @@ bool demander_provenance(wxWindow* parent, std::vector<provenance::Source> sourc
 }
 
 bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void()>& ecrire) {
-    const auto oublier = [&] { std::erase_if(accord.provenances, [](const auto& p) { return p.second; }); };
     for (;;) try {
             ecrire();
             return true;
         } catch (const provenance::Question& e) {
             if (!demander_provenance(parent, e.sources, e.retour, accord)) return false;
         } catch (const RefusDocument& e) {
-            if (e.champs.contains("provenance")) oublier();  // another number may be typed
+            if (e.champs.contains("provenance")) accord.oublier_provenances();  // another number may be typed
             if (!e.peut_insister() || accord.malgre.contains(e.genre)) throw;
             const char* titre = e.genre == RefusDocument::DATE_A_VENIR        ? "Date à venir"
                                 : e.genre == RefusDocument::ALERTE_STOCK      ? "Avertissement de stock"
@@ -64,7 +63,7 @@ bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void(
                                                                               : "Crédit du client";
             if (ui::messageBox(e.what() + ("\n\n" + tr("Continuer quand même ?")), titre,
                                wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) != wxYES) {
-                if (e.genre == RefusDocument::RENDU_DE_TROP) oublier();  // it may be another invoice
+                if (e.genre == RefusDocument::RENDU_DE_TROP) accord.oublier_provenances();  // it may be another invoice
                 return false;
             }
             accord.malgre.insert(e.genre);

@@ -39,7 +39,7 @@ bool PieceDialog::ecrire(const std::function<void()>& acte, refus::Acte quoi, st
     try {
         const bool accorde = demander_accord(this, accord_, acte);
         accord_.malgre.erase(RefusDocument::ALERTE_STOCK);  // another article is another question
-        if (accorde) std::erase_if(accord_.provenances, [](const auto& p) { return p.second; });  // its lines say so now
+        if (accorde) accord_.oublier_provenances();         // its lines say so now
         if (!accorde) {
             article_change(bande_->article());  // another station took it
             return false;

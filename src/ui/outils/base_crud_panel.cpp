@@ -314,8 +314,7 @@ void BaseCrudPanel::dire_le_vide(const modeles::Recherche& recherche) {
 
 Row debut_de_fiche(const ModelDef& modele, const std::string& cherche) {
     if (cherche.empty()) return {};
-    constexpr std::size_t CODE_BARRES = 8;  // at least
-    const bool scanne = cherche.size() >= CODE_BARRES && cherche.find_first_not_of("0123456789") == cherche.npos;
+    const bool scanne = cherche.size() >= Rafale::CODE_BARRES && cherche.find_first_not_of("0123456789") == cherche.npos;
     if (scanne && modele.colonne("code_barre")) return {{"code_barre", cherche}};
     return scanne || modele.libelle == modele.code ? Row() : Row{{modele.libelle, cherche}};
 }
@@ -362,8 +361,7 @@ void BaseCrudPanel::set_sel(const Row* fiche) {
 }
 
 bool BaseCrudPanel::cherche_a_le_clavier() const {
-    const wxWindow* focus = FindFocus();
-    return focus && (focus == search_ || focus->GetParent() == search_);
+    return search_->IsDescendant(FindFocus());
 }
 
 /// A scan is looked for wherever the keyboard stands: its Enter would open the row that happens to be selected.

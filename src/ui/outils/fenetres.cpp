@@ -98,7 +98,6 @@ static void ecarter_les_scans(wxTopLevelWindow* fenetre) {
         Action rendre = {};
     };
     fenetre->Bind(wxEVT_CHAR_HOOK, [s = Scans{dynamic_cast<wxDialog*>(fenetre) != nullptr}](wxKeyEvent& e) mutable {
-        constexpr std::size_t CODE_BARRES = 8;
         wxWindow* ici = wxWindow::FindFocus();
         if (cherche(ici)) return e.Skip();
         auto* texte = dynamic_cast<wxTextCtrl*>(ici);
@@ -113,7 +112,7 @@ static void ecarter_les_scans(wxTopLevelWindow* fenetre) {
         const std::string lu = texte ? s.dans_un_texte.lu(*texte, e) : s.rafale.finir(e.GetTimestamp());
         const bool nombre = texte && texte->HasFlag(wxTE_RIGHT);  // they stand on the right everywhere
         const bool attendu = texte && (!s.dialogue || (!nombre && texte->HasFlag(wxTE_PASSWORD | wxTE_MULTILINE)));
-        if (lu.size() < CODE_BARRES || attendu) return e.Skip();
+        if (lu.size() < Rafale::CODE_BARRES || attendu) return e.Skip();
         if (nombre)
             s.dans_un_texte.effacer(*texte);
         else if (texte)

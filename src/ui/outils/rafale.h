@@ -15,6 +15,7 @@ public:
         long entre_touches, avant_entree;  // at most, in milliseconds
         std::size_t minimum;               // signs of the shortest text
     };
+    static constexpr std::size_t CODE_BARRES = 8;  // signs of the shortest one
     /// That of a scanner, or of another hand.
     Rafale() = default;
     explicit Rafale(Rythme rythme) : rythme_(rythme) {}

@@ -65,8 +65,11 @@ std::string texte(const TbListCtrl::Contenu& contenu, const std::vector<ColonneT
     return v.est_null() && en_gras(contenu, ligne) ? "" : affichage::valeur(v, c.donnee, c.vide);  // a total lacks nothing
 }
 
-void retenir(TbListCtrl::PlusLongues& longues, const std::string& cellule, Alignement alignement, bool gras) {
-    const auto nature = largeurs::nature(cellule, alignement);
+void retenir(TbListCtrl::PlusLongues& longues, const TbListCtrl::Contenu& contenu, const std::vector<ColonneTableau>& colonnes,
+             int ligne, int colonne) {
+    const std::string cellule = texte(contenu, colonnes, ligne, colonne);
+    const bool gras = en_gras(contenu, ligne);
+    const auto nature = largeurs::nature(cellule, colonnes[static_cast<std::size_t>(colonne)].alignement);
     if (nature == largeurs::Cellule::TEXTE && cellule.size() > longues.texte.size())
         longues.texte = cellule, longues.texte_gras = gras;
     // A total is as long as its largest part, and wider.
@@ -79,8 +82,7 @@ std::vector<TbListCtrl::PlusLongues> chercher_longues(const TbListCtrl::Contenu&
     std::vector<TbListCtrl::PlusLongues> longues(colonnes.size());
     for (int colonne = 0; colonne < std::ssize(colonnes); ++colonne)
         for (int ligne = 0; ligne < std::ssize(contenu.lignes); ++ligne)
-            retenir(longues[static_cast<std::size_t>(colonne)], texte(contenu, colonnes, ligne, colonne),
-                    colonnes[static_cast<std::size_t>(colonne)].alignement, en_gras(contenu, ligne));
+            retenir(longues[static_cast<std::size_t>(colonne)], contenu, colonnes, ligne, colonne);
     return longues;
 }
 
@@ -183,28 +185,10 @@ void TbListCtrl::ranger() {
     for (const int choisie : choisies) set_selected_row(choisie);
 }
 
-long TbListCtrl::InsertItem(long, std::string_view texte) {
-    contenu_.lignes.emplace_back();
-    ordre_.push_back(static_cast<int>(contenu_.lignes.size()) - 1);
-    const long place = static_cast<long>(ordre_.size()) - 1;
-    afficher(place + 1);
-    SetItem(place, 0, texte);
-    return place;
-}
-
-void TbListCtrl::SetItem(long ligne, int colonne, std::string_view texte) {
-    auto cellules = contenu_.lignes.at(ordre_.at(ligne));
-    if (colonne >= std::ssize(cellules)) cellules.resize(colonne + 1);
-    cellules[colonne] = texte;
-    remplacer_ligne(ordre_[ligne], std::move(cellules));
-    RefreshItem(ligne);
-}
-
 void TbListCtrl::remplacer_ligne(int ligne, Ligne cellules) {
     contenu_.lignes.at(static_cast<std::size_t>(ligne)) = std::move(cellules);
     for (int colonne = 0; colonne < std::ssize(contenu_.longues); ++colonne)
-        retenir(contenu_.longues[static_cast<std::size_t>(colonne)], texte(contenu_, colonnes(), ligne, colonne),
-                colonnes()[static_cast<std::size_t>(colonne)].alignement, en_gras(contenu_, ligne));
+        retenir(contenu_.longues[static_cast<std::size_t>(colonne)], contenu_, colonnes(), ligne, colonne);
     remesurer();
 }
 

@@ -51,9 +51,6 @@ public:
     /// New rows; the columns and the sort stay.
     void repopulate_rows(std::vector<Ligne> lignes, int pin_last = 0);
 
-    /// Row by row, after `populate` gave the columns.
-    long InsertItem(long position, std::string_view texte);
-    void SetItem(long ligne, int colonne, std::string_view texte);
     void DeleteAllItems() { repopulate_rows({}); }
 
     /// These columns share the free width; without any, the first one on screen takes it.

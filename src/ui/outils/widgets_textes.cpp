@@ -55,8 +55,9 @@ wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) 
     pliees.Wrap(const_cast<wxWindow*>(&fenetre), joindre_les_signes(texte, insecable), largeur > 0 ? largeur : -1);
     pliees.toutes.Replace(insecable, L" ");
     // A line goes the way of its text, not of its own first word.
-    if (std::ranges::any_of(en_points(en_utf8(texte)),
-                            [](char32_t c) { return sens_lecture::sens(c) == sens_lecture::DE_DROITE; }))
+    if (pliees.toutes.Contains(L"\n") && std::ranges::any_of(en_points(en_utf8(texte)), [](char32_t c) {
+            return sens_lecture::sens(c) == sens_lecture::DE_DROITE;
+        }))
         pliees.toutes.Replace(L"\n", L"\n\u200F");
     return largeur > 0 ? couper_les_longs(fenetre, pliees.toutes, largeur) : pliees.toutes;
 }

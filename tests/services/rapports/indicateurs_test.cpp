@@ -22,6 +22,12 @@ SUR_CHAQUE_MOTEUR(Indicateurs);
 
 }  // namespace
 
+static std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
+    std::vector<Mensuel> liste;
+    parcourir_articles_par_mois(db, filtre, [&](const Mensuel& article) { liste.push_back(article); });
+    return liste;
+}
+
 TEST_P(Indicateurs, les_ventes_par_article_famille_et_client_s_accordent) {
     vendre_de_tout();
     // 5 sold, 1 back; 5000 less 1000 and 400. The kit was sold, not the rice in it, and costs as much; the carton, twelve pieces.

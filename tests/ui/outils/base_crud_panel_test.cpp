@@ -4,7 +4,6 @@
 #include "base/processus.h"
 #include "base/textes.h"
 #include "db/acte_libre.h"
-#include "ui/outils/fenetre_pdf.h"
 #include "utils/langues.h"
 
 using namespace modele;
@@ -267,11 +266,7 @@ TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
     langues::definir_impression("en");
     std::string imprime;
     dans_la_modale([&](wxDialog& choix) {
-        dans_la_modale([&](wxDialog& apercu) {
-            const auto pdf = fichiers::en_texte(dynamic_cast<FenetrePdf&>(apercu).pdf());
-            imprime = processus::executer({"pdftotext", "-q", "-layout", pdf, "-"}).sortie;
-            apercu.EndModal(wxID_CANCEL);
-        });
+        lire_apercu(imprime);
         premier<ui::CheckListBox>(choix)->Check(0, false);
         presser(choix, "Imprimer");
     });

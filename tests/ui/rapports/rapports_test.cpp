@@ -3,14 +3,11 @@
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
 #include "base/dates.h"
-#include "base/fichiers.h"
-#include "base/processus.h"
 #include "db/query_builder.h"
 #include "modules/types_documents.h"
 #include "services/documents/documents_recus.h"
 #include "ui/navigation/ecrans.h"
 #include "ui/outils/capacites.h"
-#include "ui/outils/fenetre_pdf.h"
 #include "ui/outils/onglets.h"
 #include "ui/outils/tb_grid.h"
 #include "ui/outils/tb_list_ctrl.h"
@@ -47,11 +44,7 @@ protected:
     static std::string imprimer(wxWindow& ecran) {
         std::string imprime;
         dans_la_modale([&](wxDialog& choix) {
-            dans_la_modale([&](wxDialog& apercu) {
-                const auto pdf = fichiers::en_texte(dynamic_cast<FenetrePdf&>(apercu).pdf());
-                imprime = processus::executer({"pdftotext", "-q", "-layout", pdf, "-"}).sortie;
-                apercu.EndModal(wxID_CANCEL);
-            });
+            lire_apercu(imprime);
             presser(choix, "Générer le PDF");
         });
         premier<RapportPanel>(ecran)->on_print();
