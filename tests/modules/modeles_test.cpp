@@ -152,6 +152,9 @@ TEST_P(Modeles, une_page_de_recherche_est_le_debut_de_la_liste_entiere) {
     db.update("entetes_documents", {{"tiers_nom", "Menuiserie"}}, "numero = ?", {"FV-2022-1040"});
     db.delete_from("entetes_documents", "numero = ?", {"FV-2022-1003"});
 
+    Params mots;
+    EXPECT_EQ(db.passe_par_un_index(db.contient_expr("entetes_documents", {"tiers_nom"}, {"ecole"}, mots)), db.est_sqlite())
+        << "else its pages are right, and slow";
     const auto numeros = [&](const modeles::Recherche& recherche, const Page& page) {
         std::vector<std::string> lus;
         for (const Row& r : modeles::search(db, ENTETES_DOCUMENTS, recherche, page)) lus.push_back(r.texte("numero"));
