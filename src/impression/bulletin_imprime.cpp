@@ -43,7 +43,7 @@ BulletinImprime::Employe lire_employe(DatabaseWorker& db, const std::string& cod
     if (!noms.empty()) employe.nom = joindre(noms, " ");
     employe.poste = e->est_vide("poste") ? e->texte("poste_code") : e->texte("poste");
     employe.departement = e->est_vide("departement") ? e->texte("departement_code") : e->texte("departement");
-    employe.contrat = e->texte("type_contrat");
+    employe.contrat = tr_impression(e->texte("type_contrat"));
     employe.embauche = fmt_date(e->texte("date_embauche"));
     if (const auto embauche = Date::lire(e->texte("date_embauche")))
         employe.anciennete = anciennete(*embauche, Date::lire(fin).value_or(Date::aujourdhui()));

@@ -17,6 +17,7 @@
 #include "services/caisse/tickets_service.h"
 #include "services/donnees/donnees_demo.h"
 #include "services/droits/ressources.h"
+#include "services/parametres/langues_service.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/assistant/assistant_panel.h"
@@ -66,7 +67,10 @@ protected:
         const ActeLibre acte;  // whoever looks at it, the company is there
         dossier_ = std::getenv("PHOTOGRAPHIES");
         choisis_ = std::getenv("ECRANS") ? std::getenv("ECRANS") : "";
+        if (const char* langue = std::getenv("LANGUE_ECRAN")) langues::definir(langue);
         auto db = donnees_demo::creer_societe(dossier / "societe.db");
+        langues_service::proposer_impression(*db);
+        langues_service::nommer_le_depart(*db);
         ressources::synchroniser(*db);  // as the program does when it opens a base
         db->execute("PRAGMA synchronous = OFF");
         jeu_demo::inserer(*db, jeu_demo::GRAND);
@@ -74,7 +78,7 @@ protected:
         ecran::a_chaque_modale([this](wxDialog* fenetre) { visiter_modale(*fenetre); });
         sans_boites_du_systeme_.Register();
         fermer_les_menus();
-        if (const char* langue = std::getenv("LANGUE_ECRAN")) langues::definir(langue), langues::definir_impression(langue);
+        langues_service::appliquer_impression(db.get());
         accueil_ = new MainFrame(BaseRejointe(db.release()), prefs_);
         montrer(*accueil_);
     }

@@ -57,7 +57,9 @@ Tiers lire_tiers(DatabaseWorker& db, Sens sens, std::int64_t id) {
 }
 
 std::optional<Tiers> tiers_habituel(DatabaseWorker& db, Sens sens) {
-    const auto& noms = ANONYMES[sens == Sens::ACHAT];
+    std::vector<std::string> noms = ANONYMES[sens == Sens::ACHAT];
+    const std::string neuf = noms.front() + "¦base";  // as a new company names him in its own language
+    noms.insert(noms.end(), {tr(neuf), tr_impression(neuf)});
     std::string marques = "?";
     for (std::size_t i = 1; i < noms.size(); ++i) marques += ", ?";
     const auto connus = lire_parmi(db, sens, "est_actif = 1 AND " + par_nom(db, sens) + " IN (" + marques + ") ORDER BY id",

@@ -261,7 +261,7 @@ std::string libelle_mode(const Row& params) {
 }
 
 Informations server_info(const Row& params) {
-    Informations infos{{{tr("Mode"), libelle_mode(params)}}, {}};
+    Informations infos{{{tr("Mode¦connexion"), libelle_mode(params)}}, {}};
     try {
         DatabaseWorker db(Moteur::FIREBIRD, params);
         const Row base = db.fetch_one(

@@ -41,6 +41,40 @@ void proposer_impression(DatabaseWorker& db) {
         std::ignore = options.mettre("langue_impression", code).save_columns({"langue_impression"});
 }
 
+void nommer_le_depart(DatabaseWorker& db) {
+    if (!langues::est_traduite()) return;
+    constexpr std::pair<const char*, const char*> NOMS[] = {{"categories_comptables", "libelle"},
+                                                            {"categories_depenses", "libelle"},
+                                                            {"categories_tiers", "libelle"},
+                                                            {"clients", "raison_sociale"},
+                                                            {"conditions_reglement", "libelle"},
+                                                            {"departements", "libelle"},
+                                                            {"depots", "libelle"},
+                                                            {"fournisseurs", "raison_sociale"},
+                                                            {"modes_paiement", "libelle"},
+                                                            {"parametres_numerotation", "libelle"},
+                                                            {"plan_comptable", "libelle"},
+                                                            {"postes", "libelle"},
+                                                            {"profils", "libelle"},
+                                                            {"profils", "description"},
+                                                            {"roles", "libelle"},
+                                                            {"roles", "description"},
+                                                            {"rubriques_paie", "libelle"},
+                                                            {"tarifs", "libelle"},
+                                                            {"types_taxes", "libelle"},
+                                                            {"unites_mesure", "libelle"},
+                                                            {"unites_mesure", "libelle_court"},
+                                                            {"unites_mesure", "type_mesure"},
+                                                            {"utilisateurs", "nom"}};
+    db.bloc([&] {
+        for (const auto& [table, colonne] : NOMS)
+            for (const Row& ligne : db.fetch_all("SELECT id, " + std::string(colonne) + " FROM " + table)) {
+                const std::string francais = ligne.texte(colonne), cle = francais + "¦base", nom = tr(cle);
+                if (!francais.empty() && nom != francais) db.update(table, {{colonne, nom}}, "id = ?", {ligne["id"]});
+            }
+    });
+}
+
 std::vector<modeles::Choix> choix_impression() {
     std::vector<modeles::Choix> choix;
     for (const auto& code : langues::langues_impression()) choix.push_back({code, langues::libelle(code)});

@@ -11,6 +11,8 @@ std::string langue_impression(DatabaseWorker* db);
 std::string appliquer_impression(DatabaseWorker* db);
 /// Of a new base: who works in a language most likely prints in it.
 void proposer_impression(DatabaseWorker& db);
+/// Of a new base too: its units, accounts, payment methods… are named in the language of who creates it.
+void nommer_le_depart(DatabaseWorker& db);
 /// The languages that documents can be printed in.
 std::vector<modeles::Choix> choix_impression();
 

@@ -26,6 +26,7 @@
 #include "utils/langues.h"
 
 #include <wx/filedlg.h>
+#include <wx/intl.h>
 #include <wx/stdpaths.h>
 
 namespace fs = std::filesystem;
@@ -192,12 +193,18 @@ std::unique_ptr<DatabaseWorker> choisir_fichier(wxWindow* parent) {
 
 // Creating -----------------------------------------------------------------------------------------------------
 
+/// A new company speaks the language of who creates it.
+void parler_sa_langue(DatabaseWorker& db) {
+    langues_service::proposer_impression(db);
+    langues_service::nommer_le_depart(db);
+}
+
 std::unique_ptr<DatabaseWorker> creer_societe(const Connexion& connexion) {
     try {
         const wxBusyCursor occupe;
         auto db = creer_base(connexion);
         generateur_codes::proposer_les_codes(*db);
-        langues_service::proposer_impression(*db);
+        parler_sa_langue(*db);
         action("Base créée : %s", {connexion.params["database"]});
         return db;
     } catch (const std::exception& e) {
@@ -232,7 +239,9 @@ std::unique_ptr<DatabaseWorker> creer_fichier_test(wxWindow* parent) {
     const auto chemin = demander_emplacement(parent, "probar.vnl");
     if (!chemin) return {};
     const wxBusyCursor occupe;
-    return donnees_demo::creer_societe(*chemin);
+    auto db = donnees_demo::creer_societe(*chemin);
+    parler_sa_langue(*db);
+    return db;
 }
 
 std::unique_ptr<DatabaseWorker> creer_firebird(wxWindow* parent, const Row& prerempli = {}) {
@@ -260,7 +269,8 @@ enum Voie {
     SANS_BASE,
     CELLE_DE_L_AUTRE,
     METTRE_A_JOUR,
-    REVENIR
+    REVENIR,
+    LANGUE
 };
 
 /// FICHIER or FIREBIRD, what the station has now first; wxID_CANCEL for neither.
@@ -349,6 +359,14 @@ std::optional<SocieteConnue> societe_connue() {
         if (connue) return connue;
     }
     return societe_des_autres();
+}
+
+/// That of the computer, when the program speaks it and starts in another; empty otherwise.
+std::string langue_a_proposer() {
+    const std::string systeme = en_utf8(wxLocale::GetLanguageCanonicalName(wxLocale::GetSystemLanguage()));
+    const std::string code = langues::normaliser(systeme);
+    const bool parlee = systeme.starts_with(code) && (code == "fr" || !langues::charger_catalogue(code).empty());
+    return parlee && code != langues::langue() ? code : "";
 }
 
 /// What the start says: to somebody who opens the program for the first time, or whose base does not answer.
@@ -447,17 +465,24 @@ Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
     const auto installation = fs::exists(chemin_db_config()) ? std::nullopt : Installation::lire();
     const bool connue = !message.empty();
     const auto autre = connue ? std::nullopt : societe_connue();
-    const ChoixDialog::Def ordinaire = depart(connue, reessayer != nullptr, installation, autre);
     const std::string avant = connue ? retour::version() : "";
     while (true) {
-        ChoixDialog::Def def = perimee ? perimer(ordinaire) : ordinaire;
+        ChoixDialog::Def def = depart(connue, reessayer != nullptr, installation, autre);
+        if (perimee) def = perimer(std::move(def));
         def.echec = message;
+        const std::string langue = connue ? "" : langue_a_proposer();
+        if (!langue.empty())
+            def.liens.push_back({LANGUE, std::ranges::find(langues::toutes(), langue, &langues::Langue::code)->nom_natif, ""});
         if (!avant.empty()) def.liens.push_back({REVENIR, tr("Revenir à la version {version}", {{"version", avant}}), ""});
         const int voie = ChoixDialog(parent, def).demander();
         if (voie == wxID_CANCEL) return {};
         if (voie == SANS_BASE) return {.sans_base = true};
         try {
             std::unique_ptr<DatabaseWorker> db;
+            if (voie == LANGUE) {
+                langues::enregistrer(langues::definir(langue));
+                continue;
+            }
             if (voie == METTRE_A_JOUR || voie == REVENIR) {
                 if (voie == REVENIR ? revenir_en_arriere(parent, nullptr) : mettre_a_jour_ce_poste(parent)) {
                     demarrage::relancer_ensuite();

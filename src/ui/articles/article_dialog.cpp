@@ -64,7 +64,13 @@ const FicheDef FICHE_ARTICLE = {
             section("Paramètres de stock"),
             {"suivi_stock", sur(6), initial(1)},
             {"vendre_en_negatif", sur(6)},
-            {"methode_valorisation", sur(6), parmi({"CMUP", "FIFO", "LIFO", "PMP", "AUCUNE"}), initial("CMUP")},
+            {"methode_valorisation", sur(6),
+             parmi({{"CMUP", a_traduire("CMUP")},
+                    {"FIFO", "FIFO"},
+                    {"LIFO", "LIFO"},
+                    {"PMP", a_traduire("PMP¦méthode")},
+                    {"AUCUNE", a_traduire("AUCUNE¦méthode")}}),
+             initial("CMUP")},
             section("Unités de mesure"),
             {"unite_vente_code", sur(4)},
             {"unite_achat_code", sur(4)},
@@ -660,6 +666,7 @@ void ArticleDialog::dire_les_prix() {
 void ArticleDialog::dire_les_taxes() {
     const std::string attente = champ("non_soumis_taxes").valeur().vrai() ? "" : taxes_->en_attendant(famille());
     info_taxes_->SetLabelText(explication_taxes_ + (attente.empty() ? "" : " " + attente));
+    info_taxes_->GetParent()->Layout();  // it may have another line
 }
 
 bool ArticleDialog::confirmer_enregistrement(const Row&) {

@@ -26,7 +26,8 @@ static const FicheDef FICHE_FAMILLE = {
             {"libelle", sur(8), indice("Nom de la famille")},
             {"famille_parente_code", sur(12), aucun("(Aucune — famille racine)")},
             {"suivi_stock", sur(6), parmi({{1, "Oui"}, {Value(0), "Non"}}), initial(1)},
-            {"methode_valorisation", sur(6), parmi({"CMUP", "FIFO", "LIFO"}), initial("CMUP")},
+            {"methode_valorisation", sur(6), parmi({{"CMUP", a_traduire("CMUP")}, {"FIFO", "FIFO"}, {"LIFO", "LIFO"}}),
+             initial("CMUP")},
             {"vendre_en_negatif", sur(6)},
             {"disponible_pos", sur(6), initial(1),
              aide("Valeur reprise par chaque nouvel article de la famille. Après un changement, l'enregistrement propose de la "

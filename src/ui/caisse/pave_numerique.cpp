@@ -13,6 +13,11 @@ using ui::C;
 
 static constexpr int CHIFFRES_MAX = 12;
 
+/// The decimal sign as the language writes it; what is typed holds a comma everywhere.
+static std::string virgule() {
+    return tr("1,5").substr(1, 1);
+}
+
 PaveNumerique::PaveNumerique(wxWindow* parent, Options options) : Panel(parent), options_(std::move(options)) {
     SetLayoutDirection(wxLayout_LeftToRight);  // digits stand alike in every language
     auto* cadre = new ui::Panel(this);
@@ -30,7 +35,7 @@ PaveNumerique::PaveNumerique(wxWindow* parent, Options options) : Panel(parent),
             continue;
         }
         const std::string_view touche = t;
-        auto* bouton = new tactile::Bouton(this, touche, [this, touche] { frapper(touche); },
+        auto* bouton = new tactile::Bouton(this, touche == "," ? virgule() : touche, [this, touche] { frapper(touche); },
                                            {.genre = touche == "C" ? Genre::DANGER : Genre::SECONDAIRE,
                                             .taille = options_.touche,
                                             .police = ui::black(16),
@@ -101,9 +106,10 @@ bool PaveNumerique::Enable(bool actif) {
 }
 
 void PaveNumerique::montrer() {
-    const auto virgule = std::min(saisie_.texte.find(','), saisie_.texte.size());
-    const std::string entier = saisie_.texte.substr(0, virgule);
+    const auto fin = std::min(saisie_.texte.find(','), saisie_.texte.size());
+    const std::string entier = saisie_.texte.substr(0, fin);
     const std::string vide = IsThisEnabled() ? tr(options_.vide) : "—";  // a 0 would say what the drawer holds
-    ecran_->SetLabelText(saisie_.texte.empty() ? vide : milliers(entier, affichage::FINE) + saisie_.texte.substr(virgule));
+    ecran_->SetLabelText(
+        saisie_.texte.empty() ? vide : milliers(entier, affichage::FINE) + remplacer(saisie_.texte.substr(fin), ",", virgule()));
     if (options_.change) options_.change();
 }

@@ -30,7 +30,7 @@ static const FicheDef FICHE_RUBRIQUE = {
             {"valeur", sur(6)},
             {"ordre_affichage", sur(6)},
             {"", "aide", propre, sur(12)},
-            {"formule", sur(12), indice("ex. MIN(ASSIETTE_COTISABLE, 300000) * 0.028"),
+            {"formule", sur(12), indice(a_traduire("ex. MIN(ASSIETTE_COTISABLE, 300000) * 0.028")),
              [](ChampDef& c) { c.genre = ChampDef::TEXTE; }},
             section("Traitement"),
             {"est_imposable", sur(6), initial(1)},

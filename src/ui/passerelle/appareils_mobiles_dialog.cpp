@@ -75,7 +75,7 @@ void AppareilsMobilesDialog::page_telephones() {
     const Page page = this->page(liste_telephones_, {{"Téléphone", 170},
                                                      {"Statut", 150},
                                                      {"Utilisateur", 110},
-                                                     {"Mode", 95},
+                                                     {"Mode¦connexion", 95},
                                                      {"Dernier contact", 125},
                                                      {"Adresse IP", 115},
                                                      {"Caisse", 110}});

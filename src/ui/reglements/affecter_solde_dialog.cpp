@@ -74,7 +74,7 @@ void AffecterSoldeDialog::montrer_plan() {
     std::string detail;
     for (std::size_t i = 0; i < plan.size(); ++i) {
         total += plan[i].montant;
-        if (i < DETAILLEES) detail += (i ? "  ·  " : "") + plan[i].facture.numero + " : " + affichage::argent(plan[i].montant);
+        if (i < DETAILLEES) detail += (i ? "  ·  " : "") + tr_valeur(plan[i].facture.numero, affichage::argent(plan[i].montant));
     }
     if (plan.size() > DETAILLEES) detail += "  ·  … (+" + std::to_string(plan.size() - DETAILLEES) + ")";
     resume_->SetLabelText(

@@ -25,7 +25,7 @@ ReglagesEnvoiDialog::ReglagesEnvoiDialog(wxWindow* parent) : Dialog(parent, TITR
     const auto champ = [&](const char* libelle, const std::string& valeur, const char* indice = "") {
         return new FormField(corps, libelle, {.indice = indice, .defaut = valeur});
     };
-    hote_ = champ("Serveur d'envoi (SMTP)", r.hote, "smtp.exemple.com");
+    hote_ = champ("Serveur d'envoi (SMTP)", r.hote, a_traduire("smtp.exemple.com"));
     ui::Entrees securites;
     for (const Securite& s : SECURITES) securites.emplace_back(s.libelle);
     const auto securite = choice_field(corps, "Sécurité", securites);

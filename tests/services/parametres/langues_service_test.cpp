@@ -1,6 +1,7 @@
 #include "services/parametres/langues_service.h"
 
 #include "aide/societe_de_test.h"
+#include "services/documents/document_saisie_service.h"
 #include "utils/langues.h"
 
 #include <gmock/gmock.h>
@@ -53,4 +54,18 @@ TEST_P(Langues, chacun_travaille_dans_la_sienne) {
     EXPECT_FALSE(langues_service::appliquer_langues(&db, "admin")) << "already his";
     db.close();
     EXPECT_FALSE(langues_service::appliquer_langues(&db, "admin"));
+}
+
+TEST_P(Langues, une_societe_neuve_nomme_ses_listes_dans_celle_de_qui_la_cree) {
+    const auto nom = [&](const char* table, const char* code) {
+        return db.fetch_scalar("SELECT libelle FROM " + std::string(table) + " WHERE code = ?", {code}).texte();
+    };
+    langues_service::nommer_le_depart(db);
+    EXPECT_EQ(nom("unites_mesure", "BTE"), "Boîte");
+    langues::definir("en");
+    langues_service::nommer_le_depart(db);
+    EXPECT_EQ(nom("unites_mesure", "BTE") + ", " + nom("modes_paiement", "ESP") + ", " + nom("types_taxes", "TVA18"),
+              "Box, Cash, VAT");
+    EXPECT_EQ(document_saisie_service::tiers_habituel(db, Sens::VENTE)->nom, "Walk-in customers")
+        << "still proposed on an invoice";
 }
