@@ -90,7 +90,9 @@ TEST_P(Groupees, un_reglage_change_ailleurs_vaut_des_l_operation_suivante) {
     EXPECT_EQ(famille(), "F3");
     ailleurs->bloc([&] {
         changer(*ailleurs, "F4");
-        if (!db.est_sqlite()) EXPECT_EQ(famille(), "F3") << "pas encore écrit";
+        if (!db.est_sqlite()) {
+            EXPECT_EQ(famille(), "F3") << "pas encore écrit";
+        }
     });
     EXPECT_EQ(famille(), "F4");
     EXPECT_ANY_THROW(ici->bloc([&] {

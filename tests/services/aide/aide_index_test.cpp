@@ -86,8 +86,9 @@ TEST(ManuelTraduit, se_lit_dans_la_langue_de_l_ecran) {
         chaque(gras, [&](const std::string& francais) {
             if (std::regex_match(francais, touche)) return;
             const std::string coeur(langues::coeur(remplacer(francais, "&amp;", "&")).coeur);
-            if (catalogue.value(coeur, "") != coeur)
+            if (catalogue.value(coeur, "") != coeur) {
                 EXPECT_EQ(toutes.find("<b>" + francais + "</b>"), toutes.npos) << langue << " : " << francais;
+            }
         });
     }
     EXPECT_THAT(page_aide::html("facture-vente"), testing::HasSubstr("Fazer uma factura"));

@@ -96,7 +96,9 @@ TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) 
     for (const char* ecran : {"rapports_ventes", "rapports_clients"})
         for (const rapports::Rapport* rapport : rapports::pages(db, ecran))
             for (const FigureTableau& figure : rapport->lire(db, {.periode = {"2026-03-01", "2026-03-31"}}).tableau.figures)
-                if (figure.libelle == tr("CA HT total")) EXPECT_EQ(figure.valeur.reel(), total) << rapport->id;
+                if (figure.libelle == tr("CA HT total")) {
+                    EXPECT_EQ(figure.valeur.reel(), total) << rapport->id;
+                }
 }
 
 TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {

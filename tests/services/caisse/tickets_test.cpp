@@ -553,7 +553,9 @@ TEST_P(Tickets, le_journal_compte_une_annulation_a_son_jour) {
 
     sessions_caisse::cloturer(db, session, {.especes = 1400});
     for (const auto& o : journal_pos::lire(db, {.caisse_id = caisse}).operations)
-        if (o.genre == journal_pos::Genre::FERMETURE) EXPECT_FALSE(o.solde) << "what was counted at the close";
+        if (o.genre == journal_pos::Genre::FERMETURE) {
+            EXPECT_FALSE(o.solde) << "what was counted at the close";
+        }
 
     ouvrir(1000);  // 400 are gone in the morning
     const auto operations_du_matin = journal_pos::lire(db, {.caisse_id = caisse}).operations;

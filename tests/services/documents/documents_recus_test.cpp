@@ -184,7 +184,9 @@ TEST_P(DocumentsRecus, un_jour_a_venir_se_confirme) {
         piece.accord.malgre.insert(RefusDocument::DATE_A_VENIR);
         const auto ecrite = documents_recus::enregistrer(db, piece).document.entete;
         EXPECT_EQ(ecrite.texte("date_document").substr(0, 10), dans(30));
-        if (numero.empty()) EXPECT_THAT(ecrite.texte("numero"), testing::EndsWith("000002")) << "a refusal spends no number";
+        if (numero.empty()) {
+            EXPECT_THAT(ecrite.texte("numero"), testing::EndsWith("000002")) << "a refusal spends no number";
+        }
     }
 }
 

@@ -104,7 +104,9 @@ TEST_F(ChoixBase, une_sauvegarde_se_remet_en_place_sous_le_nom_de_sa_societe) {
         const auto db = choix_base::ouvrir_fichier(nullptr, sauvegarde);
         EXPECT_THAT(question, testing::AllOf(HasSubstr("« Chez Awa »"), HasSubstr("14/03/2027")));
         ASSERT_EQ(db != nullptr, reponse == wxYES);
-        if (db) EXPECT_EQ(db->conn_params().texte("database"), user_data_path("data/Chez-Awa.vnl"));
+        if (db) {
+            EXPECT_EQ(db->conn_params().texte("database"), user_data_path("data/Chez-Awa.vnl"));
+        }
     }
     EXPECT_FALSE(copie_base::est_au_travail(sauvegarde));
 

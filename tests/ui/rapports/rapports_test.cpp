@@ -123,9 +123,10 @@ TEST_F(EcransDeRapports, ce_que_nomme_une_ligne_s_ouvre) {
     for (const char* ecran : {"rapports_ventes", "rapports_achats", "rapports_finances", "journaux", "grands_livres"})
         for (const auto* rapport : rapports::pages(db, ecran))
             for (const auto& cible : rapport->lire(db, {.periode = rapports::periode_par_defaut()}).cibles)
-                if (!cible.ecran.empty() && vus.insert(cible.ecran).second)
+                if (!cible.ecran.empty() && vus.insert(cible.ecran).second) {
                     EXPECT_TRUE(types_documents::est_commercial(cible.ecran) || ecrans::fiche(cible.ecran))
                         << rapport->id << " : " << cible.ecran;
+                }
     EXPECT_THAT(vus, testing::IsSupersetOf({"stock", "depenses", "paie", "FACTURE_VENTE"}));
 }
 
