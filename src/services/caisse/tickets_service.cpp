@@ -267,9 +267,14 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
         prete.facture = factures_tickets::preparer(db, prete.client_code, parts);
     }
     prete.numero = numerotation::suivant(db, "TICKET_POS");
-    Ticket ticket = ecrire(db, prete);
-    action("Vente au comptoir %s : %s", {prete.numero, nombre_en_texte(prete.total(), 2)});
-    return ticket;
+    try {
+        Ticket ticket = ecrire(db, prete);
+        action("Vente au comptoir %s : %s", {prete.numero, nombre_en_texte(prete.total(), 2)});
+        return ticket;
+    } catch (const ErreurBase& e) {
+        if (e.genre == ErreurBase::INCERTAINE) throw VenteIncertaine(e, prete.numero);
+        throw;
+    }
 }
 
 void verifier(DatabaseWorker& db, std::int64_t session_id, std::string_view client_code,

@@ -46,6 +46,13 @@ struct Vente {
     /// What the client was told to pay: another total, as a price has just changed, is refused.
     std::optional<double> annonce = {};
 };
+/// The answer to a sale was lost, and the server can't be asked: it may stand under this number.
+class VenteIncertaine : public ErreurBase {
+public:
+    VenteIncertaine(const ErreurBase& e, const std::string& numero) : ErreurBase(e), numero(numero) {}
+    const std::string numero;
+};
+/// Throws a VenteIncertaine, too.
 Ticket encaisser(DatabaseWorker& db, const Vente& vente);
 /// Refuses what could not be sold now whatever is paid, so that nobody takes money for it.
 void verifier(DatabaseWorker& db, std::int64_t session_id, std::string_view client_code,

@@ -2,7 +2,7 @@
 
 #include "base/fichiers.h"
 #include "config/chemins.h"
-#include "modules/devise.h"
+#include "services/caisse/tickets_service.h"
 #include "utils/fils.h"
 #include "utils/journal.h"
 
@@ -25,14 +25,9 @@ static std::int64_t dernier_ticket(DatabaseWorker& db, const Row& session) {
     return db.fetch_scalar("SELECT MAX(id) FROM tickets_pos WHERE session_caisse_id = ?", {session["id"]}).entier();
 }
 
-/// The first ticket of this total after another one.
-static std::optional<Row> vendue_depuis(DatabaseWorker& db, std::int64_t session_id, std::int64_t dernier, double total) {
-    const Devise devise(db);
-    for (Row& ticket :
-         db.fetch_all("SELECT id, numero, total_ttc FROM tickets_pos WHERE session_caisse_id = ? AND id > ? ORDER BY id",
-                      {session_id, dernier}))
-        if (devise.egal(ticket.reel("total_ttc"), total)) return std::move(ticket);
-    return {};
+static std::optional<Row> vendue_sous(DatabaseWorker& db, const std::string& numero) {
+    return db.fetch_one("SELECT id, numero, total_ttc FROM tickets_pos WHERE numero = ? AND statut <> ?",
+                        {numero, tickets_service::ANNULE});
 }
 
 VenteEnCours::VenteEnCours(DatabaseWorker& db, const Row& session)
@@ -59,23 +54,23 @@ std::optional<tickets_attente::Rappel> VenteEnCours::interrompue(DatabaseWorker&
 
 std::optional<Row> VenteEnCours::vendue_avant_l_arret(DatabaseWorker& db, const Value& caisse_id) {
     const json lu = json::parse(ecrit_, nullptr, false);
-    if (!lu.is_object() || !lu.contains("douteuse")) return {};
+    if (!lu.is_object() || !lu.contains("douteuse") || !lu["douteuse"].is_string()) return {};
     for (const Row& session : db.fetch_all(
              "SELECT id, numero, date_ouverture FROM sessions_caisse WHERE caisse_id = ? ORDER BY id DESC", {caisse_id}, {2, {}}))
         if (lu.value("session", "") == nom(session)) {
-            auto vendue = vendue_depuis(db, session.entier("id"), lu.value("dernier", std::int64_t()), lu.value("douteuse", 0.0));
+            auto vendue = vendue_sous(db, lu["douteuse"]);
             if (vendue) garder({}, {});
             return vendue;
         }
     return {};
 }
 
-void VenteEnCours::garder(const Panier& panier, const std::string& client_code, std::optional<double> douteuse) {
+void VenteEnCours::garder(const Panier& panier, const std::string& client_code, const std::string& douteuse) {
     std::string contenu;
     if (!panier.empty()) {
         json vente = {
             {"session", session_}, {"dernier", dernier_}, {"client", client_code}, {"panier", tickets_attente::ecrire(panier)}};
-        if (douteuse) vente["douteuse"] = *douteuse;
+        if (!douteuse.empty()) vente["douteuse"] = douteuse;
         contenu = vente.dump(-1, ' ', true, json::error_handler_t::replace);
     }
     if (contenu == ecrit_) return;
@@ -92,8 +87,8 @@ void VenteEnCours::vendue(std::int64_t ticket_id) {
     garder({}, {});
 }
 
-std::optional<Row> VenteEnCours::retrouver(DatabaseWorker& db, std::int64_t session_id, double total) {
-    auto ticket = vendue_depuis(db, session_id, dernier_, total);
+std::optional<Row> VenteEnCours::retrouver(DatabaseWorker& db, const std::string& numero) {
+    auto ticket = vendue_sous(db, numero);
     if (ticket) vendue(ticket->entier("id"));
     return ticket;
 }

@@ -18,14 +18,14 @@ public:
     std::optional<tickets_attente::Rappel> interrompue(DatabaseWorker& db, const Value& caisse_id) const;
     /// The ticket that it was selling then, if the answer was lost and the sale stands. It is told once.
     std::optional<Row> vendue_avant_l_arret(DatabaseWorker& db, const Value& caisse_id);
-    /// Written by a thread, so that no scan waits for the disk. An empty one is forgotten. `douteuse`: what a sale of this cart
-    /// came to that may stand.
-    void garder(const Panier& panier, const std::string& client_code, std::optional<double> douteuse = {});
+    /// Written by a thread, so that no scan waits for the disk. An empty one is forgotten. `douteuse`: the number of a ticket
+    /// that may stand, as its answer was lost.
+    void garder(const Panier& panier, const std::string& client_code, const std::string& douteuse = {});
     /// The cart was sold.
     void vendue(std::int64_t ticket_id);
-    /// The ticket of a sale of this total whose answer was lost; nothing when the server never had it. It is the last one sold
-    /// from now on.
-    std::optional<Row> retrouver(DatabaseWorker& db, std::int64_t session_id, double total);
+    /// The ticket of a sale whose answer was lost; nothing when the server never had it, or when the desk has cancelled it since.
+    /// It is the last one sold from now on.
+    std::optional<Row> retrouver(DatabaseWorker& db, const std::string& numero);
 
 private:
     void ecrire(std::stop_token fin);

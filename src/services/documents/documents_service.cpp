@@ -352,6 +352,8 @@ bool garder_ce_qui_est_passe(DatabaseWorker& db, const Row& commande, const std:
     }
     std::vector<std::string> constat;  // it only says what has happened
     gardee.enregistrer({.constat = &constat});
+    // Whoever takes back what was delivered makes nothing wait for it again.
+    db.update("entetes_documents", {{"impact_stock_reserve_ou_commande", 0}}, "id = ?", {commande["id"]});
     return true;
 }
 

@@ -6,6 +6,8 @@
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
 #include "modules/types_documents.h"
+#include "services/documents/refus_document.h"
+#include "utils/langues.h"
 
 namespace termes_document {
 
@@ -22,6 +24,12 @@ Row fiche(DatabaseWorker& db, std::string_view type_document, const Value& tiers
 
 Row coordonnees(DatabaseWorker& db, std::string_view type_document, const Value& tiers_id) {
     const Row tiers = fiche(db, type_document, tiers_id);
+    if (tiers.empty())
+        throw RefusDocument(RefusDocument::INTROUVABLE,
+                            types_documents::est_vente(type_document)
+                                ? tr("Ce client n'existe plus : il a été supprimé entre-temps.")
+                                : tr("Ce fournisseur n'existe plus : il a été supprimé entre-temps."),
+                            {{"tiers_id", "inconnu"}});
     std::vector<std::string> adresse;
     for (const char* partie : {"adresse_ligne1", "adresse_ligne2", "ville"})
         if (const std::string texte(rogner(tiers.texte(partie))); !texte.empty()) adresse.push_back(texte);

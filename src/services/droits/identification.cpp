@@ -110,22 +110,29 @@ void confirmer(DatabaseWorker& db, std::string_view login, std::string_view mot_
     db.update("utilisateurs", {{"tentatives_echec", 0}, {"est_bloque", 0}}, "id = ?", {utilisateur["id"]});
 }
 
-/// Whoever came in while it was ahead is told once; a day before this program existed, each time.
-static std::string douter_de_l_horloge(std::string_view derniere_connexion) {
+/// Whoever came in while it was ahead is told once; a day before this program existed, or another than that of the server, each
+/// time.
+static std::string douter_de_l_horloge(DatabaseWorker& db, std::string_view derniere_connexion) {
+    constexpr std::chrono::hours FUSEAUX{18};  // stations and their server may count in two time zones
     const Date jour = Date::aujourdhui();
     const auto derniere = Date::lire(derniere_connexion);
+    const std::string au_serveur = db.maintenant_serveur();
+    const auto ici = lire_instant(maintenant()), la_bas = lire_instant(au_serveur);
     const bool recule = derniere && *derniere - jour > 1;
-    if (!recule && jour.texte() >= PREMIER_JOUR) return {};
+    const bool decale = ici && la_bas && std::chrono::abs(*ici - *la_bas) > FUSEAUX;
+    if (!recule && !decale && jour.texte() >= PREMIER_JOUR) return {};
     return tr("Cet ordinateur indique le {jour}.", {{"jour", fmt_date(jour.texte())}}) +
-           (recule ? " " + tr("Vous vous êtes déjà connecté le {jour}.", {{"jour", fmt_date(derniere->texte())}}) : "") + "\n\n" +
-           tr("Vérifiez sa date avant de continuer : vos ventes seraient rangées au mauvais jour.");
+           (decale   ? " " + tr("Le serveur indique le {jour}.", {{"jour", fmt_date(au_serveur.substr(0, 10))}})
+            : recule ? " " + tr("Vous vous êtes déjà connecté le {jour}.", {{"jour", fmt_date(derniere->texte())}})
+                     : "") +
+           "\n\n" + tr("Vérifiez sa date avant de continuer : vos ventes seraient rangées au mauvais jour.");
 }
 
 Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe, Echecs echecs) {
     const ActeLibre acte;
     Entree entree = reconnaitre(db, login, mot_de_passe, echecs);
     Row& utilisateur = entree.utilisateur;
-    entree.horloge = douter_de_l_horloge(utilisateur.texte("date_derniere_connexion"));
+    entree.horloge = douter_de_l_horloge(db, utilisateur.texte("date_derniere_connexion"));
     Row entre = {{"tentatives_echec", 0}, {"est_bloque", 0}, {"date_derniere_connexion", maintenant()}};
     if (password_needs_rehash(utilisateur.texte("mot_de_passe_hash")))
         entre.mettre("mot_de_passe_hash", hash_password(mot_de_passe));

@@ -264,7 +264,7 @@ void PointDeVenteFrame::essayer(const std::function<void()>& acte) {
 
 void PointDeVenteFrame::montrer(int choisie) {
     volet_->montrer(ticket_, choisie);
-    vente_.garder(ticket_.panier(), ticket_.client_code(), douteuse_);
+    vente_.garder(ticket_.panier(), ticket_.client_code(), douteuse_.numero);
 }
 
 void PointDeVenteFrame::scanner(const std::string& texte) {
@@ -448,7 +448,7 @@ void PointDeVenteFrame::reprendre_interrompue(const tickets_attente::Rappel& ven
 
 void PointDeVenteFrame::nouveau_ticket() {
     ticket_.recommencer();
-    ecartee_ = douteuse_.has_value();
+    douteuse_.ecartee = !douteuse_.numero.empty();
     montrer(-1);
     jour_ = aujourdhui();
     catalogue_->recherche()->mettre("");  // what was looked for in vain would leave the next client without articles
@@ -552,12 +552,17 @@ void PointDeVenteFrame::actualiser() {
 
 /// The cashier may not have looked whether the sale of before the cut stands: nobody pays it twice.
 bool PointDeVenteFrame::deja_encaissee() {
-    if (!douteuse_) return false;
-    const double montant = *douteuse_;
-    const auto vendue = vente_.retrouver(db_, session_id_, montant);
-    douteuse_.reset();
-    if (!vendue) return false;
-    const bool ecartee = std::exchange(ecartee_, false), la_meme = !ecartee && montant == total();
+    if (douteuse_.numero.empty()) return false;
+    const auto vendue = vente_.retrouver(db_, douteuse_.numero);
+    const auto [numero, montant, ecartee] = std::exchange(douteuse_, {});
+    if (!vendue) {
+        if (ecartee)
+            tactile::dire(this, TITRE,
+                          tr("La vente de {total} d'avant la coupure n'est pas enregistrée : refaites-la.",
+                             {{"total", montants_.avec_devise(montant)}}));
+        return false;
+    }
+    const bool la_meme = !ecartee && montant == total();
     dire_enregistree(*vendue, la_meme || ecartee ? "" : "\n\n" + tr("Retirez ses articles de ce ticket avant de l'encaisser."));
     if (la_meme) nouveau_ticket();
     return !ecartee;
@@ -578,7 +583,8 @@ void PointDeVenteFrame::encaisser() {
         actualiser();
         tickets_service::verifier(db_, session_id_, ticket_.client_code(), ticket_.lignes());
         EncaissementDialog encaissement(this, db_, total(), montants_);
-        if (encaissement.ShowModal() == wxID_OK) paiements = encaissement.paiements();
+        // The desk may have closed the session while the client was paying.
+        if (encaissement.ShowModal() == wxID_OK && reprendre_session()) paiements = encaissement.paiements();
     });
     if (!paiements) return;
     Ticket vendu;
@@ -599,11 +605,10 @@ void PointDeVenteFrame::encaisser() {
         return;
     } catch (const std::exception& e) {
         LOG.exception(Journal::ERREUR, "Encaissement impossible");
-        const auto* base = dynamic_cast<const ErreurBase*>(&e);
-        const bool peut_etre_vendu = base && base->genre == ErreurBase::INCERTAINE;
+        const auto* peut_etre_vendu = dynamic_cast<const tickets_service::VenteIncertaine*>(&e);
         if (peut_etre_vendu) {
-            douteuse_ = total();
-            vente_.garder(ticket_.panier(), ticket_.client_code(), douteuse_);
+            douteuse_ = {peut_etre_vendu->numero, total()};
+            vente_.garder(ticket_.panier(), ticket_.client_code(), douteuse_.numero);
         }
         tactile::dire(this, TITRE,
                       (peut_etre_vendu ? "" : tr("La vente n'a pas pu être enregistrée :") + "\n") + refus::raison(e));
@@ -691,16 +696,16 @@ void PointDeVenteFrame::quitter() {
 
 void PointDeVenteFrame::fermer(wxCloseEvent& e) {
     const std::string question =
-        douteuse_
+        !douteuse_.numero.empty()
             ? tr("La vente de {total} est peut-être enregistrée : le point de vente vous le dira à la réouverture.\n\nQuitter ?",
-                 {{"total", montants_.avec_devise(*douteuse_)}})
+                 {{"total", montants_.avec_devise(douteuse_.total)}})
             : tr("Un ticket est en cours : il sera abandonné. Quitter le point de vente ?") + "\n" +
                   tr("(Mettez-le en attente pour le retrouver à la réouverture.)");
     if (!ticket_.vide() && e.CanVeto() && !tactile::demander(this, TITRE, question)) {
         e.Veto();
         return;
     }
-    if (e.CanVeto() && !douteuse_) vente_.garder({}, {});  // it was given up
+    if (e.CanVeto() && douteuse_.numero.empty()) vente_.garder({}, {});  // it was given up
     horloge_.Stop();
     catalogue_->arreter();  // the base may go before this window
     Hide();

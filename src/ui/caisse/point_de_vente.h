@@ -103,9 +103,12 @@ private:
     std::set<std::string> a_verifier_;  // articles whose stock is being read
     ui::Lecture stock_, veille_, comptage_;
     bool en_attente_du_serveur_ = false;
-    std::optional<double> douteuse_;  // what came to a sale that may stand: its answer was lost
-    bool ecartee_ = false;            // its cart has left the screen
-    wxTimer horloge_, reprise_;       // the second one runs while scans wait for the server
+    struct {
+        std::string numero;  // of the ticket; empty without a doubt
+        double total = 0;
+        bool ecartee = false;    // its cart has left the screen
+    } douteuse_;                 // a sale that may stand: its answer was lost
+    wxTimer horloge_, reprise_;  // the second one runs while scans wait for the server
 };
 
 namespace point_de_vente {

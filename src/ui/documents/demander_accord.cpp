@@ -67,5 +67,8 @@ bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void(
                 return false;
             }
             accord.malgre.insert(e.genre);
+        } catch (const ErreurMetier&) {  // as of a ticket that was cancelled meanwhile: he chooses again
+            accord.oublier_provenances();
+            throw;
         }
 }

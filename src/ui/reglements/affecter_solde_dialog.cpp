@@ -1,11 +1,13 @@
 #include "ui/reglements/affecter_solde_dialog.h"
 
 #include "base/nombres.h"
+#include "db/query_builder.h"
 #include "modules/reglements_model.h"
 #include "services/reglements/reglements_service.h"
 #include "ui/outils/ecran.h"
 #include "ui/reglements/liste_factures.h"
 #include "utils/affichage.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -16,20 +18,11 @@ using ui::C;
 AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, const Row& reglement)
     : Dialog(parent, tr("Affecter le solde — {numero}", {{"numero", reglement["numero"]}})),
       db_(db),
-      reglement_(reglement),
-      solde_(a_affecter(db, reglement)) {
+      reglement_(reglement) {
     aide_ = "encaissements";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
-    const std::string tiers = reglement.est_vide("tiers_nom") ? tr("(sans tiers)") : reglement.texte("tiers_nom");
-    auto* information =
-        new ui::StaticText(corps,
-                           tr("{tiers}  ·  Montant {montant}  ·  Déjà affecté {affecte}  ·  Solde à affecter {solde}",
-                              {{"tiers", tiers},
-                               {"montant", affichage::argent(reglement.reel("montant"))},
-                               {"affecte", affichage::argent(reglement.reel("montant_applique"))},
-                               {"solde", affichage::argent(solde_)}}),
-                           ui::bold(10), C::TEXT, wxST_ELLIPSIZE_MIDDLE);
+    information_ = new ui::StaticText(corps, "", ui::bold(10), C::TEXT, wxST_ELLIPSIZE_MIDDLE);
     auto* conseil = new ui::StaticText(corps,
                                        "Cochez les pièces à régler. Le solde est réparti de la plus ancienne à la plus récente ; "
                                        "le reliquat éventuel reste disponible.",
@@ -39,7 +32,7 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
     resume_ = new ui::StaticText(corps, "", ui::font(10), C::TEXT);
     resume_->SetMinSize(FromDIP(wxSize(-1, 40)));  // two lines
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(information, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
+    pile->Add(information_, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(conseil, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(factures_, 1, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(resume_, 0, wxEXPAND);
@@ -49,16 +42,27 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
              {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}), affecter_});
     ecran::dimensionner(this, FromDIP(wxSize(760, 520)), {700, 460});
 
-    factures_->mettre(
-        factures_non_soldees(db, reglements_model::famille_tiers(reglement.texte("type_reglement"), reglement.texte("sens")),
-                             reglement.entier("tiers_id")));
-    const auto plus_anciennes = std::ssize(repartir_fifo(solde_, factures_->factures()));
-    for (long i = 0; i < plus_anciennes; ++i) factures_->CheckItem(i, true);
-    montrer_plan();
+    lire();
     if (affecter_->IsEnabled())
         affecter_->SetFocus();
     else
         factures_->SetFocus();
+}
+
+void AffecterSoldeDialog::lire() {
+    solde_ = a_affecter(db_, reglement_);
+    const std::string tiers = reglement_.est_vide("tiers_nom") ? tr("(sans tiers)") : reglement_.texte("tiers_nom");
+    information_->SetLabelText(tr("{tiers}  ·  Montant {montant}  ·  Déjà affecté {affecte}  ·  Solde à affecter {solde}",
+                                  {{"tiers", tiers},
+                                   {"montant", affichage::argent(reglement_.reel("montant"))},
+                                   {"affecte", affichage::argent(reglement_.reel("montant_applique"))},
+                                   {"solde", affichage::argent(solde_)}}));
+    factures_->mettre(
+        factures_non_soldees(db_, reglements_model::famille_tiers(reglement_.texte("type_reglement"), reglement_.texte("sens")),
+                             reglement_.entier("tiers_id")));
+    const auto plus_anciennes = std::ssize(repartir_fifo(solde_, factures_->factures()));
+    for (long i = 0; i < plus_anciennes; ++i) factures_->CheckItem(i, true);
+    montrer_plan();
 }
 
 void AffecterSoldeDialog::montrer_plan() {
@@ -89,6 +93,11 @@ void AffecterSoldeDialog::affecter() {
                                      reglement_.texte("date_reglement").substr(0, 10));
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
+        // Another station may have shared it out meanwhile: he sees what is left.
+        sans_echec("ui.reglements.affecter_solde", [this] {
+            reglement_.mettre(db_.table("reglements").where("numero", "=", reglement_["numero"]).first().value_or(Row()));
+            lire();
+        });
         resume_->SetForegroundColour(C::RED);
         resume_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));
     }

@@ -12,12 +12,14 @@ public:
     AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, const Row& reglement);
 
 private:
+    void lire();
     void montrer_plan();
     void affecter();
 
     DatabaseWorker& db_;
-    const Row reglement_;
-    const double solde_;
+    Row reglement_;
+    double solde_ = 0;
+    ui::StaticText* information_;
     ListeFactures* factures_;
     ui::StaticText* resume_;
     ui::Button* affecter_;

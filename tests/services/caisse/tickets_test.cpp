@@ -243,18 +243,23 @@ TEST_P(Tickets, une_vente_dont_la_reponse_s_est_perdue_se_retrouve_une_fois) {
     ouvrir();
     vendre({{"SEL", 2}});
     VenteEnCours vente(db, *db.fetch_one("SELECT * FROM sessions_caisse WHERE id = ?", {session}));
-    EXPECT_FALSE(vente.retrouver(db, session, 236)) << "it was known before";
     const Ticket perdu = vendre({{"SEL", 2}});
-    EXPECT_FALSE(vente.retrouver(db, session, 118));
-    const auto retrouve = vente.retrouver(db, session, 236);
+    vendre({{"SEL", 2}});  // by another till of this session
+    const auto retrouve = vente.retrouver(db, perdu.numero());
     ASSERT_TRUE(retrouve);
-    EXPECT_EQ(retrouve->texte("numero"), perdu.entete.texte("numero"));
-    EXPECT_FALSE(vente.retrouver(db, session, 236));
+    EXPECT_EQ(retrouve->texte("numero"), perdu.numero());
+    EXPECT_FALSE(vente.retrouver(db, "TIC-PERDU"));
+    annuler(db, perdu.id(), "Le client est revenu");
+    EXPECT_FALSE(vente.retrouver(db, perdu.numero())) << "it sold nothing";
 
     // The cashier closes the till, and comes back.
     const Row ouverte = *db.fetch_one("SELECT * FROM sessions_caisse WHERE id = ?", {session});
-    VenteEnCours(db, ouverte).garder({{"SEL", 3}}, "", 354);
-    const Ticket vendu = vendre({{"SEL", 3}});
+    Ticket vendu;
+    {
+        VenteEnCours avant(db, ouverte);
+        vendu = vendre({{"SEL", 3}});
+        avant.garder({{"SEL", 3}}, "", vendu.numero());
+    }
     VenteEnCours apres(db, ouverte);
     EXPECT_FALSE(apres.interrompue(db, ouverte["caisse_id"]));
     const auto dite = apres.vendue_avant_l_arret(db, ouverte["caisse_id"]);

@@ -420,6 +420,17 @@ TEST_P(Saisie, une_piece_payee_ou_tenue_ailleurs_ne_recoit_plus_de_ligne) {
     EXPECT_EQ(stock("RIZ"), 5);
 }
 
+TEST_P(Saisie, une_piece_ne_se_fait_pas_pour_un_client_supprime_entre_temps) {
+    const Value parti = db.insert("clients", {{"code", "PARTI"}, {"raison_sociale", "Parti"}});
+    DocumentEnCours facture(db, "FACTURE_VENTE");
+    facture.mettre({{"tiers_id", parti}, {"tiers_nom", "Parti"}});
+    db.delete_from("clients", "code = 'PARTI'");
+    EXPECT_THROW(facture.enregistrer(), RefusDocument);
+    ouvrir("FACTURE_VENTE");
+    piece->mettre({{"tiers_id", parti}, {"tiers_nom", "Parti"}});
+    EXPECT_THROW(piece->enregistrer(), RefusDocument);
+}
+
 TEST_P(Saisie, une_piece_nouvelle_entre_dans_son_projet_tant_qu_il_est_ouvert) {
     db.insert("projets", {{"code", "P1"}, {"libelle", "Ouvert"}});
     db.insert("projets", {{"code", "P2"}, {"libelle", "Clos"}, {"cloture", 1}});

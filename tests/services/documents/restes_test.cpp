@@ -286,7 +286,7 @@ TEST_P(Restes, une_commande_qui_s_arrete_garde_ce_qui_est_livre) {
         const std::string commande = enregistrer(
             "BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 6}}, {{"article_code", "SEL"}, {"quantite", 2}}});
         const Row quatre = {{"article_code", "RIZ"}, {"quantite", 4}};
-        saisir("BON_LIVRAISON_CLI", {quatre}, {{commande, true}});
+        const std::string bon = saisir("BON_LIVRAISON_CLI", {quatre}, {{commande, true}});
         const double apres = stock("RIZ");
         if (cachee) {
             types_visibles::definir(db, {{"BON_COMMANDE_CLI", false}});
@@ -297,8 +297,12 @@ TEST_P(Restes, une_commande_qui_s_arrete_garde_ce_qui_est_livre) {
         }
         EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 0);
         EXPECT_THAT(refus([&] { saisir("FACTURE_VENTE", {quatre}, {}); }), testing::HasSubstr(commande));
-        saisir("FACTURE_VENTE", {quatre}, {{commande, true}});
+        const std::string juste = saisir("FACTURE_VENTE", {quatre}, {{commande, true}});
         EXPECT_EQ(stock("RIZ"), apres) << cachee;
+        verifier_la_base();
+        documents_service::annuler(db, juste, "Le client rend tout");
+        documents_service::annuler(db, bon, "Le client rend tout");
+        EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 0) << cachee;
         verifier_la_base();
     }
 }

@@ -50,6 +50,10 @@ TEST_P(Identification, une_horloge_qui_recule_se_dit) {
     modifier("awa", {{"date_derniere_connexion", "2099-03-05 08:00:00"}});
     EXPECT_THAT(identification::identifier(db, "awa", "sésame").horloge, testing::HasSubstr("05/03/2099"));
     EXPECT_EQ(identification::identifier(db, "awa", "sésame").horloge, "") << "told once";
+    if (!db.est_mysql()) return;  // the others have no clock that a test could set
+    db.execute("SET timestamp = UNIX_TIMESTAMP() - 86400");
+    for (int fois = 0; fois < 2; ++fois)
+        EXPECT_THAT(identification::identifier(db, "awa", "sésame").horloge, testing::HasSubstr("Le serveur indique le"));
 }
 
 TEST_P(Identification, cinq_mots_de_passe_faux_bloquent_le_compte) {

@@ -14,6 +14,7 @@
 #include "services/postes/presence.h"
 #include "services/societe/generateur_codes.h"
 #include "services/stock/mouvements_service.h"
+#include "ui/documents/demander_accord.h"
 #include "ui/documents/piece_bande.h"
 #include "ui/documents/piece_lignes.h"
 #include "ui/documents/pieces_panel.h"
@@ -677,6 +678,13 @@ TEST_F(SaisieDePiece, un_retour_prend_le_prix_de_la_facture_choisie) {
     const Row entete = db.table("entetes_documents").where("numero", "=", retour->numero()).first().value();
     EXPECT_EQ(entete.reel("total_net_ht"), 900);
     EXPECT_EQ(entete.texte("document_origine_numero"), facture);
+}
+
+TEST_F(SaisieDePiece, ce_qui_ne_revient_plus_ne_reste_pas_choisi) {
+    Accord accord{.provenances = {{"TIC-1", true}, {"TIC-2", false}}};
+    EXPECT_THROW(demander_accord(nullptr, accord, [] { throw ErreurMetier::conflit("TIC-1 a été annulé à la caisse."); }),
+                 ErreurMetier);
+    EXPECT_EQ(accord.provenances, (std::map<std::string, bool>{{"TIC-2", false}})) << "he is asked again";
 }
 
 TEST_F(SaisieDePiece, le_depot_choisi_apres_coup_emmene_les_lignes) {

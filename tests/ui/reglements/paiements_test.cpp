@@ -126,6 +126,7 @@ TEST_F(FenetresDeReglement, un_paiement_recu_garde_son_solde_et_se_partage) {
     EXPECT_EQ(dernier().texte("numero").substr(0, 4), "RGL-");
 
     facture("F1", 1000);
+    AffecterSoldeDialog trop_tard(nullptr, db, dernier());
     AffecterSoldeDialog partage(nullptr, db, dernier());
     dans_la_modale([](wxDialog& fenetre) {
         premier<ListeFactures>(fenetre)->CheckItem(0, true);
@@ -135,6 +136,12 @@ TEST_F(FenetresDeReglement, un_paiement_recu_garde_son_solde_et_se_partage) {
     EXPECT_EQ(partage.ShowModal(), wxID_OK);
     EXPECT_EQ(restant("F1"), "0");
     EXPECT_EQ(dernier().reel("montant_disponible"), 500);
+    dans_la_modale([](wxDialog& fenetre) {
+        presser(fenetre, "✓  Affecter");
+        EXPECT_EQ(premier<ListeFactures>(fenetre)->GetItemCount(), 0) << "what another station left";
+        fenetre.EndModal(wxID_CANCEL);
+    });
+    trop_tard.ShowModal();
 
     // Once it settles something it no longer changes, but it can be cancelled.
     Paiement lu(nullptr, db, dernier()["id"]);
