@@ -82,7 +82,8 @@ std::string en_texte(const nlohmann::json& objet, const char* cle) {
 
 Sommaire lire_sommaire() {
     const auto toc = nlohmann::json::parse(fichiers::lire(fichier("toc.json")).value_or(""));
-    Sommaire sommaire{en_texte(toc, "titre"), en_texte(toc, "version_aide"), {}, {}, textes(toc.at("verbes"))};
+    Sommaire sommaire{en_texte(toc, "titre"),   en_texte(toc, "version_aide"), {}, {},
+                      textes(toc.at("verbes")), toc.at("abreviations")};
     for (const auto& groupe : toc.at("synonymes")) sommaire.synonymes.push_back(textes(groupe));
     for (const auto& c : toc.value("chapitres", nlohmann::json::array())) {
         Chapitre chapitre{en_texte(c, "id"), en_texte(c, "numero"), en_texte(c, "titre"), {}};
@@ -195,7 +196,7 @@ bool disponible() {
 }
 
 const Sommaire& sommaire() {
-    static const Sommaire SOMMAIRE = sans_echec("services.aide", Sommaire{"Aide", "?", {}, {}, {}}, lire_sommaire);
+    static const Sommaire SOMMAIRE = sans_echec("services.aide", Sommaire{"Aide", "?", {}, {}, {}, {}}, lire_sommaire);
     return SOMMAIRE;
 }
 
@@ -218,8 +219,28 @@ std::string titre(std::string_view id, bool numerote) {
     return {};
 }
 
+namespace {
+
+/// A block for each paragraph: its topic, or "topic / sub-title", then a line for each question.
+std::map<std::string, std::vector<std::string>> lire_questions() {
+    std::map<std::string, std::vector<std::string>> questions;
+    std::vector<std::string>* siennes = nullptr;
+    for (const std::string& ligne : decouper(lire_manuel("questions.txt"), "\n")) {
+        if (ligne.empty() || ligne.starts_with('#'))
+            siennes = nullptr;
+        else if (!siennes)
+            siennes = &questions[ligne];
+        else
+            siennes->push_back(ligne);
+    }
+    return questions;
+}
+
+}  // namespace
+
 const std::vector<Passage>& passages() {
     static const std::vector<Passage> PASSAGES = [] {
+        const auto questions = lire_questions();
         static const std::regex BLOC("<(h4|p|ul|ol|table|div)(?: [^>]*)?>");
         std::vector<Passage> liste;
         for (const Chapitre& chapitre : sommaire().chapitres)
@@ -227,7 +248,10 @@ const std::vector<Passage>& passages() {
                 const std::string html(contenu(r.id));
                 Passage passage{&r, "", ""};
                 const auto finir = [&] {
-                    if (!passage.texte.empty()) liste.push_back(passage);
+                    if (passage.texte.empty()) return;
+                    const auto siennes = questions.find(r.id + (passage.sous_titre.empty() ? "" : " / " + passage.sous_titre));
+                    passage.questions = siennes == questions.end() ? std::vector<std::string>() : siennes->second;
+                    liste.push_back(passage);
                     passage.texte.clear();
                 };
                 std::smatch bloc;

@@ -7,6 +7,7 @@
 // French there too, and shown as the screens have them.
 
 #include <filesystem>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -33,7 +34,8 @@ struct Sommaire {
     std::string titre, version;
     std::vector<Chapitre> chapitres;
     std::vector<std::vector<std::string>> synonymes;  // groups of words that ask for the same: "article", "produit"
-    std::vector<std::string> verbes;                  // that say little beside another word: "mettre", "modifier"
+    std::vector<std::string> verbes;                  // of what one does with the program: "créer", "imprimer"
+    std::map<std::string, std::string> abreviations;  // "mdp" for "mot de passe"
 };
 
 std::filesystem::path fichier(std::string_view nom);
@@ -58,6 +60,7 @@ std::string pour_le_navigateur(std::string_view id, std::string_view images);
 struct Passage {
     const Rubrique* rubrique;
     std::string sous_titre, texte;
+    std::vector<std::string> questions = {};  // of people who need it, from `help/questions.txt`
 };
 /// In the order of the manual.
 const std::vector<Passage>& passages();

@@ -178,18 +178,44 @@ std::optional<int> nombre_en_lettres(std::string_view texte) {
 }
 
 std::string racine(std::string_view mot) {
-    static const std::set<std::string, std::less<>> VENDRE = {"vente",   "ventes",  "vendu",   "vendue",   "vendus",
-                                                              "vendues", "vendre",  "vends",   "vend",     "vendons",
-                                                              "vendez",  "vendent", "vendait", "vendaient"};
+    constexpr std::size_t RACINE = 4, LONGUE = 7;
+    static constexpr std::string_view FINS[] = {
+        "issements", "issement", "ateurs", "ateur", "atrices", "atrice", "ations", "ation", "ements", "ement", "eraient", "erait",
+        "erais",     "aient",    "erons",  "eront", "antes",   "ants",   "ante",   "ant",   "ions",   "ion",   "ees",     "ee",
+        "ais",       "ait",      "era",    "ent",   "ons",     "iez",    "er",     "ez",    "es",     "us",    "ue",      "is",
+        "it",        "ir",       "re",     "e",     "s",       "u",      "i",      "a",     "x"};
     std::string r = normaliser(mot);
-    if (VENDRE.contains(r)) return "vent";
-    if (r == "avoir" || r == "avoirs") return "avoir";
-    if (r == "facture" || r == "factures") return "facture";
-    if (r.ends_with("eaux") || (r.size() > 4 && r.ends_with('s') && !r.ends_with("ss"))) r.pop_back();
-    for (const std::string_view fin : {"ations", "ation", "ements", "ement"})
-        if (r.ends_with(fin) && r.size() >= fin.size() + 4) return r.substr(0, r.size() - fin.size());
-    if (r.size() > 5 && r.ends_with('e')) r.pop_back();
-    return r;
+    for (const std::string_view fin : FINS)
+        if (r.ends_with(fin) && r.size() >= fin.size() + RACINE - (fin.size() <= 2 && fin != "s" && fin != "x")) {
+            r.resize(r.size() - fin.size());
+            break;
+        }
+    if (r.size() > 1 && r[r.size() - 1] == r[r.size() - 2]) r.pop_back();
+    return r.substr(0, LONGUE);
+}
+
+std::string son(std::string_view mot) {
+    static constexpr std::pair<const char*, const char*> SONS[] = {{"ph", "f"},  {"qu", "k"}, {"q", "k"},   {"ch", "C"},
+                                                                   {"gn", "N"},  {"y", "i"},  {"eau", "o"}, {"au", "o"},
+                                                                   {"oi", "wa"}, {"ou", "U"}, {"ai", "e"},  {"ei", "e"}};
+    std::string ecrit = normaliser(mot), s;
+    for (const auto& [lettres, entendu] : SONS) ecrit = remplacer(ecrit, lettres, entendu);
+    for (std::size_t i = 0; i < ecrit.size(); ++i) {
+        const char suivante = i + 1 < ecrit.size() ? ecrit[i + 1] : ' ';
+        const bool douce = suivante == 'e' || suivante == 'i';
+        const char c = ecrit[i] == 'c' ? (douce ? 's' : 'k') : ecrit[i] == 'g' && douce ? 'j' : ecrit[i];
+        if (c != 'h' && (s.empty() || s.back() != c)) s += c;
+    }
+    for (const std::string_view fin : {"er", "ez", "es", "et", "ent", "ed"})
+        if (s.ends_with(fin) && s.size() > (fin == "ent" || fin == "ed" ? 3 : 1)) {
+            s.replace(s.size() - fin.size(), fin.size(), "e");
+            break;
+        }
+    while (s.size() > 1 && std::string_view("stdpxz").find(s.back()) != std::string_view::npos) s.pop_back();
+    if (s.size() > 3 && s.ends_with('e')) s.pop_back();
+    for (const auto& [lettres, entendu] : {std::pair{"am", "an"}, {"em", "an"}, {"en", "an"}, {"im", "in"}, {"z", "s"}})
+        s = remplacer(s, lettres, entendu);
+    return s;
 }
 
 double similarite(std::string_view a, std::string_view b) {

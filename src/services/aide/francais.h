@@ -30,8 +30,11 @@ bool est_vide(const std::string& mot);
 extern const std::string MOTIF_NOMBRE;
 std::optional<int> nombre_en_lettres(std::string_view texte);
 
-/// What is left of a word for comparisons: "vendaient" and "ventes" give "vent".
+/// What words of one family begin with: "facture", "facturer" and "facturation" give "factur".
 std::string racine(std::string_view mot);
+
+/// As it is heard: "tiket" and "ticket", "payé" and "payer" are the same.
+std::string son(std::string_view mot);
 
 /// From 0 to 1, by the longest blocks that two texts have in common.
 double similarite(std::string_view a, std::string_view b);

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <unordered_map>
 
 namespace recherche_aide {
 namespace {
@@ -14,290 +15,278 @@ using aide_index::Passage;
 using aide_index::Rubrique;
 using francais::Mots;
 
-/// Words that every question to a manual holds: « comment faire pour ».
+/// Words that any question may hold: « comment faire pour ».
 bool est_vide(const std::string& mot) {
     static const std::set<std::string> MOTS = {
-        "comment",    "pourquoi", "quoi",   "quel",   "quelle",  "quels",    "quelles",  "quand",  "combien", "etre",   "faire",
-        "fait",       "fais",     "peut",   "peux",   "peuvent", "dois",     "sais",     "savoir", "aide",    "arrive", "ne",
-        "dans",       "sur",      "vers",   "qui",    "que",     "ai",       "a",        "suis",   "veux",    "veut",   "dire",
-        "deja",       "encore",   "e",      "y",      "si",      "depuis",   "son",      "sa",     "ses",     "leur",   "leurs",
-        "cela",       "ca",       "lui",    "faut",   "va",      "vais",     "utiliser", "voir",   "trouver", "bouton", "menu",
-        "logiciel",   "prendre",  "donner", "mettre", "passer",  "donc",     "mets",     "met",    "aujourd", "hui",    "hier",
-        "maintenant", "aussi",    "puisse", "quelqu", "dernier", "derniere", "derniers"};
-    return MOTS.contains(mot) || francais::est_vide(mot) || (mot[0] >= '0' && mot[0] <= '9');
+        "comment",  "pourquoi", "quoi",    "quel",  "quelle",  "quels",    "quelles", "quand",      "combien",    "que",
+        "qui",      "a",        "ai",      "as",    "avons",   "ont",      "suis",    "es",         "etait",      "etre",
+        "ete",      "sera",     "serait",  "soit",  "ait",     "y",        "dont",    "ne",         "son",        "sa",
+        "ses",      "leur",     "leurs",   "lui",   "si",      "dans",     "sur",     "donc",       "puis",       "alors",
+        "ca",       "cela",     "meme",    "tres",  "bien",    "comme",    "mais",    "car",        "or",         "ni",
+        "svp",      "merci",    "bonjour", "stp",   "faut",    "chose",    "choses",  "truc",       "peu",        "faire",
+        "fait",     "fais",     "font",    "fera",  "pouvoir", "peut",     "peux",    "pouvez",     "veux",       "veut",
+        "vouloir",  "voudrais", "dois",    "ok",    "voila",   "possible", "quelque", "quelqu",     "logiciel",   "jamais",
+        "toujours", "aussi",    "encore",  "deja",  "aujourd", "hui",      "hier",    "maintenant", "exactement", "temps",
+        "vais",     "vas",      "va",      "aller", "voir",    "vois",     "voit",    "voie",       "e"};
+    return MOTS.contains(mot) || francais::est_vide(mot);
 }
-/// « Pas payé » is not « payé ».
-const std::string PAS = "pas";
 
-Mots mots_pleins(std::string_view texte) {
-    Mots mots = francais::mots(texte);
+/// What a text says: its words, each by its root, then each two that stand together: « trop rendu » is more than both.
+using Termes = std::vector<std::string>;
+std::string paire(const std::string& a, const std::string& b) {
+    return a < b ? a + " " + b : b + " " + a;
+}
+bool est_une_paire(const std::string& terme) {
+    return terme.find(' ') != std::string::npos;
+}
+Termes termes(Mots mots) {
     std::erase_if(mots, est_vide);
-    return mots;
+    std::ranges::transform(mots, mots.begin(), [](const std::string& mot) { return francais::racine(mot); });
+    Termes termes = mots;
+    for (std::size_t i = 1; i < mots.size(); ++i)
+        if (mots[i] != mots[i - 1]) termes.push_back(paire(mots[i - 1], mots[i]));
+    return termes;
 }
 
-/// By what a word is looked for: "imprimante" and "impriment" begin alike.
-std::string debut_de_mot(const std::string& mot) {
-    constexpr std::size_t DEBUT = 6;
-    return mot.size() <= DEBUT ? francais::singulier(mot) : francais::racine(mot).substr(0, DEBUT);
-}
-/// As it stands in a text. A short word stands whole, so that a "clé" is no "client".
-std::string debut(const Mots& mots) {
-    std::string debut;
-    for (const std::string& mot : mots) debut += " " + debut_de_mot(mot);
-    return mots.back().size() < 4 ? debut + " " : debut;
-}
-
-/// One thing that is asked, and every other way to say it.
-struct Notion {
-    std::string mot, debut;
-    std::set<std::size_t> groupes = {};  // of synonyms that it belongs to
-    std::vector<std::string> synonymes = {};
-    bool geste = false;
-    double rarete = 1;  // few topics hold a rare word, and it says more
-
-    /// « Modifier » says less of a topic than what is modified.
-    double poids() const { return rarete * (geste ? 0.5 : 1); }
-
-    static constexpr double FAMILLE = 0.9, SYNONYME = 0.7;
-    /// The points of the best way to say it: of the word itself, of another of its family, of a synonym.
-    template <class Points>
-    double valoir(const Points& points) const {
-        double valeur = std::max<double>(points(mot), FAMILLE * points(debut));
-        for (const std::string& autre : synonymes) valeur = std::max(valeur, SYNONYME * points(autre));
-        return valeur;
-    }
-    double veut_dire(const Notion& autre) const {
-        if (debut == autre.debut) return mot == autre.mot ? 1 : FAMILLE;
-        return std::ranges::any_of(groupes, [&](std::size_t g) { return autre.groupes.contains(g); }) ? SYNONYME : 0;
-    }
-};
-
-bool dit(const std::string& texte, const std::string& debut) {
-    return texte.find(debut) != std::string::npos;
-}
-
-/// A topic as it is searched: words that say something, each after a blank.
+/// One paragraph, as it is searched.
 struct Page {
-    const Rubrique* rubrique;
-    std::string titre, mots_cles, resume, texte;
-    struct Paragraphe {
-        const Passage* passage;
-        std::string titre, texte;
-    };
-    std::vector<Paragraphe> paragraphes;
-    /// A title or a keyword says more when all of it is asked; null for what is said of the whole topic.
-    std::vector<std::pair<std::vector<Notion>, const Passage*>> expressions = {};
-
-    /// Most in the title and the keywords.
-    double place(const std::string& mot) const {
-        if (dit(titre, mot) || dit(mots_cles, mot)) return 6;
-        if (std::ranges::any_of(paragraphes, [&](const Paragraphe& p) { return dit(p.titre, mot); })) return 4;
-        return dit(resume, mot) ? 3 : dit(texte, mot) ? 1 : 0;
-    }
+    const Passage* passage;
+    std::unordered_map<std::string, double> forces = {};  // how much it is about each term
+    std::vector<std::set<std::string>> questions = {};    // that it answers, its title among them
 };
+
+/// How much each part of a paragraph says of what it is about.
+enum Partie { SOUS_TITRE, TITRE, MOTS_CLES, QUESTIONS, TEXTE, PARTIES };
+constexpr std::array<double, PARTIES> FORCE = {0.8, 1, 1.5, 1, 0.6};
+constexpr double SYNONYME = 0.45;  // of the word itself
 
 /// The manual, read once.
-struct Index {
+class Index {
+public:
     std::vector<Page> pages;
-    std::set<std::string> mots;  // of the whole manual: what a slip may have meant
-    std::set<std::string> verbes;
-    std::vector<std::vector<std::string>> synonymes;  // groups of beginnings
-    std::map<Mots, std::set<std::size_t>> groupes;    // of each expression
-    std::size_t plus_longue = 1;
 
     Index() {
-        for (const std::string& verbe : aide_index::sommaire().verbes) verbes.insert(francais::normaliser(verbe));
-        for (const auto& groupe : aide_index::sommaire().synonymes) {
-            std::vector<std::string> debuts;
-            for (const std::string& expression : groupe) {
-                Mots lus = mots_pleins(expression);
-                if (lus.empty()) continue;
-                mots.insert(lus.begin(), lus.end());
-                plus_longue = std::max(plus_longue, lus.size());
-                groupes[au_singulier(lus)].insert(synonymes.size());
-                lus.back() = francais::singulier(lus.back());  // what follows it may be a plural
-                debuts.push_back(" " + joindre(lus, " ") + (lus.back().size() < 4 ? " " : ""));
-            }
-            synonymes.push_back(std::move(debuts));
-        }
+        constexpr double LONGUEUR = 0.2;  // a long text says less with each of its words
+        lire_les_synonymes();
+        std::vector<std::array<std::map<std::string, int>, PARTIES>> comptes;
+        std::array<double, PARTIES> longueurs = {};
         for (const Passage& p : aide_index::passages()) {
             if (p.texte == p.rubrique->resume) continue;  // what follows has sub-titles of its own
-            if (pages.empty() || pages.back().rubrique != p.rubrique) {
-                pages.push_back(lire(*p.rubrique));
-                const auto titre = notions(mots_pleins(p.rubrique->titre));
-                pages.back().expressions.emplace_back(titre, nullptr);
-                if (p.sous_titre.empty()) pages.back().expressions.emplace_back(titre, &p);
-            }
-            Page& page = pages.back();
-            page.paragraphes.push_back({&p, plat(p.sous_titre), plat(p.texte)});
-            page.texte += page.paragraphes.back().texte;
-            if (!p.sous_titre.empty()) page.expressions.emplace_back(notions(mots_pleins(p.sous_titre)), &p);
+            const std::string titre = p.rubrique->titre + " " + aide_index::titre(p.rubrique->id, false);
+            const std::string& sous_titre = p.sous_titre.empty() ? titre : p.sous_titre;
+            Page page{&p};
+            auto& compte = comptes.emplace_back();
+            const auto compter = [&](Partie partie, const std::string& texte) {
+                const Termes siens = termes(retenir(texte));
+                for (const std::string& terme : siens) ++compte[partie][terme];
+                longueurs[partie] += double(siens.size());
+                return std::set(siens.begin(), siens.end());
+            };
+            page.questions.push_back(compter(SOUS_TITRE, sous_titre));
+            const auto sujet = compter(TITRE, titre);
+            if (pages.empty() || pages.back().passage->rubrique != p.rubrique) page.questions.push_back(sujet);
+            compter(MOTS_CLES, joindre(p.rubrique->mots_cles, " "));
+            for (const std::string& question : p.questions) page.questions.push_back(compter(QUESTIONS, question));
+            compter(TEXTE, p.texte);
+            if (const std::string traduit = aide_index::texte_traduit(p.rubrique->id); !traduit.empty()) compter(TEXTE, traduit);
+            std::erase_if(page.questions, [](const auto& question) { return question.empty(); });
+            pages.push_back(std::move(page));
         }
-        for (Page& page : pages) std::erase_if(page.expressions, [](const auto& e) { return e.first.empty(); });
+        for (std::size_t i = 0; i < pages.size(); ++i)
+            for (std::size_t partie = 0; partie < PARTIES; ++partie) {
+                double longueur = 0;
+                for (const auto& [terme, n] : comptes[i][partie]) longueur += n;
+                const double poids =
+                    FORCE[partie] /
+                    (1 - LONGUEUR + LONGUEUR * longueur * double(pages.size()) / std::max(1.0, longueurs[partie]));
+                for (const auto& [terme, n] : comptes[i][partie]) pages[i].forces[terme] += poids * n;
+            }
+        for (const Page& page : pages)
+            for (const auto& [terme, force] : page.forces) ++pages_qui_disent_[terme];
     }
 
-    /// The longest expressions first; « pas » alone says nothing.
-    std::vector<Notion> notions(const Mots& mots) const {
-        std::vector<Notion> notions;
-        std::set<std::string> dites;
-        std::set<std::size_t> groupes_dits;  // a thing that is said twice is asked once
-        for (std::size_t i = 0, n = 0; i < mots.size(); i += n) {
-            Mots dite;
-            for (n = std::min(plus_longue, mots.size() - i); n > 0; --n) {
-                dite.assign(mots.begin() + std::ptrdiff_t(i), mots.begin() + std::ptrdiff_t(i + n));
-                if (n == 1 || groupes.contains(au_singulier(dite))) break;
-            }
-            Notion notion{" " + joindre(dite, " ") + " ", debut(dite)};
-            if (const auto siens = groupes.find(au_singulier(dite)); siens != groupes.end()) notion.groupes = siens->second;
-            if (notion.mot == " " + PAS + " " || !dites.insert(notion.debut).second ||
-                std::ranges::any_of(notion.groupes, [&](std::size_t g) { return groupes_dits.contains(g); }))
+    bool dit(const std::string& terme) const { return pages_qui_disent_.contains(terme); }
+    /// What few paragraphs say tells more.
+    double poids(const std::string& terme) const {
+        const auto ou = pages_qui_disent_.find(terme);
+        const double n = ou == pages_qui_disent_.end() ? 0 : ou->second, toutes = double(pages.size());
+        return std::log(1 + (toutes - n + 0.5) / (n + 0.5)) * (est_une_paire(terme) ? 0.5 : 1);
+    }
+    const std::set<std::string>& synonymes(const std::string& terme) const {
+        static const std::set<std::string> AUCUN;
+        const auto siens = synonymes_.find(terme);
+        return siens == synonymes_.end() ? AUCUN : siens->second;
+    }
+
+    /// The words of a question, slips put right. `en_cours`: the last one may not be finished.
+    Mots lire(std::string_view texte, bool en_cours = true) const {
+        Mots lus;
+        const Mots tapes = en_toutes_lettres(texte);
+        for (const std::string& mot : tapes) {
+            if (connait(mot)) {
+                lus.push_back(mot);
                 continue;
-            groupes_dits.insert(notion.groupes.begin(), notion.groupes.end());
-            for (const std::size_t groupe : notion.groupes)
-                notion.synonymes.insert(notion.synonymes.end(), synonymes[groupe].begin(), synonymes[groupe].end());
-            notion.geste = n == 1 && verbes.contains(dite[0]);
-            notions.push_back(std::move(notion));
+            }
+            if (std::ranges::any_of(mot, [](unsigned char c) { return std::isdigit(c); })) continue;  // an amount, a number
+            if (en_cours && &mot == &tapes.back() && mot.size() > 2) {
+                if (const auto suite = mots_.lower_bound(mot); suite != mots_.end() && suite->first.starts_with(mot)) {
+                    lus.push_back(suite->first);
+                    continue;
+                }
+            }
+            if (const std::string entendu = comme_entendu(mot); !entendu.empty()) {
+                lus.push_back(entendu);
+            } else if (const std::string reste = sans_elision(mot); !reste.empty()) {
+                lus.push_back(reste);
+            } else {
+                constexpr double PROCHE = 0.8;
+                lus.push_back(francais::corriger(mot, vocabulaire_, PROCHE));
+            }
         }
-        if (std::ranges::all_of(notions, &Notion::geste))  // « comment sauvegarder »
-            for (Notion& notion : notions) notion.geste = false;
-        return notions;
+        return lus;
     }
 
 private:
-    static Mots au_singulier(Mots mots) {
-        std::ranges::transform(mots, mots.begin(), francais::singulier);
+    static Mots en_toutes_lettres(std::string_view texte) {
+        Mots mots;
+        for (const std::string& mot : francais::mots(texte)) {
+            const auto entier = aide_index::sommaire().abreviations.find(mot);
+            if (entier == aide_index::sommaire().abreviations.end())
+                mots.push_back(mot);
+            else
+                std::ranges::move(francais::mots(entier->second), std::back_inserter(mots));
+        }
         return mots;
     }
-    std::string plat(std::string_view texte) {
-        const Mots lus = mots_pleins(texte);
-        mots.insert(lus.begin(), lus.end());
-        return " " + joindre(lus, " ") + " ";
+    Mots retenir(const std::string& texte) {
+        Mots mots = francais::mots(texte);
+        for (const std::string& mot : mots) {
+            const int n = ++mots_[mot];
+            vocabulaire_.insert(mot);
+            std::string& entendu = sons_[francais::son(mot)];
+            if (entendu.empty() || mots_[entendu] < n) entendu = mot;
+        }
+        return mots;
     }
-    Page lire(const Rubrique& r) {
-        Page page{&r,
-                  plat(r.titre + " " + aide_index::titre(r.id, false)),
-                  plat(joindre(r.mots_cles, " ")),
-                  plat(r.resume),
-                  plat(aide_index::texte_traduit(r.id)),
-                  {}};
-        for (const std::string& mot_cle : r.mots_cles)
-            if (auto lues = notions(mots_pleins(mot_cle)); lues.size() > 1)
-                page.expressions.emplace_back(std::move(lues), nullptr);
-        return page;
+    void lire_les_synonymes() {
+        for (const auto& groupe : aide_index::sommaire().synonymes) {
+            std::set<std::string> siens;
+            for (const std::string& expression : groupe) {
+                const Termes dits = termes(retenir(expression));
+                if (dits.size() == 1 || dits.size() == 3) siens.insert(dits.back());  // a word, or two
+            }
+            for (const std::string& terme : siens) synonymes_[terme].insert(siens.begin(), siens.end());
+        }
+        for (auto& [terme, siens] : synonymes_) siens.erase(terme);
     }
+
+    bool connait(const std::string& mot) const { return mots_.contains(mot) || est_vide(mot); }
+    /// « koi », « tiket », « envoyé » for « envoyer »; nothing for what sounds like no word.
+    std::string comme_entendu(const std::string& mot) const {
+        for (const std::string& ecrit : {mot, mot + "e"})
+            if (const auto ici = sons_.find(francais::son(ecrit)); ici != sons_.end()) return ici->second;
+        return {};
+    }
+    /// « largent », « souvre », « jveu »
+    std::string sans_elision(const std::string& mot) const {
+        if (mot.size() < 4 || std::string_view("ldjmnsct").find(mot[0]) == std::string_view::npos) return {};
+        const std::string reste = mot.substr(1);
+        return connait(reste) ? reste : comme_entendu(reste);
+    }
+
+    std::map<std::string, int> mots_;          // of the whole manual, and how often
+    std::set<std::string> vocabulaire_;        // the same, for slips
+    std::map<std::string, std::string> sons_;  // the word that sounds so
+    std::unordered_map<std::string, int> pages_qui_disent_;
+    std::unordered_map<std::string, std::set<std::string>> synonymes_;
 };
 const Index& index() {
     static const Index INDEX;
     return INDEX;
 }
 
-/// Slips put right, with care: « ciment » is no « client ».
-Mots lire(std::string_view texte) {
-    constexpr double PROCHE = 0.84;
-    Mots mots = mots_pleins(texte);
-    for (std::string& mot : mots) {
-        const auto suivant = index().mots.lower_bound(mot);  // the last one may not be finished
-        if (suivant == index().mots.end() || !suivant->starts_with(mot)) mot = francais::corriger(mot, index().mots, PROCHE);
+/// A term that is asked.
+struct Demande {
+    std::string terme;
+    double poids;
+    const std::set<std::string>* synonymes;
+};
+
+/// What its words say of the paragraph.
+double par_les_mots(const Page& page, const std::vector<Demande>& demandes) {
+    constexpr double ASSEZ = 0.8;  // said often, it isn't said much more
+    double note = 0;
+    const auto force = [&](const std::string& terme) {
+        const auto ici = page.forces.find(terme);
+        return ici == page.forces.end() ? 0 : ici->second;
+    };
+    for (const Demande& d : demandes) {
+        double dite = force(d.terme);
+        for (const std::string& autre : *d.synonymes) dite = std::max(dite, SYNONYME * force(autre));
+        note += d.poids * dite / (ASSEZ + dite);
     }
-    return mots;
+    return note;
 }
 
-bool dit_le_geste(const std::vector<Notion>& expression, const std::vector<Notion>& demandees) {
-    return std::ranges::any_of(expression, [&](const Notion& sienne) {
-        return sienne.geste && std::ranges::any_of(demandees, [&](const Notion& notion) { return notion.veut_dire(sienne) > 0; });
-    });
-}
-/// « Supprimer un client », to who asks how to add one.
-bool autre_geste(const std::vector<Notion>& expression, const std::vector<Notion>& demandees) {
-    return std::ranges::any_of(expression, &Notion::geste) && std::ranges::any_of(demandees, &Notion::geste) &&
-           !dit_le_geste(expression, demandees);
-}
-
-/// A title or a keyword of which only a part is asked says little.
-double ensemble(const std::vector<Notion>& expression, const std::vector<Notion>& demandees) {
-    if (autre_geste(expression, demandees)) return 0;
-    double poids = 0, dite = 0, entiere = 0;
-    for (const Notion& sienne : expression) {
-        double note = 0;
-        for (const Notion& notion : demandees) note = std::max(note, notion.poids() * notion.veut_dire(sienne));
-        poids += note;
-        dite += note > 0 ? sienne.poids() : 0;
-        entiere += sienne.poids();
+/// How alike it is to the questions that the paragraph answers, from 0 to 1, the closest first.
+std::vector<double> par_les_questions(const Page& page, const std::vector<Demande>& demandes) {
+    const auto carre = [](double x) { return x * x; };
+    double longueur = 0;
+    for (const Demande& d : demandes) longueur += carre(d.poids);
+    std::vector<double> proches;
+    for (const auto& question : page.questions) {
+        double commun = 0, sienne = 0;
+        for (const Demande& d : demandes)
+            if (question.contains(d.terme))
+                commun += carre(d.poids);
+            else if (std::ranges::any_of(*d.synonymes, [&](const std::string& autre) { return question.contains(autre); }))
+                commun += SYNONYME * carre(d.poids);
+        if (commun == 0) continue;
+        for (const std::string& terme : question) sienne += carre(index().poids(terme));
+        proches.push_back(commun / std::sqrt(longueur * sienne));
     }
-    return poids * std::pow(dite / entiere, 3);
-}
-
-/// The first paragraph tells what the title of its topic says; the others have their own.
-void choisir_le_paragraphe(const Page& page, const std::vector<Notion>& demandees, Trouvee& t) {
-    std::map<const Passage*, double> entieres;
-    std::set<const Passage*> a_part;  // « Corriger un bulletin », to who asks how to make one
-    for (const auto& [expression, passage] : page.expressions) {
-        if (passage && std::ranges::any_of(expression, &Notion::geste) && !dit_le_geste(expression, demandees))
-            a_part.insert(passage);
-        const double entiere = expression.size() > 1 ? 4 : passage ? 1 : 2;  // one word chooses a topic, less a paragraph
-        entieres[passage] = std::max(entieres[passage], entiere * ensemble(expression, demandees));
-    }
-    double meilleur = -1, choisi = -1;
-    for (const auto& p : page.paragraphes) {
-        const std::string& titre = p.passage->sous_titre.empty() ? page.titre : p.titre;
-        double note = entieres[p.passage], du_titre = 0;
-        for (const Notion& notion : demandees) {
-            const double ici = notion.rarete * notion.valoir([&](const std::string& m) {
-                return dit(titre, m) ? 3 : dit(p.texte, m) ? 1 : 0;
-            });
-            note += ici;
-            du_titre += ici > notion.rarete ? ici - notion.rarete : 0;
-        }
-        meilleur = std::max(meilleur, note);
-        if (a_part.contains(p.passage)) note -= du_titre;
-        if (note > choisi) {
-            choisi = note;
-            t.passage = p.passage;
-        }
-    }
-    t.note += entieres[nullptr] + meilleur;
+    std::ranges::sort(proches, std::greater());
+    return proches;
 }
 
 }  // namespace
 
 std::vector<std::string> debuts(std::string_view texte) {
-    Mots mots = lire(texte);
-    std::ranges::transform(mots, mots.begin(), debut_de_mot);
-    std::erase_if(mots, [](const std::string& mot) { return mot.size() < 2 || mot == PAS; });
+    Mots mots = index().lire(texte);
+    std::erase_if(mots, [](const std::string& mot) { return est_vide(mot) || mot == "pas" || mot.size() < 2; });
+    std::ranges::transform(mots, mots.begin(), [](const std::string& mot) { return francais::racine(mot); });
     return mots;
 }
 
 std::vector<Trouvee> chercher(std::string_view texte) {
-    constexpr double ASSEZ = 0.4;  // of the best one, to be shown beside it
-    constexpr double SUJET = 3;    // the place of what a topic is about: not said in passing, as « de temps en temps »
-    constexpr double INCONNU = 3;  // the weight of a word that the manual doesn't know
-    const auto& pages = index().pages;
-    if (pages.empty()) return {};
-    auto demandees = index().notions(lire(texte));
-    std::vector<Trouvee> trouvees(pages.size());
-    std::vector<bool> annoncees(pages.size()), gestes(pages.size());
-    double tout = 0;
-    bool sujet = false;  // « se connecter » has none but what it does
-    for (Notion& notion : demandees) {
-        std::vector<double> places;
-        for (const Page& page : pages) places.push_back(notion.valoir([&](const std::string& m) { return page.place(m); }));
-        const auto ou = std::ranges::count_if(places, [](double place) { return place > 0; });
-        notion.rarete = ou ? std::log(1 + double(pages.size()) / double(ou)) : INCONNU;
-        tout += notion.poids();
-        sujet = sujet || (!notion.geste && std::ranges::max(places) > SUJET / 2);
-        for (std::size_t i = 0; i < pages.size(); ++i) {
-            trouvees[i].note += notion.poids() * places[i];
-            trouvees[i].part += notion.poids() * std::min(1.0, places[i] / SUJET);
-            (notion.geste ? gestes : annoncees)[i] = (notion.geste ? gestes : annoncees)[i] || places[i] > SUJET / 2;
-        }
+    constexpr double ASSEZ = 0.4;      // of the best one, to be shown beside it
+    constexpr double QUESTIONS = 1.8;  // what the closest one weighs beside the words
+    constexpr double SUIVANTE = 0.3;   // and the next one beside it
+    constexpr double MOYENNE = 2.6;    // of what is half sure
+    std::vector<Demande> demandes;
+    for (const std::string& terme : termes(index().lire(texte)))
+        if ((!est_une_paire(terme) || index().dit(terme)) &&
+            std::ranges::find(demandes, terme, &Demande::terme) == demandes.end())
+            demandes.push_back({terme, index().poids(terme), &index().synonymes(terme)});
+    std::map<const Rubrique*, Trouvee> meilleures;
+    for (const Page& page : index().pages) {
+        const double mots = par_les_mots(page, demandes);
+        const auto questions = par_les_questions(page, demandes);
+        double note = mots, reste = QUESTIONS;
+        for (std::size_t i = 0; i < questions.size() && i < 4; ++i, reste *= SUIVANTE) note += reste * questions[i];
+        Trouvee& t = meilleures[page.passage->rubrique];
+        if (note <= t.note) continue;
+        const double sur = questions.empty() ? 0 : note * questions.front();
+        t = {page.passage, note, sur / (sur + MOYENNE)};
     }
-    for (std::size_t i = 0; i < pages.size(); ++i) {
-        trouvees[i].part = (sujet ? annoncees : gestes)[i] ? trouvees[i].part / tout : 0;
-        choisir_le_paragraphe(pages[i], demandees, trouvees[i]);
-    }
+    std::vector<Trouvee> trouvees;
+    for (const auto& [rubrique, t] : meilleures)
+        if (t.passage) trouvees.push_back(t);
     std::ranges::stable_sort(trouvees, std::greater(), &Trouvee::note);
-    const double assez = ASSEZ * trouvees.front().note;
-    std::erase_if(trouvees, [&](const Trouvee& t) { return t.note <= 0 || t.note < assez; });
+    if (!trouvees.empty()) {
+        const double assez = ASSEZ * trouvees.front().note;
+        std::erase_if(trouvees, [&](const Trouvee& t) { return t.note < assez; });
+    }
     return trouvees;
 }
 

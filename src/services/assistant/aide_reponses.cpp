@@ -11,8 +11,8 @@ namespace {
 using aide_index::Passage;
 using recherche_aide::Trouvee;
 
-// Of the question, that a topic is about: it answers, or comes near.
-constexpr double SUR = 0.5, PROCHE = 0.15;
+// How sure the manual is of a paragraph: it answers, or comes near.
+constexpr double SUR = 0.5, PROCHE = 0.27;
 constexpr double BONUS_ECRAN = 2.5;
 constexpr double VOISIN = 0.6;  // of the best one: what is worth a word beside it
 constexpr std::size_t RETENUS = 3, LONGUEUR = 900;

@@ -19,7 +19,7 @@ namespace {
 using std::chrono::steady_clock;
 
 constexpr std::size_t QUESTION_MAX = 4000;
-constexpr double TOUT = 0.8;                   // of a question, in the manual: it is about use
+constexpr double NET = 0.62;                   // so sure is the manual of what may be asked about figures too
 constexpr std::chrono::minutes PAUSE_MAX{10};  // a longer one ends the conversation
 
 const Journal LOG("services.assistant");
@@ -95,6 +95,10 @@ bool sur_l_ecran(std::string_view question) {
     return std::ranges::all_of(Lexique::actuel().lire(en_clair(question)), [](const Lexique::Terme& t) {
         return t.concept_ == Lexique::NEUTRE || t.concept_ == "AIDE" || t.concept_ == "DEFINITION" || t.concept_ == "ECRAN";
     });
+}
+
+bool demande_combien(std::string_view question) {
+    return std::ranges::count(Lexique::actuel().lire(en_clair(question)), "COMBIEN", &Lexique::Terme::concept_) > 0;
 }
 
 std::optional<Reponse> chercher_dans_le_manuel(std::string_view question, const Contexte& contexte) {
@@ -174,17 +178,20 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
                                                         : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
     } else {
         const Reponse& retour = comprise.retour;
-        if (!choisit_un_nom(retour))
+        const bool choix = choisit_un_nom(retour);
+        if (!choix)
             if (const auto ecran = ecrans::ou_le_voir(db, question, true)) return *ecran;
-        const auto manuel = choisit_un_nom(retour) ? std::nullopt : chercher_dans_le_manuel(question, contexte);
+        const auto ecran = choix ? std::nullopt : ecrans::ou_le_voir(db, question);
+        const auto manuel =
+            choix || (ecran && demande_combien(question)) ? std::nullopt : chercher_dans_le_manuel(question, contexte);
         const bool sur = manuel && manuel->statut == Statut::OK;
-        // What is no word of figures may be one of the manual, which has been asked about all of them.
-        bool sur_l_usage = manuel && ((comprise.raconte && (sur || !comprise.nomme)) ||
-                                      (!comprise.chiffres && sur && retour.statut == Statut::ABSENT));
-        if (!sur_l_usage && !choisit_un_nom(retour))
-            if (const auto ecran = ecrans::ou_le_voir(db, question)) return *ecran;
-        sur_l_usage = sur_l_usage || (manuel && (comprise.hors_sujet || (!comprise.chiffres && manuel->score >= TOUT)));
-        if (!sur_l_usage) {
+        // What is no word of figures may be one of the manual, which has been asked about all of them. Who says « son » asks
+        // about somebody.
+        const bool sur_l_usage =
+            manuel && ((comprise.raconte && (sur || !comprise.nomme)) ||
+                       (retour.contexte.a_completer.empty() && (comprise.chiffres || ecran ? manuel->score >= NET : sur)));
+        if (!sur_l_usage && ecran) return *ecran;
+        if (!sur_l_usage && !(manuel && comprise.hors_sujet)) {
             reponse = std::move(comprise.retour);
             if (sur && reponse.choix.empty() && reponse.actions.empty()) {
                 reponse.actions = manuel->actions;

@@ -48,7 +48,7 @@ TEST(RechercheAide, comprend_les_mots_des_gens) {
         {"marchandise cassée", "mouvements"},
         {"rupture de stock", "commande-fou"},
         // An accountant
-        {"qui n'a pas encore payé", "envoi"},
+        {"qui n'a pas encore payé", "rapports-clients"},
         {"cheque sans provision", "encaissements"},
         {"relevé de compte d'un client", "grands-livres"},
         {"avance sur salaire", "bulletins"},
