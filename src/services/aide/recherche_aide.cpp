@@ -258,8 +258,7 @@ std::vector<std::string> debuts(std::string_view texte) {
     return mots;
 }
 
-std::vector<Trouvee> chercher(std::string_view texte) {
-    constexpr double ASSEZ = 0.4;      // of the best one, to be shown beside it
+std::vector<Trouvee> paragraphes(std::string_view texte) {
     constexpr double QUESTIONS = 1.8;  // what the closest one weighs beside the words
     constexpr double SUIVANTE = 0.3;   // and the next one beside it
     constexpr double MOYENNE = 2.6;    // of what is half sure
@@ -268,25 +267,24 @@ std::vector<Trouvee> chercher(std::string_view texte) {
         if ((!est_une_paire(terme) || index().dit(terme)) &&
             std::ranges::find(demandes, terme, &Demande::terme) == demandes.end())
             demandes.push_back({terme, index().poids(terme), &index().synonymes(terme)});
-    std::map<const Rubrique*, Trouvee> meilleures;
+    std::vector<Trouvee> trouves;
     for (const Page& page : index().pages) {
-        const double mots = par_les_mots(page, demandes);
+        double note = par_les_mots(page, demandes), reste = QUESTIONS;
         const auto questions = par_les_questions(page, demandes);
-        double note = mots, reste = QUESTIONS;
         for (std::size_t i = 0; i < questions.size() && i < 4; ++i, reste *= SUIVANTE) note += reste * questions[i];
-        Trouvee& t = meilleures[page.passage->rubrique];
-        if (note <= t.note) continue;
         const double sur = questions.empty() ? 0 : note * questions.front();
-        t = {page.passage, note, sur / (sur + MOYENNE)};
+        if (note > 0) trouves.push_back({page.passage, note, sur / (sur + MOYENNE)});
     }
-    std::vector<Trouvee> trouvees;
-    for (const auto& [rubrique, t] : meilleures)
-        if (t.passage) trouvees.push_back(t);
-    std::ranges::stable_sort(trouvees, std::greater(), &Trouvee::note);
-    if (!trouvees.empty()) {
-        const double assez = ASSEZ * trouvees.front().note;
-        std::erase_if(trouvees, [&](const Trouvee& t) { return t.note < assez; });
-    }
+    std::ranges::stable_sort(trouves, std::greater(), &Trouvee::note);
+    return trouves;
+}
+
+std::vector<Trouvee> chercher(std::string_view texte) {
+    constexpr double ASSEZ = 0.4;  // of the best one, to be shown beside it
+    std::vector<Trouvee> trouvees = paragraphes(texte);
+    std::set<const Rubrique*> vues;
+    const double assez = trouvees.empty() ? 0 : ASSEZ * trouvees.front().note;
+    std::erase_if(trouvees, [&](const Trouvee& t) { return t.note < assez || !vues.insert(t.passage->rubrique).second; });
     return trouvees;
 }
 

@@ -1,17 +1,20 @@
 #pragma once
 // The search of the manual, for the help window and for the assistant: as people ask, with their words, in any order, and with
-// the slips of who types in a hurry. `synonymes` of `help/toc.json` lists the words and turns of phrase that mean the same.
+// the slips of who types in a hurry. `help/questions.txt` holds what they say when they need a paragraph, and `synonymes` of
+// `help/toc.json` the words that mean the same. A paragraph is found by its words, and by the question that is most like it.
 
 #include "services/aide/aide_index.h"
 
 namespace recherche_aide {
 
 struct Trouvee {
-    const aide_index::Passage* passage = nullptr;  // the one of its topic that says most of it
+    const aide_index::Passage* passage = nullptr;
     double note = 0;
-    double part = 0;  // how much of the question its topic is about, from 0 to 1
+    double part = 0;  // how sure it is, from 0 to 1: a half answers, rather
 };
-/// One for each topic, the best first.
+/// Every paragraph that has to do with it, the best first.
+std::vector<Trouvee> paragraphes(std::string_view texte);
+/// The best one of each topic.
 std::vector<Trouvee> chercher(std::string_view texte);
 
 /// The beginnings of the words that were typed, slips put right: what stands out on the page.

@@ -4,6 +4,8 @@
 #include "services/aide/aide_index.h"
 #include "services/aide/recherche_aide.h"
 
+#include <set>
+
 namespace assistant::aide_reponses {
 
 namespace {
@@ -14,8 +16,8 @@ using recherche_aide::Trouvee;
 // How sure the manual is of a paragraph: it answers, or comes near.
 constexpr double SUR = 0.5, PROCHE = 0.27;
 constexpr double BONUS_ECRAN = 2.5;
-constexpr double VOISIN = 0.6;  // of the best one: what is worth a word beside it
-constexpr std::size_t RETENUS = 3, LONGUEUR = 900;
+constexpr double PRESQUE = 0.8, VOISIN = 0.6;  // of the best one: what is worth some lines beside it, or a word
+constexpr std::size_t RETENUS = 3, LONGUEUR = 900, EXTRAIT = 320;
 
 /// Its whole lines within so many characters; a single one is cut after a sentence, else after a word.
 std::string raccourcir(const std::string& texte, std::size_t longueur) {
@@ -27,6 +29,10 @@ std::string raccourcir(const std::string& texte, std::size_t longueur) {
     return debut.substr(0, debut.rfind(' ')) + "…";
 }
 
+const std::string& titre(const Passage& passage) {
+    return passage.sous_titre.empty() ? passage.rubrique->titre : passage.sous_titre;
+}
+
 Reponse de_la_rubrique(const aide_index::Rubrique& rubrique, std::string texte) {
     Reponse r{.texte = std::move(texte), .source = tr("Aide — {titre}", {{"titre", rubrique.nom()}})};
     r.actions = {{tr("Ouvrir la rubrique"), Action::OUVRIR_RUBRIQUE, rubrique.id}};
@@ -36,7 +42,7 @@ Reponse de_la_rubrique(const aide_index::Rubrique& rubrique, std::string texte) 
 }  // namespace
 
 std::optional<Reponse> repondre(std::string_view question, std::string_view rubrique) {
-    std::vector<Trouvee> trouvees = recherche_aide::chercher(question);
+    std::vector<Trouvee> trouvees = recherche_aide::paragraphes(question);
     std::erase_if(trouvees, [](const Trouvee& t) { return t.part < PROCHE; });
     if (trouvees.empty()) return {};
     // Among what answers, the screen in front comes first.
@@ -47,10 +53,19 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
 
     const Trouvee& principale = trouvees.front();
     const Passage& passage = *principale.passage;
-    std::string texte = (passage.sous_titre.empty() ? passage.rubrique->titre : passage.sous_titre) + " :\n" +
-                        raccourcir(passage.texte, LONGUEUR);
-    for (std::size_t i = 1; i < std::min(trouvees.size(), RETENUS) && trouvees[i].note >= principale.note * VOISIN; ++i)
-        texte += "\n" + tr("Voir aussi {titre}.", {{"titre", trouvees[i].passage->rubrique->nom()}});
+    std::string texte = titre(passage) + " :\n" + raccourcir(passage.texte, LONGUEUR);
+    // It may as well be the next one that was meant; the others are named.
+    std::set<const aide_index::Rubrique*> dites = {passage.rubrique};
+    for (std::size_t i = 1; i < trouvees.size() && dites.size() < RETENUS; ++i) {
+        const Passage& autre = *trouvees[i].passage;
+        if (i == 1 && trouvees[i].note >= principale.note * PRESQUE)
+            texte += "\n" + tr("Ou bien : {titre}", {{"titre", titre(autre)}}) + "\n" + raccourcir(autre.texte, EXTRAIT);
+        else if (trouvees[i].note < principale.note * VOISIN)
+            break;
+        else if (!dites.contains(autre.rubrique))
+            texte += "\n" + tr("Voir aussi {titre}.", {{"titre", autre.rubrique->nom()}});
+        dites.insert(autre.rubrique);
+    }
     Reponse r = de_la_rubrique(*passage.rubrique, std::move(texte));
     r.score = principale.part;
     if (principale.part < SUR) {

@@ -67,6 +67,29 @@ TEST(RechercheAide, comprend_les_mots_des_gens) {
         << "what he owes is asked for";
 }
 
+TEST(RechercheAide, entend_ce_qui_est_mal_ecrit) {
+    for (const auto& [tape, rubrique] : {std::pair{"tiket sorti pa, cmt le ressortir", "pos-tickets"},
+                                         {"jfé koi si le client veu payé moitié cash moitié wave", "deux-paiements"},
+                                         {"le scan lit pa letiket", "etiquettes"},
+                                         {"g oublié mon mdp", "mot-de-passe"},
+                                         {"la lumière est partie pendant que je faisais une facture", "coupure"}})
+        EXPECT_EQ(recherche_aide::chercher(tape).at(0).passage->rubrique->id, rubrique) << tape;
+}
+
+/// A sub-title that changes its name takes its questions along.
+TEST(RechercheAide, chaque_question_a_son_paragraphe) {
+    std::set<std::string> paragraphes;
+    for (const auto& p : aide_index::passages()) {
+        paragraphes.insert(p.rubrique->id + (p.sous_titre.empty() ? "" : " / " + p.sous_titre));
+        if (p.texte != p.rubrique->resume) EXPECT_GE(p.questions.size(), 5u) << p.rubrique->id << " / " << p.sous_titre;
+    }
+    bool debut = false;
+    for (const auto& ligne : decouper(fichiers::lire(aide_index::fichier("questions.txt")).value(), "\n")) {
+        if (debut && !ligne.empty()) EXPECT_TRUE(paragraphes.contains(ligne)) << ligne;
+        debut = ligne.empty();
+    }
+}
+
 /// Pages of the first days, in other languages: the same identifiers, and the words of the screens.
 TEST(ManuelTraduit, se_lit_dans_la_langue_de_l_ecran) {
     const std::string avant = langues::langue();
