@@ -141,7 +141,7 @@ double a_l_aise(const std::vector<Colonne>& colonnes, double lettre) {
 
 Cellule nature(std::string_view cellule, Alignement alignement) {
     constexpr std::size_t CODE_MAX = 30;
-    if (cellule.empty() || cellule == "—" || cellule == "-") return Cellule::VIDE;
+    if (cellule.empty() || cellule == "—" || cellule == "-" || cellule == "…") return Cellule::VIDE;
     if (cellule.find_first_of("0123456789") == cellule.npos) return Cellule::TEXTE;
     if (alignement == Alignement::DROITE) return Cellule::VALEUR;
     if (nb_caracteres(cellule) > CODE_MAX) return Cellule::TEXTE;

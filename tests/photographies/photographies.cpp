@@ -101,6 +101,16 @@ protected:
             if (notees_.insert(typeid(fenetre).name() + texte).second) liste << joindre(place_, " › ") << " : " << texte << "\n";
     }
     std::set<std::string> notees_;
+    /// Of the rows on screen, the longest one that is cut.
+    static std::string cellule_coupee(const wxListCtrl& liste, int affichee) {
+        const auto* colonnes = dynamic_cast<const ListeColonnes*>(&liste);
+        wxString longue;
+        const long fin = std::min<long>(liste.GetItemCount(), liste.GetTopItem() + liste.GetCountPerPage());
+        for (long ligne = liste.GetTopItem(); colonnes && ligne < fin; ++ligne)
+            if (const wxString texte = colonnes->cellule_coupee(ligne, affichee); texte.length() > longue.length())
+                longue = texte;
+        return en_utf8(longue);
+    }
     static std::vector<std::string> titres_coupes(wxWindow& dans) {
         std::vector<std::string> coupes;
         if (const auto* liste = dynamic_cast<wxListCtrl*>(&dans))
@@ -110,6 +120,8 @@ protected:
                 liste->GetColumn(i, titre);
                 const int manque = liste->GetTextExtent(titre.GetText()).x + 10 - liste->GetColumnWidth(i);
                 if (manque > 0) coupes.push_back("[" + std::to_string(manque) + "] " + en_utf8(titre.GetText()));
+                if (const std::string cellule = cellule_coupee(*liste, i); !cellule.empty())
+                    coupes.push_back(en_utf8(titre.GetText()) + " = " + cellule);
             }
         for (wxWindow* enfant : dans.GetChildren())
             if (enfant->IsShown() && !enfant->IsTopLevel()) std::ranges::move(titres_coupes(*enfant), std::back_inserter(coupes));

@@ -26,6 +26,7 @@ constexpr int TITRE_REDUIT = 58;  // "Constit…", of a column without a single 
 constexpr int TITRE_LONG = 110;   // "Disponible (tou…", over shorter numbers
 constexpr int MARGE_OUTILS = 9;   // pixels of a cell where the toolkit writes nothing
 constexpr int MARGE_TITRE = 5;    // the same of a heading
+constexpr float PETIT = 0.9F;     // letters of cells that would be cut
 #ifdef __WXMSW__
 constexpr int PAS = 1;  // by which the toolkit scrolls sideways
 #else
@@ -137,6 +138,10 @@ ListeColonnes::ListeColonnes(wxWindow* parent, long style) : ui::ListCtrl(parent
         ajuster_apres(e);
     });
     expliquer_les_titres([this](int affichee) { return titre_coupe(affichee); });
+    zone_des_lignes()->Bind(wxEVT_MOTION, [this](wxMouseEvent& e) {
+        e.Skip();
+        expliquer_la_cellule(e.GetPosition());
+    });
 }
 
 void ListeColonnes::installer_colonnes(std::vector<Colonne> colonnes, ChoixColonnes choix) {
@@ -282,6 +287,24 @@ wxString ListeColonnes::titre_coupe(int affichee) const {
     return GetColumn(affichee, montre) && montre.GetText() != entete(affichee) ? entete(affichee).Trim(false) : wxString();
 }
 
+wxString ListeColonnes::cellule_coupee(long ligne, int affichee) const {
+    const wxString texte = OnGetItemText(ligne, affichee).Trim();
+    const wxFont police = ligne_en_gras(ligne) ? police_des_cellules().Bold() : police_des_cellules();
+    int largeur = 0;
+    GetTextExtent(texte, &largeur, nullptr, nullptr, nullptr, &police);
+    return largeur + MARGE_OUTILS > GetColumnWidth(affichee) + 1 ? wxString(texte).Trim(false) : wxString();
+}
+
+void ListeColonnes::expliquer_la_cellule(const wxPoint& souris) {
+    wxWindow* lignes = zone_des_lignes();
+    int signes = 0;
+    const long ligne = HitTest(lignes == this ? souris : souris + lignes->GetPosition(), signes);
+    const int affichee = colonne_sous(souris.x);
+    const wxString bulle = ligne >= 0 && affichee >= 0 ? cellule_coupee(ligne, affichee) : wxString();
+    if (lignes->GetToolTipText() == bulle) return;
+    bulle.empty() ? lignes->UnsetToolTip() : lignes->SetToolTip(bulle);
+}
+
 void ListeColonnes::retraduire() {
     ui::ListCtrl::retraduire();
     ecrire_entetes();
@@ -334,11 +357,21 @@ void ListeColonnes::suivre_bande() {
 void ListeColonnes::mesurer() {
     for (int i = 0; i < std::ssize(visibles_); ++i) {
         const int colonne = visibles_[static_cast<std::size_t>(i)];
-        auto& b = besoins_.emplace_back(besoin(colonne));
-        b.titre = largeur_entiere(i, en_utf8(entete(i)));
+        auto& b = besoins_.emplace_back(besoin(colonne, GetFont()));
+        b.titre = largeur_entiere(i, en_utf8(entete(i)), GetFont());
         const bool vide = !b.valeur && !b.texte && GetItemCount() > 0;
         b.titre_reduit = std::min<double>(b.titre, FromDIP(vide ? TITRE_REDUIT : TITRE_LONG));
         b.voulue = FromDIP(colonnes_[static_cast<std::size_t>(colonne)].largeur);
+    }
+}
+
+void ListeColonnes::mesurer_en_petit() {
+    besoins_en_petit_ = besoins_;
+    for (std::size_t i = 0; i < besoins_.size(); ++i) {
+        const auto petit = besoin(visibles_[i], petite_);
+        besoins_en_petit_[i].valeur = petit.valeur;
+        besoins_en_petit_[i].texte = petit.texte;
+        besoins_en_petit_[i].code = petit.code;
     }
 }
 
@@ -349,14 +382,23 @@ void ListeColonnes::remesurer() {
 
 void ListeColonnes::partager_largeur() {
     if (GetSize().y < FromDIP(HAUTEUR_MIN)) return;
-    if (besoins_.empty()) mesurer();
+    if (besoins_.empty()) mesurer(), besoins_en_petit_.clear();
     for (std::size_t i = 0; i < besoins_.size(); ++i) {
         const auto tiree = tirees_.find(colonnes_[static_cast<std::size_t>(visibles_[i])].titre);
         besoins_[i].fixe = tiree == tirees_.end() ? 0 : tiree->second;
     }
+    const bool a_l_etroit = largeurs::a_l_aise(besoins_, GetCharWidth()) > largeur_utile();
+    const float lettre = a_l_etroit ? PETIT * GetCharWidth() : GetCharWidth();
+    if (a_l_etroit != petite_.IsOk()) {
+        petite_ = a_l_etroit ? GetFont().Scaled(PETIT) : wxNullFont;
+        Refresh();
+    }
+    if (a_l_etroit && besoins_en_petit_.empty()) mesurer_en_petit();
+    for (std::size_t i = 0; i < besoins_en_petit_.size(); ++i) besoins_en_petit_[i].fixe = besoins_[i].fixe;
     double bord = 0;
     int avant = 0;
-    for (int i = 0; const double largeur : largeurs::par_ecrans(besoins_, largeur_utile(), GetCharWidth(), PAS)) {
+    for (int i = 0;
+         const double largeur : largeurs::par_ecrans(a_l_etroit ? besoins_en_petit_ : besoins_, largeur_utile(), lettre, PAS)) {
         constexpr double PRES = 1e-6;
         bord += largeur;
         const int ici = static_cast<int>(bord + PRES);
@@ -389,13 +431,17 @@ wxString ListeColonnes::marge(int affichee) const {
     return contre_un_nombre ? wxString(wxS("\u2003")) : wxString();
 }
 
+/// A number ends where its heading does.
+wxString ListeColonnes::marge_de_fin(int affichee) const {
+    const bool nombre = colonnes_[visibles_[affichee]].alignement == Alignement::DROITE;
+    return nombre && GetLayoutDirection() != wxLayout_RightToLeft ? wxString() : MARGE_CELLULE;
+}
+
 wxString ListeColonnes::OnGetItemText(long ligne, long affichee) const {
     return sans_echec(JOURNAL, wxString(), [&] {
         const int place = static_cast<int>(affichee), colonne = display_to_logical_col(place);
         if (colonne < 0) return wxString();
-        // A number ends where its heading does.
-        const bool nombre = colonnes_[colonne].alignement == Alignement::DROITE && GetLayoutDirection() != wxLayout_RightToLeft;
-        return marge(place) + MARGE_CELLULE + ui::a_lire(col_text(ligne, colonne)) + (nombre ? wxString() : MARGE_CELLULE);
+        return marge(place) + MARGE_CELLULE + ui::a_lire(col_text(ligne, colonne)) + marge_de_fin(place);
     });
 }
 
@@ -403,8 +449,8 @@ wxItemAttr* ListeColonnes::OnGetItemAttr(long ligne) const {
     const wxColour couleur = sans_echec(JOURNAL, wxColour(), [&] { return couleur_ligne(ligne); });
     const wxColour fond = fond_ligne(ligne);
     const bool gras = ligne_en_gras(ligne);
-    if (!couleur.IsOk() && !fond.IsOk() && !gras) return nullptr;
-    attribut_ = wxItemAttr(couleur, fond, gras ? GetFont().Bold() : wxNullFont);
+    if (!couleur.IsOk() && !fond.IsOk() && !gras && !petite_.IsOk()) return nullptr;
+    attribut_ = wxItemAttr(couleur, fond, gras ? police_des_cellules().Bold() : petite_);
     return &attribut_;
 }
 
@@ -412,10 +458,10 @@ int ListeColonnes::largeur_utile() const {
     return zone_des_lignes()->GetClientSize().x;
 }
 
-int ListeColonnes::largeur_entiere(int affichee, const std::string& texte, bool gras) const {
-    const wxFont police = gras ? GetFont().Bold() : GetFont();
+int ListeColonnes::largeur_entiere(int affichee, const std::string& texte, const wxFont& police) const {
     int largeur = 0;
-    GetTextExtent(marge(affichee) + MARGE_CELLULE + en_wx(texte) + MARGE_CELLULE, &largeur, nullptr, nullptr, nullptr, &police);
+    GetTextExtent(marge(affichee) + MARGE_CELLULE + en_wx(texte) + marge_de_fin(affichee), &largeur, nullptr, nullptr, nullptr,
+                  &police);
     if (affichee == 0 && HasCheckBoxes())
         largeur += wxRendererNative::Get().GetCheckBoxSize(const_cast<ListeColonnes*>(this)).x + MARGE_OUTILS;
     return largeur + MARGE_OUTILS;

@@ -55,6 +55,9 @@ public:
     /// Takes the keyboard from a search above the list, with a row selected: the next key acts on it.
     void prendre_clavier();
 
+    /// A cell that has too little room for its text; empty for the others. It is read whole under the mouse.
+    wxString cellule_coupee(long ligne, int affichee) const;
+
     /// What an empty list says instead of nothing, translated by the caller, and the button under it that begins it: in French,
     /// none without a label.
     void set_texte_vide(const std::string& texte, std::string_view bouton = {}, ui::Action action = {});
@@ -84,8 +87,8 @@ protected:
     virtual void on_col_click(int colonne) = 0;
     /// The columns were rebuilt after the user's choice.
     virtual void on_columns_rebuilt() {}
-    /// What the cells of a column need; nothing where a band of fields gives it its place.
-    virtual largeurs::Colonne besoin(int /*colonne*/) const { return {}; }
+    /// What the cells of a column need in these letters; nothing where a band of fields gives it its place.
+    virtual largeurs::Colonne besoin(int /*colonne*/, const wxFont& /*police*/) const { return {}; }
     /// Asks for it again: the rows changed.
     void remesurer();
     /// Shares the width of the control among the columns on screen.
@@ -96,7 +99,7 @@ protected:
     /// The width that columns may fill without a horizontal scroll bar.
     int largeur_utile() const;
     /// What the column at this place needs to show a text whole.
-    int largeur_entiere(int affichee, const std::string& texte, bool gras = false) const;
+    int largeur_entiere(int affichee, const std::string& texte, const wxFont& police) const;
 
 private:
     wxString OnGetItemText(long ligne, long affichee) const final;
@@ -105,7 +108,9 @@ private:
     void ecrire_entetes();
     void partager_largeur();
     void mesurer();
+    void mesurer_en_petit();
     wxString titre_coupe(int affichee) const;
+    void expliquer_la_cellule(const wxPoint& souris);
     void suivre_bande();
     void sur_taille_bande(wxSizeEvent& e);
     void enregistrer(const std::vector<std::string>& visibles, const std::vector<std::string>& ordre);
@@ -113,7 +118,9 @@ private:
     std::vector<std::string> titres() const;
     void placer_texte_vide();
     wxString marge(int affichee) const;
+    wxString marge_de_fin(int affichee) const;
     wxString entete(int affichee) const;
+    wxFont police_des_cellules() const { return petite_.IsOk() ? petite_ : GetFont(); }
 
     std::vector<Colonne> colonnes_;
     ChoixColonnes choix_;
@@ -121,6 +128,8 @@ private:
     int tri_ = -1;
     bool decroissant_ = false;
     std::vector<largeurs::Colonne> besoins_;  // of the columns on screen; empty until they are measured
+    std::vector<largeurs::Colonne> besoins_en_petit_;
+    wxFont petite_;                           // of the cells, which are written smaller before they are cut
     std::map<std::string, int> tirees_;       // widths that the user drew, by title
     std::vector<wxWeakRef<wxWindow>> bande_;  // its anchors, then its end
     int marge_bande_ = 0;

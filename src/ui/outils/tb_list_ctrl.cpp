@@ -155,15 +155,16 @@ void TbListCtrl::poser(Contenu contenu) {
     remesurer();
 }
 
-largeurs::Colonne TbListCtrl::besoin(int colonne) const {
+largeurs::Colonne TbListCtrl::besoin(int colonne, const wxFont& police) const {
     if (colonne >= std::ssize(contenu_.longues)) return {};
     const auto& [texte, valeur, texte_gras, valeur_grasse] = contenu_.longues[static_cast<std::size_t>(colonne)];
     const int affichee = logical_to_display_col(colonne);
     largeurs::Colonne besoin;
-    if (!texte.empty()) besoin.texte = largeur_entiere(affichee, texte, texte_gras);
+    if (!texte.empty()) besoin.texte = largeur_entiere(affichee, texte, texte_gras ? police.Bold() : police);
     besoin.code = GetTextExtent(en_wx(largeurs::code_en_tete(texte))).x;
     const bool code = !valeur.empty() && valeur.front() >= 'A';
-    if (!valeur.empty()) besoin.valeur = largeur_entiere(affichee, valeur, valeur_grasse) + (code ? FromDIP(AISE) : 0);
+    if (!valeur.empty())
+        besoin.valeur = largeur_entiere(affichee, valeur, valeur_grasse ? police.Bold() : police) + (code ? FromDIP(AISE) : 0);
     besoin.nom = extensibles_.empty() ? affichee == 0 : std::ranges::find(extensibles_, colonne) != extensibles_.end();
     return besoin;
 }

@@ -78,7 +78,7 @@ protected:
     bool ligne_en_gras(long ligne) const override;
     void on_col_click(int colonne) override;
     void on_columns_rebuilt() override;
-    largeurs::Colonne besoin(int colonne) const override;
+    largeurs::Colonne besoin(int colonne, const wxFont& police) const override;
 
 private:
     void installer(std::vector<Colonne> colonnes, OptionsListe options);

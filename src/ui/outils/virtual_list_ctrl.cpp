@@ -237,23 +237,29 @@ void VirtualListCtrl::mesurer(long de, long a, std::size_t pres) {
             auto nature = largeurs::nature(cellule, colonnes()[i].alignement);
             if (nature == largeurs::Cellule::VIDE) continue;
             if (def_.colonnes[i].cellule.entiere) nature = largeurs::Cellule::VALEUR;
-            auto& [lettres, largeur, code] = (nature == largeurs::Cellule::VALEUR ? valeurs_ : textes_)[i];
+            auto& [lettres, largeur, code, longue] = (nature == largeurs::Cellule::VALEUR ? valeurs_ : textes_)[i];
             if (cellule.size() + pres <= lettres) continue;
             lettres = std::max(lettres, cellule.size());
-            const int ici = largeur_entiere(logical_to_display_col(colonne), cellule) + FromDIP(AISE);
+            const int ici = largeur_entiere(logical_to_display_col(colonne), cellule, GetFont()) + FromDIP(AISE);
             code = GetTextExtent(en_wx(largeurs::code_en_tete(cellule))).x;
-            autres = autres || (ici > largeur && (nature == largeurs::Cellule::VALEUR || largeur == 0));
-            largeur = std::max(largeur, ici);
+            if (ici <= largeur) continue;
+            autres = autres || nature == largeurs::Cellule::VALEUR || largeur == 0;
+            largeur = ici;
+            longue = cellule;
         }
     }
     if (autres) remesurer();
 }
 
-largeurs::Colonne VirtualListCtrl::besoin(int colonne) const {
+largeurs::Colonne VirtualListCtrl::besoin(int colonne, const wxFont& police) const {
     const auto i = static_cast<std::size_t>(colonne);
+    const auto largeur = [&](const Longue& longue) {
+        if (!longue.largeur || police == GetFont()) return longue.largeur;
+        return largeur_entiere(logical_to_display_col(colonne), longue.cellule, police) + FromDIP(AISE);
+    };
     largeurs::Colonne besoin;
-    besoin.valeur = valeurs_[i].largeur;
-    besoin.texte = textes_[i].largeur;
+    besoin.valeur = largeur(valeurs_[i]);
+    besoin.texte = largeur(textes_[i]);
     besoin.code = textes_[i].code;
     besoin.nom = nomme(colonne);
     return besoin;

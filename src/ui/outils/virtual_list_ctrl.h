@@ -82,7 +82,7 @@ protected:
     wxColour couleur_ligne(long place) const override;
     void on_col_click(int colonne) override;
     void on_columns_rebuilt() override { mesurer(); }
-    largeurs::Colonne besoin(int colonne) const override;
+    largeurs::Colonne besoin(int colonne, const wxFont& police) const override;
 
 private:
     void dire_les_plages();
@@ -108,6 +108,7 @@ private:
         std::size_t lettres = 0;
         int largeur = 0;
         int code = 0;  // that it begins with
+        std::string cellule = {};
     };
     std::vector<Longue> valeurs_, textes_;  // they only grow, so that columns stand still from page to page
     std::pair<long, long> vues_;            // the rows on screen, once they were looked at

@@ -288,6 +288,8 @@ protected:
     int OnGetItemColumnImage(long, long) const override { return -1; }
     /// The window that shows the rows: a child of the control, or the control itself.
     wxWindow* zone_des_lignes() const;
+    /// The place of the column that stands there, from the side of the rows; -1 beyond the last one.
+    int colonne_sous(int x) const;
     /// What a heading says under the mouse: `texte` gives it by the heading's place on screen, empty for nothing.
     void expliquer_les_titres(std::function<wxString(int place)> texte);
 

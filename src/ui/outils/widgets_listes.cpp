@@ -43,6 +43,14 @@ wxWindow* ListCtrl::zone_des_lignes() const {
     return zone ? zone : const_cast<ListCtrl*>(this);
 }
 
+int ListCtrl::colonne_sous(int x) const {
+    const auto* defilement = dynamic_cast<const wxScrollHelperBase*>(this);
+    x += defilement ? defilement->CalcUnscrolledPosition({0, 0}).x : GetScrollPos(wxHORIZONTAL);
+    int place = 0;
+    while (place < GetColumnCount() && x >= GetColumnWidth(place)) x -= GetColumnWidth(place++);
+    return place < GetColumnCount() ? place : -1;
+}
+
 void ListCtrl::expliquer_les_titres(std::function<wxString(int place)> texte) {
 #ifdef __WXMSW__
     ui::expliquer_les_titres(this, std::move(texte));
@@ -50,10 +58,8 @@ void ListCtrl::expliquer_les_titres(std::function<wxString(int place)> texte) {
     const auto montrer = [this, texte = std::move(texte)](wxMouseEvent& e) {
         e.Skip();
         auto* titres = static_cast<wxWindow*>(e.GetEventObject());
-        const auto* defilement = dynamic_cast<const wxScrollHelperBase*>(this);
-        int x = defilement ? defilement->CalcUnscrolledPosition(e.GetPosition()).x : e.GetX(), place = 0;
-        while (place < GetColumnCount() && x >= GetColumnWidth(place)) x -= GetColumnWidth(place++);
-        const wxString bulle = place < GetColumnCount() ? texte(place) : wxString();
+        const int place = colonne_sous(e.GetX());
+        const wxString bulle = place >= 0 ? texte(place) : wxString();
         if (bulle.empty())
             titres->UnsetToolTip();
         else if (titres->GetToolTipText() != bulle)

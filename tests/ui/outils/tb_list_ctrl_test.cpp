@@ -178,6 +178,19 @@ TEST_F(ListeDEtat, les_colonnes_remplissent_la_largeur) {
     EXPECT_EQ(liste->GetColumnWidth(0) + liste->GetColumnWidth(1) + liste->GetColumnWidth(2), 1200);
 }
 
+TEST_F(ListeDEtat, ecrit_plus_petit_avant_de_couper_un_nom) {
+    const std::string nom = "Owendo Import-Export 148 SAS", article = "Groupe électrogène 3 kVA";
+    liste->populate({{"Client", 100}, {"Article", 100}}, {{nom, article}});
+    const int juste = liste->GetTextExtent(en_wx(nom + article)).x;
+    for (const auto& [largeur, coupes] : {std::pair(juste + 60, false), {juste, false}, {juste / 2, true}, {juste, false}}) {
+        montrer(largeur);
+        const bool coupe = !liste->cellule_coupee(0, 0).empty() || !liste->cellule_coupee(0, 1).empty();
+        EXPECT_EQ(coupe, coupes) << largeur;
+    }
+    montrer(juste / 2);
+    EXPECT_EQ(en_utf8(liste->cellule_coupee(0, 0)), nom);
+}
+
 TEST_F(ListeDEtat, un_nombre_qui_vient_en_defilant_est_entier) {
     auto* fiches = new VirtualListCtrl(fenetre, {{{"Nom", "nom", 60}, {"Réservé en dépôt", "reserve", 60, cellule::entier}}});
     std::vector<Row> lignes(300, {{"nom", "Ciment gris de Ntoum, sac de 50 kg"}});
@@ -185,9 +198,10 @@ TEST_F(ListeDEtat, un_nombre_qui_vient_en_defilant_est_entier) {
     fiches->set_data(std::move(lignes));
     montrer(280);
     fiches->SetSize(280, 200);
-    attendre([&] { return fiches->GetColumnWidth(1) < 60; });
+    const int nombre = fiches->GetTextExtent(wxS("12 345 678 901")).x;
+    attendre([&] { return fiches->GetColumnWidth(1) < nombre; });
     fiches->EnsureVisible(280);
-    attendre([&] { return fiches->GetColumnWidth(1) > fiches->GetTextExtent(wxS("12 345 678 901")).x; });
+    attendre([&] { return fiches->GetColumnWidth(1) > nombre; });
 }
 
 TEST_F(ListeDEtat, dessiner_n_attend_pas_les_lignes_qui_ne_sont_pas_lues) {
