@@ -183,6 +183,7 @@ private:
     bool connait(const std::string& mot) const { return mots_.contains(mot) || est_vide(mot); }
     /// « koi », « tiket », « envoyé » for « envoyer »; nothing for what sounds like no word.
     std::string comme_entendu(const std::string& mot) const {
+        if (francais::son(mot).size() < std::min<std::size_t>(2, mot.size() - 1)) return {};  // « zzz »
         for (const std::string& ecrit : {mot, mot + "e"})
             if (const auto ici = sons_.find(francais::son(ecrit)); ici != sons_.end()) return ici->second;
         return {};
