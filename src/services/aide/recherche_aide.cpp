@@ -119,7 +119,7 @@ public:
     }
 
     /// The words of a question, slips put right. `en_cours`: the last one may not be finished.
-    Mots lire(std::string_view texte, bool en_cours = true) const {
+    Mots lire(std::string_view texte, bool en_cours) const {
         Mots lus;
         const Mots tapes = en_toutes_lettres(texte);
         for (const std::string& mot : tapes) {
@@ -253,18 +253,18 @@ std::vector<double> par_les_questions(const Page& page, const std::vector<Demand
 }  // namespace
 
 std::vector<std::string> debuts(std::string_view texte) {
-    Mots mots = index().lire(texte);
+    Mots mots = index().lire(texte, true);
     std::erase_if(mots, [](const std::string& mot) { return est_vide(mot) || mot == "pas" || mot.size() < 2; });
     std::ranges::transform(mots, mots.begin(), [](const std::string& mot) { return francais::racine(mot); });
     return mots;
 }
 
-std::vector<Trouvee> paragraphes(std::string_view texte) {
+std::vector<Trouvee> paragraphes(std::string_view texte, bool en_cours) {
     constexpr double QUESTIONS = 1.8;  // what the closest one weighs beside the words
     constexpr double SUIVANTE = 0.3;   // and the next one beside it
     constexpr double MOYENNE = 2.6;    // of what is half sure
     std::vector<Demande> demandes;
-    for (const std::string& terme : termes(index().lire(texte)))
+    for (const std::string& terme : termes(index().lire(texte, en_cours)))
         if ((!est_une_paire(terme) || index().dit(terme)) &&
             std::ranges::find(demandes, terme, &Demande::terme) == demandes.end())
             demandes.push_back({terme, index().poids(terme), &index().synonymes(terme)});
@@ -282,7 +282,7 @@ std::vector<Trouvee> paragraphes(std::string_view texte) {
 
 std::vector<Trouvee> chercher(std::string_view texte) {
     constexpr double ASSEZ = 0.4;  // of the best one, to be shown beside it
-    std::vector<Trouvee> trouvees = paragraphes(texte);
+    std::vector<Trouvee> trouvees = paragraphes(texte, true);
     std::set<const Rubrique*> vues;
     const double assez = trouvees.empty() ? 0 : ASSEZ * trouvees.front().note;
     std::erase_if(trouvees, [&](const Trouvee& t) { return t.note < assez || !vues.insert(t.passage->rubrique).second; });

@@ -12,9 +12,9 @@ struct Trouvee {
     double note = 0;
     double part = 0;  // how sure it is, from 0 to 1: a half answers, rather
 };
-/// Every paragraph that has to do with it, the best first.
-std::vector<Trouvee> paragraphes(std::string_view texte);
-/// The best one of each topic.
+/// Every paragraph that has to do with it, the best first. `en_cours`: its last word may not be finished.
+std::vector<Trouvee> paragraphes(std::string_view texte, bool en_cours = false);
+/// The best one of each topic, while one types.
 std::vector<Trouvee> chercher(std::string_view texte);
 
 /// The beginnings of the words that were typed, slips put right: what stands out on the page.

@@ -11,6 +11,8 @@
 #include "services/assistant/outils.h"
 #include "services/assistant/question.h"
 #include "services/droits/rbac.h"
+#include "services/rapports/indicateurs.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 
 namespace assistant {
@@ -19,6 +21,7 @@ namespace {
 using std::chrono::steady_clock;
 
 constexpr std::size_t QUESTION_MAX = 4000;
+constexpr double PEUT_ETRE = 0.38;             // less, and a question that doesn't ask for it is about something else
 constexpr double NET = 0.62;                   // so sure is the manual of what may be asked about figures too
 constexpr std::chrono::minutes PAUSE_MAX{10};  // a longer one ends the conversation
 
@@ -128,6 +131,28 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
     return choix;
 }
 
+/// « Ventes de mai et de mars »: a line each, and what lies between.
+Reponse comparer(DatabaseWorker& db, const std::vector<Demande>& deux, const Date& jour) {
+    Reponse r;
+    std::vector<double> montants;
+    for (const Demande& demande : deux) {
+        const Reponse une = outils::executer(db, demande, jour);
+        if (une.statut != Statut::OK) return une;
+        r.texte += (r.texte.empty() ? "• " : "\n• ") + decouper(une.texte, "\n").front();
+        r.source = une.source;
+        r.perimetre = une.perimetre;
+        if (une.montant) montants.push_back(*une.montant);
+    }
+    if (montants.size() == 2) {
+        const auto taux = indicateurs::evolution(montants[0], montants[1]);
+        r.texte += "\n" + tr("Écart : {montant}", {{"montant", affichage::argent(montants[0] - montants[1])}}) +
+                   (taux ? " (" + affichage::evolution(*taux) + ")." : ".");
+    }
+    r.intention = deux[0].intention;
+    r.contexte.derniere = deux[0];
+    return r;
+}
+
 std::string dire_ou_l_aide_en_parle(const Reponse& aide) {
     return tr("L'aide en parle peut-être : {titre}.", {{"titre", aide_index::rubrique(aide.actions.front().cible)->titre}});
 }
@@ -165,6 +190,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     Comprise comprise = comprendre(db, question, contexte, jour);
     if (comprise.genre == Comprise::CHIFFRES) return montrer(db, comprise.demande, jour, comprise.confiance);
     Reponse reponse;
+    if (comprise.compare) return comparer(db, comprise.retour.contexte.choix, jour);
     if (comprise.chacun) return dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);
     if (comprise.genre == Comprise::AIDE) {
         reponse = aider(db, question, contexte, jour);
@@ -184,14 +210,15 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         const auto ecran = choix ? std::nullopt : ecrans::ou_le_voir(db, question);
         const auto manuel =
             choix || (ecran && demande_combien(question)) ? std::nullopt : chercher_dans_le_manuel(question, contexte);
-        const bool sur = manuel && manuel->statut == Statut::OK;
+        const bool sur = manuel && manuel->statut == Statut::OK,
+                   peut_etre = manuel && manuel->score >= PEUT_ETRE && !contexte.derniere;
         // What is no word of figures may be one of the manual, which has been asked about all of them. Who says « son » asks
         // about somebody.
         const bool sur_l_usage =
-            manuel && ((comprise.raconte && (sur || !comprise.nomme)) ||
+            manuel && ((comprise.raconte && (sur || (peut_etre && !comprise.nomme && !comprise.chiffres))) ||
                        (retour.contexte.a_completer.empty() && (comprise.chiffres || ecran ? manuel->score >= NET : sur)));
         if (!sur_l_usage && ecran) return *ecran;
-        if (!sur_l_usage && !(manuel && comprise.hors_sujet)) {
+        if (!sur_l_usage && !(peut_etre && comprise.hors_sujet)) {
             reponse = std::move(comprise.retour);
             if (sur && reponse.choix.empty() && reponse.actions.empty()) {
                 reponse.actions = manuel->actions;
@@ -200,6 +227,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
             return reponse;
         }
         reponse = *manuel;
+        if (ecran) reponse.actions.push_back(ecran->actions.front());  // its figure may have been meant
     }
     reponse.intention = "aide";
     return reponse;
@@ -230,6 +258,7 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
     // Choices answer the next question alone; what was shown last outlives help and errors.
     if (!reponse.contexte.derniere) {
         reponse.contexte.derniere = contexte.derniere;
+        reponse.contexte.premier = contexte.premier;
         if (!reponse.contexte.nommes) reponse.contexte.nommes = contexte.nommes;
     }
     reponse.contexte.qui = qui;

@@ -75,6 +75,7 @@ bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Dem
     if (lu.age == periodes::Lue::SEULEMENT && !intention.prend("depuis_jours")) return false;
     if (lu.age != periodes::Lue::NON && dit("debut", "du")) return false;  // unpaid for so long, whenever it was made
     if (intention.prend("debut")) {
+        if (dit("debut", "revolu") && jours->fin >= jour) return false;  // what is so today is told by another
         const bool pas_commencee = jours->debut > jour || (jours->debut == jour && jours->fin > jour);
         const bool jusqu_ici = jours->fin == jour && jours->debut < jour;
         if (intention.complete ? jusqu_ici : pas_commencee) return false;

@@ -61,8 +61,9 @@ public:
             comprise.retour.contexte.nommes = nommes();
             if (sans_savoir_de_qui()) comprise.retour.contexte.a_completer = texte_;
             return comprise;
-        } catch (const ErreurMetier& e) {  // a period that makes no sense
-            return {.retour = demander_retour(e.what())};
+        } catch (const ErreurMetier& e) {  // a period that makes no sense, or two
+            if (auto deux = comparer()) return *deux;
+            return {.retour = demander_retour(e.what()), .chiffres = true};
         }
     }
 
@@ -134,6 +135,8 @@ private:
         const bool sur =
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
         if (sens.size() == 1 && sur) return Comprise{Comprise::CHIFFRES, sens[0].demande, sens[0].confiance};
+        if (sur)
+            if (auto ensemble = tenir_ensemble(sens)) return ensemble;
         Comprise comprise = proposer(sens);
         comprise.chacun = sur && comprise.retour.choix.size() == std::min(sens.size(), CHOIX_MAX) &&
                           std::ranges::all_of(sens, [&](const Candidat& c) { return c.intention == sens[0].intention; }) &&
@@ -160,6 +163,39 @@ private:
             sens.push_back(siens[0]);
         }
         return sens;
+    }
+
+    /// « Ventes de mai et de mars », « comparer mai et mars »: the same is asked of each.
+    std::optional<Comprise> comparer() const {
+        const Question telle_quelle(db_, texte_);
+        Comprise comprise{.chacun = true, .compare = true, .chiffres = true};
+        for (francais::Mots mots : periodes::une_par_periode(telle_quelle.mots(), jour_)) {
+            std::erase_if(mots, [](const std::string& mot) { return joue(mot, "compare"); });
+            Comprise une = Comprehension(db_, joindre(mots, " "), contexte_, jour_).comprendre();
+            if (une.genre != Comprise::CHIFFRES) une = Comprehension(db_, "ventes " + joindre(mots, " "), {}, jour_).comprendre();
+            if (une.genre != Comprise::CHIFFRES || !une.demande.periode) return {};
+            comprise.retour.contexte.choix.push_back(std::move(une.demande));
+        }
+        const auto& choix = comprise.retour.contexte.choix;
+        if (choix.size() != 2 || choix[0].intention != choix[1].intention || choix[0].champ != choix[1].champ) return {};
+        return comprise;
+    }
+
+    /// Fifty soaps: what they sold, or how many are left, is told of all together.
+    std::optional<Comprise> tenir_ensemble(const std::vector<Candidat>& sens) const {
+        const auto mention = std::ranges::find_if(question_.mentions(), [](const auto& m) {
+            return m.candidats.size() > CHOIX_MAX &&
+                   std::ranges::all_of(m.candidats, [](const Entite& e) { return e.type == Entite::ARTICLE; });
+        });
+        if (mention == question_.mentions().end() || sens.size() != mention->candidats.size()) return {};
+        Candidat tous = sens[0];
+        const std::string& champ = tous.demande.champ;
+        if (tous.intention->outil != "fiche_article" || (champ != "ventes" && champ != "stock")) return {};
+        if (std::ranges::any_of(sens, [&](const Candidat& c) { return c.intention != tous.intention; })) return {};
+        const auto article = std::ranges::find(tous.demande.noms, Entite::ARTICLE, &Entite::type);
+        *article = {Entite::ARTICLE, 0, "", mention->mots};
+        for (const Entite& e : mention->candidats) article->codes.push_back(e.code);
+        return Comprise{Comprise::CHIFFRES, std::move(tous.demande), tous.confiance};
     }
 
     /// By itself, then with who is spoken of, then as the end of the question before.
@@ -256,6 +292,11 @@ private:
                 return t == "TOTAL" || t == "DETAIL" || std::ranges::find(TYPES, t, &Type::concept_) != TYPES.end();
             }))
             return {};
+        if (presents.size() > 1 && complet.noms.empty() && !marchandise && !autre) {  // « et la dernière fois », of both
+            Lu de_tous = complet;
+            for (const Entite& e : presents) de_tous.noms.push_back(e), de_tous.termes.push_back(TYPES[e.type].marque);
+            if (auto siens = Catalogue::actuel().repondent(de_tous, jour_); !siens.empty()) return siens;
+        }
         for (const Entite& e : presents) {
             if (std::ranges::find(complet.noms, e.type, &Entite::type) != complet.noms.end()) continue;
             if (marchandise && e.type != Entite::ARTICLE && e.type != Entite::FAMILLE) continue;
@@ -282,6 +323,8 @@ private:
         if (ecran.fiche == Ecran::CLIENT) affiche = entite(db_, Entite::CLIENT, ecran.cle);
         if (ecran.fiche == Ecran::FOURNISSEUR) affiche = entite(db_, Entite::FOURNISSEUR, ecran.cle);
         if (affiche && std::ranges::none_of(tous, est_tiers)) tous.push_back(*affiche);
+        if (contexte_.premier && question_.dit("LUI") && std::ranges::none_of(tous, est_tiers))
+            tous.push_back(*contexte_.premier);
         return tous;
     }
 

@@ -19,6 +19,7 @@ struct Comprise {
     Reponse retour = {};
     bool chacun = false;      // the choices ask the same of each whom the question may name
     std::size_t autres = 0;   // how many more of them there are
+    bool compare = false;     // they ask the same of two periods
     bool hors_sujet = false;  // nothing in it is about figures: the manual may know
     bool raconte = false;     // it has words that are neither names nor of figures
     bool nomme = false;       // it names somebody or something of the base

@@ -26,6 +26,7 @@ const Outil* trouver(std::string_view id) {
         {"ca_par_famille", {"rapports_ventes", "familles_articles"}, M::FACTURATION, ca_par_famille},
         {"top_clients", {"rapports_clients", "clients"}, M::FACTURATION, top_clients},
         {"clients_inactifs", {"rapports_clients", "clients"}, M::FACTURATION, clients_inactifs},
+        {"nouveaux_clients", {"rapports_clients", "clients"}, M::FACTURATION, nouveaux_clients},
         {"creances", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, echeances},
         {"creances_echues", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, echeances},
         {"creances_a_venir", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, echeances},
@@ -79,6 +80,7 @@ const std::vector<ColonneTableau>& connues() {
         {"nom", a_traduire("Client"), Donnee::TEXTE, 240},
         {"ca_ht", a_traduire("CA HT"), Donnee::MONTANT, 120},
         {"derniere_vente", a_traduire("Dernière vente"), Donnee::DATE, 110, "—"},
+        {"premiere_vente", a_traduire("Première vente"), Donnee::DATE, 110, "—"},
         {"mois", a_traduire("Mois"), Donnee::TEXTE, 90},
         {"ventes", a_traduire("Ventes TTC"), Donnee::MONTANT, 130},
         {"achats", a_traduire("Achats TTC"), Donnee::MONTANT, 130},
@@ -217,6 +219,14 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
         std::ranges::any_of(
             connues(), [&](const ColonneTableau& c) { return est_cachee(c) && std::ranges::count(demande.colonnes, c.nom); }))
         return refuser(tr(SANS_DROIT));
+    // « Le savon » is fifty of them: what one name has in all is told of their sales and of their stock.
+    if (const Entite* tous = demande.nom(Entite::ARTICLE);
+        tous && !tous->codes.empty() &&
+        (demande.intention != "fiche_article" ||
+         (demande.champ != "ventes" && demande.champ != "stock" && !demande.champ.empty())))
+        return repondre(tr("{n} articles s'appellent « {nom} » : dites lequel, ou son code.",
+                           {{"n", affichage::entier(double(tous->codes.size()))}, {"nom", tous->libelle}}),
+                        Statut::CLARIFICATION);
     Reponse r = outil->repondre(
         {db, demande, jour, demande.periode.value_or(indicateurs::Periode{Date{jour.annee, jour.mois}.texte(), jour.texte()})});
     if (r.rien && !demande.periode) remonter(db, *outil, demande, jour, r);

@@ -8,6 +8,7 @@
 // ca_par_famille      periode, mesure, colonnes; noms: FAMILLE, for it alone
 // articles_invendus   depuis_jours, en_stock, colonnes
 // clients_inactifs    depuis_jours
+// nouveaux_clients    periode
 // creances, creances_echues, creances_a_venir
 //                     periode, horizon_jours, depuis_jours of what is late; noms: CLIENT. The first one is all that is owed, due
 //                     or not
@@ -27,13 +28,13 @@
 // fiche_tiers         noms: CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
 //                     "dernier_achat", "dernier_paiement", "activite" and "articles", these two with periode and mesure
 // fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "tarifs"; "" for both; "code";
-//                     "ventes", with periode, mesure and CLIENT;
+//                     "ventes" and "prix_vendu", with periode, mesure and CLIENT; "stock" of a day that is over, with periode;
 //                     "achat", the last one; "achats" and "mouvements", with periode; "derniere_vente"
 // articles_en_stock   noms: DEPOT, FAMILLE; champ: "epuises", those of which nothing is left
 // piece               numero; noms: CLIENT, whose it should be; champ: "tiers", whose it is
-// factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats", "plus_de",
-// "moins_de", "montant",
-//                     "derniere", "dernier_achat", "premiere", "grosse", "petite"
+// factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats", "devis",
+// "moyenne",
+//                     "plus_de", "moins_de", "montant", "derniere", "dernier_achat", "premiere", "grosse", "petite"
 //
 // Nothing else reaches them: a question that names what its tool does not take is asked back, and never answered without it.
 

@@ -112,6 +112,7 @@ Reponse ca_periode(const Appel& a) {
     r.texte += "\n" + tr("Soit {montant} HT.",
                          {{"montant", argent(a.db.fetch_scalar("SELECT SUM(v.ht) FROM " + vendu.sql, vendu.valeurs).reel())}});
     r.rien = ventes == 0;
+    r.montant = ventes;
     ajouter_mois(a, r, a_traduire("Ventes TTC par mois"), {"ventes"}, resultats);
     return r;
 }
@@ -196,6 +197,7 @@ Reponse resultat(const Appel& a) {
         for (const Row& mois : indicateurs::ca_par_mois(a.db, Sens::ACHAT, a.periode)) ht += mois.reel("ca_ht");
         r.texte += "\n" + tr("Soit {montant} HT.", {{"montant", argent(ht)}});
         r.rien = t.achats == 0;
+        r.montant = t.achats;
         ajouter_mois(a, r, a_traduire("Achats TTC par mois"), {"achats"}, resultats);
         return r;
     }
@@ -244,7 +246,8 @@ Reponse resultat(const Appel& a) {
                                   : dire(a_traduire("Décaissements {periode} : {montant}."), t.decaisse),
                             a_traduire("Rapports — Recettes"));
         r.texte += "\n" + tr("Sans les apports et retraits du propriétaire, ni les virements entre vos comptes.");
-        r.rien = (entre ? t.encaisse : t.decaisse) == 0;
+        r.montant = entre ? t.encaisse : t.decaisse;
+        r.rien = r.montant == 0;
         ajouter_mois(a, r, entre ? a_traduire("Encaissements par mois") : a_traduire("Décaissements par mois"),
                      {entre ? "encaisse" : "decaisse"}, recettes);
         return r;
@@ -259,6 +262,7 @@ Reponse resultat(const Appel& a) {
     if (const std::string marge = indicateurs::marge_sur_le_vendu(a.db, a.periode); !marge.empty())
         r.texte = marge + ".\n" + r.texte;  // what was earned, before the goods that wait to be sold
     r.rien = t.ventes == 0 && t.achats == 0 && t.depenses == 0;
+    r.montant = t.resultat();
     ajouter_mois(a, r, a_traduire("Ventes et résultat par mois"), {"ventes", "achats", "depenses", "resultat"}, resultats);
     if (r.graphique) r.graphique->series = {"ventes", "resultat"};
     return r;
@@ -289,6 +293,7 @@ Reponse depenses(const Appel& a) {
     Reponse r = en_tableau(a, a_traduire("Dépenses par catégorie"), {"categorie_libelle", "total_ht", "total_ttc"}, rows);
     r.source = tr("Rapports — Dépenses");
     r.rien = rows.empty();
+    r.montant = total;
     r.texte = tr("Dépenses {periode} : {montant} TTC.", {{"periode", a.de_periode()}, {"montant", argent(total)}});
     if (rows.size() > 1) {
         r.texte += "\n" + tr("La plus lourde : {categorie}, {montant}.", {{"categorie", rows.front()["categorie_libelle"]},
@@ -452,6 +457,10 @@ Reponse solde_caisse(const Appel& a) {
     std::vector<std::int64_t> miennes;
     for (const auto& caisse : caissiers::caisses_utilisables(a.db)) miennes.push_back(caisse.id);
     auto rows = indicateurs::soldes_caisses(a.db, miennes);
+    if (rows.empty() && refus(a.db, "portefeuilles").empty()) {  // without a till, cash is a wallet
+        Demande especes{.intention = "portefeuilles", .noms = {{Entite::MODE, 0, "ESP", ""}}};
+        return portefeuilles({a.db, especes, a.jour, a.periode});
+    }
     if (rows.empty()) return repondre(tr("Aucune caisse active accessible."));
     double total = 0;
     std::string lignes;

@@ -48,6 +48,7 @@ Reponse top_clients(const Appel& a);
 Reponse ca_par_famille(const Appel& a);
 Reponse articles_invendus(const Appel& a);
 Reponse clients_inactifs(const Appel& a);
+Reponse nouveaux_clients(const Appel& a);
 
 Reponse ca_periode(const Appel& a);
 Reponse resultat(const Appel& a);

@@ -70,10 +70,12 @@ Reponse factures(const Appel& a) {
     const bool etat = champ == "BROUILLON" || champ == "ANNULE", une = champ == "derniere" || champ == "dernier_achat" ||
                                                                        champ == "premiere" || champ == "grosse" ||
                                                                        champ == "petite";
-    const bool bornees = a.demande.periode || champ.empty() || champ == "achats";
-    const bool achats = champ == "achats" || champ == "dernier_achat";
+    const bool achats = champ == "achats" || champ == "dernier_achat", devis = champ == "devis";
+    const bool bornees = a.demande.periode || champ.empty() || devis || champ == "achats" || champ == "moyenne";
     if (!rbac().can(achats ? Ressource("fournisseurs") : Ressource("clients"), "LIST")) return refuser();
-    modeles::Recherche recherche = filtres_documents::perimetre(achats ? "FACTURE_ACHAT" : "FACTURE_VENTE");
+    modeles::Recherche recherche = filtres_documents::perimetre(devis    ? "DEVIS_PROFORMA"
+                                                                : achats ? "FACTURE_ACHAT"
+                                                                         : "FACTURE_VENTE");
     if (etat)
         recherche.et("statut = ?", {champ});
     else if (champ == "dues")
@@ -95,8 +97,11 @@ Reponse factures(const Appel& a) {
     double total = 0;
     for (const Row& row : rows) total += row.reel(champ == "dues" ? "montant_restant" : "total_ttc");
 
-    const std::string toutes = achats ? tr("Factures d'achat") : tr("Factures de vente");
-    Reponse r = en_tableau(a, achats ? a_traduire("Factures d'achat") : a_traduire("Factures de vente"),
+    const std::string toutes = devis ? tr("Devis") : achats ? tr("Factures d'achat") : tr("Factures de vente");
+    Reponse r = en_tableau(a,
+                           devis    ? a_traduire("Devis")
+                           : achats ? a_traduire("Factures d'achat")
+                                    : a_traduire("Factures de vente"),
                            {"numero", "date_document", "tiers_nom", "total_ttc"}, rows);
     r.source = toutes;
     if (!bornees) r.periode = a.situation();
@@ -121,6 +126,14 @@ Reponse factures(const Appel& a) {
         return r;
     }
     r.rien = bornees && rows.empty();
+    if (champ == "moyenne" && !rows.empty()) {
+        r.texte = tr("Montant moyen d'une facture {periode} : {montant} TTC, sur {n}.",
+                     {{"periode", a.de_periode()},
+                      {"montant", argent(total / double(rows.size()))},
+                      {"n", affichage::entier(double(rows.size()))}});
+        r.tableau.reset();
+        return r;
+    }
     const char* combien = a_traduire("{n}, pour {montant} TTC.");
     if (champ == "dues") combien = a_traduire("{n}, dont il reste {montant} à payer.");
     r.texte = tr_valeur(

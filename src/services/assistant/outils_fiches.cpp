@@ -106,7 +106,7 @@ Reponse articles_achetes(const Appel& a, const Entite& tiers) {
 }
 
 Reponse derniere_piece(const Appel& a, const Entite& tiers) {
-    const auto dernieres = pieces_liees::lire(
+    auto dernieres = pieces_liees::lire(
         a.db, {.genre = tiers.type == Entite::CLIENT ? pieces_liees::CLIENT : pieces_liees::FOURNISSEUR}, tiers.id, {1, 0});
     if (dernieres.empty()) return repondre(tr("Aucun document pour cette fiche."), Statut::ABSENT);
     const auto dire = [](const char* phrase, const Row& d) {
@@ -119,12 +119,18 @@ Reponse derniere_piece(const Appel& a, const Entite& tiers) {
     // Who asks for the last invoice doesn't mean a quote.
     const char* facture = tiers.type == Entite::CLIENT ? "FACTURE_VENTE" : "FACTURE_ACHAT";
     if (dernieres.front().texte("type_document") != facture) {
-        const auto factures = a.db.fetch_all(
+        auto factures = a.db.fetch_all(
             "SELECT numero, date_document, total_ttc FROM entetes_documents WHERE tiers_id = ? AND type_document = ? AND "
             "statut <> 'ANNULE' AND deleted = 0 ORDER BY date_document DESC, id DESC",
             {tiers.id, facture}, {1, 0});
         if (!factures.empty())
             r.texte += "\n" + dire(a_traduire("Dernière facture : {numero} du {date}, {montant} TTC."), factures.front());
+        dernieres = std::move(factures);
+    }
+    if (const auto facture =
+            dernieres.empty() ? std::nullopt : indicateurs::situation_document(a.db, dernieres[0].texte("numero"))) {
+        const double reste = reste_a_payer::de(*facture);
+        r.texte += " " + (reste > 0 ? tr("Reste à payer : {montant}.", {{"montant", argent(reste)}}) : tr("Elle est payée."));
     }
     r.source = tr("Documents du tiers");
     return r;
@@ -221,6 +227,19 @@ Reponse stock(const Appel& a, const Entite& article) {
     const std::string type = fiche->texte("type_article");
     if (!(*fiche)["suivi_stock"].vrai() || type == "SERVICE" || type == "COMPOSE")
         return repondre(tr("{article} — son stock n'est pas suivi.", {{"article", article.libelle}}));
+    if (a.demande.periode) {  // of a day that is over, as the ledger has it
+        if (depot || permis) return refuser(tr("Le stock d'un jour passé n'est connu que pour tous les dépôts ensemble."));
+        const auto comptes =
+            grand_livre_stock::comptes(a.db, {.debut = a.periode.fin, .fin = a.periode.fin, .article_code = article.code});
+        const double quantite = comptes.empty() ? 0 : comptes.front().solde.quantite;
+        Reponse r = repondre(tr("{article} — {quantite} en stock le {date} au soir.",
+                                {{"article", article.libelle},
+                                 {"quantite", affichage::quantite(quantite) + unite(a, article)},
+                                 {"date", fmt_date(a.periode.fin)}}));
+        r.source = tr("Grand livre des stocks");
+        r.periode = tr("Situation au {date}", {{"date", fmt_date(a.periode.fin)}});
+        return r;
+    }
 
     auto rows = a.db.table("view_stock_par_depot").where("code_article", "=", article.code).order_by("depot_libelle").get();
     std::erase_if(rows, [&](const Row& d) {
@@ -341,14 +360,34 @@ Reponse achats(const Appel& a, const Entite& article) {
 
 Reponse derniere_vente(const Appel& a, const Entite& article) {
     if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
-    const auto rows = indicateurs::ventes_par_article(a.db, {.recherche = article.code});
+    const Entite* client = a.demande.nom(Entite::CLIENT);
+    if (client && !rbac().can("clients", "LIST")) return refuser();
+    const auto rows = indicateurs::ventes_par_article(a.db, {.recherche = article.code, .client_id = client ? client->id : 0});
+    const std::string nom =
+        client ? tr("{article}, à {client}", {{"article", article.libelle}, {"client", client->libelle}}) : article.libelle;
     const auto lui = std::ranges::find(rows, article.code, [](const Row& r) { return r.texte("code"); });
-    Reponse r =
-        repondre(lui == rows.end() || lui->est_vide("derniere_vente")
-                     ? tr("{article} — aucune vente.", {{"article", article.libelle}})
-                     : tr("{article} — dernière vente le {date}.",
-                          {{"article", article.libelle}, {"date", fmt_date(lui->texte("derniere_vente").substr(0, 10))}}));
+    Reponse r = repondre(lui == rows.end() || lui->est_vide("derniere_vente")
+                             ? tr("{article} — aucune vente.", {{"article", nom}})
+                             : tr("{article} — dernière vente le {date}.",
+                                  {{"article", nom}, {"date", fmt_date(lui->texte("derniere_vente").substr(0, 10))}}));
     r.source = tr("Rapports — Top articles");
+    return r;
+}
+
+/// Of all articles that bear one name.
+Reponse ventes_de_tous(const Appel& a, const Entite& articles, const Entite* client) {
+    auto rows = indicateurs::ventes_par_article(a.db, {.periode = a.periode, .client_id = client ? client->id : 0}, true);
+    std::erase_if(rows, [&](const Row& row) { return std::ranges::count(articles.codes, row.texte("code")) == 0; });
+    Row total;
+    for (const char* colonne : {"qte", "ca_ht", "marge_ht"}) {
+        double somme = 0;
+        for (const Row& row : rows) somme += row.reel(colonne);
+        total.mettre(colonne, somme);
+    }
+    const std::string nom = tr("{nom} ({n} articles)", {{"nom", articles.libelle}, {"n", articles.codes.size()}});
+    Reponse r = en_tableau(a, a_traduire("Articles"), {"code", "designation", "qte", "ca_ht", "marge_ht"}, rows);
+    r.texte = dire_ventes(a, client ? tr("{article}, à {client}", {{"article", nom}, {"client", client->libelle}}) : nom, total);
+    r.rien = rows.empty();
     return r;
 }
 
@@ -381,6 +420,7 @@ Reponse ventes(const Appel& a, const Entite& article) {
     if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
     const Entite* client = a.demande.nom(Entite::CLIENT);
     if (client && !rbac().can("clients", "LIST")) return refuser();
+    if (!article.codes.empty()) return ventes_de_tous(a, article, client);
     const auto rows = indicateurs::ventes_par_article(
         a.db, {.periode = a.periode, .recherche = article.code, .client_id = client ? client->id : 0});
     const auto lui = std::ranges::find(rows, article.code, [](const Row& r) { return r.texte("code"); });
@@ -388,6 +428,8 @@ Reponse ventes(const Appel& a, const Entite& article) {
     Reponse r = repondre(dire_ventes(
         a, client ? tr("{article}, à {client}", {{"article", article.libelle}, {"client", client->libelle}}) : article.libelle,
         vendu));
+    if (a.demande.champ == "prix_vendu" && vendu.reel("qte") > 0)
+        r.texte += "\n" + tr("En moyenne {prix} HT l'unité.", {{"prix", argent(vendu.reel("prix_vente_moy"))}});
     r.source = tr("Rapports — Top articles");
     r.periode = a.bornes();
     r.rien = vendu.empty();
@@ -401,9 +443,10 @@ Reponse fiche_article(const Appel& a) {
     if (!article)
         return repondre(tr("Je ne trouve aucun article de ce nom. Précisez son code ou sa désignation."), Statut::ABSENT);
     const std::string& champ = a.demande.champ;
+    if (!article->codes.empty() && champ != "ventes") return articles_en_stock(a);
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
-    Reponse r = champ == "ventes"                                   ? ventes(a, *article)
+    Reponse r = champ == "ventes" || champ == "prix_vendu"          ? ventes(a, *article)
                 : champ == "code"                                   ? repondre(tr("Code : {code}.", {{"code", article->code}}))
                 : champ == "achat"                                  ? prix_achat(a, *article)
                 : champ == "achats"                                 ? achats(a, *article)

@@ -139,9 +139,10 @@ Reponse effectif(const Appel& a) {
     return r;
 }
 
-/// What there is in a depot, or of a family.
+/// What there is in a depot, of a family, or of all articles that bear one name.
 Reponse articles_en_stock(const Appel& a) {
-    const Entite *depot = a.demande.nom(Entite::DEPOT), *famille = a.demande.nom(Entite::FAMILLE);
+    const Entite *depot = a.demande.nom(Entite::DEPOT), *famille = a.demande.nom(Entite::FAMILLE),
+                 *articles = a.demande.nom(Entite::ARTICLE);
     const auto permis = depots_autorises(a.db);
     if (depot && permis && !permis->contains(depot->code)) return refuser();
     const bool epuises = a.demande.champ == "epuises";
@@ -155,6 +156,7 @@ Reponse articles_en_stock(const Appel& a) {
     std::vector<Row> rows;
     for (Row& row : a.db.fetch_all(sql + " ORDER BY a.designation, a.code", valeurs)) {
         if (permis && !permis->contains(row.texte("code_depot"))) continue;
+        if (articles && std::ranges::count(articles->codes, row.texte("code")) == 0) continue;
         if (rows.empty() || rows.back().texte("code") != row.texte("code")) {
             rows.push_back(std::move(row));
             continue;
@@ -165,7 +167,16 @@ Reponse articles_en_stock(const Appel& a) {
     Reponse r = en_tableau(a, a_traduire("Stock"), {"code", "designation", "stock_reel", "stock_disponible"}, rows);
     r.source = tr("Articles & Stock");
     r.periode = a.situation();
-    r.perimetre = depot && famille ? famille->libelle + " — " + depot->libelle : (depot ? depot : famille)->libelle;
+    const Entite* quoi = articles ? articles : famille;
+    r.perimetre = depot && quoi ? quoi->libelle + " — " + depot->libelle : (depot ? depot : quoi)->libelle;
+    if (articles) {
+        double total = 0;
+        for (const Row& row : rows) total += row.reel("stock_reel");
+        r.texte = r.perimetre + " — " +
+                  tr("{quantite} en stock, sur {n} articles.",
+                     {{"quantite", affichage::quantite(total)}, {"n", affichage::entier(double(rows.size()))}});
+        return r;
+    }
     r.texte =
         r.perimetre + " — " +
         (epuises

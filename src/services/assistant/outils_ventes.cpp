@@ -140,6 +140,8 @@ Reponse top_clients(const Appel& a) {
         if (const std::string sans = rapports::sans_client(a.db); !sans.empty()) r.texte += "\n" + sans;
         return r;
     }
+    if (const Row& lui = rows.front(); !lui.est_vide("tiers_id"))
+        r.contexte.premier = Entite{Entite::CLIENT, lui.entier("tiers_id"), lui.texte("code"), lui.texte("nom")};
     r.graphique = rapports::Graphique{a_traduire("Meilleurs clients"), "nom", {mesure(tri).colonne.data()}, 12};
     const ChampsTr champs = {{"article", r.perimetre}, {"periode", a.de_periode()}};
     classer(a, r,
@@ -236,6 +238,20 @@ Reponse articles_invendus(const Appel& a) {
     const auto& [un, plusieurs] = DITS[dits][a.demande.en_stock];
     r.texte = rows.empty() ? tr("Aucun article n'est resté {jours} jours sans vente.", champs)
                            : tr(selon(std::ssize(rows), un, plusieurs), champs);
+    return r;
+}
+
+/// Whose first invoice ever is of the period.
+Reponse nouveaux_clients(const Appel& a) {
+    const auto rows = indicateurs::nouveaux_clients(a.db, a.periode);
+    Reponse r = en_tableau(a, a_traduire("Nouveaux clients"), {"code", "nom", "premiere_vente", "ca_ttc"}, rows);
+    r.source = tr("Rapports — Clients");
+    r.rien = rows.empty();
+    r.texte = tr_valeur(tr("Nouveaux clients {periode}", {{"periode", a.de_periode()}}),
+                        rows.empty() ? tr("aucun.") : affichage::entier(double(rows.size())) + ".");
+    constexpr std::size_t DITS = 5;
+    for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
+        r.texte += "\n• " + rows[i].texte("nom") + " — " + fmt_date(rows[i].texte("premiere_vente").substr(0, 10));
     return r;
 }
 

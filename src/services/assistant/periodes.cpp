@@ -270,12 +270,15 @@ const Regles& regles() {
     return REGLES;
 }
 
-}  // namespace
-
-Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens) {
-    std::string source = joindre(mots, " ");
-    std::optional<Jours> lus;
-    auto age = Lue::NON;
+/// A period, where it stands in the text.
+struct Trouvee {
+    std::size_t debut, fin;
+    Jours jours;
+    const Json* regle;
+};
+/// Takes them out of the text, each behind a cut.
+std::vector<Trouvee> trouver(std::string& source, const Date& aujourdhui, Sens sens) {
+    std::vector<Trouvee> trouvees;
     for (const Regle& regle : regles().liste)
         for (const Trouve& t : regle.motif.tous(source)) {
             Jours jours;
@@ -289,14 +292,45 @@ Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens) {
             } catch (const Invalide&) {
                 throw ErreurMetier(tr("Période invalide : précisez les dates."));
             }
-            if (lus && *lus != jours) throw ErreurMetier(tr(PLUSIEURS));
-            lus = jours;
-            if (regle.json.contains("age")) age = regle.json["age"] == "seulement" ? Lue::SEULEMENT : Lue::PEUT_ETRE;
+            trouvees.push_back({t.debut, t.fin, jours, &regle.json});
             source.replace(t.debut, t.fin - t.debut, t.fin - t.debut, ' ').replace(t.debut, 1, COUPURE);
         }
-    Lue lue{lus, age, decouper(source, " ")};
-    std::erase(lue.reste, "");
+    return trouvees;
+}
+francais::Mots en_mots(const std::string& texte) {
+    francais::Mots mots = decouper(texte, " ");
+    std::erase(mots, "");
+    return mots;
+}
+
+}  // namespace
+
+Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens) {
+    std::string source = joindre(mots, " ");
+    Lue lue;
+    for (const auto& [debut, fin, jours, regle] : trouver(source, aujourdhui, sens)) {
+        if (lue.jours && *lue.jours != jours) throw ErreurMetier(tr(PLUSIEURS));
+        lue.jours = jours;
+        if (regle->contains("age")) lue.age = regle->at("age") == "seulement" ? Lue::SEULEMENT : Lue::PEUT_ETRE;
+    }
+    lue.reste = en_mots(source);
     return lue;
+}
+
+std::vector<francais::Mots> une_par_periode(const francais::Mots& mots, const Date& aujourdhui) {
+    const std::string entier = joindre(mots, " ");
+    std::string source = entier;
+    std::vector<Trouvee> deux;
+    try {
+        deux = trouver(source, aujourdhui, PASSE);
+    } catch (const ErreurMetier&) {  // one of them makes no sense
+    }
+    if (deux.size() != 2 || deux[0].jours == deux[1].jours) return {};
+    std::ranges::sort(deux, {}, &Trouvee::debut);
+    std::vector<francais::Mots> chacune;
+    for (const auto& autre : {deux[1], deux[0]})
+        chacune.push_back(en_mots(std::string(entier).replace(autre.debut, autre.fin - autre.debut, " ")));
+    return chacune;
 }
 
 }  // namespace periodes

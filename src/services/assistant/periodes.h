@@ -25,5 +25,7 @@ inline constexpr const char* COUPURE = "|";
 enum Sens { PASSE, ECHEANCES };
 /// Throws an ErreurMetier, ready to show, for a day that doesn't exist, or two periods at once.
 Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens = PASSE);
+/// « Ventes de mai et de mars »: the same words for each of the two periods, without the other one. Empty for any other text.
+std::vector<francais::Mots> une_par_periode(const francais::Mots& mots, const Date& aujourdhui);
 
 }  // namespace periodes

@@ -13,6 +13,7 @@ struct Entite {
     enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE } type = CLIENT;
     std::int64_t id = 0;
     std::string code, libelle;
+    std::vector<std::string> codes = {};  // of all articles that bear this name, when there are too many for a line each
 
     friend bool operator==(const Entite&, const Entite&) = default;
 };
@@ -49,6 +50,7 @@ struct Contexte {
     bool chiffres = false;                 // he wants figures, not the manual: set by an action
     std::vector<Demande> choix = {};       // what the numbers stand for
     std::optional<Demande> derniere = {};  // the last figures shown
+    std::optional<Entite> premier = {};    // who came first in them: « il », where nobody was named
     /// Whom a question named that was asked back: who comes after it is spoken of as him. Empty for a name that nobody bears.
     std::optional<std::vector<Entite>> nommes = {};
     std::string a_completer = {};  // a question that told not whom it is about: he was asked back
@@ -86,8 +88,9 @@ struct Reponse {
     std::string source = {}, periode = {}, perimetre = {};  // where its figures come from, of when, and of what
     std::vector<std::string> choix = {};                    // he answers with their number, from 1
     std::vector<Action> actions = {};
-    double score = 0;   // how well the manual answers
-    bool rien = false;  // nothing happened in the period that it tells of
+    double score = 0;                    // how well the manual answers
+    bool rien = false;                   // nothing happened in the period that it tells of
+    std::optional<double> montant = {};  // its figure, where two periods may be compared
 
     // The assistant adds these to what its tools answer.
     Contexte contexte = {};  // for the next question

@@ -78,6 +78,28 @@ TEST_P(ConversationAssistant, chacun_des_articles_nommes_a_sa_ligne) {
     EXPECT_NE(demander("ventes du savon sans le riz").statut, Statut::OK);
 }
 
+TEST_P(ConversationAssistant, trop_d_articles_d_un_nom_se_disent_ensemble) {
+    for (int i = 1; i <= 9; ++i)
+        creer(ARTICLES, {{"code", "S" + std::to_string(i)}, {"designation", "Sucre " + std::to_string(i) + " kg"}});
+    EXPECT_THAT(demander("stock de sucre").texte, testing::StartsWith("sucre — 0 en stock, sur"));
+    EXPECT_THAT(demander("combien Kombelo a pris de sucre").texte, HasSubstr("sucre (9 articles), à Kombelo SARL"));
+    EXPECT_EQ(demander("prix du sucre").contexte.choix.size(), 8u);
+    // What can't be told of all is asked back: never of none, nor of the whole shop.
+    demander("ventes de sucre");
+    EXPECT_EQ(demander("et à qui").statut, Statut::CLARIFICATION);
+}
+
+TEST_P(ConversationAssistant, deux_periodes_se_comparent) {
+    for (const char* question :
+         {"comparer mars 2024 et mars 2023", "ca 2022 et 2023", "ventes de mai 2023 par rapport à janvier 2023"}) {
+        const auto lignes = decouper(demander(question).texte, "\n");
+        ASSERT_EQ(lignes.size(), 3u) << question;
+        EXPECT_THAT(lignes[0], testing::StartsWith("• Ventes d")) << question;
+        EXPECT_THAT(lignes[2], testing::StartsWith("Écart : ")) << question;
+    }
+    EXPECT_EQ(demander("ventes du 31/04 et du 2 mai").statut, Statut::CLARIFICATION);
+}
+
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
     for (const auto& [question, cible] :
          {std::pair{"combien de salaires je dois payer ce mois", "rapports_finances#livre_de_paie"},

@@ -268,7 +268,7 @@ TEST_P(Comprehension, des_noms_qui_sont_des_mots) {
           {"marge de La Marge", "?"},
           {"stock de crédit", "fiche_article:stock @T3"},
           {"prix d'achat du savon", "fiche_article:achat @A1"},
-          {"ventes à crédit", "?"}})
+          {"ventes à crédit", "factures:dues"}})
         EXPECT_EQ(comprendre(question), attendu) << question;
 }
 

@@ -6,6 +6,7 @@
 #include "services/rapports/activite_de_test.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/reglements/reglements_service.h"
+#include "services/stock/mouvements_service.h"
 #include "services/tarification/tarifs_service.h"
 #include "utils/affichage.h"
 
@@ -35,6 +36,16 @@ protected:
 SUR_CHAQUE_MOTEUR(OutilsAssistant);
 
 }  // namespace
+
+TEST_P(OutilsAssistant, le_stock_d_un_jour_passe_est_celui_du_grand_livre) {
+    db.execute("UPDATE mouvements_stock SET date_mouvement = '2026-02-10 09:00:00'");
+    const double avant = db.fetch_scalar("SELECT SUM(quantite_reelle) FROM stocks WHERE article_code = 'RIZ'").reel();
+    mouvements_service::creer_entree(db, {"RIZ", db.fetch_scalar("SELECT code FROM depots").texte(), 7});
+    db.execute("UPDATE mouvements_stock SET date_mouvement = '2026-03-05 09:00:00' WHERE date_mouvement > '2026-03-01'");
+    EXPECT_THAT(dit({.intention = "fiche_article", .champ = "stock", .periode = fevrier, .noms = {riz}}),
+                HasSubstr(" — " + affichage::quantite(avant) + " "));
+    EXPECT_THAT(dit({.intention = "fiche_article", .champ = "stock", .noms = {riz}}), HasSubstr(affichage::quantite(avant + 7)));
+}
 
 TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) {
     option("pos_client_comptoir_code", "COMPTOIR");
