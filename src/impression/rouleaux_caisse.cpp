@@ -54,7 +54,8 @@ std::string jour_ou_periode(const journal_pos::Journal& j, const char* modele) {
 std::string taux(std::string code, double taux) {
     const std::string ecrit = quantite(taux);
     if (code.size() > ecrit.size() && code.ends_with(ecrit)) code.resize(code.size() - ecrit.size());
-    return std::string(rogner(code)) + " " + ecrit + " %";
+    const std::string cle = std::string(rogner(code)) + "¦base";
+    return tr_impression(cle) + " " + ecrit + " %";
 }
 
 }  // namespace

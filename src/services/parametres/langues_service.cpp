@@ -66,9 +66,11 @@ void nommer_le_depart(DatabaseWorker& db) {
                                                             {"unites_mesure", "libelle_court"},
                                                             {"unites_mesure", "type_mesure"},
                                                             {"utilisateurs", "nom"}};
+    constexpr int NEUVE = 500;  // no list is longer yet
     db.bloc([&] {
         for (const auto& [table, colonne] : NOMS)
-            for (const Row& ligne : db.fetch_all("SELECT id, " + std::string(colonne) + " FROM " + table)) {
+            for (const Row& ligne :
+                 db.fetch_all("SELECT id, " + std::string(colonne) + " FROM " + table + " ORDER BY id", {}, {NEUVE})) {
                 const std::string francais = ligne.texte(colonne), cle = francais + "¦base", nom = tr(cle);
                 if (!francais.empty() && nom != francais) db.update(table, {{colonne, nom}}, "id = ?", {ligne["id"]});
             }

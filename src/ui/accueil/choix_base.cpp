@@ -361,9 +361,20 @@ std::optional<SocieteConnue> societe_connue() {
     return societe_des_autres();
 }
 
-/// That of the computer, when the program speaks it and starts in another; empty otherwise.
+/// "en_GB", as the computer itself names its language.
+std::string langue_du_systeme() {
+#ifdef _WIN32
+    return en_utf8(wxLocale::GetLanguageCanonicalName(wxLocale::GetSystemLanguage()));
+#else  // the toolkit knows it only where its locale is installed
+    for (const char* nom : {"LC_ALL", "LC_MESSAGES", "LANG"})
+        if (const std::string valeur = processus::variable(nom); !valeur.empty()) return valeur;
+    return {};
+#endif
+}
+
+/// That language, when the program speaks it and starts in another; empty otherwise.
 std::string langue_a_proposer() {
-    const std::string systeme = en_utf8(wxLocale::GetLanguageCanonicalName(wxLocale::GetSystemLanguage()));
+    const std::string systeme = langue_du_systeme();
     const std::string code = langues::normaliser(systeme);
     const bool parlee = systeme.starts_with(code) && (code == "fr" || !langues::charger_catalogue(code).empty());
     return parlee && code != langues::langue() ? code : "";

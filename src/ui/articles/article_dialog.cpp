@@ -271,6 +271,7 @@ wxWindow* ArticleDialog::creer_page_taxes(wxWindow* parent) {
     pile->Add(info_taxes_ = new ui::StaticText(page, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(taxes_ = new GrilleTaxes(page, db(), TAXES_ARTICLES, "article_code", "Taxes applicables à cet article", 0), 0,
               wxEXPAND);
+    info_taxes_->suivre_sa_largeur();
     page->SetSizer(pile);
     page->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent& e) {
         dire_les_taxes();

@@ -29,9 +29,15 @@ namespace {
 constexpr std::int64_t COMPTES_AU_PLUS = 20'000;
 
 constexpr std::pair<std::string_view, const char*> NOUVEAUX[] = {
-    {"FACTURE_VENTE", "Nouvelle facture"}, {"FACTURE_ACHAT", "Nouvelle facture"}, {"DEVIS_PROFORMA", "Nouveau devis"},
-    {"BON_LIVRAISON_CLI", "Nouveau bon"},  {"BON_RECEPTION", "Nouveau bon"},      {"BON_COMMANDE_CLI", "Nouveau bon"},
-    {"BON_COMMANDE_FOU", "Nouveau bon"},   {"RETOUR_VENTE", "Nouveau retour"},    {"RETOUR_ACHAT", "Nouveau retour"},
+    {"FACTURE_VENTE", "Nouvelle facture"},
+    {"FACTURE_ACHAT", "Nouvelle facture"},
+    {"DEVIS_PROFORMA", "Nouveau devis"},
+    {"BON_LIVRAISON_CLI", "Nouveau bon"},
+    {"BON_RECEPTION", "Nouveau bon"},
+    {"BON_COMMANDE_CLI", "Nouveau bon¦commande"},
+    {"BON_COMMANDE_FOU", "Nouveau bon¦commande"},
+    {"RETOUR_VENTE", "Nouveau retour"},
+    {"RETOUR_ACHAT", "Nouveau retour"},
     {"AVOIR_FINANCIER", "Nouvel avoir"},
 };
 

@@ -119,6 +119,7 @@ void installer_apparence() {
     gtk_widget_set_default_direction(GTK_TEXT_DIR_LTR);  // whatever the desktop's language; windows say their own
     orienter_les_choix();
     traduire_gtk();
+    langues::abonner([](const std::string&) { traduire_gtk(); });
     corriger_les_fichiers();
     // What the program sets wins over the desktop's settings, except over this variable.
     g_unsetenv("GTK_THEME");

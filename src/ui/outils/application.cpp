@@ -75,6 +75,7 @@ bool Application::OnInit() {
     vn_theme::load_fonts();
     installer_apparence();
     traduire_wx();
+    langues::abonner([](const std::string&) { traduire_wx(); });
     ecran::initialiser();
     Bind(wxEVT_IDLE, [](wxIdleEvent& e) {
         nettoyer();

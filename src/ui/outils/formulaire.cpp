@@ -195,15 +195,8 @@ ui::CheckBox* check_field(wxWindow* parent, std::string_view libelle) {
 // Settings tabs ----------------------------------------------------------------------------------------------
 
 void settings_section(wxWindow* parent, wxSizer* sizer, std::string_view titre) {
-    auto* texte = new ui::StaticText(parent, titre, ui::bold(10), C::TEXT, wxST_NO_AUTORESIZE);
-    texte->SetMinSize({1, -1});
-    texte->Bind(wxEVT_SIZE, [=, avant = 0](wxSizeEvent& e) mutable {  // a long title folds in a narrow column
-        e.Skip();
-        if (e.GetSize().x == avant || e.GetSize().x <= 1) return;
-        const int hauteur = texte->GetBestSize().y;
-        texte->Wrap(avant = e.GetSize().x);
-        if (texte->GetBestSize().y != hauteur) texte->CallAfter([parent] { parent->Layout(); });
-    });
+    auto* texte = new ui::StaticText(parent, titre, ui::bold(10), C::TEXT);
+    texte->suivre_sa_largeur();  // a long title folds in a narrow column
     sizer->Add(texte, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(parent, 2));
     sizer->Add(new ui::Divider(parent), 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(parent, 6));
 }

@@ -76,6 +76,8 @@ public:
                long style = 0);
     /// Breaks the lines at this width, those of later texts too.
     void Wrap(int largeur);
+    /// Its lines follow the width that its sizer gives it (wxEXPAND), and what stands below makes way.
+    void suivre_sa_largeur();
 
 protected:
     void ecrire(Cle cle, const wxString& texte) override;

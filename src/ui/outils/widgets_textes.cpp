@@ -68,6 +68,23 @@ void StaticText::Wrap(int largeur) {
     if (ui::source(this).empty()) wxStaticText::SetLabel(en_lignes(*this, GetLabel(), pli_));
 }
 
+static void replacer(wxWindow* fenetre) {
+    if (!fenetre->IsTopLevel()) replacer(fenetre->GetParent());
+    fenetre->Layout();
+}
+
+void StaticText::suivre_sa_largeur() {
+    SetWindowStyleFlag(GetWindowStyleFlag() | wxST_NO_AUTORESIZE);
+    SetMinSize({1, -1});
+    Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+        e.Skip();
+        if (e.GetSize().x == pli_ || e.GetSize().x <= 1) return;
+        const int hauteur = GetBestSize().y;
+        Wrap(e.GetSize().x);
+        if (GetBestSize().y != hauteur) CallAfter([this] { replacer(GetParent()); });
+    });
+}
+
 void StaticText::ecrire(Cle cle, const wxString& texte) {
     Traduit::ecrire(cle, cle == Cle::LABEL && pli_ ? en_lignes(*this, texte, pli_) : texte);
 }

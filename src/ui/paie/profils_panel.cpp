@@ -97,9 +97,9 @@ protected:
             "n'accordent "
             "aucun droit d'accès : ils restreignent les listes de choix, comme le sélecteur « Commercial » des pièces de vente.",
             ui::font(9), ui::C::TEXT2);
-        aide->Wrap(FromDIP(760));
+        aide->suivre_sa_largeur();
         auto* marge = new wxBoxSizer(wxVERTICAL);
-        marge->Add(aide, 0, wxALL, FromDIP(ui::ECART));
+        marge->Add(aide, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
         bandeau->SetSizer(marge);
         return bandeau;
     }
