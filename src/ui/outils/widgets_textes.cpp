@@ -65,7 +65,7 @@ wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) 
 void StaticText::Wrap(int largeur) {
     pli_ = largeur;
     retraduire();
-    if (ui::source(this).empty()) wxStaticText::SetLabel(en_lignes(*this, GetLabel(), pli_));
+    if (ui::source(this).empty()) ecrire(Cle::LABEL, entier_);
 }
 
 static void replacer(wxWindow* fenetre) {
@@ -86,6 +86,7 @@ void StaticText::suivre_sa_largeur() {
 }
 
 void StaticText::ecrire(Cle cle, const wxString& texte) {
+    if (cle == Cle::LABEL) entier_ = wxString(texte);
     Traduit::ecrire(cle, cle == Cle::LABEL && pli_ ? en_lignes(*this, texte, pli_) : texte);
 }
 
