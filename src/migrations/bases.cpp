@@ -16,8 +16,11 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::uintmax_t PRECHAUFFAGE_MAX_OCTETS = 536'870'912;
-constexpr std::size_t BLOC = 1'048'576;
+constexpr std::int64_t BLOC = 1'048'576;
+constexpr std::size_t DESCRIPTION = 4 * BLOC;
+/// What is read ahead fits into the memory of a small PC: of a larger file, its beginning, where articles and clients stand, and
+/// what was written last.
+constexpr std::int64_t PRECHAUFFAGE_MAX_OCTETS = 512 * BLOC, DEBUT = 128 * BLOC, TRANCHE = 32 * BLOC;
 
 fs::path avec_suffixe(fs::path chemin, const char* suffixe) {
     return chemin += suffixe;
@@ -125,6 +128,9 @@ static std::optional<std::string> examiner(const fs::path& chemin, FichierSqlite
         return tr("Impossible d'ouvrir la base :\n{exc}", {{"exc", e.what()}});
     }
     try {
+        // The tables are told there, page by page: a disk that turns gives them at once when they are read in their order.
+        std::vector<char> debut(DESCRIPTION);
+        base->lire_octets(debut, 0);
         const auto tables = base->lire("SELECT name FROM sqlite_master WHERE type = 'table'");
         if (auto motif = tables_manquantes({tables.begin(), tables.end()}, [](std::string_view nom) { return std::string(nom); }))
             return motif;
@@ -189,14 +195,21 @@ std::jthread prechauffer_fichier(const DatabaseWorker& db) {
     if (!db.est_sqlite() || fichier.empty() || fichier == ":memory:") return {};
     const fs::path chemin = user_data_path(fichier);
     std::error_code erreur;
-    const std::uintmax_t taille = fs::file_size(chemin, erreur);
-    if (erreur || taille == 0 || taille > PRECHAUFFAGE_MAX_OCTETS) return {};
-    return lancer_fil("prechauffage-base", [chemin](std::stop_token arret) {
+    const auto taille = static_cast<std::int64_t>(fs::file_size(chemin, erreur));
+    if (erreur || taille == 0) return {};
+    return lancer_fil("prechauffage-base", [chemin, taille](std::stop_token arret) {
         // Through SQLite: to close a plain file would drop the locks that this program has on it. Another program would
         // then take the base for abandoned and clear its journal away, with all that is written to it from there on.
         FichierSqlite base(chemin);
-        std::vector<char> bloc(BLOC);
-        for (std::int64_t lu = 0; !arret.stop_requested() && base.lire_octets(bloc, lu); lu += std::int64_t(BLOC)) {
-        }
+        std::vector<char> bloc(static_cast<std::size_t>(BLOC));
+        const auto lire = [&](std::int64_t de, std::int64_t a) {
+            for (; de < a && !arret.stop_requested() && base.lire_octets(bloc, de); de += BLOC) {
+            }
+        };
+        const std::int64_t debut = std::min(DEBUT, taille),
+                           derniers = std::max(debut, taille - (PRECHAUFFAGE_MAX_OCTETS - DEBUT));
+        lire(0, debut);
+        // The latest first: a disk that turns reads each part in its order.
+        for (std::int64_t fin = taille; fin > derniers; fin -= TRANCHE) lire(std::max(derniers, fin - TRANCHE), fin);
     });
 }

@@ -27,6 +27,6 @@ std::optional<std::string> verifier_base_firebird(DatabaseWorker& db);
 /// The same for a base that was restored on trial: a company's, with its data, of a version known here.
 std::optional<std::string> verifier_copie_firebird(DatabaseWorker& db);
 
-/// Reads an SQLite file in the background, so that the first queries of the day don't wait for a cold disk. Stops
-/// when the returned thread goes; there is none for a server or for a file too large for the memory.
+/// Reads an SQLite file in the background, so that the first queries of the day don't wait for a cold disk; of a large one, what
+/// the memory of a small PC holds. Stops when the returned thread goes; there is none for a server.
 std::jthread prechauffer_fichier(const DatabaseWorker& db);

@@ -18,10 +18,12 @@ public:
 
 private:
     const char* sql_catalogue() const override {
+        // Who asks an index of texts for its columns has it read from all over the file.
         return R"(
 SELECT type || ' ' || name AS objet, sql AS texte FROM sqlite_master WHERE name NOT LIKE 'sqlite_%'
 UNION ALL
-SELECT 'colonne ' || m.name || '.' || c.name, '' FROM sqlite_master m JOIN pragma_table_info(m.name) c WHERE m.type = 'table')";
+SELECT 'colonne ' || m.name || '.' || c.name, '' FROM sqlite_master m JOIN pragma_table_info(m.name) c
+WHERE m.type = 'table' AND m.sql NOT LIKE 'CREATE VIRTUAL%')";
     }
     std::string traduire(const std::string& instruction) const override { return instruction; }
 

@@ -136,10 +136,10 @@ choix_base::Issue VernalisApp::ouvrir_base() {
 
 void VernalisApp::mettre_a_niveau(DatabaseWorker& db) {
     etape("connexion base terminée");
-    prechauffage_ = prechauffer_fichier(db);
     montrer_etape(a_traduire("Mise à jour du schéma…"));
     ouverture::mettre_a_niveau(db);
     maj::reprendre();
+    prechauffage_ = prechauffer_fichier(db);  // while the user types his password
     etape("base à niveau");
 }
 
