@@ -5,6 +5,7 @@
 #include "utils/fils.h"
 
 #include <algorithm>
+#include <atomic>
 #include <condition_variable>
 #include <cstdlib>
 #include <deque>
@@ -40,6 +41,8 @@ struct Question {
 
 /// Whose questions the calling reader answers; 0 on other threads.
 thread_local std::uint64_t fenetre_du_fil = 0;
+/// The latest one that is being answered.
+std::atomic<std::uint64_t> fenetre_servie = 0;
 
 class Equipe {
 public:
@@ -105,11 +108,15 @@ private:
             questions_.erase(choisie);
             fenetre_du_fil = question.fenetre;
             if (!de_plus) servies_.insert(question.fenetre);
+            en_cours_.insert(question.fenetre);
+            fenetre_servie = *en_cours_.rbegin();
             if (est_presse()) arrivee_.notify_all();
             tenu.unlock();
             if (!question.arret.stop_requested()) repondre(db, question, fin);
             tenu.lock();
             if (!de_plus) servies_.erase(servies_.find(question.fenetre));
+            en_cours_.erase(en_cours_.find(question.fenetre));
+            fenetre_servie = en_cours_.empty() ? 0 : *en_cours_.rbegin();
         }
     }
 
@@ -134,7 +141,7 @@ private:
     std::mutex verrou_;
     std::condition_variable_any arrivee_;
     std::deque<Question> questions_;
-    std::multiset<std::uint64_t> servies_;  // by the usual readers
+    std::multiset<std::uint64_t> servies_, en_cours_;  // by the usual readers, by all
     std::uint64_t fenetres_ = 1;
     std::chrono::steady_clock::time_point derniere_;
     std::size_t libres_ = 0;
@@ -163,6 +170,11 @@ void demander(const DatabaseWorker& db, std::stop_token arret, std::function<voi
     // Short: whoever leaves the base waits for the end of an attempt.
     equipe().demander(
         {db.moteur(), Row(db.conn_params()).mettre("connect_timeout", 5), std::move(arret), std::move(lire), std::move(finir)});
+}
+
+void laisser_passer() {
+    while (fenetre_du_fil < fenetre_servie && fenetre_du_fil && !Interruption::du_fil().stop_requested())
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
 }
 
 void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseWorker&)>>& parts) {

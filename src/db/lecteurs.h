@@ -16,6 +16,10 @@ namespace lecteurs {
 void demander(const DatabaseWorker& db, std::stop_token arret, std::function<void(DatabaseWorker&)> lire,
               std::function<void(std::exception_ptr)> finir);
 
+/// An engine that reads from a disk of this machine calls it now and then. There, four readings at once take longer than one
+/// after the other: what was asked for a window waits until a later one has all that it asked for.
+void laisser_passer();
+
 /// Reads the parts of one answer side by side and returns when all have come, with the first error if there was one. Whoever asks
 /// reads too, and alone when nobody is free. Another station may write between two parts: each must be a figure of its own.
 void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseWorker&)>>& parts);

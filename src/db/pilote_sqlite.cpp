@@ -1,6 +1,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "db/lecteurs.h"
 #include "db/pilote.h"
 #include "db/textes_sqlite.h"
 #include "utils/langues.h"
@@ -152,6 +153,7 @@ private:
 class PiloteSqlite : public Pilote {
     /// A sale must outlive a power cut, not only the end of the process.
     static constexpr const char* SUR_LE_DISQUE = "PRAGMA synchronous = FULL";
+    static constexpr int ENTRE_DEUX = 500;  // steps of a statement: some rows
 
 public:
     explicit PiloteSqlite(const Row& params) {
@@ -167,6 +169,7 @@ public:
             if (code) echouer(base_);
             sqlite3_extended_result_codes(base_, 1);
             sqlite3_busy_handler(base_, attendre, this);
+            sqlite3_progress_handler(base_, ENTRE_DEUX, ceder, base_);
             if (!textes_sqlite::installer(base_)) echouer(base_);
             lancer("PRAGMA journal_mode = WAL");
             lancer(SUR_LE_DISQUE);
@@ -262,6 +265,11 @@ private:
         if (maintenant - moi.attend_depuis_ >= std::chrono::milliseconds(moi.patience_)) return 0;
         std::this_thread::sleep_for(std::chrono::microseconds(std::uniform_int_distribution(500, 5000)(moi.hasard_)));
         return 1;
+    }
+    /// Who writes holds up others, and goes on.
+    static int ceder(void* base) {
+        if (sqlite3_txn_state(static_cast<sqlite3*>(base), "main") != SQLITE_TXN_WRITE) lecteurs::laisser_passer();
+        return 0;
     }
     /// A base that was read-only made its companions so, and they would keep it so for ever.
     static void rendre_ecrivables(const std::filesystem::path& base) {

@@ -61,6 +61,30 @@ TEST_P(Lecteurs, la_fenetre_suivante_n_attend_pas_les_longues_lectures_de_la_pre
     for (auto& longue : longues) EXPECT_FALSE(longue.get());
 }
 
+TEST_P(Lecteurs, une_fenetre_laisse_le_disque_a_celle_que_l_on_vient_d_ouvrir) {
+    if (!db.est_sqlite()) GTEST_SKIP() << "Le disque est celui du serveur.";
+    std::atomic<int> lues = 0;
+    std::stop_source assez;
+    const auto premiere = lire([&](DatabaseWorker& autre) {
+        for (; !assez.stop_requested(); ++lues)
+            autre.fetch_scalar(
+                "WITH RECURSIVE n AS (SELECT 1 AS i UNION ALL SELECT i + 1 FROM n WHERE i < 1000) SELECT COUNT(*) FROM n");
+    });
+    std::this_thread::sleep_for(300ms);  // the user goes on
+    int avant = 0, apres = 0;
+    lire([&](DatabaseWorker&) {
+        std::this_thread::sleep_for(50ms);
+        avant = lues;
+        std::this_thread::sleep_for(100ms);
+        apres = lues;
+    }).wait();
+    EXPECT_GT(avant, 0);
+    EXPECT_EQ(apres, avant);
+    while (lues == apres) std::this_thread::sleep_for(1ms);  // it goes on
+    assez.request_stop();
+    premiere.wait();
+}
+
 TEST_P(Lecteurs, une_reponse_se_lit_en_parts_meme_quand_tous_les_lecteurs_en_demandent) {
     db.execute("CREATE TABLE familles (code VARCHAR(20))");
     const auto compter = [](DatabaseWorker& une) {
