@@ -16,6 +16,20 @@ namespace {
 
 const Cellule ETAT = {[](const Row& a, std::string_view) { return a.vrai("est_actif") ? tr("Actif") : tr("Inactif"); }};
 
+/// How many durations have a price, and how many contracts name the article.
+void compter_usages(DatabaseWorker& db, std::vector<Row>& articles) {
+    Params codes;
+    for (const Row& article : articles) codes.push_back(article["code"]);
+    for (const auto& [nom, table, compte] :
+         {std::tuple{"durees", "prix_durees_abonnements", "article_code, COUNT(*) AS nombre"},
+          {"abonnements", "lignes_abonnements", "article_code, COUNT(DISTINCT abonnement_id) AS nombre"}}) {
+        std::map<std::string, Value> nombres;
+        for (const Row& n : db.table(table).select(compte).where_in("article_code", codes).group_by("article_code").get())
+            nombres[n.texte("article_code")] = n["nombre"];
+        for (Row& article : articles) article.mettre(nom, nombres[article.texte("code")]);
+    }
+}
+
 const ListeDef LISTE = {
     .modele = ARTICLES,
     .titre = "Articles d'abonnement",
@@ -23,7 +37,7 @@ const ListeDef LISTE = {
                 Parcours parcours) { return ArticleDialog(parent, db, cle, std::move(parcours), true).montrer(); },
     .colonnes = {{"code", 130},
                  {"designation", 300},
-                 {"Famille", "famille", 190},
+                 {"Famille", "famille_code", 190},
                  {"type_article", 90},
                  {"Prix de vente HT", "prix_vente_ht", 125, MONTANT},
                  {"prix_achat_ht", 125, MONTANT},
@@ -36,6 +50,7 @@ const ListeDef LISTE = {
     .list_id = "articles_abonnement",
     .couleur = [](const Row& a) { return a.vrai("est_actif") ? wxColour() : ui::C::TEXT2; },
     .perimetre = {.condition = articles_model::filtre(true)},
+    .completer = compter_usages,
 };
 
 class ArticlesAbonnementPanel : public BaseCrudPanel {
@@ -82,24 +97,6 @@ protected:
     void filtrer(modeles::Recherche& recherche) override {
         if (const int i = famille_->GetSelection(); i > 0)
             recherche.criteres.mettre("famille_code", familles_[static_cast<std::size_t>(i - 1)].code);
-    }
-
-    void corriger_lignes(std::vector<Row>& lignes) override {
-        const auto compter = [&](const std::string& table, const std::string& colonne) {
-            std::map<std::string, Value> nombres;
-            for (const Row& r : db_.fetch_all("SELECT article_code, COUNT(DISTINCT " + colonne + ") AS n FROM " + table +
-                                              " WHERE article_code IS NOT NULL GROUP BY article_code"))
-                nombres[r.texte("article_code")] = r["n"];
-            return nombres;
-        };
-        auto durees = compter("prix_durees_abonnements", "id"), contrats = compter("lignes_abonnements", "abonnement_id");
-        for (Row& l : lignes) {
-            const std::string code = l.texte("code"), famille = l.texte("famille_code");
-            const auto connue = std::ranges::find(familles_, famille, &articles_abonnement::Famille::code);
-            l.mettre({{"famille", connue == familles_.end() || connue->libelle.empty() ? famille : connue->libelle},
-                      {"durees", durees[code]},
-                      {"abonnements", contrats[code]}});
-        }
     }
 
     void set_sel(const Row* article) override {
