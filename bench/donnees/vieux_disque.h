@@ -1,0 +1,22 @@
+#pragma once
+// The mechanical disk of an old PC, under SQLite: reads that the memory of the machine doesn't hold wait for its arm, one after
+// the other, and so does what has to be written at once.
+
+#include <chrono>
+#include <cstdint>
+
+namespace vieux_disque {
+
+/// For the bases that are opened from now on.
+void installer();
+/// The PC was just switched on: nothing is in its memory.
+void oublier();
+
+struct Travail {
+    std::int64_t lectures = 0, pages = 0;  // that waited for the arm; of 4 KiB
+    std::chrono::steady_clock::time_point dernier = {};
+};
+/// Since it was installed.
+Travail travail();
+
+}  // namespace vieux_disque
