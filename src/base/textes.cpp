@@ -193,6 +193,22 @@ std::string joindre(const std::vector<std::string>& morceaux, std::string_view s
     return texte;
 }
 
+std::vector<std::string> mots_de_ligne(std::string_view texte) {
+    std::vector<std::string> mots;
+    bool ouvert = false;  // by a quote, which the next word follows
+    for (std::string& mot : decouper(texte, " ")) {
+        const bool suit =
+            std::ranges::any_of(std::array{"»", ":", ";", "!", "?", "%"}, [&](auto s) { return mot.starts_with(s); });
+        const bool ouvre = mot.ends_with("«");
+        if (!mots.empty() && (ouvert || suit))
+            mots.back() += " " + mot;
+        else
+            mots.push_back(std::move(mot));
+        ouvert = ouvre;
+    }
+    return mots;
+}
+
 std::string remplacer(std::string_view texte, std::string_view cherche, std::string_view par) {
     return cherche.empty() ? std::string(texte) : joindre(decouper(texte, cherche), par);
 }

@@ -32,5 +32,7 @@ bool egal_sans_casse(std::string_view a, std::string_view b);
 std::vector<std::string> decouper(std::string_view texte, std::string_view separateur);
 /// What somebody typed to search for, word by word; of a long text, the beginning.
 std::vector<std::string> mots_cherches(std::string_view texte);
+/// What stands together where lines are broken: words, with their French signs ("« Riz »", "dû :").
+std::vector<std::string> mots_de_ligne(std::string_view texte);
 std::string joindre(const std::vector<std::string>& morceaux, std::string_view separateur);
 std::string remplacer(std::string_view texte, std::string_view cherche, std::string_view par);

@@ -128,6 +128,11 @@ std::string titre_imprime(std::string_view type_document) {
     return tr_impression(connu ? connu->titre : remplacer(type_document, "_", " "));
 }
 
+std::string DocumentImprime::titre_tiers() const {
+    const bool de_lui = type_document == "FACTURE_ACHAT" || type_document == "BON_RECEPTION";
+    return tr_impression(de_lui ? "FOURNISSEUR" : "DESTINATAIRE");
+}
+
 DocumentImprime charger_document(DatabaseWorker& db, const std::string& numero) {
     const auto entete = db.fetch_one("SELECT * FROM entetes_documents WHERE numero = ?", {numero});
     if (!entete) throw PieceIntrouvable(tr("Document « {numero} » introuvable.", {{"numero", numero}}));

@@ -53,6 +53,8 @@ struct DocumentImprime {
     std::vector<std::string> mentions = {};  // at the foot of quotes and invoices: the company's terms, and its own words
     std::string filigrane = {};              // "BROUILLON", "ANNULÉ"
 
+    /// What the other party is to this paper, in the print language: who sent us an invoice doesn't receive it.
+    std::string titre_tiers() const;
     std::string devise() const { return societe.est_vide("devise_symbole") ? "FCFA" : societe.texte("devise_symbole"); }
 };
 

@@ -140,7 +140,7 @@ void DocumentPDFGenerator::dessiner_destinataire() {
     constexpr double BAS_BOITE = HAUT - 49 * MM, HAUTEUR = 25 * MM, TEXTE = DROITE_TOTAUX + 3 * MM, PLACE = MOITIE - 6 * MM;
     toile_.boite(DROITE_TOTAUX, BAS_BOITE, MOITIE, HAUTEUR, {.fond = FOND, .contour = {{0.5, NAVY}}, .rayon = 2 * MM});
     double y = BAS_BOITE + HAUTEUR - 5 * MM;
-    toile_.texte(TEXTE, y, tr_impression("DESTINATAIRE"), {FB, 9});
+    toile_.texte(TEXTE, y, d_.titre_tiers(), {FB, 9});
     y -= 5.3 * MM;
     const ToilePdf::Ecriture petite{F, 9, ATTENUE};
     auto lignes = toile_.replier(d_.tiers_adresse, petite, PLACE);

@@ -290,7 +290,7 @@ void Composition::composer(Contenu contenu) {
 }
 
 void Composition::document(const DocumentImprime& d, bool avec_conditions) {
-    Contenu client = paragraphes({tr_impression("DESTINATAIRE")}, texte_);
+    Contenu client = paragraphes({d.titre_tiers()}, texte_);
     ajouter(client, paragraphes({d.tiers_nom}, gras_));
     ajouter(client, paragraphes({d.tiers_adresse, d.tiers_nif}, texte_));
     Contenu contenu = assembler(

@@ -274,7 +274,7 @@ std::vector<std::string> ToilePdf::replier(std::string_view texte, const Ecritur
             lignes.push_back(en_utf8(ligne));
             ligne.clear();
         };
-        for (const auto& morceau : decouper(paragraphe, " ")) {
+        for (const auto& morceau : mots_de_ligne(paragraphe)) {
             const std::u32string mot = police.lisible(morceau);
             if (mot.empty()) continue;
             if (!ligne.empty() && !tient(ligne + U' ' + mot)) finir();

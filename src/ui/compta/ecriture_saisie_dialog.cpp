@@ -304,7 +304,7 @@ void EcritureSaisieDialog::rafraichir(long choisie) {
     totaux_->SetLabelText(tr("Total débit : {debit}    Total crédit : {credit}",
                              {{"debit", affichage::prix(debit)}, {"credit", affichage::prix(credit)}}));
     ecart_->SetLabelText(equilibree ? tr("Équilibrée") : tr("Écart : {ecart}", {{"ecart", affichage::prix(ecart)}}));
-    ecart_->SetForegroundColour(equilibree ? ui::C::SUCCESS_TEXT : ui::C::DANGER_TEXT);
+    ecart_->SetForegroundColour(equilibree ? ui::C::SUCCESS_TEXT : ecart == 0 ? ui::C::TEXT2 : ui::C::DANGER_TEXT);
     enregistrer_->Enable(equilibree && motif_.empty());
     for (auto* bouton : {modifier_, retirer_}) bouton->Enable(motif_.empty() && liste_->selection() >= 0);
     Layout();

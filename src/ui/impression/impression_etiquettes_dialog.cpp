@@ -6,7 +6,7 @@
 #include "modules/modeles.h"
 #include "services/articles/codes_barres.h"
 #include "services/droits/rbac.h"
-#include "ui/articles/choix_article.h"
+#include "ui/articles/champ_article.h"
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/apercu_pdf.h"
@@ -59,9 +59,10 @@ ImpressionEtiquettesDialog::ImpressionEtiquettesDialog(wxWindow* parent, Databas
               new ui::Button(this, "Imprimer étiquette complète",
                              {.action = [this] { imprimer(true); }, .habit = ui::Habit::PRIMAIRE})});
     adapter();
-    article_->mettre(article);
-    article_->ctrl()->SetFocus();
-    article_->ctrl()->SelectAll();
+    if (const auto propose = recherche_articles::chercher_article(db, article))
+        article_->mettre(propose->code, propose->designation);
+    article_->champ()->SetFocus();
+    article_->champ()->SelectAll();
 }
 
 // Which articles -----------------------------------------------------------------------------------------------
@@ -77,13 +78,7 @@ void ImpressionEtiquettesDialog::creer_portee(wxSizer* pile) {
     }
     pile->Add(rangee, 0, wxBOTTOM, FromDIP(ui::ECART));
 
-    auto* choix = new ui::Panel(corps_);
-    auto* ligne = new wxBoxSizer(wxHORIZONTAL);
-    ligne->Add(article_ = new FormField(choix, "Article", {.indice = "Référence ou code-barres"}), 1);
-    ligne->Add(new ui::Button(choix, "Choisir...", [this] { choisir_article_a_imprimer(); }), 0, wxTOP | wxLEFT,
-               FromDIP(FieldBox::HAUTEUR_ETIQUETTE));
-    choix->SetSizer(ligne);
-    pile->Add(choix_article_ = choix, 0, wxEXPAND);
+    pile->Add(choix_article_ = sous(corps_, "Article", article_, db_, "Référence ou code-barres", [] {}), 0, wxEXPAND);
 
     ui::Entrees entrees;
     for (const Row& famille :
@@ -101,10 +96,6 @@ void ImpressionEtiquettesDialog::creer_portee(wxSizer* pile) {
     pile->Add(exemplaires);
 }
 
-void ImpressionEtiquettesDialog::choisir_article_a_imprimer() {
-    if (const auto choisi = choisir_article(this, db_)) article_->mettre(choisi->code);
-}
-
 std::optional<PorteeEtiquettes> ImpressionEtiquettesDialog::portee() {
     if (portees_[2]->GetValue()) return PorteeEtiquettes{PorteeEtiquettes::TOUS};
     if (portees_[1]->GetValue()) {
@@ -112,9 +103,8 @@ std::optional<PorteeEtiquettes> ImpressionEtiquettesDialog::portee() {
         if (i < 0) return {};
         return PorteeEtiquettes{PorteeEtiquettes::FAMILLE, familles_[static_cast<std::size_t>(i)]};
     }
-    const auto article = recherche_articles::chercher_article(db_, article_->valeur());
-    if (!article) return {};
-    return PorteeEtiquettes{PorteeEtiquettes::ARTICLE, article->code};
+    if (article_->code().empty()) return {};
+    return PorteeEtiquettes{PorteeEtiquettes::ARTICLE, article_->code()};
 }
 
 // On which paper -----------------------------------------------------------------------------------------------
@@ -236,7 +226,7 @@ bool ImpressionEtiquettesDialog::generer_codes(const PorteeEtiquettes& choix) {
         return false;
     }
     if (!demander_entre(this, TITRE, "Aucun des articles sélectionnés n'a de code-barres.",
-                        {.faire = "Générer", .laisser = "Annuler", .conseil = DeuxVoies::FAIRE}))
+                        {.faire = "Générer les codes-barres", .laisser = "Annuler", .conseil = DeuxVoies::FAIRE}))
         return false;
     using codes_barres::Portee;
     const Portee portee = choix.genre == PorteeEtiquettes::ARTICLE   ? Portee::ARTICLE

@@ -4,6 +4,7 @@
 #include "impression/etiquettes_articles.h"
 #include "ui/outils/formulaire.h"
 
+class ChampArticle;
 class DatabaseWorker;
 class SearchableComboBox;
 
@@ -25,7 +26,6 @@ private:
     void creer_format(wxSizer* pile);
     wxWindow* creer_textes();
     Ligne creer_ligne(wxWindow* parent, wxSizer* pile, std::string_view titre, std::array<int, 3> sources);
-    void choisir_article_a_imprimer();
     void detailler();
     void adapter();
 
@@ -38,7 +38,7 @@ private:
     DatabaseWorker& db_;
     ui::Panel* corps_;
     std::array<ui::RadioButton*, 3> portees_;
-    FormField* article_;
+    ChampArticle* article_;
     wxWindow *choix_article_, *choix_famille_, *papier_, *textes_;
     SearchableComboBox* famille_;
     std::vector<std::string> familles_;  // their codes

@@ -263,6 +263,7 @@ void ModelesDocumentsDialog::rafraichir_miniatures() {
         const bool choisie = mise_en_page_ == mise.cle;
         miniatures_[i]->SetBitmap(
             miniature(this, mise, primaire_->GetColour(), secondaire_->GetColour(), tr(TYPES[type_].libelle)), wxTOP);
+        ui::centrer_les_lignes(miniatures_[i]);
         miniatures_[i]->SetValue(choisie);
         if (choisie) choisie_->SetLabelText(tr("Mise en page sélectionnée : {nom}", {{"nom", tr(mise.nom)}}));
     }

@@ -175,6 +175,15 @@ void retrait(wxWindow* champ, int pixels) {
     g_object_unref(style);
 }
 
+static void centrer(GtkWidget* widget, void*) {
+    if (GTK_IS_LABEL(widget)) gtk_label_set_justify(GTK_LABEL(widget), GTK_JUSTIFY_CENTER);
+    if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), centrer, nullptr);
+}
+
+void centrer_les_lignes(wxAnyButton* bouton) {
+    centrer(static_cast<GtkWidget*>(bouton->GetHandle()), nullptr);
+}
+
 static void fermer_au_clavier(GtkWidget* widget, void*) {
     if (GTK_IS_TOGGLE_BUTTON(widget)) gtk_widget_set_can_focus(widget, FALSE);
     if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), fermer_au_clavier, nullptr);
@@ -286,6 +295,7 @@ void habiller(wxAnyButton* bouton, Habit habit) {
 
 void accoler(wxWindow*, wxWindow*) {}
 void retrait(wxWindow*, int) {}
+void centrer_les_lignes(wxAnyButton*) {}
 void un_seul_arret(wxComboBox*) {}
 void orienter(wxWindow*) {}
 void garder_clavier(wxWindow*, wxWindow*) {}

@@ -63,6 +63,9 @@ void accoler(wxWindow* champ, wxWindow* bouton);
 /// Sets the text of a field away from its sides, in the cells of a grid.
 void retrait(wxWindow* champ, int pixels);
 
+/// Of a button whose text has several, which the toolkit writes anew with each picture.
+void centrer_les_lignes(wxAnyButton* bouton);
+
 /// Makes a field with entries one stop of the Tab key, where the desktop gives its arrow another.
 void un_seul_arret(wxComboBox* champ);
 

@@ -437,6 +437,7 @@ void marquer_fige(wxWindow* champ, bool fige) {
 void accoler(wxWindow*, wxWindow*) {}
 void retrait(wxWindow*, int) {}
 void un_seul_arret(wxComboBox*) {}
+void centrer_les_lignes(wxAnyButton*) {}
 void orienter(wxWindow*) {}
 void garder_clavier(wxWindow*, wxWindow*) {}
 void ecouter_deja(wxTopLevelWindow*) {}

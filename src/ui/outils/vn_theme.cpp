@@ -191,7 +191,7 @@ std::vector<std::string> en_morceaux(std::string_view mot) {
 
 std::vector<std::string> en_lignes(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double place) {
     std::vector<std::string> lignes = {""};
-    for (const auto& mot : decouper(texte, " "))
+    for (const auto& mot : mots_de_ligne(texte))
         for (const char* blanc = " "; const auto& morceau : en_morceaux(mot)) {
             const std::string plus_longue = lignes.back().empty() ? morceau : lignes.back() + blanc + morceau;
             if (lignes.back().empty() || mesurer(gc, plus_longue, police, *wxBLACK).l <= place)

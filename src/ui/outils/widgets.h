@@ -64,7 +64,7 @@ private:
 // Texts ------------------------------------------------------------------------------------------------------
 
 /// French quotes and signs, with `blanc` between them and their word, so that no line breaks there.
-wxString joindre_les_signes(wxString texte, wxUniChar blanc = L'\u00A0');
+wxString joindre_les_signes(const wxString& texte, wxUniChar blanc = L'\u00A0');
 /// `texte` in lines no wider than `largeur`, in the font of `fenetre`.
 wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur);
 /// The first of these parts that a label of one line has room for, all whole: half a date says nothing. At least one.

@@ -54,12 +54,21 @@ static void foncer_l_indice(wxTextCtrl* champ) {
     });
 }
 
+/// A hint that is wider than its field is read whole under the mouse.
+static void expliquer_l_indice(wxTextCtrl* champ) {
+    champ->Bind(wxEVT_ENTER_WINDOW, [=](wxMouseEvent& e) {
+        e.Skip();
+        const bool coupe = champ->IsEmpty() && champ->GetTextExtent(champ->GetHint()).x > champ->GetClientSize().x;
+        if (coupe && champ->GetToolTipText().empty()) champ->SetToolTip(champ->GetHint());
+    });
+}
+
 TextCtrl::TextCtrl(wxWindow* parent, std::string_view indice, long style) {
     Create(parent, wxID_ANY, wxString(), wxDefaultPosition, SANS_MESURE, style);
     SetMinSize(wxDefaultSize);
     encadrer(this);
     if (!indice.empty()) SetHint(indice);
-    if (!indice.empty() && style & wxTE_MULTILINE) foncer_l_indice(this);
+    if (!indice.empty()) style& wxTE_MULTILINE ? foncer_l_indice(this) : expliquer_l_indice(this);
     if (style & wxTE_READONLY) marquer_fige(this, true);
     if (style & wxTE_RIGHT) choisir_au_clic(this);
     if (!(style & (wxTE_RIGHT | wxTE_MULTILINE))) montrer_le_debut(this);

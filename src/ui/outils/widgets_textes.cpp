@@ -38,11 +38,10 @@ static wxString couper_les_longs(const wxWindow& texte, const wxString& lignes, 
     return coupees.RemoveLast();
 }
 
-wxString joindre_les_signes(wxString texte, wxUniChar blanc) {
-    texte.Replace(L"« ", wxString(L"«") + blanc);
-    for (const wchar_t signe : {L'»', L':', L';', L'!', L'?', L'%'})
-        texte.Replace(wxString(L" ") + signe, wxString(blanc) + signe);
-    return texte;
+wxString joindre_les_signes(const wxString& texte, wxUniChar blanc) {
+    std::vector<std::string> mots = mots_de_ligne(en_utf8(texte));
+    for (std::string& mot : mots) mot = remplacer(mot, " ", en_utf8(wxString(blanc)));
+    return en_wx(joindre(mots, " "));
 }
 
 wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) {

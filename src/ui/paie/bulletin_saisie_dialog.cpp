@@ -295,9 +295,10 @@ wxSizer* BulletinSaisieDialog::construire_totaux(wxWindow* parent) {
         auto* colonne = new wxBoxSizer(wxVERTICAL);
         colonne->Add(new ui::FieldLabel(parent, libelle), 0, wxEXPAND);
         auto* montant = new ui::StaticText(parent, "", police, couleur);
+        colonne->AddStretchSpacer();  // figures stand on one line, the larger one too
         colonne->Add(montant, 0, wxTOP, FromDIP(2));
         colonne->GetItem(std::size_t{0})->GetWindow()->SetMinSize(FromDIP(wxSize(48, -1)));  // shortened before an amount is
-        rangee->Add(colonne, 1, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::ECART));
+        rangee->Add(colonne, 1, wxEXPAND | wxRIGHT, FromDIP(ui::ECART));
         montants_.push_back(montant);
     };
     for (const char* libelle : {"Brut", "Cotis. salariales", "Total retenues", "Charges patronales"})

@@ -281,7 +281,10 @@ private:
         lignes.push_back("");
         lignes.push_back(manuel ? tr("Mouvement saisi à la main : une erreur se corrige par le mouvement inverse.")
                                 : tr("Ce mouvement découle d'un document ou d'un inventaire : il se corrige par sa pièce."));
-        return joindre(lignes, "\n");
+        std::string texte = joindre(lignes, "\n");
+        while (texte.find("  :") != texte.npos)
+            texte = remplacer(texte, "  :", " :");  // they line up in typewriter letters alone
+        return texte;
     }
 
     std::vector<modeles::Choix> types_, depots_, projets_;
