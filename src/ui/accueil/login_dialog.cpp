@@ -103,7 +103,8 @@ void PremierMotDePasseDialog::choisir() {
         identification::choisir_premier_mot_de_passe(db_, administrateur_, mot_de_passe);
         user_ = identification::identifier(db_, administrateur_.texte("login"), mot_de_passe).utilisateur;
         EndModal(wxID_OK);
-    } catch (const Refus&) {
+    } catch (const Refus& e) {
+        ui::messageBox(e.what(), "Mot de passe", wxOK | wxICON_INFORMATION, this);
         EndModal(DEJA_CHOISI);
     } catch (const std::exception& e) {
         refuser(expliquer(e), mot_de_passe_);

@@ -556,10 +556,9 @@ bool PointDeVenteFrame::deja_encaissee() {
     const auto vendue = vente_.retrouver(db_, douteuse_.numero);
     const auto [numero, montant, ecartee] = std::exchange(douteuse_, {});
     if (!vendue) {
-        if (ecartee)
-            tactile::dire(this, TITRE,
-                          tr("La vente de {total} d'avant la coupure n'est pas enregistrée : refaites-la.",
-                             {{"total", montants_.avec_devise(montant)}}));
+        tactile::dire(this, TITRE,
+                      tr("La vente de {total} d'avant la coupure n'est pas enregistrée : refaites-la.",
+                         {{"total", montants_.avec_devise(montant)}}));
         return false;
     }
     const bool la_meme = !ecartee && montant == total();

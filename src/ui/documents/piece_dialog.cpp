@@ -428,24 +428,31 @@ bool PieceDialog::modifiable(Verrou verrou) {
 bool PieceDialog::relire_apres_coupure() {
     if (piece_->est_nouveau()) return true;  // its number tells
     const auto contenu = [this] {
-        std::string texte;
+        std::map<std::int64_t, std::string> lignes;
         for (const LigneDocument& l : piece_->lignes_a_montrer())
-            texte += joindre({std::to_string(l.numero_ligne), l.article_code, l.designation, l.depot_code, l.lot_numero,
-                              nombre_en_texte(l.quantite_base(), 3), nombre_en_texte(l.montant_ht(), 2),
-                              nombre_en_texte(l.montant_taxes(), 2)},
-                             "|") +
-                     "\n";
-        return texte;
+            lignes[l.id] = joindre({std::to_string(l.numero_ligne), l.article_code, l.designation, l.depot_code, l.lot_numero,
+                                    nombre_en_texte(l.quantite_base(), 3), nombre_en_texte(l.montant_ht(), 2),
+                                    nombre_en_texte(l.montant_taxes(), 2)},
+                                   "|");
+        return lignes;
     };
+    const bool en_suspens = bande_->entamee();
+    bool ecrite = false;  // what he was typing
     try {
-        const std::string avant = contenu();
+        auto avant = contenu();
         const double pied = piece_->prix().pied();
         piece_->relire();
+        auto apres = contenu();
         a_relire_ = false;
         const Row& entete = piece_->entete();
         const bool autre_tiers = entete_enregistre_.contient("tiers_id") && entete["tiers_id"] != entete_enregistre_["tiers_id"];
         const bool autre_statut = entete["statut"] != entete_enregistre_["statut"];
-        if (!autre_tiers && !autre_statut && contenu() == avant) return true;
+        if (!autre_tiers && !autre_statut && apres == avant) return true;
+        const std::int64_t modifiee = bande_->modifie();
+        ecrite =
+            modifiee ? apres[modifiee] != avant[modifiee] : std::ranges::any_of(piece_->lignes(), [&](const LigneDocument& l) {
+                return !avant.contains(l.id) && l.article_code == bande_->article();
+            });
         if (piece_->prix().pied() != pied) entete_->montrer_pied(piece_->prix().pied());
         if (autre_tiers) {
             entete_->choisir_tiers(entete.entier("tiers_id"));
@@ -460,10 +467,15 @@ bool PieceDialog::relire_apres_coupure() {
         refus::montrer(this, refus::ENREGISTREMENT);
         return false;
     }
-    bande_->vider();
-    article_change("");
+    if (ecrite || !en_suspens) {
+        bande_->vider();
+        article_change("");
+    }
     rafraichir();
-    dire(tr("La connexion est revenue. Votre dernière modification était enregistrée : la voici."), C::WARNING_TEXT);
+    dire(en_suspens && ecrite ? tr("La connexion est revenue. Votre dernière modification était enregistrée : la voici.")
+         : en_suspens         ? tr("La pièce a changé pendant la coupure : la voici. Votre ligne n'est pas encore écrite.")
+                              : tr("La pièce a changé pendant la coupure : la voici."),
+         C::WARNING_TEXT);
     return false;
 }
 

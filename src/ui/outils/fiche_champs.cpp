@@ -35,14 +35,29 @@ public:
     fiche::Lecture lire() const override { return fiche::lire(def_, champ_->valeur()); }
     void lecture_seule(bool oui) override { champ_->seteditable(!oui); }
     void sur_changement(std::function<void()> action) override {
-        controle_->Bind(wxEVT_TEXT, [action](wxCommandEvent&) { action(); });
+        change_ = std::move(action);
+        controle_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { suivre(); });
+        reprise_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { suivre(); });
     }
 
 protected:
     std::string montre() const override { return champ_->valeur(); }
 
 private:
+    /// A server that is away takes the keyboard from nobody: what is read for a text is read once it is back.
+    void suivre() {
+        constexpr int DELAI_MS = 2000;
+        try {
+            change_();
+        } catch (const ErreurBase& e) {
+            if (e.genre != ErreurBase::CONNEXION) throw;
+            reprise_.StartOnce(DELAI_MS);
+        }
+    }
+
     FormField* champ_;
+    std::function<void()> change_;
+    wxTimer reprise_;
 };
 
 class SaisieDate : public ChampFiche {

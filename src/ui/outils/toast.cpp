@@ -12,8 +12,9 @@ namespace ui {
 namespace {
 
 constexpr int LARGEUR = 380, SIGNE = 38, RETRAIT = 12, BORD = 20, ECART_PILE = 10;
-constexpr int CROIX = 38;  // with its margins
-constexpr int PIED = 64;   // where windows have their buttons
+constexpr int CROIX = 38;   // with its margins
+constexpr int PIED = 64;    // where windows have their buttons
+constexpr int BOITE = 260;  // a window of this height is a message, which one reads whole
 constexpr int OPACITE = 235, PAS_FONDU = 25, FONDU_MS = 15, COMPTE_MS = 200, DUREE_MIN_MS = 1500;
 
 std::vector<Toast*> actifs;  // on screen and not closing, oldest first
@@ -50,8 +51,12 @@ int au_dessus_des_pieds(wxRect place) {
         for (const wxWindow* fenetre : wxTopLevelWindows) {
             if (!fenetre->IsShown() || dynamic_cast<const Toast*>(fenetre)) continue;
             wxRect pied = interieur(*fenetre);
-            pied.y = pied.GetBottom() + 1 - ui::a_l_echelle(fenetre, PIED);
-            pied.height = ui::a_l_echelle(fenetre, PIED);
+            if (pied.height <= ui::a_l_echelle(fenetre, BOITE)) {
+                pied = fenetre->GetScreenRect();
+            } else {
+                pied.y = pied.GetBottom() + 1 - ui::a_l_echelle(fenetre, PIED);
+                pied.height = ui::a_l_echelle(fenetre, PIED);
+            }
             if (!pied.Intersects(place)) continue;
             place.y = pied.y - ui::a_l_echelle(fenetre, ECART_PILE) - place.height;
             libre = false;

@@ -5,10 +5,12 @@
 #include "aide_ui/interface.h"
 #include "base/dates.h"
 #include "base/textes.h"
+#include "db/garde.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/reste_a_payer.h"
 #include "services/documents/avoirs.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/documents_recus.h"
 #include "services/documents/documents_service.h"
 #include "services/postes/presence.h"
@@ -764,4 +766,42 @@ TEST_F(TestInterface, une_facture_entamee_se_ferme_sans_le_serveur) {
     });
     facture.ShowModal();
     EXPECT_FALSE(facture.IsShown());
+}
+
+TEST_F(TestInterface, ce_qu_un_autre_change_pendant_une_coupure_laisse_la_ligne_saisie) {
+    if (BaseDeTest::serveur(Moteur::MYSQL).empty()) GTEST_SKIP();
+    BaseDeTest base(Moteur::MYSQL, BaseDeTest::SOCIETE);
+    base->insert("clients", {{"code", "BINTA"}, {"raison_sociale", "Binta"}});
+    for (const char* code : {"POSE", "VOYAGE"})
+        base->insert("articles", {{"code", code}, {"designation", code}, {"type_article", "SERVICE"}, {"prix_vente_ht", 500}});
+    RelaisDeTest relais(base.params());
+    DatabaseWorker db(Moteur::MYSQL, relais.params);
+    PieceDialog facture(nullptr, db, "FACTURE_VENTE");
+    const auto ecrire = [](const char* texte) {
+        for (; *texte; ++texte) taper(*texte);
+        taper(WXK_RETURN);
+    };
+    const auto lignes = [&] { return base->fetch_scalar("SELECT COUNT(*) FROM lignes_documents").entier(); };
+    dans_la_modale([&](wxDialog&) {
+        taper('S', wxMOD_CONTROL);
+        ecrire("VOYAGE");
+        relais.muet = true;
+        dans_la_modale([](wxDialog& refus) { refus.EndModal(wxID_OK); });
+        ecrire("3");
+        {
+            const ActeLibre acte;
+            DocumentEnCours autre(*base, *base->fetch_one("SELECT * FROM entetes_documents"));
+            autre.poser(autre.ligne("POSE", 1));
+            autre.enregistrer();
+        }
+        relais.muet = false;
+        attendre([&] { return !Garde::est_muet(Moteur::MYSQL, relais.params); });
+        taper(WXK_RETURN);  // he sees the other line
+        EXPECT_EQ(lignes(), 1);
+        EXPECT_EQ(premier<PieceBande>(facture)->article(), "VOYAGE");
+        taper(WXK_RETURN);
+        EXPECT_EQ(lignes(), 2);
+        facture.EndModal(wxID_CANCEL);
+    });
+    facture.ShowModal();
 }

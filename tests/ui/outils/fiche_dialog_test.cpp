@@ -66,6 +66,21 @@ protected:
 
 }  // namespace
 
+TEST_F(Fiches, un_serveur_absent_n_interrompt_pas_la_frappe) {
+    Fiche fiche(nullptr, db, CLIENT, cle);
+    int lectures = 0;
+    ouvrir(fiche, [&] {
+        fiche.champ("raison_sociale").sur_changement([&] {
+            if (++lectures < 3) throw ErreurBase(ErreurBase::CONNEXION, "Le serveur ne répond pas.");
+        });
+        auto* nom = dynamic_cast<wxTextCtrl*>(fiche.champ("raison_sociale").controle());
+        for (int i = 0; i < 2; ++i) nom->AppendText(en_wx("s"));
+        EXPECT_EQ(lectures, 2);
+        attendre([&] { return lectures == 3; });  // what belongs to the last text
+        fiche.EndModal(wxID_CANCEL);
+    });
+}
+
 TEST_F(Fiches, une_fiche_fermee_ne_reprend_pas_le_clavier) {
     Fiche fiche(nullptr, db, CLIENT, cle);
     ouvrir(fiche, [&] {

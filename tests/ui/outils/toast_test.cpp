@@ -82,6 +82,17 @@ TEST_F(Notifications, urgentes_repondent_au_dessus_d_une_modale_sans_couvrir_ses
     question.ShowModal();
 }
 
+TEST_F(Notifications, un_message_se_lit_en_entier_sous_une_urgence) {
+    const ui::Toast* toast = ui::show_toast(fenetre, "Serveur muet", {.duree_ms = 600'000, .urgent = true});
+    dans_la_modale([&](wxDialog& message) {
+        const wxRect place = fenetre->GetScreenRect();
+        message.Move(place.GetRight() - message.GetSize().x, place.GetBottom() - message.GetSize().y);
+        attendre([&] { return !toast->GetScreenRect().Intersects(message.GetScreenRect()); });
+        message.EndModal(wxID_OK);
+    });
+    ui::messageBox("Il manque trois lots.", "Lots");
+}
+
 TEST_F(Notifications, leur_lien_agit_et_les_ferme) {
     wxWeakRef<wxWindow> toast;
     const std::string lots(100, 'L');
