@@ -3,6 +3,7 @@
 #include "db/database_worker.h"
 #include "services/droits/fiches.h"
 #include "ui/outils/messages.h"
+#include "ui/outils/widgets.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -52,6 +53,18 @@ void montrer(wxWindow* parent, Acte acte, std::string_view libelle) {
         if (base && base->genre == ErreurBase::INCERTAINE) titre = "Connexion perdue";
         ui::messageBox(texte(base ? *base : ErreurBase(ErreurBase::AUTRE, e.what()), acte, libelle), titre, wxOK | wxICON_WARNING,
                        parent);
+    }
+}
+
+void dire(wxWindow* parent, ui::StaticText& ligne) {
+    try {
+        throw;
+    } catch (const ErreurBase&) {
+        ligne.SetLabelText("");
+        montrer(parent, ENREGISTREMENT);
+    } catch (const std::exception& e) {
+        ligne.SetForegroundColour(ui::C::RED);
+        ligne.SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));
     }
 }
 

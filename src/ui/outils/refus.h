@@ -5,6 +5,9 @@
 #include "config/permissions.h"
 
 class wxWindow;
+namespace ui {
+class StaticText;
+}
 
 namespace refus {
 
@@ -15,6 +18,9 @@ enum Acte { ENREGISTREMENT, SUPPRESSION };
 
 /// Inside a `catch`: shows why, in one box. What is no ordinary refusal is logged too. `libelle` names the record.
 void montrer(wxWindow* parent, Acte acte, std::string_view libelle = {});
+
+/// The same where a window has a line for it: what its user can mend stands there, and a server in trouble has its box.
+void dire(wxWindow* parent, ui::StaticText& ligne);
 
 /// True when the user at work has the right to create, change or delete a record of `table`; else one box says that he
 /// lacks it.

@@ -5,6 +5,7 @@
 #include "modules/reglements_model.h"
 #include "services/reglements/reglements_service.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/refus.h"
 #include "ui/reglements/liste_factures.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -92,13 +93,12 @@ void AffecterSoldeDialog::affecter() {
         reglements_service::affecter(db_, reglement_.texte("numero"), repartir_fifo(solde_, factures_->cochees()),
                                      reglement_.texte("date_reglement").substr(0, 10));
         EndModal(wxID_OK);
-    } catch (const std::exception& e) {
+    } catch (const std::exception&) {
         // Another station may have shared it out meanwhile: he sees what is left.
         sans_echec("ui.reglements.affecter_solde", [this] {
             reglement_.mettre(db_.table("reglements").where("numero", "=", reglement_["numero"]).first().value_or(Row()));
             lire();
         });
-        resume_->SetForegroundColour(C::RED);
-        resume_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));
+        refus::dire(this, *resume_);
     }
 }

@@ -7,6 +7,7 @@
 #include "ui/documents/demander_accord.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/refus.h"
 #include "ui/outils/question_choix.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "ui/reglements/liste_factures.h"
@@ -193,7 +194,7 @@ void ReglementFournisseurDialog::valider() {
         if (demander_accord(this, accord,
                             [&] { numero_ = reglements_service::enregistrer(db_, reglement, repartition->plan, accord); }))
             EndModal(wxID_OK);
-    } catch (const std::exception& e) {
-        etat_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));
+    } catch (const std::exception&) {
+        refus::dire(this, *etat_);
     }
 }

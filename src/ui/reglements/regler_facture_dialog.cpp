@@ -140,8 +140,8 @@ void ReglerFactureDialog::valider() {
                     db_, reglement, {{{.numero = facture_.texte("numero")}, std::min(montant, restant_)}}, accord);
             }))
             EndModal(wxID_OK);
-    } catch (const std::exception& e) {
-        etat_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));
+    } catch (const std::exception&) {
+        refus::dire(this, *etat_);
         relire();
     }
 }

@@ -12,6 +12,7 @@
 #include "services/societe/numerotation.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/searchable_combo_box.h"
+#include "ui/outils/refus.h"
 #include "ui/reglements/affecter_solde_dialog.h"
 #include "ui/reglements/envoi_dialog.h"
 #include "ui/reglements/fiche_depense.h"
@@ -156,6 +157,24 @@ TEST_F(FenetresDeReglement, un_paiement_recu_garde_son_solde_et_se_partage) {
     });
     EXPECT_EQ(lu.montrer(), IssueFiche::MODIFIEE);
     EXPECT_EQ(restant("F1"), "1000");
+}
+
+TEST_F(FenetresDeReglement, un_refus_tient_sur_sa_ligne_ou_dans_une_boite) {
+    ui::Frame fenetre(nullptr, "Règlement");
+    ui::StaticText ligne(&fenetre, "");
+    const auto refuser = [&](const auto& erreur) {
+        try {
+            throw erreur;
+        } catch (const std::exception&) {
+            refus::dire(&fenetre, ligne);
+        }
+        return en_utf8(ligne.GetLabelText());
+    };
+    EXPECT_EQ(refuser(ErreurMetier("il reste 0 à payer.")), "✗ Erreur : il reste 0 à payer.");
+    std::string boite;
+    dans_la_modale([&](wxDialog& b) { boite = textes(b), b.EndModal(wxID_OK); });
+    EXPECT_EQ(refuser(ErreurBase(ErreurBase::INCERTAINE, "Peut-être enregistré.\n\nRegardez d'abord.")), "");
+    EXPECT_THAT(boite, testing::HasSubstr("Regardez d'abord."));
 }
 
 TEST_F(FenetresDeReglement, un_nom_qui_n_est_celui_de_personne_ne_recoit_pas_l_argent) {
