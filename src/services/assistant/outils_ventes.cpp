@@ -257,16 +257,23 @@ Reponse nouveaux_clients(const Appel& a) {
 
 Reponse clients_inactifs(const Appel& a) {
     const int jours = a.demande.depuis_jours.value_or(90);
-    const auto rows = indicateurs::clients_inactifs(a.db, {.depuis_jours = jours, .jour = a.jour.texte()});
+    // « Depuis 3 mois » begins with their first day; the report counts those who bought before its 90 days.
+    const bool dits = a.demande.depuis_jours.has_value();
+    const auto rows = indicateurs::clients_inactifs(a.db, {.depuis_jours = jours - dits, .jour = a.jour.texte()});
     Reponse r = en_tableau(a, a_traduire("Clients inactifs"), {"code", "nom", "derniere_vente"}, rows);
     r.source = tr("Rapports — Clients inactifs");
     r.periode = tr("Sans achat depuis {jours} jours, au {date}", {{"jours", jours}, {"date", fmt_date(a.jour.texte())}});
-    r.texte = rows.empty()
-                  ? tr("Aucun client inactif sur cette durée.")
-                  : tr(selon(std::ssize(rows), a_traduire("1 client n'a rien acheté depuis plus de {jours} jours : {nom}."),
-                             a_traduire("{n} clients n'ont rien acheté depuis plus de {jours} jours. Le meilleur d'entre "
-                                        "eux : {nom}.")),
-                       {{"n", affichage::entier(double(rows.size()))}, {"jours", jours}, {"nom", rows.front()["nom"]}});
+    const char *un = dits ? a_traduire("1 client n'a rien acheté depuis {jours} jours ou plus : {nom}.")
+                          : a_traduire("1 client n'a rien acheté depuis plus de {jours} jours : {nom}."),
+               *plusieurs = dits ? a_traduire(
+                                       "{n} clients n'ont rien acheté depuis {jours} jours ou plus. Le meilleur d'entre "
+                                       "eux : {nom}.")
+                                 : a_traduire(
+                                       "{n} clients n'ont rien acheté depuis plus de {jours} jours. Le meilleur d'entre "
+                                       "eux : {nom}.");
+    r.texte = rows.empty() ? tr("Aucun client inactif sur cette durée.")
+                           : tr(selon(std::ssize(rows), un, plusieurs),
+                                {{"n", affichage::entier(double(rows.size()))}, {"jours", jours}, {"nom", rows.front()["nom"]}});
     return r;
 }
 
