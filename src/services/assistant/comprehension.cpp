@@ -209,7 +209,8 @@ private:
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
         const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
         const bool suite = joue(debut, "suite");
-        if (fragment && (suite || joue(debut, "complement")))
+        const bool un_depot = lu.noms.size() == 1 && lu.noms[0].type == Entite::DEPOT;  // « que le dépôt central »
+        if (fragment && (suite || joue(debut, "complement") || un_depot))
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
         if (fragment && joue(debut, "destinataire")) return {};  // « à Kodjo » doesn't ask for his telephone
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
@@ -358,6 +359,9 @@ private:
         const bool autrement = tous_jouent(lu.termes, "presentation");
         const auto sujet = autrement && avant.noms.empty() ? precedente->exemples[0] : Catalogue::actuel().sujet(avant);
         Lu complet = lu;
+        if (!lu.passe && avant.periode && precedente->prend("debut") &&
+            precedente->parametres["debut"].value("obligatoire", false))  // « total », after the quotes of the week
+            complet.passe = periodes::Jours{*Date::lire(avant.periode->debut), *Date::lire(avant.periode->fin)};
         complet.termes.insert(complet.termes.begin(), sujet.begin(), sujet.end());
         for (const Entite& e : avant.noms)
             if (std::ranges::none_of(lu.noms,

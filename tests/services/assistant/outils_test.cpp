@@ -143,7 +143,7 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{.intention = "ca_par_famille", .periode = annee}, "1. Vivres — 6 400 FCFA\n2. Sans famille — 5 050 FCFA"},
         {{.intention = "ca_par_famille", .periode = {{"2026-03-01", "2026-03-15"}}, .noms = {vivres}},
          "Vivres — ventes de mars : 0 FCFA HT, 0 FCFA TTC."},
-        {{.intention = "clients_inactifs", .depuis_jours = 40}, "1 client n'a rien acheté depuis plus de 40 jours : Binta."},
+        {{.intention = "clients_inactifs", .depuis_jours = 40}, "1 client n'a rien acheté depuis 40 jours ou plus : Binta."},
         {{.intention = "articles_invendus", .depuis_jours = 40}, "Aucun article n'est resté 40 jours sans vente."},
         {{"creances"},
          "À encaisser : 11 050 FCFA, sur 3 factures.\nDont 11 050 FCFA en retard.\n1. Binta — 6 000 FCFA\n2. Moussa — 5 050 "
