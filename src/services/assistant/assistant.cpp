@@ -214,9 +214,9 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
                    peut_etre = manuel && manuel->score >= PEUT_ETRE && !contexte.derniere;
         // What is no word of figures may be one of the manual, which has been asked about all of them. Who says « son » asks
         // about somebody.
-        const bool sur_l_usage =
-            manuel && ((comprise.raconte && (sur || (peut_etre && !comprise.nomme && !comprise.chiffres))) ||
-                       (retour.contexte.a_completer.empty() && (comprise.chiffres || ecran ? manuel->score >= NET : sur)));
+        const bool sur_l_usage = manuel && ((comprise.raconte && (sur || (peut_etre && !comprise.nomme && !comprise.chiffres))) ||
+                                            (retour.contexte.a_completer.empty() &&
+                                             (comprise.chiffres || ecran || contexte.derniere ? manuel->score >= NET : sur)));
         if (!sur_l_usage && ecran) return *ecran;
         if (!sur_l_usage && !(peut_etre && comprise.hors_sujet)) {
             reponse = std::move(comprise.retour);

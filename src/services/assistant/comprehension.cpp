@@ -38,6 +38,8 @@ public:
         if (question_.commence_par("ORDRE")) return {Comprise::ORDRE};
         if (question_.dit_un_geste(true) && !contexte_.chiffres) return {Comprise::AIDE};
         try {
+            if (std::ranges::any_of(question_.mots(), [](const auto& mot) { return joue(mot, "comparer"); }))
+                if (auto deux = comparer(true)) return *deux;
             question_.nommer();
             // « C'est quoi un avoir » asks the manual, « c'est quoi les ventes d'hier » and « … l'article le plus vendu » a
             // figure.
@@ -62,7 +64,7 @@ public:
             if (sans_savoir_de_qui()) comprise.retour.contexte.a_completer = texte_;
             return comprise;
         } catch (const ErreurMetier& e) {  // a period that makes no sense, or two
-            if (auto deux = comparer()) return *deux;
+            if (auto deux = comparer(false)) return *deux;
             return {.retour = demander_retour(e.what()), .chiffres = true};
         }
     }
@@ -166,18 +168,26 @@ private:
     }
 
     /// « Ventes de mai et de mars », « comparer mai et mars »: the same is asked of each.
-    std::optional<Comprise> comparer() const {
+    std::optional<Comprise> comparer(bool compare) const {
         const Question telle_quelle(db_, texte_);
-        Comprise comprise{.chacun = true, .compare = true, .chiffres = true};
-        for (francais::Mots mots : periodes::une_par_periode(telle_quelle.mots(), jour_)) {
+        const auto [chacune, intervalle] = periodes::deux(telle_quelle.mots(), jour_, compare);
+        std::vector<Demande> demandes;
+        for (francais::Mots mots : chacune) {
             std::erase_if(mots, [](const std::string& mot) { return joue(mot, "compare"); });
             Comprise une = Comprehension(db_, joindre(mots, " "), contexte_, jour_).comprendre();
             if (une.genre != Comprise::CHIFFRES) une = Comprehension(db_, "ventes " + joindre(mots, " "), {}, jour_).comprendre();
             if (une.genre != Comprise::CHIFFRES || !une.demande.periode) return {};
-            comprise.retour.contexte.choix.push_back(std::move(une.demande));
+            demandes.push_back(std::move(une.demande));
         }
-        const auto& choix = comprise.retour.contexte.choix;
-        if (choix.size() != 2 || choix[0].intention != choix[1].intention || choix[0].champ != choix[1].champ) return {};
+        if (demandes.size() != 2 || demandes[0].intention != demandes[1].intention || demandes[0].champ != demandes[1].champ)
+            return {};
+        if (intervalle) {
+            demandes[0].periode->fin = demandes[1].periode->fin;
+            if (demandes[0].periode->fin < demandes[0].periode->debut) return {};
+            return Comprise{Comprise::CHIFFRES, demandes[0], 1};
+        }
+        Comprise comprise{.compare = true, .chiffres = true};
+        comprise.retour.contexte.choix = std::move(demandes);
         return comprise;
     }
 
@@ -223,6 +233,9 @@ private:
                 return dettes;
             }
         }
+        // « Et leur marge », after the best clients: theirs, not that of all sales.
+        if (suite && std::ranges::any_of(question_.mots(), [](const auto& mot) { return mot == "leur" || mot == "leurs"; }))
+            if (auto leurs = a_la_suite(lu); !leurs.empty()) return leurs;
         // « Dernière facture », of whom is spoken of.
         if (dit(lu, "DERNIERE_PIECE") && lu.noms.empty())
             if (auto sienne = de_qui_on_parle(lu, presents()); !sienne.empty()) return sienne;

@@ -317,20 +317,24 @@ Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens) {
     return lue;
 }
 
-std::vector<francais::Mots> une_par_periode(const francais::Mots& mots, const Date& aujourdhui) {
+Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
     const std::string entier = joindre(mots, " ");
-    std::string source = entier;
-    std::vector<Trouvee> deux;
+    std::string source = compare ? remplacer(entier, " et ", " || ") : entier;
+    std::vector<Trouvee> trouvees;
     try {
-        deux = trouver(source, aujourdhui, PASSE);
+        trouvees = trouver(source, aujourdhui, PASSE);
     } catch (const ErreurMetier&) {  // one of them makes no sense
     }
-    if (deux.size() != 2 || deux[0].jours == deux[1].jours) return {};
-    std::ranges::sort(deux, {}, &Trouvee::debut);
-    std::vector<francais::Mots> chacune;
-    for (const auto& autre : {deux[1], deux[0]})
-        chacune.push_back(en_mots(std::string(entier).replace(autre.debut, autre.fin - autre.debut, " ")));
-    return chacune;
+    if (trouvees.size() != 2 || trouvees[0].jours == trouvees[1].jours) return {};
+    std::ranges::sort(trouvees, {}, &Trouvee::debut);
+    const auto& [a, b] = std::pair(trouvees[0], trouvees[1]);
+    const francais::Mots liens = en_mots(entier.substr(a.fin, b.debut - a.fin)), avant = en_mots(entier.substr(0, a.debut));
+    const std::string lien = liens.empty() ? "" : liens.front();
+    Deux deux{.intervalle = lien == "a" || lien == "au" || lien.starts_with("jusqu") ||
+                            (!compare && !avant.empty() && avant.back() == "entre")};
+    for (const auto& autre : {b, a})
+        deux.chacune.push_back(en_mots(std::string(entier).replace(autre.debut, autre.fin - autre.debut, " ")));
+    return deux;
 }
 
 }  // namespace periodes

@@ -25,7 +25,13 @@ inline constexpr const char* COUPURE = "|";
 enum Sens { PASSE, ECHEANCES };
 /// Throws an ErreurMetier, ready to show, for a day that doesn't exist, or two periods at once.
 Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens = PASSE);
-/// « Ventes de mai et de mars »: the same words for each of the two periods, without the other one. Empty for any other text.
-std::vector<francais::Mots> une_par_periode(const francais::Mots& mots, const Date& aujourdhui);
+/// Two periods of one question: « ventes de mai et de mars » compares them, « de janvier 2026 à mars 2027 » runs from one to the
+/// other.
+struct Deux {
+    std::vector<francais::Mots> chacune = {};  // the question asked of each alone; empty when there are no two
+    bool intervalle = false;
+};
+/// `compare`: it asks what lies between them, so that « mars et avril » are two.
+Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare);
 
 }  // namespace periodes

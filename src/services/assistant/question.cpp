@@ -128,6 +128,15 @@ void Question::lire_documents(std::string_view texte) {
     ajouter_reste();
 }
 
+/// The day of « riz au 30 novembre » isn't the « riz n° 30 ».
+static Mots sans_les_jours(Mots mots) {
+    const auto& mois = Lexique::actuel().section("periodes").at("mois");
+    for (std::size_t i = 1; i < mots.size(); ++i)
+        if (est_nombre(mots[i - 1]) && std::find(mois.begin(), mois.end(), mots[i]) != mois.end())
+            mots[i - 1] = periodes::COUPURE;
+    return mots;
+}
+
 void Question::nommer(bool aussi_connus) {
     inconnus_.clear();
     nommer_le_mode();
@@ -139,7 +148,7 @@ void Question::nommer(bool aussi_connus) {
         // « Vendre à crédit » says how, not what.
         const bool article = aussi_connus && peut_etre_un_article(mot) && !(i > 0 && mots_[i - 1] == "a");
         if (connu && !article && !un_nom_est_attendu(i)) continue;
-        auto mention = Noms(*db_).autour(mots_, i);
+        auto mention = Noms(*db_).autour(sans_les_jours(mots_), i);
         const bool partie = mention && mention->accord == Noms::Mention::PARTIE;
         // « Prix d'achat » names no client « Bon Prix ».
         if (partie && connu && !un_nom_est_attendu(i))

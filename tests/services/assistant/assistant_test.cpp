@@ -85,6 +85,7 @@ TEST_P(ConversationAssistant, trop_d_articles_d_un_nom_se_disent_ensemble) {
     EXPECT_THAT(demander("combien Kombelo a pris de sucre").texte, HasSubstr("sucre (9 articles), à Kombelo SARL"));
     EXPECT_EQ(demander("prix du sucre").contexte.choix.size(), 8u);
     // What can't be told of all is asked back: never of none, nor of the whole shop.
+    EXPECT_EQ(demander("stock de sucre au 31 décembre 2024").statut, Statut::CLARIFICATION);
     demander("ventes de sucre");
     EXPECT_EQ(demander("et à qui").statut, Statut::CLARIFICATION);
 }
