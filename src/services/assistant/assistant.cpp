@@ -21,7 +21,7 @@ namespace {
 using std::chrono::steady_clock;
 
 constexpr std::size_t QUESTION_MAX = 4000;
-constexpr double PEUT_ETRE = 0.38;             // less, and a question that doesn't ask for it is about something else
+constexpr std::size_t HISTOIRE = 9;            // words: nobody asks for a figure with so many
 constexpr double NET = 0.62;                   // so sure is the manual of what may be asked about figures too
 constexpr std::chrono::minutes PAUSE_MAX{10};  // a longer one ends the conversation
 
@@ -210,15 +210,15 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         const auto ecran = choix ? std::nullopt : ecrans::ou_le_voir(db, question);
         const auto manuel =
             choix || (ecran && demande_combien(question)) ? std::nullopt : chercher_dans_le_manuel(question, contexte);
-        const bool sur = manuel && manuel->statut == Statut::OK,
-                   peut_etre = manuel && manuel->score >= PEUT_ETRE && !contexte.derniere;
-        // What is no word of figures may be one of the manual, which has been asked about all of them. Who says « son » asks
-        // about somebody.
-        const bool sur_l_usage = manuel && ((comprise.raconte && (sur || (peut_etre && !comprise.nomme && !comprise.chiffres))) ||
-                                            (retour.contexte.a_completer.empty() &&
-                                             (comprise.chiffres || ecran || contexte.derniere ? manuel->score >= NET : sur)));
+        const bool sur = manuel && manuel->statut == Statut::OK, suite = contexte.derniere.has_value();
+        // Who tells a story asks what to do; a few words after a figure ask for another one, and « son » is somebody's.
+        const bool histoire = en_clair(question).size() >= HISTOIRE,
+                   chiffre = comprise.chiffres || ecran || suite || !retour.contexte.a_completer.empty();
+        const bool sur_l_usage =
+            manuel && ((comprise.raconte && (sur || !suite)) ||
+                       (chiffre && !histoire ? manuel->score >= NET && retour.contexte.a_completer.empty() : sur));
         if (!sur_l_usage && ecran) return *ecran;
-        if (!sur_l_usage && !(peut_etre && comprise.hors_sujet)) {
+        if (!sur_l_usage && !(manuel && comprise.hors_sujet && !suite)) {
             reponse = std::move(comprise.retour);
             if (sur && reponse.choix.empty() && reponse.actions.empty()) {
                 reponse.actions = manuel->actions;
