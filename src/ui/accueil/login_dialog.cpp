@@ -97,7 +97,10 @@ void PremierMotDePasseDialog::choisir() {
     };
     if (mot_de_passe.empty()) return refuser(tr("Le mot de passe est obligatoire."), mot_de_passe_);
     if (confirmation_->valeur().empty()) return refuser("", confirmation_);  // Enter goes on to it
-    if (mot_de_passe != confirmation_->valeur()) return refuser(tr("Les mots de passe ne correspondent pas."), confirmation_);
+    if (mot_de_passe != confirmation_->valeur()) {
+        confirmation_->mettre("");  // nobody knows which of them slipped
+        return refuser(tr("Les mots de passe ne correspondent pas."), mot_de_passe_);
+    }
     try {
         const wxBusyCursor occupe;
         identification::choisir_premier_mot_de_passe(db_, administrateur_, mot_de_passe);

@@ -69,7 +69,10 @@ CarteAction::CarteAction(wxWindow* parent, std::string titre, std::string phrase
     const auto survoler = [this](bool dessus) { survolee_ = dessus, Refresh(); };
     Bind(wxEVT_ENTER_WINDOW, [=](wxMouseEvent&) { survoler(true); });
     Bind(wxEVT_LEAVE_WINDOW, [=](wxMouseEvent&) { survoler(false); });
-    Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) { action_(); });
+    Bind(wxEVT_LEFT_UP, [=, this](wxMouseEvent&) {
+        survoler(false);  // a window that opens over it keeps the mouse's leaving to itself
+        action_();
+    });
     Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { action_(); });
     Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
         switch (e.GetKeyCode()) {
@@ -194,12 +197,15 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     // It reads from left to right in every language.
     const double debut = p.x(x, std::min(n.l, place) + ecart + u.l);
     if (nom) {
-        auto lignes = indicateur_.detail.empty() ? vn_theme::en_lignes(gc, nombre, black(10), place) : std::vector{nombre};
+        wxFont police = black(10);
+        for (int points = 9; basse && points >= 8 && mesurer(gc, nombre, police, C::TEXT).l > place; --points)
+            police = black(points);
+        auto lignes = indicateur_.detail.empty() ? vn_theme::en_lignes(gc, nombre, police, place) : std::vector{nombre};
         if (basse) lignes = {nombre};
         if (lignes.size() > 2) lignes[1] += " " + lignes[2], lignes.resize(2);  // what follows leaves its "…"
         for (double haut = y; const std::string& ligne : lignes) {
-            const std::string ecrite = vn_theme::abreger(gc, ligne, black(10), place);
-            const Taille t = mesurer(gc, ecrite, black(10), C::TEXT);
+            const std::string ecrite = vn_theme::abreger(gc, ligne, police, place);
+            const Taille t = mesurer(gc, ecrite, police, C::TEXT);
             gc.DrawText(a_lire(ecrite), p.x(x, t.l), haut);
             haut += t.h;
         }

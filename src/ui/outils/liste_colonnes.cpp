@@ -493,7 +493,7 @@ void ListeColonnes::placer_texte_vide() {
     const wxRect zone = lignes == this ? GetClientRect() : lignes->GetRect();
     const int marge = FromDIP(ui::MARGE), largeur = std::max(1, zone.width - 2 * marge);
     vide_->SetLabelText(texte_vide_);
-    if (vide_->GetTextExtent(en_wx(texte_vide_)).x > largeur) vide_->Wrap(largeur);
+    vide_->Wrap(largeur);
     vide_->SetSize(zone.x + marge, zone.y + zone.height / 3, largeur, vide_->GetBestSize().y);
     if (!commencer_) return;
     const wxSize bouton = commencer_->GetBestSize();

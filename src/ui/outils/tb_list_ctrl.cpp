@@ -65,12 +65,20 @@ std::string texte(const TbListCtrl::Contenu& contenu, const std::vector<ColonneT
     return v.est_null() && en_gras(contenu, ligne) ? "" : affichage::valeur(v, c.donnee, c.vide);  // a total lacks nothing
 }
 
+/// Which of two texts is wider, without the time that measuring takes: "i" is half as wide as "o".
+std::size_t ampleur(std::string_view texte) {
+    const auto etroites =
+        std::ranges::count_if(texte, [](char c) { return std::string_view(" 1ijlrtfI.,'-").find(c) != std::string_view::npos; });
+    return 2 * nb_caracteres(texte) - static_cast<std::size_t>(etroites);
+}
+
 void retenir(TbListCtrl::PlusLongues& longues, const TbListCtrl::Contenu& contenu, const std::vector<ColonneTableau>& colonnes,
              int ligne, int colonne) {
     const std::string cellule = texte(contenu, colonnes, ligne, colonne);
     const bool gras = en_gras(contenu, ligne);
     const auto nature = largeurs::nature(cellule, colonnes[static_cast<std::size_t>(colonne)].alignement);
-    if (nature == largeurs::Cellule::TEXTE && cellule.size() > longues.texte.size())
+    if (nature == largeurs::Cellule::TEXTE && 2 * cellule.size() > ampleur(longues.texte) &&
+        ampleur(cellule) > ampleur(longues.texte))
         longues.texte = cellule, longues.texte_gras = gras;
     // A total is as long as its largest part, and wider.
     if (nature == largeurs::Cellule::VALEUR && cellule.size() >= longues.valeur.size())

@@ -136,6 +136,7 @@ RapportPanel::RapportPanel(wxWindow* parent, DatabaseWorker& db, const Rapport& 
               wxALIGN_CENTRE_HORIZONTAL | wxTOP, FromDIP(ui::ECART));
     jauge_->Hide();
     pile->Add(remarque_ = new ui::StaticText(this, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
+    remarque_->suivre_sa_largeur();
     SetSizer(pile);
     attente_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { patienter(); });
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { ouvrir(); });
@@ -402,7 +403,6 @@ void RapportPanel::vider(const std::string& texte) {
 
 void RapportPanel::remarquer(const std::string& texte, const wxColour& couleur) {
     remarque_->SetForegroundColour(couleur);
-    remarque_->Wrap(std::max(FromDIP(400), GetClientSize().x - 2 * FromDIP(ui::ECART)));
     remarque_->SetLabelText(texte);
     remarque_->Show(!texte.empty());
     Layout();
@@ -517,6 +517,7 @@ PiecesDialog::PiecesDialog(wxWindow* parent, DatabaseWorker& db, const std::stri
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(liste_ = new TbListCtrl(this), 1, wxEXPAND | wxALL, FromDIP(ui::MARGE));
     remarque_ = new ui::StaticText(this, "", ui::font(9), ui::C::TEXT2);
+    remarque_->suivre_sa_largeur();
     pile->Add(remarque_, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::MARGE));
     auto* boutons = new wxBoxSizer(wxHORIZONTAL);
     boutons->Add(new ui::Button(this, "Imprimer", [this] { imprimer(); }), 0, wxRIGHT, FromDIP(ui::ECART));
@@ -529,7 +530,6 @@ PiecesDialog::PiecesDialog(wxWindow* parent, DatabaseWorker& db, const std::stri
     pile->Add(boutons, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::MARGE));
     SetSizer(pile);
     SetSize(FromDIP(wxSize(900, 520)));
-    remarque_->Wrap(GetClientSize().x - 2 * FromDIP(ui::MARGE));
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) {
         if (const Cible* cible = cible_choisie(*liste_, reponse_))
             if (ouvrir_cible(this, db_, *cible)) recharger();

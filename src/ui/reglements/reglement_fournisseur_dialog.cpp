@@ -41,10 +41,12 @@ ReglementFournisseurDialog::ReglementFournisseurDialog(wxWindow* parent, Databas
     std::vector<ui::Indicateur> figures;
     for (const char* libelle : {"Total dû", "Factures impayées", "Solde sélectionné", "Différence"})
         figures.push_back({.libelle = libelle, .valeur = "0"});
-    wxWindow* cartes = bande_de_cartes(corps, figures, &cartes_);
+    // The amount, which is typed, comes into sight before what is read.
+    const bool bas = ecran::zone_pour(this).height < ui::a_l_echelle(this, 800);
+    wxWindow* cartes = bande_de_cartes(corps, figures, &cartes_, bas ? 48 : 92);
     information_ = new ui::StaticText(corps, "", ui::font(10), C::TEXT2);
     factures_ = new ListeFactures(corps, [this] { suivre_coches(); });
-    factures_->SetMinSize(FromDIP(wxSize(-1, 150)));
+    factures_->SetMinSize(FromDIP(wxSize(-1, bas ? 96 : 150)));
     saisie_ = new SaisieReglement(corps, db, [this] { montrer_figures(); });
     etat_ = new ui::StaticText(corps, "", ui::font(10), C::RED);
 

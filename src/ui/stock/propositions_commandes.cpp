@@ -75,7 +75,7 @@ public:
         creer_ = new Button(this, "Créer les bons de commande", {.action = [this] { creer(); }, .habit = Habit::PRIMAIRE});
         totaux_ = new StaticText(this, "", bold(10));
         composer(new Entete(this, TITRE), corps, {new Button(this, "Fermer", {.id = wxID_CANCEL}), creer_}, totaux_);
-        SetSize(FromDIP(wxSize(1010, 660)));
+        SetSize(FromDIP(wxSize(1180, 660)));
         CentreOnParent();
         charger();
         liste_->SetFocus();

@@ -39,6 +39,8 @@ TEST_F(Accueil, une_base_neuve_demande_deux_fois_un_mot_de_passe_puis_le_login) 
         saisis[1]->mettre("clé");
         presser(f, "Commencer");
         EXPECT_TRUE(dit(f, "Les mots de passe ne correspondent pas."));
+        EXPECT_TRUE(saisis[0]->HasFocus());
+        EXPECT_EQ(saisis[1]->valeur(), "");
         saisis[1]->mettre(" clé ");
         EXPECT_EQ(textes_coupes(f), std::vector<std::string>());
         taper(WXK_RETURN);
