@@ -4,7 +4,9 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "services/donnees/copie_base.h"
+#include "services/postes/presence.h"
 #include "ui/outils/presse_papiers.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <wx/filedlg.h>
@@ -81,6 +83,20 @@ void PanneauDonnees::dire(const std::string& etat) {
     Layout();
     GetParent()->Layout();
     if (wxWindow* page = GetGrandParent()) page->FitInside();  // it scrolls
+}
+
+bool PanneauDonnees::est_seul(std::string_view titre) {
+    std::string autres;
+    sans_echec("ui.donnees", [&] {
+        for (const Row& poste : postes::postes_connectes(db_))
+            if (!poste.vrai("moi") && !poste.texte("version_logiciel").starts_with("mobile"))  // phones are served by this one
+                autres +=
+                    "\n  •  " + poste.texte("utilisateur_nom", poste.texte("utilisateur_login")) + " — " + poste.texte("poste");
+    });
+    if (autres.empty()) return true;
+    boite(tr("D'autres postes travaillent sur cette base : fermez-y le logiciel, puis recommencez.") + "\n" + autres, titre,
+          wxOK | wxICON_WARNING);
+    return false;
 }
 
 std::optional<std::filesystem::path> PanneauDonnees::fichier_choisi(const ui::TextCtrl* champ, std::string_view sinon) {

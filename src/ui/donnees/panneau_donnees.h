@@ -39,6 +39,8 @@ protected:
     int boite(std::string_view message, std::string_view titre, long style) {
         return ui::messageBox(message, titre, style, this);
     }
+    /// False, and says who, while other stations work in the base: what they are typing would be lost.
+    bool est_seul(std::string_view titre);
     /// The file that a field names; nothing, after a word to the user, when there is none.
     std::optional<std::filesystem::path> fichier_choisi(const ui::TextCtrl* champ, std::string_view sinon);
 

@@ -198,6 +198,7 @@ void PurgePanel::actualiser() {
 }
 
 void PurgePanel::purger(bool factures) {
+    if (!est_seul("Purge")) return;
     const Questions& questions = factures ? FACTURES : STOCKS;
     constexpr long OUI_NON = wxYES_NO | wxNO_DEFAULT | wxICON_WARNING;
     if (boite(questions.premiere, questions.titre, OUI_NON) != wxYES ||

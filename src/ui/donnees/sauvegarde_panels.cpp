@@ -8,7 +8,6 @@
 #include "services/donnees/copie_base.h"
 #include "services/donnees/firebird_admin.h"
 #include "services/donnees/sauvegarde_service.h"
-#include "services/postes/presence.h"
 #include "ui/donnees/sauvegarde_auto_dialog.h"
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/enregistrer_sous.h"
@@ -161,15 +160,6 @@ static std::string question(DatabaseWorker& db, const identite_base::Identite& c
                    : tr("Aucune pièce n'a été enregistrée depuis."));
 }
 
-/// One a line, the programs that would have to leave the base; empty when nobody else has it open.
-static std::string autres_postes(DatabaseWorker& db) {
-    std::string liste;
-    for (const Row& poste : postes::postes_connectes(db))
-        if (!poste.vrai("moi") && !poste.texte("version_logiciel").starts_with("mobile"))  // phones are served by this one
-            liste += "\n  •  " + poste.texte("utilisateur_nom", poste.texte("utilisateur_login")) + " — " + poste.texte("poste");
-    return liste;
-}
-
 /// Keeps what the base holds now, and gives the file: empty when its user restores without. Nothing when he gives up.
 std::optional<std::filesystem::path> RestaurerPanel::garder_l_etat_actuel(DatabaseWorker& db,
                                                                           const std::filesystem::path& choisie) {
@@ -244,10 +234,7 @@ void RestaurerPanel::restaurer() {
               "Erreur", wxOK | wxICON_ERROR);
         return;
     }
-    if (const std::string autres = sans_echec("ui.donnees", std::string(), [&] { return autres_postes(db_); }); !autres.empty())
-        return void(
-            boite(tr("D'autres postes travaillent sur cette base : fermez-y le logiciel, puis recommencez.") + "\n" + autres,
-                  "Restauration", wxOK | wxICON_WARNING));
+    if (!est_seul("Restauration")) return;
     std::string avertissement;
     try {
         ui::patienter(this, "Restauration", [&](const ui::Avancement& avancer) {

@@ -116,6 +116,18 @@ TEST_F(Donnees, une_sauvegarde_se_restaure_par_la_fenetre) {
     EXPECT_THAT(fenetre->db()->fetch_all("SELECT id FROM depots WHERE code = 'APRES'"), IsEmpty());
 }
 
+TEST_F(Donnees, rien_ne_se_purge_sous_les_mains_d_un_autre) {
+    connecter("admin");
+    Presence autre("autre");
+    autre.connecter(*base, {.login = "awa", .nom = "Awa Diop"});
+    DonneesDialog dialogue(nullptr, *base, nullptr, "purge_donnees");
+    montrer(dialogue);
+    std::string dit;
+    dans_la_modale([&](wxDialog& refus) { dit = textes(refus), refus.EndModal(wxID_NO); });
+    presser(*premier<ui::Simplebook>(dialogue)->GetCurrentPage(), "Purger les stocks et les factures");
+    EXPECT_THAT(dit, testing::HasSubstr("Awa Diop"));
+}
+
 TEST_F(Donnees, la_sauvegarde_automatique_veut_un_dossier_et_en_fait_une_aussitot) {
     connecter("admin");
     SauvegardeAutoDialog dialogue(nullptr, *base);
