@@ -213,7 +213,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         const bool sur = manuel && manuel->statut == Statut::OK, suite = contexte.derniere.has_value();
         // Who tells a story asks what to do; a few words after a figure ask for another one, and « son » is somebody's.
         const bool histoire = en_clair(question).size() >= HISTOIRE,
-                   chiffre = comprise.chiffres || ecran || suite || !retour.contexte.a_completer.empty();
+                   chiffre = comprise.chiffres || comprise.nomme || ecran || suite || !retour.contexte.a_completer.empty();
         const bool sur_l_usage =
             manuel && ((comprise.raconte && (sur || !suite)) ||
                        (chiffre && !histoire ? manuel->score >= NET && retour.contexte.a_completer.empty() : sur));
