@@ -273,8 +273,8 @@ std::vector<Trouvee> paragraphes(std::string_view texte, bool en_cours) {
         double note = par_les_mots(page, demandes), reste = QUESTIONS;
         const auto questions = par_les_questions(page, demandes);
         for (std::size_t i = 0; i < questions.size() && i < 4; ++i, reste *= SUIVANTE) note += reste * questions[i];
-        const double sur = questions.empty() ? 0 : note * questions.front();
-        if (note > 0) trouves.push_back({page.passage, note, sur / (sur + MOYENNE)});
+        const double proche = questions.empty() ? 0 : questions.front(), sur = note * proche;
+        if (note > 0) trouves.push_back({page.passage, note, proche, sur / (sur + MOYENNE)});
     }
     std::ranges::stable_sort(trouves, std::greater(), &Trouvee::note);
     return trouves;

@@ -10,7 +10,8 @@ namespace recherche_aide {
 struct Trouvee {
     const aide_index::Passage* passage = nullptr;
     double note = 0;
-    double part = 0;  // how sure it is, from 0 to 1: a half answers, rather
+    double proche = 0;  // how alike it is to a question that the paragraph answers, from 0 to 1
+    double part = 0;    // how sure it is, from 0 to 1: a half answers, rather
 };
 /// Every paragraph that has to do with it, the best first. `en_cours`: its last word may not be finished.
 std::vector<Trouvee> paragraphes(std::string_view texte, bool en_cours = false);

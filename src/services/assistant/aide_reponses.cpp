@@ -4,7 +4,7 @@
 #include "services/aide/aide_index.h"
 #include "services/aide/recherche_aide.h"
 
-#include <set>
+#include <map>
 
 namespace assistant::aide_reponses {
 
@@ -16,7 +16,7 @@ using recherche_aide::Trouvee;
 // How sure the manual is of a paragraph: it answers, or comes near.
 constexpr double SUR = 0.5, PROCHE = 0.27;
 constexpr double BONUS_ECRAN = 2.5;
-constexpr double PRESQUE = 0.8, VOISIN = 0.6;  // of the best one: what is worth some lines beside it, or a word
+constexpr double VOISIN = 0.65, AUSSI_PROCHE = 0.75;  // of the best one: what is worth some lines beside it
 constexpr std::size_t RETENUS = 3, LONGUEUR = 900, EXTRAIT = 320;
 
 /// Its whole lines within so many characters; a single one is cut after a sentence, else after a word.
@@ -54,17 +54,14 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
     const Trouvee& principale = trouvees.front();
     const Passage& passage = *principale.passage;
     std::string texte = titre(passage) + " :\n" + raccourcir(passage.texte, LONGUEUR);
-    // It may as well be the next one that was meant; the others are named.
-    std::set<const aide_index::Rubrique*> dites = {passage.rubrique};
-    for (std::size_t i = 1; i < trouvees.size() && dites.size() < RETENUS; ++i) {
+    // It may as well be one of the next that was meant; no topic is heard three times.
+    std::map<const aide_index::Rubrique*, int> dites = {{passage.rubrique, 1}};
+    for (std::size_t i = 1, retenus = 1; i < trouvees.size() && retenus < RETENUS; ++i) {
         const Passage& autre = *trouvees[i].passage;
-        if (i == 1 && trouvees[i].note >= principale.note * PRESQUE)
-            texte += "\n" + tr("Ou bien : {titre}", {{"titre", titre(autre)}}) + "\n" + raccourcir(autre.texte, EXTRAIT);
-        else if (trouvees[i].note < principale.note * VOISIN)
-            break;
-        else if (!dites.contains(autre.rubrique))
-            texte += "\n" + tr("Voir aussi {titre}.", {{"titre", autre.rubrique->nom()}});
-        dites.insert(autre.rubrique);
+        if (trouvees[i].note < principale.note * VOISIN || trouvees[i].proche < principale.proche * AUSSI_PROCHE) continue;
+        if (++dites[autre.rubrique] > 2) continue;
+        texte += "\n" + tr("Ou bien : {titre}", {{"titre", titre(autre)}}) + "\n" + raccourcir(autre.texte, EXTRAIT);
+        ++retenus;
     }
     Reponse r = de_la_rubrique(*passage.rubrique, std::move(texte));
     r.score = principale.part;
