@@ -4,6 +4,7 @@
 #include "services/aide/francais.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <unordered_map>
@@ -48,11 +49,16 @@ Termes termes(Mots mots) {
     return termes;
 }
 
+/// A question that a paragraph answers.
+struct Question {
+    std::set<std::string> termes;
+    double longueur = 0;  // of its terms as a vector
+};
 /// One paragraph, as it is searched.
 struct Page {
     const Passage* passage;
     std::unordered_map<std::string, double> forces = {};  // how much it is about each term
-    std::vector<std::set<std::string>> questions = {};    // that it answers, its title among them
+    std::vector<Question> questions = {};                 // its title among them
 };
 
 /// How much each part of a paragraph says of what it is about.
@@ -82,16 +88,17 @@ public:
                 longueurs[partie] += double(siens.size());
                 return std::set(siens.begin(), siens.end());
             };
-            page.questions.push_back(compter(SOUS_TITRE, sous_titre));
+            page.questions.push_back({compter(SOUS_TITRE, sous_titre)});
             const auto sujet = compter(TITRE, titre);
-            if (pages.empty() || pages.back().passage->rubrique != p.rubrique) page.questions.push_back(sujet);
+            if (pages.empty() || pages.back().passage->rubrique != p.rubrique) page.questions.push_back({sujet});
             compter(MOTS_CLES, joindre(p.rubrique->mots_cles, " "));
-            for (const std::string& question : p.questions) page.questions.push_back(compter(QUESTIONS, question));
+            for (const std::string& question : p.questions) page.questions.push_back({compter(QUESTIONS, question)});
             compter(TEXTE, p.texte);
             if (const std::string traduit = aide_index::texte_traduit(p.rubrique->id); !traduit.empty()) compter(TEXTE, traduit);
-            std::erase_if(page.questions, [](const auto& question) { return question.empty(); });
+            std::erase_if(page.questions, [](const Question& question) { return question.termes.empty(); });
             pages.push_back(std::move(page));
         }
+        ecouter();
         for (std::size_t i = 0; i < pages.size(); ++i)
             for (std::size_t partie = 0; partie < PARTIES; ++partie) {
                 double longueur = 0;
@@ -103,6 +110,11 @@ public:
             }
         for (const Page& page : pages)
             for (const auto& [terme, force] : page.forces) ++pages_qui_disent_[terme];
+        for (Page& page : pages)
+            for (Question& question : page.questions) {
+                for (const std::string& terme : question.termes) question.longueur += poids(terme) * poids(terme);
+                question.longueur = std::sqrt(question.longueur);
+            }
     }
 
     bool dit(const std::string& terme) const { return pages_qui_disent_.contains(terme); }
@@ -160,13 +172,16 @@ private:
     }
     Mots retenir(const std::string& texte) {
         Mots mots = francais::mots(texte);
-        for (const std::string& mot : mots) {
-            const int n = ++mots_[mot];
-            vocabulaire_.insert(mot);
+        for (const std::string& mot : mots) ++mots_[mot];
+        return mots;
+    }
+    /// Of the words that sound alike, the one that is said most.
+    void ecouter() {
+        for (const auto& [mot, n] : mots_) {
+            vocabulaire_.insert(vocabulaire_.end(), mot);
             std::string& entendu = sons_[francais::son(mot)];
             if (entendu.empty() || mots_[entendu] < n) entendu = mot;
         }
-        return mots;
     }
     void lire_les_synonymes() {
         for (const auto& groupe : aide_index::sommaire().synonymes) {
@@ -235,16 +250,14 @@ std::vector<double> par_les_questions(const Page& page, const std::vector<Demand
     double longueur = 0;
     for (const Demande& d : demandes) longueur += carre(d.poids);
     std::vector<double> proches;
-    for (const auto& question : page.questions) {
-        double commun = 0, sienne = 0;
+    for (const Question& question : page.questions) {
+        double commun = 0;
         for (const Demande& d : demandes)
-            if (question.contains(d.terme))
+            if (question.termes.contains(d.terme))
                 commun += carre(d.poids);
-            else if (std::ranges::any_of(*d.synonymes, [&](const std::string& autre) { return question.contains(autre); }))
+            else if (std::ranges::any_of(*d.synonymes, [&](const std::string& autre) { return question.termes.contains(autre); }))
                 commun += SYNONYME * carre(d.poids);
-        if (commun == 0) continue;
-        for (const std::string& terme : question) sienne += carre(index().poids(terme));
-        proches.push_back(commun / std::sqrt(longueur * sienne));
+        if (commun > 0) proches.push_back(commun / (std::sqrt(longueur) * question.longueur));
     }
     std::ranges::sort(proches, std::greater());
     return proches;
