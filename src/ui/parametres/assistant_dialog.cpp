@@ -5,6 +5,8 @@
 #include "ui/donnees/reglage_dossier_bases.h"
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/navigation/fenetre_principale.h"
+#include "ui/outils/apparence.h"
+#include "ui/outils/defilement.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/refus.h"
 #include "ui/parametres/choix_fichiers.h"
@@ -24,12 +26,18 @@ AssistantDialog::AssistantDialog(wxWindow* parent, DatabaseWorker& db)
     SetBackgroundColour(C::SURFACE);
     ecran::dimensionner(this, FromDIP(wxSize(1080, 720)));  // its pages scroll by themselves
     construire();
-    activer_modules();
-    activer_taxes();
     aller(0);
     CentreOnScreen();
     assistant_config::marquer(db, assistant_config::INTERROMPU);
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { abandonner(); });
+    // The first step is read while the others are made.
+    Bind(wxEVT_IDLE, [this](wxIdleEvent& e) {
+        e.Skip();
+        if (garnies_ == ETAPES.size()) return;
+        ui::peindre_deja(this);
+        garnir(garnies_);
+        e.RequestMore();
+    });
     // Enter goes on from a choice or a box too, and Ctrl+Tab turns the pages as in a sheet.
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
         wxWindow* focus = FindFocus();
@@ -62,16 +70,7 @@ void AssistantDialog::construire() {
     barre_ = new ui::VerticalTabBar(this, etapes);
     livre_ = new ui::Simplebook(this, wxID_ANY);
     livre_->SetBackgroundColour(C::SURFACE);
-    for (const Etape& etape : ETAPES) {
-        auto* zone = ecran::page_defilante(livre_);
-        auto *marge = new wxBoxSizer(wxVERTICAL), *pile = new wxBoxSizer(wxVERTICAL);
-        MiseEnPage page(zone, pile, saisies_);
-        (this->*etape.garnir)(page);
-        marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(18));
-        zone->SetSizer(marge);
-        zone->FitInside();
-        livre_->AddPage(zone, wxString());
-    }
+    for (std::size_t i = 0; i < ETAPES.size(); ++i) livre_->AddPage(ecran::page_defilante(livre_), wxString());
     barre_->on_change([this](int i) { aller(i); });
     auto* corps = new wxBoxSizer(wxHORIZONTAL);
     corps->Add(barre_, 0, wxEXPAND);
@@ -94,6 +93,27 @@ void AssistantDialog::construire() {
     SetSizer(pile);
 }
 
+void AssistantDialog::garnir(std::size_t derniere) try {
+    while (garnies_ <= derniere) {
+        auto* zone = dynamic_cast<ecran::ZoneDefilante*>(livre_->GetPage(garnies_));
+        auto *marge = new wxBoxSizer(wxVERTICAL), *pile = new wxBoxSizer(wxVERTICAL);
+        MiseEnPage page(zone, pile, saisies_);
+        (this->*ETAPES[garnies_++].garnir)(page);
+        marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(18));
+        zone->SetSizer(marge);
+        const int place = livre_->GetClientSize().x - wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this);
+        if (IsShown() && marge->CalcMin().x > place) {  // the window was fitted to its screen without this step
+            zone->SetSize(livre_->GetClientSize());
+            defilement::replier_largeur(zone, place);
+        }
+        zone->FitInside();
+    }
+} catch (...) {  // the base doesn't give this step, and none can be left out
+    garnies_ = ETAPES.size();
+    if (IsModal()) EndModal(wxID_CANCEL);
+    throw;
+}
+
 void AssistantDialog::aller(int etape) {
     const int derniere = static_cast<int>(ETAPES.size()) - 1;
     if (etape_ == IDENTITE && etape > IDENTITE) {  // asked where it is typed, not eleven pages later
@@ -106,6 +126,7 @@ void AssistantDialog::aller(int etape) {
         }
     }
     etape_ = std::clamp(etape, 0, derniere);
+    garnir(static_cast<std::size_t>(etape_));
     if (etape_ == derniere) resumer();
     livre_->ChangeSelection(static_cast<std::size_t>(etape_));
     barre_->set_active(etape_);
@@ -133,6 +154,7 @@ void AssistantDialog::montrer_refus() {
 }
 
 void AssistantDialog::terminer() {
+    garnir(ETAPES.size() - 1);
     const std::string dossier = dossier_bases_voulu();
     if (dossier_bases_) dossier_bases_->clear_error();
     if (const std::string motif = dossier.empty() ? "" : firebird_dossier_bases::motif_dossier_refuse(dossier); !motif.empty()) {

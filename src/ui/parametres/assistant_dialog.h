@@ -58,6 +58,8 @@ private:
 
     // The window
     void construire();
+    /// Makes the steps up to this one: each may build on what those before it hold.
+    void garnir(std::size_t derniere);
     void aller(int etape);
     void montrer_refus();
     void terminer();
@@ -75,6 +77,7 @@ private:
     ui::Button* allumer_ = nullptr;
 
     int etape_ = 0;
+    std::size_t garnies_ = 0;
     ui::StaticText *titre_, *sous_titre_, *position_;
     ui::VerticalTabBar* barre_;
     ui::Simplebook* livre_;

@@ -204,6 +204,7 @@ void AssistantDialog::modules(MiseEnPage& page) {
     for (const char* colonne :
          {"module_abonnements_actif", "abo_activite_principale", "module_pos_actif", "module_facturation_actif"})
         saisies_.champ(colonne).sur_changement([this] { activer_modules(); });
+    activer_modules();
 }
 
 void AssistantDialog::activer_modules() {
@@ -252,6 +253,7 @@ void AssistantDialog::commercial(MiseEnPage& page) {
     droite.rangee({"taxe_defaut_vente", "taxe_defaut_achat"});
     if (!existe(db_, "types_taxes"))
         avertir(droite, "Aucun type de taxe actif n'est défini.\nCréez-les ensuite dans Paramètres > Taxes.");
+    activer_taxes();
 }
 
 std::string AssistantDialog::regime() const {
