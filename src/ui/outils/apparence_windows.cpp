@@ -28,6 +28,7 @@
 
 #include <commctrl.h>
 #include <uxtheme.h>
+#include <unordered_map>
 
 namespace ui {
 
@@ -38,6 +39,33 @@ void habiller(wxTopLevelWindow* fenetre) {
     // The corner that shows where to pull a dialog stands over its buttons, in grey.
     if (const HWND coin = FindWindowExW(fenetre->GetHWND(), nullptr, L"SCROLLBAR", nullptr))
         SetWindowRgn(coin, CreateRectRgn(0, 0, 0, 0), FALSE);
+}
+
+// Native widgets ---------------------------------------------------------------------------------------------
+
+/// Hears what a native widget is told before it does. Windows' own way to do so keeps this in properties of the widget, and looks
+/// them up at each message: under Wine that was a fifth of the time that a window takes to open.
+struct Ecoute {
+    HWND natif;
+    WNDPROC suite;
+    void* qui;  // whom the answers are for
+
+    /// What the widget itself answers.
+    LRESULT laisser(UINT message, WPARAM w, LPARAM l) const { return CallWindowProcW(suite, natif, message, w, l); }
+};
+
+/// From now on `repondre` answers for this widget.
+template <LRESULT (*repondre)(const Ecoute&, UINT, WPARAM, LPARAM)>
+static void ecouter(HWND natif, void* qui) {
+    static auto& ecoutes = *new std::unordered_map<HWND, Ecoute>;  // for as long as the program runs
+    const WNDPROC entendre = [](HWND ici, UINT message, WPARAM w, LPARAM l) -> LRESULT {
+        const auto place = ecoutes.find(ici);
+        const Ecoute ecoute = place->second;
+        if (message == WM_NCDESTROY) ecoutes.erase(place);
+        return repondre(ecoute, message, w, l);
+    };
+    ecoutes[natif] = {natif, reinterpret_cast<WNDPROC>(GetWindowLongPtrW(natif, GWLP_WNDPROC)), qui};
+    SetWindowLongPtrW(natif, GWLP_WNDPROC, reinterpret_cast<LONG_PTR>(entendre));
 }
 
 // Keys -------------------------------------------------------------------------------------------------------
@@ -277,9 +305,10 @@ static void barre_si_besoin(HWND note) {
     if (longue != static_cast<bool>(GetWindowLongW(note, GWL_STYLE) & WS_VSCROLL)) ShowScrollBar(note, SB_VERT, longue);
 }
 
-static LRESULT CALLBACK encadre(HWND natif, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR qui) {
-    auto* champ = reinterpret_cast<wxWindow*>(qui);
-    const LRESULT reponse = DefSubclassProc(natif, message, w, l);
+static LRESULT encadre(const Ecoute& ecoute, UINT message, WPARAM w, LPARAM l) {
+    const HWND natif = ecoute.natif;
+    auto* champ = static_cast<wxWindow*>(ecoute.qui);
+    const LRESULT reponse = ecoute.laisser(message, w, l);
     switch (message) {
         case WM_NCCALCSIZE: {
             auto& place = *reinterpret_cast<RECT*>(l);  // which the other structure begins with
@@ -306,7 +335,6 @@ static LRESULT CALLBACK encadre(HWND natif, UINT message, WPARAM w, LPARAM l, UI
         case WM_KILLFOCUS:
         case WM_ENABLE: redessiner(natif); break;
         case WM_NCHITTEST: return reponse == HTVSCROLL || reponse == HTHSCROLL ? reponse : HTCLIENT;
-        case WM_NCDESTROY: RemoveWindowSubclass(natif, encadre, 0); break;
         default: break;
     }
     return reponse;
@@ -355,21 +383,27 @@ static void peindre_le_choix(const wxWindow* choix, HDC ecran) {
     poser(dc, taille, ecran);
 }
 
-static LRESULT CALLBACK choisit(HWND natif, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR qui) {
-    auto* choix = reinterpret_cast<wxWindow*>(qui);
+static LRESULT choisit(const Ecoute& ecoute, UINT message, WPARAM w, LPARAM l) {
+    const HWND natif = ecoute.natif;
+    auto* choix = static_cast<wxWindow*>(ecoute.qui);
     if (message == WM_PAINT) {
         PAINTSTRUCT peinture;
         peindre_le_choix(choix, BeginPaint(natif, &peinture));
         EndPaint(natif, &peinture);
         return 0;
     }
+    // At each turn the toolkit asks for another height, which is taken back below: two layouts for nothing.
+    if (message == CB_SETITEMHEIGHT && static_cast<int>(w) == -1) {
+        l = choix->FromDIP(HAUTEUR) - 6;
+        if (l == SendMessageW(natif, CB_GETITEMHEIGHT, w, 0)) return 0;
+    }
     // The wheel scrolls the page: over a closed choice it would change what nobody looks at.
     if (message == WM_MOUSEWHEEL && !SendMessageW(natif, CB_GETDROPPEDSTATE, 0, 0))
         return SendMessageW(GetParent(natif), message, w, l);
-    const LRESULT reponse = DefSubclassProc(natif, message, w, l);
+    const LRESULT reponse = ecoute.laisser(message, w, l);
     switch (message) {
-        case WM_WINDOWPOSCHANGED:  // which gives it the height of its text
-            SendMessageW(natif, CB_SETITEMHEIGHT, static_cast<WPARAM>(-1), choix->FromDIP(HAUTEUR) - 6);
+        case WM_WINDOWPOSCHANGED:  // which gives it the height of its text, until it is asked for another: see above
+            SendMessageW(natif, CB_SETITEMHEIGHT, static_cast<WPARAM>(-1), 0);
             break;
         case WM_SETFOCUS:  // all that Windows would draw at once, beside what it is asked for
         case WM_KILLFOCUS:
@@ -382,7 +416,6 @@ static LRESULT CALLBACK choisit(HWND natif, UINT message, WPARAM w, LPARAM l, UI
         case WM_CAPTURECHANGED:
         case CB_SETCURSEL:
         case CB_SHOWDROPDOWN: InvalidateRect(natif, nullptr, FALSE); break;
-        case WM_NCDESTROY: RemoveWindowSubclass(natif, choisit, 0); break;
         default: break;
     }
     return reponse;
@@ -401,7 +434,7 @@ wxSize avec_cadre(const wxWindow* champ, wxSize taille) {
 
 void encadrer(wxWindow* champ) {
     if (dynamic_cast<wxChoice*>(champ)) {  // a field with entries is one too
-        SetWindowSubclass(champ->GetHWND(), choisit, 0, reinterpret_cast<DWORD_PTR>(champ));
+        ecouter<choisit>(champ->GetHWND(), champ);
         return;
     }
     HWND natif = champ->GetHWND();
@@ -412,7 +445,7 @@ void encadrer(wxWindow* champ) {
     } else {
         champ->SetWindowStyleFlag((champ->GetWindowStyleFlag() & ~wxBORDER_MASK) | wxBORDER_NONE);
     }
-    SetWindowSubclass(natif, encadre, 0, reinterpret_cast<DWORD_PTR>(champ));
+    ecouter<encadre>(natif, champ);
     for (wxWindow* enfant : champ->GetChildren())
         for (const auto& evenement : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
             enfant->Bind(evenement, [champ](wxFocusEvent& e) {
@@ -501,18 +534,15 @@ static void peindre_les_titres(HWND natif) {
     EndPaint(natif, &peinture);
 }
 
-static LRESULT CALLBACK titre(HWND natif, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR hauteur) {
+static LRESULT titre(const Ecoute& ecoute, UINT message, WPARAM w, LPARAM l) {
     if (message == WM_PAINT) {
-        peindre_les_titres(natif);
+        peindre_les_titres(ecoute.natif);
         return 0;
     }
-    const LRESULT reponse = DefSubclassProc(natif, message, w, l);
+    const LRESULT reponse = ecoute.laisser(message, w, l);
     if (message == HDM_LAYOUT) {
         const auto& place = *reinterpret_cast<HDLAYOUT*>(l);
-        place.pwpos->cy = static_cast<int>(hauteur);
-        place.prc->top = static_cast<LONG>(hauteur);
-    } else if (message == WM_NCDESTROY) {
-        RemoveWindowSubclass(natif, titre, 0);
+        place.prc->top = place.pwpos->cy = static_cast<int>(reinterpret_cast<std::intptr_t>(ecoute.qui));
     }
     return reponse;
 }
@@ -525,8 +555,9 @@ struct BulleDesTitres {
     int place = -1;
 };
 
-static LRESULT CALLBACK titre_survole(HWND titres, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR qui) {
-    auto* bulle = reinterpret_cast<BulleDesTitres*>(qui);
+static LRESULT titre_survole(const Ecoute& ecoute, UINT message, WPARAM w, LPARAM l) {
+    const HWND titres = ecoute.natif;
+    auto* bulle = static_cast<BulleDesTitres*>(ecoute.qui);
     if (message == WM_MOUSEMOVE) {
         HDHITTESTINFO sous{};
         sous.pt = {static_cast<short>(LOWORD(l)), static_cast<short>(HIWORD(l))};
@@ -545,11 +576,10 @@ static LRESULT CALLBACK titre_survole(HWND titres, UINT message, WPARAM w, LPARA
             if (!texte.empty()) SendMessageW(bulle->natif, TTM_ADDTOOLW, 0, reinterpret_cast<LPARAM>(&outil));
         }
     } else if (message == WM_NCDESTROY) {
-        RemoveWindowSubclass(titres, titre_survole, 0);
         DestroyWindow(bulle->natif);
         delete bulle;
     }
-    return DefSubclassProc(titres, message, w, l);
+    return ecoute.laisser(message, w, l);
 }
 
 void expliquer_les_titres(wxListCtrl* table, std::function<wxString(int place)> texte) {
@@ -557,14 +587,14 @@ void expliquer_les_titres(wxListCtrl* table, std::function<wxString(int place)> 
     if (!titres) return;
     const HWND natif = CreateWindowExW(WS_EX_TOPMOST, TOOLTIPS_CLASSW, nullptr, WS_POPUP | TTS_NOPREFIX | TTS_ALWAYSTIP, 0, 0, 0,
                                        0, titres, nullptr, nullptr, nullptr);
-    SetWindowSubclass(titres, titre_survole, 0, reinterpret_cast<DWORD_PTR>(new BulleDesTitres{std::move(texte), natif}));
+    ecouter<titre_survole>(titres, new BulleDesTitres{std::move(texte), natif});
 }
 
 void aerer(wxListCtrl* table) {
     // It would draw over what stands in it.
     SetWindowLongPtrW(table->GetHWND(), GWL_STYLE, GetWindowLongPtrW(table->GetHWND(), GWL_STYLE) | WS_CLIPCHILDREN);
     if (const HWND titres = ListView_GetHeader(static_cast<HWND>(table->GetHWND())))
-        SetWindowSubclass(titres, titre, 0, static_cast<DWORD_PTR>(table->FromDIP(HAUTEUR_TITRES)));
+        ecouter<titre>(titres, reinterpret_cast<void*>(static_cast<std::intptr_t>(table->FromDIP(HAUTEUR_TITRES))));
 }
 
 }  // namespace ui

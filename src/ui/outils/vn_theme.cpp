@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <tuple>
 
 namespace vn_theme {
 
@@ -68,17 +69,27 @@ static const char* face_de_l_alphabet() {
 }
 #endif
 
+/// Windows asks the screen for its density at each font that is made: each is made once.
+static const wxFont& faite(const wxFontInfo& info) {
+    using Cle = std::tuple<double, int, int, wxFontStyle, wxString>;
+    static auto& polices = *new std::map<Cle, wxFont>;  // for as long as the program runs
+    wxFont& faite = polices[{info.GetFractionalPointSize(), info.GetPixelSize().y, info.GetNumericWeight(), info.GetStyle(),
+                             info.GetFaceName()}];
+    if (!faite.IsOk()) faite = info;
+    return faite;
+}
+
 static wxFont police(wxFontInfo info, Poids poids) {
 #ifdef __WXMSW__
-    if (const char* face = face_de_l_alphabet()) return info.FaceName(en_wx(face)).Weight(static_cast<int>(poids));
+    if (const char* face = face_de_l_alphabet()) return faite(info.FaceName(en_wx(face)).Weight(static_cast<int>(poids)));
     // Windows knows two weights of a face, and the others as faces of their own.
     if (face_retenue == en_wx(FACE_COMPLETE) && poids != Poids::BOLD) {
         const char* nom = poids == Poids::BLACK ? " black" : poids == Poids::SEMIBOLD ? " semibold" : " medium";
-        return info.FaceName(face_retenue + en_wx(nom));
+        return faite(info.FaceName(face_retenue + en_wx(nom)));
     }
 #endif
     if (!face_retenue.empty()) info.FaceName(face_retenue);
-    return info.Weight(static_cast<int>(poids));
+    return faite(info.Weight(static_cast<int>(poids)));
 }
 
 wxFont font_pt(double points, Poids poids, bool italique) {

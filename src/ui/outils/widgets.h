@@ -210,7 +210,7 @@ class Liste : public Traduit<Base> {
 public:
     /// Replaces the entries; none is selected afterwards.
     void remplir(const Entrees& entrees) {
-        Base::Clear();
+        if (this->GetCount()) Base::Clear();  // a new one would be laid out for nothing
         registre_.vider();
         wxArrayString textes;
         for (const auto& entree : entrees) textes.Add(en_wx(entree));
