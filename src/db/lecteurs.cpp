@@ -19,7 +19,7 @@ namespace {
 /// One that counts millions of rows holds up no other; a server has many stations.
 constexpr std::size_t LECTEURS = 3;
 /// What is asked within such a time belongs to one window. A disk that has just begun to turn keeps all readers busy with the
-/// first one for half a minute: the next has a reader of its own.
+/// first one for half a minute: the next has readers of its own.
 constexpr std::chrono::milliseconds ENSEMBLE{200};
 constexpr std::chrono::seconds PAUSE{2}, OISIVETE{60}, OISIVETE_FICHIER{5};  // a file opens again in a few milliseconds
 
@@ -58,7 +58,7 @@ public:
             question.fenetre = fenetres_;
         }
         questions_.push_back(std::move(question));
-        const bool de_plus = fils_.size() == LECTEURS && est_presse();
+        const bool de_plus = fils_.size() >= LECTEURS && fils_.size() < 2 * LECTEURS && est_presse();
         if (de_plus || (libres_ < questions_.size() && fils_.size() < LECTEURS))
             fils_.push_back(lancer_fil("lecteur-" + std::to_string(fils_.size()),
                                        [this, de_plus](const std::stop_token& fin) { travailler(fin, de_plus); }));

@@ -147,8 +147,8 @@ void PaiementsPanel::lire_tiers() {
 }
 
 void PaiementsPanel::recharger() {
+    BaseCrudPanel::recharger();  // the rows first
     lire_tiers();
-    BaseCrudPanel::recharger();
 }
 
 void PaiementsPanel::filtrer(modeles::Recherche& recherche) {
