@@ -17,7 +17,7 @@ namespace {
 constexpr std::int64_t LIGNES_MAX = 100'000;  // printed
 
 const std::vector<ColonneListe> COLONNES = {
-    {"Domaine", "domaine", 75},
+    {"Domaine¦pièces", "domaine", 75},
     {"Type de document", "libelle_type", 170},
     {"N° document", "numero", 130},
     {"Date", "date_document", 90, cellule::date},
@@ -45,7 +45,7 @@ DocumentsArticle::DocumentsArticle(wxWindow* parent, DatabaseWorker& db) : ui::P
     auto* barre = new PageToolBar(this);
     ui::Entrees domaines = {"(Tous les domaines)"};
     for (const auto& domaine : DOMAINES) domaines.emplace_back(domaine.libelle);
-    barre->add_label("Domaine");
+    barre->add_label("Domaine¦pièces");
     domaine_ = barre->add_choice(domaines, [this] { choisir_domaine(); }, 170);
     barre->add_label("Type de document");
     type_ = barre->add_choice({"(Tous les types)"}, [this] { recharger(); }, 220);

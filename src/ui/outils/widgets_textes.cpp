@@ -87,6 +87,7 @@ void StaticText::suivre_sa_largeur() {
 void StaticText::ecrire(Cle cle, const wxString& texte) {
     if (cle == Cle::LABEL) entier_ = wxString(texte);
     Traduit::ecrire(cle, cle == Cle::LABEL && pli_ ? en_lignes(*this, texte, pli_) : texte);
+    if (pli_) InvalidateBestSize();  // wx keeps the height of the lines before
 }
 
 std::string qui_tiennent(const wxWindow& label, std::vector<std::string> parties, std::string_view separateur) {

@@ -89,6 +89,27 @@ TEST_F(Champs, une_phrase_se_plie_entre_les_mots_et_en_chinois_partout) {
                 testing::HasSubstr("\n\u200FExcel"));
 }
 
+TEST_F(Champs, une_note_suit_la_largeur_de_sa_fenetre_et_pousse_ce_qui_la_suit) {
+    auto* fenetre = new ui::Frame(nullptr, "Champs");
+    auto* note = new ui::StaticText(fenetre, "", ui::font(9), ui::C::TEXT2);
+    auto* suite = new ui::TextCtrl(fenetre);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(note, 0, wxEXPAND);
+    pile->Add(suite);
+    fenetre->SetSizer(pile);
+    note->suivre_sa_largeur();
+    montrer(*fenetre);
+    const std::string texte = "Les articles affectés utilisent ce tarif à la facturation, sauf ceux du client.";
+    note->SetLabel(texte);
+    const int ligne = note->GetTextExtent(en_wx("É")).y, largeur = note->GetTextExtent(en_wx(texte)).x;
+    for (const int lignes : {1, 2, 1}) {
+        fenetre->SetClientSize(lignes == 1 ? largeur + 20 : largeur * 2 / 3, 200);
+        attendre([&] { return note->GetSize().y / ligne == lignes && suite->GetPosition().y >= note->GetSize().y; });
+        EXPECT_EQ(note->GetSize().y / ligne, lignes);
+        EXPECT_GE(suite->GetPosition().y, note->GetSize().y);
+    }
+}
+
 TEST_F(Champs, un_long_nom_se_lit_du_debut_et_se_remplace) {
     auto* fenetre = new ui::Frame(nullptr, "Champs");
     auto* sizer = new wxBoxSizer(wxVERTICAL);
