@@ -104,7 +104,7 @@ const FicheDef FICHE_ARTICLE = {
             section("Marges & Remises"),
             {"taux_marge", sur(4), sans_zero, indice("ex : 30")},
             {"taux_remise_max", sur(6), sans_zero, indice("ex : 10")},
-            section("Grille tarifaire"),
+            section("Grille tarifaire¦article"),
             {"code_type_tarif_defaut", sur(8), aucun("(Aucun — famille, puis application)"),
              aide(
                  "Tarif appliqué à la saisie des documents de vente pour cet article. Il l'emporte sur celui de la famille et de "
