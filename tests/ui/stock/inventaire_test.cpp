@@ -3,6 +3,8 @@
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
 #include "base/tableau.h"
+#include "services/postes/presence.h"
+#include "services/postes/verrous.h"
 #include "services/stock/mouvements_service.h"
 #include "ui/stock/inventaire_impression.h"
 #include "ui/stock/inventaire_lignes.h"
@@ -79,6 +81,32 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
     EXPECT_EQ(riz.quantite, 12'497);
     EXPECT_EQ(riz.prix_moyen, 0.004);  // shown as 0.00
     EXPECT_EQ(mouvements_service::etat_stock(db, "SEL", D1).quantite, 7);
+}
+
+TEST_F(SaisieInventaire, ce_qui_est_compte_attend_celui_qui_a_repris_le_depot) {
+    presence().connecter(db, {.login = "awa"});
+    Presence autre("autre");
+    autre.connecter(db, {.login = "binta", .nom = "Binta"});
+    SaisieInventaireDialog saisie(nullptr, db, D1);
+    std::string dit;
+    dans_la_modale([&](wxDialog& f) {
+        ecrire("riz");
+        taper(WXK_RETURN);
+        ecrire("8");
+        taper(WXK_RETURN);
+        attendre_lignes(f, 1);
+        // The server was out of reach for so long that somebody else began.
+        db.delete_from("verrous_documents", "piece_cle = ?", {D1});
+        verrous::prendre(db, Piece::INVENTAIRE, D1, {}, autre.session_id());
+        dans_la_modale([&](wxDialog& boite) { dit = textes(boite), boite.EndModal(wxID_OK); });
+        presser(f, "✓  Enregistrer");
+        verrous::liberer(db, Piece::INVENTAIRE, D1, autre.session_id());
+        enregistrer(f);
+    });
+    EXPECT_EQ(saisie.ShowModal(), wxID_OK);
+    EXPECT_THAT(dit, HasSubstr("par Binta"));
+    EXPECT_EQ(mouvements_service::etat_stock(db, "RIZ", D1).quantite, 8);
+    presence().quitter(db);
 }
 
 TEST_F(SaisieInventaire, on_compte_sans_connaitre_les_couts) {
