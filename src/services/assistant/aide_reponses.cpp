@@ -17,7 +17,7 @@ using recherche_aide::Trouvee;
 constexpr double SUR = 0.5, PROCHE = 0.27;
 constexpr double BONUS_ECRAN = 2.5;
 constexpr double VOISIN = 0.65, AUSSI_PROCHE = 0.75;  // of the best one: what is worth some lines beside it
-constexpr std::size_t RETENUS = 3, LONGUEUR = 900, EXTRAIT = 320;
+constexpr std::size_t RETENUS = 3, LONGUEUR = 1400, EXTRAIT = 320;
 
 /// Its whole lines within so many characters; a single one is cut after a sentence, else after a word.
 std::string raccourcir(const std::string& texte, std::size_t longueur) {
