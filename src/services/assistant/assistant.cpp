@@ -21,7 +21,7 @@ namespace {
 using std::chrono::steady_clock;
 
 constexpr std::size_t QUESTION_MAX = 4000;
-constexpr std::size_t HISTOIRE = 9;            // words: nobody asks for a figure with so many
+constexpr std::size_t HISTOIRE = 11;           // words: nobody asks for a figure with so many
 constexpr double NET = 0.62;                   // so sure is the manual of what may be asked about figures too
 constexpr std::chrono::minutes PAUSE_MAX{10};  // a longer one ends the conversation
 
@@ -210,7 +210,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         const auto ecran = choix ? std::nullopt : ecrans::ou_le_voir(db, question);
         const auto manuel =
             choix || (ecran && demande_combien(question)) ? std::nullopt : chercher_dans_le_manuel(question, contexte);
-        const bool sur = manuel && manuel->statut == Statut::OK, suite = contexte.derniere.has_value();
+        const bool sur = manuel && manuel->statut == Statut::OK, suite = contexte.derniere || !contexte.choix.empty();
         // Who tells a story asks what to do; a few words after a figure ask for another one, and « son » is somebody's.
         const bool histoire = en_clair(question).size() >= HISTOIRE,
                    chiffre = comprise.chiffres || comprise.nomme || ecran || suite || !retour.contexte.a_completer.empty();

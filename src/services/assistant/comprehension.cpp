@@ -219,8 +219,9 @@ private:
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
         const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
         const bool suite = joue(debut, "suite");
-        const bool un_depot = lu.noms.size() == 1 && lu.noms[0].type == Entite::DEPOT;  // « que le dépôt central »
-        if (fragment && (suite || joue(debut, "complement") || un_depot))
+        // « Que le dépôt central », « en chèque »: no question of its own.
+        const bool precise = lu.noms.size() == 1 && (lu.noms[0].type == Entite::DEPOT || lu.noms[0].type == Entite::MODE);
+        if (fragment && (suite || joue(debut, "complement") || precise))
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
         if (fragment && joue(debut, "destinataire")) return {};  // « à Kodjo » doesn't ask for his telephone
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
@@ -233,6 +234,9 @@ private:
                 return dettes;
             }
         }
+        // « À quel prix », after what was bought.
+        if (contexte_.derniere && contexte_.derniere->champ.starts_with("achat") && lu.noms.empty())
+            std::ranges::replace(lu.termes, "PRIX", "PRIX_ACHAT");
         // « Et leur marge », after the best clients: theirs, not that of all sales.
         if (suite && std::ranges::any_of(question_.mots(), [](const auto& mot) { return mot == "leur" || mot == "leurs"; }))
             if (auto leurs = a_la_suite(lu); !leurs.empty()) return leurs;
