@@ -178,18 +178,19 @@ std::optional<int> nombre_en_lettres(std::string_view texte) {
 }
 
 std::string racine(std::string_view mot) {
-    constexpr std::size_t RACINE = 4, LONGUE = 7;
+    constexpr std::size_t LONGUE = 7;
     static constexpr std::string_view FINS[] = {
         "issements", "issement", "ateurs", "ateur", "atrices", "atrice", "ations", "ation", "ements", "ement", "eraient", "erait",
         "erais",     "aient",    "erons",  "eront", "antes",   "ants",   "ante",   "ant",   "ions",   "ion",   "ees",     "ee",
         "ais",       "ait",      "era",    "ent",   "ons",     "iez",    "er",     "ez",    "es",     "us",    "ue",      "is",
         "it",        "ir",       "re",     "e",     "s",       "u",      "i",      "a",     "x"};
     std::string r = normaliser(mot);
-    for (const std::string_view fin : FINS)
-        if (r.ends_with(fin) && r.size() >= fin.size() + RACINE - (fin.size() <= 2 && fin != "s" && fin != "x")) {
-            r.resize(r.size() - fin.size());
-            break;
-        }
+    for (const std::string_view fin : FINS) {
+        const std::size_t reste = fin == "s" || fin == "x" ? 4 : fin.size() <= 2 ? 3 : 5;  // "client" isn't "cli"
+        if (!r.ends_with(fin) || r.size() < fin.size() + reste) continue;
+        r.resize(r.size() - fin.size());
+        break;
+    }
     if (r.size() > 1 && r[r.size() - 1] == r[r.size() - 2]) r.pop_back();
     return r.substr(0, LONGUE);
 }

@@ -32,6 +32,25 @@ bool est_vide(const std::string& mot) {
     return MOTS.contains(mot) || francais::est_vide(mot);
 }
 
+/// Words with which any story is told: they say little of what it is about.
+bool est_leger(std::string_view racine) {
+    static const std::set<std::string, std::less<>> RACINES = [] {
+        std::set<std::string, std::less<>> racines;
+        for (const char* mot :
+             {"tout",    "toute",     "tous",    "monde",    "seul",  "mis",      "mettre", "apres",  "avant",      "savoir",
+              "sais",    "vraiment",  "dit",     "dire",     "dis",   "personne", "rien",   "plus",   "jour",       "gens",
+              "moment",  "mal",       "bon",     "trop",     "moins", "autre",    "grand",  "petit",  "premier",    "fin",
+              "debut",   "juste",     "vite",    "beaucoup", "peur",  "envie",    "besoin", "part",   "cote",       "haut",
+              "bas",     "fois",      "lieu",    "cause",    "vrai",  "facile",   "simple", "normal", "impossible", "probleme",
+              "grave",   "urgent",    "nouveau", "nouvelle", "vieux", "ici",      "dehors", "dedans", "tard",       "tot",
+              "matin",   "soir",      "nuit",    "semaine",  "an",    "annee",    "mois",   "heure",  "minute",     "comprendre",
+              "compris", "expliquer", "marre"})
+            racines.insert(francais::racine(mot));
+        return racines;
+    }();
+    return RACINES.contains(racine);
+}
+
 /// What a text says: its words, each by its root, then each two that stand together: « trop rendu » is more than both.
 using Termes = std::vector<std::string>;
 std::string paire(const std::string& a, const std::string& b) {
@@ -122,7 +141,9 @@ public:
     double poids(const std::string& terme) const {
         const auto ou = pages_qui_disent_.find(terme);
         const double n = ou == pages_qui_disent_.end() ? 0 : ou->second, toutes = double(pages.size());
-        return std::log(1 + (toutes - n + 0.5) / (n + 0.5)) * (est_une_paire(terme) ? 0.5 : 1);
+        const std::size_t entre = terme.find(' ');
+        const bool leger = est_leger(terme.substr(0, entre)) || (est_une_paire(terme) && est_leger(terme.substr(entre + 1)));
+        return std::log(1 + (toutes - n + 0.5) / (n + 0.5)) * (est_une_paire(terme) ? 0.5 : 1) * (leger ? 0.6 : 1);
     }
     const std::set<std::string>& synonymes(const std::string& terme) const {
         static const std::set<std::string> AUCUN;
