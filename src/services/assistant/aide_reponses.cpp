@@ -60,7 +60,7 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
         const Passage& autre = *trouvees[i].passage;
         if (trouvees[i].note < principale.note * VOISIN || trouvees[i].proche < principale.proche * AUSSI_PROCHE) continue;
         if (++dites[autre.rubrique] > 2) continue;
-        texte += "\n" + tr("Ou bien : {titre}", {{"titre", titre(autre)}}) + "\n" + raccourcir(autre.texte, EXTRAIT);
+        texte += "\n" + tr("Ou bien, « {titre} » :", {{"titre", titre(autre)}}) + "\n" + raccourcir(autre.texte, EXTRAIT);
         ++retenus;
     }
     Reponse r = de_la_rubrique(*passage.rubrique, std::move(texte));

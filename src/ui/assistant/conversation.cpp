@@ -221,9 +221,10 @@ void Conversation::ajouter_question(const std::string& question) {
 void Conversation::ajouter_reponse(const std::string& texte, const std::vector<std::string>& details, bool en_avant) {
     bool premiere = true;
     for (const std::string& ligne : decouper(texte, "\n")) {
-        const std::string dite = html(ligne);
+        const bool titre = en_avant && (premiere || ligne.ends_with(':'));
+        const std::string dite = titre ? "<b>" + html(ligne) + "</b>" : html(ligne);
         page_ += premiere ? en_ligne(en_couleur(C::ACCENT, "<b>" + html(tr("{nom} :", {{"nom", NOM_ASSISTANT}})) + "</b> ") +
-                                     "<part>" + (en_avant ? "<b>" + dite + "</b>" : dite))
+                                     "<part>" + dite)
                           : en_ligne(dite);
         premiere = false;
     }
