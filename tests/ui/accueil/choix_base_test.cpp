@@ -143,6 +143,22 @@ TEST_F(ChoixBase, le_mot_de_passe_d_un_serveur_se_demande_jusqu_au_bon) {
 
 #ifdef __WXGTK__
 
+TEST_F(ChoixBase, qui_arrive_peut_parler_la_langue_de_son_ordinateur) {
+    const char* avant = std::getenv("LC_ALL");
+    const std::string locale = avant ? avant : "";
+    setenv("LC_ALL", "en_GB.UTF-8", 1);
+    dans_la_modale([&](wxDialog& f) {
+        dans_la_modale([&](wxDialog& suivante) {
+            EXPECT_EQ(en_utf8(premier<ui::CarteAction>(suivante)->GetLabel()), "Create a new database");
+            EXPECT_TRUE(nommes(suivante, "English").empty()) << "spoken already";
+            taper(WXK_ESCAPE);
+        });
+        presser(f, "English");
+    });
+    EXPECT_FALSE(choix_base::resoudre_base_indisponible(nullptr, "", base).db);
+    avant ? setenv("LC_ALL", locale.c_str(), 1) : unsetenv("LC_ALL");
+}
+
 /// What a file dialog asks of each file of the folder that it lists.
 TEST_F(ChoixBase, lister_le_dossier_d_une_base_ouverte_lui_laisse_ses_verrous) {
     const auto verrous = [] {
