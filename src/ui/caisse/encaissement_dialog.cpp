@@ -26,7 +26,7 @@ std::vector<double> montants_rapides(double reste) {
 }
 
 EncaissementDialog::EncaissementDialog(wxWindow* parent, DatabaseWorker& db, double total, const Montants& montants)
-    : DialogueTactile(parent, "Encaissement", tr("À payer : {total}", {{"total", montants.avec_devise(total)}})),
+    : DialogueTactile(parent, "Encaissement¦ticket", tr("À payer : {total}", {{"total", montants.avec_devise(total)}})),
       total_(arrondi(total, 2)),
       montants_(montants),
       modes_(catalogue_pos::modes_paiement(db)) {
@@ -119,7 +119,7 @@ void EncaissementDialog::proposer() {
 
 void EncaissementDialog::ajouter(double montant) {
     if (mode_ >= modes_.size() || montant <= 0) return;
-    if (!tactile::confirmer_si_enorme(this, "Encaissement", montant, std::max(reste(), 0.0) + RENDU_ENORME)) return proposer();
+    if (!tactile::confirmer_si_enorme(this, "Encaissement¦ticket", montant, std::max(reste(), 0.0) + RENDU_ENORME)) return proposer();
     paiements_.push_back({modes_[mode_].code, arrondi(montant, 2), std::string(rogner(reference_->valeur()))});
     reference_->mettre("");
     montrer();

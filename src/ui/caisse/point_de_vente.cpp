@@ -149,7 +149,7 @@ wxWindow* PointDeVenteFrame::creer_bandeau() {
         },
         Genre::DANGER);
     imprimante_->Hide();
-    attentes_ = bouton("En attente", 150, [this] { rappeler(); });
+    attentes_ = bouton("En attente¦ticket", 150, [this] { rappeler(); });
     bouton("Tickets", 100, [this] { montrer_les_tickets(); });
     if (rbac().can(poste_de_vente::RESSOURCE, "LIST")) bouton("Journal", 100, [this] { montrer_journal(); });
     bouton("Fermer la caisse", 170, [this] { cloturer(); });
@@ -507,7 +507,7 @@ void PointDeVenteFrame::compter_attentes() {
 }
 
 void PointDeVenteFrame::montrer_attentes(std::int64_t n) {
-    attentes_->dire(n > 0 ? tr("En attente ({n})", {{"n", n}}) : tr("En attente"));
+    attentes_->dire(n > 0 ? tr("En attente ({n})", {{"n", n}}) : tr("En attente¦ticket"));
     attentes_->Enable(n > 0);
 }
 
