@@ -119,7 +119,8 @@ void EncaissementDialog::proposer() {
 
 void EncaissementDialog::ajouter(double montant) {
     if (mode_ >= modes_.size() || montant <= 0) return;
-    if (!tactile::confirmer_si_enorme(this, "Encaissement¦ticket", montant, std::max(reste(), 0.0) + RENDU_ENORME)) return proposer();
+    if (!tactile::confirmer_si_enorme(this, "Encaissement¦ticket", montant, std::max(reste(), 0.0) + RENDU_ENORME))
+        return proposer();
     paiements_.push_back({modes_[mode_].code, arrondi(montant, 2), std::string(rogner(reference_->valeur()))});
     reference_->mettre("");
     montrer();
