@@ -351,6 +351,12 @@ void ListeColonnes::suivre_bande() {
         const int largeur = std::max(FromDIP(LARGEUR_MIN_BANDE), bords[i + 1] - bords[i]);
         SetColumnWidth(i, largeur);
     }
+    const wxFont avant = std::exchange(petite_, wxNullFont);
+    const long fin = std::min<long>(GetItemCount(), GetTopItem() + GetCountPerPage());
+    for (long ligne = GetTopItem(); ligne < fin && !petite_.IsOk(); ++ligne)
+        for (int i = 0; i < GetColumnCount(); ++i)
+            if (!cellule_coupee(ligne, i).empty()) petite_ = GetFont().Scaled(PETIT);
+    if (avant.IsOk() != petite_.IsOk()) Refresh();
     ecrire_entetes();
 }
 

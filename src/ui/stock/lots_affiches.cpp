@@ -17,11 +17,14 @@ std::string libelle(const EntreesDef& entrees, const Value& valeur) {
 
 namespace cellule {
 
-constinit const Cellule echeance_lot{[](const Row& lot, std::string_view) -> std::string {
-    if (lot.est_vide("date_peremption") || lot.est_vide("jours_restants")) return VIDE;
-    const auto jours = lot.entier("jours_restants");
-    return jours < 0 ? tr("périmé depuis {n} j", {{"n", -jours}}) : jours == 0 ? tr("aujourd'hui") : tr("{n} j", {{"n", jours}});
-}};
+constinit const Cellule echeance_lot{.texte = [](const Row& lot, std::string_view) -> std::string {
+                                         if (lot.est_vide("date_peremption") || lot.est_vide("jours_restants")) return VIDE;
+                                         const auto jours = lot.entier("jours_restants");
+                                         return jours < 0    ? tr("périmé depuis {n} j", {{"n", -jours}})
+                                                : jours == 0 ? tr("aujourd'hui")
+                                                             : tr("{n} j", {{"n", jours}});
+                                     },
+                                     .entiere = true};
 constinit const Cellule statut_lot{
     [](const Row& lot, std::string_view colonne) { return libelle(*LOTS_ARTICLES.colonne("statut")->entrees(), lot[colonne]); }};
 constinit const Cellule etat_lot{

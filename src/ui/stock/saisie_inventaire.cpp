@@ -238,7 +238,10 @@ wxWindow* SaisieInventaireDialog::construire_bande(wxWindow* parent) {
     total_ = poser("Coût total ajusté", "Calculé : Qté ajustée × Coût unit. ajusté", 120, CALCULE);
     if (!peut_voir_couts())
         for (TextCtrl* champ : {cout_, total_}) rangee->Hide(champ->GetContainingSizer());
-    rangee->Add(new Button(bande, "✓ Valider la ligne", [this] { valider_ligne(); }), 0, wxALIGN_BOTTOM);
+    const bool etroit = ecran::zone_pour(this).width < a_l_echelle(this, 1200);  // names need the room of its words
+    auto* valider = new Button(bande, etroit ? "✓" : "✓ Valider la ligne", [this] { valider_ligne(); });
+    if (etroit) valider->SetToolTip("✓ Valider la ligne"), valider->SetMinSize(FromDIP(wxSize(44, -1)));
+    rangee->Add(valider, 0, wxALIGN_BOTTOM);
     auto* cadre = new wxBoxSizer(wxVERTICAL);
     cadre->Add(rangee, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ECART));
     bande->SetSizer(cadre);
