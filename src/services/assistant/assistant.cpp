@@ -138,7 +138,7 @@ Reponse comparer(DatabaseWorker& db, const std::vector<Demande>& deux, const Dat
     for (const Demande& demande : deux) {
         const Reponse une = outils::executer(db, demande, jour);
         if (une.statut != Statut::OK) return une;
-        r.texte += (r.texte.empty() ? "• " : "\n• ") + decouper(une.texte, "\n").front();
+        r.texte += (r.texte.empty() ? "" : "\n") + decouper(une.texte, "\n").front();
         r.source = une.source;
         r.perimetre = une.perimetre;
         if (une.montant) montants.push_back(*une.montant);

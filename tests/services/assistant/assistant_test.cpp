@@ -95,7 +95,7 @@ TEST_P(ConversationAssistant, deux_periodes_se_comparent) {
          {"comparer mars 2024 et mars 2023", "ca 2022 et 2023", "ventes de mai 2023 par rapport à janvier 2023"}) {
         const auto lignes = decouper(demander(question).texte, "\n");
         ASSERT_EQ(lignes.size(), 3u) << question;
-        EXPECT_THAT(lignes[0], testing::StartsWith("• Ventes d")) << question;
+        EXPECT_THAT(lignes[0], testing::StartsWith("Ventes d")) << question;
         EXPECT_THAT(lignes[2], testing::StartsWith("Écart : ")) << question;
     }
     EXPECT_EQ(demander("ventes du 31/04 et du 2 mai").statut, Statut::CLARIFICATION);
