@@ -301,7 +301,7 @@ void SessionCaisseDialog::agir(const char* refus, const ui::Action& acte) {
     try {
         acte();
     } catch (const std::exception& e) {
-        ui::messageBox(::refus::raison(e), refus, wxOK | wxICON_ERROR, this);
+        ui::messageBox(::refus::raison(e), ::refus::titre(e, refus), wxOK | wxICON_ERROR, this);
     }
     montrer();
 }

@@ -20,6 +20,11 @@ std::string raison(const std::exception& e) {
     return e.what();
 }
 
+const char* titre(const std::exception& e, const char* echec) {
+    const auto* base = dynamic_cast<const ErreurBase*>(&e);
+    return base && base->genre == ErreurBase::INCERTAINE ? "Connexion perdue" : echec;
+}
+
 static std::string texte(const ErreurBase& e, Acte acte, std::string_view libelle) {
     switch (e.genre) {
         case ErreurBase::REFERENCE:
@@ -38,21 +43,20 @@ static std::string texte(const ErreurBase& e, Acte acte, std::string_view libell
 }
 
 void montrer(wxWindow* parent, Acte acte, std::string_view libelle) {
-    const char* titre = acte == ENREGISTREMENT ? "Enregistrement impossible" : "Suppression impossible";
+    const char* echec = acte == ENREGISTREMENT ? "Enregistrement impossible" : "Suppression impossible";
     try {
         throw;
     } catch (const ErreurMetier& e) {
-        ui::messageBox(e.what(), titre, wxOK | wxICON_WARNING, parent);
+        ui::messageBox(e.what(), echec, wxOK | wxICON_WARNING, parent);
 #ifndef NDEBUG
     } catch (const std::logic_error&) {
         throw;  // a mistake of the program is none of its user's
 #endif
     } catch (const std::exception& e) {
-        LOG.exception(Journal::AVERTISSEMENT, "%s", {titre});
+        LOG.exception(Journal::AVERTISSEMENT, "%s", {echec});
         const auto* base = dynamic_cast<const ErreurBase*>(&e);
-        if (base && base->genre == ErreurBase::INCERTAINE) titre = "Connexion perdue";
-        ui::messageBox(texte(base ? *base : ErreurBase(ErreurBase::AUTRE, e.what()), acte, libelle), titre, wxOK | wxICON_WARNING,
-                       parent);
+        ui::messageBox(texte(base ? *base : ErreurBase(ErreurBase::AUTRE, e.what()), acte, libelle), titre(e, echec),
+                       wxOK | wxICON_WARNING, parent);
     }
 }
 

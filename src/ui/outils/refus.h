@@ -13,6 +13,8 @@ namespace refus {
 
 /// Why something failed, as its user understands it.
 std::string raison(const std::exception& e);
+/// The title of the box that says so: what may have been done after all is no failure.
+const char* titre(const std::exception& e, const char* echec);
 
 enum Acte { ENREGISTREMENT, SUPPRESSION };
 

@@ -172,9 +172,9 @@ TEST_F(FenetresDeReglement, un_refus_tient_sur_sa_ligne_ou_dans_une_boite) {
     };
     EXPECT_EQ(refuser(ErreurMetier("il reste 0 à payer.")), "✗ Erreur : il reste 0 à payer.");
     std::string boite;
-    dans_la_modale([&](wxDialog& b) { boite = textes(b), b.EndModal(wxID_OK); });
+    dans_la_modale([&](wxDialog& b) { boite = en_utf8(b.GetTitle()) + textes(b), b.EndModal(wxID_OK); });
     EXPECT_EQ(refuser(ErreurBase(ErreurBase::INCERTAINE, "Peut-être enregistré.\n\nRegardez d'abord.")), "");
-    EXPECT_THAT(boite, testing::HasSubstr("Regardez d'abord."));
+    EXPECT_THAT(boite, testing::AllOf(testing::StartsWith("Connexion perdue"), testing::HasSubstr("Regardez d'abord.")));
 }
 
 TEST_F(FenetresDeReglement, un_nom_qui_n_est_celui_de_personne_ne_recoit_pas_l_argent) {
