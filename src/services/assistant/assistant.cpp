@@ -131,22 +131,34 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
     return choix;
 }
 
-/// « Ventes de mai et de mars »: a line each, and what lies between.
+/// « Ventes de mai et de mars »: the line of each that tells the figure, and what the later one has more. Two rankings are told
+/// whole.
 Reponse comparer(DatabaseWorker& db, const std::vector<Demande>& deux, const Date& jour) {
     Reponse r;
     std::vector<double> montants;
     for (const Demande& demande : deux) {
         const Reponse une = outils::executer(db, demande, jour);
         if (une.statut != Statut::OK) return une;
-        r.texte += (r.texte.empty() ? "" : "\n") + decouper(une.texte, "\n").front();
+        std::string dite = une.texte;
+        for (const std::string& ligne : decouper(une.texte, "\n"))
+            if (une.montant && ligne.find(affichage::argent(std::abs(*une.montant))) != ligne.npos) {
+                dite = ligne;
+                montants.push_back(*une.montant);
+                break;
+            }
+        r.texte += (r.texte.empty() ? "" : "\n") + dite;
         r.source = une.source;
         r.perimetre = une.perimetre;
-        if (une.montant) montants.push_back(*une.montant);
     }
     if (montants.size() == 2) {
-        const auto taux = indicateurs::evolution(montants[0], montants[1]);
-        r.texte += "\n" + tr("Écart : {montant}", {{"montant", affichage::argent(montants[0] - montants[1])}}) +
+        const auto duree = [](const Demande& d) { return *Date::lire(d.periode->fin) - *Date::lire(d.periode->debut) + 1; };
+        const bool a_l_endroit = deux[1].periode->debut < deux[0].periode->debut;
+        const auto [recent, ancien] = a_l_endroit ? std::pair(montants[0], montants[1]) : std::pair(montants[1], montants[0]);
+        const auto taux = indicateurs::evolution(recent, ancien);
+        r.texte += "\n" + tr("Écart : {montant}", {{"montant", affichage::argent(recent - ancien)}}) +
                    (taux ? " (" + affichage::evolution(*taux) + ")." : ".");
+        if (std::abs(duree(deux[0]) - duree(deux[1])) > 3)  // more than months differ
+            r.texte += "\n" + tr("Attention : {a} jours contre {b}.", {{"a", duree(deux[0])}, {"b", duree(deux[1])}});
     }
     r.intention = deux[0].intention;
     r.contexte.derniere = deux[0];

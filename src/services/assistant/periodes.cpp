@@ -325,6 +325,16 @@ Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
         trouvees = trouver(source, aujourdhui, PASSE);
     } catch (const ErreurMetier&) {  // one of them makes no sense
     }
+    if (compare && trouvees.size() == 1) {  // « plus que le mois dernier »: this month
+        const auto& [debut, fin, jours, regle] = trouvees[0];
+        if (jours.fin >= aujourdhui) return {};
+        const int duree = jours.fin - jours.debut;
+        const std::string la_notre = duree == 0   ? " aujourd hui "
+                                     : duree < 7  ? " cette semaine "
+                                     : duree < 31 ? " ce mois "
+                                                  : " cette annee ";
+        return {.chacune = {en_mots(std::string(entier).replace(debut, fin - debut, la_notre)), en_mots(entier)}};
+    }
     if (trouvees.size() != 2 || trouvees[0].jours == trouvees[1].jours) return {};
     std::ranges::sort(trouvees, {}, &Trouvee::debut);
     const auto& [a, b] = std::pair(trouvees[0], trouvees[1]);

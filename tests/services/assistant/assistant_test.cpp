@@ -92,13 +92,15 @@ TEST_P(ConversationAssistant, trop_d_articles_d_un_nom_se_disent_ensemble) {
 
 TEST_P(ConversationAssistant, deux_periodes_se_comparent) {
     for (const char* question :
-         {"comparer mars 2024 et mars 2023", "ca 2022 et 2023", "ventes de mai 2023 par rapport à janvier 2023"}) {
+         {"comparer mars 2024 et mars 2023", "ca 2022 et 2023", "ventes de mai 2023 par rapport à janvier 2023",
+          "est-ce que mai 2023 était meilleur que janvier 2023", "les ventes ont baissé par rapport à hier"}) {
         const auto lignes = decouper(demander(question).texte, "\n");
         ASSERT_EQ(lignes.size(), 3u) << question;
         EXPECT_THAT(lignes[0], testing::StartsWith("Ventes d")) << question;
         EXPECT_THAT(lignes[2], testing::StartsWith("Écart : ")) << question;
     }
     EXPECT_EQ(demander("ventes du 31/04 et du 2 mai").statut, Statut::CLARIFICATION);
+    EXPECT_THAT(demander("comparer mai 2023 et 2022").texte, HasSubstr("Attention : 31 jours contre 365."));
 }
 
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
