@@ -298,7 +298,7 @@ wxString ListeColonnes::cellule_coupee(long ligne, int affichee) const {
 void ListeColonnes::expliquer_la_cellule(const wxPoint& souris) {
     wxWindow* lignes = zone_des_lignes();
     int signes = 0;
-    const long ligne = HitTest(lignes == this ? souris : souris + lignes->GetPosition(), signes);
+    const long ligne = HitTest(souris, signes);
     const int affichee = colonne_sous(souris.x);
     const wxString bulle = ligne >= 0 && affichee >= 0 ? cellule_coupee(ligne, affichee) : wxString();
     if (lignes->GetToolTipText() == bulle) return;

@@ -189,6 +189,17 @@ TEST_F(ListeDEtat, ecrit_plus_petit_avant_de_couper_un_nom) {
     }
     montrer(juste / 2);
     EXPECT_EQ(en_utf8(liste->cellule_coupee(0, 0)), nom);
+    std::vector<wxString> bulles;
+    std::vector<wxWindow*> fenetres(liste->GetChildren().begin(), liste->GetChildren().end());
+    fenetres.push_back(liste);
+    wxMouseEvent souris(wxEVT_MOTION);
+    souris.SetPosition({20, 10});
+    for (wxWindow* une : fenetres) {
+        souris.SetEventObject(une);
+        une->ProcessWindowEvent(souris);
+        bulles.push_back(une->GetToolTipText());
+    }
+    EXPECT_THAT(bulles, testing::Contains(en_wx(nom)));
 }
 
 TEST_F(ListeDEtat, un_nombre_qui_vient_en_defilant_est_entier) {
