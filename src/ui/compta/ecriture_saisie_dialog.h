@@ -32,6 +32,8 @@ private:
 
     void saisir_ligne(bool nouvelle);
     void retirer();
+    std::string reserver(VerrouPiece::Sinon sinon);
+    bool remplace_ce_qui_fut_lu();
     bool enregistrer();
     void fermer();
 
@@ -39,6 +41,7 @@ private:
     ecritures_service::Piece piece_;
     std::vector<Row> exercices_;
     VerrouPiece verrou_{this};
+    std::vector<std::int64_t> lues_;  // the lines that the piece had when it was opened
     std::string motif_;   // why it is only read here
     std::string commun_;  // the label that lines have from the piece
     bool touchee_ = false;

@@ -4,6 +4,9 @@
 #include "aide_ui/interface.h"
 #include "base/dates.h"
 #include "db/query_builder.h"
+#include "services/compta/ecritures_service.h"
+#include "services/postes/presence.h"
+#include "services/postes/verrous.h"
 #include "ui/compta/ecriture_saisie_dialog.h"
 #include "ui/navigation/ecrans.h"
 #include "ui/outils/base_crud_panel.h"
@@ -69,6 +72,44 @@ TEST_F(EcrituresALEcran, une_piece_equilibree_s_enregistre_et_ne_change_plus_une
         piece.EndModal(wxID_CANCEL);
     });
     EcritureSaisieDialog(fenetre, db, "EX", numero).ShowModal();
+}
+
+TEST_F(EcrituresALEcran, ce_qui_est_tape_attend_celui_qui_a_repris_la_piece_et_ne_l_efface_pas_sans_demander) {
+    const auto lignes = [](double montant) {
+        return std::vector<Row>{{{"compte_numero", "571000"}, {"libelle", "Apport"}, {"debit", montant}, {"credit", 0}},
+                                {{"compte_numero", "101000"}, {"libelle", "Apport"}, {"debit", 0}, {"credit", montant}}};
+    };
+    ecritures_service::Piece piece{.exercice_code = "EX", .journal = "OD", .date = aujourdhui(), .date_valeur = aujourdhui()};
+    piece.lignes = lignes(100);
+    piece.numero = ecritures_service::enregistrer(db, piece);
+    presence().connecter(db, {.login = "awa"});
+    Presence autre("autre");
+    autre.connecter(db, {.login = "binta", .nom = "Binta"});
+    const std::string cle = verrous::cle_ecriture("EX", piece.numero);
+    const auto debit = [&] { return db.table("ecritures_comptables").sum("debit"); };
+    const auto enregistrer = [](wxWindow& fiche, int reponse) {
+        std::string dit;
+        dans_la_modale([&](wxDialog& boite) { dit = textes(boite), boite.EndModal(reponse); });
+        presser(fiche, "Enregistrer");
+        return dit;
+    };
+    dans_la_modale([&](wxDialog& fiche) {
+        ajouter(fiche, "571000", "20");
+        ajouter(fiche, "101000", nullptr);
+        // The server was out of reach for so long that somebody else opened the piece.
+        db.delete_from("verrous_documents", "piece_cle = ?", {cle});
+        verrous::prendre(db, Piece::ECRITURE, cle, {}, autre.session_id());
+        EXPECT_THAT(enregistrer(fiche, wxID_OK), HasSubstr("Binta"));
+        piece.lignes = lignes(300);
+        ecritures_service::enregistrer(db, piece);
+        verrous::liberer(db, Piece::ECRITURE, cle, autre.session_id());
+        EXPECT_THAT(enregistrer(fiche, wxNO), HasSubstr("entre-temps"));
+        EXPECT_EQ(debit(), 300);
+        enregistrer(fiche, wxYES);
+    });
+    EXPECT_EQ(EcritureSaisieDialog(fenetre, db, "EX", piece.numero).ShowModal(), wxID_OK);
+    EXPECT_EQ(debit(), 120);
+    presence().quitter(db);
 }
 
 TEST_F(EcrituresALEcran, une_annee_ne_se_clot_pas_sur_un_mois_oublie_sans_un_mot) {
