@@ -362,8 +362,8 @@ std::string EcritureSaisieDialog::reserver(VerrouPiece::Sinon sinon) {
 bool EcritureSaisieDialog::remplace_ce_qui_fut_lu() {
     if (est_nouvelle()) return true;
     if (!sans_echec(NOM, true, [this] { return verrou_.tient(); }) && !reserver(VerrouPiece::Sinon::RIEN).empty()) return false;
-    const auto presentes =
-        sans_echec(NOM, lues_, [this] { return ids(compta_model::lignes_de_la_piece(db_, piece_.exercice_code, piece_.numero)); });
+    const auto presentes = sans_echec(
+        NOM, lues_, [this] { return ids(compta_model::lignes_de_la_piece(db_, piece_.exercice_code, piece_.numero)); });
     if (presentes == lues_) return true;
     if (ui::messageBox(tr("L'écriture {numero} a changé entre-temps, sur un autre poste ou par la génération des écritures.",
                           {{"numero", piece_.numero}}) +

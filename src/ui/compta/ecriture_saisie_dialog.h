@@ -42,8 +42,8 @@ private:
     std::vector<Row> exercices_;
     VerrouPiece verrou_{this};
     std::vector<std::int64_t> lues_;  // the lines that the piece had when it was opened
-    std::string motif_;   // why it is only read here
-    std::string commun_;  // the label that lines have from the piece
+    std::string motif_;               // why it is only read here
+    std::string commun_;              // the label that lines have from the piece
     bool touchee_ = false;
 
     std::optional<ui::EnteteRepliable> repliable_;
