@@ -17,6 +17,15 @@ bool est_tiers(const Entite& e) {
 bool joue(std::string_view mot, const char* role) {
     return Lexique::actuel().joue(mot, role);
 }
+/// « Chaise de bureau » is no desk, though « sac de riz » is rice.
+bool commence_par(const std::string& nom, const std::string& mots) {
+    const std::string premier = francais::singulier(francais::mots(mots).front());
+    for (const std::string& mot : francais::mots(nom)) {
+        if (francais::singulier(mot) == premier) return true;
+        if (!francais::est_vide(mot) && !joue(mot, "contenant") && mot.find_first_of("0123456789") == mot.npos) return false;
+    }
+    return false;
+}
 bool tous_jouent(const std::vector<std::string>& termes, const char* role) {
     return std::ranges::all_of(termes, [&](const std::string& t) { return joue(t, role); });
 }
@@ -136,9 +145,9 @@ private:
         if (sens.empty()) return {};
         const bool sur =
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
-        if (sens.size() == 1 && sur) return Comprise{Comprise::CHIFFRES, sens[0].demande, sens[0].confiance};
         if (sur)
             if (auto ensemble = tenir_ensemble(sens)) return ensemble;
+        if (sens.size() == 1 && sur) return Comprise{Comprise::CHIFFRES, sens[0].demande, sens[0].confiance};
         Comprise comprise = proposer(sens);
         comprise.chacun = sur && comprise.retour.choix.size() == std::min(sens.size(), CHOIX_MAX) &&
                           std::ranges::all_of(sens, [&](const Candidat& c) { return c.intention == sens[0].intention; }) &&
@@ -191,20 +200,25 @@ private:
         return comprise;
     }
 
-    /// Fifty soaps: what they sold, or how many are left, is told of all together.
+    /// Fifty soaps: what they sold, or how many are left, is told of all together, be one of them called « Savon » and no more.
     std::optional<Comprise> tenir_ensemble(const std::vector<Candidat>& sens) const {
         const auto mention = std::ranges::find_if(question_.mentions(), [](const auto& m) {
-            return m.candidats.size() > CHOIX_MAX &&
+            const bool precis = m.candidats.size() == 1 && m.mots.find_first_of("0123456789") != m.mots.npos;  // « Ciment 50 kg »
+            return m.articles.size() > CHOIX_MAX && !precis && m.accord != Noms::Mention::CODE &&
                    std::ranges::all_of(m.candidats, [](const Entite& e) { return e.type == Entite::ARTICLE; });
         });
         if (mention == question_.mentions().end() || sens.size() != mention->candidats.size()) return {};
         Candidat tous = sens[0];
         const std::string& champ = tous.demande.champ;
-        if (tous.intention->outil != "fiche_article" || (champ != "ventes" && champ != "stock")) return {};
+        if (tous.intention->outil != "fiche_article" || (champ != "ventes" && champ != "stock" && champ != "derniere_vente"))
+            return {};
         if (std::ranges::any_of(sens, [&](const Candidat& c) { return c.intention != tous.intention; })) return {};
         const auto article = std::ranges::find(tous.demande.noms, Entite::ARTICLE, &Entite::type);
         *article = {Entite::ARTICLE, 0, "", mention->mots};
-        for (const Entite& e : mention->candidats) article->codes.push_back(e.code);
+        std::vector<Entite> nommes = mention->articles;
+        const auto en_est = [&](const Entite& e) { return commence_par(e.libelle, mention->mots); };
+        if (std::ranges::any_of(nommes, en_est)) std::erase_if(nommes, std::not_fn(en_est));
+        for (const Entite& e : nommes) article->codes.push_back(e.code);
         return Comprise{Comprise::CHIFFRES, std::move(tous.demande), tous.confiance};
     }
 

@@ -97,7 +97,9 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
     std::set<std::string> dits{entoure(mots[i])};
     const auto etendre = [&](std::size_t j) {
         std::vector<Nom> restants;
-        const std::string mot = entoure(mots[j]);
+        std::string mot = entoure(mots[j]);
+        // « L'huile on a vendu » asks for no « filtre à huile »: that small word has its place.
+        if (mots[j] == "a") mot = j > mention.debut ? entoure(mots[j - 1]) + "a " : " a" + entoure(mots[j + 1]);
         if (!dits.insert(mot).second) return false;
         std::ranges::copy_if(possibles, std::back_inserter(restants),
                              [&](const Nom& nom) { return nom.mots.find(mot) != std::string::npos; });
@@ -118,6 +120,14 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         }
     }
 
+    // Nor is a « filtre à huile » oil, where there is some.
+    const auto sert_a = [premier = entoure(mots[mention.debut])](const Nom& nom) {
+        return std::ranges::any_of(std::array{" a", " au", " aux", " pour"},
+                                   [&](const char* lien) { return nom.mots.find(lien + premier) != std::string::npos; });
+    };
+    if (std::ranges::any_of(possibles, [&](const Nom& nom) { return nom.fiche.type == Entite::ARTICLE && !sert_a(nom); }))
+        std::erase_if(possibles, [&](const Nom& nom) { return nom.fiche.type == Entite::ARTICLE && sert_a(nom); });
+
     std::string entier = " ";
     for (std::size_t j = mention.debut; j < mention.fin; ++j) entier += francais::singulier(mots[j]) + " ";
     std::map<Entite::Type, Mention::Accord> meilleurs;
@@ -130,6 +140,8 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         if (!nouveau) place->second = std::min(place->second, accord(nom));
         mention.accord = std::min(mention.accord, accord(nom));
     }
+    for (const Nom& nom : possibles)
+        if (nom.fiche.type == Entite::ARTICLE) ajouter(mention.articles, nom.fiche);
     for (const Nom& nom : possibles)
         if (accord(nom) == meilleurs.at(nom.fiche.type)) ajouter(mention.candidats, nom.fiche);
     for (const auto& [type, le_leur] : meilleurs)

@@ -220,8 +220,9 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
             connues(), [&](const ColonneTableau& c) { return est_cachee(c) && std::ranges::count(demande.colonnes, c.nom); }))
         return refuser(tr(SANS_DROIT));
     // « Le savon » is fifty of them: what one name has in all is told of their sales, and of their stock as it stands.
-    const bool de_tous = demande.intention == "fiche_article" &&
-                         (demande.champ == "ventes" || ((demande.champ == "stock" || demande.champ.empty()) && !demande.periode));
+    const bool de_tous =
+        demande.intention == "fiche_article" && (demande.champ == "ventes" || demande.champ == "derniere_vente" ||
+                                                 ((demande.champ == "stock" || demande.champ.empty()) && !demande.periode));
     if (const Entite* tous = demande.nom(Entite::ARTICLE); tous && !tous->codes.empty() && !de_tous)
         return repondre(tr("{n} articles s'appellent « {nom} » : dites lequel, ou son code.",
                            {{"n", affichage::entier(double(tous->codes.size()))}, {"nom", tous->libelle}}),

@@ -358,18 +358,27 @@ Reponse achats(const Appel& a, const Entite& article) {
     return r;
 }
 
+/// « savon (50 articles) », when it is no single one.
+std::string nommer(const Entite& article, const Entite* client) {
+    const std::string nom = article.codes.empty()
+                                ? article.libelle
+                                : tr("{nom} ({n} articles)", {{"nom", article.libelle}, {"n", article.codes.size()}});
+    return client ? tr("{article}, à {client}", {{"article", nom}, {"client", client->libelle}}) : nom;
+}
+
 Reponse derniere_vente(const Appel& a, const Entite& article) {
     if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
     const Entite* client = a.demande.nom(Entite::CLIENT);
     if (client && !rbac().can("clients", "LIST")) return refuser();
-    const auto rows = indicateurs::ventes_par_article(a.db, {.recherche = article.code, .client_id = client ? client->id : 0});
-    const std::string nom =
-        client ? tr("{article}, à {client}", {{"article", article.libelle}, {"client", client->libelle}}) : article.libelle;
-    const auto lui = std::ranges::find(rows, article.code, [](const Row& r) { return r.texte("code"); });
-    Reponse r = repondre(lui == rows.end() || lui->est_vide("derniere_vente")
-                             ? tr("{article} — aucune vente.", {{"article", nom}})
-                             : tr("{article} — dernière vente le {date}.",
-                                  {{"article", nom}, {"date", fmt_date(lui->texte("derniere_vente").substr(0, 10))}}));
+    std::string date;
+    for (const Row& row :
+         indicateurs::ventes_par_article(a.db, {.recherche = article.code, .client_id = client ? client->id : 0}, true))
+        if (row.texte("code") == article.code || std::ranges::count(article.codes, row.texte("code")))
+            date = std::max(date, row.texte("derniere_vente").substr(0, 10));
+    const std::string nom = nommer(article, client);
+    Reponse r =
+        repondre(date.empty() ? tr("{article} — aucune vente.", {{"article", nom}})
+                              : tr("{article} — dernière vente le {date}.", {{"article", nom}, {"date", fmt_date(date)}}));
     r.source = tr("Rapports — Top articles");
     return r;
 }
@@ -384,9 +393,8 @@ Reponse ventes_de_tous(const Appel& a, const Entite& articles, const Entite* cli
         for (const Row& row : rows) somme += row.reel(colonne);
         total.mettre(colonne, somme);
     }
-    const std::string nom = tr("{nom} ({n} articles)", {{"nom", articles.libelle}, {"n", articles.codes.size()}});
     Reponse r = en_tableau(a, a_traduire("Articles"), {"code", "designation", "qte", "ca_ht", "marge_ht"}, rows);
-    r.texte = dire_ventes(a, client ? tr("{article}, à {client}", {{"article", nom}, {"client", client->libelle}}) : nom, total);
+    r.texte = dire_ventes(a, nommer(articles, client), total);
     r.rien = rows.empty();
     return r;
 }
@@ -425,9 +433,7 @@ Reponse ventes(const Appel& a, const Entite& article) {
         a.db, {.periode = a.periode, .recherche = article.code, .client_id = client ? client->id : 0});
     const auto lui = std::ranges::find(rows, article.code, [](const Row& r) { return r.texte("code"); });
     const Row vendu = lui == rows.end() ? Row() : *lui;
-    Reponse r = repondre(dire_ventes(
-        a, client ? tr("{article}, à {client}", {{"article", article.libelle}, {"client", client->libelle}}) : article.libelle,
-        vendu));
+    Reponse r = repondre(dire_ventes(a, nommer(article, client), vendu));
     if (a.demande.champ == "prix_vendu" && vendu.reel("qte") > 0)
         r.texte += "\n" + tr("En moyenne {prix} HT l'unité.", {{"prix", argent(vendu.reel("prix_vente_moy"))}});
     r.source = tr("Rapports — Top articles");
@@ -443,7 +449,7 @@ Reponse fiche_article(const Appel& a) {
     if (!article)
         return repondre(tr("Je ne trouve aucun article de ce nom. Précisez son code ou sa désignation."), Statut::ABSENT);
     const std::string& champ = a.demande.champ;
-    if (!article->codes.empty() && champ != "ventes") return articles_en_stock(a);
+    if (!article->codes.empty() && champ != "ventes" && champ != "derniere_vente") return articles_en_stock(a);
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
     Reponse r = champ == "ventes" || champ == "prix_vendu"          ? ventes(a, *article)

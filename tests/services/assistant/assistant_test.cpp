@@ -84,6 +84,11 @@ TEST_P(ConversationAssistant, trop_d_articles_d_un_nom_se_disent_ensemble) {
     EXPECT_THAT(demander("stock de sucre").texte, testing::StartsWith("sucre — 0 en stock, sur"));
     EXPECT_THAT(demander("combien Kombelo a pris de sucre").texte, HasSubstr("sucre (9 articles), à Kombelo SARL"));
     EXPECT_EQ(demander("prix du sucre").contexte.choix.size(), 8u);
+    // One that bears no more than the name is one of them; what only serves for it is not.
+    creer(ARTICLES, {{"code", "S10"}, {"designation", "Sucre"}});
+    creer(ARTICLES, {{"code", "S11"}, {"designation", "Pince à sucre"}});
+    EXPECT_THAT(demander("combien de sucre on a vendu").texte, HasSubstr("sucre (10 articles)"));
+    EXPECT_EQ(demander("prix du sucre").contexte.choix.size(), 0u);
     // What can't be told of all is asked back: never of none, nor of the whole shop.
     EXPECT_EQ(demander("stock de sucre au 31 décembre 2024").statut, Statut::CLARIFICATION);
     demander("ventes de sucre");
