@@ -497,7 +497,8 @@ void ListeColonnes::placer_texte_vide() {
     if (!vide_ || !vide_->IsShown()) return;
     const wxWindow* lignes = zone_des_lignes();
     const wxRect zone = lignes == this ? GetClientRect() : lignes->GetRect();
-    const int marge = FromDIP(ui::MARGE), largeur = std::max(1, zone.width - 2 * marge);
+    const int marge = FromDIP(ui::MARGE), largeur = zone.width - 2 * marge;
+    if (largeur <= 0) return;  // still being laid out: a letter a line would make the list as tall as its text
     vide_->SetLabelText(texte_vide_);
     vide_->Wrap(largeur);
     vide_->SetSize(zone.x + marge, zone.y + zone.height / 3, largeur, vide_->GetBestSize().y);

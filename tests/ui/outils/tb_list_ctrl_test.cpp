@@ -132,6 +132,15 @@ TEST_F(ListeDEtat, les_colonnes_suivent_la_bande_de_saisie) {
     }
 }
 
+TEST_F(ListeDEtat, ce_que_dit_une_liste_vide_se_lit_apres_une_mise_en_page_etroite) {
+    liste->populate({{"Client"}, {"Montant"}}, {});
+    liste->set_texte_vide("Rien ne vous attend ici.");
+    for (const int largeur : {500, 10, 500}) montrer(largeur);
+    const auto* texte = premier<ui::StaticText>(*liste);
+    EXPECT_EQ(en_utf8(texte->GetLabel()), "Rien ne vous attend ici.");
+    EXPECT_LT(texte->GetSize().y, 2 * texte->GetCharHeight());
+}
+
 TEST_F(ListeDEtat, les_colonnes_remplissent_la_largeur) {
     liste->populate({{"A", 100}, {"B", 100}, {"C", 100}, {"D", 99}}, {{"1"}});
     liste->set_stretch_columns({0, 1, 2});
