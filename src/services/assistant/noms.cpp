@@ -39,10 +39,16 @@ Entite lire(const Row& r) {
                              : code};
 }
 
-/// " boutique soleil ": a word stands in it between blanks.
+/// " boutique soleil ": a word stands in it between blanks. « 10 000 mAh » has one number, as in a question.
 std::string en_mots(std::string_view nom) {
+    const auto nombre = [](const std::string& mot) { return mot.find_first_not_of("0123456789") == mot.npos; };
     std::string texte = " ";
-    for (std::string& mot : francais::mots(nom)) texte.append(francais::singulier(std::move(mot))).append(" ");
+    bool apres_un_nombre = false;
+    for (std::string& mot : francais::mots(nom)) {
+        if (apres_un_nombre && mot.size() == 3 && nombre(mot)) texte.pop_back();
+        apres_un_nombre = nombre(mot) && mot != "0";
+        texte.append(francais::singulier(std::move(mot))).append(" ");
+    }
     return texte;
 }
 std::string entoure(const std::string& mot) {

@@ -95,6 +95,12 @@ TEST_P(ConversationAssistant, trop_d_articles_d_un_nom_se_disent_ensemble) {
     EXPECT_EQ(demander("et à qui").statut, Statut::CLARIFICATION);
 }
 
+TEST_P(ConversationAssistant, un_nom_tient_un_grand_nombre) {
+    creer(ARTICLES, {{"code", "B1"}, {"designation", "Batterie 10 000 mAh"}});
+    creer(ARTICLES, {{"code", "B2"}, {"designation", "Batterie 20 000 mAh"}});
+    EXPECT_THAT(demander("stock de Batterie 20 000 mAh").texte, testing::StartsWith("Batterie 20 000 mAh — "));
+}
+
 TEST_P(ConversationAssistant, deux_periodes_se_comparent) {
     for (const char* question :
          {"comparer mars 2024 et mars 2023", "ca 2022 et 2023", "ventes de mai 2023 par rapport à janvier 2023",
