@@ -133,7 +133,8 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
           .exercice_code = exercice_code, .numero = numero, .journal = "OD", .date = aujourdhui(), .date_valeur = aujourdhui()} {
     aide_ = "ecritures";
     if (!est_nouvelle()) {
-        const auto qui = reserver(VerrouPiece::Sinon::LECTURE_SEULE);
+        const auto qui = verrou_.prendre(db, Piece::ECRITURE, verrous::cle_ecriture(exercice_code, numero),
+                                         tr("L'écriture {numero}", {{"numero", numero}}));
         piece_.lignes = compta_model::lignes_de_la_piece(db, exercice_code, numero);
         lues_ = ids(piece_.lignes);
         if (!qui.empty())
@@ -352,16 +353,11 @@ void EcritureSaisieDialog::retirer() {
     rafraichir();
 }
 
-std::string EcritureSaisieDialog::reserver(VerrouPiece::Sinon sinon) {
-    return verrou_.prendre(db_, Piece::ECRITURE, verrous::cle_ecriture(piece_.exercice_code, piece_.numero),
-                           tr("L'écriture {numero}", {{"numero", piece_.numero}}), sinon);
-}
-
 /// Somebody else may have opened the piece while the server was out of reach, or it was posted again from its source. What was
 /// typed here waits for him, and replaces his lines only when the user says so.
 bool EcritureSaisieDialog::remplace_ce_qui_fut_lu() {
     if (est_nouvelle()) return true;
-    if (!sans_echec(NOM, true, [this] { return verrou_.tient(); }) && !reserver(VerrouPiece::Sinon::RIEN).empty()) return false;
+    if (verrou_.assurer() == VerrouPiece::Etat::AILLEURS) return false;
     const auto presentes = sans_echec(
         NOM, lues_, [this] { return ids(compta_model::lignes_de_la_piece(db_, piece_.exercice_code, piece_.numero)); });
     if (presentes == lues_) return true;

@@ -32,7 +32,6 @@ private:
 
     void saisir_ligne(bool nouvelle);
     void retirer();
-    std::string reserver(VerrouPiece::Sinon sinon);
     bool remplace_ce_qui_fut_lu();
     bool enregistrer();
     void fermer();

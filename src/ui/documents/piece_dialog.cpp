@@ -421,7 +421,9 @@ void PieceDialog::figer(const std::string& motif) {
 /// To ask before anything is written.
 bool PieceDialog::modifiable(Verrou verrou) {
     if (!motif_.empty()) return dire(motif_, C::WARNING_TEXT), false;
-    return (verrou == Verrou::SANS || !verrou_.perdu()) && (!a_relire_ || relire_apres_coupure());
+    const auto etat = verrou == Verrou::SANS ? VerrouPiece::Etat::TENU : verrou_.assurer();
+    a_relire_ = a_relire_ || etat == VerrouPiece::Etat::REPRIS;
+    return etat != VerrouPiece::Etat::AILLEURS && (!a_relire_ || relire_apres_coupure());
 }
 
 /// False when the document is not as it was shown: the user looks before he goes on.
@@ -436,7 +438,7 @@ bool PieceDialog::relire_apres_coupure() {
                                    "|");
         return lignes;
     };
-    const bool en_suspens = bande_->entamee();
+    const bool en_suspens = bande_->entamee(), entete_intact = !entete_modifie();
     bool ecrite = false;  // what he was typing
     try {
         auto avant = contenu();
@@ -447,6 +449,10 @@ bool PieceDialog::relire_apres_coupure() {
         const Row& entete = piece_->entete();
         const bool autre_tiers = entete_enregistre_.contient("tiers_id") && entete["tiers_id"] != entete_enregistre_["tiers_id"];
         const bool autre_statut = entete["statut"] != entete_enregistre_["statut"];
+        if (entete_intact) {
+            entete_->montrer(entete);
+            entete_enregistre_ = entete_->valeurs();
+        }
         if (!autre_tiers && !autre_statut && apres == avant) return true;
         const std::int64_t modifiee = bande_->modifie();
         ecrite =

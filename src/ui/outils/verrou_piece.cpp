@@ -25,6 +25,9 @@ std::string VerrouPiece::prendre(DatabaseWorker& db, Piece piece, std::string_vi
     sans_echec("Verrou de pièce", [&] {
         try {
             verrou_ = std::make_unique<verrous::Verrou>(db, piece, cle, libelle);
+            reprendre_ = [this, &db, piece, cle = std::string(cle), libelle = std::string(libelle)] {
+                return prendre(db, piece, cle, libelle, Sinon::RIEN);
+            };
         } catch (const VerrouPris& pris) {
             motif = pris.what();
         }
@@ -44,13 +47,9 @@ std::string VerrouPiece::prendre(DatabaseWorker& db, Piece piece, std::string_vi
     return motif;
 }
 
-bool VerrouPiece::perdu() const {
-    if (sans_echec("Verrou de pièce", true, [&] { return tient(); })) return false;
-    ui::messageBox(tr("Cette pièce n'est plus réservée à ce poste : la liaison avec le serveur a été interrompue, ou un "
-                      "administrateur l'a libérée. Elle a pu être modifiée ailleurs entre-temps.") +
-                       "\n\n" + tr("Rien n'a été enregistré. Fermez la fiche et rouvrez-la."),
-                   "Enregistrement impossible", wxOK | wxICON_WARNING, fenetre_);
-    return true;
+VerrouPiece::Etat VerrouPiece::assurer() {
+    if (sans_echec("Verrou de pièce", true, [&] { return tient(); })) return Etat::TENU;
+    return std::function(reprendre_)().empty() ? Etat::REPRIS : Etat::AILLEURS;
 }
 
 bool piece_tenue_ailleurs(wxWindow* parent, DatabaseWorker& db, Piece piece, std::string_view cle, std::string_view libelle) {

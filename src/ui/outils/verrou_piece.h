@@ -4,13 +4,15 @@
 //     class PieceDialog : public ui::Dialog {
 //         PieceDialog(…) { verrou_.prendre(db, Piece::DOCUMENT, numero, "La facture FV-000123"); … }
 //         int ShowModal() override { return verrou_.ouverture_refusee() ? wxID_CANCEL : Dialog::ShowModal(); }
-//         void enregistrer() { if (verrou_.perdu()) return; … }
+//         void enregistrer() { if (verrou_.assurer() == VerrouPiece::Etat::AILLEURS) return; … }
 //         VerrouPiece verrou_{this};
 //     };
 //
 // A database that can't tell who holds what stops nobody from working: it is logged, and the window opens.
 
 #include "services/postes/verrous.h"
+
+#include <functional>
 
 class wxWindow;
 
@@ -35,14 +37,20 @@ public:
     bool ouverture_refusee() const { return refusee_; }
     /// Whether no other station can have changed the piece. Throws when the base can't tell.
     bool tient() const { return !verrou_ || verrou_->tient(); }
-    /// To ask before each save: true, after telling the user, when the lock was lost and the piece may have changed.
-    bool perdu() const;
+    enum class Etat {
+        TENU,
+        REPRIS,    // lost during an outage or taken away, and taken again: somebody else may have changed the piece
+        AILLEURS,  // another station has it, and the user was told to wait
+    };
+    /// To ask before each save: what was typed stays in the window until the piece is free again.
+    Etat assurer();
 
 private:
     wxWindow* devant() const;
 
     wxWindow* fenetre_;
     std::unique_ptr<verrous::Verrou> verrou_;
+    std::function<std::string()> reprendre_;  // the lock that is held
     bool refusee_ = false;
 };
 

@@ -524,7 +524,7 @@ void SaisieInventaireDialog::enregistrer() {
     if (bande_entamee() && !valider_ligne()) return;
     // Somebody else may have begun while the server was out of reach. What was counted here waits for him, and is compared with
     // the stock that he leaves.
-    if (!sans_echec(NOM, true, [this] { return verrou_.tient(); }) && !reserver(depot_code_).empty()) return;
+    if (verrou_.assurer() == VerrouPiece::Etat::AILLEURS) return;
     // What it replaces is the stock of now: others have sold since the window opened.
     std::unordered_map<std::string, double> presents;
     sans_echec(NOM, [&] {

@@ -393,15 +393,37 @@ TEST_F(SaisieDePiece, une_piece_ouverte_ailleurs_ne_se_modifie_pas) {
 }
 
 TEST_F(SaisieDePiece, ce_qu_un_autre_a_repris_ne_se_paie_ni_ne_se_supprime) {
+    Presence autre("autre");
+    autre.connecter(db, {.login = "binta", .nom = "Binta"});
     auto& facture = ouvrir();
     taper('S', wxMOD_CONTROL);
     const std::string numero = facture.numero();
     db.execute("UPDATE verrous_documents SET session_id = 'autre'");
     repondre("OK");
     presser(facture, "Payer");
-    EXPECT_EQ(titre, "Enregistrement impossible");
+    EXPECT_EQ(titre, "Saisie en cours sur un autre poste");
     facture.Close();  // without a question: its lines may be there by now
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM entetes_documents WHERE numero = ?", {numero}).entier(), 1);
+}
+
+TEST_F(SaisieDePiece, la_ligne_tapee_attend_celui_qui_a_repris_la_piece_et_s_ajoute_a_son_travail) {
+    Presence autre("autre");
+    autre.connecter(db, {.login = "binta", .nom = "Binta"});
+    auto& facture = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    saisir("SEL", "2");
+    taper(WXK_RETURN);
+    saisir("RIZ", "1");
+    db.execute("UPDATE verrous_documents SET session_id = 'autre'");
+    repondre("OK");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "SEL 2");
+    db.update("entetes_documents", {{"reference_externe", "BC-7"}}, "numero = ?", {facture.numero()});
+    verrous::liberer(db, Piece::DOCUMENT, facture.numero(), autre.session_id());
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "SEL 2, RIZ 1");
+    taper('S', wxMOD_CONTROL);
+    EXPECT_EQ(db.fetch_scalar("SELECT reference_externe FROM entetes_documents").texte(), "BC-7");
 }
 
 TEST_F(SaisieDePiece, une_facture_annulee_ailleurs_se_fige) {

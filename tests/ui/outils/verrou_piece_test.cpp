@@ -48,19 +48,26 @@ TEST_F(VerrouDePiece, la_piece_d_un_autre_poste_s_ouvre_en_lecture_seule_ou_pas_
     EXPECT_FALSE(piece_tenue_ailleurs(nullptr, db, Piece::DOCUMENT, "FV-2", "La facture FV-2"));
 }
 
-TEST_F(VerrouDePiece, le_verrou_tenu_reste_quand_le_suivant_est_refuse_et_se_perd_avec_un_avis) {
+TEST_F(VerrouDePiece, le_verrou_tenu_reste_quand_le_suivant_est_refuse_et_se_reprend_des_que_la_piece_est_libre) {
     verrous::prendre(db, Piece::INVENTAIRE, "D2", {}, autre.session_id());
     EXPECT_EQ(verrou.prendre(db, Piece::INVENTAIRE, "D1", "L'inventaire du dépôt D1", VerrouPiece::Sinon::RIEN), "");
     repondre("OK");
     EXPECT_NE(verrou.prendre(db, Piece::INVENTAIRE, "D2", "L'inventaire du dépôt D2", VerrouPiece::Sinon::RIEN), "");
     EXPECT_FALSE(verrou.ouverture_refusee());
     EXPECT_TRUE(verrous::possede(db, Piece::INVENTAIRE, "D1"));
-    EXPECT_FALSE(verrou.perdu());
+    EXPECT_EQ(verrou.assurer(), VerrouPiece::Etat::TENU);
 
     db.delete_from("verrous_documents", "piece_cle = ?", {"D1"});
+    verrous::prendre(db, Piece::INVENTAIRE, "D1", {}, autre.session_id());
+    titre.clear();
     repondre("OK");
-    EXPECT_TRUE(verrou.perdu());
-    EXPECT_EQ(titre, "Enregistrement impossible");
+    EXPECT_EQ(verrou.assurer(), VerrouPiece::Etat::AILLEURS);
+    EXPECT_EQ(titre, "Saisie en cours sur un autre poste");
+    verrous::liberer(db, Piece::INVENTAIRE, "D1", autre.session_id());
+    EXPECT_EQ(verrou.assurer(), VerrouPiece::Etat::REPRIS);
+    EXPECT_EQ(verrou.assurer(), VerrouPiece::Etat::TENU);
+    verrou.liberer();
+    EXPECT_FALSE(verrous::possede(db, Piece::INVENTAIRE, "D1"));
 }
 
 }  // namespace
