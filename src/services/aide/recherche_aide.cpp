@@ -173,7 +173,8 @@ public:
                 lus.push_back(reste);
             } else {
                 constexpr double PROCHE = 0.8;
-                lus.push_back(francais::corriger(mot, vocabulaire_, PROCHE));
+                const std::string corrige = francais::corriger(mot, vocabulaire_, PROCHE);
+                lus.push_back(est_vide(corrige) ? mot : corrige);  // « pleuvoir » is no « pouvoir »
             }
         }
         return lus;

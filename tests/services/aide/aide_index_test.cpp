@@ -74,6 +74,8 @@ TEST(RechercheAide, entend_ce_qui_est_mal_ecrit) {
                                          {"g oublié mon mdp", "mot-de-passe"},
                                          {"la lumière est partie pendant que je faisais une facture", "coupure"}})
         EXPECT_EQ(recherche_aide::chercher(tape).at(0).passage->rubrique->id, rubrique) << tape;
+    // « Pouvoir » would say nothing, and leave « demain » alone.
+    EXPECT_LT(recherche_aide::paragraphes("il va pleuvoir demain").front().part, 0.5);
 }
 
 /// A sub-title that changes its name takes its questions along.
