@@ -65,6 +65,7 @@ void ApercuPdfDialog::maj_barre() {
     precedente_->Enable(page > 0);
     suivante_->Enable(page < total - 1);
     page_->GetParent()->Layout();
+    page_->GetParent()->Refresh();  // what has moved may have kept a piece of its neighbour
 }
 
 void ApercuPdfDialog::on_touche(wxKeyEvent& e) {

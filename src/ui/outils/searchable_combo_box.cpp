@@ -55,7 +55,10 @@ private:
     class Liste : public ui::AEchelle<wxVListBox> {
     public:
         static constexpr int HAUTEUR = 28;
-        explicit Liste(PopupPropositions& popup) : AEchelle(&popup, wxID_ANY), popup_(popup) {
+        // With the border that it has by itself, its last entry would need a scroll bar.
+        explicit Liste(PopupPropositions& popup)
+            : AEchelle(&popup, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_NONE),
+              popup_(popup) {
             SetBackgroundColour(C::SURFACE);
             SetFont(ui::font(10));
         }
