@@ -170,6 +170,7 @@ void TicketsPanel::agir(const char* titre, const ui::Action& acte) {
         acte();
     } catch (const std::exception& e) {
         ui::messageBox(refus::raison(e), titre, wxOK | wxICON_WARNING, this);
+        if (dynamic_cast<const ErreurMetier*>(&e)) recharger();  // another station may have cancelled or invoiced it
     }
     liste_->SetFocus();  // the button that was pressed may be off now, and would keep the keyboard
 }

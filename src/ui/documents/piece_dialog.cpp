@@ -431,7 +431,7 @@ bool PieceDialog::relire_apres_coupure() {
     if (piece_->est_nouveau()) return true;  // its number tells
     const auto contenu = [this] {
         std::map<std::int64_t, std::string> lignes;
-        for (const LigneDocument& l : piece_->lignes_a_montrer())
+        for (const LigneDocument& l : piece_->lignes())
             lignes[l.id] = joindre({std::to_string(l.numero_ligne), l.article_code, l.designation, l.depot_code, l.lot_numero,
                                     nombre_en_texte(l.quantite_base(), 3), nombre_en_texte(l.montant_ht(), 2),
                                     nombre_en_texte(l.montant_taxes(), 2)},

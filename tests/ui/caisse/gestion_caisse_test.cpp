@@ -179,3 +179,22 @@ TEST_F(GestionCaisse, les_tickets_d_un_client_font_une_facture) {
     choisir({1});
     EXPECT_THAT(offerts(*liste, actes), testing::ElementsAre("Voir / imprimer", "X / Z de caisse"));
 }
+
+TEST_F(GestionCaisse, un_ticket_deja_annule_ailleurs_se_montre_annule) {
+    vendre(1);
+    ui::Frame cadre(nullptr, "Tickets");
+    auto* liste = new TicketsPanel(&cadre, db);
+    cadre.SetSize(1024, 600);
+    montrer(cadre);
+    auto* lignes = premier<VirtualListCtrl>(cadre);
+    lignes->SetItemState(0, wxLIST_STATE_SELECTED, wxLIST_STATE_SELECTED);
+    laisser_faire();
+    tickets_service::annuler(db, db.fetch_scalar("SELECT id FROM tickets_pos").entier(), "Erreur");
+    dans_la_modale([](wxDialog& motif) {
+        premier<ui::TextCtrl>(motif)->SetValue(en_wx("Erreur"));
+        dans_la_modale([](wxDialog& refus) { refus.EndModal(wxID_OK); });
+        motif.EndModal(wxID_OK);
+    });
+    presser(*liste, "Annuler le ticket...");
+    attendre([&] { return lignes->lues().front().texte("statut") == "ANNULE"; });
+}

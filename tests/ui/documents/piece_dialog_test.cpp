@@ -423,6 +423,7 @@ TEST_F(SaisieDePiece, la_ligne_tapee_attend_celui_qui_a_repris_la_piece_et_s_ajo
     taper(WXK_RETURN);
     EXPECT_EQ(quantites(facture), "SEL 2, RIZ 1");
     taper('S', wxMOD_CONTROL);
+    EXPECT_THAT(textes(facture), testing::Not(HasSubstr("a changé pendant la coupure"))) << "nothing has since";
     EXPECT_EQ(db.fetch_scalar("SELECT reference_externe FROM entetes_documents").texte(), "BC-7");
 }
 
