@@ -202,6 +202,7 @@ void AssistantDialog::terminer() {
 }
 
 void AssistantDialog::abandonner() {
+    garnir(ETAPES.size() - 1);  // what is made in a window after it ran another one does not take the keyboard
     if (ui::messageBox("Abandonner l'assistant ?\n\nAucune des valeurs saisies ne sera enregistrée. L'assistant vous sera "
                        "reproposé au prochain démarrage.",
                        TITRE, wxYES_NO | wxICON_QUESTION, this) != wxYES)
