@@ -41,8 +41,13 @@ struct Question {
 
 /// Whose questions the calling reader answers; 0 on other threads.
 thread_local std::uint64_t fenetre_du_fil = 0;
+/// When it began with that question.
+thread_local std::chrono::steady_clock::time_point debut_du_fil;
 /// The latest one that is being answered.
 std::atomic<std::uint64_t> fenetre_servie = 0;
+/// Until when long readings wait for a sweep: from a network drive it may take minutes.
+std::atomic<std::chrono::steady_clock::time_point> fin_du_balayage{};
+constexpr std::chrono::milliseconds COURTE{200}, BALAYAGE{8000};
 
 class Equipe {
 public:
@@ -107,6 +112,7 @@ private:
             const Question question = std::move(*choisie);
             questions_.erase(choisie);
             fenetre_du_fil = question.fenetre;
+            debut_du_fil = std::chrono::steady_clock::now();
             if (!de_plus) servies_.insert(question.fenetre);
             en_cours_.insert(question.fenetre);
             fenetre_servie = *en_cours_.rbegin();
@@ -173,8 +179,23 @@ void demander(const DatabaseWorker& db, std::stop_token arret, std::function<voi
 }
 
 void laisser_passer() {
-    while (fenetre_du_fil < fenetre_servie && fenetre_du_fil && !Interruption::du_fil().stop_requested())
+    if (!fenetre_du_fil) return;
+    const auto d_autres_d_abord = [] {
+        if (fenetre_du_fil < fenetre_servie) return true;
+        const auto fin = fin_du_balayage.load();
+        if (fin == std::chrono::steady_clock::time_point()) return false;
+        const auto maintenant = std::chrono::steady_clock::now();
+        return maintenant < fin && maintenant - debut_du_fil > COURTE;
+    };
+    while (d_autres_d_abord() && !Interruption::du_fil().stop_requested())
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
+}
+
+Balayage::Balayage() {
+    fin_du_balayage = std::chrono::steady_clock::now() + BALAYAGE;
+}
+Balayage::~Balayage() {
+    fin_du_balayage = std::chrono::steady_clock::time_point();
 }
 
 void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseWorker&)>>& parts) {

@@ -20,6 +20,16 @@ void demander(const DatabaseWorker& db, std::stop_token arret, std::function<voi
 /// after the other: what was asked for a window waits until a later one has all that it asked for.
 void laisser_passer();
 
+/// While one lives, a file is read into the memory in its order. A long reading waits for the end of it, some seconds at most: it
+/// then finds there what it would have the disk look for piece by piece, and slow both.
+class Balayage {
+public:
+    Balayage();
+    ~Balayage();
+    Balayage(const Balayage&) = delete;
+    Balayage& operator=(const Balayage&) = delete;
+};
+
 /// Reads the parts of one answer side by side and returns when all have come, with the first error if there was one. Whoever asks
 /// reads too, and alone when nobody is free. Another station may write between two parts: each must be a figure of its own.
 void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseWorker&)>>& parts);

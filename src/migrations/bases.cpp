@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "db/fichier_sqlite.h"
+#include "db/lecteurs.h"
 #include "migrations/schema.h"
 #include "utils/fils.h"
 #include "utils/journal.h"
@@ -201,6 +202,7 @@ std::jthread prechauffer_fichier(const DatabaseWorker& db) {
         // Through SQLite: to close a plain file would drop the locks that this program has on it. Another program would
         // then take the base for abandoned and clear its journal away, with all that is written to it from there on.
         FichierSqlite base(chemin);
+        const lecteurs::Balayage balayage;
         std::vector<char> bloc(static_cast<std::size_t>(BLOC));
         const auto lire = [&](std::int64_t de, std::int64_t a) {
             for (; de < a && !arret.stop_requested() && base.lire_octets(bloc, de); de += BLOC) {
