@@ -90,6 +90,7 @@ Reponse montrer(DatabaseWorker& db, const Demande& demande, const Date& jour, st
     reponse.intention = demande.intention;
     reponse.confiance = confiance;
     reponse.contexte.derniere = demande;
+    if (!reponse.piece.empty()) reponse.contexte.derniere->numero = reponse.piece;  // « elle est de combien »
     return reponse;
 }
 

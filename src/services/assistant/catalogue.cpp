@@ -119,6 +119,7 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
         if (objet.contains("qui")) i.qui = objet["qui"] == "seulement" ? Intention::SEULEMENT : Intention::OUI;
         i.facultatifs = objet.value("facultatifs", Concepts());
         i.exclus = objet.value("exclut", Concepts());
+        i.apres = objet.value("apres", Concepts());
         for (const auto& exemple : objet.at("exemples")) {
             i.exemples.push_back(lire_exemple(exemple));
             if (const std::string texte = exemple; texte.find('@') == std::string::npos) i.questions.push_back(texte);

@@ -34,6 +34,7 @@ struct Intention {
     std::vector<std::set<std::string>> exemples;
     std::set<std::string> facultatifs;  // what a question may say besides
     std::set<std::string> exclus;       // a way of asking that it doesn't answer
+    std::set<std::string> apres;        // said right after it, alone, these are about it: « à payer », after the VAT
     std::set<std::string> sujet;        // what a follow-up takes over from it, where its examples don't tell
     nlohmann::json parametres;
     std::vector<std::pair<std::string, std::string>> colonnes;  // of its table, and the concept that asks for it

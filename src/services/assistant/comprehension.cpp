@@ -203,16 +203,20 @@ private:
     /// Fifty soaps: what they sold, or how many are left, is told of all together, be one of them called « Savon » and no more.
     std::optional<Comprise> tenir_ensemble(const std::vector<Candidat>& sens) const {
         const auto mention = std::ranges::find_if(question_.mentions(), [](const auto& m) {
-            const bool precis = m.candidats.size() == 1 && m.mots.find_first_of("0123456789") != m.mots.npos;  // « Ciment 50 kg »
+            // « Ciment 50 kg » may be the whole name of one; « batteries 70 Ah » are many.
+            const std::string premier = francais::mots(m.mots).front();
+            const bool precis = m.candidats.size() == 1 && m.mots.find_first_of("0123456789") != m.mots.npos &&
+                                francais::singulier(premier) == premier;
             return m.articles.size() > CHOIX_MAX && !precis && m.accord != Noms::Mention::CODE &&
                    std::ranges::all_of(m.candidats, [](const Entite& e) { return e.type == Entite::ARTICLE; });
         });
         if (mention == question_.mentions().end() || sens.size() != mention->candidats.size()) return {};
         Candidat tous = sens[0];
-        const std::string& champ = tous.demande.champ;
-        if (tous.intention->outil != "fiche_article" || (champ != "ventes" && champ != "stock" && champ != "derniere_vente"))
-            return {};
         if (std::ranges::any_of(sens, [&](const Candidat& c) { return c.intention != tous.intention; })) return {};
+        // A code, or the price of the one that bears this name and no more, is that of one article.
+        const std::string& champ = tous.demande.champ;
+        const bool un_seul = mention->candidats.size() == 1 && (champ == "prix" || champ == "achat");
+        if (un_seul || champ == "code" || champ == "tarifs") return {};
         const auto article = std::ranges::find(tous.demande.noms, Entite::ARTICLE, &Entite::type);
         *article = {Entite::ARTICLE, 0, "", mention->mots};
         std::vector<Entite> nommes = mention->articles;
@@ -228,19 +232,24 @@ private:
         // « Je leur dois combien »: to the one that was named, else to all.
         if (std::ranges::find(question_.mots(), "eux") != question_.mots().end() && std::ranges::none_of(presents(), est_tiers))
             std::erase(lu.termes, "LUI");
-        if (!lu.numero.empty()) std::erase(lu.termes, "LUI");  // « la facture 12 est-elle payée »
+        if (!lu.numero.empty()) std::erase(lu.termes, "LUI");                   // « la facture 12 est-elle payée »
+        const bool aussi = lu.termes.size() > 1 && lu.termes.back() == "AVEC";  // « peinture aussi »
+        if (aussi) lu.termes.pop_back();
         const bool fragment =
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
         const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
-        const bool suite = joue(debut, "suite");
+        const bool suite = aussi || joue(debut, "suite");
         // « Que le dépôt central », « en chèque »: no question of its own.
         const bool precise = lu.noms.size() == 1 && (lu.noms[0].type == Entite::DEPOT || lu.noms[0].type == Entite::MODE);
-        if (fragment && (suite || joue(debut, "complement") || precise))
+        if (fragment && (suite || joue(debut, "complement") || precise || c_est_un_autre(lu)))
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
+        if (joue(debut, "suite_du_meme")) return a_la_suite(lu);  // « ceux de décembre »
+        if (auto suivants = de_la_reponse_d_avant(lu); !suivants.empty()) return suivants;
+        if (joue(debut, "ellipse") && lu.noms.empty()) lu.termes.push_back("COMBIEN");  // « réglé », after what he bought
         if (fragment && joue(debut, "destinataire")) return {};  // « à Kodjo » doesn't ask for his telephone
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
         // « Et en retard », after what we owe: we are. Without « et », it may be the clients.
-        if (dit(lu, "ECHU") && de_ce_qu_on_doit() && tous_jouent(lu.termes, "ne_nomme_personne")) {
+        if ((dit(lu, "ECHU") || dit(lu, "A_VENIR")) && de_ce_qu_on_doit() && tous_jouent(lu.termes, "ne_nomme_personne")) {
             Lu nous = lu;
             nous.termes.push_back("FOURNISSEUR");
             if (auto dettes = catalogue.repondent(nous, jour_); !dettes.empty()) {
@@ -281,6 +290,36 @@ private:
             return siens;
         }
         return a_la_suite(lu);
+    }
+
+    /// « Kombelo ? », after the payments of another.
+    bool c_est_un_autre(const Lu& lu) const {
+        return lu.noms.size() == 1 && est_tiers(lu.noms[0]) && lu.termes.size() == 1 && contexte_.derniere && !contexte_.nommes &&
+               contexte_.derniere->nom(lu.noms[0].type);
+    }
+
+    /// A few words that say by themselves what was just told: of a document, its date; of the VAT, what is to be paid; of these
+    /// invoices, those that are not.
+    std::vector<Candidat> de_la_reponse_d_avant(const Lu& lu) const {
+        if (!contexte_.derniere || contexte_.nommes || !lu.noms.empty() || lu.passe || lu.termes.empty()) return {};
+        const Demande& avant = *contexte_.derniere;
+        const Intention* precedente = Catalogue::actuel().de(avant);
+        if (!avant.numero.empty() && lu.numero.empty()) {
+            Lu du_document = lu;
+            std::erase(du_document.termes, "LUI");
+            du_document.numero = avant.numero;
+            du_document.termes.push_back(DOCUMENT);
+            return Catalogue::actuel().repondent(du_document, jour_);
+        }
+        if (precedente && std::ranges::all_of(lu.termes, [&](const auto& t) { return precedente->apres.contains(t); }))
+            return {{precedente, avant, 1, 1}};
+        const bool des_factures = avant.intention == "factures" && (avant.champ.empty() || avant.champ == "plus_de");
+        if (des_factures && tous_jouent(lu.termes, "reste_du")) {
+            Demande dues = avant;
+            dues.champ = "dues";
+            return {{Catalogue::actuel().intention("factures_dues"), dues, 1, 1}};
+        }
+        return {};
     }
 
     /// Of a question that says none, in the middle of a conversation.

@@ -43,6 +43,13 @@ const Outil* trouver(std::string_view id) {
         {"payeurs", {"reglements", "clients"}, M::FACTURATION, payeurs},
         {"tickets", {"tickets_pos"}, M::POS, tickets},
         {"top_fournisseurs", {"rapports_fournisseurs", "fournisseurs", "entetes_documents"}, M::FACTURATION, top_fournisseurs},
+        {"articles_achetes", {"rapports_fournisseurs", "articles", "entetes_documents"}, M::FACTURATION, articles_achetes},
+        {"fournisseurs_article",
+         {"rapports_fournisseurs", "articles", "entetes_documents"},
+         M::FACTURATION,
+         fournisseurs_article},
+        {"avances", {"reglements"}, M::FACTURATION, avances},
+        {"paiements_emis", {"reglements"}, {}, paiements_emis},
         {"fiche_tiers", {}, {}, fiche_tiers},
         {"fiche_article", {"articles"}, {}, fiche_article},
         {"articles_en_stock", {"articles"}, M::STOCK, articles_en_stock},
@@ -108,6 +115,9 @@ const std::vector<ColonneTableau>& connues() {
         {"solde", a_traduire("Solde théorique"), Donnee::MONTANT, 130},
         {"portefeuille", a_traduire("Portefeuille"), Donnee::TEXTE, 200},
         {"contenu", a_traduire("Contient"), Donnee::MONTANT, 130},
+        {"credit", a_traduire("Avances et avoirs"), Donnee::MONTANT, 130},
+        {"prix_ttc", a_traduire("Prix TTC"), Donnee::MONTANT, 110},
+        {"prix_ht", a_traduire("Prix HT"), Donnee::MONTANT, 110},
         {"date_document", a_traduire("Date"), Donnee::DATE, 100},
         {"depot", a_traduire("Dépôt"), Donnee::TEXTE, 200},
         {"stock_disponible", a_traduire("Disponible"), Donnee::QUANTITE, 100},
@@ -118,7 +128,7 @@ constexpr std::size_t DEMANDABLES = 13, MONTREES = 100;
 
 const std::vector<std::string_view> ADDITIVES = {
     "qte",      "ca_ht",    "ca_ttc",    "marge_ht", "ventes",          "achats", "depenses",     "resultat", "encaisse",
-    "decaisse", "total_ht", "total_ttc", "du",       "montant_restant", "solde",  "valeur_stock", "contenu"};
+    "decaisse", "total_ht", "total_ttc", "du",       "montant_restant", "solde",  "valeur_stock", "contenu",  "credit"};
 
 }  // namespace
 
@@ -141,6 +151,31 @@ Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_vi
     }
     r.tableau = std::move(t);
     return r;
+}
+
+void dire_les_premiers(Reponse& r, const std::vector<Row>& rows, const char* nom,
+                       const std::function<std::string(const Row&)>& chiffre) {
+    constexpr std::size_t DITS = 5;
+    for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
+        r.texte += "\n• " + rows[i].texte(nom) + " — " + chiffre(rows[i]);
+}
+
+std::string nommer(const Entite& lui) {
+    return lui.codes.empty() ? lui.libelle : tr("{nom} ({n} articles)", {{"nom", lui.libelle}, {"n", lui.codes.size()}});
+}
+
+std::string unite(DatabaseWorker& db, const Entite& article) {
+    const std::string unite =
+        db.fetch_scalar(
+              "SELECT u.libelle_court FROM articles a JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE"
+              " a.code = ? AND u.code <> 'PCS'",
+              {article.code})
+            .texte();
+    return unite.empty() ? "" : " " + unite;
+}
+
+std::vector<std::string> codes_de(const Entite& article) {
+    return article.codes.empty() ? std::vector{article.code} : article.codes;
 }
 
 // Periods ------------------------------------------------------------------------------------------------------------------
@@ -210,6 +245,26 @@ static void remonter(DatabaseWorker& db, const Outil& outil, Demande demande, co
     r.texte += "\n" + tr("Rien non plus depuis un an.");
 }
 
+/// Who names no period means this month. What a client took of one thing, and who buys or supplies it, is told since the first
+/// day; and a ranking says little in the first days of a month: it begins with the month before.
+static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) {
+    constexpr int PREMIERS_JOURS = 7;
+    const bool article = d.nom(Entite::ARTICLE), client = d.nom(Entite::CLIENT);
+    if (article && (client || d.intention == "top_clients" || d.intention == "fournisseurs_article")) return {};
+    const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
+                            d.intention == "top_fournisseurs";
+    const Date ce_mois{jour.annee, jour.mois};
+    const bool depuis_peu = classement && !d.cumul && d.noms.empty() && jour.jour <= PREMIERS_JOURS;
+    return {(depuis_peu ? ce_mois.plus_mois(-1) : ce_mois).texte(), jour.texte()};
+}
+
+bool se_dit_de_plusieurs(const Demande& d) {
+    constexpr std::size_t TROP = 1000;  // Firebird takes no longer list than 1500
+    if (const Entite* articles = d.nom(Entite::ARTICLE); articles && articles->codes.size() > TROP) return false;
+    if (d.intention != "fiche_article") return true;
+    return d.champ != "code" && d.champ != "tarifs" && !(d.champ == "stock" && d.periode);
+}
+
 Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
     const modules_optionnels::LectureGroupee options(db);
     const Outil* outil = trouver(demande.intention);
@@ -219,17 +274,13 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
         std::ranges::any_of(
             connues(), [&](const ColonneTableau& c) { return est_cachee(c) && std::ranges::count(demande.colonnes, c.nom); }))
         return refuser(tr(SANS_DROIT));
-    // « Le savon » is fifty of them: what one name has in all is told of their sales, and of their stock as it stands.
-    const bool de_tous =
-        demande.intention == "fiche_article" && (demande.champ == "ventes" || demande.champ == "derniere_vente" ||
-                                                 ((demande.champ == "stock" || demande.champ.empty()) && !demande.periode));
-    if (const Entite* tous = demande.nom(Entite::ARTICLE); tous && !tous->codes.empty() && !de_tous)
+    if (const Entite* tous = demande.nom(Entite::ARTICLE); tous && !tous->codes.empty() && !se_dit_de_plusieurs(demande))
         return repondre(tr("{n} articles s'appellent « {nom} » : dites lequel, ou son code.",
                            {{"n", affichage::entier(double(tous->codes.size()))}, {"nom", tous->libelle}}),
                         Statut::CLARIFICATION);
-    Reponse r = outil->repondre(
-        {db, demande, jour, demande.periode.value_or(indicateurs::Periode{Date{jour.annee, jour.mois}.texte(), jour.texte()})});
-    if (r.rien && !demande.periode) remonter(db, *outil, demande, jour, r);
+    const auto periode = demande.periode.value_or(periode_usuelle(demande, jour));
+    Reponse r = outil->repondre({db, demande, jour, periode});
+    if (r.rien && !demande.periode && !periode.debut.empty()) remonter(db, *outil, demande, jour, r);
     if (demande.cumul) {
         r.tableau.reset();
         r.graphique.reset();

@@ -45,6 +45,9 @@ namespace assistant::outils {
 /// Why the user may not have this tool now, ready to show; empty when he may.
 std::string refus(DatabaseWorker& db, std::string_view intention);
 
+/// Whether it is told of fifty soaps together, or of one alone.
+bool se_dit_de_plusieurs(const Demande& demande);
+
 /// `jour`: today, by the base.
 Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour);
 

@@ -3,6 +3,7 @@
 #include "services/assistant/outils_communs.h"
 
 #include "base/textes.h"
+#include "modules/dettes.h"
 #include "services/caisse/caissiers.h"
 #include "services/caisse/sessions_caisse.h"
 #include "services/caisse/tickets_service.h"
@@ -284,7 +285,30 @@ Reponse payeurs(const Appel& a) {
     return r;
 }
 
+/// What was written down and isn't paid, or not even approved.
+static Reponse depenses_en_attente(const Appel& a) {
+    const bool brouillon = a.demande.champ == "BROUILLON";
+    const auto rows =
+        indicateurs::depenses(a.db, {.periode = a.demande.periode.value_or(indicateurs::Periode()), .statut = a.demande.champ});
+    double total = 0;
+    for (const Row& row : rows) total += row.reel("montant_ttc");
+    std::vector<Row> lignes;
+    for (const Row& row : rows)
+        lignes.push_back({{"date_document", row["date_depense"]},
+                          {"categorie_libelle", row["categorie_libelle"]},
+                          {"total_ttc", row["montant_ttc"]}});
+    Reponse r = en_tableau(a, a_traduire("Dépenses"), {"date_document", "categorie_libelle", "total_ttc"}, lignes);
+    r.source = tr("Dépenses");
+    if (!a.demande.periode) r.periode = a.situation();
+    r.texte = tr_valeur(brouillon ? tr("Dépenses en brouillon") : tr("Dépenses validées, encore à payer"),
+                        rows.empty() ? tr("aucune.")
+                                     : tr("{n}, pour {montant} TTC.",
+                                          {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
+    return r;
+}
+
 Reponse depenses(const Appel& a) {
+    if (!a.demande.champ.empty()) return depenses_en_attente(a);
     auto rows = indicateurs::depenses_par_categorie(a.db, a.periode);
     const Entite* categorie = a.demande.nom(Entite::CATEGORIE);
     if (categorie) std::erase_if(rows, [&](const Row& row) { return row.texte("categorie_code") != categorie->code; });
@@ -316,8 +340,8 @@ Reponse depenses(const Appel& a) {
 namespace {
 
 /// Who asks how much also asks who.
-void dire_les_plus_gros(Reponse& r, const std::vector<Row>& factures) {
-    constexpr std::size_t DITS = 3;
+void dire_les_plus_gros(const Appel& a, Reponse& r, const std::vector<Row>& factures) {
+    const auto dits = static_cast<std::size_t>(a.demande.n.value_or(3));
     std::map<std::int64_t, std::pair<double, std::string>> par_tiers;
     for (const Row& f : factures) {
         auto& [montant, nom] = par_tiers[f.entier("tiers_id")];
@@ -327,8 +351,14 @@ void dire_les_plus_gros(Reponse& r, const std::vector<Row>& factures) {
     std::vector<std::pair<double, std::string>> rang;
     for (auto& [_, tiers] : par_tiers) rang.push_back(std::move(tiers));
     std::ranges::sort(rang, std::greater());
-    for (std::size_t i = 0; i < std::min(rang.size(), DITS); ++i)
-        r.texte += "\n" + std::to_string(i + 1) + ". " + rang[i].second + " — " + argent(rang[i].first);
+    rang.resize(std::min(rang.size(), dits));
+    constexpr std::size_t LUS = 10;  // the others are in the table
+    std::vector<Row> rows;
+    for (const auto& [montant, nom] : rang) {
+        rows.push_back({{"tiers_nom", nom}, {"du", montant}});
+        if (rows.size() <= LUS) r.texte += "\n" + std::to_string(rows.size()) + ". " + nom + " — " + argent(montant);
+    }
+    if (a.demande.n) r.tableau = en_tableau(a, a_traduire("Reste à payer"), {"tiers_nom", "du"}, rows).tableau;
 }
 
 /// The due dates that a question is about, from one day to another; empty where there is no bound.
@@ -448,8 +478,9 @@ Reponse echeances(const Appel& a) {
         r.perimetre = tiers->libelle;
         r.texte = tiers->libelle + " — " + r.texte;
     } else {
-        dire_les_plus_gros(r, rows);
+        dire_les_plus_gros(a, r, rows);
     }
+    if (!rows.empty() && !dettes::credits(a.db, type, tiers_id).empty()) r.texte += "\n" + tr("Avances et avoirs déjà déduits.");
     return r;
 }
 

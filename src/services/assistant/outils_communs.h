@@ -33,6 +33,18 @@ inline Reponse refuser(std::string texte = tr(SANS_DROIT)) {
 /// rows, the first hundred of which are shown. Without a row there is no table.
 Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_view> colonnes, const std::vector<Row>& rows);
 
+/// The first rows are in the answer itself: `nom` is the column that names them.
+void dire_les_premiers(Reponse& r, const std::vector<Row>& rows, const char* nom,
+                       const std::function<std::string(const Row&)>& chiffre);
+
+/// « savon (50 articles) », when it is no single one.
+std::string nommer(const Entite& lui);
+/// Its code, or those of all articles that it names.
+std::vector<std::string> codes_de(const Entite& article);
+
+/// " kg", after a quantity; pieces are but a number.
+std::string unite(DatabaseWorker& db, const Entite& article);
+
 /// What one article or family sold, by what was asked: its margin, or how many and for how much. `vendu` is its row, or empty.
 std::string dire_ventes(const Appel& a, const std::string& nom, const Row& vendu);
 
@@ -59,6 +71,11 @@ Reponse portefeuilles(const Appel& a);
 Reponse payeurs(const Appel& a);
 Reponse tickets(const Appel& a);
 Reponse top_fournisseurs(const Appel& a);
+
+Reponse articles_achetes(const Appel& a);
+Reponse fournisseurs_article(const Appel& a);
+Reponse avances(const Appel& a);
+Reponse paiements_emis(const Appel& a);
 
 Reponse alertes_stock(const Appel& a);
 Reponse lots_peremption(const Appel& a);

@@ -2,6 +2,7 @@
 
 #include "services/assistant/outils_communs.h"
 
+#include "db/marques.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/reste_a_payer.h"
@@ -67,35 +68,41 @@ std::optional<Entite> tiers_du_document(DatabaseWorker& db, std::string_view num
 Reponse factures(const Appel& a) {
     const std::string& champ = a.demande.champ;
     const Entite* article = a.demande.nom(Entite::ARTICLE);
-    const bool etat = champ == "BROUILLON" || champ == "ANNULE", une = champ == "derniere" || champ == "dernier_achat" ||
-                                                                       champ == "premiere" || champ == "grosse" ||
-                                                                       champ == "petite";
-    const bool achats = champ == "achats" || champ == "dernier_achat", devis = champ == "devis";
-    const bool bornees = a.demande.periode || champ.empty() || devis || champ == "achats" || champ == "moyenne";
+    const bool etat = champ == "BROUILLON" || champ == "ANNULE" || champ == "PARTIEL",
+               reste = champ == "dues" || champ == "premiere_due" || champ == "PARTIEL",
+               une = champ == "derniere" || champ == "dernier_achat" || champ.starts_with("premiere") || champ == "grosse" ||
+                     champ == "petite";
+    const bool achats = champ == "achats" || champ == "dernier_achat", devis = champ.starts_with("devis");
+    const bool bornees = a.demande.periode || champ.empty() || champ == "devis" || champ == "achats" || champ == "moyenne";
     if (!rbac().can(achats ? Ressource("fournisseurs") : Ressource("clients"), "LIST")) return refuser();
     modeles::Recherche recherche = filtres_documents::perimetre(devis    ? "DEVIS_PROFORMA"
                                                                 : achats ? "FACTURE_ACHAT"
                                                                          : "FACTURE_VENTE");
     if (etat)
         recherche.et("statut = ?", {champ});
-    else if (champ == "dues")
+    else if (reste)
         recherche.et(reste_a_payer::condition());
     else
         recherche.et(reste_a_payer::comptes());
+    if (champ == "devis_ouverts") recherche.et("statut <> ?", {"TRANSFORME"});
     if (bornees) recherche.et("date_document >= ? AND date_document <= ?", {a.periode.debut, a.periode.fin + " 23:59:59"});
-    if (article)
+    if (article) {
+        const auto codes = codes_de(*article);
         recherche.et(
-            "EXISTS (SELECT 1 FROM lignes_documents l WHERE l.document_numero = entetes_documents.numero AND l.article_code = ?)",
-            {article->code});
+            "EXISTS (SELECT 1 FROM lignes_documents l WHERE l.document_numero = entetes_documents.numero AND"
+            " l.article_code IN (" +
+                marques(codes.size()) + "))",
+            Params(codes.begin(), codes.end()));
+    }
     if (a.demande.n) {
-        const char* signe = champ == "plus_de" ? ">" : champ == "moins_de" ? "<" : "=";
+        const char* signe = champ == "plus_de" || champ == "dues" ? ">" : champ == "moins_de" ? "<" : "=";
         recherche.et(std::string("total_ttc ") + signe + " ?", {*a.demande.n});
     }
     recherche.tri = champ == "grosse" || champ == "petite" ? "total_ttc" : "date_document";
-    recherche.decroissant = champ != "petite" && champ != "premiere";
+    recherche.decroissant = champ != "petite" && !champ.starts_with("premiere");
     auto rows = modeles::search(a.db, ENTETES_DOCUMENTS, recherche, une ? Page{1, 0} : Page{});
     double total = 0;
-    for (const Row& row : rows) total += row.reel(champ == "dues" ? "montant_restant" : "total_ttc");
+    for (const Row& row : rows) total += row.reel(reste ? "montant_restant" : "total_ttc");
 
     const std::string toutes = devis ? tr("Devis") : achats ? tr("Factures d'achat") : tr("Factures de vente");
     Reponse r = en_tableau(a,
@@ -106,22 +113,27 @@ Reponse factures(const Appel& a) {
     r.source = toutes;
     if (!bornees) r.periode = a.situation();
     if (article) r.perimetre = article->libelle;
-    const ChampsTr champs = {{"montant", argent(a.demande.n.value_or(0))}, {"article", article ? article->libelle : ""}};
-    const std::string quoi = champ == "BROUILLON"  ? tr("Factures en brouillon")
-                             : champ == "ANNULE"   ? tr("Factures annulées")
-                             : champ == "dues"     ? tr("Factures non réglées")
-                             : champ == "plus_de"  ? tr("Factures de plus de {montant}", champs)
-                             : champ == "moins_de" ? tr("Factures de moins de {montant}", champs)
-                             : champ == "montant"  ? tr("Factures de {montant}", champs)
-                             : article             ? tr("Factures avec {article}", champs)
-                                                   : toutes;
+    const ChampsTr champs = {{"montant", argent(a.demande.n.value_or(0))}, {"article", article ? nommer(*article) : ""}};
+    const std::string quoi =
+        champ == "BROUILLON" ? tr("Factures en brouillon")
+        : champ == "ANNULE"  ? tr("Factures annulées")
+        : champ == "PARTIEL" ? tr("Factures réglées en partie")
+        : champ == "dues"    ? a.demande.n ? tr("Factures non réglées de plus de {montant}", champs) : tr("Factures non réglées")
+        : champ == "devis_ouverts" ? tr("Devis pas encore transformés")
+        : champ == "plus_de"       ? tr("Factures de plus de {montant}", champs)
+        : champ == "moins_de"      ? tr("Factures de moins de {montant}", champs)
+        : champ == "montant"       ? tr("Factures de {montant}", champs)
+        : article                  ? tr("Factures avec {article}", champs)
+                                   : toutes;
     if (une && !rows.empty()) {
         const Row& elle = rows.front();
         r.texte =
             tr("{numero}, du {date} : {client}, {montant} TTC.", {{"numero", elle["numero"]},
                                                                   {"date", fmt_date(elle.texte("date_document").substr(0, 10))},
                                                                   {"client", elle["tiers_nom"]},
-                                                                  {"montant", argent(total)}});
+                                                                  {"montant", argent(elle.reel("total_ttc"))}});
+        if (reste) r.texte += "\n" + tr("Reste à payer : {montant}.", {{"montant", argent(total)}});
+        r.piece = elle.texte("numero");
         r.tableau.reset();
         return r;
     }
@@ -135,7 +147,7 @@ Reponse factures(const Appel& a) {
         return r;
     }
     const char* combien = a_traduire("{n}, pour {montant} TTC.");
-    if (champ == "dues") combien = a_traduire("{n}, dont il reste {montant} à payer.");
+    if (reste) combien = a_traduire("{n}, dont il reste {montant} à payer.");
     r.texte = tr_valeur(
         quoi + (bornees ? " " + a.de_periode() : ""),
         rows.empty() ? tr("aucune.") : tr(combien, {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));

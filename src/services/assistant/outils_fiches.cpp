@@ -3,6 +3,7 @@
 #include "services/assistant/outils_communs.h"
 
 #include "base/textes.h"
+#include "db/marques.h"
 #include "db/query_builder.h"
 #include "modules/dettes.h"
 #include "modules/devise.h"
@@ -96,11 +97,10 @@ Reponse paiements(const Appel& a, const Entite& tiers) {
 }
 
 Reponse articles_achetes(const Appel& a, const Entite& tiers) {
-    if (tiers.type == Entite::FOURNISSEUR)
-        return repondre(
-            tr("Le classement des articles achetés à un fournisseur n'est pas encore disponible. Demandez « ses achats du "
-               "mois » pour le total."),
-            Statut::INDISPONIBLE);
+    if (tiers.type == Entite::FOURNISSEUR) {
+        const std::string motif = refus(a.db, "articles_achetes");
+        return motif.empty() ? outils::articles_achetes(a) : refuser(motif);
+    }
     if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
     return top_articles(a);
 }
@@ -133,6 +133,7 @@ Reponse derniere_piece(const Appel& a, const Entite& tiers) {
         r.texte += " " + (reste > 0 ? tr("Reste à payer : {montant}.", {{"montant", argent(reste)}}) : tr("Elle est payée."));
     }
     r.source = tr("Documents du tiers");
+    r.piece = dernieres.empty() ? "" : dernieres[0].texte("numero");
     return r;
 }
 
@@ -206,17 +207,6 @@ Reponse fiche_tiers(const Appel& a) {
 
 namespace {
 
-/// " kg", after a quantity; pieces are but a number.
-std::string unite(const Appel& a, const Entite& article) {
-    const std::string unite =
-        a.db.fetch_scalar(
-                "SELECT u.libelle_court FROM articles a JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE"
-                " a.code = ? AND u.code <> 'PCS'",
-                {article.code})
-            .texte();
-    return unite.empty() ? "" : " " + unite;
-}
-
 Reponse stock(const Appel& a, const Entite& article) {
     if (!modules_optionnels::stock_ouvert(a.db)) return refuser(modules_optionnels::motif_module_ferme(a.db, Module::STOCK));
     const Entite* depot = a.demande.nom(Entite::DEPOT);
@@ -234,7 +224,7 @@ Reponse stock(const Appel& a, const Entite& article) {
         const double quantite = comptes.empty() ? 0 : comptes.front().solde.quantite;
         Reponse r = repondre(tr("{article} — {quantite} en stock le {date} au soir.",
                                 {{"article", article.libelle},
-                                 {"quantite", affichage::quantite(quantite) + unite(a, article)},
+                                 {"quantite", affichage::quantite(quantite) + unite(a.db, article)},
                                  {"date", fmt_date(a.periode.fin)}}));
         r.source = tr("Grand livre des stocks");
         r.periode = tr("Situation au {date}", {{"date", fmt_date(a.periode.fin)}});
@@ -254,7 +244,7 @@ Reponse stock(const Appel& a, const Entite& article) {
     }
     Reponse r = en_tableau(a, a_traduire("Stock par dépôt"), {"depot", "stock_reel", "stock_disponible"}, rows);
     if (rows.size() < 2) r.tableau.reset();
-    const std::string en = unite(a, article);
+    const std::string en = unite(a.db, article);
     const ChampsTr champs = {{"article", article.libelle},
                              {"quantite", affichage::quantite(reel) + en},
                              {"minimum", affichage::quantite((*fiche)["stock_mini"].reel()) + en},
@@ -337,32 +327,8 @@ Reponse prix_achat(const Appel& a, const Entite& article) {
     return r;
 }
 
-/// What suppliers invoiced of it.
-Reponse achats(const Appel& a, const Entite& article) {
-    if (!peut_voir_couts() || !rbac().can("rapports_fournisseurs", "LIST")) return refuser();
-    documents_comptes::Condition lignes = documents_comptes::documents(Sens::ACHAT, a.periode);
-    lignes.et(documents_comptes::LIGNE_COMPTE).et("l.article_code = ?", {article.code});
-    const Row total = a.db.fetch_one("SELECT SUM(" + documents_comptes::QUANTITE + ") AS qte, SUM(" +
-                                         documents_comptes::montant("l.total_ligne_ht") + ") AS ht FROM " +
-                                         documents_comptes::LIGNES + " WHERE " + lignes.sql,
-                                     lignes.valeurs)
-                          .value();
-    Reponse r = repondre(tr("{article} — achats {periode} : {quantite}, pour {ht} HT.",
-                            {{"article", article.libelle},
-                             {"periode", a.de_periode()},
-                             {"quantite", affichage::quantite(total.reel("qte")) + unite(a, article)},
-                             {"ht", argent(total.reel("ht"))}}));
-    r.source = tr("Rapports — Achats");
-    r.periode = a.bornes();
-    r.rien = total.reel("qte") == 0;
-    return r;
-}
-
-/// « savon (50 articles) », when it is no single one.
-std::string nommer(const Entite& article, const Entite* client) {
-    const std::string nom = article.codes.empty()
-                                ? article.libelle
-                                : tr("{nom} ({n} articles)", {{"nom", article.libelle}, {"n", article.codes.size()}});
+std::string nommer_avec(const Entite& article, const Entite* client) {
+    const std::string nom = nommer(article);
     return client ? tr("{article}, à {client}", {{"article", nom}, {"client", client->libelle}}) : nom;
 }
 
@@ -375,11 +341,55 @@ Reponse derniere_vente(const Appel& a, const Entite& article) {
          indicateurs::ventes_par_article(a.db, {.recherche = article.code, .client_id = client ? client->id : 0}, true))
         if (row.texte("code") == article.code || std::ranges::count(article.codes, row.texte("code")))
             date = std::max(date, row.texte("derniere_vente").substr(0, 10));
-    const std::string nom = nommer(article, client);
+    const std::string nom = nommer_avec(article, client);
     Reponse r =
         repondre(date.empty() ? tr("{article} — aucune vente.", {{"article", nom}})
                               : tr("{article} — dernière vente le {date}.", {{"article", nom}, {"date", fmt_date(date)}}));
     r.source = tr("Rapports — Top articles");
+    return r;
+}
+
+/// What the last one was sold for, in a sentence; nothing when none was.
+std::string dernier_prix(const Appel& a, const Entite& article, const Entite* client) {
+    const auto lignes = documents_comptes::lignes_vendues(
+        a.db, {.periode = a.periode, .client = client ? client->id : 0, .articles = codes_de(article)},
+        {"article_code", "jour", "piece", "qte", "ht"});
+    const auto derniere = a.db.fetch_all("SELECT x.designation, v.jour, v.qte, v.ht FROM " + lignes.sql +
+                                             " JOIN articles x ON x.code = v.article_code WHERE v.piece IS NOT NULL AND v.qte > 0"
+                                             " ORDER BY v.jour DESC, v.piece DESC",
+                                         lignes.valeurs, {1, 0});
+    if (derniere.empty()) return {};
+    const Row& elle = derniere.front();
+    return "\n" + tr("La dernière fois le {date} : {prix} HT l'unité ({article}).",
+                     {{"date", fmt_date(elle.texte("jour").substr(0, 10))},
+                      {"prix", argent(elle.reel("ht") / elle.reel("qte"))},
+                      {"article", elle["designation"]}});
+}
+
+/// From the cheapest to the dearest.
+Reponse prix_de_tous(const Appel& a, const Entite& articles) {
+    PrixDocument prix(a.db, Sens::VENTE, {"", false}, a.jour.texte());
+    std::vector<Row> rows;
+    for (const std::string& code : articles.codes)
+        if (const auto fiche = recherche_articles::lire(a.db, code))
+            if (const double ht = prix.prix_catalogue(*fiche, 1).pu_ht; ht > 0)
+                rows.push_back({{"code", code},
+                                {"designation", fiche->designation},
+                                {"prix_ttc", Devise(a.db).arrondir(ht * prix.coefficient_ttc(code))},
+                                {"prix_ht", ht}});
+    std::ranges::stable_sort(rows, {}, [](const Row& row) { return row.reel("prix_ht"); });
+    Reponse r = en_tableau(a, a_traduire("Prix de vente"), {"code", "designation", "prix_ttc", "prix_ht"}, rows);
+    r.source = tr("Fiche article — Prix");
+    r.periode = a.situation();
+    if (rows.empty()) {
+        r.texte = nommer(articles) + " — " + tr("Aucun prix de vente.");
+        return r;
+    }
+    const auto dire = [](const char* phrase, const Row& row) {
+        return "\n" + tr(phrase, {{"article", row["designation"]}, {"ttc", argent(row.reel("prix_ttc"))}});
+    };
+    r.texte = nommer(articles) + " :" + dire(a_traduire("Le moins cher : {article}, {ttc} TTC."), rows.front()) +
+              dire(a_traduire("Le plus cher : {article}, {ttc} TTC."), rows.back());
     return r;
 }
 
@@ -394,7 +404,10 @@ Reponse ventes_de_tous(const Appel& a, const Entite& articles, const Entite* cli
         total.mettre(colonne, somme);
     }
     Reponse r = en_tableau(a, a_traduire("Articles"), {"code", "designation", "qte", "ca_ht", "marge_ht"}, rows);
-    r.texte = dire_ventes(a, nommer(articles, client), total);
+    r.texte = dire_ventes(a, nommer_avec(articles, client), total);
+    if (const double qte = total.reel("qte"); a.demande.champ == "prix_vendu" && qte > 0)
+        r.texte += "\n" + tr("En moyenne {prix} HT l'unité.", {{"prix", argent(total.reel("ca_ht") / qte)}}) +
+                   dernier_prix(a, articles, client);
     r.rien = rows.empty();
     return r;
 }
@@ -404,17 +417,20 @@ Reponse mouvements(const Appel& a, const Entite& article) {
     if (!modules_optionnels::stock_ouvert(a.db)) return refuser(modules_optionnels::motif_module_ferme(a.db, Module::STOCK));
     if (!rbac().can("mouvements_stock", "LIST")) return refuser();
     modeles::Recherche recherche = flux_stock::journal();
-    const auto siens = stock_model::recherche(stock_model::FiltreMouvements{.article_code = article.code,
+    const auto siens = stock_model::recherche(stock_model::FiltreMouvements{.article_code = article.code,  // none of several
                                                                             .date_debut = a.periode.debut,
                                                                             .date_fin = a.periode.fin,
                                                                             .depots_permis = flux_stock::depots_permis(a.db)});
     recherche.criteres.mettre(siens.criteres);
     if (!siens.condition.empty()) recherche.et(siens.condition, siens.valeurs);
+    if (!article.codes.empty())
+        recherche.et("article_code IN (" + marques(article.codes.size()) + ")",
+                     Params(article.codes.begin(), article.codes.end()));
     grand_livre_stock::Flux total;
     for (const auto& mois : flux_stock::par_mois(a.db, recherche)) total += mois.flux;
-    const std::string en = unite(a, article);
+    const std::string en = unite(a.db, article);
     Reponse r = repondre(tr("{article} — mouvements {periode} : {entree} entrés, {sortie} sortis.",
-                            {{"article", article.libelle},
+                            {{"article", nommer(article)},
                              {"periode", a.de_periode()},
                              {"entree", affichage::quantite(total.entree) + en},
                              {"sortie", affichage::quantite(total.sortie) + en}}));
@@ -433,9 +449,10 @@ Reponse ventes(const Appel& a, const Entite& article) {
         a.db, {.periode = a.periode, .recherche = article.code, .client_id = client ? client->id : 0});
     const auto lui = std::ranges::find(rows, article.code, [](const Row& r) { return r.texte("code"); });
     const Row vendu = lui == rows.end() ? Row() : *lui;
-    Reponse r = repondre(dire_ventes(a, nommer(article, client), vendu));
+    Reponse r = repondre(dire_ventes(a, nommer_avec(article, client), vendu));
     if (a.demande.champ == "prix_vendu" && vendu.reel("qte") > 0)
-        r.texte += "\n" + tr("En moyenne {prix} HT l'unité.", {{"prix", argent(vendu.reel("prix_vente_moy"))}});
+        r.texte += "\n" + tr("En moyenne {prix} HT l'unité.", {{"prix", argent(vendu.reel("prix_vente_moy"))}}) +
+                   dernier_prix(a, article, client);
     r.source = tr("Rapports — Top articles");
     r.periode = a.bornes();
     r.rien = vendu.empty();
@@ -449,16 +466,25 @@ Reponse fiche_article(const Appel& a) {
     if (!article)
         return repondre(tr("Je ne trouve aucun article de ce nom. Précisez son code ou sa désignation."), Statut::ABSENT);
     const std::string& champ = a.demande.champ;
-    if (!article->codes.empty() && champ != "ventes" && champ != "derniere_vente") return articles_en_stock(a);
+    const bool plusieurs = !article->codes.empty();
+    if (champ == "achats") return articles_achetes(a);
+    if (plusieurs && (champ.empty() || champ == "stock" || champ == "depots")) return articles_en_stock(a);
+    if (plusieurs && champ == "prix" && a.demande.nom(Entite::CLIENT)) {  // what he paid: he has no one price for fifty soaps
+        Demande vendu = a.demande;
+        vendu.champ = "prix_vendu";
+        return ventes({a.db, vendu, a.jour, a.periode}, *article);
+    }
+    if (champ == "achat" && (plusieurs || a.demande.nom(Entite::FOURNISSEUR)))
+        return fournisseurs_article({a.db, a.demande, a.jour, {}});
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
     Reponse r = champ == "ventes" || champ == "prix_vendu"          ? ventes(a, *article)
                 : champ == "code"                                   ? repondre(tr("Code : {code}.", {{"code", article->code}}))
                 : champ == "achat"                                  ? prix_achat(a, *article)
-                : champ == "achats"                                 ? achats(a, *article)
                 : champ == "mouvements"                             ? mouvements(a, *article)
                 : champ == "derniere_vente"                         ? derniere_vente(a, *article)
                 : champ == "stock" || champ == "depots" || les_deux ? stock(a, *article)
+                : plusieurs                                         ? prix_de_tous(a, *article)
                                                                     : prix(a, *article);
     if (les_deux)
         r.texte += "\n" + prix(a, *article).texte;

@@ -6,6 +6,7 @@
 #include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/indicateurs_gestion.h"
+#include "services/rapports/indicateurs_ventes.h"
 #include "utils/affichage.h"
 
 namespace assistant::outils {
@@ -17,18 +18,17 @@ static bool depots_restreints(const Appel& a, Reponse& refus) {
     return true;
 }
 
-/// The first ones are in the answer itself.
-static void dire_les_premiers(Reponse& r, const std::vector<Row>& rows, const char* nom,
-                              const std::function<std::string(const Row&)>& chiffre) {
-    constexpr std::size_t DITS = 5;
-    for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
-        r.texte += "\n• " + rows[i].texte(nom) + " — " + chiffre(rows[i]);
-}
-
 Reponse alertes_stock(const Appel& a) {
     Reponse r;
     if (depots_restreints(a, r)) return r;
-    const auto rows = indicateurs::alertes_stock(a.db, 0, true);
+    auto rows = indicateurs::alertes_stock(a.db, 0, true);
+    const Entite* famille = a.demande.nom(Entite::FAMILLE);
+    if (famille) {
+        std::set<std::string> siens;
+        for (const Row& row : a.db.fetch_all("SELECT code FROM articles WHERE famille_code = ?", {famille->code}))
+            siens.insert(row.texte("code"));
+        std::erase_if(rows, [&](const Row& row) { return !siens.contains(row.texte("code")); });
+    }
     const auto ruptures = std::ranges::count_if(rows, [](const Row& row) { return row.vrai("rupture"); });
     r = en_tableau(a, a_traduire("Alertes stock"), {"code", "designation", "stock", "stock_mini"}, rows);
     r.source = tr("Tableau de bord — Alertes stock");
@@ -39,6 +39,10 @@ Reponse alertes_stock(const Appel& a) {
                   : tr(selon(std::ssize(rows), a_traduire("1 article est en rupture ou à son stock minimum."),
                              a_traduire("{n} articles sont en rupture ou à leur stock minimum, dont {ruptures} en rupture.")),
                        champs);
+    if (famille) {
+        r.texte = famille->libelle + " — " + r.texte;
+        r.perimetre = famille->libelle;
+    }
     dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("stock")); });
     if (const auto commander = rows.empty() ? std::nullopt : ecrans::ouvrir(a.db, "proposition_commandes"))
         r.actions.push_back(*commander);
@@ -49,10 +53,11 @@ Reponse lots_peremption(const Appel& a) {
     Reponse r;
     if (depots_restreints(a, r)) return r;
     const Entite* article = a.demande.nom(Entite::ARTICLE);
+    const auto codes = article ? codes_de(*article) : std::vector<std::string>();
     constexpr int TOUS = 36500;
     const int horizon = a.demande.horizon_jours.value_or(article ? TOUS : 30);
     auto rows = indicateurs::lots_a_perimer(a.db, horizon, 0, a.jour.texte());
-    if (article) std::erase_if(rows, [&](const Row& row) { return row.texte("article_code") != article->code; });
+    if (article) std::erase_if(rows, [&](const Row& row) { return std::ranges::count(codes, row.texte("article_code")) == 0; });
     const auto perimes = std::ranges::count_if(rows, [](const Row& row) { return row.entier("jours_restants") < 0; });
     r = en_tableau(
         a, a_traduire("Lots qui périment"),
@@ -66,7 +71,7 @@ Reponse lots_peremption(const Appel& a) {
         const auto prochain = std::ranges::find_if(rows, [](const Row& row) { return row.entier("jours_restants") >= 0; });
         r.periode = a.situation();
         r.perimetre = article->libelle;
-        r.texte = article->libelle + " — " +
+        r.texte = nommer(*article) + " — " +
                   (prochain == rows.end() ? tr("aucun lot en stock n'a de péremption à venir.")
                                           : tr("prochaine péremption le {date}, lot {lot}.",
                                                {{"date", fmt_date(prochain->texte("date_peremption").substr(0, 10))},
@@ -86,8 +91,46 @@ Reponse lots_peremption(const Appel& a) {
                   : tr(selon(std::ssize(rows), a_traduire("1 lot en stock périme d'ici le {date}."),
                              a_traduire("{n} lots en stock périment d'ici le {date}, dont {perimes} déjà périmés.")),
                        champs);
+    if (!rows.empty()) {
+        double tout = 0, gate = 0;
+        for (const Row& row : rows) {
+            tout += row.reel("quantite_en_stock");
+            if (row.entier("jours_restants") < 0) gate += row.reel("quantite_en_stock");
+        }
+        r.texte += "\n" + tr("Quantité : {tout}, dont {gate} déjà périmés.",
+                             {{"tout", affichage::quantite(tout)}, {"gate", affichage::quantite(gate)}});
+    }
     dire_les_premiers(r, rows, "article_designation",
                       [](const Row& row) { return fmt_date(row.texte("date_peremption").substr(0, 10)); });
+    return r;
+}
+
+/// The same of each depot or family, the largest first.
+static Reponse valeurs_du_stock(const Appel& a) {
+    const bool depots = a.demande.champ == "depots";
+    std::vector<Row> rows;
+    if (depots) {
+        rows = a.db.fetch_all(
+            "SELECT depot_libelle AS depot, SUM(stock_reel) AS stock_reel, SUM(valeur_stock) AS valeur_stock FROM"
+            " view_stock_par_depot GROUP BY depot_libelle ORDER BY 3 DESC, 1");
+    } else {
+        std::map<std::string, double> familles;
+        for (const Row& row : indicateurs::etat_stock(a.db))
+            familles[row.texte("famille_libelle", indicateurs::SANS_FAMILLE)] += row.reel("valeur_stock_total");
+        for (const auto& [famille, valeur] : familles) rows.push_back({{"famille", famille}, {"valeur_stock", valeur}});
+        std::ranges::stable_sort(rows, std::greater(), [](const Row& row) { return row.reel("valeur_stock"); });
+    }
+    const char* nom = depots ? "depot" : "famille";
+    Reponse r = en_tableau(a, a_traduire("Valeur du stock"),
+                           depots ? std::vector<std::string_view>{nom, "stock_reel", "valeur_stock"}
+                                  : std::vector<std::string_view>{nom, "valeur_stock"},
+                           rows);
+    double total = 0;
+    for (const Row& row : rows) total += row.reel("valeur_stock");
+    r.texte = tr("Valeur du stock : {montant} HT, au coût moyen.", {{"montant", affichage::argent(total)}});
+    r.source = tr("Rapports — Situation de stock");
+    r.periode = a.situation();
+    dire_les_premiers(r, rows, nom, [](const Row& row) { return affichage::argent(row.reel("valeur_stock")); });
     return r;
 }
 
@@ -108,10 +151,14 @@ Reponse valeur_stock(const Appel& a) {
         r.perimetre = depot->libelle;
         return r;
     }
+    if (a.demande.champ == "depots" || a.demande.champ == "familles") return valeurs_du_stock(a);
     auto rows = indicateurs::etat_stock(a.db, {.famille = famille ? famille->libelle : ""});
-    if (article) std::erase_if(rows, [&](const Row& row) { return row.texte("code_article") != article->code; });
+    if (article)
+        std::erase_if(rows, [codes = codes_de(*article)](const Row& row) {
+            return std::ranges::count(codes, row.texte("code_article")) == 0;
+        });
     const Entite* lui = article ? article : famille;
-    r.texte = (lui ? lui->libelle + " — " : "") + tr("Valeur du stock : {montant} HT, au coût moyen.",
+    r.texte = (lui ? nommer(*lui) + " — " : "") + tr("Valeur du stock : {montant} HT, au coût moyen.",
                                                      {{"montant", affichage::argent(indicateurs::synthese_stock(rows).valeur)}});
     r.source = tr("Rapports — Situation de stock");
     r.periode = a.situation();
@@ -130,11 +177,27 @@ Reponse effectif(const Appel& a) {
         {"fournisseurs", {"fournisseurs", a_traduire("1 fournisseur."), a_traduire("{n} fournisseurs."), "fournisseurs"}},
         {"articles", {"articles", a_traduire("1 article."), a_traduire("{n} articles."), "stock"}},
         {"employes", {"employes", a_traduire("1 employé."), a_traduire("{n} employés."), "employes"}}};
-    const Genre& genre = GENRES.at(a.demande.champ);
+    const bool acheteurs = a.demande.champ == "acheteurs";
+    const Genre& genre = GENRES.at(acheteurs ? "clients" : a.demande.champ);
     if (!rbac().can(genre.droit, "LIST")) return refuser();
-    const auto n = a.db.fetch_scalar("SELECT COUNT(*) FROM " + a.demande.champ + " WHERE est_actif = 1").entier();
-    Reponse r = repondre(tr(selon(n, genre.un, genre.plusieurs), {{"n", affichage::entier(double(n))}}));
+    if (acheteurs) {
+        const auto n = std::ssize(indicateurs::ventes_par_client(a.db, {.periode = a.periode, .montants_seuls = true}));
+        Reponse r =
+            repondre(tr(selon(n, a_traduire("Ventes {periode} : 1 client."), a_traduire("Ventes {periode} : {n} clients.")),
+                        {{"periode", a.de_periode()}, {"n", affichage::entier(double(n))}}));
+        r.source = tr("Rapports — Meilleurs clients");
+        r.periode = a.bornes();
+        return r;
+    }
+    const Entite* famille = a.demande.nom(Entite::FAMILLE);
+    const auto n = a.db.fetch_scalar("SELECT COUNT(*) FROM " + a.demande.champ + " WHERE est_actif = 1" +
+                                         (famille ? " AND famille_code = ?" : ""),
+                                     famille ? Params{famille->code} : Params())
+                       .entier();
+    Reponse r = repondre((famille ? famille->libelle + " — " : "") +
+                         tr(selon(n, genre.un, genre.plusieurs), {{"n", affichage::entier(double(n))}}));
     r.periode = a.situation();
+    if (famille) r.perimetre = famille->libelle;
     if (const auto ecran = ecrans::ouvrir(a.db, genre.ecran)) r.actions.push_back(*ecran);
     return r;
 }
@@ -154,9 +217,11 @@ Reponse articles_en_stock(const Appel& a) {
     if (depot) sql += " AND s.code_depot = ?", valeurs.push_back(depot->code);
     if (famille) sql += " AND a.famille_code = ?", valeurs.push_back(famille->code);
     std::vector<Row> rows;
+    std::map<std::string, double> par_depot;
     for (Row& row : a.db.fetch_all(sql + " ORDER BY a.designation, a.code", valeurs)) {
         if (permis && !permis->contains(row.texte("code_depot"))) continue;
         if (articles && std::ranges::count(articles->codes, row.texte("code")) == 0) continue;
+        par_depot[row.texte("code_depot")] += row.reel("stock_reel");
         if (rows.empty() || rows.back().texte("code") != row.texte("code")) {
             rows.push_back(std::move(row));
             continue;
@@ -175,6 +240,10 @@ Reponse articles_en_stock(const Appel& a) {
         r.texte = r.perimetre + " — " +
                   tr("{quantite} en stock, sur {n} articles.",
                      {{"quantite", affichage::quantite(total)}, {"n", affichage::entier(double(rows.size()))}});
+        if (a.demande.champ == "depots")
+            for (const Row& d : a.db.fetch_all("SELECT code, libelle FROM depots ORDER BY libelle"))
+                if (const auto la = par_depot.find(d.texte("code")); la != par_depot.end())
+                    r.texte += "\n• " + d.texte("libelle") + " — " + affichage::quantite(la->second);
         return r;
     }
     r.texte =

@@ -121,7 +121,7 @@ Reponse top_clients(const Appel& a) {
                        });
     const auto rows = indicateurs::ventes_par_client(a.db,
                                                      {.periode = a.periode,
-                                                      .article = article ? article->code : "",
+                                                      .articles = article ? codes_de(*article) : std::vector<std::string>(),
                                                       .tri = tri,
                                                       .croissant = a.demande.champ == "moins",
                                                       .limite = limite(a)},
@@ -135,7 +135,7 @@ Reponse top_clients(const Appel& a) {
     if (article) r.perimetre = article->libelle;
     if (rows.empty()) {
         r.rien = true;
-        r.texte = article ? tr("{article} — aucun acheteur sur cette période.", {{"article", article->libelle}})
+        r.texte = article ? tr("{article} — aucun acheteur sur cette période.", {{"article", nommer(*article)}})
                           : tr("Aucun client n'a acheté sur cette période.");
         if (const std::string sans = rapports::sans_client(a.db); !sans.empty()) r.texte += "\n" + sans;
         return r;
@@ -143,7 +143,7 @@ Reponse top_clients(const Appel& a) {
     if (const Row& lui = rows.front(); !lui.est_vide("tiers_id"))
         r.contexte.premier = Entite{Entite::CLIENT, lui.entier("tiers_id"), lui.texte("code"), lui.texte("nom")};
     r.graphique = rapports::Graphique{a_traduire("Meilleurs clients"), "nom", {mesure(tri).colonne.data()}, 12};
-    const ChampsTr champs = {{"article", r.perimetre}, {"periode", a.de_periode()}};
+    const ChampsTr champs = {{"article", article ? nommer(*article) : ""}, {"periode", a.de_periode()}};
     classer(a, r,
             article                      ? tr("{article} — acheteurs {periode}", champs)
             : a.demande.champ == "moins" ? tr("Plus petits clients {periode}", champs)

@@ -317,8 +317,19 @@ Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens) {
     return lue;
 }
 
+/// « Le premier semestre contre le second semestre 2026 » are both of that year.
+std::string dire_l_annee_de_chacune(std::string texte) {
+    static const Motif DEUX(
+        R"(\b(?<avant>(?:1er|premier|[234]e|[234]eme|deuxieme|second|troisieme) (?:semestre|trimestre)|[st][1-4])(?<lien> (?:et|contre|a) (?:[a-z]{1,2} )*(?:[a-z0-9]+ (?:semestre|trimestre)|[st][1-4])(?: de| en)? (?<annee>(?:19|20)\d\d))\b)");
+    if (const auto t = DEUX.chercher(texte)) {
+        const Trouve& elles = *t;
+        texte.replace(elles.debut, elles.fin - elles.debut, elles["avant"] + " " + elles["annee"] + elles["lien"]);
+    }
+    return texte;
+}
+
 Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
-    const std::string entier = joindre(mots, " ");
+    const std::string entier = dire_l_annee_de_chacune(joindre(mots, " "));
     std::string source = compare ? remplacer(entier, " et ", " || ") : entier;
     std::vector<Trouvee> trouvees;
     try {

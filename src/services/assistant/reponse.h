@@ -91,6 +91,7 @@ struct Reponse {
     double score = 0;                    // how well the manual answers
     bool rien = false;                   // nothing happened in the period that it tells of
     std::optional<double> montant = {};  // its figure, where two periods may be compared
+    std::string piece = {};              // the document that it tells of
 
     // The assistant adds these to what its tools answer.
     Contexte contexte = {};  // for the next question

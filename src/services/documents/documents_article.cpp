@@ -67,7 +67,7 @@ std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const
     for (std::size_t i = 0; i < cumuls.size(); ++i) {
         Cumuls& c = cumuls[i];
         const Periode periode{debuts[i], reference.texte()};
-        const Table ventes = lignes_vendues(db, {.periode = periode, .article = std::string(article)}, {"ht", "qte"});
+        const Table ventes = lignes_vendues(db, {.periode = periode, .articles = {std::string(article)}}, {"ht", "qte"});
         const Row v =
             db.fetch_one("SELECT SUM(v.ht) AS total, SUM(v.qte) AS quantite FROM " + ventes.sql, ventes.valeurs).value();
         c.ventes_ht = v.reel("total"), c.qte_vendue = v.reel("quantite");

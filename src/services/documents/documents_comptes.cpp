@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "db/marques.h"
 #include "modules/reste_a_payer.h"
 #include "services/societe/modules_optionnels.h"
 
@@ -94,11 +95,13 @@ Table reunir(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::strin
         des_tickets.push_back(c.ticket);
     }
     if (quoi.client) documents_choisis.et("e.tiers_id = ?", {quoi.client});
-    if (!quoi.article.empty()) documents_choisis.et("l.article_code = ?", {quoi.article});
+    const Params articles(quoi.articles.begin(), quoi.articles.end());
+    const std::string parmi = " IN (" + marques(articles.size()) + ")";
+    if (!articles.empty()) documents_choisis.et("l.article_code" + parmi, articles);
     Table table{"(SELECT " + joindre(des_documents, ", ") + " FROM " + documents + " WHERE " + documents_choisis.sql,
                 std::move(documents_choisis.valeurs)};
     if (auto t = documents_comptes::tickets(db, quoi.periode, quoi.perimetre, quoi.client)) {
-        if (!quoi.article.empty()) t->et("k.article_code = ?", {quoi.article});
+        if (!articles.empty()) t->et("k.article_code" + parmi, articles);
         table.sql += " UNION ALL SELECT " + joindre(des_tickets, ", ") + " FROM " + tickets + " WHERE " + t->sql;
         table.valeurs.insert(table.valeurs.end(), t->valeurs.begin(), t->valeurs.end());
     }

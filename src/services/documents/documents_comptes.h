@@ -65,7 +65,7 @@ struct Vendu {
     Periode periode = {};
     PerimetreVentes perimetre = PerimetreVentes::TOUT;
     std::int64_t client = 0;
-    std::string article = {};  // of lines alone
+    std::vector<std::string> articles = {};  // their codes: of lines alone
 };
 struct Table {
     std::string sql;

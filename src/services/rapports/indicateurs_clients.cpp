@@ -36,7 +36,7 @@ Page premiers(std::int64_t limite) {
 
 std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtre, bool avec_marge) {
     avec_marge = avec_marge || filtre.tri == Tri::QTE || filtre.tri == Tri::MARGE;
-    const bool d_un_article = !filtre.article.empty(), montants_seuls = filtre.montants_seuls || d_un_article;
+    const bool d_un_article = !filtre.articles.empty(), montants_seuls = filtre.montants_seuls || d_un_article;
     Table pieces = d_un_article ? lignes_vendues(db, filtre.vendu(), {"client", "ht", "ttc"})
                    : montants_seuls && !filtre.client_id
                        ? montants_des_clients(db, filtre.vendu())

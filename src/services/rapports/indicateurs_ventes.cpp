@@ -514,7 +514,7 @@ void parcourir_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre,
 
 /// Its day; null when there was none.
 static Value derniere_vente(DatabaseWorker& db, const std::string& article) {
-    const Table lignes = lignes_vendues(db, {.article = article}, {"jour", "piece"});
+    const Table lignes = lignes_vendues(db, {.articles = {article}}, {"jour", "piece"});
     return db.fetch_scalar("SELECT MAX(v.jour) FROM " + lignes.sql + " WHERE v.piece IS NOT NULL", lignes.valeurs);
 }
 

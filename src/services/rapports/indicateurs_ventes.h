@@ -14,13 +14,13 @@ struct FiltreVentes {
     std::string recherche = {};  // in codes and names
     std::string famille = {};    // its label, or SANS_FAMILLE
     std::int64_t client_id = 0;
-    std::string article = {};  // its code: of who bought it, `montants_seuls`
+    std::vector<std::string> articles = {};  // their codes: of who bought them, `montants_seuls`
     Tri tri = Tri::CA;
     bool croissant = false;
     std::int64_t limite = 0;      // 0: all of them
     bool montants_seuls = false;  // leaves out days, what was paid, and the numbers of clients and documents
 
-    documents_comptes::Vendu vendu() const { return {periode, perimetre, client_id, article}; }
+    documents_comptes::Vendu vendu() const { return {periode, perimetre, client_id, articles}; }
 };
 
 /// A row an article: `code`, `designation`, `famille_code`, `famille`, `qte` (in base units), `ca_ht`, `ca_ttc`, `cout_unit`

@@ -83,16 +83,16 @@ TEST_P(ConversationAssistant, trop_d_articles_d_un_nom_se_disent_ensemble) {
         creer(ARTICLES, {{"code", "S" + std::to_string(i)}, {"designation", "Sucre " + std::to_string(i) + " kg"}});
     EXPECT_THAT(demander("stock de sucre").texte, testing::StartsWith("sucre — 0 en stock, sur"));
     EXPECT_THAT(demander("combien Kombelo a pris de sucre").texte, HasSubstr("sucre (9 articles), à Kombelo SARL"));
-    EXPECT_EQ(demander("prix du sucre").contexte.choix.size(), 8u);
+    EXPECT_THAT(demander("prix du sucre").texte, testing::StartsWith("sucre (9 articles)"));
     // One that bears no more than the name is one of them; what only serves for it is not.
     creer(ARTICLES, {{"code", "S10"}, {"designation", "Sucre"}});
     creer(ARTICLES, {{"code", "S11"}, {"designation", "Pince à sucre"}});
     EXPECT_THAT(demander("combien de sucre on a vendu").texte, HasSubstr("sucre (10 articles)"));
-    EXPECT_EQ(demander("prix du sucre").contexte.choix.size(), 0u);
+    EXPECT_THAT(demander("prix du sucre").texte, testing::StartsWith("Sucre — "));
     // What can't be told of all is asked back: never of none, nor of the whole shop.
     EXPECT_EQ(demander("stock de sucre au 31 décembre 2024").statut, Statut::CLARIFICATION);
     demander("ventes de sucre");
-    EXPECT_EQ(demander("et à qui").statut, Statut::CLARIFICATION);
+    EXPECT_THAT(demander("et à qui").texte, testing::StartsWith("sucre (10 articles) — "));
 }
 
 TEST_P(ConversationAssistant, un_nom_tient_un_grand_nombre) {
