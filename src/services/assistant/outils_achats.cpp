@@ -86,7 +86,8 @@ Reponse fournisseurs_article(const Appel& a) {
                            : tr("{article} — vos fournisseurs {periode} :", {{"article", nom}, {"periode", a.de_periode()}});
     dire_les_premiers(r, rows, "tiers_nom", [](const Row& row) {
         const double qte = row.reel("qte");
-        return dire_achat(row) + (qte > 0 ? ", " + tr("soit {prix} l'unité", {{"prix", argent(row.reel("total_ht") / qte)}}) : "");
+        return dire_achat(row) +
+               (qte > 0 ? ", " + tr("soit {prix} l'unité", {{"prix", argent(row.reel("total_ht") / qte)}}) : "");
     });
     return r;
 }
@@ -131,7 +132,8 @@ Reponse paiements_emis(const Appel& a) {
     if (!champ.empty()) paiements.et("r.tiers_type = ?", {champ == "salaires" ? "EMPLOYE" : "FOURNISSEUR"});
     if (mode) paiements.et("r.mode_paiement_code = ?", {mode->code});
     auto rows = a.db.fetch_all(
-        "SELECT v.tiers_nom, v.salaire, SUM(v.montant) AS decaisse FROM (SELECT CASE r.tiers_type WHEN 'EMPLOYE' THEN '' ELSE r.tiers_nom END"
+        "SELECT v.tiers_nom, v.salaire, SUM(v.montant) AS decaisse FROM (SELECT CASE r.tiers_type WHEN 'EMPLOYE' THEN '' ELSE "
+        "r.tiers_nom END"
         " AS tiers_nom, CASE r.tiers_type WHEN 'EMPLOYE' THEN 1 ELSE 0 END AS salaire, r.montant FROM reglements r WHERE " +
             paiements.sql + ") v GROUP BY v.salaire, v.tiers_nom ORDER BY 3 DESC, 1",
         paiements.valeurs);
