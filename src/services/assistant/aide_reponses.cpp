@@ -15,8 +15,8 @@ using recherche_aide::Trouvee;
 
 // How sure the manual is of a paragraph: it answers, or comes near.
 constexpr double SUR = 0.5, PROCHE = 0.27;
-constexpr double BONUS_ECRAN = 2.5;
-constexpr double VOISIN = 0.65, AUSSI_PROCHE = 0.75;  // of the best one: what is worth some lines beside it
+constexpr double BONUS_ECRAN = 1.5;
+constexpr double VOISIN = 0.45;  // of the best one: what is worth some lines beside it
 constexpr std::size_t RETENUS = 3, LONGUEUR = 1400, EXTRAIT = 320;
 
 /// Its whole lines within so many characters; a single one is cut after a sentence, else after a word.
@@ -47,7 +47,7 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
     if (trouvees.empty()) return {};
     // Among what answers, the screen in front comes first.
     const auto avec_bonus = [&](const Trouvee& t) {
-        return t.note * (t.passage->rubrique->id == rubrique && t.part >= SUR ? BONUS_ECRAN : 1);
+        return t.note * (t.passage->rubrique->id == rubrique ? BONUS_ECRAN : 1);
     };
     std::ranges::stable_sort(trouvees, std::greater(), avec_bonus);
 
@@ -58,7 +58,7 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
     std::map<const aide_index::Rubrique*, int> dites = {{passage.rubrique, 1}};
     for (std::size_t i = 1, retenus = 1; i < trouvees.size() && retenus < RETENUS; ++i) {
         const Passage& autre = *trouvees[i].passage;
-        if (trouvees[i].note < principale.note * VOISIN || trouvees[i].proche < principale.proche * AUSSI_PROCHE) continue;
+        if (trouvees[i].note < principale.note * VOISIN) break;
         if (++dites[autre.rubrique] > 2) continue;
         texte += "\n" + tr("Ou bien, « {titre} » :", {{"titre", titre(autre)}}) + "\n" + raccourcir(autre.texte, EXTRAIT);
         ++retenus;

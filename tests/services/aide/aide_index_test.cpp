@@ -40,7 +40,7 @@ TEST(RechercheAide, comprend_les_mots_des_gens) {
         {"le tiroir ne s'ouvre pas", "imprimante-tickets"},
         {"l'imprimante marche pas", "imprimante-tickets"},
         {"j'ai trop rendu", "erreur-caisse"},
-        {"ticket z", "caisse-session"},
+        {"ticket z", "mots"},
         {"mettre un ticket en attente", "pos-vente"},
         {"le client rapporte un article", "retour-vente"},
         // A storekeeper

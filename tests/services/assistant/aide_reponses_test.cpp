@@ -12,9 +12,9 @@ using testing::HasSubstr, testing::Not, testing::StartsWith;
 TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
     const std::pair<const char*, const char*> CAS[] = {
         {"comment faire une facture ?", "facture-vente"},
-        {"c'est quoi un avoir", "avoir"},
+        {"c'est quoi un avoir", "mots"},
         {"comment faire un remboursement", "retour-vente"},
-        {"comment je cloture ma caisse ?", "journee-caisse"},
+        {"comment je cloture ma caisse ?", "caisse-session"},
         {"l'imprimante marche pas", "imprimante-tickets"},
         {"ou est le bouton pour imprimer le ticket", "pos-tickets"},
         {"qu'est-ce qu'un bon de livraison", "livraison"},
