@@ -48,7 +48,9 @@ void Vocabulaire::ecouter() {
         if (entendu.empty() || mots_[entendu] < n) entendu = mot;
     }
 }
-bool Vocabulaire::connait(const std::string& mot) const { return mots_.contains(mot) || est_vide(mot); }
+bool Vocabulaire::connait(const std::string& mot) const {
+    return mots_.contains(mot) || est_vide(mot);
+}
 /// « koi », « tiket », « envoyé » for « envoyer »; nothing for what sounds like no word.
 std::string Vocabulaire::comme_entendu(const std::string& mot) const {
     if (francais::son(mot).size() < std::min<std::size_t>(2, mot.size() - 1)) return {};  // « zzz »

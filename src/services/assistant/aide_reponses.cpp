@@ -46,9 +46,7 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
     std::erase_if(trouvees, [](const Trouvee& t) { return t.part < PROCHE; });
     if (trouvees.empty()) return {};
     // Among what answers, the screen in front comes first.
-    const auto avec_bonus = [&](const Trouvee& t) {
-        return t.note * (t.passage->rubrique->id == rubrique ? BONUS_ECRAN : 1);
-    };
+    const auto avec_bonus = [&](const Trouvee& t) { return t.note * (t.passage->rubrique->id == rubrique ? BONUS_ECRAN : 1); };
     std::ranges::stable_sort(trouvees, std::greater(), avec_bonus);
 
     const Trouvee& principale = trouvees.front();
