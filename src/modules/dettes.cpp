@@ -118,9 +118,9 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
 }
 
 std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type type, const std::vector<std::int64_t>& tiers) {
-    const std::string qui = !tiers.empty()      ? TOUS + " AND d.tiers_id IN (" + marques(tiers.size()) + ")"
-                            : db.est_firebird() ? "COALESCE(d.tiers_type, '') = ?"
-                                                : TOUS;
+    const std::string eux = tiers.empty() ? TOUS : TOUS + " AND d.tiers_id IN (" + marques(tiers.size()) + ")";
+    // COALESCE: by the index of what is unpaid, not by that of all their documents.
+    const std::string qui = tiers.empty() && !db.est_mysql() ? "COALESCE(d.tiers_type, '') = ?" : eux;
     const Params cles(tiers.begin(), tiers.end());
     const auto [condition, valeurs] = dues(type, qui, cles);
     // Firebird reads the rows behind an index: those of all parties are found by what is unpaid, type by type.
@@ -134,7 +134,8 @@ std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type typ
                                            ") AS du FROM " + pieces + " WHERE " + condition + " GROUP BY d.tiers_id",
                                        valeurs))
         dus[row.entier("tiers_id")] += row.reel("du");
-    for (const Row& row : avances(db, type, qui, cles)) dus[row.entier("tiers_id")] -= row.reel("avance");
+    for (const Row& row : avances(db, type, db.est_firebird() ? qui : eux, cles))
+        dus[row.entier("tiers_id")] -= row.reel("avance");
     for (auto& [id, montant] : dus) montant = arrondi(montant, 2);
     std::erase_if(dus, [](const auto& du) { return std::abs(du.second) <= DEMI_CENTIME; });
     return dus;
