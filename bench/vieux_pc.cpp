@@ -1,11 +1,10 @@
 // The first click on a screen, on a shop's old PC that was just switched on: a mechanical disk, and nothing in memory. On stderr,
-// how long the window stood still, until its rows came, and until all was read. Names of screens try these;
-// VERNALIS_BOUTIQUE names another base, as one whose file grew day by day. A control group of the system makes the processor old
-// too.
+// how long the window stood still, until its rows came, and until all was read. Names of screens try these. A control group of
+// the system makes the processor old too.
 
 #include "base/fichiers.h"
 #include "db/lecteurs.h"
-#include "donnees/grande_base.h"
+#include "donnees/base_vieillie.h"
 #include "donnees/vieux_disque.h"
 #include "mesure.h"
 #include "migrations/bases.h"
@@ -93,8 +92,7 @@ void dire(const std::string& nom, const Vecu& v) {
 
 int main(int argc, char** argv) {
     std::vector<std::string> choisis(argv + 1, argv + argc);
-    const char* boutique = std::getenv("VERNALIS_BOUTIQUE");
-    const std::string base = boutique ? boutique : fichiers::en_texte(grande_base::chemin(100'000));
+    const std::string base = fichiers::en_texte(base_vieillie::chemin());
     const Connexion connexion{Moteur::SQLITE, {{"database", base}}};
     {
         // What a station does beside its first day on such a base.
