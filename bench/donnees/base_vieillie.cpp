@@ -54,7 +54,8 @@ void vivre(const std::filesystem::path& source, const std::filesystem::path& cib
     db->execute("ATTACH ? AS source", {fichiers::en_texte(source)});
     // Stock and totals are those of the source. Indexes of texts grow by their own triggers.
     std::vector<std::string> triggers;
-    for (const Row& t : db->fetch_all("SELECT name, sql FROM main.sqlite_master WHERE type = 'trigger' AND name NOT LIKE 'texte%'")) {
+    for (const Row& t :
+         db->fetch_all("SELECT name, sql FROM main.sqlite_master WHERE type = 'trigger' AND name NOT LIKE 'texte%'")) {
         triggers.push_back(t.texte("sql"));
         db->execute("DROP TRIGGER " + t.texte("name"));
     }
