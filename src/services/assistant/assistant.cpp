@@ -225,13 +225,16 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
             choix || (ecran && demande_combien(question)) ? std::nullopt : chercher_dans_le_manuel(question, contexte);
         const bool sur = manuel && manuel->statut == Statut::OK, suite = contexte.derniere || !contexte.choix.empty();
         // Who tells a story asks what to do; a few words after a figure ask for another one, and « son » is somebody's.
+        // Nor does the manual know what happened in December.
         const bool histoire = en_clair(question).size() >= HISTOIRE,
+                   un_chiffre = !histoire && (comprise.passe || contexte.derniere),
                    chiffre = comprise.chiffres || comprise.nomme || ecran || suite || !retour.contexte.a_completer.empty();
         const bool sur_l_usage =
-            manuel && ((comprise.raconte && (sur || !suite)) ||
-                       (chiffre && !histoire ? manuel->score >= NET && retour.contexte.a_completer.empty() : sur));
+            manuel && !un_chiffre &&
+            ((comprise.raconte && (sur || !suite)) ||
+             (chiffre && !histoire ? manuel->score >= NET && retour.contexte.a_completer.empty() : sur || histoire));
         if (!sur_l_usage && ecran) return *ecran;
-        if (!sur_l_usage && !(manuel && comprise.hors_sujet && !suite)) {
+        if (!sur_l_usage && !(manuel && comprise.hors_sujet && !suite && !un_chiffre)) {
             reponse = std::move(comprise.retour);
             if (sur && reponse.choix.empty() && reponse.actions.empty()) {
                 reponse.actions = manuel->actions;
@@ -271,8 +274,11 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
     // Choices answer the next question alone; what was shown last outlives help and errors.
     if (!reponse.contexte.derniere) {
         reponse.contexte.derniere = contexte.derniere;
+        reponse.contexte.avant_derniere = contexte.avant_derniere;
         reponse.contexte.premier = contexte.premier;
         if (!reponse.contexte.nommes) reponse.contexte.nommes = contexte.nommes;
+    } else {
+        reponse.contexte.avant_derniere = contexte.derniere;
     }
     reponse.contexte.qui = qui;
     reponse.contexte.instant = steady_clock::now();

@@ -46,14 +46,16 @@ public:
         if (question_.dit("AIDE") && !contexte_.chiffres) return {Comprise::AIDE};
         if (question_.commence_par("ORDRE")) return {Comprise::ORDRE};
         if (question_.dit_un_geste(true) && !contexte_.chiffres) return {Comprise::AIDE};
+        if (auto ecart = entre_les_deux()) return *ecart;
         try {
             if (std::ranges::any_of(question_.mots(), [](const auto& mot) { return joue(mot, "comparer"); }))
                 if (auto deux = comparer(true)) return *deux;
             question_.nommer();
             // « C'est quoi un avoir » asks the manual, « c'est quoi les ventes d'hier » and « … l'article le plus vendu » a
             // figure.
-            if (question_.dit("DEFINITION") && !contexte_.chiffres && question_.mentions().empty() && !lire({}).passe &&
-                !a_lui() && !question_.dit("MEILLEUR") && !question_.dit("MOINS_BON"))
+            if (question_.dit("DEFINITION") && !contexte_.chiffres && question_.mentions().empty() &&
+                !question_.dit_un_document() && !lire({}).passe && !a_lui() && !question_.dit("MEILLEUR") &&
+                !question_.dit("MOINS_BON"))
                 return {Comprise::AIDE};
             if (auto comprise = essayer()) return *comprise;
             const Question telle_quelle = question_;
@@ -68,7 +70,8 @@ public:
                                  .hors_sujet = hors_sujet(),
                                  .raconte = question_.raconte(),
                                  .nomme = !question_.mentions().empty(),
-                                 .chiffres = demande_un_chiffre()};
+                                 .chiffres = demande_un_chiffre(),
+                                 .passe = dit_un_jour_passe()};
             comprise.retour.contexte.nommes = nommes();
             if (sans_savoir_de_qui()) comprise.retour.contexte.a_completer = texte_;
             return comprise;
@@ -161,8 +164,11 @@ private:
     std::vector<Candidat> a_part() const {
         std::vector<Entite> nommes;
         for (const auto& mention : question_.mentions()) {
-            if (mention.candidats.size() != 1 || (!nommes.empty() && nommes[0].type != mention.candidats[0].type)) return {};
-            nommes.push_back(mention.candidats[0]);
+            const bool beaucoup = mention.candidats.size() > CHOIX_MAX && mention.accord != Noms::Mention::PROCHE &&
+                                  mention.articles.size() == mention.candidats.size();
+            if ((mention.candidats.size() != 1 && !beaucoup) || (!nommes.empty() && nommes[0].type != mention.candidats[0].type))
+                return {};
+            nommes.push_back(beaucoup ? ensemble(mention) : mention.candidats[0]);
         }
         std::vector<Candidat> sens;
         if (nommes.size() < 2) return sens;
@@ -174,6 +180,20 @@ private:
             sens.push_back(siens[0]);
         }
         return sens;
+    }
+
+    /// « L'écart entre les deux »: between the last two figures, if they are the same of two periods.
+    std::optional<Comprise> entre_les_deux() const {
+        if (!contexte_.derniere || !contexte_.avant_derniere || !question_.mentions().empty() ||
+            std::ranges::none_of(question_.mots(), [](const auto& mot) { return joue(mot, "comparer"); }) ||
+            !std::ranges::all_of(Lexique::actuel().lire(question_.mots()),
+                                 [](const auto& t) { return t.concept_ == Lexique::NEUTRE || joue(t.mots[0], "comparer"); }))
+            return {};
+        const Demande &a = *contexte_.avant_derniere, &b = *contexte_.derniere;
+        if (a.intention != b.intention || a.champ != b.champ || a.noms != b.noms || !a.periode || !b.periode) return {};
+        Comprise comprise{.compare = true, .chiffres = true};
+        comprise.retour.contexte.choix = {b, a};
+        return comprise;
     }
 
     /// « Ventes de mai et de mars », « comparer mai et mars »: the same is asked of each.
@@ -200,6 +220,16 @@ private:
         return comprise;
     }
 
+    /// All that bear this name, as one.
+    static Entite ensemble(const Noms::Mention& mention) {
+        Entite tous{Entite::ARTICLE, 0, "", mention.mots};
+        std::vector<Entite> nommes = mention.articles;
+        const auto en_est = [&](const Entite& e) { return commence_par(e.libelle, mention.mots); };
+        if (std::ranges::any_of(nommes, en_est)) std::erase_if(nommes, std::not_fn(en_est));
+        for (const Entite& e : nommes) tous.codes.push_back(e.code);
+        return tous;
+    }
+
     /// Fifty soaps: what they sold, or how many are left, is told of all together, be one of them called « Savon » and no more.
     std::optional<Comprise> tenir_ensemble(const std::vector<Candidat>& sens) const {
         const auto mention = std::ranges::find_if(question_.mentions(), [](const auto& m) {
@@ -217,12 +247,7 @@ private:
         const std::string& champ = tous.demande.champ;
         const bool un_seul = mention->candidats.size() == 1 && (champ == "prix" || champ == "achat");
         if (un_seul || champ == "code" || champ == "tarifs") return {};
-        const auto article = std::ranges::find(tous.demande.noms, Entite::ARTICLE, &Entite::type);
-        *article = {Entite::ARTICLE, 0, "", mention->mots};
-        std::vector<Entite> nommes = mention->articles;
-        const auto en_est = [&](const Entite& e) { return commence_par(e.libelle, mention->mots); };
-        if (std::ranges::any_of(nommes, en_est)) std::erase_if(nommes, std::not_fn(en_est));
-        for (const Entite& e : nommes) article->codes.push_back(e.code);
+        *std::ranges::find(tous.demande.noms, Entite::ARTICLE, &Entite::type) = ensemble(*mention);
         return Comprise{Comprise::CHIFFRES, std::move(tous.demande), tous.confiance};
     }
 
@@ -253,7 +278,7 @@ private:
             Lu nous = lu;
             nous.termes.push_back("FOURNISSEUR");
             if (auto dettes = catalogue.repondent(nous, jour_); !dettes.empty()) {
-                if (!suite) std::ranges::move(catalogue.repondent(lu, jour_), std::back_inserter(dettes));
+                if (!suite && dit(lu, "ECHU")) std::ranges::move(catalogue.repondent(lu, jour_), std::back_inserter(dettes));
                 return dettes;
             }
         }
@@ -311,8 +336,12 @@ private:
             du_document.termes.push_back(DOCUMENT);
             return Catalogue::actuel().repondent(du_document, jour_);
         }
-        if (precedente && std::ranges::all_of(lu.termes, [&](const auto& t) { return precedente->apres.contains(t); }))
-            return {{precedente, avant, 1, 1}};
+        if (precedente && std::ranges::all_of(lu.termes, [&](const auto& t) { return precedente->apres.contains(t); })) {
+            Demande encore = avant;
+            if (lu.n) encore.n = lu.n;  // « les 10 premiers », of those who owe
+            if (!lu.n || (precedente->prend("n") && *lu.n >= 1 && *lu.n <= precedente->parametres["n"].value("max", 0)))
+                return {{precedente, encore, 1, 1}};
+        }
         const bool des_factures = avant.intention == "factures" && (avant.champ.empty() || avant.champ == "plus_de");
         if (des_factures && tous_jouent(lu.termes, "reste_du")) {
             Demande dues = avant;
@@ -516,6 +545,11 @@ private:
                                    [](const auto& terme) { return joue(terme.concept_, "demande_un_chiffre"); });
     }
 
+    bool dit_un_jour_passe() const {
+        const auto jours = periodes::lire(question_.mots(), jour_).jours;
+        return jours && jours->fin <= jour_;
+    }
+
     static Reponse dire_inconnu(const std::string& mot) {
         // What he may not list may well bear that name.
         if (!rbac().can("clients", "LIST") || !rbac().can("fournisseurs", "LIST") || !rbac().can("articles", "LIST"))
@@ -664,7 +698,7 @@ std::string libelle(std::string_view intention) {
 }
 
 std::string libelle(const Entite& entite) {
-    return tr_valeur(tr(TYPES[entite.type].libelle), entite.libelle + " (" + entite.code + ")");
+    return tr_valeur(tr(TYPES[entite.type].libelle), entite.libelle + (entite.code.empty() ? "" : " (" + entite.code + ")"));
 }
 
 }  // namespace assistant

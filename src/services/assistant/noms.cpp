@@ -113,6 +113,8 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         possibles = std::move(restants);
         return true;
     };
+    // « Le plus de ciment » is no « Ciment Plus ».
+    const auto compare = [&](std::size_t j) { return j > 0 && mots[j - 1] == "le" && (mots[j] == "plus" || mots[j] == "moins"); };
     if (!possibles.empty()) {
         for (std::size_t j = mention.fin; j < mots.size(); ++j) {
             if (francais::est_vide(mots[j])) continue;
@@ -121,7 +123,7 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         }
         for (std::size_t j = mention.debut; j-- > 0;) {
             if (francais::est_vide(mots[j])) continue;
-            if (!etendre(j)) break;
+            if (compare(j) || !etendre(j)) break;
             mention.debut = j;
         }
     }

@@ -26,6 +26,8 @@ const Outil* trouver(std::string_view id) {
         {"ca_par_famille", {"rapports_ventes", "familles_articles"}, M::FACTURATION, ca_par_famille},
         {"top_clients", {"rapports_clients", "clients"}, M::FACTURATION, top_clients},
         {"clients_inactifs", {"rapports_clients", "clients"}, M::FACTURATION, clients_inactifs},
+        {"clients_limites", {"clients", "entetes_documents"}, M::FACTURATION, clients_limites},
+        {"ventes_par_mois", {"rapports_ventes", "articles"}, M::FACTURATION, ventes_par_mois},
         {"nouveaux_clients", {"rapports_clients", "clients"}, M::FACTURATION, nouveaux_clients},
         {"creances", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, echeances},
         {"creances_echues", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, echeances},
@@ -110,11 +112,13 @@ const std::vector<ColonneTableau>& connues() {
         {"date_peremption", a_traduire("Péremption"), Donnee::DATE, 100},
         {"jours_restants", a_traduire("Jours restants"), Donnee::ENTIER, 110},
         {"quantite_en_stock", a_traduire("Stock"), Donnee::QUANTITE, 90},
+        {"depuis", a_traduire("Depuis"), Donnee::DATE, 100},
         {"caisse", a_traduire("Caisse"), Donnee::TEXTE, 200},
         {"session", a_traduire("Session"), Donnee::TEXTE, 130},
         {"solde", a_traduire("Solde théorique"), Donnee::MONTANT, 130},
         {"portefeuille", a_traduire("Portefeuille"), Donnee::TEXTE, 200},
         {"contenu", a_traduire("Contient"), Donnee::MONTANT, 130},
+        {"plafond", a_traduire("Plafond de crédit"), Donnee::MONTANT, 130},
         {"credit", a_traduire("Avances et avoirs"), Donnee::MONTANT, 130},
         {"prix_ttc", a_traduire("Prix TTC"), Donnee::MONTANT, 110},
         {"prix_ht", a_traduire("Prix HT"), Donnee::MONTANT, 110},
@@ -250,6 +254,8 @@ static void remonter(DatabaseWorker& db, const Outil& outil, Demande demande, co
 static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) {
     constexpr int PREMIERS_JOURS = 7;
     const bool article = d.nom(Entite::ARTICLE), client = d.nom(Entite::CLIENT);
+    const bool habitude = d.intention == "fiche_tiers" && d.champ == "articles";
+    if (habitude || d.intention == "ventes_par_mois") return {jour.plus_mois(-12).texte(), jour.texte()};
     if (article && (client || d.intention == "top_clients" || d.intention == "fournisseurs_article")) return {};
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
                             d.intention == "top_fournisseurs";

@@ -7,33 +7,41 @@
 // top_clients         periode, n, mesure, colonnes; champ: "moins"
 // ca_par_famille      periode, mesure, colonnes; noms: FAMILLE, for it alone
 // articles_invendus   depuis_jours, en_stock, colonnes
+// ventes_par_mois     periode; noms: ARTICLE, FAMILLE, CLIENT
 // clients_inactifs    depuis_jours
+// clients_limites     champ: "bloques", "plafond", those who owe more than theirs
 // nouveaux_clients    periode
 // creances, creances_echues, creances_a_venir
-//                     periode, horizon_jours, depuis_jours of what is late; noms: CLIENT. The first one is all that is owed, due
-//                     or not
+//                     periode, horizon_jours, depuis_jours of what is late, n of those who owe most; noms: CLIENT. The first one
+//                     is all that is owed, due or not
 // dettes, dettes_echues, dettes_a_venir
 //                     the same; noms: FOURNISSEUR
 // ca_periode          periode; champ: "par_jour", "meilleurs_jours", "meilleurs_mois", "moins_bons_mois"
 // resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse", "tva", "par_mode", with MODE
-// depenses            periode; noms: CATEGORIE
-// alertes_stock
+// depenses            periode; noms: CATEGORIE; champ: "BROUILLON", "VALIDE", those that wait
+// alertes_stock       noms: FAMILLE
 // lots_peremption     horizon_jours; noms: ARTICLE, for all its lots
-// valeur_stock        noms: ARTICLE or FAMILLE, DEPOT
-// effectif            champ: "clients", "fournisseurs", "articles", "employes"
+// valeur_stock        noms: ARTICLE or FAMILLE, DEPOT; champ: "depots", "familles", of each
+// effectif            champ: "clients", "fournisseurs", "articles", with FAMILLE, "employes"; "acheteurs", with periode
 // solde_caisse
 // portefeuilles       noms: MODE
 // payeurs, tickets    periode
 // top_fournisseurs    periode, n
+// articles_achetes    periode; noms: ARTICLE, FAMILLE, FOURNISSEUR
+// fournisseurs_article
+//                     periode; noms: ARTICLE, FOURNISSEUR
+// paiements_emis      periode; noms: MODE; champ: "fournisseurs", "salaires"
+// avances             champ: "clients", "fournisseurs"; noms: one of them
 // fiche_tiers         noms: CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
 //                     "dernier_achat", "dernier_paiement", "activite" and "articles", these two with periode and mesure
 // fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "tarifs"; "" for both; "code";
 //                     "ventes" and "prix_vendu", with periode, mesure and CLIENT; "stock" of a day that is over, with periode;
 //                     "achat", the last one; "achats" and "mouvements", with periode; "derniere_vente"
 // articles_en_stock   noms: DEPOT, FAMILLE; champ: "epuises", those of which nothing is left
-// piece               numero; noms: CLIENT, whose it should be; champ: "tiers", whose it is
+// piece               numero, of a document, a payment or a lot; noms: CLIENT, whose it should be; champ: "tiers", whose it is
 // factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats", "devis",
 // "moyenne",
+//                     "PARTIEL", "premiere_due", "devis_ouverts",
 //                     "plus_de", "moins_de", "montant", "derniere", "dernier_achat", "premiere", "grosse", "petite"
 //
 // Nothing else reaches them: a question that names what its tool does not take is asked back, and never answered without it.

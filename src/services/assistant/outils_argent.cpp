@@ -342,23 +342,25 @@ namespace {
 /// Who asks how much also asks who.
 void dire_les_plus_gros(const Appel& a, Reponse& r, const std::vector<Row>& factures) {
     const auto dits = static_cast<std::size_t>(a.demande.n.value_or(3));
-    std::map<std::int64_t, std::pair<double, std::string>> par_tiers;
+    std::map<std::int64_t, Row> par_tiers;
     for (const Row& f : factures) {
-        auto& [montant, nom] = par_tiers[f.entier("tiers_id")];
-        montant += f.reel("du");
-        if (nom.empty()) nom = f.texte("tiers_nom");
+        Row& lui = par_tiers
+                       .try_emplace(f.entier("tiers_id"),
+                                    Row{{"tiers_nom", f["tiers_nom"]}, {"du", 0.0}, {"depuis", f["date_document"]}})
+                       .first->second;
+        lui.mettre("du", lui.reel("du") + f.reel("du"));
+        if (f.texte("date_document") < lui.texte("depuis")) lui.mettre("depuis", f["date_document"]);
     }
-    std::vector<std::pair<double, std::string>> rang;
-    for (auto& [_, tiers] : par_tiers) rang.push_back(std::move(tiers));
-    std::ranges::sort(rang, std::greater());
+    std::vector<Row> rang;
+    for (auto& [_, lui] : par_tiers) rang.push_back(std::move(lui));
+    std::ranges::stable_sort(rang, std::greater(), [](const Row& lui) { return lui.reel("du"); });
     rang.resize(std::min(rang.size(), dits));
     constexpr std::size_t LUS = 10;  // the others are in the table
-    std::vector<Row> rows;
-    for (const auto& [montant, nom] : rang) {
-        rows.push_back({{"tiers_nom", nom}, {"du", montant}});
-        if (rows.size() <= LUS) r.texte += "\n" + std::to_string(rows.size()) + ". " + nom + " — " + argent(montant);
+    for (std::size_t i = 0; i < std::min(rang.size(), LUS); ++i) {
+        r.texte += "\n" + std::to_string(i + 1) + ". " + rang[i].texte("tiers_nom") + " — " + argent(rang[i].reel("du"));
+        if (a.demande.n) r.texte += ", " + tr("depuis le {date}", {{"date", fmt_date(rang[i].texte("depuis").substr(0, 10))}});
     }
-    if (a.demande.n) r.tableau = en_tableau(a, a_traduire("Reste à payer"), {"tiers_nom", "du"}, rows).tableau;
+    if (a.demande.n) r.tableau = en_tableau(a, a_traduire("Reste à payer"), {"tiers_nom", "depuis", "du"}, rang).tableau;
 }
 
 /// The due dates that a question is about, from one day to another; empty where there is no bound.

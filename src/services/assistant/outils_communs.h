@@ -61,6 +61,8 @@ Reponse ca_par_famille(const Appel& a);
 Reponse articles_invendus(const Appel& a);
 Reponse clients_inactifs(const Appel& a);
 Reponse nouveaux_clients(const Appel& a);
+Reponse clients_limites(const Appel& a);
+Reponse ventes_par_mois(const Appel& a);
 
 Reponse ca_periode(const Appel& a);
 Reponse resultat(const Appel& a);

@@ -8,7 +8,9 @@
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
 #include "services/documents/filtres_documents.h"
+#include "services/droits/couts.h"
 #include "services/droits/rbac.h"
+#include "services/droits/salaires.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "utils/affichage.h"
 
@@ -16,8 +18,54 @@ namespace assistant::outils {
 
 using affichage::argent;
 
+/// A payment, as its list shows it.
+static std::optional<Reponse> paiement(const Appel& a) {
+    const auto p = a.db.fetch_one(
+        "SELECT r.*, m.libelle AS mode FROM reglements r LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE"
+        " r.numero = ?",
+        {a.demande.numero});
+    if (!p) return {};
+    if (!rbac().can("reglements", "LIST") || !salaires::est_lisible("reglements", *p)) return refuser();
+    const double reste = p->reel("montant_disponible");
+    Reponse r = repondre(tr("Paiement {numero} du {date} : {tiers}, {montant}, {mode}.",
+                            {{"numero", a.demande.numero},
+                             {"date", fmt_date(p->texte("date_reglement").substr(0, 10))},
+                             {"tiers", (*p)["tiers_nom"]},
+                             {"montant", argent(p->reel("montant"))},
+                             {"mode", tr(p->texte("mode"))}}));
+    if (reste > 0) r.texte += "\n" + tr("Encore sur aucune facture : {montant}.", {{"montant", argent(reste)}});
+    r.source = tr("Règlements");
+    r.perimetre = p->texte("tiers_nom");
+    return r;
+}
+
+static std::optional<Reponse> lot(const Appel& a) {
+    const auto l = a.db.fetch_one(
+        "SELECT x.designation, l.date_peremption, l.article_code FROM lots_articles l JOIN articles x ON x.code = l.article_code"
+        " WHERE l.numero_lot = ?",
+        {a.demande.numero});
+    if (!l) return {};
+    if (!rbac().can("lots_articles", "LIST") || depots_autorises(a.db)) return refuser();
+    const double quantite = a.db.fetch_scalar("SELECT SUM(quantite) FROM stocks_lots WHERE lot_numero = ? AND article_code = ?",
+                                              {a.demande.numero, (*l)["article_code"]})
+                                .reel();
+    Reponse r = repondre(
+        tr("Lot {numero} : {article}, {quantite} en stock.",
+           {{"numero", a.demande.numero}, {"article", (*l)["designation"]}, {"quantite", affichage::quantite(quantite)}}));
+    if (!l->est_vide("date_peremption"))
+        r.texte += "\n" + tr("Péremption : {date}", {{"date", fmt_date(l->texte("date_peremption").substr(0, 10))}});
+    r.source = tr("Suivi des lots — péremption");
+    r.periode = a.situation();
+    r.perimetre = l->texte("designation");
+    return r;
+}
+
 Reponse piece(const Appel& a) {
     const auto d = indicateurs::situation_document(a.db, a.demande.numero);
+    if (!d)
+        if (auto r = paiement(a)) return *r;
+    if (!d)
+        if (auto r = lot(a)) return *r;
     if (!d) return repondre(tr("Ce document n'est plus disponible."), Statut::ABSENT);
     const std::string tiers = d->texte("tiers_type"), type = d->texte("type_document");
     if ((tiers == "CLIENT" && !rbac().can("clients", "LIST")) || (tiers == "FOURNISSEUR" && !rbac().can("fournisseurs", "LIST")))

@@ -87,9 +87,14 @@ Reponse paiements(const Appel& a, const Entite& tiers) {
     const bool client = tiers.type == Entite::CLIENT;
     const double paye = indicateurs::paye(a.db, client ? Sens::VENTE : Sens::ACHAT, tiers.id, a.periode);
     const ChampsTr champs = {{"nom", tiers.libelle}, {"periode", a.de_periode()}, {"montant", argent(paye)}};
-    Reponse r = repondre((client ? tr("{nom} — paiements {periode} : {montant}.", champs)
-                                 : tr("{nom} — vos paiements {periode} : {montant}.", champs)) +
-                         "\n" + reste_du(a, tiers));
+    Reponse r = repondre(
+        (client ? tr("{nom} — paiements {periode} : {montant}.", champs)
+                : tr("{nom} — vos paiements {periode} : {montant}.", champs)) +
+        (a.demande.periode
+             ? ""
+             : "\n" + tr("Depuis le début : {montant}.",
+                         {{"montant", argent(indicateurs::paye(a.db, client ? Sens::VENTE : Sens::ACHAT, tiers.id, {}))}})) +
+        "\n" + reste_du(a, tiers));
     r.source = tr("Règlements");
     r.periode = a.bornes();
     r.rien = paye == 0;
@@ -412,6 +417,12 @@ Reponse ventes_de_tous(const Appel& a, const Entite& articles, const Entite* cli
     return r;
 }
 
+std::string codes(const Appel& a, const Entite& article) {
+    const std::string barres = a.db.fetch_scalar("SELECT code_barre FROM articles WHERE code = ?", {article.code}).texte();
+    return tr("Code : {code}.", {{"code", article.code}}) + " " +
+           (barres.empty() ? tr("Aucun code-barres.") : tr("Code-barres : {code}.", {{"code", barres}}));
+}
+
 /// What came in and went out, as the stock journal has it.
 Reponse mouvements(const Appel& a, const Entite& article) {
     if (!modules_optionnels::stock_ouvert(a.db)) return refuser(modules_optionnels::motif_module_ferme(a.db, Module::STOCK));
@@ -479,7 +490,7 @@ Reponse fiche_article(const Appel& a) {
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
     Reponse r = champ == "ventes" || champ == "prix_vendu"          ? ventes(a, *article)
-                : champ == "code"                                   ? repondre(tr("Code : {code}.", {{"code", article->code}}))
+                : champ == "code"                                   ? repondre(codes(a, *article))
                 : champ == "achat"                                  ? prix_achat(a, *article)
                 : champ == "mouvements"                             ? mouvements(a, *article)
                 : champ == "derniere_vente"                         ? derniere_vente(a, *article)

@@ -2,6 +2,8 @@
 
 #include "services/assistant/outils_communs.h"
 
+#include "base/textes.h"
+#include "modules/dettes.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/mise_en_tableau.h"
 #include "utils/affichage.h"
@@ -252,6 +254,73 @@ Reponse nouveaux_clients(const Appel& a) {
     constexpr std::size_t DITS = 5;
     for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
         r.texte += "\n• " + rows[i].texte("nom") + " — " + fmt_date(rows[i].texte("premiere_vente").substr(0, 10));
+    return r;
+}
+
+/// Who may buy no more on credit: blocked, or over the limit of his record.
+Reponse clients_limites(const Appel& a) {
+    const bool bloques = a.demande.champ == "bloques";
+    const auto dus = dettes::de_tous(a.db, tiers_model::CLIENT);
+    std::vector<Row> rows;
+    for (Row& client : a.db.fetch_all("SELECT id, code, raison_sociale AS nom, plafond_credit AS plafond, est_bloque FROM clients"
+                                      " WHERE est_actif = 1 ORDER BY raison_sociale")) {
+        const auto du = dus.find(client.entier("id"));
+        client.mettre("du", du == dus.end() ? 0.0 : du->second);
+        const double plafond = client.reel("plafond");
+        if (bloques ? client.vrai("est_bloque") : plafond > 0 && client.reel("du") > plafond) rows.push_back(std::move(client));
+    }
+    std::ranges::stable_sort(rows, std::greater(), [](const Row& row) { return row.reel("du"); });
+    Reponse r = en_tableau(a, bloques ? a_traduire("Clients bloqués") : a_traduire("Plafond de crédit dépassé"),
+                           {"code", "nom", "du", "plafond"}, rows);
+    r.source = tr("Clients");
+    r.periode = a.situation();
+    r.texte = tr_valeur(bloques ? tr("Clients bloqués") : tr("Clients au-dessus de leur plafond de crédit"),
+                        rows.empty() ? tr("aucun.") : affichage::entier(double(rows.size())) + ".");
+    dire_les_premiers(r, rows, "nom", [](const Row& row) { return affichage::argent(row.reel("du")); });
+    return r;
+}
+
+/// Of an article, of all that bear its name, of a family or to a client; the latest month first.
+Reponse ventes_par_mois(const Appel& a) {
+    const Entite *article = a.demande.nom(Entite::ARTICLE), *famille = a.demande.nom(Entite::FAMILLE),
+                 *client = a.demande.nom(Entite::CLIENT);
+    if (client && !rbac().can("clients", "LIST")) return refuser();
+    const auto lignes = documents_comptes::lignes_vendues(a.db,
+                                                          {.periode = a.periode,
+                                                           .client = client ? client->id : 0,
+                                                           .articles = article ? codes_de(*article) : std::vector<std::string>()},
+                                                          {"article_code", "jour", "qte", "ht"});
+    Params valeurs = lignes.valeurs;
+    if (famille) valeurs.emplace_back(famille->code);
+    std::map<std::string, Row, std::greater<>> mois;
+    for (const std::string& m : indicateurs::mois_entre(a.periode.debut, a.periode.fin))
+        mois[m] = {{"mois", m}, {"qte", 0.0}, {"ca_ht", 0.0}};
+    double qte = 0, ht = 0;
+    for (const Row& jour : a.db.fetch_all(
+             "SELECT v.jour, SUM(v.qte) AS qte, SUM(v.ht) AS ht FROM " + lignes.sql +
+                 (famille ? " JOIN articles x ON x.code = v.article_code WHERE x.famille_code = ?" : "") + " GROUP BY v.jour",
+             valeurs)) {
+        Row& m = mois[jour.texte("jour").substr(0, 7)];
+        m.mettre("qte", m.reel("qte") + jour.reel("qte")).mettre("ca_ht", m.reel("ca_ht") + jour.reel("ht"));
+        qte += jour.reel("qte"), ht += jour.reel("ht");
+    }
+    std::vector<Row> rows;
+    for (auto& [_, m] : mois) rows.push_back(std::move(m));
+    Reponse r = en_tableau(a, a_traduire("Ventes par mois"), {"mois", "qte", "ca_ht"}, rows);
+    std::vector<std::string> quoi;
+    for (const Entite* lui : {article, famille, client})
+        if (lui) quoi.push_back(nommer(*lui));
+    r.perimetre = joindre(quoi, " — ");
+    r.texte = tr("{article} — ventes {periode} : {quantite}, pour {ht} HT.", {{"article", r.perimetre},
+                                                                              {"periode", a.de_periode()},
+                                                                              {"quantite", affichage::quantite(qte)},
+                                                                              {"ht", affichage::argent(ht)}});
+    for (const Row& m : rows)
+        r.texte += "\n• " + m.texte("mois").substr(5) + "/" + m.texte("mois").substr(0, 4) + " — " +
+                   affichage::quantite(m.reel("qte")) + ", " + affichage::argent(m.reel("ca_ht"));
+    r.source = tr("Rapports — Ventes");
+    r.graphique = rapports::Graphique{a_traduire("Ventes par mois"), "mois", {"ca_ht"}};
+    r.rien = ht == 0;
     return r;
 }
 

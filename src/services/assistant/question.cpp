@@ -114,7 +114,10 @@ void Question::lire_documents(std::string_view texte) {
         const bool possible = numero_.empty() && numero.size() >= 4 && std::ranges::any_of(numero, est_chiffre) &&
                               std::ranges::any_of(numero, [](unsigned char c) { return std::isalpha(c); });
         if (possible)
-            numero_ = db_->fetch_scalar("SELECT numero FROM entetes_documents WHERE numero = ?", {majuscules(numero)}).texte();
+            for (const char* table : {"numero FROM entetes_documents WHERE numero", "numero FROM reglements WHERE numero",
+                                      "numero_lot FROM lots_articles WHERE numero_lot"})
+                if (numero_.empty())
+                    numero_ = db_->fetch_scalar("SELECT " + std::string(table) + " = ?", {majuscules(numero)}).texte();
         const std::string mot = francais::phrase(morceau);
         const std::string genre = mot == "numero" || mot == "n" ? avant : std::exchange(avant, mot);
         if (!possible && numero_.empty()) numero_ = par_la_fin(genre, numero);
@@ -167,11 +170,32 @@ void Question::nommer(bool aussi_connus) {
             continue;
         }
         if (connu || morceau || couper_le_nombre(i) || std::ranges::any_of(mot, est_chiffre) || corriger(i)) continue;
-        if (auto voisin = Noms(*db_).proche(mots_, i))
+        const auto& autres = Lexique::actuel().section("autres_noms");
+        if (const auto autre = autres.find(francais::singulier(mot)); autre != autres.end()) {  // « frigo »
+            Mots essai = sans_les_jours(mots_);
+            essai[i] = *autre;
+            if (auto lui = Noms(*db_).autour(essai, i); lui && !lui->articles.empty()) {
+                mots_[i] = *autre;
+                i = remplacer_par(std::move(*lui));
+                continue;
+            }
+        }
+        auto voisin = Noms(*db_).proche(mots_, i);
+        if (voisin && suit_le_meme_nom(*voisin)) {  // « sérum phisiologique »
+            mots_.erase(mots_.begin() + static_cast<std::ptrdiff_t>(i--));
+        } else if (voisin)
             i = remplacer_par(std::move(*voisin));
         else
             inconnus_.push_back(mot);
     }
+}
+
+/// The word before it names the same ones already.
+bool Question::suit_le_meme_nom(const Noms::Mention& voisin) const {
+    if (mentions_.empty() || voisin.debut == 0 || mots_[voisin.debut - 1] != std::string(mentions_.size(), '@')) return false;
+    const auto& dits = mentions_.back().candidats;
+    return voisin.fin == voisin.debut + 1 &&
+           std::ranges::all_of(dits, [&](const Entite& e) { return std::ranges::count(voisin.candidats, e) > 0; });
 }
 
 /// The lexicon knows « solde orange money »; without the rest, « Orange » is somebody.

@@ -37,6 +37,7 @@ public:
 
     const francais::Mots& mots() const { return mots_; }
     bool dit(const char* concept_) const;
+    bool dit_un_document() const { return !numero_.empty(); }
     /// « À Kodjo »: whom, and nothing else.
     bool nomme_seulement() const;
     /// It begins with it, but for words that say nothing.
@@ -50,6 +51,7 @@ private:
     void lire_documents(std::string_view texte);
     std::string par_la_fin(const std::string& genre, std::string_view numero) const;
     bool demande_qui() const;
+    bool suit_le_meme_nom(const Noms::Mention& voisin) const;
     bool est_un_morceau(std::size_t i) const;
     bool est_un_prenom(std::size_t i) const;
     bool un_nom_est_attendu(std::size_t i) const;

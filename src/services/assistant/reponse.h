@@ -46,11 +46,12 @@ struct Ecran {
 
 /// What a conversation remembers from one answer to the next question.
 struct Contexte {
-    Ecran ecran = {};                      // set by the panel before each question
-    bool chiffres = false;                 // he wants figures, not the manual: set by an action
-    std::vector<Demande> choix = {};       // what the numbers stand for
-    std::optional<Demande> derniere = {};  // the last figures shown
-    std::optional<Entite> premier = {};    // who came first in them: « il », where nobody was named
+    Ecran ecran = {};                            // set by the panel before each question
+    bool chiffres = false;                       // he wants figures, not the manual: set by an action
+    std::vector<Demande> choix = {};             // what the numbers stand for
+    std::optional<Demande> derniere = {};        // the last figures shown
+    std::optional<Demande> avant_derniere = {};  // and those before
+    std::optional<Entite> premier = {};          // who came first in them: « il », where nobody was named
     /// Whom a question named that was asked back: who comes after it is spoken of as him. Empty for a name that nobody bears.
     std::optional<std::vector<Entite>> nommes = {};
     std::string a_completer = {};  // a question that told not whom it is about: he was asked back

@@ -101,6 +101,14 @@ TEST_P(ConversationAssistant, un_nom_tient_un_grand_nombre) {
     EXPECT_THAT(demander("stock de Batterie 20 000 mAh").texte, testing::StartsWith("Batterie 20 000 mAh — "));
 }
 
+TEST_P(ConversationAssistant, l_ecart_entre_les_deux_derniers_chiffres) {
+    demander("ventes de mars 2023");
+    demander("et février");
+    EXPECT_THAT(demander("l'écart entre les deux").texte, HasSubstr("\nÉcart : "));
+    demander("mes dépenses de mars 2023");
+    EXPECT_THAT(demander("l'écart entre les deux").texte, testing::Not(HasSubstr("\nÉcart : ")));
+}
+
 TEST_P(ConversationAssistant, deux_periodes_se_comparent) {
     for (const char* question :
          {"comparer mars 2024 et mars 2023", "ca 2022 et 2023", "ventes de mai 2023 par rapport à janvier 2023",

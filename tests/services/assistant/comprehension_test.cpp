@@ -126,6 +126,16 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"est-elle payée", "piece #FAC-2024-0012"},
          {"c'est à quel client", "piece:tiers #FAC-2024-0012"}},
         {{"stock du riz par dépôt", "fiche_article:depots @A2"}, {"et au dépôt central", "fiche_article:depots @DC @A2"}},
+        {{"qui me doit de l'argent", "creances"}, {"les 10 premiers", "creances n=10"}, {"les 5000 premiers", "?"}},
+        {{"TVA d'avril", "resultat:tva 2024-04-01/2024-04-30"}, {"à payer donc", "resultat:tva 2024-04-01/2024-04-30"}},
+        {{"factures de plus de 2 millions en avril", "factures:plus_de 2024-04-01/2024-04-30 n=2000000"},
+         {"non réglées", "factures:dues 2024-04-01/2024-04-30 n=2000000"}},
+        {{"ventes à Kombelo en avril", "fiche_tiers:activite 2024-04-01/2024-04-30 @KOMBELO"},
+         {"réglé", "fiche_tiers:paiements 2024-04-01/2024-04-30 @KOMBELO"},
+         {"Soleil ?", "fiche_tiers:paiements 2024-04-01/2024-04-30 @C2"}},
+        {{"savon vendu à Kombelo", "fiche_article:ventes @A1 @KOMBELO"},
+         {"riz aussi", "fiche_article:ventes @A2 @KOMBELO"},
+         {"quel jour", "fiche_article:derniere_vente @A2 @KOMBELO"}},
         {{"recette de samedi", "resultat:encaisse 2024-05-11/2024-05-11"}, {"tout l'argent de la boutique ça fait combien", "?"}},
     };
     for (const auto& conversation : conversations) {

@@ -250,6 +250,58 @@ TEST_P(OutilsAssistant, qui_a_paye_comment_et_qui_tarde) {
         EXPECT_THAT(dit(demande), HasSubstr(attendu)) << demande.intention << demande.champ;
 }
 
+TEST_P(OutilsAssistant, ce_qui_fut_achete_paye_et_ce_qui_attend) {
+    vendre_de_tout();
+    piece("FACTURE_ACHAT", "GROS", "2026-02-02", {{{"article_code", "RIZ"}, {"prix_unitaire_ht", 500}}});
+    const auto avance = [&](const reglements_service::Flux& flux, const char* tiers, double montant) {
+        const auto numero =
+            reglements_service::regler(db, flux, {.tiers_code = tiers, .montant = montant, .mode_code = "AIRTEL"});
+        db.execute("UPDATE reglements SET date_reglement = '2026-02-03' WHERE numero = ?", {numero});
+        return numero;
+    };
+    const std::string recu = avance(reglements_service::AVANCE, "BINTA", 9000);
+    avance(reglements_service::DECAISSEMENT, "GROS", 300);
+    db.execute("UPDATE clients SET plafond_credit = 100");
+    const std::string gros = db.fetch_scalar("SELECT raison_sociale FROM fournisseurs WHERE code = 'GROS'").texte();
+    const Entite airtel = nomme(Entite::MODE, "modes_paiement", "AIRTEL", "Airtel Money"),
+                 fournisseur = nomme(Entite::FOURNISSEUR, "fournisseurs", "GROS", gros),
+                 deux{.type = Entite::ARTICLE, .libelle = "vivres", .codes = {"RIZ", "LAIT"}};
+    const std::pair<Demande, std::string> CAS[] = {
+        {{"articles_achetes", "", fevrier}, "Achats de février : 1, pour 500 FCFA HT."},
+        {{"fiche_tiers", "articles", fevrier, {}, {}, {}, {}, false, false, {}, {fournisseur}},
+         gros + " — achats de février : 1, pour 500 FCFA HT."},
+        {{.intention = "fiche_article", .champ = "achat", .noms = {deux}},
+         "vivres (2 articles) — vos fournisseurs depuis le début :\n• " + gros + " — 1, pour 500 FCFA HT, soit 500 FCFA l'unité"},
+        {{.intention = "fiche_article", .champ = "prix", .noms = {deux}},
+         "vivres (2 articles) :\nLe moins cher : LAIT, 200 FCFA TTC.\nLe plus cher : RIZ, 1 000 FCFA TTC."},
+        {{.intention = "fiche_article", .champ = "prix_vendu", .noms = {deux, binta}},
+         "La dernière fois le 31/01/2026 : 200 FCFA HT l'unité (LAIT)."},
+        {{.intention = "top_clients", .noms = {deux}}, "vivres (2 articles) — acheteurs depuis le début :\n1. Binta"},
+        {{.intention = "ventes_par_mois", .periode = fevrier, .noms = {vivres}}, "Vivres — ventes de février : "},
+        {{.intention = "paiements_emis", .periode = fevrier, .noms = {airtel}},
+         "Airtel Money — Paiements émis de février : 300 FCFA."},
+        {{"paiements_emis", "salaires", fevrier}, "Salaires payés de février : 0 FCFA."},
+        {{"avances", "clients"}, "Avances et avoirs des clients, encore sur aucune facture : "},
+        {{.intention = "avances", .champ = "fournisseurs", .noms = {fournisseur}}, " — aucune avance ni avoir."},
+        {{.intention = "piece", .numero = recu},
+         "Paiement " + recu + " du 03/02/2026 : Binta, 9 000 FCFA, Airtel Money.\nEncore sur"},
+        {{"clients_limites", "plafond"}, "Clients au-dessus de leur plafond de crédit : 1.\n• Moussa — "},
+        {{"clients_limites", "bloques"}, "Clients bloqués : aucun."},
+        {{"depenses", "BROUILLON"}, "Dépenses en brouillon : aucune."},
+        {{"factures", "PARTIEL"}, "Factures réglées en partie : aucune."},
+        {{"factures", "premiere_due"}, "du 10/01/2026 : Binta, "},
+        {{"factures", "devis_ouverts"}, "Devis pas encore transformés : 1, pour 50 000 FCFA TTC."},
+        {{"valeur_stock", "depots"}, "Valeur du stock : "},
+        {{"valeur_stock", "familles"}, "• Vivres — "},
+        {{"effectif", "acheteurs", annee}, "Ventes de l'année 2026 : 2 clients."},
+        {{.intention = "effectif", .champ = "articles", .noms = {vivres}}, "Vivres — 2 articles."},
+        {{.intention = "alertes_stock", .noms = {vivres}}, "Vivres — Aucun article en rupture"},
+        {{.intention = "creances", .n = 1}, ", depuis le "},
+    };
+    for (const auto& [demande, attendu] : CAS)
+        EXPECT_THAT(dit(demande), HasSubstr(attendu)) << demande.intention << demande.champ;
+}
+
 TEST_P(OutilsAssistant, les_deux_chiffres_compares_sont_ceux_qui_se_disent) {
     vendre_de_tout();
     const auto lignes = decouper(assistant::demander(db, "comparer le résultat de janvier 2026 et de février 2026").texte, "\n");
