@@ -22,7 +22,7 @@ using std::chrono::steady_clock;
 
 constexpr std::size_t QUESTION_MAX = 4000;
 constexpr std::size_t HISTOIRE = 11;           // words: nobody asks for a figure with so many
-constexpr double NET = 0.62;                   // so sure is the manual of what may be asked about figures too
+constexpr double NET = 0.7;                    // so sure is the manual of what may be asked about figures too
 constexpr std::chrono::minutes PAUSE_MAX{10};  // a longer one ends the conversation
 
 const Journal LOG("services.assistant");

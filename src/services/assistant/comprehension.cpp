@@ -77,7 +77,7 @@ public:
             return comprise;
         } catch (const ErreurMetier& e) {  // a period that makes no sense, or two
             if (auto deux = comparer(false)) return *deux;
-            return {.retour = demander_retour(e.what()), .chiffres = true};
+            return {.retour = demander_retour(e.what()), .chiffres = true, .passe = true};
         }
     }
 
@@ -282,12 +282,17 @@ private:
                 return dettes;
             }
         }
+        // « Leurs dettes », after the best clients: not ours.
+        const bool leurs = std::ranges::any_of(question_.mots(), [](const auto& mot) { return mot == "leur" || mot == "leurs"; });
+        if (leurs && dit(lu, "DETTE") && lu.noms.empty() && contexte_.derniere &&
+            contexte_.derniere->intention.find("client") != std::string::npos)
+            lu.termes.push_back("CLIENT");
         // « À quel prix », after what was bought.
         if (contexte_.derniere && contexte_.derniere->champ.starts_with("achat") && lu.noms.empty())
             std::ranges::replace(lu.termes, "PRIX", "PRIX_ACHAT");
         // « Et leur marge », after the best clients: theirs, not that of all sales.
-        if (suite && std::ranges::any_of(question_.mots(), [](const auto& mot) { return mot == "leur" || mot == "leurs"; }))
-            if (auto leurs = a_la_suite(lu); !leurs.empty()) return leurs;
+        if (suite && leurs)
+            if (auto siennes = a_la_suite(lu); !siennes.empty()) return siennes;
         // « Dernière facture », of whom is spoken of.
         if (dit(lu, "DERNIERE_PIECE") && lu.noms.empty())
             if (auto sienne = de_qui_on_parle(lu, presents()); !sienne.empty()) return sienne;
@@ -326,26 +331,34 @@ private:
     /// A few words that say by themselves what was just told: of a document, its date; of the VAT, what is to be paid; of these
     /// invoices, those that are not.
     std::vector<Candidat> de_la_reponse_d_avant(const Lu& lu) const {
-        if (!contexte_.derniere || contexte_.nommes || !lu.noms.empty() || lu.passe || lu.termes.empty()) return {};
+        if (!contexte_.derniere || contexte_.nommes || !lu.noms.empty() || lu.passe || (lu.termes.empty() && !lu.qui)) return {};
         const Demande& avant = *contexte_.derniere;
         const Intention* precedente = Catalogue::actuel().de(avant);
         if (!avant.numero.empty() && lu.numero.empty()) {
             Lu du_document = lu;
             std::erase(du_document.termes, "LUI");
+            if (du_document.termes.empty()) du_document.termes.push_back("CLIENT");  // « à qui »
             du_document.numero = avant.numero;
             du_document.termes.push_back(DOCUMENT);
             return Catalogue::actuel().repondent(du_document, jour_);
         }
-        if (precedente && std::ranges::all_of(lu.termes, [&](const auto& t) { return precedente->apres.contains(t); })) {
+        if (precedente && !lu.termes.empty() &&
+            std::ranges::all_of(lu.termes, [&](const auto& t) { return precedente->apres.contains(t); })) {
             Demande encore = avant;
             if (lu.n) encore.n = lu.n;  // « les 10 premiers », of those who owe
             if (!lu.n || (precedente->prend("n") && *lu.n >= 1 && *lu.n <= precedente->parametres["n"].value("max", 0)))
                 return {{precedente, encore, 1, 1}};
         }
-        const bool des_factures = avant.intention == "factures" && (avant.champ.empty() || avant.champ == "plus_de");
-        if (des_factures && tous_jouent(lu.termes, "reste_du")) {
+        // Of the sales of December too: those that nobody paid are invoices.
+        static const std::map<std::string, const char*> DUES = {
+            {"", "dues"}, {"plus_de", "dues_plus"}, {"moins_de", "dues_moins"}};
+        const bool ventes = avant.intention == "ca_periode" && avant.champ.empty();
+        const auto champ = DUES.find(avant.champ);
+        if ((ventes || avant.intention == "factures") && champ != DUES.end() && avant.periode && !lu.termes.empty() &&
+            tous_jouent(lu.termes, "reste_du")) {
             Demande dues = avant;
-            dues.champ = "dues";
+            dues.intention = "factures";
+            dues.champ = champ->second;
             return {{Catalogue::actuel().intention("factures_dues"), dues, 1, 1}};
         }
         return {};
@@ -452,7 +465,7 @@ private:
         if (contexte_.nommes && lu.noms.empty()) return {};  // another was spoken of since
         const Demande& avant = *contexte_.derniere;
         const Intention* precedente = Catalogue::actuel().de(avant);
-        if (!precedente) return {};
+        if (!precedente || precedente->outil == "piece") return {};  // what is asked of a document is asked above
 
         // « Total » after the late ones is still about the late ones; « à venir » is another side of the same subject.
         const bool autrement = tous_jouent(lu.termes, "presentation");

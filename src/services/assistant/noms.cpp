@@ -105,6 +105,9 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         std::vector<Nom> restants;
         std::string mot = entoure(mots[j]);
         // « L'huile on a vendu » asks for no « filtre à huile »: that small word has its place.
+        // « 10 chaises » is no « Chaise Confort 10 ».
+        if (j < mention.debut && std::ranges::all_of(mots[j], [](unsigned char c) { return std::isdigit(c); }))
+            mot = " " + mots[j] + entoure(mots[mention.debut]);
         if (mots[j] == "a") mot = j > mention.debut ? entoure(mots[j - 1]) + "a " : " a" + entoure(mots[j + 1]);
         if (!dits.insert(mot).second) return false;
         std::ranges::copy_if(possibles, std::back_inserter(restants),
@@ -113,12 +116,15 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         possibles = std::move(restants);
         return true;
     };
-    // « Le plus de ciment » is no « Ciment Plus ».
-    const auto compare = [&](std::size_t j) { return j > 0 && mots[j - 1] == "le" && (mots[j] == "plus" || mots[j] == "moins"); };
+    // « Le plus de ciment » and « le ciment le plus cher » are no « Ciment Plus ».
+    const auto compare = [&](std::size_t j) {
+        return j > 0 && (mots[j - 1] == "le" || mots[j - 1] == "la" || mots[j - 1] == "les") &&
+               (mots[j] == "plus" || mots[j] == "moins");
+    };
     if (!possibles.empty()) {
         for (std::size_t j = mention.fin; j < mots.size(); ++j) {
             if (francais::est_vide(mots[j])) continue;
-            if (!etendre(j)) break;
+            if (compare(j) || !etendre(j)) break;
             mention.fin = j + 1;
         }
         for (std::size_t j = mention.debut; j-- > 0;) {

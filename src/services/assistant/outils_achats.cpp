@@ -89,6 +89,12 @@ Reponse fournisseurs_article(const Appel& a) {
         return dire_achat(row) +
                (qte > 0 ? ", " + tr("soit {prix} l'unité", {{"prix", argent(row.reel("total_ht") / qte)}}) : "");
     });
+    if (!rows.empty()) {
+        const Row& dernier = *std::ranges::max_element(rows, {}, [](const Row& row) { return row.texte("date_document"); });
+        r.texte +=
+            "\n" + tr("Dernier achat le {date}, chez {fournisseur}.",
+                      {{"date", fmt_date(dernier.texte("date_document").substr(0, 10))}, {"fournisseur", dernier["tiers_nom"]}});
+    }
     return r;
 }
 

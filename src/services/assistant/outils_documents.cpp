@@ -117,7 +117,7 @@ Reponse factures(const Appel& a) {
     const std::string& champ = a.demande.champ;
     const Entite* article = a.demande.nom(Entite::ARTICLE);
     const bool etat = champ == "BROUILLON" || champ == "ANNULE" || champ == "PARTIEL",
-               reste = champ == "dues" || champ == "premiere_due" || champ == "PARTIEL",
+               reste = champ.starts_with("dues") || champ == "premiere_due" || champ == "PARTIEL",
                une = champ == "derniere" || champ == "dernier_achat" || champ.starts_with("premiere") || champ == "grosse" ||
                      champ == "petite";
     const bool achats = champ == "achats" || champ == "dernier_achat", devis = champ.starts_with("devis");
@@ -143,7 +143,9 @@ Reponse factures(const Appel& a) {
             Params(codes.begin(), codes.end()));
     }
     if (a.demande.n) {
-        const char* signe = champ == "plus_de" || champ == "dues" ? ">" : champ == "moins_de" ? "<" : "=";
+        const char* signe = champ.ends_with("plus_de") || champ.ends_with("_plus")     ? ">"
+                            : champ.ends_with("moins_de") || champ.ends_with("_moins") ? "<"
+                                                                                       : "=";
         recherche.et(std::string("total_ttc ") + signe + " ?", {*a.demande.n});
     }
     recherche.tri = champ == "grosse" || champ == "petite" ? "total_ttc" : "date_document";
@@ -162,17 +164,18 @@ Reponse factures(const Appel& a) {
     if (!bornees) r.periode = a.situation();
     if (article) r.perimetre = article->libelle;
     const ChampsTr champs = {{"montant", argent(a.demande.n.value_or(0))}, {"article", article ? nommer(*article) : ""}};
-    const std::string quoi =
-        champ == "BROUILLON" ? tr("Factures en brouillon")
-        : champ == "ANNULE"  ? tr("Factures annulées")
-        : champ == "PARTIEL" ? tr("Factures réglées en partie")
-        : champ == "dues"    ? a.demande.n ? tr("Factures non réglées de plus de {montant}", champs) : tr("Factures non réglées")
-        : champ == "devis_ouverts" ? tr("Devis pas encore transformés")
-        : champ == "plus_de"       ? tr("Factures de plus de {montant}", champs)
-        : champ == "moins_de"      ? tr("Factures de moins de {montant}", champs)
-        : champ == "montant"       ? tr("Factures de {montant}", champs)
-        : article                  ? tr("Factures avec {article}", champs)
-                                   : toutes;
+    const std::string quoi = champ == "BROUILLON"       ? tr("Factures en brouillon")
+                             : champ == "ANNULE"        ? tr("Factures annulées")
+                             : champ == "PARTIEL"       ? tr("Factures réglées en partie")
+                             : champ == "dues_plus"     ? tr("Factures non réglées de plus de {montant}", champs)
+                             : champ == "dues_moins"    ? tr("Factures non réglées de moins de {montant}", champs)
+                             : champ == "dues"          ? tr("Factures non réglées")
+                             : champ == "devis_ouverts" ? tr("Devis pas encore transformés")
+                             : champ == "plus_de"       ? tr("Factures de plus de {montant}", champs)
+                             : champ == "moins_de"      ? tr("Factures de moins de {montant}", champs)
+                             : champ == "montant"       ? tr("Factures de {montant}", champs)
+                             : article                  ? tr("Factures avec {article}", champs)
+                                                        : toutes;
     if (une && !rows.empty()) {
         const Row& elle = rows.front();
         r.texte =

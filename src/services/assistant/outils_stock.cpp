@@ -18,17 +18,21 @@ static bool depots_restreints(const Appel& a, Reponse& refus) {
     return true;
 }
 
+static std::set<std::string> codes_de_la_famille(const Appel& a, const Entite& famille) {
+    std::set<std::string> codes;
+    for (const Row& row : a.db.fetch_all("SELECT code FROM articles WHERE famille_code = ?", {famille.code}))
+        codes.insert(row.texte("code"));
+    return codes;
+}
+
 Reponse alertes_stock(const Appel& a) {
     Reponse r;
     if (depots_restreints(a, r)) return r;
     auto rows = indicateurs::alertes_stock(a.db, 0, true);
     const Entite* famille = a.demande.nom(Entite::FAMILLE);
-    if (famille) {
-        std::set<std::string> siens;
-        for (const Row& row : a.db.fetch_all("SELECT code FROM articles WHERE famille_code = ?", {famille->code}))
-            siens.insert(row.texte("code"));
-        std::erase_if(rows, [&](const Row& row) { return !siens.contains(row.texte("code")); });
-    }
+    if (famille)
+        std::erase_if(rows,
+                      [siens = codes_de_la_famille(a, *famille)](const Row& row) { return !siens.contains(row.texte("code")); });
     const auto ruptures = std::ranges::count_if(rows, [](const Row& row) { return row.vrai("rupture"); });
     r = en_tableau(a, a_traduire("Alertes stock"), {"code", "designation", "stock", "stock_mini"}, rows);
     r.source = tr("Tableau de bord — Alertes stock");
@@ -58,6 +62,11 @@ Reponse lots_peremption(const Appel& a) {
     const int horizon = a.demande.horizon_jours.value_or(article ? TOUS : 30);
     auto rows = indicateurs::lots_a_perimer(a.db, horizon, 0, a.jour.texte());
     if (article) std::erase_if(rows, [&](const Row& row) { return std::ranges::count(codes, row.texte("article_code")) == 0; });
+    const Entite* famille = a.demande.nom(Entite::FAMILLE);
+    if (famille) {
+        const auto siens = codes_de_la_famille(a, *famille);
+        std::erase_if(rows, [&](const Row& row) { return !siens.contains(row.texte("article_code")); });
+    }
     const auto perimes = std::ranges::count_if(rows, [](const Row& row) { return row.entier("jours_restants") < 0; });
     r = en_tableau(
         a, a_traduire("Lots qui périment"),
@@ -83,6 +92,7 @@ Reponse lots_peremption(const Appel& a) {
         return r;
     }
     r.periode = tr("Péremption au plus tard le {date} ({jours} jours), périmés compris", champs);
+    if (famille) r.perimetre = famille->libelle;
     r.texte = rows.empty() ? tr("Aucun lot en stock ne périme dans ce délai.")
               : perimes == std::ssize(rows)
                   ? tr(selon(perimes, a_traduire("1 lot en stock est déjà périmé."),

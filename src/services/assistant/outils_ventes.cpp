@@ -53,6 +53,7 @@ void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_v
     if (a.demande.cumul) {
         double total = 0, ht = 0;
         for (const Row& row : rows) total += row.reel(colonne), ht += row.reel("ca_ht");
+        if (tri != Tri::QTE) r.montant = total;
         r.texte = (r.perimetre.empty() ? "" : r.perimetre + " — ") +
                   tr("{mesure} {periode} : {valeur}.",
                      {{"mesure", tr(mesure(tri).titre)},

@@ -95,6 +95,14 @@ TEST_P(ConversationAssistant, trop_d_articles_d_un_nom_se_disent_ensemble) {
     EXPECT_THAT(demander("et à qui").texte, testing::StartsWith("sucre (10 articles) — "));
 }
 
+TEST_P(ConversationAssistant, ce_qui_compare_ou_compte_n_est_pas_du_nom) {
+    creer(ARTICLES, {{"code", "C1"}, {"designation", "Chaise"}});
+    creer(ARTICLES, {{"code", "C2"}, {"designation", "Chaise Plus 10"}});
+    EXPECT_EQ(demander("qui achète le plus de chaises").contexte.derniere->noms.front().code, "C1");
+    demander("nouvelle question");
+    EXPECT_NE(demander("10 chaises ça fait combien").statut, Statut::OK);
+}
+
 TEST_P(ConversationAssistant, un_nom_tient_un_grand_nombre) {
     creer(ARTICLES, {{"code", "B1"}, {"designation", "Batterie 10 000 mAh"}});
     creer(ARTICLES, {{"code", "B2"}, {"designation", "Batterie 20 000 mAh"}});
