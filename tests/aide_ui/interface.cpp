@@ -255,6 +255,7 @@ void TestInterface::activer(wxTopLevelWindow& fenetre) {
         if (++tours % 50 == 0) fenetre.Raise();
         return fenetre.IsActive();
     });
+    laisser_faire();  // Windows activates it before it is drawn and filled
 }
 
 void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {

@@ -327,6 +327,7 @@ void FicheDialog::garnir(int i) {
         e.Skip();
     });
     page_garnie(page.titre);
+    page.zone->FitInside();  // it has its size already, and only another one would have it laid out
 }
 
 void FicheDialog::dimensionner() {
