@@ -263,6 +263,7 @@ const std::vector<Passage>& passages() {
                     if (balise == "h4") {
                         finir();
                         passage.sous_titre = texte;
+                        ++passage.rang;
                     } else {
                         passage.texte += (passage.texte.empty() ? "" : "\n") + texte;
                     }

@@ -60,6 +60,7 @@ std::string pour_le_navigateur(std::string_view id, std::string_view images);
 struct Passage {
     const Rubrique* rubrique;
     std::string sous_titre, texte;
+    int rang = 0;                             // of its sub-title, from 1; 0 before the first
     std::vector<std::string> questions = {};  // of people who need it, from `help/questions.txt`
 };
 /// In the order of the manual.

@@ -57,7 +57,7 @@ std::vector<std::string> morceaux(std::string_view html) {
 
 class Traduction {
 public:
-    explicit Traduction(std::string_view cherche) : cherches_(recherche_aide::debuts(cherche)) {}
+    Traduction(std::string_view cherche, int sous_titre) : cherches_(recherche_aide::debuts(cherche)), sous_titre_(sous_titre) {}
     std::string ecrire(std::string_view html) {
         std::string page;
         for (const std::string& morceau : morceaux(html)) {
@@ -69,6 +69,8 @@ public:
 
 private:
     std::string balise(const std::string& balise) {
+        if (balise == "<h4>") ici_ = ++vus_ == sous_titre_;
+        if (balise == "</h4>") ici_ = false;
         if (const auto simple = std::ranges::find(SIMPLES, balise, [](const auto& s) { return s.first; });
             simple != std::end(SIMPLES))
             return std::string(simple->second);
@@ -89,14 +91,18 @@ private:
         return balise;
     }
     std::string mot(const std::string& mot) {
-        const bool trouve = std::ranges::any_of(
-            cherches_, [plie = plier(mot)](const std::string& cherche) { return plie.find(cherche) != std::string::npos; });
+        const bool trouve = ici_ || std::ranges::any_of(cherches_, [plie = plier(mot)](const std::string& cherche) {
+                                return plie.find(cherche) != std::string::npos;
+                            });
         if (!trouve) return mot;
         const std::string place = std::exchange(deja_, true) ? "" : "<a name=\"" + std::string(PREMIER_TROUVE) + "\"></a>";
         return place + "<font color=\"" ENCRE "\" bgcolor=\"#FFE08A\">" + mot + "</font>";
     }
 
     const std::vector<std::string> cherches_;
+    const int sous_titre_;
+    int vus_ = 0;        // sub-titles so far
+    bool ici_ = false;   // in the one that was looked for
     int rang_ = 0;       // of the next item; 0 in a list without numbers
     bool deja_ = false;  // a word was found
 };
@@ -124,7 +130,7 @@ static std::string en_un_mot(std::string_view texte) {
     return remplacer(texte, " ", "\u00A0");
 }
 
-std::string html(std::string_view id, std::string_view cherche) {
+std::string html(std::string_view id, std::string_view cherche, int sous_titre) {
     std::string page = aide_index::traduction(id);
     if (page.empty()) {
         page = aide_index::contenu(id);
@@ -133,7 +139,8 @@ std::string html(std::string_view id, std::string_view cherche) {
     }
     page += listes(id);
     if (page.empty()) page = "<p>Rubrique introuvable.</p>";
-    return "<html><body text=\"" ENCRE "\" link=\"" ACCENT "\">" + Traduction(cherche).ecrire(page) + "</body></html>";
+    return "<html><body text=\"" ENCRE "\" link=\"" ACCENT "\">" + Traduction(cherche, sous_titre).ecrire(page) +
+           "</body></html>";
 }
 
 }  // namespace page_aide

@@ -8,6 +8,20 @@ namespace vocabulaire_aide {
 
 using francais::Mots;
 
+/// Of whom a story is told says nothing of what it asks.
+static bool est_quelqu_un(const std::string& mot) {
+    static const std::set<std::string> NOMS = {
+        "diallo",    "traore",  "koffi",    "kofi",     "moussa", "kone",    "diop",      "ndiaye",   "fall",    "sow",
+        "ba",        "barry",   "bah",      "camara",   "keita",  "toure",   "coulibaly", "cisse",    "sylla",   "diarra",
+        "sidibe",    "sangare", "ouattara", "kouassi",  "kouame", "yao",     "konan",     "aminata",  "awa",     "fatou",
+        "fatoumata", "mariam",  "mariama",  "aissatou", "aicha",  "ibrahim", "ibrahima",  "ousmane",  "mamadou", "seydou",
+        "issa",      "oumar",   "omar",     "ali",      "amadou", "abdou",   "abdoulaye", "boubacar", "bakary",  "modou",
+        "cheikh",    "paul",    "pierre",   "jean",     "joseph", "jacques", "emmanuel",  "nguema",   "ngono",   "ngoma",
+        "mensah",    "salif",   "karim",    "youssouf", "drissa", "adama",   "bintou",    "diouf",    "sarr",    "gueye",
+        "ouedraogo", "sissoko", "mbaye"};
+    return NOMS.contains(mot);
+}
+
 bool est_vide(const std::string& mot) {
     static const std::set<std::string> MOTS = {
         "comment",  "pourquoi", "quoi",    "quel",  "quelle",  "quels",    "quelles", "quand",      "combien",    "que",
@@ -20,7 +34,16 @@ bool est_vide(const std::string& mot) {
         "vouloir",  "voudrais", "dois",    "ok",    "voila",   "possible", "quelque", "quelqu",     "logiciel",   "jamais",
         "toujours", "aussi",    "encore",  "deja",  "aujourd", "hui",      "hier",    "maintenant", "exactement", "temps",
         "vais",     "vas",      "va",      "aller", "voir",    "vois",     "voit",    "voie",       "e"};
-    return MOTS.contains(mot) || francais::est_vide(mot);
+    return MOTS.contains(mot) || est_quelqu_un(mot) || francais::est_vide(mot);
+}
+
+/// « La paye », « ma fiche de paye »: no payment, but wages.
+static bool est_un_salaire(const std::string& mot, const Mots& avant) {
+    static const std::set<std::string> DETERMINANTS = {"la",  "ma",    "sa", "ta",  "leur", "leurs",
+                                                       "les", "notre", "de", "des", "une"};
+    static const std::set<std::string> SUJETS = {"je", "tu", "il", "elle", "on", "nous", "vous", "ils", "elles", "qui", "ne"};
+    return (mot == "paye" || mot == "payes") && !avant.empty() && DETERMINANTS.contains(avant.back()) &&
+           (avant.size() == 1 || !SUJETS.contains(avant[avant.size() - 2]));
 }
 
 /// « mdp » for « mot de passe »
@@ -28,10 +51,10 @@ static Mots en_toutes_lettres(std::string_view texte) {
     Mots mots;
     for (const std::string& mot : francais::mots(texte)) {
         const auto entier = aide_index::sommaire().abreviations.find(mot);
-        if (entier == aide_index::sommaire().abreviations.end())
-            mots.push_back(mot);
-        else
+        if (entier != aide_index::sommaire().abreviations.end())
             std::ranges::move(francais::mots(entier->second), std::back_inserter(mots));
+        else
+            mots.push_back(est_un_salaire(mot, mots) ? "paie" : mot);
     }
     return mots;
 }

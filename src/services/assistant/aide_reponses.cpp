@@ -16,16 +16,20 @@ using recherche_aide::Trouvee;
 // How sure the manual is of a paragraph: it answers, or comes near.
 constexpr double SUR = 0.5, PROCHE = 0.27;
 constexpr double BONUS_ECRAN = 1.5;
-constexpr double VOISIN = 0.45;  // of the best one: what is worth some lines beside it
+constexpr double VOISIN = 0.65;  // of the best one: below it, none was ever the one that was meant
 constexpr std::size_t RETENUS = 3, LONGUEUR = 1400, EXTRAIT = 320;
 
-/// Its whole lines within so many characters; a single one is cut after a sentence, else after a word.
+/// Its whole lines within so many characters; a single one is cut after a sentence, else after a word. No question stands last:
+/// its answer is what follows.
 std::string raccourcir(const std::string& texte, std::size_t longueur) {
     if (nb_caracteres(texte) <= longueur) return texte;
-    const std::string debut(premiers_caracteres(texte, longueur));
-    for (const std::string_view fin : {"\n", ". ", " ; ", "! ", "? "})
-        if (const auto ici = debut.rfind(fin); ici != debut.npos && ici >= debut.size() / 2)
-            return std::string(rogner(debut.substr(0, ici + fin.size())));
+    std::string debut(premiers_caracteres(texte, longueur));
+    for (const std::string_view fin : {"\n", ". ", " ; ", "! "})
+        if (const auto ici = debut.rfind(fin); ici != debut.npos && ici >= debut.size() / 2) {
+            debut = rogner(debut.substr(0, ici + fin.size()));
+            const auto derniere = debut.rfind('\n');
+            return debut.ends_with('?') && derniere != debut.npos ? debut.substr(0, derniere) : debut;
+        }
     return debut.substr(0, debut.rfind(' ')) + "…";
 }
 
@@ -33,9 +37,12 @@ const std::string& titre(const Passage& passage) {
     return passage.sous_titre.empty() ? passage.rubrique->titre : passage.sous_titre;
 }
 
-Reponse de_la_rubrique(const aide_index::Rubrique& rubrique, std::string texte) {
-    Reponse r{.texte = std::move(texte), .source = tr("Aide — {titre}", {{"titre", rubrique.nom()}})};
-    r.actions = {{tr("Ouvrir la rubrique"), Action::OUVRIR_RUBRIQUE, rubrique.id}};
+Action ouvrir(const std::string& libelle, const Passage& passage) {
+    return {libelle, Action::OUVRIR_RUBRIQUE, passage.rubrique->id, passage.rang};
+}
+Reponse du_passage(const Passage& passage, std::string texte) {
+    Reponse r{.texte = std::move(texte), .source = tr("Aide — {titre}", {{"titre", passage.rubrique->nom()}})};
+    r.actions = {ouvrir(tr("Ouvrir la rubrique"), passage)};
     return r;
 }
 
@@ -52,6 +59,7 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
     const Trouvee& principale = trouvees.front();
     const Passage& passage = *principale.passage;
     std::string texte = titre(passage) + " :\n" + raccourcir(passage.texte, LONGUEUR);
+    std::vector<Action> renvois;
     // It may as well be one of the next that was meant; no topic is heard three times.
     std::map<const aide_index::Rubrique*, int> dites = {{passage.rubrique, 1}};
     for (std::size_t i = 1, retenus = 1; i < trouvees.size() && retenus < RETENUS; ++i) {
@@ -59,9 +67,11 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
         if (trouvees[i].note < principale.note * VOISIN) break;
         if (++dites[autre.rubrique] > 2) continue;
         texte += "\n" + tr("Ou bien, « {titre} » :", {{"titre", titre(autre)}}) + "\n" + raccourcir(autre.texte, EXTRAIT);
+        renvois.push_back(ouvrir(titre(autre), autre));
         ++retenus;
     }
-    Reponse r = de_la_rubrique(*passage.rubrique, std::move(texte));
+    Reponse r = du_passage(passage, std::move(texte));
+    r.renvois = std::move(renvois);
     r.score = principale.part;
     if (principale.part < SUR) {
         r.texte = tr("Je ne suis pas sûr d'avoir compris. Est-ce cela ?") + "\n" + r.texte;
@@ -79,7 +89,7 @@ std::optional<Reponse> presenter_rubrique(std::string_view rubrique) {
                         raccourcir(siens[0]->texte, LONGUEUR);
     if (siens.size() > 1 && siens[0]->texte == siens[0]->rubrique->resume)  // all of it stands under sub-titles
         texte += "\n" + siens[1]->sous_titre + " :\n" + raccourcir(siens[1]->texte, LONGUEUR);
-    return de_la_rubrique(*siens[0]->rubrique, std::move(texte));
+    return du_passage(*siens[0], std::move(texte));
 }
 
 }  // namespace assistant::aide_reponses

@@ -101,8 +101,10 @@ bool sur_l_ecran(std::string_view question) {
     });
 }
 
+/// A figure, and no story that ends on « combien ça coûte ».
 bool demande_combien(std::string_view question) {
-    return std::ranges::count(Lexique::actuel().lire(en_clair(question)), "COMBIEN", &Lexique::Terme::concept_) > 0;
+    const francais::Mots mots = en_clair(question);
+    return mots.size() < HISTOIRE && std::ranges::count(Lexique::actuel().lire(mots), "COMBIEN", &Lexique::Terme::concept_) > 0;
 }
 
 std::optional<Reponse> chercher_dans_le_manuel(std::string_view question, const Contexte& contexte) {
@@ -210,11 +212,13 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     } else if (comprise.genre == Comprise::ORDRE) {
         const auto ou = chercher_dans_le_manuel(question, contexte);
         if (ou) reponse = *ou;
-        reponse.statut = Statut::INDISPONIBLE;
-        reponse.texte = tr("Je n'ai rien changé : je réponds aux questions, et ne fais rien à votre place.") + "\n" +
-                        (ou && ou->statut == Statut::OK ? tr("Voici où cela se fait :") + "\n" + ou->texte
-                         : ou                           ? ou->texte
-                                                        : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
+        if (!ou || Question(db, question).ordonne()) {
+            reponse.statut = Statut::INDISPONIBLE;
+            reponse.texte = tr("Je n'ai rien changé : je réponds aux questions, et ne fais rien à votre place.") + "\n" +
+                            (ou && ou->statut == Statut::OK ? tr("Voici où cela se fait :") + "\n" + ou->texte
+                             : ou                           ? ou->texte
+                                                            : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
+        }
     } else {
         const Reponse& retour = comprise.retour;
         const bool choix = choisit_un_nom(retour);

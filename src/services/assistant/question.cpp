@@ -373,6 +373,21 @@ bool Question::commence_par(const char* concept_) const {
     return premier != termes.end() && premier->concept_ == concept_;
 }
 
+bool Question::ordonne() const {
+    bool a_nilo = false, sujet = false;
+    for (const Terme& t : Lexique::actuel().lire(mots_)) {
+        const std::string& mot = t.mots.front();
+        if (t.concept_ == "ORDRE") {
+            const auto finit = [&](const char* fin) { return mot.ends_with(fin); };
+            return std::ranges::any_of(std::array{"er", "ir", "tre", "ire"}, finit) ? a_nilo : !sujet;
+        }
+        if (t.concept_ != Lexique::NEUTRE) return false;
+        a_nilo |= joue(mot, "a_nilo");
+        sujet |= joue(mot, "sujet");
+    }
+    return false;
+}
+
 bool Question::dit_un_geste(bool au_debut) const {
     const auto& gestes = aide_index::sommaire().verbes;
     std::string avant;

@@ -42,6 +42,8 @@ public:
     bool nomme_seulement() const;
     /// It begins with it, but for words that say nothing.
     bool commence_par(const char* concept_) const;
+    /// « Supprime ce client », but neither « supprimer un client » nor « j'ai supprimé un client »: those ask the manual.
+    bool ordonne() const;
     /// « Vendre au kilo » asks how, « à vendre » what. `au_debut`: but for words that say nothing.
     bool dit_un_geste(bool au_debut) const;
     /// The words that say this, its period aside.

@@ -70,6 +70,7 @@ struct Action {
     std::string libelle;
     Type type;
     std::string cible;
+    int sous_titre = 0;  // of that topic, from 1: the manual opens there
 };
 
 enum class Statut {
@@ -89,6 +90,7 @@ struct Reponse {
     std::string source = {}, periode = {}, perimetre = {};  // where its figures come from, of when, and of what
     std::vector<std::string> choix = {};                    // he answers with their number, from 1
     std::vector<Action> actions = {};
+    std::vector<Action> renvois = {};    // links: `libelle` is what they stand on in the text
     double score = 0;                    // how well the manual answers
     bool rien = false;                   // nothing happened in the period that it tells of
     std::optional<double> montant = {};  // its figure, where two periods may be compared

@@ -89,6 +89,7 @@ public:
         m_FS->ChangePathTo(dossier_du_manuel(), true);
         Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
             borner();
+            if (GetViewStart().y == place_) CallAfter([this] { montrer_le_trouve(); });  // nobody has read on
             e.Skip();
         });
     }
@@ -108,6 +109,7 @@ private:
         const wxHtmlCell* ici = GetInternalRepresentation()->Find(wxHTML_COND_ISANCHOR, &ancre);
         const int marge = FromDIP(4 * BORD), y = ici ? ici->GetAbsPos().y : 0;
         if (y > GetClientSize().y - marge) Scroll(-1, (y - marge) / wxHTML_SCROLL_STEP);
+        place_ = GetViewStart().y;
     }
     void borner() {
         const int libre = GetClientSize().x - FromDIP(BORD + LARGEUR_TEXTE);
@@ -118,16 +120,18 @@ private:
         if (cible.starts_with('#')) fenetre_.CallAfter([&f = fenetre_, id = cible.substr(1)] { f.aller_a(id); });
     }
     AideWindow& fenetre_;
+    int place_ = 0;  // how far down it was opened
 };
 
-AideWindow* AideWindow::afficher(wxWindow* parent, const std::string& rubrique) {
+AideWindow* AideWindow::afficher(wxWindow* parent, const std::string& rubrique, int sous_titre) {
     // It stands over the window at work, and outlives a dialog.
     if (parent) parent = wxGetTopLevelParent(parent);
     while (dynamic_cast<wxDialog*>(parent) && parent->GetParent()) parent = wxGetTopLevelParent(parent->GetParent());
     if (ouverte && ouverte->GetParent() != parent) ui::detruire(std::exchange(ouverte, nullptr));
     const bool nouvelle = !ouverte;
     if (nouvelle) ouverte = new AideWindow(parent);
-    if (!rubrique.empty() || nouvelle) ouverte->aller_a(rubrique.empty() ? ACCUEIL : rubrique);
+    if (!rubrique.empty()) ouverte->oublier_la_recherche();
+    if (!rubrique.empty() || nouvelle) ouverte->aller_a(rubrique.empty() ? ACCUEIL : rubrique, true, sous_titre);
     ouverte->Enable();  // a modal dialog that opened after it has disabled it
     ouverte->Iconize(false);
     ouverte->Show();
@@ -297,20 +301,20 @@ void AideWindow::choisir_au_sommaire() {
     sommaire_->set_active(ici == listees_.end() ? -1 : static_cast<int>(ici - listees_.begin()));
 }
 
-void AideWindow::aller_a(const std::string& id, bool historiser) {
+void AideWindow::aller_a(const std::string& id, bool historiser, int sous_titre) {
     if (id.empty() || !page_) return;
     rubrique_ = id;
     if (historiser && (position_ < 0 || historique_[static_cast<std::size_t>(position_)] != id)) {
         historique_.resize(static_cast<std::size_t>(++position_));
         historique_.push_back(id);
     }
-    montrer();
+    montrer(sous_titre);
     choisir_au_sommaire();
 }
 
-void AideWindow::montrer() {
+void AideWindow::montrer(int sous_titre) {
     const bool rien = !terme_.empty() && listees_.empty();
-    page_->montrer(page_aide::html(rien ? RIEN : rubrique_, terme_));
+    page_->montrer(page_aide::html(rien ? RIEN : rubrique_, sous_titre ? "" : terme_, sous_titre));
     const std::string titre = aide_index::titre(rubrique_);
     SetStatusText(en_wx(!titre.empty() ? titre : rubrique_ == SOMMAIRE ? tr("Table des matières") : tr("Accueil")));
 }
@@ -332,6 +336,13 @@ void AideWindow::chercher() {
     montrer();
     if (terme_.empty()) return;
     SetStatusText(en_wx(listees_.empty() ? tr("Aucun résultat") : tr("{n} rubrique(s) trouvée(s)", {{"n", listees_.size()}})));
+}
+
+/// It would go on hiding the topics that it doesn't find.
+void AideWindow::oublier_la_recherche() {
+    if (!recherche_ || terme_.empty()) return;
+    recherche_->mettre("");
+    chercher();
 }
 
 void AideWindow::ouvrir_la_meilleure() {

@@ -26,9 +26,10 @@ std::filesystem::path page_du_navigateur(const std::string& rubrique);
 class AideWindow : public ui::Frame {
 public:
     /// Opens the manual, or brings it forward, on a topic or one of its pages: "accueil", "table-des-matieres", "chap-ventes".
-    static AideWindow* afficher(wxWindow* parent, const std::string& rubrique = {});
+    /// `sous_titre`: at this one of the topic, from 1.
+    static AideWindow* afficher(wxWindow* parent, const std::string& rubrique = {}, int sous_titre = 0);
 
-    void aller_a(const std::string& id, bool historiser = true);
+    void aller_a(const std::string& id, bool historiser = true, int sous_titre = 0);
     /// The topic in view.
     const std::string& rubrique() const { return rubrique_; }
 
@@ -40,9 +41,10 @@ private:
     wxWindow* construire_navigation(wxWindow* parent);
     void remplir_sommaire();
     void choisir_au_sommaire();
-    void montrer();
+    void montrer(int sous_titre = 0);
 
     void chercher();
+    void oublier_la_recherche();
     void ouvrir_la_meilleure();
     void historique(int pas);
     void voisine(int pas);

@@ -227,7 +227,9 @@ void AssistantPanel::recevoir(const std::string& question, const Reponse& repons
     std::vector<std::string> details;
     for (const std::string& detail : {reponse.source, reponse.periode, reponse.perimetre})
         if (!detail.empty()) details.push_back(detail);
-    conversation_->ajouter_reponse(texte, details, !reponse.source.empty());
+    std::vector<Conversation::Lien> liens;
+    for (const assistant::Action& a : reponse.renvois) liens.push_back({a.libelle, [this, a] { agir(a); }});
+    conversation_->ajouter_reponse(texte, details, !reponse.source.empty(), liens);
     dire("");
     proposer(question, reponse);
     if (lignes > 1) ouvrir_tableau(question, reponse);
@@ -262,17 +264,7 @@ void AssistantPanel::proposer(const std::string& question, const Reponse& repons
     }
     if (reponse.tableau && reponse.tableau->lignes.size() > 1)
         bouton(tr("Revoir le tableau"), [this, question, reponse] { ouvrir_tableau(question, reponse); });
-    for (const assistant::Action& a : reponse.actions)
-        bouton(a.libelle, [this, a] {
-            if (a.type == assistant::Action::OUVRIR_RUBRIQUE)
-                AideWindow::afficher(fenetre(), a.cible);
-            else if (a.type == assistant::Action::OUVRIR_ECRAN)
-                CallAfter([this, a] {
-                    if (!hote_.ouvrir(a.cible)) dire("Fermez d'abord la fenêtre ouverte.");
-                });
-            else
-                demander(a.cible, a.type == assistant::Action::DEMANDER_CHIFFRES);
-        });
+    for (const assistant::Action& a : reponse.actions) bouton(a.libelle, [this, a] { agir(a); });
     for (ui::Button* avis : {utile_, a_ameliorer_}) {
         avis->Show(reponse.historique_id.has_value());
         avis->Enable();
@@ -284,6 +276,17 @@ void AssistantPanel::proposer(const std::string& question, const Reponse& repons
     choix_->FitInside();
     Layout();
     conversation_->descendre();
+}
+
+void AssistantPanel::agir(const assistant::Action& a) {
+    if (a.type == assistant::Action::OUVRIR_RUBRIQUE)
+        AideWindow::afficher(fenetre(), a.cible, a.sous_titre);
+    else if (a.type == assistant::Action::OUVRIR_ECRAN)
+        CallAfter([this, a] {
+            if (!hote_.ouvrir(a.cible)) dire("Fermez d'abord la fenêtre ouverte.");
+        });
+    else
+        demander(a.cible, a.type == assistant::Action::DEMANDER_CHIFFRES);
 }
 
 void AssistantPanel::ouvrir_tableau(const std::string& question, const Reponse& reponse) {

@@ -49,6 +49,7 @@ private:
     void sur_touche(wxKeyEvent& e);
     void recevoir(const std::string& question, const assistant::Reponse& reponse);
     void proposer(const std::string& question, const assistant::Reponse& reponse);
+    void agir(const assistant::Action& action);
     void ouvrir_tableau(const std::string& question, const assistant::Reponse& reponse);
     void noter(assistant::historique::Avis avis);
     void vider_choix();

@@ -55,8 +55,8 @@ std::string en_couleur(const wxColour& couleur, const std::string& contenu, cons
     return "<font color=\"" + en_utf8(couleur.GetAsString(wxC2S_HTML_SYNTAX)) + "\"" + taille + ">" + contenu + "</font>";
 }
 
-std::string en_ligne(const std::string& contenu) {
-    return "<ligne>" + contenu + "</ligne>";
+std::string en_ligne(const std::string& contenu, bool a_part = false) {
+    return (a_part ? "<ligne a_part=1>" : "<ligne>") + contenu + "</ligne>";
 }
 
 /// <part>: what stands before it is read before what follows, whatever way each of them goes.
@@ -174,7 +174,7 @@ public:
             ligne->SetIndent(marge / 2, wxHTML_INDENT_BOTTOM);
             m_WParser->SetContainer(new Bulle(ligne, fenetre, marge));
         } else {
-            ligne->SetIndent(ui::a_l_echelle(fenetre, 5), wxHTML_INDENT_TOP);
+            ligne->SetIndent(tag.HasParam(L"A_PART") ? 2 * marge : ui::a_l_echelle(fenetre, 5), wxHTML_INDENT_TOP);
             m_WParser->SetContainer(new Ligne(ligne, fenetre));
         }
         ParseInner(tag);
@@ -198,7 +198,7 @@ Conversation::Conversation(wxWindow* parent, std::function<void(const std::strin
 void Conversation::commencer(const std::string& accueil) {
     static const std::string PUCE = "• ";
     page_.clear();
-    exemples_.clear();
+    liens_.clear();
     questions_ = 0;
     for (const std::string& ligne : decouper(accueil, "\n")) {
         if (!ligne.starts_with(PUCE)) {
@@ -206,8 +206,7 @@ void Conversation::commencer(const std::string& accueil) {
             continue;
         }
         const std::string exemple = ligne.substr(PUCE.size());
-        page_ += en_ligne(PUCE + "<a href=\"" + std::to_string(exemples_.size()) + "\">" + html(exemple) + "</a>");
-        exemples_.push_back(exemple);
+        page_ += en_ligne(PUCE + lier(html(exemple), [this, exemple] { essayer_(exemple); }));
     }
     montrer();
 }
@@ -218,20 +217,33 @@ void Conversation::ajouter_question(const std::string& question) {
     montrer();
 }
 
-void Conversation::ajouter_reponse(const std::string& texte, const std::vector<std::string>& details, bool en_avant) {
+void Conversation::ajouter_reponse(const std::string& texte, const std::vector<std::string>& details, bool en_avant,
+                                   const std::vector<Lien>& liens) {
+    std::size_t lies = 0;  // they stand in the order of the text
     bool premiere = true;
     for (const std::string& ligne : decouper(texte, "\n")) {
         const bool titre = en_avant && (premiere || ligne.ends_with(':'));
-        const std::string dite = titre ? "<b>" + html(ligne) + "</b>" : html(ligne);
+        std::string dite = titre ? "<b>" + html(ligne) + "</b>" : html(ligne);
+        const bool lie = !premiere && titre && lies < liens.size() && ligne.find(liens[lies].texte) != ligne.npos;
+        if (lie) {
+            const std::string dessous = html(liens[lies].texte);
+            dite = remplacer(dite, dessous, lier(dessous, liens[lies].suivre));
+            ++lies;
+        }
         page_ += premiere ? en_ligne(en_couleur(C::ACCENT, "<b>" + html(tr("{nom} :", {{"nom", NOM_ASSISTANT}})) + "</b> ") +
                                      "<part>" + dite)
-                          : en_ligne(dite);
+                          : en_ligne(dite, lie);
         premiere = false;
     }
     std::vector<std::string> parties;
     for (const std::string& detail : details) parties.push_back(html(detail));
     if (!details.empty()) page_ += en_ligne(en_couleur(C::TEXT2, joindre(parties, " · <part>"), " size=\"-1\""));
     montrer();
+}
+
+std::string Conversation::lier(const std::string& contenu, std::function<void()> suivre) {
+    liens_.push_back(std::move(suivre));
+    return "<a href=\"" + std::to_string(liens_.size() - 1) + "\">" + contenu + "</a>";
 }
 
 void Conversation::montrer() {
@@ -246,5 +258,8 @@ void Conversation::descendre() {
 }
 
 void Conversation::OnLinkClicked(const wxHtmlLinkInfo& lien) {
-    if (unsigned long i = 0; lien.GetHref().ToULong(&i) && i < exemples_.size()) essayer_(exemples_[i]);
+    if (unsigned long i = 0; lien.GetHref().ToULong(&i) && i < liens_.size()) {
+        const auto suivre = liens_[i];  // it may begin anew
+        suivre();
+    }
 }

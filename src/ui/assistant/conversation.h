@@ -20,8 +20,14 @@ public:
     /// Begins anew with what the assistant says first. A line that begins with "•" is an example.
     void commencer(const std::string& accueil);
     void ajouter_question(const std::string& question);
-    /// The first line of an answer that has a source is what was asked for, and stands out; `details` are small print.
-    void ajouter_reponse(const std::string& texte, const std::vector<std::string>& details, bool en_avant);
+    struct Lien {
+        std::string texte;  // the words of the answer that it stands on
+        std::function<void()> suivre;
+    };
+    /// The first line of an answer that has a source is what was asked for, and stands out; `details` are small print. A line
+    /// that holds a link begins another part.
+    void ajouter_reponse(const std::string& texte, const std::vector<std::string>& details, bool en_avant,
+                         const std::vector<Lien>& liens);
 
     /// The last question comes to the top, and its answer under it, as far as there is something to scroll.
     void descendre();
@@ -29,9 +35,10 @@ public:
 private:
     void OnLinkClicked(const wxHtmlLinkInfo& lien) override;
     void montrer();
+    std::string lier(const std::string& contenu, std::function<void()> suivre);
 
     const std::function<void(const std::string&)> essayer_;
     std::string page_;
-    std::vector<std::string> exemples_;
+    std::vector<std::function<void()>> liens_;
     int questions_ = 0;
 };

@@ -62,6 +62,10 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
         {"comment ajouter un salarié", "employes"},
         {"comment sauvegarder mes données", "sauvegarde"},
         {"comment faire l'inventaire du magasin", "inventaire"},
+        {"rajouter une vendeuse", "utilisateurs-droits"},
+        {"je me suis trompé dans la paye du gardien", "bulletins"},
+        {"monsieur Diallo laisse de l'argent pour sa commande", "commande-client"},
+        {"il manque un menu sur mon poste", "ecran-principal"},
         {"comment cuisiner le riz", ""},
         {"comment faire ?", ""},
         {"quel temps fait-il", ""},  // "de temps en temps"
@@ -101,6 +105,26 @@ TEST(AideReponses, une_reponse_se_lit_du_debut_a_la_fin) {
                 StartsWith("Corriger ou annuler une facture :\n"));
     EXPECT_THAT(aide_reponses::repondre("comment supprimer un client")->texte, HasSubstr("Un client ne se supprime plus"));
     EXPECT_THAT(aide_reponses::repondre("vendre un service")->texte, StartsWith("Vendre un service :\nCréez un article"));
+}
+
+TEST(AideReponses, ce_qui_est_montre_a_cote_finit_sur_une_reponse_et_s_ouvre) {
+    int vus = 0;
+    for (const char* question : {"j'ai pris de l'argent dans la caisse pour du carburant",
+                                 "stock insuffisant alors qu'il en reste", "annuler une vente"}) {
+        const auto r = aide_reponses::repondre(question).value();
+        for (const assistant::Action& renvoi : r.renvois) {
+            const auto ici = r.texte.find("« " + renvoi.libelle + " » :\n");
+            ASSERT_NE(ici, r.texte.npos) << renvoi.libelle;
+            const auto suivant = r.texte.find("\nOu bien", ici);
+            EXPECT_NE(r.texte[std::min(suivant, r.texte.size()) - 1], '?') << r.texte;
+            const auto passage = std::ranges::find_if(aide_index::passages(), [&](const auto& p) {
+                return p.rubrique->id == renvoi.cible && p.rang == renvoi.sous_titre;
+            });
+            EXPECT_EQ(passage->sous_titre.empty() ? passage->rubrique->titre : passage->sous_titre, renvoi.libelle);
+            ++vus;
+        }
+    }
+    EXPECT_GT(vus, 1);
 }
 
 TEST(AideReponses, l_ecran_affiche_vient_d_abord) {

@@ -172,6 +172,21 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
     EXPECT_THAT(ordre.texte, testing::StartsWith("Je n'ai rien changé"));
     EXPECT_FALSE(ordre.actions.empty());
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM clients WHERE code = 'KOMBELO'").entier(), 1);
+    EXPECT_THAT(demander("peux-tu supprimer un client").texte, testing::StartsWith("Je n'ai rien changé"));
+    // Who tells what he did, or only names a deed, gave no order.
+    for (const char* question : {"supprimer un client", "j'ai imprimé les étiquettes et elles sont décalées",
+                                 "on a changé de téléphone, il est faux sur les factures", "mettre mon logo sur les factures"})
+        EXPECT_THAT(demander(question).texte, testing::Not(HasSubstr("Je n'ai rien changé"))) << question;
+
+    // A story is no figure, though it says when, how much, or of what.
+    for (const auto& [question, rubrique] :
+         {std::pair{"il me manque 3500 dans le tiroir ce soir", "caisse-session"},
+          {"où je mets le loyer du magasin", "depenses"},
+          {"on a acheté un camion et le patron veut savoir combien il nous coûte en tout", "projets-fiche"}}) {
+        const Reponse usage = demander(question);
+        ASSERT_FALSE(usage.actions.empty()) << question << "\n" << usage.texte;
+        EXPECT_EQ(usage.actions.front().cible, rubrique) << question;
+    }
 
     // He may have wanted the figures all the same.
     const Reponse deux_sens = demander("comment voir les ventes ce mois");

@@ -154,6 +154,8 @@ TEST_F(Aide, un_mot_sans_accent_ouvre_sa_rubrique_et_y_ressort) {
     EXPECT_EQ(aide->rubrique(), "suivi-lots") << "where one was";
     recherche->SetValue(en_wx("zzzz"));
     EXPECT_THAT(en_utf8(premier<wxHtmlWindow>(*aide)->ToText()), HasSubstr("Aucune page n'en parle"));
+    AideWindow::afficher(nullptr, "suivi-lots");
+    EXPECT_THAT(en_utf8(premier<wxHtmlWindow>(*aide)->ToText()), HasSubstr("péremption")) << "asked for from elsewhere";
     recherche->SetValue(en_wx("caisse"));
     const std::string meilleure = aide->rubrique();
     for (const int touche : {WXK_DOWN, WXK_TAB}) {
@@ -169,6 +171,15 @@ TEST_F(Aide, un_mot_sans_accent_ouvre_sa_rubrique_et_y_ressort) {
     aide->Close();
     laisser_faire();
     EXPECT_NE(AideWindow::afficher(nullptr), nullptr);
+}
+
+TEST_F(Aide, un_sous_titre_s_ouvre_sous_les_yeux) {
+    AideWindow* aide = AideWindow::afficher(nullptr, "encaissements", 5);
+    EXPECT_THAT(page_aide::html("encaissements", "", 5), HasSubstr("bgcolor=\"#FFE08A\">Annuler</font>"));
+    aide->SetSize(aide->FromDIP(wxSize(820, 420)));
+    auto* page = premier<wxHtmlWindow>(*aide);
+    attendre([&] { return page->GetViewStart().y > 0; });
+    EXPECT_GT(page->GetViewStart().y, 0);
 }
 
 TEST_F(Aide, le_navigateur_montre_la_page_qu_on_lit) {
