@@ -2,8 +2,10 @@
 
 #include "base/dates.h"
 #include "modules/pos_model.h"
+#include "services/droits/rbac.h"
 #include "ui/caisse/impression_caisse.h"
 #include "ui/caisse/liste_tactile.h"
+#include "ui/navigation/ecrans.h"
 #include "utils/langues.h"
 
 using tactile::Bouton;
@@ -86,14 +88,15 @@ ChoixClientDialog::ChoixClientDialog(wxWindow* parent, DatabaseWorker& db, std::
     pile()->Add(liste_, 1, wxEXPAND);
     suivre_fleches(liste_);
     recherche_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { charger(); });
-    finir({{a_traduire("Annuler"), [this] { abandonner(); }, Genre::SECONDAIRE, 130},
-           {a_traduire("Vente sans client"),
-            [this] {
-                code_.clear();
-                EndModal(wxID_OK);
-            },
-            Genre::SECONDAIRE, 200},
-           {a_traduire("Choisir"), [this] { valider(); }, Genre::PRINCIPAL, 200}});
+    const auto boutons = finir({{a_traduire("Annuler"), [this] { abandonner(); }, Genre::SECONDAIRE, 130},
+                                {a_traduire("Vente sans client"),
+                                 [this] {
+                                     code_.clear();
+                                     EndModal(wxID_OK);
+                                 },
+                                 Genre::SECONDAIRE, 200},
+                                {a_traduire("Choisir"), [this] { valider(); }, Genre::PRINCIPAL, 200}});
+    choisir_ = boutons.back();
     charger();
     recherche_->SetFocus();
 }
@@ -103,9 +106,26 @@ void ChoixClientDialog::charger() {
     std::vector<ListeTactile::Rangee> rangees;
     for (const auto& c : clients_) rangees.push_back({{c.nom, c.code, c.telephone}});
     liste_->remplir(std::move(rangees), 0);
+    choisir_->dire(a_creer() ? tr("Créer « {texte} »", {{"texte", recherche_->valeur()}}) : tr("Choisir"));
+}
+
+/// Somebody who isn't known yet.
+bool ChoixClientDialog::a_creer() const {
+    return clients_.empty() && !recherche_->valeur().empty() && rbac().can("clients", "CREATE");
+}
+
+void ChoixClientDialog::creer() {
+    const std::string connu = recherche_->valeur();
+    const bool numero = connu.find_first_not_of("+0123456789 ") == connu.npos;
+    const IssueFiche issue =
+        (*ecrans::fiche("clients"))(this, db_, {}, {.debut = {{numero ? "telephone1" : "raison_sociale", connu}}});
+    if (issue != IssueFiche::CREEE) return charger();
+    code_ = db_.fetch_scalar("SELECT code FROM clients WHERE id = ?", {issue.cle}).texte();
+    EndModal(wxID_OK);
 }
 
 void ChoixClientDialog::valider() {
+    if (a_creer()) return creer();
     if (liste_->choisie() < 0) return;
     code_ = clients_[static_cast<std::size_t>(liste_->choisie())].code;
     EndModal(wxID_OK);

@@ -35,6 +35,8 @@ public:
 
 private:
     void charger();
+    bool a_creer() const;
+    void creer();
     void valider() override;
 
     DatabaseWorker& db_;
@@ -42,6 +44,7 @@ private:
     std::string code_;
     ui::SearchCtrl* recherche_;
     ListeTactile* liste_;
+    tactile::Bouton* choisir_;
 };
 
 /// The last sessions of a register: prints the X of the one that is open, or again the Z of an earlier day.

@@ -698,24 +698,36 @@ void FicheDialog::griser_page(std::string_view titre, bool grisee) {
 
 /// What was scanned where it doesn't belong: over a name or into a number, which goes on to say what it said, or over another
 /// text of a stored record.
-bool FicheDialog::ranger_scan(const Champ& champ, const std::string& lu) {
+bool FicheDialog::ranger_scan(const Champ& champ, wxTextEntry& texte, const std::string& lu) {
     const ChampDef& ici = champ.def;
     if (se_scanne(ici)) return false;
-    if (fiche::est_nombre(ici)) {
+    const bool nombre = fiche::est_nombre(ici), nom = def_.modele.libelle == ici.colonne && champ_scanne() != champs_.end();
+    if (!nombre && !nom && (fiche_.est_nouveau() || !scan_.par_dessus())) return false;
+    scan_.effacer(texte);  // first: a field that changes forgets what was said of it
+    if (nombre)
         champ.saisie->set_error(tr("Un article vient d'être scanné ici : ce n'est pas un nombre."));
-        return true;
-    }
-    return (def_.modele.libelle == ici.colonne && recevoir_code(lu)) || (!fiche_.est_nouveau() && scan_.par_dessus());
+    else if (nom)
+        recevoir_code(lu);
+    return true;
 }
 
-/// A barcode has a field of its own; false on a sheet without one.
-bool FicheDialog::recevoir_code(const std::string& lu) {
-    const auto code = std::ranges::find_if(champs_, [](const Champ& c) { return se_scanne(c.def); });
-    if (code == champs_.end()) return false;
+/// A barcode has a field of its own, on some sheets.
+std::vector<FicheDialog::Champ>::iterator FicheDialog::champ_scanne() {
+    return std::ranges::find_if(champs_, [](const Champ& c) { return se_scanne(c.def); });
+}
+
+/// It takes the place of a code that was made up, never of another that was scanned: that is the next article already.
+void FicheDialog::recevoir_code(const std::string& lu) {
+    const auto code = champ_scanne();
+    if (code == champs_.end()) return;
     auto& champ = this->champ(code->def.colonne);
-    const bool libre = champ.valeur().texte().empty() || (fiche_.est_nouveau() && !champ.modifie());
-    if (libre && !verrouille(code->def)) champ.mettre(lu);
-    return true;
+    const std::string dit = champ.valeur().texte();
+    const bool invente = fiche_.est_nouveau() && !champ.modifie() && parcours_.debut[code->def.colonne].texte().empty();
+    if (dit == lu || verrouille(code->def)) return;
+    if (dit.empty() || invente)
+        champ.mettre(lu);
+    else
+        champ.set_question("Enregistrez cette fiche avant de scanner l'article suivant.");
 }
 
 void FicheDialog::sur_touche(wxKeyEvent& e) {
@@ -738,7 +750,7 @@ void FicheDialog::sur_touche(wxKeyEvent& e) {
             recevoir_code(lu);
             return;
         }
-        if (scan && champ != champs_.end() && ranger_scan(*champ, lu)) return scan_.effacer(*texte);
+        if (scan && champ != champs_.end() && ranger_scan(*champ, *texte, lu)) return;
         if (champ != champs_.end() && (scan || se_scanne(champ->def))) {
             // Never a button between them: the first space that is typed would press it.
             const auto suivant = std::find_if(champ + 1, champs_.end(), [&](const Champ& c) {

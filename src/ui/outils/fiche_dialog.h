@@ -147,8 +147,9 @@ private:
 
     void choisir_page(int i);
     int page_nommee(std::string_view titre) const;
-    bool ranger_scan(const Champ& champ, const std::string& lu);
-    bool recevoir_code(const std::string& lu);
+    bool ranger_scan(const Champ& champ, wxTextEntry& texte, const std::string& lu);
+    std::vector<Champ>::iterator champ_scanne();
+    void recevoir_code(const std::string& lu);
     void sur_touche(wxKeyEvent& e);
 
     DatabaseWorker& db_;

@@ -209,11 +209,21 @@ TEST_F(Articles, un_scan_va_au_code_barre_et_garde_le_nom) {
         fiche.champ("famille_code").controle()->SetFocus();
         scanner("3017620422010");
         EXPECT_EQ(fiche.champ("code_barre").valeur(), Value("3017620422010")) << "and nothing is saved";
+        fiche.montrer_page("③ Prix & Remises");
         fiche.champ("prix_vente_ht").mettre("");
         scanner_sur("prix_vente_ht", fiche);
         EXPECT_EQ(fiche.champ("prix_vente_ht").valeur().reel(), 0) << "never a price of billions";
+        EXPECT_NE(textes(fiche).find("Un article vient d'être scanné ici"), std::string::npos) << "and the field says why";
         fiche.EndModal(wxID_CANCEL);
     });
+    ouvrir({},
+           [&](Article& fiche) {  // scanned in the list, which found nothing
+               scanner_sur("designation", fiche);
+               EXPECT_EQ(fiche.champ("code_barre").valeur(), Value("3017620422010")) << "the next article never takes its place";
+               EXPECT_NE(textes(fiche).find("Enregistrez cette fiche"), std::string::npos);
+               fiche.EndModal(wxID_CANCEL);
+           },
+           {.debut = {{"code_barre", "3017620422010"}}});
     db.execute("UPDATE articles SET code_barre = '6181' WHERE code = 'RIZ'");
     ouvrir(cle("RIZ"), [&](Article& fiche) {
         const std::string nom = fiche.champ("designation").valeur().texte();

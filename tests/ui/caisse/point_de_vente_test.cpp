@@ -232,6 +232,22 @@ TEST_F(Caisse, un_client_bloque_ne_fait_perdre_aucun_ticket) {
     EXPECT_THAT(vendus(*fenetre), ElementsAre("Lait 1"));
 }
 
+TEST_F(Caisse, un_client_inconnu_se_cree_sur_son_ticket) {
+    db.execute("UPDATE options_logiciel SET generation_auto_code_client = 1");
+    auto* fenetre = ouvrir();
+    fenetre->scanner("613000000001");
+    dans_la_modale([](wxDialog& choix) {
+        premier<ui::SearchCtrl>(choix)->SetValue(en_wx("Koffi Mensah"));
+        EXPECT_THAT(textes(choix), HasSubstr("Créer « Koffi Mensah »"));
+        dans_la_modale([](wxDialog&) { taper('S', wxMOD_CONTROL); });
+        taper(WXK_RETURN);
+        attendre([&] { return !choix.IsModal(); });
+    });
+    toucher(*fenetre, "Client :");
+    EXPECT_EQ(db.fetch_scalar("SELECT raison_sociale FROM clients WHERE code = ?", {fenetre->ticket().client_code()}),
+              Value("Koffi Mensah"));
+}
+
 TEST_F(Caisse, le_ticket_en_cours_refuse_sans_rien_perdre) {
     TicketEnCours ticket(db);
     const auto prix = [](std::optional<double> saisi) { return [=](const PrixArticle&) { return saisi; }; };
