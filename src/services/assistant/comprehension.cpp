@@ -148,6 +148,10 @@ private:
         if (sens.empty()) return {};
         const bool sur =
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
+        if (compte_la_marchandise())
+            for (Candidat& c : sens)
+                if (c.demande.intention == "top_clients" && c.demande.nom(Entite::ARTICLE) && !mesure_dite(lire(lectures()[0])))
+                    c.demande.mesure = indicateurs::Tri::QTE;
         if (sur)
             if (auto ensemble = tenir_ensemble(sens)) return ensemble;
         if (sens.size() == 1 && sur) return Comprise{Comprise::CHIFFRES, sens[0].demande, sens[0].confiance};
@@ -160,12 +164,21 @@ private:
         return comprise;
     }
 
+    /// « Qui achète le plus de ciment »: bags, not francs.
+    bool compte_la_marchandise() const {
+        const auto& mots = question_.mots();
+        for (std::size_t i = 3; i < mots.size(); ++i)
+            if (mots[i].starts_with('@') && mots[i - 1] == "de" && mots[i - 2] == "plus" && mots[i - 3] == "le") return true;
+        return false;
+    }
+
     /// « Stock du riz et du ciment »: no tool compares two of a kind, but the same is asked of each.
     std::vector<Candidat> a_part() const {
         std::vector<Entite> nommes;
         for (const auto& mention : question_.mentions()) {
             const bool beaucoup = mention.candidats.size() > CHOIX_MAX && mention.accord != Noms::Mention::PROCHE &&
-                                  mention.articles.size() == mention.candidats.size();
+                                  mention.articles.size() == mention.candidats.size() &&
+                                  commence_par(mention.articles[0].libelle, mention.mots);  // « riz rouge » is one thing
             if ((mention.candidats.size() != 1 && !beaucoup) || (!nommes.empty() && nommes[0].type != mention.candidats[0].type))
                 return {};
             nommes.push_back(beaucoup ? ensemble(mention) : mention.candidats[0]);
@@ -220,6 +233,13 @@ private:
         return comprise;
     }
 
+    /// « Wax » is a kind of pagne; « mini » is said of anything.
+    static bool se_tiennent(const Noms::Mention& mention) {
+        const auto premier = [](const Entite& e) { return francais::singulier(francais::mots(e.libelle).front()); };
+        return std::ranges::any_of(mention.articles, [&](const Entite& e) { return commence_par(e.libelle, mention.mots); }) ||
+               std::ranges::all_of(mention.articles, [&](const Entite& e) { return premier(e) == premier(mention.articles[0]); });
+    }
+
     /// All that bear this name, as one.
     static Entite ensemble(const Noms::Mention& mention) {
         Entite tous{Entite::ARTICLE, 0, "", mention.mots};
@@ -240,7 +260,8 @@ private:
             return m.articles.size() > CHOIX_MAX && !precis && m.accord != Noms::Mention::CODE &&
                    std::ranges::all_of(m.candidats, [](const Entite& e) { return e.type == Entite::ARTICLE; });
         });
-        if (mention == question_.mentions().end() || sens.size() != mention->candidats.size()) return {};
+        if (mention == question_.mentions().end() || sens.size() != mention->candidats.size() || !se_tiennent(*mention))
+            return {};
         Candidat tous = sens[0];
         if (std::ranges::any_of(sens, [&](const Candidat& c) { return c.intention != tous.intention; })) return {};
         // A code, or the price of the one that bears this name and no more, is that of one article.

@@ -254,7 +254,7 @@ static void remonter(DatabaseWorker& db, const Outil& outil, Demande demande, co
 static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) {
     constexpr int PREMIERS_JOURS = 7;
     const bool article = d.nom(Entite::ARTICLE), client = d.nom(Entite::CLIENT);
-    const bool habitude = d.intention == "fiche_tiers" && d.champ == "articles";
+    const bool habitude = (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements";
     if (habitude || d.intention == "ventes_par_mois") return {jour.plus_mois(-12).texte(), jour.texte()};
     if (article && (client || d.intention == "top_clients" || d.intention == "fournisseurs_article")) return {};
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
@@ -268,6 +268,9 @@ bool se_dit_de_plusieurs(const Demande& d) {
     constexpr std::size_t TROP = 1000;  // Firebird takes no longer list than 1500
     if (const Entite* articles = d.nom(Entite::ARTICLE); articles && articles->codes.size() > TROP) return false;
     if (d.intention != "fiche_article") return true;
+    constexpr std::size_t PRIX_LUS = 200;  // one by one
+    if (const Entite* articles = d.nom(Entite::ARTICLE); articles && articles->codes.size() > PRIX_LUS && d.champ == "prix")
+        return false;
     return d.champ != "code" && d.champ != "tarifs" && !(d.champ == "stock" && d.periode);
 }
 
