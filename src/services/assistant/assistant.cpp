@@ -189,6 +189,21 @@ Reponse aider(DatabaseWorker& db, const std::string& question, const Contexte& c
     return reponse;
 }
 
+/// « How do I make an invoice »: no client bears that name. What the manual found by its translated pages may still help.
+Reponse dire_la_langue(Reponse reponse, std::string_view question) {
+    if (reponse.statut == Statut::OK) return reponse;
+    const auto anglais = [](const std::string& mot) {
+        static constexpr std::array MOTS = {"how", "what", "who", "where", "when", "why",   "the",  "my",
+                                            "is",  "are",  "do",  "does",  "much", "many",  "this", "his",
+                                            "her", "of",   "and", "with",  "want", "print", "again"};
+        return std::ranges::find(MOTS, mot) != MOTS.end();
+    };
+    if (std::ranges::count_if(francais::mots(question), anglais) < 2) return reponse;
+    const std::string langue = tr("Posez vos questions en français : c'est la langue que {nom} comprend.", {{"nom", "Nilo"}});
+    reponse.texte = reponse.intention == "aide" && !reponse.actions.empty() ? langue + "\n" + reponse.texte : langue;
+    return reponse;
+}
+
 Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
     if (!rbac().can("assistant", "LIST"))
         return {.texte = tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur."),
@@ -263,7 +278,7 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
 
     Reponse reponse;
     try {
-        reponse = traiter(db, texte, contexte);
+        reponse = dire_la_langue(traiter(db, texte, contexte), texte);
     } catch (const std::exception& e) {
         LOG.avertir("Nilo : échec de traitement (%s)", {typeid(e).name()});  // never the question
         reponse = {.texte = tr("Je n'ai pas pu traiter cette demande. Réessayez ou précisez votre question."),

@@ -188,6 +188,8 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
         EXPECT_EQ(usage.actions.front().cible, rubrique) << question;
     }
 
+    EXPECT_THAT(demander("how do I make an invoice").texte, testing::StartsWith("Posez vos questions en français"));
+
     // He may have wanted the figures all the same.
     const Reponse deux_sens = demander("comment voir les ventes ce mois");
     const auto chiffres = std::ranges::find(deux_sens.actions, assistant::Action::DEMANDER_CHIFFRES, &assistant::Action::type);
