@@ -170,7 +170,7 @@ void PieceEntete::construire() {
     nouvelle_rangee();
     liste(statut_, "Statut", choix_.statuts, 4);
     if (choix_.accepte_reglement) {
-        liste(mode_, "Règlement", choix_.modes_paiement, 4);
+        liste(mode_, "Règlement", choix_.modes_paiement, 5);
         liste(condition_, "Condition", choix_.conditions_reglement, 5);
         condition_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent& e) {
             const auto jour = Date::lire(date_->valeur());
@@ -180,7 +180,7 @@ void PieceEntete::construire() {
             e.Skip();
         });
     }
-    liste(depot_, "Dépôt", vente ? choix_.depots_de_vente : choix_.depots, 6);
+    liste(depot_, "Dépôt", vente ? choix_.depots_de_vente : choix_.depots, 5);
     depot_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { actions_.depot_change(); });
     if (type_ == "MVT_TRANSFERT") liste(arrivee_, "Dépôt d'arrivée", choix_.depots, 4);
     if (vente) {

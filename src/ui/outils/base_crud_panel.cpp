@@ -489,10 +489,11 @@ Tableau BaseCrudPanel::tableau_vide(const std::vector<int>& colonnes) {
 }
 
 void BaseCrudPanel::imprimer_la_liste() {
+    const auto avertir = [this](const char* message) { ui::messageBox(message, "Impression", wxOK | wxICON_WARNING, this); };
+    if (compte_ && total_ == 0) return avertir("Aucune donnée à imprimer.");
     PrintColumnsDialog choix(this, liste_->colonnes(), "Impression — Colonnes à imprimer", "Imprimer");
     if (choix.ShowModal() != wxID_OK) return;
     const auto colonnes = choix.get_selected_indices();
-    const auto avertir = [this](const char* message) { ui::messageBox(message, "Impression", wxOK | wxICON_WARNING, this); };
     if (colonnes.empty()) return avertir("Aucune colonne sélectionnée.");
     if (total_ > LIGNES_MAX &&
         ui::messageBox(tr("Cette liste compte {total} lignes : seules les {n} premières seront imprimées.\n\nPour imprimer les "

@@ -197,11 +197,12 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     // It reads from left to right in every language.
     const double debut = p.x(x, std::min(n.l, place) + ecart + u.l);
     if (nom) {
+        const std::size_t tiennent = basse || !indicateur_.detail.empty() ? 1 : 2;
         wxFont police = black(10);
-        for (int points = 9; basse && points >= 8 && mesurer(gc, nombre, police, C::TEXT).l > place; --points)
-            police = black(points);
-        auto lignes = indicateur_.detail.empty() ? vn_theme::en_lignes(gc, nombre, police, place) : std::vector{nombre};
-        if (basse) lignes = {nombre};
+        auto lignes = vn_theme::en_lignes(gc, nombre, police, place);
+        for (int points = 9; points >= 8 && lignes.size() > tiennent; --points)
+            police = black(points), lignes = vn_theme::en_lignes(gc, nombre, police, place);
+        if (tiennent == 1) lignes = {nombre};
         if (lignes.size() > 2) lignes[1] += " " + lignes[2], lignes.resize(2);  // what follows leaves its "…"
         for (double haut = y; const std::string& ligne : lignes) {
             const std::string ecrite = vn_theme::abreger(gc, ligne, police, place);

@@ -7,6 +7,8 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <array>
+#include <cstdint>
 #include <numeric>
 #include <tuple>
 #include <utility>
@@ -65,11 +67,23 @@ std::string texte(const TbListCtrl::Contenu& contenu, const std::vector<ColonneT
     return v.est_null() && en_gras(contenu, ligne) ? "" : affichage::valeur(v, c.donnee, c.vide);  // a total lacks nothing
 }
 
-/// Which of two texts is wider, without the time that measuring takes: "i" is half as wide as "o".
+/// How wide each letter is, in eighths of the height of the letters.
+constexpr auto AMPLEURS = [] {
+    std::array<std::uint8_t, 256> ampleurs{};
+    ampleurs.fill(4);
+    for (int suite = 0x80; suite < 0xC0; ++suite) ampleurs[static_cast<std::size_t>(suite)] = 0;  // of an accented letter
+    for (char c = 'A'; c <= 'Z'; ++c) ampleurs[static_cast<std::size_t>(c)] = 5;
+    for (const char c : std::string_view(" ijlI.,:;'|")) ampleurs[static_cast<std::size_t>(c)] = 2;
+    for (const char c : std::string_view("frt-()")) ampleurs[static_cast<std::size_t>(c)] = 3;
+    for (const char c : std::string_view("mwMW")) ampleurs[static_cast<std::size_t>(c)] = 7;
+    return ampleurs;
+}();
+
+/// Which of two texts is wider, without the time that measuring takes.
 std::size_t ampleur(std::string_view texte) {
-    const auto etroites =
-        std::ranges::count_if(texte, [](char c) { return std::string_view(" 1ijlrtfI.,'-").find(c) != std::string_view::npos; });
-    return 2 * nb_caracteres(texte) - static_cast<std::size_t>(etroites);
+    std::size_t ampleur = 0;
+    for (const char c : texte) ampleur += AMPLEURS[static_cast<unsigned char>(c)];
+    return ampleur;
 }
 
 void retenir(TbListCtrl::PlusLongues& longues, const TbListCtrl::Contenu& contenu, const std::vector<ColonneTableau>& colonnes,
@@ -77,8 +91,7 @@ void retenir(TbListCtrl::PlusLongues& longues, const TbListCtrl::Contenu& conten
     const std::string cellule = texte(contenu, colonnes, ligne, colonne);
     const bool gras = en_gras(contenu, ligne);
     const auto nature = largeurs::nature(cellule, colonnes[static_cast<std::size_t>(colonne)].alignement);
-    if (nature == largeurs::Cellule::TEXTE && 2 * cellule.size() > ampleur(longues.texte) &&
-        ampleur(cellule) > ampleur(longues.texte))
+    if (nature == largeurs::Cellule::TEXTE && ampleur(cellule) > ampleur(longues.texte))
         longues.texte = cellule, longues.texte_gras = gras;
     // A total is as long as its largest part, and wider.
     if (nature == largeurs::Cellule::VALEUR && cellule.size() >= longues.valeur.size())

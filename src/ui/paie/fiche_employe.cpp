@@ -60,9 +60,9 @@ static const FicheDef FICHE_EMPLOYE = {
 
             onglet(CONTRAT),
             section("Organisation"),
-            {"departement_code", sur(4), aucun("(aucun)")},
-            {"poste_code", sur(4), aucun("(aucun)")},
-            {"responsable_hierarchique_code", sur(4), aucun("(aucun)")},
+            {"departement_code", sur(6), aucun("(aucun)")},
+            {"poste_code", sur(6), aucun("(aucun)")},
+            {"responsable_hierarchique_code", sur(12), aucun("(aucun)")},
             section("Contrat de travail"),
             {"type_contrat", sur(6), initial("CDI"),
              parmi({{"CDI", a_traduire("CDI")},

@@ -36,9 +36,9 @@ const FicheDef FICHE_PROJET = {
         {
             onglet(PROJET),
             {"code", affiche, sur(4)},
-            {"statut", sur(3), initial("EN_COURS")},
-            {"client_id", aucun("(aucun)"), sur(5)},
-            {"libelle", sur(12)},
+            {"libelle", sur(8)},
+            {"client_id", aucun("(aucun)"), sur(8)},
+            {"statut", sur(4), initial("EN_COURS")},
             {"responsable_code", aucun("(aucun)"), sur(8)},
             {"budget_depenses", montant, sans_zero, indice("0"), sur(4)},
             {"date_debut", sur(4), initial(Value())},
