@@ -274,6 +274,16 @@ TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
     langues::definir_impression("fr");
     EXPECT_THAT(imprime, AllOf(HasSubstr("VILLES"), HasSubstr("Only: oyem"), HasSubstr("Founded"), HasSubstr("60 ligne(s)")));
     EXPECT_THAT(imprime, AllOf(testing::ContainsRegex("\n *Oyem 101 +101 000 +—"), Not(HasSubstr("V1101"))));
+
+    chercher("Libreville");
+    attendre([&] { return liste().GetItemCount() == 0; });
+    std::string dit;
+    dans_la_modale([&](wxDialog& boite) {
+        dit = textes(boite);
+        presser(boite, "OK");
+    });
+    ecran->on_print();
+    EXPECT_THAT(dit, HasSubstr("Aucune donnée à imprimer."));
 }
 
 TEST_F(EcranDeListe, les_colonnes_cachees_le_restent_a_la_session_suivante) {

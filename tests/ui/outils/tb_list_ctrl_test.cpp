@@ -211,6 +211,13 @@ TEST_F(ListeDEtat, ecrit_plus_petit_avant_de_couper_un_nom) {
     EXPECT_THAT(bulles, testing::Contains(en_wx(nom)));
 }
 
+TEST_F(ListeDEtat, la_plus_large_de_ses_cellules_est_entiere) {
+    const std::string large = "Repas et déplacements", plus_large = "Entretien et réparations";
+    liste->populate({{"Libellé", 100}, {"Catégorie", 100}}, {{large, large}, {plus_large, plus_large}});
+    montrer(2 * liste->GetTextExtent(en_wx(plus_large)).x + 60);
+    for (const int colonne : {0, 1}) EXPECT_EQ(liste->cellule_coupee(1, colonne), wxString()) << colonne;
+}
+
 TEST_F(ListeDEtat, un_nombre_qui_vient_en_defilant_est_entier) {
     auto* fiches = new VirtualListCtrl(fenetre, {{{"Nom", "nom", 60}, {"Réservé en dépôt", "reserve", 60, cellule::entier}}});
     std::vector<Row> lignes(300, {{"nom", "Ciment gris de Ntoum, sac de 50 kg"}});
