@@ -67,15 +67,21 @@ std::string texte(const TbListCtrl::Contenu& contenu, const std::vector<ColonneT
     return v.est_null() && en_gras(contenu, ligne) ? "" : affichage::valeur(v, c.donnee, c.vide);  // a total lacks nothing
 }
 
-/// How wide each letter is, in eighths of the height of the letters.
+/// How wide each letter is, beside the others.
 constexpr auto AMPLEURS = [] {
     std::array<std::uint8_t, 256> ampleurs{};
-    ampleurs.fill(4);
-    for (int suite = 0x80; suite < 0xC0; ++suite) ampleurs[static_cast<std::size_t>(suite)] = 0;  // of an accented letter
-    for (char c = 'A'; c <= 'Z'; ++c) ampleurs[static_cast<std::size_t>(c)] = 5;
-    for (const char c : std::string_view(" ijlI.,:;'|")) ampleurs[static_cast<std::size_t>(c)] = 2;
-    for (const char c : std::string_view("frt-()")) ampleurs[static_cast<std::size_t>(c)] = 3;
-    for (const char c : std::string_view("mwMW")) ampleurs[static_cast<std::size_t>(c)] = 7;
+    ampleurs.fill(7);
+    const auto mettre = [&](std::string_view lettres, std::uint8_t ampleur) {
+        for (const char c : lettres) ampleurs[static_cast<unsigned char>(c)] = ampleur;
+    };
+    mettre(" ijlI.,:;'|!", 3);
+    mettre("frtJ-()", 5);
+    mettre("csz", 6);
+    mettre("bdopq0123456789", 8);
+    mettre("ABCEFKPRSTVXYZ", 9);
+    mettre("DGHNOQU", 10);
+    mettre("mwMW", 12);
+    for (std::size_t suite = 0x80; suite < 0xC0; ++suite) ampleurs[suite] = 0;  // of an accented letter
     return ampleurs;
 }();
 

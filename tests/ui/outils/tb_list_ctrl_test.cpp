@@ -212,9 +212,9 @@ TEST_F(ListeDEtat, ecrit_plus_petit_avant_de_couper_un_nom) {
 }
 
 TEST_F(ListeDEtat, la_plus_large_de_ses_cellules_est_entiere) {
-    const std::string large = "Repas et déplacements", plus_large = "Entretien et réparations";
-    liste->populate({{"Libellé", 100}, {"Catégorie", 100}}, {{large, large}, {plus_large, plus_large}});
-    montrer(2 * liste->GetTextExtent(en_wx(plus_large)).x + 60);
+    const std::string longue = "Essais et services", large = "MAGANGA Emma";
+    liste->populate({{"Libellé", 100}, {"Catégorie", 100}}, {{longue, longue}, {large, large}});
+    montrer(2 * liste->GetTextExtent(en_wx(large)).x + 60);
     for (const int colonne : {0, 1}) EXPECT_EQ(liste->cellule_coupee(1, colonne), wxString()) << colonne;
 }
 
