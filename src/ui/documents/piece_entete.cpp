@@ -131,12 +131,12 @@ void PieceEntete::construire() {
         colonne->Add(new FieldLabel(this, libelle, obligatoire), 0, wxBOTTOM, FromDIP(2));
         champ->SetMinSize(FromDIP(wxSize(largeur, 32)));
         colonne->Add(champ, 0, wxEXPAND);
-        rangee->Add(colonne, part, rangee->IsEmpty() ? 0 : wxLEFT, FromDIP(12));
+        rangee->Add(colonne, part, rangee->IsEmpty() ? 0 : wxLEFT, FromDIP(10));
     };
     const auto liste = [&](Liste& l, const char* libelle, const std::vector<modeles::Choix>& entrees, int part) {
         l.choix = new Choice(this);
         l.remplir(entrees);
-        poser(libelle, l.choix, part, 90);
+        poser(libelle, l.choix, part, 84);
     };
 
     nouvelle_rangee();
@@ -180,7 +180,7 @@ void PieceEntete::construire() {
             e.Skip();
         });
     }
-    liste(depot_, "Dépôt", vente ? choix_.depots_de_vente : choix_.depots, 5);
+    liste(depot_, "Dépôt", vente ? choix_.depots_de_vente : choix_.depots, 6);
     depot_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { actions_.depot_change(); });
     if (type_ == "MVT_TRANSFERT") liste(arrivee_, "Dépôt d'arrivée", choix_.depots, 4);
     if (vente) {

@@ -150,7 +150,8 @@ void GrilleCoches::ajuster_colonnes() {
     const int place = GetSize().x - FromDIP(TOUT) - wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this);
     int commune = FromDIP(forme_.largeur_colonne);
     while (commune > 0 && total(commune) > place - FromDIP(forme_.largeur_libelles)) --commune;
-    SetRowLabelSize(std::clamp(place - total(commune), FromDIP(LIBELLE_MIN), FromDIP(LIBELLE_MAX)));
+    const int reste = place - total(commune);  // where columns scroll sideways all the same, names have their room
+    SetRowLabelSize(FromDIP(LIBELLE_MIN) <= reste ? std::min(reste, FromDIP(LIBELLE_MAX)) : FromDIP(forme_.largeur_libelles));
 
     int lignes = 1;
     for (int j = 0; j < colonnes(); ++j) {

@@ -158,7 +158,9 @@ static const wxPoint SANS_PLACE = wxDefaultPosition;
 ZoneDefilante::ZoneDefilante(wxWindow* parent)
     : AEchelle(parent, wxID_ANY, SANS_PLACE, wxDefaultSize, wxVSCROLL | wxBORDER_NONE) {
 #ifndef __WXMSW__  // it shows there what it stands on
-    SetBackgroundColour(parent->GetBackgroundColour());
+    const wxWindow* fond = parent;  // what one sees behind it
+    while (!fond->UseBackgroundColour() && !fond->IsTopLevel()) fond = fond->GetParent();
+    SetBackgroundColour(fond->GetBackgroundColour());
 #endif
     SetScrollRate(0, PAS);
     ShowScrollbars(wxSHOW_SB_NEVER, wxSHOW_SB_DEFAULT);
