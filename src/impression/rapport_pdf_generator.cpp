@@ -120,15 +120,12 @@ FormatPage RapportPDFGenerator::choisir_page() {
 void RapportPDFGenerator::partager_largeur() {
     const auto prend = [this](const auto& mesure) { return mesure(besoins(corps_), lettre_ * corps_ / CORPS); };
     while (corps_ > CORPS_LISIBLE && prend(largeurs::a_l_aise) > largeur_) corps_ -= 0.25;
-    // Rather a little smaller than many rows of two lines, where nothing else asks for them.
-    const auto entiers = [this](double corps) {
-        auto tous = besoins(corps);
-        for (auto& b : tous) b.courant = 0;
-        return largeurs::a_l_aise(tous, lettre_ * corps / CORPS);
-    };
-    double entier = corps_;
-    while (entier > CORPS_LISIBLE && entiers(entier) > largeur_) entier -= 0.25;
-    if (entiers(entier) <= largeur_) corps_ = entier;
+    // Rather a little smaller than rare long names on two lines, where all others have their room.
+    const auto usuelles = mesures_;
+    for (auto& mesure : mesures_) mesure.courant = mesure.texte;
+    const double corps = corps_;
+    while (corps_ > CORPS_LISIBLE && prend(largeurs::a_l_aise) > largeur_) corps_ -= 0.25;
+    if (prend(largeurs::a_l_aise) > largeur_) corps_ = corps, mesures_ = usuelles;
     while (corps_ > CORPS_MIN && prend(largeurs::au_moins) > largeur_) corps_ -= 0.25;
     const double serre = std::min(1.0, largeur_ / prend(largeurs::au_moins));  // below the smallest writing
     double x = GAUCHE;

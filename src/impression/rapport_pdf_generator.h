@@ -61,7 +61,7 @@ private:
     std::string titre_;
     ToilePdf toile_;
     const double lettre_;  // the width of one, in the usual size
-    const std::vector<largeurs::Colonne> mesures_;
+    std::vector<largeurs::Colonne> mesures_;
     const FormatPage page_;
     const double droite_, haut_, largeur_;  // of its body
     std::vector<Colonne> colonnes_;
