@@ -157,7 +157,7 @@ static const wxPoint SANS_PLACE = wxDefaultPosition;
 
 ZoneDefilante::ZoneDefilante(wxWindow* parent)
     : AEchelle(parent, wxID_ANY, SANS_PLACE, wxDefaultSize, wxVSCROLL | wxBORDER_NONE) {
-#ifndef __WXMSW__  // it shows there what it stands on
+#ifndef __WXMSW__                   // it shows there what it stands on
     const wxWindow* fond = parent;  // what one sees behind it
     while (!fond->UseBackgroundColour() && !fond->IsTopLevel()) fond = fond->GetParent();
     SetBackgroundColour(fond->GetBackgroundColour());
