@@ -71,7 +71,7 @@ public:
                                  .raconte = question_.raconte(),
                                  .nomme = !question_.mentions().empty(),
                                  .chiffres = demande_un_chiffre(),
-                                 .passe = dit_un_jour_passe()};
+                                 .passe = question_.dit_un_document() || dit_un_jour_passe()};
             comprise.retour.contexte.nommes = nommes();
             if (sans_savoir_de_qui()) comprise.retour.contexte.a_completer = texte_;
             return comprise;

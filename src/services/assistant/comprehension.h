@@ -24,7 +24,7 @@ struct Comprise {
     bool raconte = false;     // it has words that are neither names nor of figures
     bool nomme = false;       // it names somebody or something of the base
     bool chiffres = false;    // it asks how much, of when, of whom
-    bool passe = false;       // it tells of days that are over
+    bool passe = false;       // it tells of days that are over, or of a document
 };
 
 /// `jour`: today, by the base.
