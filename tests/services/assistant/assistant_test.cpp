@@ -184,9 +184,15 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
           {"où je mets le loyer du magasin", "depenses"},
           {"on a acheté un camion et le patron veut savoir combien il nous coûte en tout", "projets-fiche"}}) {
         const Reponse usage = demander(question);
+        EXPECT_EQ(usage.intention, "aide") << question;
         ASSERT_FALSE(usage.actions.empty()) << question << "\n" << usage.texte;
         EXPECT_EQ(usage.actions.front().cible, rubrique) << question;
     }
+
+    // Nor does a figure that was shown make one of what follows.
+    EXPECT_EQ(demander("CA ce mois").intention, "ca_periode");
+    for (const char* question : {"le ticket ne sort pas", "stock insuffisant alors qu'il en reste", "copie sur clé usb"})
+        EXPECT_EQ(demander(question).intention, "aide") << question;
 
     EXPECT_THAT(demander("how do I make an invoice").texte, testing::StartsWith("Posez vos questions en français"));
 
