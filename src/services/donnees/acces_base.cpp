@@ -80,6 +80,26 @@ std::unique_ptr<DatabaseWorker> ouvrir_firebird(const Connexion& connexion) {
     }
 }
 
+/// The engine says it in English, and names no remedy.
+std::string expliquer_mysql(const Connexion& connexion, const ErreurBase& erreur) {
+    const ChampsTr champs = {hote(connexion), {"base", connexion.params["database"]}, {"utilisateur", connexion.params["user"]}};
+    switch (erreur.codes.empty() ? 0 : erreur.codes.front()) {
+        case 2002:
+        case 2003:
+        case 2005:
+            return tr("Le serveur « {hote} » ne répond pas. Vérifiez son nom et son port, qu'il est allumé et que son pare-feu "
+                      "laisse passer ce port.",
+                      champs) +
+                   "\n\n" + erreur.what();
+        case 1044:
+        case 1049:
+            return tr("Le serveur « {hote} » n'a pas de base « {base} » que l'utilisateur « {utilisateur} » puisse ouvrir.",
+                      champs) +
+                   "\n\n" + erreur.what();
+        default: return erreur.what();
+    }
+}
+
 std::unique_ptr<DatabaseWorker> ouvrir_mysql(const Connexion& connexion) {
     try {
         return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
@@ -94,7 +114,7 @@ std::unique_ptr<DatabaseWorker> ouvrir_mysql(const Connexion& connexion) {
                     voie,
                 connexion);
         }
-        throw ErreurMetier(tr("Connexion MySQL impossible :\n\n{exc}", {{"exc", e.what()}}));
+        throw ErreurMetier(tr("Connexion MySQL impossible :\n\n{exc}", {{"exc", expliquer_mysql(connexion, e)}}));
     }
 }
 

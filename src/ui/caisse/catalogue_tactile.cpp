@@ -156,10 +156,9 @@ void CatalogueTactile::lire_page() {
         else
             tuiles_[i]->mettre({});
     affiche_ = {filtre.texte, page_};
-    if (std::exchange(vide_, articles.empty()) != vide_) {
+    if (std::exchange(vide_, articles.empty()) != vide_)
         for (int i = 0; i < par_page_; ++i) tuiles_[static_cast<std::size_t>(i)]->Show(!vide_);
-        grille_->Refresh();
-    }
+    grille_->Refresh();  // what an empty page says depends on what is looked for
     numero_->SetLabelText(std::to_string(page_ + 1) + " / " + std::to_string(pages_));
     avant_->Enable(page_ > 0);
     apres_->Enable(page_ + 1 < pages_);

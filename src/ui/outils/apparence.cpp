@@ -163,6 +163,7 @@ void habiller(wxAnyButton* bouton, Habit habit) {
 void accoler(wxWindow* champ, wxWindow* bouton) {
     classe(champ, "debut", true);
     classe(bouton, "fin", true);
+    bouton->SetMinSize({bouton->GetMinSize().x, champ->GetMinSize().y});  // one frame around both, however large the text
 }
 
 void retrait(wxWindow* champ, int pixels) {

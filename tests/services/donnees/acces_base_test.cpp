@@ -69,6 +69,25 @@ TEST(AccesBase, chaque_erreur_de_connexion_a_son_explication) {
     EXPECT_TRUE(diagnostic_firebird::tester(params, true).reussi) << "the place is free for a new base";
 }
 
+TEST(AccesBase, un_serveur_mysql_qui_n_ouvre_pas_s_explique) {
+    const Row params = BaseDeTest::serveur(Moteur::MYSQL);
+    if (params.empty()) GTEST_SKIP() << "no MySQL server";
+    const auto message = [&](std::string_view cle, const Value& valeur) {
+        Connexion connexion{Moteur::MYSQL, params};
+        connexion.params.mettre("database", "absente");
+        connexion.params.mettre(cle, valeur);
+        try {
+            acces_base::ouvrir(connexion);
+        } catch (const ErreurMetier& e) {
+            return std::string(e.what());
+        }
+        return std::string();
+    };
+    EXPECT_THAT(message("host", "serveur.invalid"), HasSubstr("« serveur.invalid » ne répond pas"));
+    EXPECT_THAT(message("port", 9), HasSubstr("ne répond pas"));
+    EXPECT_THAT(message("database", "absente"), HasSubstr("n'a pas de base « absente »"));
+}
+
 TEST(DiagnosticFirebird, la_nature_d_une_erreur) {
     struct Cas {
         std::vector<long> codes;
