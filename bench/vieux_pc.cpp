@@ -1,6 +1,6 @@
 // The first click on a screen, on a shop's old PC that was just switched on: a mechanical disk, and nothing in memory. On stderr,
-// how long the window stood still, until its rows came, and until all was read. Names of screens try these. A control group of
-// the system makes the processor old too.
+// how long the window stood still, until its rows came (of a dialog: until it was drawn), and until all was read. Names of
+// screens and commands try these; "fiche.clients" opens the first record of a list, "caisse_ouverte" the till.
 
 #include "base/fichiers.h"
 #include "db/lecteurs.h"
@@ -10,16 +10,19 @@
 #include "migrations/bases.h"
 #include "migrations/schema.h"
 #include "modules/modeles.h"
+#include "services/caisse/poste_de_vente.h"
 #include "services/donnees/acces_base.h"
 #include "services/postes/statistiques.h"
 #include "services/rapports/rapports.h"
 #include "services/stock/liste_mouvements.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/caisse/point_de_vente.h"
 #include "ui/outils/application.h"
+#include "ui/outils/base_crud_panel.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/ecran.h"
-#include "ui/outils/liste_colonnes.h"
+#include "ui/outils/virtual_list_ctrl.h"
 
 #include <wx/evtloop.h>
 #include <ranges>
@@ -36,11 +39,13 @@ double ms(steady_clock::duration d) {
     return std::chrono::duration<double, std::milli>(d).count();
 }
 
-/// In a list that one can see.
-bool a_des_lignes(wxWindow* dans) {
-    if (!dans->IsShown()) return false;
-    if (auto* liste = dynamic_cast<ListeColonnes*>(dans)) return liste->GetItemCount() > 0;
-    return std::ranges::any_of(dans->GetChildren(), a_des_lignes);
+/// That one can see, with rows in it.
+ListeColonnes* liste_remplie(wxWindow* dans) {
+    if (!dans->IsShown()) return nullptr;
+    if (auto* liste = dynamic_cast<ListeColonnes*>(dans)) return liste->GetItemCount() > 0 ? liste : nullptr;
+    for (wxWindow* enfant : dans->GetChildren())
+        if (auto* liste = liste_remplie(enfant)) return liste;
+    return nullptr;
 }
 
 struct Vecu {
@@ -48,25 +53,57 @@ struct Vecu {
     std::int64_t lectures = 0, pages = 0;
 };
 
+/// Looks at the clock whenever the windows do something, those of dialogs too.
+class Montre : public wxTimer {
+public:
+    void commencer() {
+        immobile = 0;
+        dessinee = -1;
+        debut = passe = steady_clock::now();
+        Start(10);
+    }
+    void Notify() override {
+        const auto maintenant = steady_clock::now();
+        immobile = std::max(immobile, ms(maintenant - passe));
+        passe = maintenant;
+    }
+    double immobile = 0, dessinee = -1;
+    steady_clock::time_point debut, passe;
+};
+Montre* montre;
+
+/// What opens closes after a while, as by its user.
+void regarder(wxDialog* dialogue) {
+    dialogue->GetChildren().front()->Bind(wxEVT_PAINT, [](wxPaintEvent& e) {
+        if (montre->dessinee < 0) montre->dessinee = ms(steady_clock::now() - montre->debut);
+        e.Skip();
+    });
+    auto* minuterie = new wxTimer;
+    minuterie->Bind(wxEVT_TIMER, [=](wxTimerEvent&) {
+        if (dialogue->IsModal()) dialogue->EndModal(wxID_CANCEL);
+        delete minuterie;
+    });
+    minuterie->StartOnce(2500);
+}
+
 /// Lives until the disk and the processor have had nothing to do for a while.
 Vecu vivre(const std::function<void()>& agir, const std::function<wxWindow*()>& ecran, steady_clock::duration au_plus = 25s) {
     constexpr auto CALME = 500ms;
     auto* boucle = wxEventLoopBase::GetActive();
-    const auto debut = steady_clock::now();
     const auto avant = vieux_disque::travail();
     Vecu vecu;
     wxTheApp->CallAfter(agir);
-    auto occupe = debut;
+    montre->commencer();
+    const auto debut = montre->debut;
+    auto occupe = debut, maintenant = debut;
     std::clock_t calcul = std::clock();
-    for (auto passe = debut, coup_d_oeil = debut; passe - occupe < CALME && passe - debut < au_plus;) {
+    for (auto coup_d_oeil = debut; maintenant - occupe < CALME && maintenant - debut < au_plus;) {
         boucle->DispatchTimeout(10);
         wxTheApp->ProcessPendingEvents();
         wxTheApp->ProcessIdle();
-        const auto maintenant = steady_clock::now();
-        vecu.immobile = std::max(vecu.immobile, ms(maintenant - passe));
-        passe = maintenant;
+        maintenant = steady_clock::now();
         if (vecu.lignes < 0)
-            if (wxWindow* vu = ecran(); vu && a_des_lignes(vu)) vecu.lignes = ms(maintenant - debut);
+            if (wxWindow* vu = ecran(); vu && liste_remplie(vu)) vecu.lignes = ms(maintenant - debut);
         if (maintenant - coup_d_oeil < 100ms) continue;
         const std::clock_t alors = std::exchange(calcul, std::clock());
         if (static_cast<double>(calcul - alors) / CLOCKS_PER_SEC > 0.15 * ms(maintenant - coup_d_oeil) / 1000)
@@ -74,7 +111,10 @@ Vecu vivre(const std::function<void()>& agir, const std::function<wxWindow*()>& 
         occupe = std::max(occupe, vieux_disque::travail().dernier);
         coup_d_oeil = maintenant;
     }
+    montre->Stop();
+    if (montre->dessinee >= 0) vecu.lignes = montre->dessinee;
     const auto apres = vieux_disque::travail();
+    vecu.immobile = montre->immobile;
     vecu.tout = ms(occupe - debut);
     vecu.lectures = apres.lectures - avant.lectures;
     vecu.pages = apres.pages - avant.pages;
@@ -106,6 +146,7 @@ int main(int argc, char** argv) {
     if (int seul = 1; !wxEntryStart(seul, argv) || !wxTheApp->CallOnInit()) return 1;
     wxGUIEventLoop boucle;
     const wxEventLoopActivator active(&boucle);
+    montre = new Montre;
 
     UserPrefs prefs;
     MainFrame* fenetre = nullptr;
@@ -113,6 +154,7 @@ int main(int argc, char** argv) {
     std::jthread prechauffage;
     const auto personne = [] { return nullptr; };
     vieux_disque::installer();
+    if (!vieux_disque::ralentir_le_processeur()) std::fputs("Le processeur reste celui de cette machine.\n", stderr);
     dire("ouvrir_la_base", vivre(
                                [&] {
                                    db = acces_base::ouvrir_societe(connexion, 100ms);
@@ -129,8 +171,7 @@ int main(int argc, char** argv) {
                                    },
                                    personne));
 
-    // A module that is closed says so.
-    ecran::a_chaque_modale([](wxDialog* dialogue) { dialogue->CallAfter([dialogue] { dialogue->EndModal(wxID_CANCEL); }); });
+    ecran::a_chaque_modale(regarder);
     const auto ici = [&] { return fenetre->ecran(); };
     const auto cliquer = [&](const std::string& nom, const std::function<void()>& agir) {
         lecteurs::quitter();
@@ -144,6 +185,27 @@ int main(int argc, char** argv) {
     };
     if (choisis.empty()) choisis = {"clients", "stock", "factures_vente", "encaissements", "journal_ventes"};
     for (const std::string& id : choisis) {
+        if (id == "caisse_ouverte") {
+            const auto caisse = fenetre->db()->fetch_scalar("SELECT MIN(id) FROM caisses WHERE est_actif = 1").entier();
+            const Row session = poste_de_vente::ouvrir(*fenetre->db(), caisse);
+            PointDeVenteFrame* vente = nullptr;
+            cliquer(id, [&] {
+                vente = new PointDeVenteFrame(fenetre, *fenetre->db(),
+                                              {{caisse, "", "", "DEPOT-PRINCIPAL", {}}, session, "admin"}, {});
+                vente->Show();
+            });
+            vente->Destroy();
+            continue;
+        }
+        if (id.starts_with("fiche.")) {
+            fenetre->navigate(id.substr(6));
+            vivre([] {}, ici);
+            cliquer(id, [&] {
+                dynamic_cast<VirtualListCtrl&>(*liste_remplie(ici())).choisir(0);
+                dynamic_cast<BaseCrudPanel&>(*fenetre->notebook().get_current_panel()).on_edit();
+            });
+            continue;
+        }
         cliquer(id, [&] { fenetre->navigate(id); });
         if (auto* rapports = dynamic_cast<AvecRapports*>(fenetre->ecran()))
             for (const auto* rapport : rapports::pages(*fenetre->db(), id) | std::views::drop(1))

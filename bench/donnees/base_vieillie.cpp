@@ -87,6 +87,7 @@ void vivre(const std::filesystem::path& source, const std::filesystem::path& cib
         });
     for (const auto& trigger : triggers) db->executescript(trigger);
     db->execute("DETACH source");
+    db->execute("UPDATE options_logiciel SET module_pos_actif = 1");
     appliquer_schema(*db);
 }
 

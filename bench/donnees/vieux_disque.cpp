@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <condition_variable>
 #include <cstring>
+#include <filesystem>
+#include <fstream>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -162,4 +164,22 @@ void vieux_disque::oublier() {
 vieux_disque::Travail vieux_disque::travail() {
     const std::scoped_lock tenu(verrou);
     return fait;
+}
+
+bool vieux_disque::ralentir_le_processeur() {
+    namespace fs = std::filesystem;
+    // In slices that nobody sees.
+    constexpr const char *QUART = "2500", *PERIODE = "10000";
+    const auto ecrire = [](const fs::path& ou, const std::string& quoi) { return bool(std::ofstream(ou) << quoi << std::flush); };
+    for (const fs::path racine : {"/sys/fs/cgroup/cpu", "/sys/fs/cgroup"}) {
+        const fs::path groupe = racine / "vernalis_vieux_pc";
+        std::error_code erreur;
+        fs::create_directory(groupe, erreur);
+        if (erreur) continue;
+        const bool lent = fs::exists(groupe / "cpu.max")
+                              ? ecrire(groupe / "cpu.max", std::string(QUART) + " " + PERIODE)
+                              : ecrire(groupe / "cpu.cfs_period_us", PERIODE) && ecrire(groupe / "cpu.cfs_quota_us", QUART);
+        if (lent && ecrire(groupe / "cgroup.procs", "0")) return true;
+    }
+    return false;
 }

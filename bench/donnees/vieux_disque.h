@@ -1,6 +1,6 @@
 #pragma once
 // The mechanical disk of an old PC, under SQLite: reads that the memory of the machine doesn't hold wait for its arm, one after
-// the other, and so does what has to be written at once.
+// the other, and so does what has to be written at once. Its processor too, where the system has control groups and lets us.
 
 #include <chrono>
 #include <cstdint>
@@ -18,5 +18,8 @@ struct Travail {
 };
 /// Since it was installed.
 Travail travail();
+
+/// From now on, all threads of the program together have a quarter of a core. Says whether they do.
+bool ralentir_le_processeur();
 
 }  // namespace vieux_disque

@@ -9,6 +9,7 @@
 #include "modules/documents_model.h"
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
+#include "modules/types_documents.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
 
@@ -24,8 +25,15 @@ const std::string TOUS = "d.tiers_type = ?";
 
 /// Their documents that still owe something, as a condition on `d`.
 tiers_model::Selection dues(tiers_model::Type type, const std::string& qui, const Params& tiers) {
+    // What is unpaid is found by its type: that of the other side isn't even looked at.
+    std::string d_en_face;
+    for (const std::string& code : types_documents::commerciaux())
+        if (type == tiers_model::CLIENT ? types_documents::est_achat(code) : types_documents::est_vente(code))
+            d_en_face += (d_en_face.empty() ? "'" : ", '") + code + "'";
     tiers_model::Selection s{qui + " AND d.sens = ? AND " + reste_a_payer::condition("d") +
-                                 " AND d.type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)",
+                                 " AND d.type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1 AND code"
+                                 " NOT IN (" +
+                                 d_en_face + "))",
                              {tiers_model::nom(type)}};
     s.valeurs.insert(s.valeurs.end(), tiers.begin(), tiers.end());
     s.valeurs.emplace_back(nom_sens(type == tiers_model::CLIENT ? Sens::VENTE : Sens::ACHAT));

@@ -103,6 +103,27 @@ std::vector<Mensuel> achats_fournisseurs_par_mois(DatabaseWorker& db, const Filt
 
 // Stock --------------------------------------------------------------------------------------------------------------------
 
+/// The rows of `view_stock_articles` for many articles at once; `parmi`: " AND …" on their stocks. The view looks up what each
+/// one has, and SQLite does so again wherever the view names it.
+static std::string stock_ensemble(const std::string& parmi) {
+    return "(SELECT x.*, ROUND(x.stock_reel_total - x.reserve - x.invendable, 6) AS stock_disponible, CASE WHEN"
+           " x.stock_reel_total > 0 AND x.valeur_stock_total > 0 THEN ROUND(x.valeur_stock_total / x.stock_reel_total, 4) ELSE"
+           " x.moyen END AS prix_moyen_pondere, CASE WHEN x.suivi_stock = 0 OR x.type_article IN ('SERVICE', 'COMPOSE') THEN"
+           " 'NORMAL' WHEN x.stock_reel_total <= 0 THEN 'RUPTURE' WHEN x.stock_mini > 0 AND x.stock_reel_total <= x.stock_mini"
+           " THEN 'CRITIQUE' WHEN x.stock_maxi > 0 AND x.stock_reel_total > x.stock_maxi THEN 'SURSTOCKE' ELSE 'NORMAL' END AS"
+           " statut_stock FROM (SELECT a.id, a.code AS code_article, a.designation, a.type_article, a.suivi_stock, a.est_actif,"
+           " a.famille_code, f.libelle AS famille_libelle, a.stock_mini, a.stock_maxi, a.prix_vente_ht, COALESCE(s.quantite, 0) "
+           "AS"
+           " stock_reel_total, COALESCE(s.reserve, 0) AS reserve, COALESCE(s.commande, 0) AS quantite_commandee_fournisseur,"
+           " COALESCE(s.valeur, 0) AS valeur_stock_total, COALESCE(s.moyen, 0) AS moyen, CASE WHEN a.gere_lots = 1 THEN (SELECT"
+           " ROUND(COALESCE(SUM(i.quantite), 0), 6) FROM view_lots_invendables i WHERE i.article_code = a.code) ELSE 0 END AS"
+           " invendable FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code LEFT JOIN (SELECT article_code,"
+           " ROUND(SUM(quantite_reelle), 6) AS quantite, ROUND(SUM(quantite_reservee), 6) AS reserve,"
+           " ROUND(SUM(quantite_commandee), 6) AS commande, SUM(valeur_stock) AS valeur, MAX(prix_moyen_pondere) AS moyen FROM"
+           " stocks WHERE 1 = 1" +
+           parmi + " GROUP BY article_code) s ON s.article_code = a.code WHERE " + articles_model::hors_abonnement("a") + ") x)";
+}
+
 std::vector<Row> etat_stock(DatabaseWorker& db, const FiltreStock& filtre) {
     Condition c{"v.suivi_stock = 1 AND v.est_actif = 1"};
     if (!filtre.statut.empty()) c.et("v.statut_stock = ?", {majuscules(filtre.statut)});
@@ -110,19 +131,22 @@ std::vector<Row> etat_stock(DatabaseWorker& db, const FiltreStock& filtre) {
     if (!filtre.depot_code.empty())
         c.et("EXISTS (SELECT 1 FROM stocks s WHERE s.article_code = v.code_article AND s.depot_code = ?)", {filtre.depot_code});
     c.cherche(db, filtre.recherche, {"v.code_article", "v.designation"});
-    // The view looks up what each article has, one by one.
     const auto articles = lecteurs::trancher(db, "articles", "code", 8);
     std::vector<std::vector<Row>> lus(articles.size());
     std::vector<std::function<void(DatabaseWorker&)>> parts;
     for (std::size_t i = 0; i < articles.size(); ++i)
         parts.emplace_back([&, i](DatabaseWorker& autre) {
-            Params valeurs = c.valeurs;
+            Params valeurs;
+            const std::string source =
+                autre.est_sqlite() ? stock_ensemble(articles[i].condition("article_code", valeurs)) : "view_stock_articles";
+            valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
             const std::string tranche = articles[i].condition("v.code_article", valeurs);
             lus[i] = autre.fetch_all(
                 "SELECT v.id, v.code_article, v.designation, v.famille_code, v.famille_libelle, v.stock_reel_total,"
                 " v.stock_disponible, v.stock_mini, v.stock_maxi, v.quantite_commandee_fournisseur, v.prix_moyen_pondere,"
-                " v.prix_vente_ht, v.valeur_stock_total, v.statut_stock FROM view_stock_articles v WHERE " +
-                    c.sql + tranche + " ORDER BY v.statut_stock, v.valeur_stock_total DESC, v.code_article",
+                " v.prix_vente_ht, v.valeur_stock_total, v.statut_stock FROM " +
+                    source + " v WHERE " + c.sql + tranche +
+                    " ORDER BY v.statut_stock, v.valeur_stock_total DESC, v.code_article",
                 valeurs);
         });
     lecteurs::repartir(db, parts);

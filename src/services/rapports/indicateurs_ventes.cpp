@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "db/lecteurs.h"
+#include "db/marques.h"
 #include "modules/articles_model.h"
 #include "services/droits/couts.h"
 #include "utils/affichage.h"
@@ -263,28 +264,71 @@ Condition articles_choisis(DatabaseWorker& db, const FiltreVentes& filtre) {
     garder_famille(c, filtre.famille);
     return c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
 }
-/// Them with what they cost today, and room for what was sold of them.
-Catalogue lire_catalogue(DatabaseWorker& db, const FiltreVentes& filtre) {
+/// Them with what they cost today, and more columns of theirs; `codes`: these alone.
+Catalogue lire_catalogue(DatabaseWorker& db, const FiltreVentes& filtre, const std::string& colonnes = {},
+                         const Params& codes = {}) {
+    Condition c = articles_choisis(db, filtre);
+    const std::string parmi = codes.empty() ? "" : " IN (" + marques(codes.size()) + ")";
+    if (!codes.empty()) {
+        c.valeurs.insert(c.valeurs.begin(), codes.begin(), codes.end());  // of the stock
+        c.et("a.code" + parmi, codes);
+    }
+    return Catalogue(db.fetch_all("SELECT a.code, a.famille_code, f.libelle AS famille, " + COUT + " AS cout_unit" + colonnes +
+                                      " FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code" + couts(parmi) +
+                                      " WHERE " + c.sql,
+                                  c.valeurs));
+}
+/// Their names, and room for what was sold of them.
+std::string colonnes_vendues(const FiltreVentes& filtre) {
+    return ", a.designation, " + STOCK +
+           " AS stock_reel, 0 AS qte, 0 AS ca_ht, 0 AS ca_ttc, 0 AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy" +
+           (filtre.montants_seuls ? "" : ", 0 AS nb_documents, 0 AS nb_clients, NULL AS premiere_vente, NULL AS derniere_vente");
+}
+/// What tells the families of articles, and finds sales by their code: an index has it all.
+Catalogue lire_codes(DatabaseWorker& db, const FiltreVentes& filtre) {
     const Condition c = articles_choisis(db, filtre);
     return Catalogue(db.fetch_all(
-        "SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, " + COUT + " AS cout_unit, " + STOCK +
-            " AS stock_reel, 0 AS qte, 0 AS ca_ht, 0 AS ca_ttc, 0 AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy" +
-            (filtre.montants_seuls ? ""
-                                   : ", 0 AS nb_documents, 0 AS nb_clients, NULL AS premiere_vente, NULL AS derniere_vente") +
-            " FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code" + COUTS + " WHERE " + c.sql,
+        "SELECT a.code, a.famille_code FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code WHERE " + c.sql,
         c.valeurs));
 }
 bool avec_textes(const FiltreVentes& filtre) {
     return filtre.famille.empty() || filtre.famille == SANS_FAMILLE;
 }
 
+/// Of a catalogue of codes, those that come first in the order of the filter, with all that is told of them.
+void garder_les_premiers(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus, Catalogue& catalogue,
+                         Sommes& sommes) {
+    std::vector<std::pair<double, std::size_t>> ordre;
+    for (std::size_t i = 0; i < catalogue.size(); ++i)
+        if (const Somme& s = sommes.articles[i]; s.vendu && !(seulement_vendus && arrondi(s.qte, 6) <= 0))
+            ordre.emplace_back(arrondi(filtre.tri == Tri::QTE ? s.qte : s.ht, 6), i);
+    const auto fin = ordre.begin() + std::min(std::ssize(ordre), std::ptrdiff_t(filtre.limite));
+    std::ranges::partial_sort(ordre, fin, [&](const auto& a, const auto& b) {
+        return a.first != b.first ? (a.first < b.first) == filtre.croissant
+                                  : catalogue[a.second]["code"].vue() < catalogue[b.second]["code"].vue();
+    });
+    ordre.erase(fin, ordre.end());
+    Params codes;
+    for (const auto& [_, i] : ordre) codes.push_back(catalogue[i]["code"]);
+    Catalogue premiers = codes.empty() ? Catalogue({}) : lire_catalogue(db, filtre, colonnes_vendues(filtre), codes);
+    std::vector<Somme> siennes(premiers.size());
+    for (const auto& [_, i] : ordre)
+        if (const auto rang = premiers.chercher(catalogue[i]["code"].vue())) siennes[*rang] = sommes.articles[i];
+    sommes.articles = std::move(siennes);
+    sommes.achats.clear();
+    catalogue = std::move(premiers);
+}
+
 }  // namespace
 
 std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus) {
-    Catalogue catalogue = lire_catalogue(db, filtre);
+    // The names and costs of a few articles are read once these are known; by their margin, they aren't before.
+    const bool quelques_uns = filtre.limite > 0 && filtre.limite <= 500 && filtre.montants_seuls && filtre.tri != Tri::MARGE;
+    Catalogue catalogue = quelques_uns ? lire_codes(db, filtre) : lire_catalogue(db, filtre, colonnes_vendues(filtre));
     std::vector<std::size_t> chacun(catalogue.size());
     std::iota(chacun.begin(), chacun.end(), 0);
-    const Sommes sommes = sommer(db, filtre, catalogue, chacun);
+    Sommes sommes = sommer(db, filtre, catalogue, chacun);
+    if (quelques_uns) garder_les_premiers(db, filtre, seulement_vendus, catalogue, sommes);
     const auto nombres = demander_nombres(db, filtre, "COALESCE(v.article_code, v.texte)");
     std::vector<Row> rows;
     const auto ajouter = [&](const Somme& s, const Achats* achats, Row article) {
@@ -316,14 +360,20 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
                     {{"code", ""}, {"designation", texte}, {"famille_code", {}}, {"cout_unit", 0}, {"stock_reel", 0}});
 
     const char* tri = filtre.tri == Tri::QTE ? "qte" : filtre.tri == Tri::MARGE ? "marge_ht" : "ca_ht";
-    std::ranges::sort(rows, [&](const Row& a, const Row& b) {
-        const double x = a.reel(tri), y = b.reel(tri);
-        return x != y                   ? (x < y) == filtre.croissant
-               : a["code"] != b["code"] ? a["code"].vue() < b["code"].vue()
-                                        : a["designation"].vue() < b["designation"].vue();
+    // To compare what is sorted by takes less than to look it up in two rows each time.
+    std::vector<std::pair<double, Row*>> ordre;
+    ordre.reserve(rows.size());
+    for (Row& r : rows) ordre.emplace_back(r.reel(tri), &r);
+    std::ranges::sort(ordre, [&](const auto& x, const auto& y) {
+        if (x.first != y.first) return (x.first < y.first) == filtre.croissant;
+        const Row &a = *x.second, &b = *y.second;
+        return a["code"] != b["code"] ? a["code"].vue() < b["code"].vue() : a["designation"].vue() < b["designation"].vue();
     });
-    if (filtre.limite > 0 && std::ssize(rows) > filtre.limite) rows.resize(static_cast<std::size_t>(filtre.limite));
-    return rows;
+    if (filtre.limite > 0 && std::ssize(ordre) > filtre.limite) ordre.resize(static_cast<std::size_t>(filtre.limite));
+    std::vector<Row> rangees;
+    rangees.reserve(ordre.size());
+    for (const auto& [_, row] : ordre) rangees.push_back(std::move(*row));
+    return rangees;
 }
 
 std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filtre, bool inclure_inactives) {
@@ -440,10 +490,7 @@ std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode) {
 }
 
 std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVentes& filtre) {
-    const Condition c = articles_choisis(db, filtre);
-    Catalogue catalogue(db.fetch_all(
-        "SELECT a.code, a.famille_code FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code WHERE " + c.sql,
-        c.valeurs));
+    Catalogue catalogue = lire_codes(db, filtre);
     const auto lus = lire_par_parts(db, filtre, [&](DatabaseWorker& autre, const FiltreVentes& part) {
         std::vector<double> montants(catalogue.size() + 1);  // the last: lines without article
         parcourir_ventes(autre, part, {"article_code", "texte", "ht"}, "v.article_code", {{"SUM", "v.ht"}}, [&](const Row& r) {

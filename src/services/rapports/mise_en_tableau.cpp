@@ -20,8 +20,10 @@ std::string Demande::choisi(std::string_view nom) const {
 Reponse mettre_en_tableau(std::string titre, std::vector<ColonneTableau> colonnes, const std::vector<Row>& rows) {
     std::erase_if(colonnes, [](const ColonneTableau& c) { return est_cachee(c); });
     Reponse r{.tableau = {.titre = std::move(titre), .colonnes = std::move(colonnes)}};
+    r.tableau.lignes.reserve(rows.size());
     for (const Row& row : rows) {
         std::vector<Value> valeurs;
+        valeurs.reserve(r.tableau.colonnes.size());
         for (const auto& colonne : r.tableau.colonnes) valeurs.push_back(row[colonne.nom]);
         r.tableau.lignes.emplace_back(std::move(valeurs));
     }

@@ -121,6 +121,7 @@ void dire_ce_qui_manque(DatabaseWorker& db, const Demande& d, Tableau& tableau) 
 Reponse articles(DatabaseWorker& db, const Demande& d) {
     FiltreVentes f = filtre(d);
     f.montants_seuls = true;
+    f.limite = d.premieres;
     auto rows = indicateurs::ventes_par_article(db, f);
     for (Row& r : rows) r.mettre("taux_marge", en_taux(r["taux_marge"]));
     Reponse r = mettre_en_tableau(tr("RAPPORT VENTES PAR ARTICLE"),
@@ -133,8 +134,9 @@ Reponse articles(DatabaseWorker& db, const Demande& d) {
                                    {"marge_ht", a_traduire("Marge HT"), Donnee::COUT, 110},
                                    {"taux_marge", a_traduire("Taux marge"), Donnee::MARGE, 95}},
                                   rows);
-    totaliser(r.tableau, {"qte", "ca_ht", "marge_ht"});
     ouvrir_articles(r, rows);
+    if (d.premieres) return r;
+    totaliser(r.tableau, {"qte", "ca_ht", "marge_ht"});
     r.tableau.figures = {
         {tr("Articles vendus"), std::ranges::count_if(rows, [](const Row& a) { return !a.est_vide("code"); }), Donnee::ENTIER},
         {tr("Qté totale"), somme(rows, "qte"), Donnee::QUANTITE},
@@ -347,6 +349,7 @@ const Rapport ARTICLES = {.id = "rapport_articles_ventes",
                           .filtres = {PERIODE, FAMILLE, ARTICLE, PERIMETRE},
                           .lire = articles,
                           .puces = {BLUE, BLUE_LIGHT, SUCCESS, WARNING},
+                          .premiere_page = true,
                           .pieces = pieces_de_l_article};
 
 const Rapport ARTICLES_PAR_MOIS = {.id = "rapport_articles_mois",

@@ -38,6 +38,8 @@ TEST_P(Indicateurs, les_ventes_par_article_famille_et_client_s_accordent) {
     EXPECT_THAT(lus(ventes_par_article(db, {.periode = annee, .montants_seuls = true}), {"code", "qte", "ca_ht", "marge_ht"}),
                 ElementsAre("RIZ | 4 | 3600 | 1600", "COFFRET | 1 | 3000 | 2000", "LAIT | 12 | 2400 | 1200",
                             "LIVRAISON | 1 | 2000 | 1700", " | 1 | 50 | 50"));
+    EXPECT_THAT(lus(ventes_par_article(db, {.periode = annee, .limite = 2, .montants_seuls = true}), {"code", "marge_ht"}),
+                ElementsAre("RIZ | 1600", "COFFRET | 2000"));
     EXPECT_THAT(lus(ventes_par_famille(db, {.periode = annee}), {"famille", "ca_ht", "marge_ht", "nb_clients"}),
                 ElementsAre("Vivres | 6000 | 2800 | 1", "— | 5050 | 3750 | 1"));
     EXPECT_THAT(marge_sur_le_vendu(db, annee), testing::EndsWith(affichage::argent(6550)));
@@ -228,6 +230,13 @@ TEST_P(Indicateurs, le_stock_les_lots_les_caisses_et_la_paie) {
     db.execute("UPDATE lots_articles SET statut = 'BLOQUE' WHERE numero_lot = 'RAPPEL'");
     EXPECT_THAT(lus(lots_a_perimer(db, 30, 0, "2026-03-31"), {"numero_lot", "jours_restants"}),
                 ElementsAre("VIEUX | -10", "BON | 3"));
+    // All at once, and one by one as lists read them.
+    const std::vector<std::string> stock = {"code_article",       "stock_reel_total",   "stock_disponible", "stock_maxi",
+                                            "prix_moyen_pondere", "valeur_stock_total", "statut_stock"};
+    EXPECT_EQ(lus(etat_stock(db), stock),
+              lus(db.fetch_all("SELECT * FROM view_stock_articles WHERE suivi_stock = 1 AND est_actif = 1"
+                               " ORDER BY statut_stock, valeur_stock_total DESC, code_article"),
+                  stock));
 
     creer(CAISSES, {{"code", "CAI-02"}, {"libelle", "Annexe"}});
     ouvrir(5000);
