@@ -15,7 +15,9 @@ using recherche_aide::Trouvee;
 
 // How sure the manual is of a paragraph: it answers, or comes near.
 constexpr double SUR = 0.5, PROCHE = 0.27;
-constexpr double BONUS_ECRAN = 1.5;
+// « Modifier la facture » means those of the screen in front; who says more than such a few words means what he says.
+constexpr double BONUS_ECRAN = 1.5, BONUS_PRECIS = 1.15;
+constexpr std::size_t PEU_DE_MOTS = 2;
 constexpr double VOISIN = 0.65;  // of the best one: below it, none was ever the one that was meant
 constexpr std::size_t RETENUS = 3, LONGUEUR = 1400, EXTRAIT = 320;
 
@@ -53,7 +55,8 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
     std::erase_if(trouvees, [](const Trouvee& t) { return t.part < PROCHE; });
     if (trouvees.empty()) return {};
     // Among what answers, the screen in front comes first.
-    const auto avec_bonus = [&](const Trouvee& t) { return t.note * (t.passage->rubrique->id == rubrique ? BONUS_ECRAN : 1); };
+    const double bonus = recherche_aide::debuts(question).size() <= PEU_DE_MOTS ? BONUS_ECRAN : BONUS_PRECIS;
+    const auto avec_bonus = [&](const Trouvee& t) { return t.note * (t.passage->rubrique->id == rubrique ? bonus : 1); };
     std::ranges::stable_sort(trouvees, std::greater(), avec_bonus);
 
     const Trouvee& principale = trouvees.front();

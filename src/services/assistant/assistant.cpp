@@ -22,6 +22,7 @@ using std::chrono::steady_clock;
 
 constexpr std::size_t QUESTION_MAX = 4000;
 constexpr std::size_t HISTOIRE = 11;           // words: nobody asks for a figure with so many
+constexpr std::size_t PHRASE = 6;              // no name of somebody is so long: without a figure, the manual may guess
 constexpr double NET = 0.69;                   // so sure is the manual of what may be asked about figures too
 constexpr std::chrono::minutes PAUSE_MAX{10};  // a longer one ends the conversation
 
@@ -246,12 +247,13 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
                    suite = contexte.derniere || !contexte.choix.empty();
         // Who tells a story asks what to do; a few words after a figure ask for another one, and « son » is somebody's.
         // Nor does the manual know what happened in December. But « mot de passe oublié » is about no figure, whatever was shown.
-        const bool histoire = en_clair(question).size() >= HISTOIRE,
-                   un_chiffre = !histoire && !net && (comprise.passe || contexte.derniere),
+        const std::size_t longueur = en_clair(question).size();
+        const bool histoire = longueur >= HISTOIRE, un_chiffre = !histoire && !net && (comprise.passe || contexte.derniere),
                    chiffre = comprise.chiffres || comprise.nomme || ecran || suite || !retour.contexte.a_completer.empty();
-        const bool sur_l_usage = manuel && !un_chiffre &&
-                                 ((comprise.raconte && (sur || !suite)) ||
-                                  (chiffre && !histoire ? net && retour.contexte.a_completer.empty() : sur || histoire));
+        const bool sur_l_usage =
+            manuel && !un_chiffre &&
+            ((comprise.raconte && (sur || !suite)) ||
+             (chiffre && !histoire ? net && retour.contexte.a_completer.empty() : sur || longueur >= PHRASE));
         if (!sur_l_usage && ecran) return *ecran;
         if (!sur_l_usage && !(manuel && comprise.hors_sujet && !suite && !un_chiffre)) {
             reponse = std::move(comprise.retour);
