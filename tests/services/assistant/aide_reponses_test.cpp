@@ -130,8 +130,9 @@ TEST(AideReponses, ce_qui_est_montre_a_cote_finit_sur_une_reponse_et_s_ouvre) {
 TEST(AideReponses, l_ecran_affiche_vient_d_abord) {
     EXPECT_EQ(aide_reponses::repondre("modifier la facture")->actions.at(0).cible, "facture-vente");
     EXPECT_EQ(aide_reponses::repondre("modifier la facture", "facture-achat")->actions.at(0).cible, "facture-achat");
-    EXPECT_EQ(aide_reponses::repondre("est-ce que je peux vendre avec mon téléphone", "facture-vente")->actions.at(0).cible,
-              "appareils-mobiles");
+    EXPECT_EQ(
+        aide_reponses::repondre("j'ai licencié quelqu'un, comment faire sa dernière paie", "facture-vente")->actions[0].cible,
+        "employes");
     EXPECT_THAT(aide_reponses::presenter_rubrique("clients")->texte, HasSubstr("dans la rubrique 2.8 Les clients."));
     EXPECT_THAT(aide_reponses::presenter_rubrique("encaissements")->texte, HasSubstr("Bouton Payer"));
     EXPECT_FALSE(aide_reponses::presenter_rubrique("inconnue"));
