@@ -105,11 +105,14 @@ std::vector<double> partager(const std::vector<Colonne>& colonnes, double place,
     return largeurs;
 }
 
-std::vector<double> par_ecrans(const std::vector<Colonne>& colonnes, double place, double lettre, double pas) {
+bool tient(const std::vector<Colonne>& colonnes, double place, double lettre) {
     // Rather cut a little than scroll, and rather scroll than cut everything.
-    constexpr double A_PEU_PRES = 0.9;
-    if (std::max(au_moins(colonnes, lettre), A_PEU_PRES * total(colonnes, LISIBLE, lettre)) <= place)
-        return partager(colonnes, place, lettre);
+    constexpr double A_PEU_PRES = 0.95;
+    return std::max(au_moins(colonnes, lettre), A_PEU_PRES * total(colonnes, LISIBLE, lettre)) <= place;
+}
+
+std::vector<double> par_ecrans(const std::vector<Colonne>& colonnes, double place, double lettre, double pas) {
+    if (tient(colonnes, place, lettre)) return partager(colonnes, place, lettre);
     std::vector<double> largeurs;
     const auto montrer = [&](Colonnes ecran, double large) {
         std::ranges::copy(partager({ecran.begin(), ecran.end()}, large, lettre), std::back_inserter(largeurs));

@@ -33,6 +33,8 @@ std::vector<double> partager(const std::vector<Colonne>& colonnes, double place,
 /// The same for a table that scrolls sideways where its place is too small: it is then cut into screens, each as wide as `place`,
 /// where a column stands whole or not at all. `pas` is the step by which it scrolls.
 std::vector<double> par_ecrans(const std::vector<Colonne>& colonnes, double place, double lettre, double pas = 1);
+/// Whether it does not have to scroll.
+bool tient(const std::vector<Colonne>& colonnes, double place, double lettre);
 
 /// What the columns can't do without, and what cuts no text of a usual length.
 double au_moins(const std::vector<Colonne>& colonnes, double lettre);

@@ -199,12 +199,18 @@ double RapportPDFGenerator::dessiner_filtres(double y) {
 
 void RapportPDFGenerator::dessiner_table(double y) {
     y = dessiner_titres(y);
+    const Ligne* groupe = nullptr;  // the name of the rows that follow it, until their total
     for (auto& ligne : lignes_) {
+        const bool nomme = ligne.rang == LigneTableau::TITRE;
         const auto suites = replier(ligne);
         const double suite = suites.empty() ? 0 : INTERLIGNE * corps_;
-        if (y - suite - HAUTEUR_LIGNE < PLANCHER) y = dessiner_suite();
+        if (y - suite - (nomme ? 2 : 1) * HAUTEUR_LIGNE < PLANCHER) {
+            y = dessiner_suite();
+            if (groupe && !nomme) dessiner_ligne(y, *groupe, {}), y -= HAUTEUR_LIGNE;
+        }
         dessiner_ligne(y -= suite, ligne, suites);
         y -= HAUTEUR_LIGNE;
+        if (ligne.rang != LigneTableau::DETAIL) groupe = nomme ? &ligne : nullptr;
     }
     y += HAUTEUR_LIGNE;
     toile_.ligne(GAUCHE, y, droite_, y, {0.5, BLEU});

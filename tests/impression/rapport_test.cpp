@@ -77,6 +77,15 @@ TEST_F(Rapport, chaque_bloc_prend_sa_place_aux_lignes) {
     }
 }
 
+TEST_F(Rapport, des_lignes_gardent_le_nom_de_leur_groupe_sur_chaque_page) {
+    remplir(37);
+    tableau.lignes.push_back({{"Akanda SARL"}, LigneTableau::TITRE});
+    for (int i = 0; i < 50; ++i) tableau.lignes.push_back({"FAV", "Facture", "1 500"});
+    const auto texte = imprimer();
+    ASSERT_EQ(texte.size(), 3u);
+    EXPECT_THAT(texte, ElementsAre(Not(HasSubstr("Akanda")), HasSubstr("Akanda SARL"), HasSubstr("Akanda SARL")));
+}
+
 TEST_F(Rapport, un_texte_long_finit_sur_une_deuxieme_ligne_et_un_total_deborde_a_gauche) {
     const std::string nom =
         "Société Générale de Distribution Alimentaire du Gabon, du Congo et du Cameroun réunis et associés, "

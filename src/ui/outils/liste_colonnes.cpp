@@ -21,12 +21,12 @@ namespace {
 const char* const JOURNAL = "ui.outils.liste_colonnes";
 
 constexpr int LARGEUR_MIN_BANDE = 24;
-constexpr int HAUTEUR_MIN = 32;   // of a list that was laid out
-constexpr int TITRE_REDUIT = 58;  // "Constit…", of a column without a single value
-constexpr int TITRE_LONG = 110;   // "Disponible (tou…", over shorter numbers
-constexpr int MARGE_OUTILS = 9;   // pixels of a cell where the toolkit writes nothing
-constexpr int MARGE_TITRE = 5;    // the same of a heading
-constexpr float PETIT = 0.9F;     // letters of cells that would be cut
+constexpr int HAUTEUR_MIN = 32;                    // of a list that was laid out
+constexpr int TITRE_REDUIT = 58;                   // "Constit…", of a column without a single value
+constexpr int TITRE_LONG = 110;                    // "Disponible (tou…", over shorter numbers
+constexpr int MARGE_OUTILS = 9;                    // pixels of a cell where the toolkit writes nothing
+constexpr int MARGE_TITRE = 5;                     // the same of a heading
+constexpr float PETIT = 0.9F, PLUS_PETIT = 0.85F;  // letters of cells that would be cut
 #ifdef __WXMSW__
 constexpr int PAS = 1;  // by which the toolkit scrolls sideways
 #else
@@ -371,14 +371,16 @@ void ListeColonnes::mesurer() {
     }
 }
 
-void ListeColonnes::mesurer_en_petit() {
-    besoins_en_petit_ = besoins_;
-    for (std::size_t i = 0; i < besoins_.size(); ++i) {
-        const auto petit = besoin(visibles_[i], petite_);
-        besoins_en_petit_[i].valeur = petit.valeur;
-        besoins_en_petit_[i].texte = petit.texte;
-        besoins_en_petit_[i].code = petit.code;
+/// What the columns need in smaller letters.
+std::vector<largeurs::Colonne> ListeColonnes::besoins_en_petit(const wxFont& police) const {
+    std::vector<largeurs::Colonne> besoins = besoins_;
+    for (std::size_t i = 0; i < besoins.size(); ++i) {
+        const auto petit = besoin(visibles_[i], police);
+        besoins[i].valeur = petit.valeur;
+        besoins[i].texte = petit.texte;
+        besoins[i].code = petit.code;
     }
+    return besoins;
 }
 
 void ListeColonnes::remesurer() {
@@ -388,23 +390,27 @@ void ListeColonnes::remesurer() {
 
 void ListeColonnes::partager_largeur() {
     if (GetSize().y < FromDIP(HAUTEUR_MIN)) return;
-    if (besoins_.empty()) mesurer(), besoins_en_petit_.clear();
+    if (besoins_.empty()) mesurer();
     for (std::size_t i = 0; i < besoins_.size(); ++i) {
         const auto tiree = tirees_.find(colonnes_[static_cast<std::size_t>(visibles_[i])].titre);
         besoins_[i].fixe = tiree == tirees_.end() ? 0 : tiree->second;
     }
-    const bool a_l_etroit = largeurs::a_l_aise(besoins_, GetCharWidth()) > largeur_utile();
-    const float lettre = a_l_etroit ? PETIT * GetCharWidth() : GetCharWidth();
-    if (a_l_etroit != petite_.IsOk()) {
-        petite_ = a_l_etroit ? GetFont().Scaled(PETIT) : wxNullFont;
-        Refresh();
-    }
-    if (a_l_etroit && besoins_en_petit_.empty()) mesurer_en_petit();
-    for (std::size_t i = 0; i < besoins_en_petit_.size(); ++i) besoins_en_petit_[i].fixe = besoins_[i].fixe;
+    const int place = largeur_utile();
+    auto besoins = besoins_;
+    double lettre = GetCharWidth();
+    wxFont petite;
+    const auto ecrire_en = [&](float taille) {
+        petite = GetFont().Scaled(taille);
+        besoins = besoins_en_petit(petite);
+        lettre = taille * GetCharWidth();
+    };
+    for (const float taille : {PETIT, PLUS_PETIT})
+        if (largeurs::a_l_aise(besoins, lettre) > place) ecrire_en(taille);
+    if (petite.IsOk() && !largeurs::tient(besoins, place, lettre)) ecrire_en(PETIT);  // it scrolls all the same
+    if (petite != petite_) petite_ = petite, Refresh();
     double bord = 0;
     int avant = 0;
-    for (int i = 0;
-         const double largeur : largeurs::par_ecrans(a_l_etroit ? besoins_en_petit_ : besoins_, largeur_utile(), lettre, PAS)) {
+    for (int i = 0; const double largeur : largeurs::par_ecrans(besoins, place, lettre, PAS)) {
         constexpr double PRES = 1e-6;
         bord += largeur;
         const int ici = static_cast<int>(bord + PRES);

@@ -108,7 +108,7 @@ private:
     void ecrire_entetes();
     void partager_largeur();
     void mesurer();
-    void mesurer_en_petit();
+    std::vector<largeurs::Colonne> besoins_en_petit(const wxFont& police) const;
     wxString titre_coupe(int affichee) const;
     void expliquer_la_cellule(const wxPoint& souris);
     void suivre_bande();
@@ -128,7 +128,6 @@ private:
     int tri_ = -1;
     bool decroissant_ = false;
     std::vector<largeurs::Colonne> besoins_;  // of the columns on screen; empty until they are measured
-    std::vector<largeurs::Colonne> besoins_en_petit_;
     wxFont petite_;                           // of the cells, which are written smaller before they are cut
     std::map<std::string, int> tirees_;       // widths that the user drew, by title
     std::vector<wxWeakRef<wxWindow>> bande_;  // its anchors, then its end
