@@ -95,6 +95,22 @@ Reponse montrer(DatabaseWorker& db, const Demande& demande, const Date& jour, st
     return reponse;
 }
 
+/// « De l'année », in its first month, may mean the one that has just ended: both are told.
+Reponse avec_l_annee_finie(DatabaseWorker& db, Reponse reponse, std::string_view question, const Date& jour) {
+    const auto& demande = reponse.contexte.derniere;
+    const std::string dite = " " + joindre(en_clair(question), " ") + " ";
+    const bool l_annee =
+        dite.find(" l annee ") != dite.npos && dite.find(" debut ") == dite.npos && dite.find(" cours ") == dite.npos;
+    if (!l_annee || reponse.statut != Statut::OK || !demande || !demande->periode || jour.mois > 1 ||
+        demande->periode->debut != Date{jour.annee}.texte() || demande->periode->fin != jour.texte())
+        return reponse;
+    Demande finie = *demande;
+    finie.periode = {Date{jour.annee - 1}.texte(), Date{jour.annee - 1, 12, 31}.texte()};
+    if (const Reponse avant = outils::executer(db, finie, jour); avant.statut == Statut::OK && !avant.rien)
+        reponse.texte += "\n" + tr("Et en {annee} :", {{"annee", std::to_string(jour.annee - 1)}}) + "\n" + avant.texte;
+    return reponse;
+}
+
 /// Nothing but « comment ça marche ? » or « à quoi sert cet écran ? ».
 bool sur_l_ecran(std::string_view question) {
     return std::ranges::all_of(Lexique::actuel().lire(en_clair(question)), [](const Lexique::Terme& t) {
@@ -219,7 +235,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     }
 
     Comprise comprise = comprendre(db, question, contexte, jour);
-    if (comprise.genre == Comprise::CHIFFRES) return montrer(db, comprise.demande, jour, comprise.confiance);
+    if (comprise.genre == Comprise::CHIFFRES)
+        return avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour);
     Reponse reponse;
     if (comprise.compare) return comparer(db, comprise.retour.contexte.choix, jour);
     if (comprise.chacun) return dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);
@@ -292,6 +309,8 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
             duree.count()});
     reponse.historique_id = historique::enregistrer(db, texte, reponse, duree);
 
+    reponse.contexte.sans_reponse = !reponse.contexte.derniere && reponse.statut != Statut::OK &&
+                                    (contexte.sans_reponse || Question(db, texte).a_son_sujet(indicateurs::date_reference(db)));
     // Choices answer the next question alone; what was shown last outlives help and errors.
     if (!reponse.contexte.derniere) {
         reponse.contexte.derniere = contexte.derniere;

@@ -34,9 +34,9 @@ Concepts lire_exemple(const std::string& texte) {
 }
 
 using indicateurs::Tri;
-constexpr std::pair<const char*, Tri> MESURES[] = {{"TRI_QUANTITE", Tri::QTE}, {"TRI_MARGE", Tri::MARGE}, {"TRI_CA", Tri::CA},
-                                                   {"QUANTITE", Tri::QTE},     {"MARGE", Tri::MARGE},     {"CA", Tri::CA},
-                                                   {"VENTE", Tri::CA}};
+constexpr std::pair<const char*, Tri> MESURES[] = {
+    {"TRI_QUANTITE", Tri::QTE}, {"TRI_MARGE", Tri::MARGE}, {"TRI_CA", Tri::CA}, {"EN_ARGENT", Tri::CA},
+    {"QUANTITE", Tri::QTE},     {"MARGE", Tri::MARGE},     {"CA", Tri::CA},     {"VENTE", Tri::CA}};
 
 /// What is said of the answer rather than of its subject: taken out of the concepts.
 void lire_facons(const Intention& intention, const Lu& lu, Concepts& concepts, Demande& demande) {
@@ -227,7 +227,8 @@ std::vector<double> Catalogue::par_le_sens(const std::shared_ptr<const Encodeur>
 std::vector<Candidat> Catalogue::proches(const Lu& lu, const Date& jour, const std::string& question) const {
     const auto encodeur = Encodeur::actuel();
     const auto sens = encodeur ? par_le_sens(encodeur, question) : std::vector<double>();
-    const Concepts concepts = lu.sujet();
+    Concepts concepts = lu.sujet();
+    concepts.erase("COMBIEN");  // all figures answer it
     std::vector<Candidat> candidats;
     for (std::size_t i = 0; i < intentions_.size(); ++i) {
         const Intention& intention = intentions_[i];

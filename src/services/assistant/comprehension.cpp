@@ -131,6 +131,7 @@ private:
             if (std::set(types.begin(), types.end()).size() < types.size()) continue;  // two of a kind: no tool compares them
             // « Sotral m'a acheté combien »: as a client, though he is a supplier too.
             if (question_.dit("NOUS_ACHETE") && std::ranges::count(types, Entite::FOURNISSEUR)) continue;
+            if (question_.dit("NOUS_LIVRE") && std::ranges::count(types, Entite::CLIENT)) continue;
             bool partie = false;
             for (std::size_t i = 0; i < choisis.size(); ++i)
                 partie |= question_.mentions()[i].en_partie.contains(choisis[i].type);
@@ -284,11 +285,27 @@ private:
         const bool fragment =
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
         const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
-        const bool suite = aussi || joue(debut, "suite");
+        const bool seulement = std::ranges::any_of(question_.mots(), [](const auto& mot) { return joue(mot, "seulement"); }),
+                   suite = aussi || seulement || joue(debut, "suite");
         // « Que le dépôt central », « en chèque »: no question of its own.
         const bool precise = lu.noms.size() == 1 && (lu.noms[0].type == Entite::DEPOT || lu.noms[0].type == Entite::MODE);
+        // « Et en décembre », after the losses that he couldn't tell, are no sales.
+        if (contexte_.sans_reponse && fragment && (suite || precise || lu.noms.empty())) return {};
+        // « Combien ils me doivent », after the best clients: those, and not everybody.
+        if (parle_de_toute_la_liste(lu)) return {};
+        // « Par mode de paiement » says how what came before is told.
+        if (debut == "par" && lu.noms.empty()) {
+            if (auto redite = de_la_reponse_d_avant(lu); !redite.empty()) return redite;
+            if (auto suivants = a_la_suite(lu); !suivants.empty()) {
+                const Demande &avant = *contexte_.derniere, &elle = suivants[0].demande;
+                const bool la_meme = elle.intention == avant.intention && elle.champ == avant.champ &&
+                                     elle.mesure == avant.mesure && elle.colonnes == avant.colonnes;
+                return la_meme ? std::vector<Candidat>() : suivants;
+            }
+        }
         if (fragment && (suite || joue(debut, "complement") || precise || c_est_un_autre(lu)))
-            if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
+            if (auto suivants = a_la_suite(lu); !suivants.empty() || (precise && contexte_.derniere && !lu.passe))
+                return suivants;
         if (joue(debut, "suite_du_meme")) return a_la_suite(lu);  // « ceux de décembre »
         if (auto suivants = de_la_reponse_d_avant(lu); !suivants.empty()) return suivants;
         if (joue(debut, "ellipse") && lu.noms.empty()) lu.termes.push_back("COMBIEN");  // « réglé », after what he bought
@@ -327,8 +344,14 @@ private:
                 // An article earns something, and has no « résultat ».
                 const bool de_tout =
                     std::ranges::any_of(question_.mots(), [](const auto& m) { return joue(m, "de_la_societe"); });
-                if (suite ? !avant.empty() : !de_tout && std::ranges::any_of(avant, marchandise))
-                    std::ranges::move(de_qui_on_parle(lu, presents()), std::back_inserter(seuls));
+                if (suite ? !avant.empty() : !de_tout && std::ranges::any_of(avant, marchandise)) {
+                    auto siens = de_qui_on_parle(lu, presents());
+                    if (!siens.empty() && siens[0].demande.champ == "mouvements") {  // rice « sorti », and no money
+                        if (!contexte_.nommes) garder_la_periode(lu, siens);
+                        return siens;
+                    }
+                    std::ranges::move(siens, std::back_inserter(seuls));
+                }
                 for (const Demande& choix : contexte_.choix)  // one of these soaps, which he didn't choose yet
                     if (!de_tout && std::ranges::any_of(choix.noms, marchandise))
                         std::ranges::move(de_qui_on_parle(lu, choix.noms), std::back_inserter(seuls));
@@ -343,6 +366,15 @@ private:
         return a_la_suite(lu);
     }
 
+    /// « Ils » are the ten of the answer before, and it asks something else about them.
+    bool parle_de_toute_la_liste(const Lu& lu) const {
+        static const std::set<std::string> LISTES = {"top_clients", "top_fournisseurs", "payeurs", "clients_inactifs",
+                                                     "nouveaux_clients"};
+        return lu.noms.empty() && !contexte_.nommes && contexte_.derniere && LISTES.contains(contexte_.derniere->intention) &&
+               !dit(lu, "CLIENT") && !dit(lu, "FOURNISSEUR") &&
+               std::ranges::any_of(question_.mots(), [](const auto& mot) { return mot == "ils" || mot == "elles"; });
+    }
+
     /// « Kombelo ? », after the payments of another.
     bool c_est_un_autre(const Lu& lu) const {
         return lu.noms.size() == 1 && est_tiers(lu.noms[0]) && lu.termes.size() == 1 && contexte_.derniere && !contexte_.nommes &&
@@ -352,7 +384,9 @@ private:
     /// A few words that say by themselves what was just told: of a document, its date; of the VAT, what is to be paid; of these
     /// invoices, those that are not.
     std::vector<Candidat> de_la_reponse_d_avant(const Lu& lu) const {
-        if (!contexte_.derniere || contexte_.nommes || !lu.noms.empty() || lu.passe || (lu.termes.empty() && !lu.qui)) return {};
+        if (!contexte_.derniere || contexte_.sans_reponse || contexte_.nommes || !lu.noms.empty() || lu.passe ||
+            (lu.termes.empty() && !lu.qui))
+            return {};
         const Demande& avant = *contexte_.derniere;
         const Intention* precedente = Catalogue::actuel().de(avant);
         if (!avant.numero.empty() && lu.numero.empty()) {
@@ -480,7 +514,7 @@ private:
     /// « et le mois dernier », « par marge », « à qui », « les 10 premiers », « et Soleil ? »: what it doesn't say is what was
     /// said before.
     std::vector<Candidat> a_la_suite(const Lu& lu) const {
-        if (!contexte_.derniere || (lu.termes.empty() && !lu.passe && !lu.n && !lu.qui)) return {};
+        if (!contexte_.derniere || contexte_.sans_reponse || (lu.termes.empty() && !lu.passe && !lu.n && !lu.qui)) return {};
         // « Tout l'argent de la boutique ça fait combien » has a subject of its own.
         if (std::ranges::any_of(lu.termes, [](const std::string& t) { return joue(t, "sujet_a_part"); })) return {};
         if (contexte_.nommes && lu.noms.empty()) return {};  // another was spoken of since
@@ -503,12 +537,15 @@ private:
                 complet.termes.push_back(TYPES[e.type].marque);
             }
         auto candidats = Catalogue::actuel().repondent(complet, jour_);
+        // What only knows today doesn't answer for December.
+        if (!lu.passe && avant.periode) std::erase_if(candidats, [](const Candidat& c) { return !c.intention->prend("debut"); });
         for (Candidat& c : candidats) {
             const auto reprendre = [&](auto& champ, const auto& ancien, const char* parametre) {
                 if (!champ && c.intention->prend(parametre)) champ = ancien;
             };
             if (!lu.passe) {
                 if (c.intention->outil == avant.intention) c.demande.depuis_jours = avant.depuis_jours;  // « total »
+                if (avant.periode) c.demande.periode.reset();  // the year that months are told of, where nobody says one
                 reprendre(c.demande.periode, avant.periode, "debut");
                 reprendre(c.demande.depuis_jours, avant.depuis_jours, "depuis_jours");
                 reprendre(c.demande.horizon_jours, avant.horizon_jours, "horizon_jours");

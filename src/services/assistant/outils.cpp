@@ -43,6 +43,7 @@ const Outil* trouver(std::string_view id) {
         {"solde_caisse", {"sessions_caisse"}, M::CAISSE, solde_caisse},
         {"portefeuilles", {"reglements"}, {}, portefeuilles},
         {"payeurs", {"reglements", "clients"}, M::FACTURATION, payeurs},
+        {"salaires", {"bulletins_paie"}, M::PAIE_RH, salaires},
         {"tickets", {"tickets_pos"}, M::POS, tickets},
         {"top_fournisseurs", {"rapports_fournisseurs", "fournisseurs", "entetes_documents"}, M::FACTURATION, top_fournisseurs},
         {"articles_achetes", {"rapports_fournisseurs", "articles", "entetes_documents"}, M::FACTURATION, articles_achetes},
@@ -56,6 +57,7 @@ const Outil* trouver(std::string_view id) {
         {"fiche_article", {"articles"}, {}, fiche_article},
         {"articles_en_stock", {"articles"}, M::STOCK, articles_en_stock},
         {"valeur_stock", {"articles"}, M::STOCK, valeur_stock},
+        {"mouvements_stock", {"mouvements_stock", "articles"}, M::STOCK, mouvements_stock},
         {"effectif", {}, {}, effectif},
         {"piece", {"entetes_documents"}, M::FACTURATION, piece},
         {"factures", {"entetes_documents"}, M::FACTURATION, factures},
@@ -254,11 +256,12 @@ static void remonter(DatabaseWorker& db, const Outil& outil, Demande demande, co
 static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) {
     constexpr int PREMIERS_JOURS = 7;
     const bool article = d.nom(Entite::ARTICLE), client = d.nom(Entite::CLIENT);
-    const bool habitude = (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements";
+    const bool habitude =
+        (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements" || d.champ.ends_with("_mois");
     if (habitude || d.intention == "ventes_par_mois") return {jour.plus_mois(-12).texte(), jour.texte()};
     if (article && (client || d.intention == "top_clients" || d.intention == "fournisseurs_article")) return {};
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
-                            d.intention == "top_fournisseurs";
+                            d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours";
     const Date ce_mois{jour.annee, jour.mois};
     const bool depuis_peu = classement && !d.cumul && d.noms.empty() && jour.jour <= PREMIERS_JOURS;
     return {(depuis_peu ? ce_mois.plus_mois(-1) : ce_mois).texte(), jour.texte()};
@@ -271,7 +274,7 @@ bool se_dit_de_plusieurs(const Demande& d) {
     constexpr std::size_t PRIX_LUS = 200;  // one by one
     if (const Entite* articles = d.nom(Entite::ARTICLE); articles && articles->codes.size() > PRIX_LUS && d.champ == "prix")
         return false;
-    return d.champ != "code" && d.champ != "tarifs" && !(d.champ == "stock" && d.periode);
+    return d.champ != "code" && d.champ != "tarifs" && d.champ != "minimum" && !(d.champ == "stock" && d.periode);
 }
 
 Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {

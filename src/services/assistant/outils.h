@@ -22,6 +22,7 @@
 // alertes_stock       noms: FAMILLE
 // lots_peremption     horizon_jours; noms: ARTICLE, for all its lots
 // valeur_stock        noms: ARTICLE or FAMILLE, DEPOT; champ: "depots", "familles", of each
+// mouvements_stock    periode; champ: "TRANSFERT", "PERTE", "" for all but transfers
 // effectif            champ: "clients", "fournisseurs", "articles", with FAMILLE, "employes"; "acheteurs", with periode
 // solde_caisse
 // portefeuilles       noms: MODE
@@ -30,7 +31,8 @@
 // articles_achetes    periode; noms: ARTICLE, FAMILLE, FOURNISSEUR
 // fournisseurs_article
 //                     periode; noms: ARTICLE, FOURNISSEUR
-// paiements_emis      periode; noms: MODE; champ: "fournisseurs", "salaires"
+// paiements_emis      periode; noms: MODE; champ: "fournisseurs"
+// salaires            periode, of the payslips; champ: "verses", what was paid in it first
 // avances             champ: "clients", "fournisseurs"; noms: one of them
 // fiche_tiers         noms: CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
 //                     "dernier_achat", "dernier_paiement", "activite" and "articles", these two with periode and mesure

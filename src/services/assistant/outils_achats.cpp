@@ -135,7 +135,7 @@ Reponse paiements_emis(const Appel& a) {
     const std::string& champ = a.demande.champ;
     const Entite* mode = a.demande.nom(Entite::MODE);
     auto paiements = indicateurs::reglements(a.db, a.periode).et("r.sens = ?", {reglements_model::SENS_SORTIE});
-    if (!champ.empty()) paiements.et("r.tiers_type = ?", {champ == "salaires" ? "EMPLOYE" : "FOURNISSEUR"});
+    if (champ == "fournisseurs") paiements.et("r.tiers_type = ?", {"FOURNISSEUR"});
     if (mode) paiements.et("r.mode_paiement_code = ?", {mode->code});
     auto rows = a.db.fetch_all(
         "SELECT v.tiers_nom, v.salaire, SUM(v.montant) AS decaisse FROM (SELECT CASE r.tiers_type WHEN 'EMPLOYE' THEN '' ELSE "
@@ -155,10 +155,9 @@ Reponse paiements_emis(const Appel& a) {
     r.montant = total;
     if (mode) r.perimetre = mode->libelle;
     const ChampsTr champs = {{"periode", a.de_periode()}, {"montant", argent(total)}};
-    r.texte = (mode ? tr(mode->libelle) + " — " : "") +
-              (champ == "fournisseurs" ? tr("Paiements aux fournisseurs {periode} : {montant}.", champs)
-               : champ == "salaires"   ? tr("Salaires payés {periode} : {montant}.", champs)
-                                       : tr("Paiements émis {periode} : {montant}.", champs));
+    r.texte = (mode ? tr(mode->libelle) + " — " : "") + (champ == "fournisseurs"
+                                                             ? tr("Paiements aux fournisseurs {periode} : {montant}.", champs)
+                                                             : tr("Paiements émis {periode} : {montant}.", champs));
     if (rows.size() > 1) dire_les_premiers(r, rows, "tiers_nom", [](const Row& row) { return argent(row.reel("decaisse")); });
     if (rows.size() < 2) r.tableau.reset();
     return r;

@@ -4,9 +4,11 @@
 
 #include "base/textes.h"
 #include "modules/dettes.h"
+#include "modules/reglements_model.h"
 #include "services/caisse/caissiers.h"
 #include "services/caisse/sessions_caisse.h"
 #include "services/caisse/tickets_service.h"
+#include "services/droits/rbac.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
@@ -282,6 +284,55 @@ Reponse payeurs(const Appel& a) {
     constexpr std::size_t DITS = 5;
     for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
         r.texte += "\n" + std::to_string(i + 1) + ". " + rows[i].texte("nom") + " — " + argent(rows[i].reel("encaisse"));
+    return r;
+}
+
+/// What the payslips of a period come to. Wages are often paid in the month after: what was paid meanwhile is told apart, and
+/// first when it was asked.
+Reponse salaires(const Appel& a) {
+    double net = 0, brut = 0, salariales = 0, patronales = 0, impot = 0, du = 0, verse = 0;
+    std::int64_t n = 0, a_payer = 0, brouillons = 0;
+    for (const Row& b : indicateurs::bulletins_paie(a.db, {.periode = a.periode})) {
+        const std::string statut = b.texte("statut");
+        brouillons += statut == "BROUILLON";
+        if (statut == "BROUILLON" || statut == "ANNULE") continue;
+        ++n;
+        net += b.reel("salaire_net");
+        brut += b.reel("salaire_brut");
+        salariales += b.reel("cotisations_salariales");
+        patronales += b.reel("cotisations_patronales");
+        impot += b.reel("impot_revenu");
+        if (statut == "PAYE") continue;
+        ++a_payer;
+        du += b.reel("salaire_net");
+    }
+    Reponse r = chiffre(a,
+                        tr(selon(n, a_traduire("Salaires {periode} : {net} nets, sur 1 bulletin."),
+                                 a_traduire("Salaires {periode} : {net} nets, sur {n} bulletins.")),
+                           {{"periode", a.de_periode()}, {"net", argent(net)}, {"n", affichage::entier(double(n))}}),
+                        a_traduire("Livre de paie"));
+    if (n) {
+        r.texte += "\n" + (a_payer ? tr("Bulletins encore à payer : {n}, pour {montant}.",
+                                        {{"n", affichage::entier(double(a_payer))}, {"montant", argent(du)}})
+                                   : tr("Tous sont payés."));
+        r.texte += "\n" + tr("Bruts {brut}, plus {patronales} de charges patronales : ils coûtent {cout}.",
+                             {{"brut", argent(brut)}, {"patronales", argent(patronales)}, {"cout", argent(brut + patronales)}});
+        r.texte += "\n" + tr("Retenus aux employés : {salariales} de cotisations et {impot} d'impôt.",
+                             {{"salariales", argent(salariales)}, {"impot", argent(impot)}});
+    }
+    if (brouillons)
+        r.texte += "\n" + tr("Bulletins en brouillon, qui ne comptent pas encore : {n}.",
+                             {{"n", affichage::entier(double(brouillons))}});
+    if (rbac().can("reglements", "LIST")) {
+        const auto paiements = indicateurs::reglements(a.db, a.periode)
+                                   .et("r.sens = ?", {reglements_model::SENS_SORTIE})
+                                   .et("r.tiers_type = ?", {"EMPLOYE"});
+        verse = a.db.fetch_scalar("SELECT SUM(r.montant) FROM reglements r WHERE " + paiements.sql, paiements.valeurs).reel();
+        const std::string dit =
+            tr("Salaires versés entre ces dates, de quelque mois qu'ils soient : {montant}.", {{"montant", argent(verse)}});
+        r.texte = a.demande.champ == "verses" ? dit + "\n" + r.texte : r.texte + "\n" + dit;
+    }
+    r.rien = a.demande.champ == "verses" ? verse == 0 : n == 0;
     return r;
 }
 

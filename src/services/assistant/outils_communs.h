@@ -71,6 +71,7 @@ Reponse echeances(const Appel& a);
 Reponse solde_caisse(const Appel& a);
 Reponse portefeuilles(const Appel& a);
 Reponse payeurs(const Appel& a);
+Reponse salaires(const Appel& a);
 Reponse tickets(const Appel& a);
 Reponse top_fournisseurs(const Appel& a);
 
@@ -83,6 +84,7 @@ Reponse alertes_stock(const Appel& a);
 Reponse lots_peremption(const Appel& a);
 Reponse articles_en_stock(const Appel& a);
 Reponse valeur_stock(const Appel& a);
+Reponse mouvements_stock(const Appel& a);
 Reponse effectif(const Appel& a);
 
 Reponse fiche_tiers(const Appel& a);

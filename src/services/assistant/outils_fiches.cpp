@@ -287,6 +287,7 @@ Reponse prix(const Appel& a, const Entite& article) {
                                   : tr("Prix de vente : {ttc} TTC ({ht} HT).", champs));
     // « Le prix de gros » is that of a category, or is written on the record for its labels.
     if (a.demande.champ == "tarifs") {
+        r.texte = tr("Ses prix :") + "\n• " + r.texte;  // a list, so that its first line isn't taken for what was asked
         const auto tarifs = a.db.fetch_all(
             "SELECT t.libelle, p.prix_ht, p.prix_ttc FROM tarifs_articles p JOIN types_tarifs t ON t.code = p.code_tarif WHERE"
             " p.code_article = ? AND t.actif = 1 AND p.prix_ht > 0 ORDER BY t.libelle",
@@ -479,7 +480,16 @@ Reponse fiche_article(const Appel& a) {
     const std::string& champ = a.demande.champ;
     const bool plusieurs = !article->codes.empty();
     if (champ == "achats") return articles_achetes(a);
-    if (plusieurs && (champ.empty() || champ == "stock" || champ == "depots")) return articles_en_stock(a);
+    if (plusieurs && (champ.empty() || champ == "stock" || champ == "depots")) {
+        Reponse r = articles_en_stock(a);
+        Demande leurs_prix = a.demande;
+        leurs_prix.champ = "prix";
+        if (champ.empty() && r.statut == Statut::OK && se_dit_de_plusieurs(leurs_prix)) {  // either may be meant
+            const std::string prix = prix_de_tous(a, *article).texte;
+            if (const auto suite = prix.find('\n'); suite != prix.npos) r.texte += prix.substr(suite);
+        }
+        return r;
+    }
     if (plusieurs && champ == "prix" && a.demande.nom(Entite::CLIENT)) {  // what he paid: he has no one price for fifty soaps
         Demande vendu = a.demande;
         vendu.champ = "prix_vendu";
@@ -489,14 +499,14 @@ Reponse fiche_article(const Appel& a) {
         return fournisseurs_article({a.db, a.demande, a.jour, {}});
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
-    Reponse r = champ == "ventes" || champ == "prix_vendu"          ? ventes(a, *article)
-                : champ == "code"                                   ? repondre(codes(a, *article))
-                : champ == "achat"                                  ? prix_achat(a, *article)
-                : champ == "mouvements"                             ? mouvements(a, *article)
-                : champ == "derniere_vente"                         ? derniere_vente(a, *article)
-                : champ == "stock" || champ == "depots" || les_deux ? stock(a, *article)
-                : plusieurs                                         ? prix_de_tous(a, *article)
-                                                                    : prix(a, *article);
+    Reponse r = champ == "ventes" || champ == "prix_vendu"                                ? ventes(a, *article)
+                : champ == "code"                                                         ? repondre(codes(a, *article))
+                : champ == "achat"                                                        ? prix_achat(a, *article)
+                : champ == "mouvements"                                                   ? mouvements(a, *article)
+                : champ == "derniere_vente"                                               ? derniere_vente(a, *article)
+                : champ == "stock" || champ == "depots" || champ == "minimum" || les_deux ? stock(a, *article)
+                : plusieurs                                                               ? prix_de_tous(a, *article)
+                                                                                          : prix(a, *article);
     if (les_deux)
         r.texte += "\n" + prix(a, *article).texte;
     else if (!r.texte.starts_with(article->libelle) && r.statut == Statut::OK)

@@ -2,11 +2,14 @@
 
 #include "services/assistant/outils_communs.h"
 
+#include "modules/modeles.h"
 #include "services/assistant/ecrans.h"
 #include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_ventes.h"
+#include "services/stock/flux_stock.h"
+#include "services/stock/grand_livre_stock.h"
 #include "utils/affichage.h"
 
 namespace assistant::outils {
@@ -144,6 +147,26 @@ static Reponse valeurs_du_stock(const Appel& a) {
     return r;
 }
 
+/// In the evening of the last day asked, as the ledger has it.
+static Reponse valeur_passee(const Appel& a, const Entite* article, const Entite* famille) {
+    double valeur = 0;
+    for (const auto& compte :
+         grand_livre_stock::comptes(a.db, {.debut = a.periode.fin,
+                                           .fin = a.periode.fin,
+                                           .article_code = article && article->codes.empty() ? article->code : "",
+                                           .famille_code = famille ? famille->code : ""}))
+        if (!article || article->codes.empty() || std::ranges::count(article->codes, compte.article_code))
+            valeur += compte.solde.valeur;
+    const Entite* lui = article ? article : famille;
+    Reponse r = repondre((lui ? nommer(*lui) + " — " : "") +
+                         tr("Valeur du stock le {date} au soir : {montant} HT.",
+                            {{"date", fmt_date(a.periode.fin)}, {"montant", affichage::argent(valeur)}}));
+    r.source = tr("Grand livre des stocks");
+    r.periode = tr("Situation au {date}", {{"date", fmt_date(a.periode.fin)}});
+    if (lui) r.perimetre = lui->libelle;
+    return r;
+}
+
 /// What the goods cost that lie there: of all, of a family or of one article.
 Reponse valeur_stock(const Appel& a) {
     Reponse r;
@@ -162,6 +185,7 @@ Reponse valeur_stock(const Appel& a) {
         return r;
     }
     if (a.demande.champ == "depots" || a.demande.champ == "familles") return valeurs_du_stock(a);
+    if (a.demande.periode) return valeur_passee(a, article, famille);
     auto rows = indicateurs::etat_stock(a.db, {.famille = famille ? famille->libelle : ""});
     if (article)
         std::erase_if(rows, [codes = codes_de(*article)](const Row& row) {
@@ -173,6 +197,46 @@ Reponse valeur_stock(const Appel& a) {
     r.source = tr("Rapports — Situation de stock");
     r.periode = a.situation();
     if (lui) r.perimetre = lui->libelle;
+    return r;
+}
+
+/// What was moved, lost, or came in and went out: how many times, and which articles most.
+Reponse mouvements_stock(const Appel& a) {
+    const std::string& champ = a.demande.champ;
+    modeles::Recherche recherche = champ.empty() ? flux_stock::journal() : modeles::Recherche{};
+    if (!champ.empty()) recherche.et("type_mouvement LIKE ?", {"%" + champ + "%"});
+    const auto siens = stock_model::recherche(stock_model::FiltreMouvements{
+        .date_debut = a.periode.debut, .date_fin = a.periode.fin, .depots_permis = flux_stock::depots_permis(a.db)});
+    recherche.criteres.mettre(siens.criteres);
+    if (!siens.condition.empty()) recherche.et(siens.condition, siens.valeurs);
+    std::map<std::string, double> par_article;
+    std::int64_t n = 0;
+    double entre = 0, sorti = 0;
+    for (const Row& m : modeles::calculer(
+             a.db, MOUVEMENTS_STOCK, recherche,
+             std::string("article_code, sens, COUNT(*) AS n, SUM(") + stock_model::QUANTITE_DE_BASE + ") AS quantite",
+             "article_code, sens")) {
+        n += m.entier("n");
+        par_article[m.texte("article_code")] += m.reel("quantite");
+        (m.texte("sens") == "ENTREE" ? entre : sorti) += m.reel("quantite");
+    }
+    std::vector<Row> rows;
+    for (const Row& article : a.db.fetch_all("SELECT code, designation FROM articles ORDER BY designation, code"))
+        if (const auto lui = par_article.find(article.texte("code")); lui != par_article.end())
+            rows.push_back({{"code", article["code"]}, {"designation", article["designation"]}, {"qte", lui->second}});
+    std::ranges::stable_sort(rows, std::greater(), [](const Row& row) { return row.reel("qte"); });
+    Reponse r = en_tableau(a, a_traduire("Mouvements de stock"), {"code", "designation", "qte"}, rows);
+    const ChampsTr champs = {{"periode", a.de_periode()},
+                             {"n", affichage::entier(double(n))},
+                             {"quantite", affichage::quantite(entre + sorti)},
+                             {"entre", affichage::quantite(entre)},
+                             {"sorti", affichage::quantite(sorti)}};
+    r.texte = champ == "TRANSFERT" ? tr("Transferts entre dépôts {periode} : {n}, pour une quantité de {quantite}.", champs)
+              : champ == "PERTE"   ? tr("Pertes de stock {periode} : {n}, pour une quantité de {quantite}.", champs)
+                                   : tr("Mouvements de stock {periode} : {n}. Entrés : {entre}, sortis : {sorti}.", champs);
+    dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("qte")); });
+    r.source = tr("Journal de stock");
+    r.rien = n == 0;
     return r;
 }
 

@@ -178,6 +178,18 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      [](const Contexte& question) { return nomme(question, [](const Contexte& c) { return c.jour_du_mois(c.t["a"]); }); }},
     {"date",
      [](const Contexte& question) { return nomme(question, [](const Contexte& c) { return c.date(c.lire(c.t["date"])); }); }},
+    {"semaine_du",
+     [](const Contexte& c) {
+         const DateDite d = c.lire(c.t["date"]);
+         const Date dite = d.mois ? c.date(d) : c.jour_du_mois(c.t["date"]), lundi = dite.plus_jours(1 - dite.jour_semaine());
+         return c.jusqu_ici({lundi, lundi.plus_jours(6)});
+     }},
+    {"semaine_du_mois",  // its first or last seven days
+     [](const Contexte& c) {
+         const int m = c.rang_du_mois(c.t["mois"]);
+         const auto [debut, fin] = mois_entiers(c.annee(m), m);
+         return c.jusqu_ici(c.t["laquelle"] == "premiere" ? Jours{debut, debut.plus_jours(6)} : Jours{fin.plus_jours(-6), fin});
+     }},
     {"jusqu_au",
      [](const Contexte& c) {
          const DateDite d = c.lire(c.t["date"]);

@@ -319,8 +319,8 @@ Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool san
         if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "DEFINITION" || mot == periodes::COUPURE ||
             (sans_aide && terme.concept_ == "AIDE"))
             continue;
-        if (terme.concept_ == "NOUS_ACHETE") {
-            lu.termes.push_back(introduit = "ACHAT");
+        if (terme.concept_ == "NOUS_ACHETE" || terme.concept_ == "NOUS_LIVRE") {
+            lu.termes.push_back(introduit = terme.concept_ == "NOUS_ACHETE" ? "ACHAT" : "LIVRE");
         } else if (!terme.concept_.empty()) {
             lu.termes.push_back(introduit = terme.concept_);
         } else if (mot == DOCUMENT) {
@@ -365,6 +365,18 @@ bool Question::nomme_seulement() const {
     return !mentions_.empty() && inconnus_.empty() && std::ranges::all_of(Lexique::actuel().lire(mots_), [](const Terme& t) {
         return t.concept_ == Lexique::NEUTRE || (t.concept_.empty() && t.mots[0].starts_with('@'));
     });
+}
+
+bool Question::a_son_sujet(const Date& jour) const {
+    constexpr std::size_t PHRASE = 4;  // words
+    if (mots_.empty() || std::ranges::any_of(std::array{"suite", "suite_du_meme", "complement", "facon", "possessif"},
+                                             [&](const char* role) { return joue(mots_[0], role); }))
+        return false;
+    try {
+        return mots_.size() >= PHRASE || periodes::lire(mots_, jour).jours;
+    } catch (const ErreurMetier&) {
+        return true;
+    }
 }
 
 bool Question::commence_par(const char* concept_) const {

@@ -55,6 +55,7 @@ struct Contexte {
     /// Whom a question named that was asked back: who comes after it is spoken of as him. Empty for a name that nobody bears.
     std::optional<std::vector<Entite>> nommes = {};
     std::string a_completer = {};  // a question that told not whom it is about: he was asked back
+    bool sans_reponse = false;     // nor was the last question about figures answered: « et en mars » asks for those
     std::string qui = {};          // who asks, and in which base
     std::chrono::steady_clock::time_point instant = {};
 };

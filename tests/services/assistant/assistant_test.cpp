@@ -130,12 +130,20 @@ TEST_P(ConversationAssistant, deux_periodes_se_comparent) {
     EXPECT_THAT(demander("comparer mai 2023 et 2022").texte, HasSubstr("Attention : 31 jours contre 365."));
 }
 
+TEST_P(ConversationAssistant, la_suite_de_ce_qui_n_eut_pas_de_reponse_n_est_pas_celle_d_avant) {
+    demander("CA ce mois");
+    EXPECT_NE(demander("remises d'avril").statut, Statut::OK);
+    EXPECT_NE(demander("et en mars").statut, Statut::OK) << "the discounts of March, and not its sales";
+    demander("CA ce mois");
+    EXPECT_NE(demander("par semaine").statut, Statut::OK);
+    EXPECT_EQ(demander("et en mars").intention, "ca_periode") << "he only said it again";
+}
+
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
-    for (const auto& [question, cible] :
-         {std::pair{"combien de salaires je dois payer ce mois", "rapports_finances#livre_de_paie"},
-          {"balance générale 2024", "balances"},
-          {"devis en attente", "devis"},
-          {"quoi acheter demain", "proposition_commandes"}}) {
+    for (const auto& [question, cible] : {std::pair{"salaire moyen du mois", "rapports_finances#livre_de_paie"},
+                                          {"balance générale 2024", "balances"},
+                                          {"devis en attente", "devis"},
+                                          {"quoi acheter demain", "proposition_commandes"}}) {
         const Reponse reponse = demander(question);
         EXPECT_EQ(reponse.statut, Statut::INDISPONIBLE) << question;
         ASSERT_THAT(reponse.actions, SizeIs(1)) << question;
@@ -143,7 +151,7 @@ TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
     }
     role("GUICHET", {{"assistant", {"LIST"}}});
     connecter("binta", {"GUICHET"});
-    EXPECT_NE(demander("salaires du mois").statut, Statut::INDISPONIBLE) << "he may not open it";
+    EXPECT_NE(demander("salaire moyen du mois").statut, Statut::INDISPONIBLE) << "he may not open it";
 }
 
 TEST_P(ConversationAssistant, elle_finit_avec_celui_qui_la_tient) {

@@ -72,6 +72,12 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"top 3 mai", "top_articles 2024-05-01/2024-05-15 n=3 MARGE +stock_reel"}},
         {{"encaissé par airtel en avril", "resultat:par_mode 2024-04-01/2024-04-30 @AIRTEL"},
          {"et en espèces ?", "resultat:par_mode 2024-04-01/2024-04-30 @ESP"}},
+        {{"encaissements d'avril", "resultat:encaisse 2024-04-01/2024-04-30"},
+         {"par mode de paiement", "resultat:par_mode 2024-04-01/2024-04-30"},
+         {"par client", "payeurs 2024-04-01/2024-04-30"}},
+        {{"top 5 clients", "top_clients n=5"}, {"combien ils me doivent", "?"}},  // those five, and not everybody
+        {{"créances de plus de 60 jours", "creances_echues 60j"}, {"par client", "creances_echues 60j"}},
+        {{"valeur du stock au 30 avril", "valeur_stock 2024-01-01/2024-04-30"}, {"dépôt central", "?"}},
         {{"factures en retard de plus de 60 jours", "creances_echues 60j"}, {"total", "creances_echues 60j cumul"}},
         {{"ventes par famille", "ca_par_famille"},
          {"par marge", "ca_par_famille MARGE"},
@@ -161,6 +167,8 @@ TEST_P(Comprehension, en_janvier_les_periodes_sans_annee_sont_de_l_an_passe) {
         {"ventes du 5 au 20 janvier", "ca_periode 2027-01-05/2027-01-09"},
         {"ventes du week-end", "ca_periode 2027-01-09/2027-01-09"},
         {"ventes du week-end dernier", "ca_periode 2027-01-02/2027-01-03"},
+        {"ventes de la dernière semaine de décembre", "ca_periode 2026-12-25/2026-12-31"},
+        {"ventes de la semaine du 31 décembre", "ca_periode 2026-12-28/2027-01-03"},
     };
     const Date samedi{2027, 1, 9};
     for (const auto& [question, attendu] : cas)

@@ -47,6 +47,52 @@ TEST_P(OutilsAssistant, le_stock_d_un_jour_passe_est_celui_du_grand_livre) {
     EXPECT_THAT(dit({.intention = "fiche_article", .champ = "stock", .noms = {riz}}), HasSubstr(affichage::quantite(avant + 7)));
 }
 
+TEST_P(OutilsAssistant, les_salaires_d_un_mois_sont_ceux_de_ses_bulletins_et_non_ce_qui_fut_verse) {
+    creer(EMPLOYES, {{"code", "E1"}, {"prenom", "Awa"}, {"nom", "Diallo"}});
+    const auto bulletin = [&](const char* numero, const char* debut, const char* statut, double net) {
+        creer(BULLETINS_PAIE, {{"numero", numero},
+                               {"employe_code", "E1"},
+                               {"periode_debut", debut},
+                               {"periode_fin", debut},
+                               {"statut", statut},
+                               {"salaire_brut", net + 500},
+                               {"cotisations_patronales", 300},
+                               {"salaire_net", net}});
+    };
+    bulletin("B1", "2026-01-01", "PAYE", 100000);
+    bulletin("B2", "2026-02-01", "VALIDE", 120000);
+    bulletin("B3", "2026-02-01", "BROUILLON", 7000);
+    creer(REGLEMENTS, {{"numero", "R1"},
+                       {"type_reglement", "PAIEMENT_SALAIRE"},
+                       {"sens", "DECAISSEMENT"},
+                       {"date_reglement", "2026-02-04"},
+                       {"tiers_type", "EMPLOYE"},
+                       {"tiers_nom", "Diallo"},
+                       {"montant", 100000},
+                       {"mode_paiement_code", "ESP"},
+                       {"statut", "AFFECTE"}});
+    EXPECT_THAT(
+        dit({"salaires", "", fevrier}),
+        StartsWith("Salaires de février : 120 000 FCFA nets, sur 1 bulletin.\nBulletins encore à payer : 1, pour 120 000"));
+    EXPECT_THAT(dit({"salaires", "verses", fevrier}),
+                StartsWith("Salaires versés entre ces dates, de quelque mois qu'ils soient : "
+                           "100 000 FCFA."));
+    EXPECT_THAT(dit({.intention = "salaires"}), HasSubstr("Salaires de février")) << "those of March aren't made yet";
+}
+
+TEST_P(OutilsAssistant, ce_qui_fut_deplace_et_perdu) {
+    const std::string depot = db.fetch_scalar("SELECT code FROM depots").texte();
+    db.execute("UPDATE mouvements_stock SET date_mouvement = '2026-01-10'");
+    mouvements_service::creer_entree(db, {"RIZ", depot, 7});
+    mouvements_service::creer_sortie(db, {"RIZ", depot, 3});
+    db.execute("UPDATE mouvements_stock SET date_mouvement = '2026-02-10' WHERE date_mouvement > '2026-02-01'");
+    EXPECT_THAT(dit({"mouvements_stock", "", fevrier}),
+                StartsWith("Mouvements de stock de février : 2. Entrés : 7, sortis : 3.\n• "));
+    EXPECT_THAT(dit({"mouvements_stock", "PERTE", fevrier}), HasSubstr("Pertes de stock de février : 0"));
+    db.execute("UPDATE mouvements_stock SET type_mouvement = 'PERTE' WHERE sens = 'SORTIE' AND date_mouvement > '2026-02-01'");
+    EXPECT_THAT(dit({"mouvements_stock", "PERTE", fevrier}), HasSubstr("de février : 1, pour une quantité de 3."));
+}
+
 TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) {
     option("pos_client_comptoir_code", "COMPTOIR");
     ouvrir(0);
@@ -280,7 +326,6 @@ TEST_P(OutilsAssistant, ce_qui_fut_achete_paye_et_ce_qui_attend) {
         {{.intention = "ventes_par_mois", .periode = fevrier, .noms = {vivres}}, "Vivres — ventes de février : "},
         {{.intention = "paiements_emis", .periode = fevrier, .noms = {airtel}},
          "Airtel Money — Paiements émis de février : 300 FCFA."},
-        {{"paiements_emis", "salaires", fevrier}, "Salaires payés de février : 0 FCFA."},
         {{"avances", "clients"}, "Avances et avoirs des clients, encore sur aucune facture : "},
         {{.intention = "avances", .champ = "fournisseurs", .noms = {fournisseur}}, " — aucune avance ni avoir."},
         {{.intention = "piece", .numero = recu},
