@@ -19,6 +19,7 @@ constexpr double MARGES = 3 * MM;                                 // what a cell
 constexpr double AISE = 0.5;                                      // what just fits is not cut
 constexpr double TITRE = 8, TITRE_MIN = 6.5;                      // of a column
 constexpr double CORPS = 8, CORPS_LISIBLE = 6.75, CORPS_MIN = 5;  // smaller before texts are cut or the page turns
+constexpr double CORPS_ENTIER = 6.5;                              // smaller before some names take two lines
 constexpr double INTERLIGNE = 1.2;                                // from one line of a cell to the next, in sizes of its writing
 
 bool est_entiere(std::string_view cellule, Alignement alignement) {
@@ -124,7 +125,7 @@ void RapportPDFGenerator::partager_largeur() {
     const auto usuelles = mesures_;
     for (auto& mesure : mesures_) mesure.courant = mesure.texte;
     const double corps = corps_;
-    while (corps_ > CORPS_LISIBLE && prend(largeurs::a_l_aise) > largeur_) corps_ -= 0.25;
+    while (corps_ > CORPS_ENTIER && prend(largeurs::a_l_aise) > largeur_) corps_ -= 0.25;
     if (prend(largeurs::a_l_aise) > largeur_) corps_ = corps, mesures_ = usuelles;
     while (corps_ > CORPS_MIN && prend(largeurs::au_moins) > largeur_) corps_ -= 0.25;
     const double serre = std::min(1.0, largeur_ / prend(largeurs::au_moins));  // below the smallest writing
