@@ -366,6 +366,16 @@ bool PieceBande::lire_champs() {
     return true;
 }
 
+/// Nobody has said yet what this article costs, and goods bought for nothing would bring down the cost of the others.
+bool PieceBande::demander_prix_achat() {
+    const bool nouvelle = !ligne_.id && !ligne_.article_code.empty();
+    if (prix_.sens() != Sens::ACHAT || !nouvelle || lire_nombre(pu_ht_, 0).value_or(1) != 0) return false;
+    actions_.dire(tr("Le prix d'achat est à 0 : tapez-le, ou Entrée encore pour le garder ainsi."), true);
+    pu_ht_->SetFocus();
+    pu_ht_->SelectAll();
+    return true;
+}
+
 void PieceBande::confirmer() {
     if (rogner(designation_->valeur()).empty()) return designation_->SetFocus();
     auto* ou = dynamic_cast<TextCtrl*>(FindFocus());
@@ -436,5 +446,6 @@ void PieceBande::sur_touche(wxKeyEvent& e) {
         const std::string texte(rogner(designation_->valeur()));
         if (!texte.empty() && texte != ligne_.designation && chercher(texte)) return;
     }
-    entree ? confirmer() : e.Skip();
+    if (!entree) return e.Skip();
+    if (ou != quantite_ || !demander_prix_achat()) confirmer();
 }

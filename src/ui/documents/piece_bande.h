@@ -70,6 +70,7 @@ private:
     void recalculer();
     std::optional<double> lire_nombre(ui::TextCtrl* champ, double si_vide);
     bool lire_champs();
+    bool demander_prix_achat();
     void confirmer();
     void sur_touche(wxKeyEvent& e);
     bool suivre_scan(ui::TextCtrl* champ, const std::string& code);

@@ -1,8 +1,10 @@
 #include "ui/outils/calendrier.h"
 
 #include "base/dates.h"
+#include "base/textes.h"
 #include "ui/outils/clavier.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/toast.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 #include "utils/mois.h"
@@ -190,6 +192,11 @@ void DatePicker::choisir(const std::string& date) {
 }
 
 void DatePicker::lire_saisie() {
+    const std::string tapee(rogner(champ_->valeur()));
+    wxWindow* fenetre = wxGetTopLevelParent(this);
+    if (!tapee.empty() && !lire_date_saisie(tapee) && fenetre->IsShown())  // the date before comes back
+        show_toast(fenetre, tr("« {texte} » n'est pas une date.", {{"texte", tapee}}),
+                   {.etat = vn_theme::Etat::WARNING, .duree_ms = 4000, .urgent = true});
     choisir(valeur());
 }
 

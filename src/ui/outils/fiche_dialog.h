@@ -85,6 +85,8 @@ protected:
     virtual void fiche_changee() {}
     /// Whether the sheet's own widgets hold something to save.
     virtual bool parts_modifiees() const { return false; }
+    /// What is scanned where no text is typed goes to the barcode, on a sheet that has one.
+    virtual void recevoir_code(const std::string& lu);
     /// Last word before a save, with what would be written: false stops it, after a message.
     virtual bool confirmer_enregistrement(const Row& /*saisies*/) { return true; }
     /// Once confirmed, what no field holds, and what the sheet puts right in them.
@@ -149,7 +151,6 @@ private:
     int page_nommee(std::string_view titre) const;
     bool ranger_scan(const Champ& champ, wxTextEntry& texte, const std::string& lu);
     std::vector<Champ>::iterator champ_scanne();
-    void recevoir_code(const std::string& lu);
     void sur_touche(wxKeyEvent& e);
 
     DatabaseWorker& db_;

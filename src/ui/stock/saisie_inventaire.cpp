@@ -217,11 +217,11 @@ wxWindow* SaisieInventaireDialog::construire_bande(wxWindow* parent) {
     };
     constexpr long CALCULE = wxTE_READONLY | wxTE_RIGHT;
     {
+        reference_ = new TextCtrl(bande, "Réf.");
+        reference_->SetMinSize(FromDIP(wxSize(110, 32)));
         auto* loupe = new Button(bande, "Rechercher un article",
                                  {.action = [this] { parcourir(std::string(rogner(reference_->valeur()))); }, .icone = "search"});
         loupe->DisableFocusFromKeyboard();
-        reference_ = new TextCtrl(bande, "Réf.");
-        reference_->SetMinSize(FromDIP(wxSize(110, 32)));
         accoler(reference_, loupe);
         auto* champ = new wxBoxSizer(wxHORIZONTAL);
         champ->Add(reference_, 0, wxALIGN_CENTER_VERTICAL);

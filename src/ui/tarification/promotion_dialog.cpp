@@ -69,7 +69,7 @@ public:
         saisie_ = new FormField(this, "Code article, puis ENTRÉE :", {.indice = "Code ou code-barres"});
         saisie_->ctrl()->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
             if (e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER)
-                ajouter_code();
+                lire_code();
             else
                 e.Skip();
         });
@@ -116,6 +116,14 @@ public:
         Show(entree > CATALOGUE);
         remplir();
         GetParent()->Layout();
+    }
+
+    void ajouter_code(const std::string& code) {
+        if (const auto article = recherche_articles::chercher_article(db_, code))
+            prendre(article->code, article->designation);
+        else
+            ui::messageBox(tr("Code article « {code} » introuvable.", {{"code", code}}), "Code inconnu", wxOK | wxICON_WARNING,
+                           this);
     }
 
     bool modifiee() const { return modifiee_; }
@@ -165,14 +173,8 @@ private:
             prendre(article->code, article->designation);
         }
     }
-    void ajouter_code() {
-        const std::string code = saisie_->valeur();
-        if (code.empty()) return;
-        if (const auto article = recherche_articles::chercher_article(db_, code))
-            prendre(article->code, article->designation);
-        else
-            ui::messageBox(tr("Code article « {code} » introuvable.", {{"code", code}}), "Code inconnu", wxOK | wxICON_WARNING,
-                           this);
+    void lire_code() {
+        if (const std::string code = saisie_->valeur(); !code.empty()) ajouter_code(code);
         saisie_->mettre("");
         saisie_->ctrl()->SetFocus();
     }
@@ -220,6 +222,17 @@ void PromotionDialog::suivre_portee() {
     portee_->montrer(dynamic_cast<ui::Choice*>(champ("portee").controle())->GetSelection());
 }
 
+/// An article that is scanned beside its list is meant for it.
+void PromotionDialog::recevoir_code(const std::string& lu) {
+    auto& portee = champ("portee");
+    if (lecture_seule() || !portee.controle()->IsShownOnScreen() || portee.valeur().texte() == "FAMILLES") return;
+    if (portee.valeur().texte() == "GLOBALE") {
+        portee.mettre("ARTICLES");
+        suivre_portee();
+    }
+    portee_->ajouter_code(lu);
+}
+
 bool PromotionDialog::parts_modifiees() const {
     return portee_->modifiee();
 }
@@ -238,14 +251,23 @@ bool PromotionDialog::confirmer_enregistrement(const Row& saisies) {
         champ("valeur").controle()->SetFocus();
         return false;
     }
-    return confirmer_prix_unique(saisies);
+    return champ("type_remise").valeur().texte() == "PRIX_FIXE" ? confirmer_prix_unique(saisies) : confirmer_portee();
+}
+
+/// A promotion is for the whole catalogue until its other page says more, which somebody in a hurry never sees.
+bool PromotionDialog::confirmer_portee() {
+    auto& portee = champ("portee");
+    if (!fiche().est_nouveau() || portee.valeur().texte() != "GLOBALE" || portee.controle()->IsShownOnScreen()) return true;
+    montrer_page(PORTEE);
+    portee.set_question("Quels articles ? Enregistrez encore pour les prendre tous.");
+    portee.controle()->SetFocus();
+    return false;
 }
 
 /// One price for all that the company sells is rarely meant: the scope stands on another page.
 bool PromotionDialog::confirmer_prix_unique(const Row& saisies) {
     const bool touche = saisies.contient("type_remise") || saisies.contient("portee") || saisies.contient("valeur");
-    if (!touche || champ("type_remise").valeur().texte() != "PRIX_FIXE" || champ("portee").valeur().texte() != "GLOBALE")
-        return true;
+    if (!touche || champ("portee").valeur().texte() != "GLOBALE") return true;
     if (ui::messageBox(
             tr("Tout le catalogue se vendra {prix}, sauf ce qui coûte déjà moins. Est-ce bien voulu ?\n\nSinon, choisissez "
                "les articles concernés dans l'onglet « Portée ».",

@@ -14,11 +14,13 @@ protected:
     wxWindow* creer_widget(const ChampDef& def, wxWindow* parent) override;
     void page_garnie(std::string_view titre) override;
     void fiche_changee() override;
+    void recevoir_code(const std::string& lu) override;
     bool parts_modifiees() const override;
     bool confirmer_enregistrement(const Row& saisies) override;
     void ecrire_parts(BaseModel& promotion) override;
 
 private:
+    bool confirmer_portee();
     bool confirmer_prix_unique(const Row& saisies);
     void suivre_portee();
 

@@ -96,8 +96,10 @@ class AffectationsPanel : public ui::Panel {
 public:
     AffectationsPanel(wxWindow* parent, DatabaseWorker& db, const AffectationDef& def) : ui::Panel(parent), db_(db), def_(def) {
         auto* barre = new PageToolBar(this);
-        barre->add_button(def.affecter, [this] { affecter(); }, ui::Habit::PRIMAIRE);
-        retirer_ = barre->add_button("Retirer", [this] { retirer(); }, ui::Habit::DANGER);
+        barre->add_button(
+            def.affecter, [this] { affecter(); }, ui::Habit::PRIMAIRE);
+        retirer_ = barre->add_button(
+            "Retirer", [this] { retirer(); }, ui::Habit::DANGER);
         barre->done();
         liste_ = new VirtualListCtrl(this, {{{def.titre_code, def.colonne, 160}, {def.titre_nom, def.nom, 400}}});
         liste_->set_texte_vide(tr("Cette liste est vide."));

@@ -546,9 +546,26 @@ TEST_F(SaisieDePiece, un_devis_devient_une_facture_que_l_on_finit) {
     EXPECT_EQ(db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'RIZ'"), Value(38.0));
 }
 
+TEST_F(SaisieDePiece, un_achat_sans_prix_le_demande) {
+    creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
+    creer(ARTICLES, {{"code", "THE"}, {"designation", "Thé"}, {"prix_vente_ht", 500}});
+    auto* achat = new PieceDialog(nullptr, db, "FACTURE_ACHAT");
+    montrer(*achat);
+    taper('S', wxMOD_CONTROL);
+    for (const char* prix : {"", "300"}) {  // Enter again: given away
+        saisir("THE", "10");
+        taper(WXK_RETURN);
+        ecrire(prix);
+        taper(WXK_RETURN);
+    }
+    EXPECT_EQ(quantites(*achat), "THE 10, THE 10");
+    EXPECT_EQ(db.fetch_scalar("SELECT SUM(total_ligne_ht) FROM lignes_documents"), Value(3000.0));
+}
+
 TEST_F(SaisieDePiece, un_lot_recu_se_revend_par_le_premier_perime) {
     creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
-    creer(ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"prix_vente_ht", 600}, {"gere_lots", 1}});
+    creer(ARTICLES,
+          {{"code", "LAIT"}, {"designation", "Lait"}, {"prix_achat_ht", 400}, {"prix_vente_ht", 600}, {"gere_lots", 1}});
     auto* achat = new PieceDialog(nullptr, db, "FACTURE_ACHAT");
     montrer(*achat);
     taper('S', wxMOD_CONTROL);
@@ -577,7 +594,7 @@ TEST_F(SaisieDePiece, un_lot_recu_se_revend_par_le_premier_perime) {
 
 TEST_F(SaisieDePiece, les_lots_d_une_commande_livree_se_demandent_avant_de_valider) {
     creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
-    creer(ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}});
+    creer(ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"prix_achat_ht", 400}, {"gere_lots", 1}});
     auto* commande = new PieceDialog(nullptr, db, "BON_COMMANDE_FOU");
     montrer(*commande);
     taper('S', wxMOD_CONTROL);

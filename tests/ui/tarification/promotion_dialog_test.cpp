@@ -62,6 +62,36 @@ TEST_F(Promotions, ne_gardent_que_la_portee_choisie) {
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM promotions_articles"), Value(0));
 }
 
+TEST_F(Promotions, demandent_une_fois_avant_de_prendre_tout_le_catalogue) {
+    Promotion fiche(nullptr, db);
+    dans_la_modale([&](wxDialog&) {
+        for (const auto& [colonne, valeur] : {std::pair{"code", "RIZ"}, {"libelle", "Promo riz"}, {"valeur", "10"}})
+            fiche.champ(colonne).mettre(valeur);
+        taper('S', wxMOD_CONTROL);
+        EXPECT_EQ(prix("CLOU"), 1000);
+        EXPECT_TRUE(fiche.champ("portee").controle()->IsShownOnScreen());
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+    EXPECT_EQ(prix("CLOU"), 900);
+}
+
+TEST_F(Promotions, un_article_scanne_devant_leur_portee_en_est) {
+    db.execute("UPDATE articles SET code_barre = '3017620422003' WHERE code = 'RIZ'");
+    Promotion fiche(nullptr, db);
+    dans_la_modale([&](wxDialog&) {
+        for (const auto& [colonne, valeur] : {std::pair{"code", "RIZ"}, {"libelle", "Promo riz"}, {"valeur", "10"}})
+            fiche.champ(colonne).mettre(valeur);
+        fiche.montrer_page("② Portée");
+        fiche.champ("portee").controle()->SetFocus();
+        scanner("3017620422003");
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+    EXPECT_EQ(prix("RIZ"), 900);
+    EXPECT_EQ(prix("CLOU"), 1000);
+}
+
 TEST_F(Promotions, a_prix_fixe_disent_leur_prix) {
     Promotion fiche(nullptr, db);
     dans_la_modale([&](wxDialog&) {
