@@ -97,7 +97,9 @@ public:
     AffectationsPanel(wxWindow* parent, DatabaseWorker& db, const AffectationDef& def) : ui::Panel(parent), db_(db), def_(def) {
         auto* barre = new PageToolBar(this);
         barre->add_button(
-            def.affecter, [this] { affecter(); }, ui::Habit::PRIMAIRE);
+            def.affecter,
+            [this] { affecter([this] { return choisir_fiche(this, db_, def_.fiches, def_.choisir, def_.condition); }); },
+            ui::Habit::PRIMAIRE);
         retirer_ = barre->add_button(
             "Retirer", [this] { retirer(); }, ui::Habit::DANGER);
         barre->done();
@@ -124,11 +126,23 @@ public:
         retirer_->Disable();
     }
 
+    /// An article that is scanned beside its list is meant for it.
+    void scanner(const std::string& lu) {
+        if (!IsShownOnScreen() || &def_.fiches != &ARTICLES) return;
+        affecter([&]() -> std::optional<Row> {
+            const auto trouves = modeles::search(db_, ARTICLES, {.texte = lu, .condition = def_.condition}, {2, 0});
+            if (trouves.size() == 1) return trouves.front();
+            ui::messageBox(tr("Code article « {code} » introuvable.", {{"code", lu}}), "Code inconnu", wxOK | wxICON_WARNING,
+                           this);
+            return {};
+        });
+    }
+
 private:
-    void affecter() {
+    void affecter(const std::function<std::optional<Row>()>& choisir) {
         if (tarif_.empty()) return informer(def_.avant, "Action requise");
         if (!refus::exiger_droit(this, TYPES_TARIFS.table, "UPDATE")) return;
-        const auto fiche = choisir_fiche(this, db_, def_.fiches, def_.choisir, def_.condition);
+        const auto fiche = choisir();
         if (!fiche) return;
         const Row lien = {{"code_tarif", tarif_}, {def_.colonne, (*fiche)["code"]}};
         if (modeles::count_search(db_, def_.liens, {.criteres = lien})) return informer(def_.deja, "Doublon");
@@ -175,6 +189,10 @@ wxWindow* TypeTarifDialog::creer_page(std::string_view cle, wxWindow* parent) {
     auto* page = affectations_.emplace_back(new AffectationsPanel(parent, db(), affectation(cle)));
     page->montrer(fiche().texte("code"));
     return page;
+}
+
+void TypeTarifDialog::recevoir_code(const std::string& lu) {
+    for (auto* page : affectations_) page->scanner(lu);
 }
 
 void TypeTarifDialog::fiche_changee() {

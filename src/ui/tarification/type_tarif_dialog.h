@@ -12,6 +12,7 @@ public:
 protected:
     wxWindow* creer_widget(const ChampDef& def, wxWindow* parent) override;
     wxWindow* creer_page(std::string_view cle, wxWindow* parent) override;
+    void recevoir_code(const std::string& lu) override;
     void fiche_changee() override;
     bool confirmer_suppression() override;
 

@@ -1,8 +1,10 @@
 #include "ui/outils/calendrier.h"
 #include "aide_ui/interface.h"
+#include "ui/outils/toast.h"
 #include "ui/outils/widgets.h"
 
 #include <wx/dateevt.h>
+#include <algorithm>
 
 namespace {
 
@@ -45,6 +47,8 @@ TEST_F(Dates, une_saisie_illisible_laisse_la_date) {
     taper(WXK_TAB);
     EXPECT_EQ(champ->valeur(), "05/03/2024");
     EXPECT_EQ(changements, 0);
+    EXPECT_TRUE(std::ranges::any_of(wxTopLevelWindows, [](const wxWindow* f) { return dynamic_cast<const ui::Toast*>(f); }))
+        << "somebody who looks at the next field already is told";
 }
 
 TEST_F(Dates, les_fleches_et_le_calendrier_en_changent) {

@@ -86,6 +86,12 @@ TEST_F(Tarifs, un_article_n_y_est_affecte_qu_une_fois) {
         dans_la_modale([](wxDialog& question) { question.EndModal(wxYES); });
         presser(fiche, "Retirer");
         EXPECT_EQ(nombre(), 0);
+
+        db.execute("UPDATE articles SET code_barre = '3017620422003' WHERE code = 'HUILE'");
+        activer(fiche);
+        nommes(fiche, "Affecter article").front()->SetFocus();
+        scanner("3017620422003");
+        EXPECT_EQ(nombre(), 1);
         fiche.EndModal(wxID_CANCEL);
     });
 }
