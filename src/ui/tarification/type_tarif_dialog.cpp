@@ -100,8 +100,7 @@ public:
             def.affecter,
             [this] { affecter([this] { return choisir_fiche(this, db_, def_.fiches, def_.choisir, def_.condition); }); },
             ui::Habit::PRIMAIRE);
-        retirer_ = barre->add_button(
-            "Retirer", [this] { retirer(); }, ui::Habit::DANGER);
+        retirer_ = barre->add_button("Retirer", [this] { retirer(); }, ui::Habit::DANGER);
         barre->done();
         liste_ = new VirtualListCtrl(this, {{{def.titre_code, def.colonne, 160}, {def.titre_nom, def.nom, 400}}});
         liste_->set_texte_vide(tr("Cette liste est vide."));
