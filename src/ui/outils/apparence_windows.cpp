@@ -467,7 +467,10 @@ void marquer_fige(wxWindow* champ, bool fige) {
 
 // What the native widgets do by themselves here --------------------------------------------------------------------
 
-void accoler(wxWindow*, wxWindow*) {}
+void accoler(wxWindow*, wxWindow* bouton) {
+    // Tab goes on to the next field in the main window too, where Windows itself looks for it.
+    SetWindowLongPtrW(bouton->GetHWND(), GWL_STYLE, GetWindowLongPtrW(bouton->GetHWND(), GWL_STYLE) & ~WS_TABSTOP);
+}
 void retrait(wxWindow*, int) {}
 void un_seul_arret(wxComboBox*) {}
 void centrer_les_lignes(wxAnyButton*) {}

@@ -124,7 +124,8 @@ Grid::Grid(wxWindow* parent, int lignes, const Entrees& colonnes) : Traduit(pare
 #endif
     // Without rows of its own to turn, the wheel turns the page that the grid stands on.
     Bind(wxEVT_MOUSEWHEEL, [this](wxMouseEvent& e) {
-        if (GetScrollThumb(wxVERTICAL) < GetScrollRange(wxVERTICAL)) return e.Skip();
+        const int montree = GetScrollThumb(wxVERTICAL);  // Windows counts 0 out of 1 where nothing scrolls
+        if (montree && montree < GetScrollRange(wxVERTICAL)) return e.Skip();
         for (wxWindow* w = GetParent(); w && !w->IsTopLevel(); w = w->GetParent())
             if (auto* page = dynamic_cast<wxScrolledWindow*>(w)) {
                 const int lignes = e.GetLinesPerAction() * e.GetWheelRotation() / e.GetWheelDelta();

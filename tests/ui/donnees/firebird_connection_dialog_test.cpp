@@ -19,7 +19,7 @@ protected:
 
 TEST_F(FenetreFirebird, chaque_mode_demande_ce_qu_il_lui_faut) {
     FirebirdConnectionDialog f(nullptr, FirebirdConnectionDialog::CREER);
-    const std::string ici = (dossier / "data/vernalis.vnl").string();
+    const std::string ici = (dossier / "data" / "vernalis.vnl").string();
     EXPECT_EQ(f.get_values(), (Row{{"mode", "EMBARQUE"}, {"database", ici}, {"user", "SYSDBA"}, {"role", nullptr}}));
 
     montrer(f);

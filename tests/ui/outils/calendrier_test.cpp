@@ -12,10 +12,11 @@ class Dates : public TestInterface {
 protected:
     void SetUp() override {
         auto* fenetre = new ui::Frame(nullptr, "Dates");
+        auto* panneau = new ui::Panel(fenetre);
         auto* sizer = new wxBoxSizer(wxVERTICAL);
-        sizer->Add(date = new ui::DatePicker(fenetre));
-        sizer->Add(suivant = new ui::TextCtrl(fenetre));
-        fenetre->SetSizerAndFit(sizer);
+        sizer->Add(date = new ui::DatePicker(panneau));
+        sizer->Add(suivant = new ui::TextCtrl(panneau));
+        panneau->SetSizerAndFit(sizer);
         montrer(*fenetre);
         date->mettre("2024-03-05");
         date->Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent&) { ++changements; });

@@ -202,12 +202,13 @@ TEST_F(ListeDEtat, ecrit_plus_petit_avant_de_couper_un_nom) {
     std::vector<wxWindow*> fenetres(liste->GetChildren().begin(), liste->GetChildren().end());
     fenetres.push_back(liste);
     wxMouseEvent souris(wxEVT_MOTION);
-    souris.SetPosition({20, 10});
-    for (wxWindow* une : fenetres) {
-        souris.SetEventObject(une);
-        une->ProcessWindowEvent(souris);
-        bulles.push_back(une->GetToolTipText());
-    }
+    for (wxWindow* une : fenetres)
+        for (const int y : {10, 45}) {  // its rows may be a widget of their own, or begin under its titles
+            souris.SetPosition({20, y});
+            souris.SetEventObject(une);
+            une->ProcessWindowEvent(souris);
+            bulles.push_back(une->GetToolTipText());
+        }
     EXPECT_THAT(bulles, testing::Contains(en_wx(nom)));
 }
 

@@ -112,16 +112,17 @@ TEST_F(Champs, une_note_suit_la_largeur_de_sa_fenetre_et_pousse_ce_qui_la_suit) 
 
 TEST_F(Champs, un_long_nom_se_lit_du_debut_et_se_remplace) {
     auto* fenetre = new ui::Frame(nullptr, "Champs");
+    auto* panneau = new ui::Panel(fenetre);
     auto* sizer = new wxBoxSizer(wxVERTICAL);
-    auto* ailleurs = new ui::TextCtrl(fenetre);
-    auto* nom = new ui::TextCtrl(fenetre);
+    auto* ailleurs = new ui::TextCtrl(panneau);
+    auto* nom = new ui::TextCtrl(panneau);
     for (wxWindow* champ : {ailleurs, nom}) sizer->Add(champ);
-    fenetre->SetSizerAndFit(sizer);
+    panneau->SetSizerAndFit(sizer);
     montrer(*fenetre);
     nom->mettre("Quincaillerie du Port et de ses environs");
     ailleurs->SetFocus();
     laisser_faire();
-    nom->SetFocus();
+    taper(WXK_TAB);
     attendre([&] { return nom->GetInsertionPoint() == 0 && nom->GetStringSelection() == nom->GetValue(); });
     taper('a');
     EXPECT_EQ(nom->valeur(), "a");
