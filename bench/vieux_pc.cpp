@@ -72,12 +72,18 @@ public:
 };
 Montre* montre;
 
-/// What opens closes after a while, as by its user.
-void regarder(wxDialog* dialogue) {
-    dialogue->GetChildren().front()->Bind(wxEVT_PAINT, [](wxPaintEvent& e) {
+/// All of a window is drawn at once.
+void noter_le_dessin(wxWindow* dans) {
+    dans->Bind(wxEVT_PAINT, [](wxPaintEvent& e) {
         if (montre->dessinee < 0) montre->dessinee = ms(steady_clock::now() - montre->debut);
         e.Skip();
     });
+    for (wxWindow* enfant : dans->GetChildren()) noter_le_dessin(enfant);
+}
+
+/// What opens closes after a while, as by its user.
+void regarder(wxDialog* dialogue) {
+    noter_le_dessin(dialogue);
     auto* minuterie = new wxTimer;
     minuterie->Bind(wxEVT_TIMER, [=](wxTimerEvent&) {
         if (dialogue->IsModal()) dialogue->EndModal(wxID_CANCEL);

@@ -21,6 +21,9 @@
 #include <csignal>
 extern char** environ;
 #endif
+#ifdef __linux__
+#include <link.h>
+#endif
 
 namespace processus {
 
@@ -97,6 +100,25 @@ std::string ligne_windows(const std::vector<std::string>& arguments) {
         ligne += '"';
     }
     return ligne;
+}
+
+void lire_d_avance() {
+#ifdef __linux__
+    std::vector<std::string> fichiers;
+    dl_iterate_phdr(
+        [](dl_phdr_info* charge, std::size_t, void* ou) {
+            const std::string nom = charge->dlpi_name;
+            static_cast<std::vector<std::string>*>(ou)->push_back(nom.empty() ? "/proc/self/exe" : nom);
+            return 0;
+        },
+        &fichiers);
+    for (const std::string& fichier : fichiers) {
+        const int ouvert = ::open(fichier.c_str(), O_RDONLY | O_CLOEXEC);
+        if (ouvert < 0) continue;
+        posix_fadvise(ouvert, 0, 0, POSIX_FADV_WILLNEED);
+        ::close(ouvert);
+    }
+#endif
 }
 
 std::string citer_sh(std::string_view argument) {

@@ -12,6 +12,9 @@ namespace processus {
 
 /// A variable of our environment; empty when it is missing.
 std::string variable(const char* nom);
+/// Asks for the whole program and its libraries at once. A disk that turns would otherwise look for each piece when it is needed,
+/// for seconds. Windows remembers by itself what a program needs.
+void lire_d_avance();
 /// What followed the name of this program. Windows gives `main` its arguments, and `getenv` its variables, with the letters of
 /// one country alone: here they are whole.
 std::vector<std::string> arguments(int argc, const char* const* argv);

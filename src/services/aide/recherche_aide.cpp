@@ -240,6 +240,10 @@ std::vector<std::vector<double>> par_les_questions(const std::vector<Terme>& dem
 
 }  // namespace
 
+void preparer() {
+    index();
+}
+
 std::vector<std::string> debuts(std::string_view texte) {
     Mots mots = index().vocabulaire.lire(texte, true);
     std::erase_if(mots, [](const std::string& mot) { return vocabulaire_aide::est_vide(mot) || mot == "pas" || mot.size() < 2; });

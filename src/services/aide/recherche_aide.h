@@ -13,6 +13,8 @@ struct Trouvee {
     double proche = 0;  // how alike it is to a question that the paragraph answers, from 0 to 1
     double part = 0;    // how sure it is, from 0 to 1: a half answers, rather
 };
+/// Reads the manual, which the first search would wait for.
+void preparer();
 /// Every paragraph that has to do with it, the best first. `en_cours`: its last word may not be finished.
 std::vector<Trouvee> paragraphes(std::string_view texte, bool en_cours = false);
 /// The best one of each topic, while one types.

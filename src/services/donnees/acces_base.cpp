@@ -11,9 +11,12 @@
 #include "utils/langues.h"
 #include "utils/reseau.h"
 
+#include <algorithm>
+
 namespace acces_base {
 namespace {
 
+constexpr std::chrono::milliseconds UN_MOMENT{100};
 constexpr long REFUS_MYSQL = 1045,  // of a user or his password
     EN_CLAIR = 2026;                // the server has no certificate to encrypt with
 
@@ -135,6 +138,7 @@ std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion, std::
     // Before it is opened: opening sets an SQLite file up as one of ours.
     if (!fichier.empty() && std::filesystem::exists(fichier)) {
         journal_sqlite::ecarter_celui_d_un_autre(fichier);
+        if (journal_sqlite::est_connue(fichier)) patience = std::min(patience, UN_MOMENT);
         if (const auto motif = verifier_base_sqlite(fichier, patience)) throw ErreurMetier(*motif);
     }
     auto db = ouvrir(connexion);

@@ -56,12 +56,20 @@ void ecarter_celui_d_un_autre(const fs::path& base) {
 
 void retenir(const fs::path& base) {
     sans_echec("services.donnees.journal", [&] {
-        const std::string journal = identite(a_cote(base, "-wal")), nom = fichiers::en_texte(base);
-        if (journal.empty()) return;
+        const std::string nom = fichiers::en_texte(base);
         FichierIni::modifier(memoire(), [&](FichierIni& ini) {
+            ini.mettre(nom, "ouverte", "1");
             ini.mettre(nom, "base", identite(base));
-            ini.mettre(nom, "journal", journal);
+            ini.mettre(nom, "journal", identite(a_cote(base, "-wal")));
         });
+    });
+}
+
+bool est_connue(const fs::path& base) {
+    return sans_echec("services.donnees.journal", false, [&] {
+        const FichierIni ini = FichierIni::lire(memoire());
+        const std::string nom = fichiers::en_texte(base);
+        return ini.texte(nom, "ouverte") == "1" && ini.texte(nom, "base") == identite(base);
     });
 }
 

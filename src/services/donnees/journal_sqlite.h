@@ -11,5 +11,7 @@ namespace journal_sqlite {
 void ecarter_celui_d_un_autre(const std::filesystem::path& base);
 /// Once it is open.
 void retenir(const std::filesystem::path& base);
+/// This station has worked in that file before; not in another of its name, where the system can tell.
+bool est_connue(const std::filesystem::path& base);
 
 }  // namespace journal_sqlite

@@ -10,6 +10,7 @@
 #include "services/postes/commandes.h"
 #include "ui/accueil/caldor_app.h"
 #include "ui/accueil/vernalis_app.h"
+#include "utils/fils.h"
 #include "utils/integration_bureau.h"
 #include "utils/journal.h"
 
@@ -53,6 +54,7 @@ static bool ceder() {
 
 int executer(const Produit& produit, int argc, char** argv) {
     debut = precedente = Horloge::now();
+    const std::jthread lecture = lancer_fil("programme", [](const std::stop_token&) { processus::lire_d_avance(); });
     chemins::initialiser();
     produit::choisir(produit);
     journal::initialiser(APP_VERSION);

@@ -12,6 +12,7 @@
 #include "ui/outils/capacites.h"
 #include "ui/outils/onglets.h"
 #include "ui/outils/widgets.h"
+#include "utils/fils.h"
 #include "utils/langues.h"
 
 #include <wx/filename.h>
@@ -154,6 +155,7 @@ AideWindow::AideWindow(wxWindow* parent)
         SetSizer(pile);
         return;
     }
+    preparation_ = lancer_fil("aide", [](const std::stop_token&) { recherche_aide::preparer(); });
     separateur_ = new ui::SplitterWindow(this);
     separateur_->SetMinimumPaneSize(FromDIP(220));
     navigation_ = construire_navigation(separateur_);

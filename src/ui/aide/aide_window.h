@@ -10,6 +10,7 @@
 
 #include <filesystem>
 #include <string>
+#include <thread>
 #include <vector>
 
 class PageAide;
@@ -62,4 +63,5 @@ private:
     ui::SearchCtrl* recherche_ = nullptr;
     ui::VerticalTabBar* sommaire_ = nullptr;
     PageAide* page_ = nullptr;
+    std::jthread preparation_;  // of the search, while one begins to read
 };

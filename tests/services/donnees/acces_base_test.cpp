@@ -5,6 +5,7 @@
 #include "migrations/bases.h"
 #include "services/donnees/diagnostic_firebird.h"
 #include "services/donnees/fichier_vnl.h"
+#include "services/donnees/journal_sqlite.h"
 
 #include <gmock/gmock.h>
 
@@ -130,6 +131,7 @@ TEST(AccesBase, une_sauvegarde_remise_apres_un_plantage_ne_recoit_pas_le_journal
     const Connexion connexion = {Moteur::SQLITE, {{"database", base.string()}}};
     const auto depots = [](DatabaseWorker& db) { return db.fetch_scalar("SELECT COUNT(*) FROM depots").entier(); };
     creer_base(connexion)->execute("VACUUM INTO '" + (dossier / "sauvegarde.vnl").string() + "'");
+    EXPECT_FALSE(journal_sqlite::est_connue(base));
     std::int64_t avant = 0;
     const auto planter = [&] {  // the journal stays, as it does when the program has no time to close
         auto db = acces_base::ouvrir_societe(connexion);
@@ -142,7 +144,9 @@ TEST(AccesBase, une_sauvegarde_remise_apres_un_plantage_ne_recoit_pas_le_journal
     planter();
     EXPECT_EQ(depots(*acces_base::ouvrir_societe(connexion)), avant + 1) << "the journal of this file is played";
     planter();
+    EXPECT_TRUE(journal_sqlite::est_connue(base));
     std::filesystem::rename(dossier / "sauvegarde.vnl", base);
+    EXPECT_FALSE(journal_sqlite::est_connue(base)) << "another file is looked over again";
     EXPECT_EQ(depots(*acces_base::ouvrir_societe(connexion)), avant - 1);
     EXPECT_TRUE(std::filesystem::exists(dossier / "societe.vnl-wal.ancien"));
 }
