@@ -47,8 +47,7 @@ CatalogueTactile::CatalogueTactile(wxWindow* parent, DatabaseWorker& db, const M
             y += t.h + FromDIP(6);
         };
         ecrire(tr("Aucun article à vendre ici."), ui::bold(12));
-        if (famille_.empty() && recherche_->valeur().empty())
-            ecrire(tr("Créez vos articles dans la gestion, puis revenez à la caisse."), ui::font(11));
+        if (sans_article_) ecrire(tr("Créez vos articles dans la gestion, puis revenez à la caisse."), ui::font(11));
     });
     pile->Add(grille_, 1, wxEXPAND);
     SetSizer(pile);
@@ -156,9 +155,10 @@ void CatalogueTactile::lire_page() {
         else
             tuiles_[i]->mettre({});
     affiche_ = {filtre.texte, page_};
+    if (!articles.empty() || (filtre.famille_code.empty() && filtre.texte.empty())) sans_article_ = articles.empty();
     if (std::exchange(vide_, articles.empty()) != vide_)
         for (int i = 0; i < par_page_; ++i) tuiles_[static_cast<std::size_t>(i)]->Show(!vide_);
-    grille_->Refresh();  // what an empty page says depends on what is looked for
+    grille_->Refresh();
     numero_->SetLabelText(std::to_string(page_ + 1) + " / " + std::to_string(pages_));
     avant_->Enable(page_ > 0);
     apres_->Enable(page_ + 1 < pages_);

@@ -59,7 +59,8 @@ private:
     ui::StaticText* numero_;
     tactile::Bouton *avant_, *apres_;
     wxWindow* grille_;
-    bool vide_ = false;  // the page has no article
+    bool vide_ = false;          // the page has no article
+    bool sans_article_ = false;  // nor has the shop
     std::vector<TuileArticle*> tuiles_;
     PhotosArticles photos_;
     wxTimer attente_;  // between two letters
