@@ -23,6 +23,7 @@
 #include "ui/outils/clavier.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/modale.h"
+#include "ui/outils/nom_societe.h"
 #include "ui/outils/patienter.h"
 #include "ui/outils/refus.h"
 #include "utils/affichage.h"
@@ -738,6 +739,8 @@ PointDeVenteFrame* ouvrir(wxWindow* parent, DatabaseWorker& db, ui::Action a_la_
             [] { wxBell(); }, [](const std::string&) { wxBell(); });
         if (ouverture.ShowModal() != wxID_OK) return nullptr;
     }
+    // Now, while no client waits for his ticket.
+    demander_nom_societe(parent, db, a_traduire("Vos tickets porteront le nom de votre société. Comment s'appelle-t-elle ?"));
     const caissiers::Caisse caisse = ouverture.caisse();
     Row session = poste_de_vente::ouvrir(db, caisse.id, {.fond = ouverture.fond(), .caissier_login = ouverture.caissier()});
     ouverte = new PointDeVenteFrame(parent, db, {caisse, std::move(session), ouverture.caissier()}, std::move(a_la_fermeture));

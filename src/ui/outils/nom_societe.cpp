@@ -7,13 +7,12 @@
 #include "ui/outils/refus.h"
 #include "utils/langues.h"
 
-void demander_nom_societe(wxWindow* parent, DatabaseWorker& db) {
+void demander_nom_societe(wxWindow* parent, DatabaseWorker& db, const char* question) {
     if (!rbac().can("parametres_societe", "UPDATE")) return;
     BaseModel societe = societe_model::parametres(db);
     if (!rogner(societe.texte("raison_sociale")).empty()) return;
-    const std::string nom = demander_texte(
-        parent, "Votre société", "Nom de la société",
-        {.question = tr("Ce document portera le nom de votre société. Comment s'appelle-t-elle ?"), .renoncer = "Plus tard"});
+    const std::string nom =
+        demander_texte(parent, "Votre société", "Nom de la société", {.question = tr(question), .renoncer = "Plus tard"});
     if (nom.empty()) return;
     try {
         societe.mettre("raison_sociale", nom);

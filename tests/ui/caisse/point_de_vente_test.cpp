@@ -232,6 +232,19 @@ TEST_F(Caisse, un_client_bloque_ne_fait_perdre_aucun_ticket) {
     EXPECT_THAT(vendus(*fenetre), ElementsAre("Lait 1"));
 }
 
+TEST_F(Caisse, une_societe_sans_nom_en_donne_un_avant_le_premier_ticket) {
+    db.execute("UPDATE parametres_societe SET raison_sociale = ''");
+    dans_la_modale([](wxDialog& ouverture) {
+        dans_la_modale([](wxDialog& question) {
+            premier<ui::TextCtrl>(question)->mettre("Chez Binta");
+            presser(question, "Enregistrer");
+        });
+        ouverture.EndModal(wxID_OK);
+    });
+    EXPECT_TRUE(point_de_vente::ouvrir(nullptr, db, {}));
+    EXPECT_EQ(db.fetch_scalar("SELECT raison_sociale FROM parametres_societe"), Value("Chez Binta"));
+}
+
 TEST_F(Caisse, un_client_inconnu_se_cree_sur_son_ticket) {
     db.execute("UPDATE options_logiciel SET generation_auto_code_client = 1");
     auto* fenetre = ouvrir();
