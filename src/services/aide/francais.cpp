@@ -108,20 +108,34 @@ std::string normaliser(std::string_view texte) {
     return plier(texte);
 }
 
-Mots mots(std::string_view texte) {
+bool est_unite(const std::string& mot) {
     static const std::set<std::string> UNITES = {"kg", "g", "mg", "l", "ml", "cl", "m", "cm", "mm", "w", "kw", "v", "kva"};
-    const std::string propre = normaliser(texte);
+    return UNITES.contains(mot);
+}
+
+/// « 2,5 » and « 2.5 »: the place of the mark, and no date or thousand.
+static bool est_une_virgule(std::string_view texte, std::size_t debut, std::size_t i) {
+    const auto chiffre = [&](std::size_t j) { return j < texte.size() && texte[j] >= '0' && texte[j] <= '9'; };
+    if (i >= texte.size() || (texte[i] != ',' && texte[i] != '.') || !chiffre(i + 1)) return false;
+    const std::size_t apres = chiffre(i + 2) ? i + 3 : i + 2;
+    return !chiffre(apres) && (apres >= texte.size() || texte[apres] != texte[i]) &&
+           texte.substr(debut, i - debut).find_first_not_of("0123456789") == std::string_view::npos;
+}
+
+Mots mots(std::string_view texte) {
+    std::string propre = normaliser(texte);
     Mots liste;
     for (std::size_t i = 0; i < propre.size();) {
         std::size_t fin = i;
         while (const std::size_t n = lettre(propre, fin)) {
             fin += n;
             if (fin + 1 < propre.size() && propre[fin] == '/' && propre[fin + 1] >= '0' && propre[fin + 1] <= '9') ++fin;
+            if (est_une_virgule(propre, i, fin)) propre[fin++] = ',';
         }
         if (fin > i) {
             std::string mot = propre.substr(i, fin - i);
-            const std::size_t unite = mot.find_first_not_of("0123456789");
-            if (unite > 0 && unite != std::string::npos && UNITES.contains(mot.substr(unite))) {  // "25kg"
+            const std::size_t unite = mot.find_first_not_of("0123456789,");
+            if (unite > 0 && unite != std::string::npos && est_unite(mot.substr(unite))) {  // "25kg"
                 liste.push_back(mot.substr(0, unite));
                 mot.erase(0, unite);
             }

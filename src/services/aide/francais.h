@@ -17,6 +17,8 @@ std::string normaliser(std::string_view texte);
 
 /// "L'huile du 20/03" gives l, huile, du, 20/03.
 Mots mots(std::string_view texte);
+/// "kg", "l": what stands after a number.
+bool est_unite(const std::string& mot);
 /// The same joined by single blanks, for patterns on whole words.
 std::string phrase(std::string_view texte);
 

@@ -93,12 +93,18 @@ private:
     Date repere() const {
         if (!contexte_.derniere || !contexte_.derniere->periode || question_.mots().empty()) return jour_;
         const auto debut = Date::lire(contexte_.derniere->periode->debut), fin = Date::lire(contexte_.derniere->periode->fin);
-        if (!debut || !fin || *fin > debut->fin_de_mois()) return jour_;
+        if (!debut || !fin) return jour_;
         const auto& mots = question_.mots();
+        const auto dit = [&](const char* role) {
+            return std::ranges::any_of(mots, [&](const std::string& mot) { return joue(mot, role); });
+        };
+        const bool suite = joue(mots.front(), "suite");
+        const bool rien_d_autre = std::ranges::all_of(Lexique::actuel().lire(mots), [](const auto& terme) {
+            return terme.concept_ == Lexique::NEUTRE || terme.concept_ == "TEMPS";
+        });
+        if ((suite || rien_d_autre) && dit("relatif") && dit("duree") && *debut != *fin) return std::min(jour_, *fin);
+        if (*fin > debut->fin_de_mois()) return jour_;
         const Date du_mois = std::min(jour_, debut->fin_de_mois());
-        const bool suite = joue(mots.front(), "suite"), mois_entier = debut->jour == 1 && *fin == du_mois;
-        const bool relatif = std::ranges::any_of(mots, [](const std::string& mot) { return joue(mot, "relatif"); });
-        if (suite && relatif && mois_entier && std::ranges::count(mots, "mois")) return du_mois;
         const bool jour_seul = suite && mots.size() > 1 && mots.size() <= 3 &&
                                std::ranges::all_of(mots.back(), [](unsigned char c) { return std::isdigit(c); });
         return jour_seul ? du_mois : jour_;
@@ -276,6 +282,8 @@ private:
     /// By itself, then with who is spoken of, then as the end of the question before.
     std::vector<Candidat> candidats(Lu lu) const {
         const auto& catalogue = Catalogue::actuel();
+        // « Combien ils me doivent », after the best clients: those, and not everybody.
+        if (parle_de_toute_la_liste(lu)) return {};
         // « Je leur dois combien »: to the one that was named, else to all.
         if (std::ranges::find(question_.mots(), "eux") != question_.mots().end() && std::ranges::none_of(presents(), est_tiers))
             std::erase(lu.termes, "LUI");
@@ -289,10 +297,11 @@ private:
                    suite = aussi || seulement || joue(debut, "suite");
         // « Que le dépôt central », « en chèque »: no question of its own.
         const bool precise = lu.noms.size() == 1 && (lu.noms[0].type == Entite::DEPOT || lu.noms[0].type == Entite::MODE);
+        const bool nom_seul = precise && lu.termes.size() == 1;  // « combien sur Airtel » is a question
         // « Et en décembre », after the losses that he couldn't tell, are no sales.
-        if (contexte_.sans_reponse && fragment && (suite || precise || lu.noms.empty())) return {};
-        // « Combien ils me doivent », after the best clients: those, and not everybody.
-        if (parle_de_toute_la_liste(lu)) return {};
+        if (contexte_.sans_reponse && fragment && (suite || nom_seul || lu.noms.empty())) return {};
+        if (fragment)
+            if (auto siens = de_ce_qu_il_a_pris(lu); !siens.empty()) return siens;
         // « Par mode de paiement » says how what came before is told.
         if (debut == "par" && lu.noms.empty()) {
             if (auto redite = de_la_reponse_d_avant(lu); !redite.empty()) return redite;
@@ -304,7 +313,7 @@ private:
             }
         }
         if (fragment && (suite || joue(debut, "complement") || precise || c_est_un_autre(lu)))
-            if (auto suivants = a_la_suite(lu); !suivants.empty() || (precise && contexte_.derniere && !lu.passe))
+            if (auto suivants = a_la_suite(lu); !suivants.empty() || (nom_seul && contexte_.derniere && !lu.passe))
                 return suivants;
         if (joue(debut, "suite_du_meme")) return a_la_suite(lu);  // « ceux de décembre »
         if (auto suivants = de_la_reponse_d_avant(lu); !suivants.empty()) return suivants;
@@ -334,6 +343,10 @@ private:
         // « Dernière facture », of whom is spoken of.
         if (dit(lu, "DERNIERE_PIECE") && lu.noms.empty())
             if (auto sienne = de_qui_on_parle(lu, presents()); !sienne.empty()) return sienne;
+        // « Stock au dépôt nord », after rice: that of the rice.
+        if (lu.noms.size() == 1 && lu.noms[0].type == Entite::DEPOT && !contexte_.nommes && contexte_.derniere &&
+            contexte_.derniere->nom(Entite::ARTICLE))
+            if (auto sien = de_qui_on_parle(lu, presents()); !sien.empty()) return sien;
         if (auto seuls = catalogue.repondent(lu, jour_); !seuls.empty()) {
             // « Combien vendu », after an article: of that one, or of all? « Et les achats », after a client: his?
             const auto marchandise = [](const Entite& e) { return e.type == Entite::ARTICLE || e.type == Entite::FAMILLE; };
@@ -356,7 +369,8 @@ private:
                     if (!de_tout && std::ranges::any_of(choix.noms, marchandise))
                         std::ranges::move(de_qui_on_parle(lu, choix.noms), std::back_inserter(seuls));
             }
-            if (suite) garder_la_periode(lu, seuls);
+            constexpr std::size_t BREF = 2;  // words: « la marge »
+            if (suite || (question_.mots().size() <= BREF && lu.noms.empty())) garder_la_periode(lu, seuls);
             return seuls;
         }
         if (auto siens = de_qui_on_parle(lu, presents()); !siens.empty()) {
@@ -366,13 +380,30 @@ private:
         return a_la_suite(lu);
     }
 
+    /// « Combien de riz », after what a client bought: that he bought, and not what is left.
+    std::vector<Candidat> de_ce_qu_il_a_pris(const Lu& lu) const {
+        if (!contexte_.derniere || contexte_.nommes || contexte_.sans_reponse || lu.noms.size() != 1 ||
+            lu.noms[0].type != Entite::ARTICLE)
+            return {};
+        const Demande& avant = *contexte_.derniere;
+        const auto lui = std::ranges::find_if(avant.noms, est_tiers);
+        if (lui == avant.noms.end() || (avant.champ != "articles" && avant.champ != "activite" && avant.champ != "ventes")) return {};
+        Lu de_lui = lu;
+        de_lui.noms.push_back(*lui);
+        de_lui.termes.push_back(TYPES[lui->type].marque);
+        auto siens = Catalogue::actuel().repondent(de_lui, jour_);
+        garder_la_periode(lu, siens);
+        return siens;
+    }
+
     /// « Ils » are the ten of the answer before, and it asks something else about them.
     bool parle_de_toute_la_liste(const Lu& lu) const {
         static const std::set<std::string> LISTES = {"top_clients", "top_fournisseurs", "payeurs", "clients_inactifs",
                                                      "nouveaux_clients"};
         return lu.noms.empty() && !contexte_.nommes && contexte_.derniere && LISTES.contains(contexte_.derniere->intention) &&
                !dit(lu, "CLIENT") && !dit(lu, "FOURNISSEUR") &&
-               std::ranges::any_of(question_.mots(), [](const auto& mot) { return mot == "ils" || mot == "elles"; });
+               std::ranges::any_of(question_.mots(),
+                                   [](const auto& mot) { return mot == "ils" || mot == "elles" || mot == "eux"; });
     }
 
     /// « Kombelo ? », after the payments of another.

@@ -108,11 +108,24 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         // « 10 chaises » is no « Chaise Confort 10 ».
         if (j < mention.debut && std::ranges::all_of(mots[j], [](unsigned char c) { return std::isdigit(c); }))
             mot = " " + mots[j] + entoure(mots[mention.debut]);
+        const bool nombre = std::ranges::all_of(mots[j], [](unsigned char c) { return std::isdigit(c) || c == ','; });
+        if (nombre && j > mention.debut && j + 1 < mots.size() && francais::est_unite(mots[j + 1]))  // « 5 l » is no « XL 5 »
+            mot = " " + mots[j] + entoure(mots[j + 1]);
         if (mots[j] == "a") mot = j > mention.debut ? entoure(mots[j - 1]) + "a " : " a" + entoure(mots[j + 1]);
         if (!dits.insert(mot).second) return false;
         std::ranges::copy_if(possibles, std::back_inserter(restants),
                              [&](const Nom& nom) { return nom.mots.find(mot) != std::string::npos; });
         if (restants.empty()) return false;
+        const std::string colle = j > 0 ? entoure(mots[j - 1]) + mots[j] + " " : "";  // « Standard 1 » is a name
+        const bool telle_quelle = std::ranges::any_of(restants, [&](const Nom& nom) { return nom.mots.find(colle) != nom.mots.npos; });
+        if (nombre && !telle_quelle) {  // « fer de 10 » is 10 mm thick before any « Fer à repasser XL 10 »
+            std::vector<Nom> mesures;
+            std::ranges::copy_if(restants, std::back_inserter(mesures), [&](const Nom& nom) {
+                const std::size_t apres = nom.mots.find(mot) + mot.size(), fin = nom.mots.find(' ', apres);
+                return fin != std::string::npos && francais::est_unite(nom.mots.substr(apres, fin - apres));
+            });
+            if (!mesures.empty()) restants = std::move(mesures);
+        }
         possibles = std::move(restants);
         return true;
     };

@@ -180,6 +180,10 @@ std::string unite(DatabaseWorker& db, const Entite& article) {
     return unite.empty() ? "" : " " + unite;
 }
 
+std::string de_ses_depots(DatabaseWorker& db) {
+    return depots_autorises(db) ? "\n" + tr("Dans vos dépôts seulement.") : "";
+}
+
 std::vector<std::string> codes_de(const Entite& article) {
     return article.codes.empty() ? std::vector{article.code} : article.codes;
 }

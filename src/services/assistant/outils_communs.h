@@ -48,6 +48,9 @@ std::string unite(DatabaseWorker& db, const Entite& article);
 /// What one article or family sold, by what was asked: its margin, or how many and for how much. `vendu` is its row, or empty.
 std::string dire_ventes(const Appel& a, const std::string& nom, const Row& vendu);
 
+/// A line for who doesn't see all depots: the figure above is that of his own.
+std::string de_ses_depots(DatabaseWorker& db);
+
 /// The sentence for one, or for several.
 constexpr const char* selon(std::int64_t n, const char* un, const char* plusieurs) {
     return n == 1 ? un : plusieurs;

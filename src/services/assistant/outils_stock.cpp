@@ -235,6 +235,7 @@ Reponse mouvements_stock(const Appel& a) {
               : champ == "PERTE"   ? tr("Pertes de stock {periode} : {n}, pour une quantité de {quantite}.", champs)
                                    : tr("Mouvements de stock {periode} : {n}. Entrés : {entre}, sortis : {sorti}.", champs);
     dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("qte")); });
+    r.texte += de_ses_depots(a.db);
     r.source = tr("Journal de stock");
     r.rien = n == 0;
     return r;
@@ -255,6 +256,7 @@ Reponse effectif(const Appel& a) {
     const Genre& genre = GENRES.at(acheteurs ? "clients" : a.demande.champ);
     if (!rbac().can(genre.droit, "LIST")) return refuser();
     if (acheteurs) {
+        if (const std::string motif = refus(a.db, "top_clients"); !motif.empty()) return refuser(motif);
         const auto n = std::ssize(indicateurs::ventes_par_client(a.db, {.periode = a.periode, .montants_seuls = true}));
         Reponse r =
             repondre(tr(selon(n, a_traduire("Ventes {periode} : 1 client."), a_traduire("Ventes {periode} : {n} clients.")),
@@ -314,6 +316,7 @@ Reponse articles_en_stock(const Appel& a) {
         r.texte = r.perimetre + " — " +
                   tr("{quantite} en stock, sur {n} articles.",
                      {{"quantite", affichage::quantite(total)}, {"n", affichage::entier(double(rows.size()))}});
+        if (!depot) r.texte += de_ses_depots(a.db);
         if (a.demande.champ == "depots")
             for (const Row& d : a.db.fetch_all("SELECT code, libelle FROM depots ORDER BY libelle"))
                 if (const auto la = par_depot.find(d.texte("code")); la != par_depot.end())

@@ -223,8 +223,10 @@ bool Question::un_nom_est_attendu(std::size_t i) const {
     if (i == 0) return false;
     const std::string& avant = mots_[i - 1];
     if (joue(avant, "annonce_un_nom") && concept_(i) != Lexique::NEUTRE) return true;  // « chez Total », « client Noël »
-    // « Vendu à Janvier » is no month.
-    if (avant == "a" && i > 1 && concept_(i) == "TEMPS" && concept_(i - 2) == "VENTE" && mot != "noel") return true;
+    // « Vendu à Janvier » and « je dois combien à Avril » are no months.
+    if (avant == "a" && i > 1 && (concept_(i) == "TEMPS" || concept_(i) == "TOTAL") && mot != "noel" &&
+        (concept_(i - 2) == "VENTE" || dit("JE_DOIS") || dit("J_AI_PAYE")))
+        return true;
     // « La marge de La Marge »
     const auto dite = static_cast<std::size_t>(std::ranges::find(mots_, mot) - mots_.begin());
     return dite < i && (avant == "de" || (i > 1 && mots_[i - 2] == "de"));

@@ -6,6 +6,8 @@ TEST(Francais, mots) {
     using testing::ElementsAre;
     EXPECT_THAT(francais::mots("L’huile d'hier, 25kg du 1er/03 !"),
                 ElementsAre("l", "huile", "d", "hier", "25", "kg", "du", "1er/03"));
+    EXPECT_THAT(francais::mots("12,5kg, 2.5 l, 1,500 F le 03.05.2024"),
+                ElementsAre("12,5", "kg", "2,5", "l", "1", "500", "f", "le", "03", "05", "2024"));
     EXPECT_THAT(francais::mots("« سوق » 🙂 … n° 3"), ElementsAre("سوق", "n", "3"));
 }
 

@@ -126,6 +126,12 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"et le mois d'avant", "ca_periode 2024-01-01/2024-01-31"},
          {"et le 10", "ca_periode 2024-01-10/2024-01-10"},
          {"ca du mois précédent", "ca_periode 2024-04-01/2024-04-30"}},
+        {{"ventes du dernier trimestre", "ca_periode 2024-01-01/2024-03-31"},
+         {"le trimestre d'avant", "ca_periode 2023-10-01/2023-12-31"},
+         {"la marge", "top_articles 2023-10-01/2023-12-31 MARGE cumul"}},
+        {{"Kombelo a acheté quoi en avril", "fiche_tiers:articles 2024-04-01/2024-04-30 @KOMBELO"},
+         {"combien de riz", "fiche_article:ventes 2024-04-01/2024-04-30 @A2 @KOMBELO"}},
+        {{"stock du riz", "fiche_article:stock @A2"}, {"stock au dépôt central", "fiche_article:stock @DC @A2"}},
         {{"ventes du 30 avril", "ca_periode 2024-04-30/2024-04-30"},
          {"et le mois précédent", "ca_periode 2024-04-01/2024-04-30"}},
         {{"facture 12", "piece #FAC-2024-0012"},
@@ -260,6 +266,9 @@ TEST_P(Comprehension, ce_que_la_boutique_vend) {
     // A client and an article of one name: the question tells them apart.
     creer(ARTICLES, {{"code", "H9"}, {"designation", "Huile Soleil 5 L"}});
     EXPECT_EQ(comprendre("stock de soleil"), "fiche_article:stock @H9");
+    creer(ARTICLES, {{"code", "G1"}, {"designation", "Bouteille de gaz 12,5 kg"}});
+    EXPECT_EQ(comprendre("stock de bouteille 12,5 kg"), "fiche_article:stock @G1");
+    EXPECT_EQ(comprendre("stock de bouteille 5 kg"), "?");
     EXPECT_EQ(comprendre("téléphone de soleil"), "fiche_tiers:telephone @C2");
     EXPECT_EQ(comprendre("ventes soleil"), "?");
 
