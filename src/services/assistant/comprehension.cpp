@@ -387,7 +387,8 @@ private:
             return {};
         const Demande& avant = *contexte_.derniere;
         const auto lui = std::ranges::find_if(avant.noms, est_tiers);
-        if (lui == avant.noms.end() || (avant.champ != "articles" && avant.champ != "activite" && avant.champ != "ventes")) return {};
+        if (lui == avant.noms.end() || (avant.champ != "articles" && avant.champ != "activite" && avant.champ != "ventes"))
+            return {};
         Lu de_lui = lu;
         de_lui.noms.push_back(*lui);
         de_lui.termes.push_back(TYPES[lui->type].marque);
@@ -401,9 +402,9 @@ private:
         static const std::set<std::string> LISTES = {"top_clients", "top_fournisseurs", "payeurs", "clients_inactifs",
                                                      "nouveaux_clients"};
         return lu.noms.empty() && !contexte_.nommes && contexte_.derniere && LISTES.contains(contexte_.derniere->intention) &&
-               !dit(lu, "CLIENT") && !dit(lu, "FOURNISSEUR") &&
-               std::ranges::any_of(question_.mots(),
-                                   [](const auto& mot) { return mot == "ils" || mot == "elles" || mot == "eux"; });
+               !dit(lu, "CLIENT") && !dit(lu, "FOURNISSEUR") && std::ranges::any_of(question_.mots(), [](const auto& mot) {
+                   return mot == "ils" || mot == "elles" || mot == "eux";
+               });
     }
 
     /// « Kombelo ? », after the payments of another.

@@ -117,7 +117,8 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
                              [&](const Nom& nom) { return nom.mots.find(mot) != std::string::npos; });
         if (restants.empty()) return false;
         const std::string colle = j > 0 ? entoure(mots[j - 1]) + mots[j] + " " : "";  // « Standard 1 » is a name
-        const bool telle_quelle = std::ranges::any_of(restants, [&](const Nom& nom) { return nom.mots.find(colle) != nom.mots.npos; });
+        const bool telle_quelle =
+            std::ranges::any_of(restants, [&](const Nom& nom) { return nom.mots.find(colle) != nom.mots.npos; });
         if (nombre && !telle_quelle) {  // « fer de 10 » is 10 mm thick before any « Fer à repasser XL 10 »
             std::vector<Nom> mesures;
             std::ranges::copy_if(restants, std::back_inserter(mesures), [&](const Nom& nom) {

@@ -424,7 +424,8 @@ TEST_P(OutilsAssistant, qui_n_a_pas_le_droit_est_refuse) {
     EXPECT_EQ(demander({"alertes_stock"}).statut, Statut::REFUS);
     EXPECT_EQ(dit({.intention = "fiche_article", .champ = "stock", .noms = {riz}}), "Riz — 0 en stock dans vos dépôts.");
     const Entite deux{.type = Entite::ARTICLE, .libelle = "vivres", .codes = {"RIZ", "LAIT"}};
-    EXPECT_THAT(dit({.intention = "fiche_article", .champ = "stock", .noms = {deux}}), testing::EndsWith("\nDans vos dépôts seulement."));
+    EXPECT_THAT(dit({.intention = "fiche_article", .champ = "stock", .noms = {deux}}),
+                testing::EndsWith("\nDans vos dépôts seulement."));
 
     option("module_facturation_actif", 0);
     EXPECT_THAT(outils::refus(db, "top_articles"), HasSubstr("Facturation"));
