@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "modules/droits_model.h"
 #include "modules/modeles.h"
+#include "services/caisse/caissiers.h"
 #include "services/droits/acces.h"
 #include "services/droits/fiches.h"
 #include "ui/droits/onglet_acces.h"
@@ -53,13 +54,15 @@ private:
     wxWindow* comptes(wxWindow* parent) {
         auto* panneau = new ui::Panel(parent);
         auto* barre = new PageToolBar(panneau);
-        barre->add_button("Nouveau", [this] { ouvrir({}); }, ui::Habit::PRIMAIRE);
+        barre->add_button(
+            "Nouveau", [this] { ouvrir({}); }, ui::Habit::PRIMAIRE);
         const auto bouton = [&](const char* libelle, ui::Action action, ui::Habit habit = ui::Habit::SECONDAIRE) {
             actes_.push_back(barre->add_button(libelle, std::move(action), habit, ""));
             return actes_.back();
         };
         bouton("Modifier", [this] { ouvrir(utilisateur_["id"]); });
-        bouton("Supprimer", [this] { supprimer(); }, ui::Habit::DANGER);
+        bouton(
+            "Supprimer", [this] { supprimer(); }, ui::Habit::DANGER);
         // As wide as the longer of their two labels.
         activer_ = bouton("Désactiver", [this] { basculer("est_actif"); });
         bloquer_ = bouton("Débloquer", [this] { basculer("est_bloque"); });
@@ -179,10 +182,30 @@ private:
         if (tenter("Les rôles n'ont pas pu être enregistrés :\n\n{erreur}\n\nLes rôles précédents ont été conservés.",
                    [&] { acces::definir_roles(db_, utilisateur_.entier("id"), roles, tenus_); })) {
             montrer_roles();  // with what another station has ticked meanwhile
+            proposer_la_caisse();
             return true;
         }
         relire(utilisateur_.texte("login"));
         return false;
+    }
+
+    /// A cashier opens the registers that are his, and a shop with a single one wouldn't think of it.
+    void proposer_la_caisse() {
+        const Value id = utilisateur_["id"];
+        const auto porteurs = droits_model::utilisateurs_du_role(db_, "CAISSIER");
+        const auto caisses = caissiers::caisses(db_);
+        if (!caissiers::peut_affecter() || caisses.size() != 1 ||
+            std::ranges::none_of(porteurs, [&](const Row& u) { return u["id"] == id; }))
+            return;
+        std::vector<std::int64_t> tenue;
+        for (const auto& u : caisses.front().caissiers) tenue.push_back(u.id);
+        if (std::ranges::count(tenue, id.entier())) return;
+        if (ui::messageBox(tr("Un caissier n'ouvre que les caisses qui lui sont confiées. Confier « {caisse} » à {nom} ?",
+                              {{"caisse", caisses.front().libelle}, {"nom", droits_model::nom_complet(utilisateur_)}}),
+                           "Caisse", wxYES_NO | wxICON_QUESTION, this) != wxYES)
+            return;
+        tenue.push_back(id.entier());
+        tenter("La caisse n'a pas pu être confiée :\n\n{erreur}", [&] { caissiers::affecter(db_, caisses.front().id, tenue); });
     }
 
     void ouvrir(const Value& cle) {

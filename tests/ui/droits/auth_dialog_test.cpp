@@ -4,6 +4,7 @@
 #include "aide_ui/interface.h"
 #include "base/textes.h"
 #include "modules/droits_model.h"
+#include "services/caisse/caissiers.h"
 #include "services/droits/acces.h"
 #include "services/droits/identification.h"
 #include "services/droits/rbac.h"
@@ -120,7 +121,14 @@ TEST_F(Acces, une_personne_recoit_un_compte_puis_un_role_et_entre) {
     auto* roles = premier<ui::CheckListBox>(fenetre);
     ASSERT_EQ(roles->GetCount(), 2);
     roles->Check(static_cast<unsigned>(roles->FindString(en_wx("Caissier"))));
-    EXPECT_THAT(repondre("Oui", [&] { onglet(fenetre, 1); }), HasSubstr("« awa »"));
+    const auto caisse = base->insert("caisses", {{"code", "C1"}, {"libelle", "Comptoir"}});
+    dans_la_modale([](wxDialog& question) {
+        EXPECT_THAT(textes(question), HasSubstr("« awa »"));
+        dans_la_modale([](wxDialog& confier) { presser(confier, "Oui"); });  // the only register of the shop
+        presser(question, "Oui");
+    });
+    onglet(fenetre, 1);
+    EXPECT_EQ(caissiers::de_la_caisse(*base, caisse.entier()).size(), 1);
     EXPECT_EQ(droits_model::roles_de(*base, awa.entier("id")), std::set{cle("roles", "code", "CAISSIER")});
 }
 
