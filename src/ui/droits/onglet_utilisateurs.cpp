@@ -54,15 +54,13 @@ private:
     wxWindow* comptes(wxWindow* parent) {
         auto* panneau = new ui::Panel(parent);
         auto* barre = new PageToolBar(panneau);
-        barre->add_button(
-            "Nouveau", [this] { ouvrir({}); }, ui::Habit::PRIMAIRE);
+        barre->add_button("Nouveau", [this] { ouvrir({}); }, ui::Habit::PRIMAIRE);
         const auto bouton = [&](const char* libelle, ui::Action action, ui::Habit habit = ui::Habit::SECONDAIRE) {
             actes_.push_back(barre->add_button(libelle, std::move(action), habit, ""));
             return actes_.back();
         };
         bouton("Modifier", [this] { ouvrir(utilisateur_["id"]); });
-        bouton(
-            "Supprimer", [this] { supprimer(); }, ui::Habit::DANGER);
+        bouton("Supprimer", [this] { supprimer(); }, ui::Habit::DANGER);
         // As wide as the longer of their two labels.
         activer_ = bouton("Désactiver", [this] { basculer("est_actif"); });
         bloquer_ = bouton("Débloquer", [this] { basculer("est_bloque"); });
