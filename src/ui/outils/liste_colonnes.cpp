@@ -407,7 +407,9 @@ void ListeColonnes::partager_largeur() {
     for (const float taille : {PETIT, PLUS_PETIT})
         if (largeurs::a_l_aise(besoins, lettre) > place) ecrire_en(taille);
     if (petite.IsOk() && !largeurs::tient(besoins, place, lettre)) ecrire_en(PETIT);  // it scrolls all the same
-    if (petite != petite_) petite_ = petite, Refresh();
+    // Fonts of 9 and of 8.5 points are equal to the toolkit.
+    const auto points = [](const wxFont& police) { return police.IsOk() ? police.GetFractionalPointSize() : 0; };
+    if (points(petite) != points(petite_)) petite_ = petite, Refresh();
     double bord = 0;
     int avant = 0;
     for (int i = 0; const double largeur : largeurs::par_ecrans(besoins, place, lettre, PAS)) {

@@ -191,7 +191,8 @@ TEST_F(ListeDEtat, ecrit_plus_petit_avant_de_couper_un_nom) {
     const std::string nom = "Owendo Import-Export 148 SAS", article = "Groupe électrogène 3 kVA";
     liste->populate({{"Client", 100}, {"Article", 100}}, {{nom, article}});
     const int juste = liste->GetTextExtent(en_wx(nom + article)).x;
-    for (const auto& [largeur, coupes] : {std::pair(juste + 60, false), {juste, false}, {juste / 2, true}, {juste, false}}) {
+    for (const auto& [largeur, coupes] :
+         {std::pair(juste + 60, false), {juste, false}, {juste * 96 / 100, false}, {juste / 2, true}, {juste, false}}) {
         montrer(largeur);
         const bool coupe = !liste->cellule_coupee(0, 0).empty() || !liste->cellule_coupee(0, 1).empty();
         EXPECT_EQ(coupe, coupes) << largeur;
