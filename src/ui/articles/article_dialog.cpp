@@ -1,5 +1,6 @@
 #include "ui/articles/article_dialog.h"
 
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
@@ -159,8 +160,9 @@ const FicheDef FICHE_ARTICLE = {
 }  // namespace
 
 ArticleDialog::ArticleDialog(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours, bool abonnement)
-    : FicheDialog(parent, db, FICHE_ARTICLE, cle, std::move(parcours)),
-      abonnement_(abonnement) {}
+    : FicheDialog(parent, db, FICHE_ARTICLE, cle, parcours),
+      abonnement_(abonnement),
+      sans_stock_dit_(parcours.debut.contient("stock_initial")) {}
 
 std::string ArticleDialog::famille() {
     return champ("famille_code").valeur().texte();
@@ -612,10 +614,18 @@ std::string ArticleDialog::refus_stock_initial() {
     return peut_utiliser_depot(db(), depot, "ACHAT") ? "" : tr("Vous n'avez pas le droit d'entrer du stock dans ce dépôt.");
 }
 
+/// What stood on the shelves before is entered over the first weeks, whatever is bought meanwhile.
+bool ArticleDialog::achete_depuis_longtemps() {
+    return db()
+        .table("entetes_documents")
+        .where_in("type_document", {"FACTURE_ACHAT", "BON_RECEPTION"})
+        .where("date_document", "<", Date::aujourdhui().plus_jours(-30).texte())
+        .exists();
+}
+
 bool ArticleDialog::attend_son_stock() {
     return fiche().est_nouveau() && champ("stock_initial").valeur().reel() <= 0 && !champ("vendre_en_negatif").valeur().vrai() &&
-           refus_stock_initial().empty() && rbac().can("mouvements_stock", "CREATE") &&
-           !db().table("entetes_documents").where_in("type_document", {"FACTURE_ACHAT", "BON_RECEPTION"}).exists();
+           refus_stock_initial().empty() && rbac().can("mouvements_stock", "CREATE") && !achete_depuis_longtemps();
 }
 
 /// The first stock comes in at the purchase price, once the article is there to receive it.

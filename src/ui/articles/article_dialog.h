@@ -49,6 +49,7 @@ private:
     /// Why a first stock can't come in with the article; empty when it can.
     std::string refus_stock_initial();
     /// True for what can't be sold without a stock, in a company that has none of anything yet.
+    bool achete_depuis_longtemps();
     bool attend_son_stock();
     void montrer_tarifs();
     void montrer_taxes();
@@ -99,7 +100,7 @@ private:
     OngletDocumentsArticle* documents_ = nullptr;
     bool page_stock_ = false;     // its fields are made
     bool sans_prix_dit_ = false;  // the user knows that it would sell for nothing
-    bool sans_stock_dit_ = false;
+    bool sans_stock_dit_;
     struct PageLue {
         wxWindow* page;
         std::function<void()> lire;

@@ -53,7 +53,7 @@ void ChampArticle::prendre(const recherche_articles::Article& article) {
 }
 
 void ChampArticle::chercher(std::string_view texte) {
-    if (const auto choisi = choisir_article(this, db_, texte)) prendre(*choisi);
+    if (const auto choisi = choisir_article(this, db_, texte, false, true)) prendre(*choisi);
 }
 
 void ChampArticle::lire(bool insister) {

@@ -16,10 +16,11 @@ namespace {
 
 class ChoixArticle : public RechercheArticleDialog {
 public:
-    ChoixArticle(wxWindow* parent, DatabaseWorker& db, std::string_view texte, std::optional<bool> abonnement)
+    ChoixArticle(wxWindow* parent, DatabaseWorker& db, std::string_view texte, std::optional<bool> abonnement, bool entrant)
         : RechercheArticleDialog(parent),
           db_(db),
-          abonnement_(abonnement) {
+          abonnement_(abonnement),
+          entrant_(entrant) {
         depot_ =
             choix("Tous les dépôts", depots_, filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), "VENTE"));
         famille_ = choix("Toutes les familles", familles_,
@@ -77,7 +78,9 @@ private:
     void prendre(std::size_t place) override { choisi = articles_[place]; }
 
     bool creer(const std::string& texte) {
-        const IssueFiche issue = ouvrir_fiche<ArticleDialog>()(this, db_, {}, {.debut = debut_de_fiche(ARTICLES, texte)});
+        Row debut = debut_de_fiche(ARTICLES, texte);
+        if (entrant_) debut.mettre("stock_initial", 0);
+        const IssueFiche issue = ouvrir_fiche<ArticleDialog>()(this, db_, {}, {.debut = std::move(debut)});
         const auto article = issue == IssueFiche::CREEE ? modeles::par_cle(db_, ARTICLES, issue.cle) : std::nullopt;
         if (article) choisi = recherche_articles::lire(db_, article->texte("code"));
         return choisi.has_value();
@@ -85,6 +88,7 @@ private:
 
     DatabaseWorker& db_;
     const std::optional<bool> abonnement_;
+    const bool entrant_;
     Choice *depot_, *famille_;
     std::vector<std::string> depots_, familles_;
     std::vector<Article> articles_;
@@ -93,12 +97,12 @@ private:
 }  // namespace
 
 std::optional<Article> choisir_article(wxWindow* parent, DatabaseWorker& db, std::string_view texte,
-                                       std::optional<bool> abonnement) {
+                                       std::optional<bool> abonnement, bool entrant) {
     if (!texte.empty())  // the only match is the one that is meant
         if (auto trouves = recherche_articles::rechercher_articles(db, {.texte = std::string(texte), .abonnement = abonnement});
             trouves.size() == 1)
             return std::move(trouves.front());
-    ChoixArticle dialogue(parent, db, texte, abonnement);
+    ChoixArticle dialogue(parent, db, texte, abonnement, entrant);
     dialogue.ShowModal();
     return dialogue.choisi;
 }

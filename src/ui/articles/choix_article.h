@@ -5,6 +5,7 @@
 
 class wxWindow;
 
-/// Nothing when the user picked none. `abonnement` is that of `recherche_articles::Filtre`.
+/// Nothing when the user picked none. `abonnement` is that of `recherche_articles::Filtre`. Where goods come in, a new article
+/// has none yet: its sheet doesn't ask how many there are.
 std::optional<recherche_articles::Article> choisir_article(wxWindow* parent, DatabaseWorker& db, std::string_view texte = {},
-                                                           std::optional<bool> abonnement = false);
+                                                           std::optional<bool> abonnement = false, bool entrant = false);

@@ -285,7 +285,8 @@ bool PieceBande::chercher(const std::string& texte) {
 }
 
 void PieceBande::parcourir() {
-    if (const auto choisi = choisir_article(this, db_, rogner(reference_->valeur()))) return charger(*choisi);
+    const bool entrant = prix_.sens() == Sens::ACHAT;
+    if (const auto choisi = choisir_article(this, db_, rogner(reference_->valeur()), false, entrant)) return charger(*choisi);
     reference_->SetFocus();
     reference_->SelectAll();
 }

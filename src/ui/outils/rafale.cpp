@@ -65,4 +65,5 @@ std::string ScanEgare::lu(const wxTextEntry& champ, const wxKeyEvent& entree) {
 
 void ScanEgare::effacer(wxTextEntry& champ) const {
     champ.SetValue(avant_);
+    champ.SetInsertionPointEnd();
 }

@@ -2,6 +2,7 @@
 
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
@@ -165,31 +166,38 @@ TEST_F(Articles, disent_la_taxe_de_leur_famille) {
 
 TEST_F(Articles, demandent_leur_stock_tant_qu_aucun_achat_ne_l_apporte) {
     db.execute("UPDATE familles_articles SET vendre_en_negatif = 0");
-    const auto creer = [&](const char* code, bool demande) {
-        ouvrir({}, [&](Article& fiche) {
-            fiche.champ("code").mettre(code);
-            fiche.champ("designation").mettre(code);
-            enregistrer();
-            for (const char chiffre : std::string("350")) taper(chiffre);
-            enregistrer();
-            if (!demande) return;
-            EXPECT_EQ(lire("code", code), "");
-            EXPECT_EQ(wxWindow::FindFocus(), fiche.champ("stock_initial").controle());
-            for (const char chiffre : std::string("12")) taper(chiffre);
-            enregistrer();
-        });
+    const auto creer = [&](const char* code, bool demande, const Row& debut = {}) {
+        ouvrir({},
+               [&](Article& fiche) {
+                   fiche.champ("code").mettre(code);
+                   fiche.champ("designation").mettre(code);
+                   enregistrer();
+                   for (const char chiffre : std::string("350")) taper(chiffre);
+                   enregistrer();
+                   if (!demande) return;
+                   EXPECT_EQ(lire("code", code), "");
+                   EXPECT_EQ(wxWindow::FindFocus(), fiche.champ("stock_initial").controle());
+                   for (const char chiffre : std::string("12")) taper(chiffre);
+                   enregistrer();
+               },
+               {.debut = debut});
         EXPECT_EQ(lire("code", code), code);
     };
     creer("SAVON", true);
     EXPECT_EQ(db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'SAVON'"), Value(12));
-    creer("HUILE", true);
-    db.insert("entetes_documents", {{"numero", "FAC-1"},
-                                    {"type_document", "FACTURE_ACHAT"},
-                                    {"sens", "ACHAT"},
-                                    {"tiers_type", "FOURNISSEUR"},
-                                    {"tiers_id", 1},
-                                    {"tiers_nom", "Grossiste"},
-                                    {"date_document", "2026-01-05"}});
+    const auto acheter = [&](const char* numero, const std::string& date) {
+        db.insert("entetes_documents", {{"numero", numero},
+                                        {"type_document", "FACTURE_ACHAT"},
+                                        {"sens", "ACHAT"},
+                                        {"tiers_type", "FOURNISSEUR"},
+                                        {"tiers_id", 1},
+                                        {"tiers_nom", "Grossiste"},
+                                        {"date_document", date}});
+    };
+    acheter("FAC-2", aujourdhui());
+    creer("HUILE", true);                          // on the shelf before that
+    creer("MIEL", false, {{"stock_initial", 0}});  // made on the purchase that brings it
+    acheter("FAC-1", "2026-01-05");
     creer("THE", false);
 }
 
