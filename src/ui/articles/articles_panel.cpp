@@ -100,16 +100,14 @@ private:
             ui::Entrees textes = {tous};
             for (const auto& entree : entrees) textes.push_back(entree.libelle);
             barre.add_label(libelle);
-            return barre.add_choice(
-                textes, [this] { rechercher(); }, largeur);
+            return barre.add_choice(textes, [this] { rechercher(); }, largeur);
         };
         for (const Row& f :
              db_.table("familles_articles").where_raw(articles_model::familles_hors_abonnement()).order_by("libelle").get())
             familles_.push_back({f["code"], f.texte("code") + " — " + f.texte("libelle")});
         famille_ = choisir("Famille :", "(Toutes familles)", familles_, 190);
         if (!stock_) return;
-        fournisseur_ = barre.add_searchable_combo(
-            {}, [this] { rechercher(); }, "Tous fournisseurs", 190);
+        fournisseur_ = barre.add_searchable_combo({}, [this] { rechercher(); }, "Tous fournisseurs", 190);
         disponibilite_ = choisir("Disponibilité :", "Toutes disponibilités", disponibilites_, 170);
     }
 

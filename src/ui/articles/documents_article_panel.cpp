@@ -46,11 +46,9 @@ DocumentsArticle::DocumentsArticle(wxWindow* parent, DatabaseWorker& db) : ui::P
     ui::Entrees domaines = {"(Tous les domaines)"};
     for (const auto& domaine : DOMAINES) domaines.emplace_back(domaine.libelle);
     barre->add_label("Domaine¦pièces");
-    domaine_ = barre->add_choice(
-        domaines, [this] { choisir_domaine(); }, 170);
+    domaine_ = barre->add_choice(domaines, [this] { choisir_domaine(); }, 170);
     barre->add_label("Type de document");
-    type_ = barre->add_choice(
-        {"(Tous les types)"}, [this] { recharger(); }, 220);
+    type_ = barre->add_choice({"(Tous les types)"}, [this] { recharger(); }, 220);
     barre->done();
     liste_ = new VirtualListCtrl(this, {COLONNES});
     liste_->set_texte_vide(tr("Cet article ne figure sur aucun document."));
