@@ -116,6 +116,7 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
         i.champ = objet.value("champ", "");
         i.complete = objet.value("periode", "") == "complete";
         i.cumul = objet.value("cumul", false);
+        i.sans_verbe = objet.value("sans_verbe", false);
         if (objet.contains("qui")) i.qui = objet["qui"] == "seulement" ? Intention::SEULEMENT : Intention::OUI;
         i.facultatifs = objet.value("facultatifs", Concepts());
         i.exclus = objet.value("exclut", Concepts());
@@ -180,6 +181,7 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
     std::vector<Candidat> candidats;
     for (const Intention& intention : intentions_) {
         if (lu.qui ? intention.qui == Intention::NON : intention.qui == Intention::SEULEMENT) continue;
+        if (intention.sans_verbe && !lu.sans_verbe) continue;
         Candidat candidat{&intention,
                           {.intention = intention.outil, .champ = intention.champ, .noms = lu.noms, .numero = lu.numero}};
         Concepts concepts = lu.sujet();

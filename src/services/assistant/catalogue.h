@@ -21,6 +21,7 @@ struct Lu {
     std::string numero = {};              // of a document
     std::set<std::string> corriges = {};  // concepts that were misspelt: an answer needs them all
     bool qui = false;                     // it asks for people: no amount answers it
+    bool sans_verbe = true;               // no word stands besides that may change its sense: « donné », « entré »
 
     std::set<std::string> sujet() const { return {termes.begin(), termes.end()}; }
 };
@@ -40,6 +41,7 @@ struct Intention {
     std::vector<std::pair<std::string, std::string>> colonnes;  // of its table, and the concept that asks for it
     bool complete = false;                                      // it looks ahead
     bool cumul = false;
+    bool sans_verbe = false;                     // « riz hier » alone asks for it
     enum Qui { NON, OUI, SEULEMENT } qui = NON;  // whether it tells who
 
     bool prend(const char* parametre) const { return parametres.contains(parametre); }

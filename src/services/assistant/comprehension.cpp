@@ -137,6 +137,7 @@ private:
             if (std::set(types.begin(), types.end()).size() < types.size()) continue;  // two of a kind: no tool compares them
             // « Sotral m'a acheté combien »: as a client, though he is a supplier too.
             if (question_.dit("NOUS_ACHETE") && std::ranges::count(types, Entite::FOURNISSEUR)) continue;
+            if (il_achete() && std::ranges::count(types, Entite::FOURNISSEUR)) continue;
             if (question_.dit("NOUS_LIVRE") && std::ranges::count(types, Entite::CLIENT)) continue;
             bool partie = false;
             for (std::size_t i = 0; i < choisis.size(); ++i)
@@ -169,6 +170,14 @@ private:
         comprise.autres = sens.size() - comprise.retour.choix.size();
         comprise.chiffres = true;
         return comprise;
+    }
+
+    /// « Lopé Négoce a acheté combien »: a supplier of that name bought nothing.
+    bool il_achete() const {
+        const auto& mots = question_.mots();
+        for (std::size_t i = 1; i + 1 < mots.size(); ++i)
+            if (mots[i - 1].starts_with('@') && mots[i] == "a" && (mots[i + 1] == "achete" || mots[i + 1] == "pris")) return true;
+        return false;
     }
 
     /// « Qui achète le plus de ciment »: bags, not francs.
@@ -284,6 +293,10 @@ private:
         const auto& catalogue = Catalogue::actuel();
         // « Combien ils me doivent », after the best clients: those, and not everybody.
         if (parle_de_toute_la_liste(lu)) return {};
+        // « Entrées », after money that went out, is no stock.
+        static const std::set<std::string> ARGENT = {"paiements_emis", "resultat", "portefeuilles", "solde_caisse", "payeurs"};
+        const bool apres_l_argent = contexte_.derniere && ARGENT.contains(contexte_.derniere->intention);
+        if (apres_l_argent && lu.termes == std::vector<std::string>{"MOUVEMENT"}) return {};
         // « Je leur dois combien »: to the one that was named, else to all.
         if (std::ranges::find(question_.mots(), "eux") != question_.mots().end() && std::ranges::none_of(presents(), est_tiers))
             std::erase(lu.termes, "LUI");
@@ -297,6 +310,8 @@ private:
                    suite = aussi || seulement || joue(debut, "suite");
         // « Que le dépôt central », « en chèque »: no question of its own.
         const bool precise = lu.noms.size() == 1 && (lu.noms[0].type == Entite::DEPOT || lu.noms[0].type == Entite::MODE);
+        const bool ce_qu_il_y_a = contexte_.derniere && (contexte_.derniere->intention == "solde_caisse" ||
+                                                         contexte_.derniere->intention == "portefeuilles");
         const bool nom_seul = precise && lu.termes.size() == 1;  // « combien sur Airtel » is a question
         // « Et en décembre », after the losses that he couldn't tell, are no sales.
         if (contexte_.sans_reponse && fragment && (suite || nom_seul || lu.noms.empty())) return {};
@@ -313,7 +328,7 @@ private:
             }
         }
         if (fragment && (suite || joue(debut, "complement") || precise || c_est_un_autre(lu)))
-            if (auto suivants = a_la_suite(lu); !suivants.empty() || (nom_seul && contexte_.derniere && !lu.passe))
+            if (auto suivants = a_la_suite(lu); !suivants.empty() || (nom_seul && contexte_.derniere && !lu.passe && !ce_qu_il_y_a))
                 return suivants;
         if (joue(debut, "suite_du_meme")) return a_la_suite(lu);  // « ceux de décembre »
         if (auto suivants = de_la_reponse_d_avant(lu); !suivants.empty()) return suivants;

@@ -109,8 +109,12 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         if (j < mention.debut && std::ranges::all_of(mots[j], [](unsigned char c) { return std::isdigit(c); }))
             mot = " " + mots[j] + entoure(mots[mention.debut]);
         const bool nombre = std::ranges::all_of(mots[j], [](unsigned char c) { return std::isdigit(c) || c == ','; });
-        if (nombre && j > mention.debut && j + 1 < mots.size() && francais::est_unite(mots[j + 1]))  // « 5 l » is no « XL 5 »
-            mot = " " + mots[j] + entoure(mots[j + 1]);
+        if (nombre && j > mention.debut && j + 1 < mots.size() && francais::est_unite(mots[j + 1])) {  // « 5 l » is no « XL 5 »
+            const std::string mesure = " " + mots[j] + entoure(mots[j + 1]);
+            const bool existe =
+                std::ranges::any_of(possibles, [&](const Nom& nom) { return nom.mots.find(mesure) != std::string::npos; });
+            if (existe || mots[j + 1] != "m") mot = mesure;  // « Nkembo 8 m'a pris »
+        }
         if (mots[j] == "a") mot = j > mention.debut ? entoure(mots[j - 1]) + "a " : " a" + entoure(mots[j + 1]);
         if (!dits.insert(mot).second) return false;
         std::ranges::copy_if(possibles, std::back_inserter(restants),

@@ -60,6 +60,21 @@ static std::optional<Reponse> lot(const Appel& a) {
     return r;
 }
 
+/// What is on it, line by line.
+static Reponse lignes(const Appel& a, const std::string& type) {
+    const auto rows = a.db.fetch_all(
+        "SELECT article_code AS code, designation, COALESCE(NULLIF(quantite_facturee, 0), NULLIF(quantite_livree, 0),"
+        " quantite_commandee) AS qte, total_ligne_ht AS total_ht FROM lignes_documents WHERE document_numero = ? AND deleted = 0"
+        " AND type_ligne IN ('ARTICLE', 'SERVICE') AND ligne_parent_id IS NULL ORDER BY numero_ligne, id",
+        {a.demande.numero});
+    Reponse r = en_tableau(a, a_traduire("Articles"), {"code", "designation", "qte", "total_ht"}, rows);
+    r.periode.clear();
+    r.texte = tr(selon(std::ssize(rows), a_traduire("{type} {numero} : 1 article."), a_traduire("{type} {numero} : {n} articles.")),
+                 {{"type", type}, {"numero", a.demande.numero}, {"n", affichage::entier(double(rows.size()))}});
+    dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("qte")); });
+    return r;
+}
+
 Reponse piece(const Appel& a) {
     const auto d = indicateurs::situation_document(a.db, a.demande.numero);
     if (!d)
@@ -83,7 +98,9 @@ Reponse piece(const Appel& a) {
                              {"regle", argent(d->reel("montant_regle"))},
                              {"client", (*d)["tiers_nom"]},
                              {"date", fmt_date(d->texte("echeance").substr(0, 10))}};
+    const bool ses_lignes = a.demande.champ == "lignes";
     Reponse r =
+        ses_lignes ? lignes(a, libelle.est_vide() ? type : tr(libelle.texte())) :
         repondre(a.demande.champ == "tiers"          ? tr("{type} {numero} : {client}, {total} TTC.", champs)
                  : d->texte("statut") == "ANNULE"    ? tr("{type} {numero} : document annulé.", champs)
                  : d->texte("statut") == "BROUILLON" ? tr("{type} {numero} : encore en brouillon, total {total} TTC.", champs)
@@ -118,9 +135,10 @@ Reponse factures(const Appel& a) {
     const Entite* article = a.demande.nom(Entite::ARTICLE);
     const bool etat = champ == "BROUILLON" || champ == "ANNULE" || champ == "PARTIEL",
                reste = champ.starts_with("dues") || champ == "premiere_due" || champ == "PARTIEL",
-               une = champ == "derniere" || champ == "dernier_achat" || champ.starts_with("premiere") || champ == "grosse" ||
+               une = champ == "derniere" || champ == "dernier_achat" || champ == "dernier_devis" || champ.starts_with("premiere") ||
+                     champ == "grosse" ||
                      champ == "petite";
-    const bool achats = champ == "achats" || champ == "dernier_achat", devis = champ.starts_with("devis");
+    const bool achats = champ == "achats" || champ == "dernier_achat", devis = champ.starts_with("devis") || champ == "dernier_devis";
     const bool bornees = a.demande.periode || champ.empty() || champ == "devis" || champ == "achats" || champ == "moyenne";
     if (!rbac().can(achats ? Ressource("fournisseurs") : Ressource("clients"), "LIST")) return refuser();
     modeles::Recherche recherche = filtres_documents::perimetre(devis    ? "DEVIS_PROFORMA"

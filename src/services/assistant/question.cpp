@@ -318,6 +318,7 @@ Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool san
     std::string introduit;  // the concept before a name: "client Kombelo" says no more than his name
     for (const Terme& terme : Lexique::actuel().lire(reste)) {
         const std::string& mot = terme.mots[0];
+        if (terme.concept_ == Lexique::NEUTRE && !std::ranges::all_of(terme.mots, francais::est_vide)) lu.sans_verbe = false;
         if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "DEFINITION" || mot == periodes::COUPURE ||
             (sans_aide && terme.concept_ == "AIDE"))
             continue;

@@ -75,6 +75,8 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
         {{"encaissements d'avril", "resultat:encaisse 2024-04-01/2024-04-30"},
          {"par mode de paiement", "resultat:par_mode 2024-04-01/2024-04-30"},
          {"par client", "payeurs 2024-04-01/2024-04-30"}},
+        {{"encaissements d'avril", "resultat:encaisse 2024-04-01/2024-04-30"}, {"sorties", "?"}},
+        {{"solde de la caisse", "solde_caisse"}, {"et sur airtel", "portefeuilles @AIRTEL"}},
         {{"top 5 clients", "top_clients n=5"}, {"combien ils me doivent", "?"}},  // those five, and not everybody
         {{"créances de plus de 60 jours", "creances_echues 60j"}, {"par client", "creances_echues 60j"}},
         {{"valeur du stock au 30 avril", "valeur_stock 2024-01-01/2024-04-30"}, {"dépôt central", "?"}},
