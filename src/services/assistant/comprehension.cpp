@@ -328,7 +328,8 @@ private:
             }
         }
         if (fragment && (suite || joue(debut, "complement") || precise || c_est_un_autre(lu)))
-            if (auto suivants = a_la_suite(lu); !suivants.empty() || (nom_seul && contexte_.derniere && !lu.passe && !ce_qu_il_y_a))
+            if (auto suivants = a_la_suite(lu);
+                !suivants.empty() || (nom_seul && contexte_.derniere && !lu.passe && !ce_qu_il_y_a))
                 return suivants;
         if (joue(debut, "suite_du_meme")) return a_la_suite(lu);  // « ceux de décembre »
         if (auto suivants = de_la_reponse_d_avant(lu); !suivants.empty()) return suivants;

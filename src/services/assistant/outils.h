@@ -40,9 +40,9 @@
 //                     "ventes" and "prix_vendu", with periode, mesure and CLIENT; "stock" of a day that is over, with periode;
 //                     "achat", the last one; "achats" and "mouvements", with periode; "derniere_vente"
 // articles_en_stock   noms: DEPOT, FAMILLE; champ: "epuises", those of which nothing is left
-// piece               numero, of a document, a payment or a lot; noms: CLIENT, whose it should be; champ: "tiers", whose it is; "lignes"
-// factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats", "devis",
-// "moyenne",
+// piece               numero, of a document, a payment or a lot; noms: CLIENT, whose it should be; champ: "tiers", whose it is;
+// "lignes" factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats",
+// "devis", "moyenne",
 //                     "PARTIEL", "premiere_due", "devis_ouverts", "dernier_devis",
 //                     "plus_de", "moins_de", "montant", "derniere", "dernier_achat", "premiere", "grosse", "petite"
 //

@@ -69,8 +69,9 @@ static Reponse lignes(const Appel& a, const std::string& type) {
         {a.demande.numero});
     Reponse r = en_tableau(a, a_traduire("Articles"), {"code", "designation", "qte", "total_ht"}, rows);
     r.periode.clear();
-    r.texte = tr(selon(std::ssize(rows), a_traduire("{type} {numero} : 1 article."), a_traduire("{type} {numero} : {n} articles.")),
-                 {{"type", type}, {"numero", a.demande.numero}, {"n", affichage::entier(double(rows.size()))}});
+    r.texte =
+        tr(selon(std::ssize(rows), a_traduire("{type} {numero} : 1 article."), a_traduire("{type} {numero} : {n} articles.")),
+           {{"type", type}, {"numero", a.demande.numero}, {"n", affichage::entier(double(rows.size()))}});
     dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("qte")); });
     return r;
 }
@@ -100,17 +101,19 @@ Reponse piece(const Appel& a) {
                              {"date", fmt_date(d->texte("echeance").substr(0, 10))}};
     const bool ses_lignes = a.demande.champ == "lignes";
     Reponse r =
-        ses_lignes ? lignes(a, libelle.est_vide() ? type : tr(libelle.texte())) :
-        repondre(a.demande.champ == "tiers"          ? tr("{type} {numero} : {client}, {total} TTC.", champs)
-                 : d->texte("statut") == "ANNULE"    ? tr("{type} {numero} : document annulé.", champs)
-                 : d->texte("statut") == "BROUILLON" ? tr("{type} {numero} : encore en brouillon, total {total} TTC.", champs)
-                 : !types_documents::accepte_reglement(a.db, type)
-                     ? tr("{type} {numero} : total {total} TTC. Ce type de document ne se règle pas.", champs)
-                 : reste <= 0 ? tr("{type} {numero} : entièrement réglé ({total} TTC).", champs)
-                 : reste_a_payer::rend_l_argent(type)
-                     ? tr("{type} {numero} : reste à rendre {reste} sur {total} TTC.", champs)
-                     : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
-                           (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
+        ses_lignes
+            ? lignes(a, libelle.est_vide() ? type : tr(libelle.texte()))
+            : repondre(a.demande.champ == "tiers"       ? tr("{type} {numero} : {client}, {total} TTC.", champs)
+                       : d->texte("statut") == "ANNULE" ? tr("{type} {numero} : document annulé.", champs)
+                       : d->texte("statut") == "BROUILLON"
+                           ? tr("{type} {numero} : encore en brouillon, total {total} TTC.", champs)
+                       : !types_documents::accepte_reglement(a.db, type)
+                           ? tr("{type} {numero} : total {total} TTC. Ce type de document ne se règle pas.", champs)
+                       : reste <= 0 ? tr("{type} {numero} : entièrement réglé ({total} TTC).", champs)
+                       : reste_a_payer::rend_l_argent(type)
+                           ? tr("{type} {numero} : reste à rendre {reste} sur {total} TTC.", champs)
+                           : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
+                                 (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
     r.source = tr("Document affiché");
     r.perimetre = d->texte("tiers_nom");
     return r;
@@ -135,10 +138,10 @@ Reponse factures(const Appel& a) {
     const Entite* article = a.demande.nom(Entite::ARTICLE);
     const bool etat = champ == "BROUILLON" || champ == "ANNULE" || champ == "PARTIEL",
                reste = champ.starts_with("dues") || champ == "premiere_due" || champ == "PARTIEL",
-               une = champ == "derniere" || champ == "dernier_achat" || champ == "dernier_devis" || champ.starts_with("premiere") ||
-                     champ == "grosse" ||
-                     champ == "petite";
-    const bool achats = champ == "achats" || champ == "dernier_achat", devis = champ.starts_with("devis") || champ == "dernier_devis";
+               une = champ == "derniere" || champ == "dernier_achat" || champ == "dernier_devis" ||
+                     champ.starts_with("premiere") || champ == "grosse" || champ == "petite";
+    const bool achats = champ == "achats" || champ == "dernier_achat",
+               devis = champ.starts_with("devis") || champ == "dernier_devis";
     const bool bornees = a.demande.periode || champ.empty() || champ == "devis" || champ == "achats" || champ == "moyenne";
     if (!rbac().can(achats ? Ressource("fournisseurs") : Ressource("clients"), "LIST")) return refuser();
     modeles::Recherche recherche = filtres_documents::perimetre(devis    ? "DEVIS_PROFORMA"
