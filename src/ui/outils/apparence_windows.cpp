@@ -59,10 +59,10 @@ template <LRESULT (*repondre)(const Ecoute&, UINT, WPARAM, LPARAM)>
 static void ecouter(HWND natif, void* qui) {
     static auto& ecoutes = *new std::unordered_map<HWND, Ecoute>;  // for as long as the program runs
     const WNDPROC entendre = [](HWND ici, UINT message, WPARAM w, LPARAM l) -> LRESULT {
-        const auto place = ecoutes.find(ici);
-        const Ecoute ecoute = place->second;
-        if (message == WM_NCDESTROY) ecoutes.erase(place);
-        return repondre(ecoute, message, w, l);
+        const Ecoute ecoute = ecoutes.find(ici)->second;
+        const LRESULT reponse = repondre(ecoute, message, w, l);
+        if (message == WM_NCDESTROY) ecoutes.erase(ici);  // not before: the parts that it ends may still tell it something
+        return reponse;
     };
     ecoutes[natif] = {natif, reinterpret_cast<WNDPROC>(GetWindowLongPtrW(natif, GWLP_WNDPROC)), qui};
     SetWindowLongPtrW(natif, GWLP_WNDPROC, reinterpret_cast<LONG_PTR>(entendre));
