@@ -10,6 +10,7 @@
 #include "services/documents/provenance.h"
 #include "services/documents/reprises.h"
 #include "services/documents/sections_documents.h"
+#include "services/droits/rbac.h"
 #include "services/stock/depots.h"
 #include "ui/articles/article_dialog.h"
 #include "ui/documents/demander_accord.h"
@@ -32,6 +33,15 @@
 using namespace ui;
 
 static constexpr const char* NOM = "ui.documents.piece_dialog";
+
+/// A service, or what is made to order, never lacks.
+static bool sans_stock(DatabaseWorker& db, const std::string& article_code) {
+    return sans_echec(NOM, false, [&] {
+        return !db.fetch_scalar("SELECT id FROM articles WHERE code = ? AND suivi_stock = 0 AND type_article <> 'COMPOSE'",
+                                {article_code})
+                    .est_null();
+    });
+}
 
 // Writing ------------------------------------------------------------------------------------------------------
 
@@ -211,8 +221,10 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
     }
     if (!lots) return false;
     const bool placee = destination_ && !ligne.id;
-    if (!(placee ? ecrire([&] { placer_apres_le_groupe(ligne, *lots); }) : changer([&] { piece_->poser(ligne, *lots); })))
+    if (!(placee ? ecrire([&] { placer_apres_le_groupe(ligne, *lots); }) : changer([&] { piece_->poser(ligne, *lots); }))) {
+        conseiller_une_entree(ligne.article_code);
         return false;
+    }
     if (!ligne.id && !destination_ && liste_->GetItemCount()) {
         liste_->deselectionner();  // the next title follows it too
         liste_->EnsureVisible(liste_->GetItemCount() - 1);
@@ -222,6 +234,16 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
     if (destination_)
         dire(tr("La prochaine ligne suivra celle-ci. Cliquez sur une autre ligne pour revenir à la fin."), C::TEXT2);
     return true;
+}
+
+/// Goods that stand on the shelf and were never entered: what to do, under the line that was refused for want of them.
+void PieceDialog::conseiller_une_entree(const std::string& article_code) {
+    const bool manque =
+        type_.sens == Sens::VENTE && !article_code.empty() && !sans_stock(db_, article_code) && sans_echec(NOM, false, [&] {
+            return document_saisie_service::stock_disponible(db_, article_code, entete_->depot()) <= 0;
+        });
+    if (manque && rbac().can("mouvements_stock", "CREATE"))
+        dire(tr("S'il y en a en rayon, entrez-le d'abord : Stock ▸ Nouvelle entrée de stock."), C::WARNING_TEXT);
 }
 
 void PieceDialog::placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots) {
@@ -332,14 +354,6 @@ void PieceDialog::ligne_double_cliquee() {
 
 /// A stored line may stand in another depot than the head: its stock is then told with the name of that one.
 void PieceDialog::article_change(const std::string& article_code, const std::string& depot) {
-    // A service, or what is made to order, never lacks.
-    const auto sans_stock = [&] {
-        return sans_echec(NOM, false, [&] {
-            return !db_.fetch_scalar("SELECT id FROM articles WHERE code = ? AND suivi_stock = 0 AND type_article <> 'COMPOSE'",
-                                     {article_code})
-                        .est_null();
-        });
-    };
     if (article_code.empty()) {
         stock_->SetLabelText("");
     } else {
@@ -351,10 +365,10 @@ void PieceDialog::article_change(const std::string& article_code, const std::str
             const double kits = articles_composes_service::quantite_assemblable(db_, article_code, ici);
             return kits > 0 ? kits : pret;
         });
-        stock_->SetForegroundColour(stock <= 0 ? C::DANGER_TEXT : C::TEXT2);
+        stock_->SetForegroundColour(stock <= 0 && type_.sens == Sens::VENTE ? C::DANGER_TEXT : C::TEXT2);
         stock_->SetLabelText(tr("Stock dispo. ({code}) : {stock}", {{"code", ailleurs ? depots::nom(db_, depot) : article_code},
                                                                     {"stock", affichage::quantite(stock)}}));
-        if (stock <= 0 && sans_stock()) stock_->SetLabelText("");
+        if (stock <= 0 && sans_stock(db_, article_code)) stock_->SetLabelText("");
         // On a narrow screen the figure counts, and the code stands in the field below.
         if (!ailleurs && stock_->GetPosition().x + stock_->GetBestSize().x > stock_->GetParent()->GetClientSize().x)
             stock_->SetLabelText(tr("{libelle} :", {{"libelle", tr("Stock dispo.")}}) + " " + affichage::quantite(stock));

@@ -300,6 +300,16 @@ TEST_F(SaisieDePiece, un_article_qui_manque_se_cree_sans_quitter_la_facture) {
     EXPECT_EQ(db.fetch_scalar("SELECT code_barre FROM articles WHERE designation = 'balai'"), Value("6181100010026"));
 }
 
+TEST_F(SaisieDePiece, ce_qui_n_est_jamais_entre_en_stock_dit_comment_y_entrer) {
+    creer(ARTICLES, {{"code", "BALAI"}, {"designation", "Balai"}, {"prix_vente_ht", 900}, {"vendre_en_negatif", 0}});
+    auto& facture = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    saisir("BALAI", "1");
+    repondre("OK");
+    taper(WXK_RETURN);
+    EXPECT_THAT(textes(facture), HasSubstr("Stock ▸ Nouvelle entrée de stock"));
+}
+
 TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
     auto& facture = ouvrir();
     taper('S', wxMOD_CONTROL);
