@@ -127,6 +127,10 @@ bool est_commercial(std::string_view code) {
     return type && type->commercial;
 }
 
+bool est_commande(std::string_view code) {
+    return code == "BON_COMMANDE_CLI" || code == "BON_COMMANDE_FOU";
+}
+
 bool est_mouvement(std::string_view code) {
     return code == "MVT_ENTREE" || code == "MVT_SORTIE" || code == "MVT_TRANSFERT";
 }

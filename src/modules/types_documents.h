@@ -41,6 +41,8 @@ bool est_hors_facturation(std::string_view code);
 /// another. Other codes number payments, tickets, stock movements and the rest.
 const std::vector<std::string>& commerciaux();
 bool est_commercial(std::string_view code);
+/// Of a client, or to a supplier: others deliver and invoice its lines.
+bool est_commande(std::string_view code);
 /// Goods that come in, leave or change depot, without a sale or a purchase.
 bool est_mouvement(std::string_view code);
 bool est_vente(std::string_view code);

@@ -173,7 +173,7 @@ void DocumentEnCours::recalculer_taxes() {
 /// Its goods moved with something else, as those of till tickets.
 bool DocumentEnCours::laisse_le_stock() const {
     const auto bouge = [](const EffetStock& e) { return e.impact_stock || e.impact_stock_reserve_ou_commande; };
-    return etat_.entete.contient("impact_stock") && !etat_.entete.vrai("impact_stock") &&
+    return etat_.entete.contient("impact_stock") && !types_documents::est_commande(type_) && !etat_.entete.vrai("impact_stock") &&
            !etat_.entete.vrai("impact_stock_reserve_ou_commande") && bouge(effet_stock::du_type(db_, type_));
 }
 
@@ -357,7 +357,7 @@ Row DocumentEnCours::entete_typee() const {
 }
 
 bool DocumentEnCours::livre_des_commandes() const {
-    return !convenus_ && provenance::type_source(type_).starts_with("BON_COMMANDE_");
+    return !convenus_ && types_documents::est_commande(provenance::type_source(type_));
 }
 
 /// What was typed says which line of another document it comes from, as far as one can tell; else its user has to.
@@ -480,7 +480,7 @@ void DocumentEnCours::ecrire(const Accord& accord) {
         vacantes_ = std::move(ecrites.vacantes);
         avertir(std::move(ecrites.avertissements));
         auto suivis = origines;
-        if (!nouvelle && type_.starts_with("BON_COMMANDE_")) suivis.insert(numero_);  // less of it may be all that was invoiced
+        if (!nouvelle && types_documents::est_commande(type_)) suivis.insert(numero_);  // less of it may be all that was invoiced
         restes::suivre(db_, suivis, numero_);
     }
     if (const Value& rendue = stocke_.entete["document_origine_numero"];

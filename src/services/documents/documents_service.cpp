@@ -332,7 +332,7 @@ void exiger_sans_bon(DatabaseWorker& db, const Row& entete, bool facturees_aussi
 }  // namespace
 
 bool garder_ce_qui_est_passe(DatabaseWorker& db, const Row& commande, const std::string& session_id) {
-    if (!commande.vrai("impact_stock_reserve_ou_commande")) return false;
+    if (!types_documents::est_commande(commande.texte("type_document"))) return false;
     const auto lignes = restes::lire(db, commande["numero"]);
     if (std::ranges::all_of(lignes, [](const restes::Ligne& l) { return l.prises.empty(); })) return false;
     const bool a_facturer = std::ranges::any_of(lignes, [](const restes::Ligne& l) { return l.livree_a_facturer() > 0; });

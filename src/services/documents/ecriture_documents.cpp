@@ -29,7 +29,7 @@ namespace ecriture_documents {
 namespace {
 
 bool est_commande(const Row& entete) {
-    return entete.vrai("impact_stock_reserve_ou_commande");
+    return types_documents::est_commande(entete.texte("type_document"));  // one that was stopped reserves nothing any more
 }
 
 constexpr const char* DEVIS = "DEVIS_PROFORMA";

@@ -24,7 +24,7 @@ std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document) 
                                                          " AND (date_validite IS NULL OR NOT " + perime + "))"});
         onglets.push_back({a_traduire("Transformés"), "(statut <> 'ANNULE' AND " + suivi + ")"});
         onglets.push_back({a_traduire("Expirés"), "(statut = 'ANNULE' OR (" + perime + " AND NOT " + suivi + "))"});
-    } else if (type_document == "BON_COMMANDE_CLI" || type_document == "BON_COMMANDE_FOU") {
+    } else if (types_documents::est_commande(type_document)) {
         onglets.push_back({a_traduire("À traiter"), "statut IN ('SAISI', 'VALIDE')"});
         onglets.push_back({a_traduire("Transformées"), "(statut = 'TRANSFORME' OR statut = 'LIVRE')"});
         onglets.push_back({a_traduire("Annulées"), "statut = 'ANNULE'"});

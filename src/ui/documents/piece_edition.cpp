@@ -300,7 +300,7 @@ void PieceDialog::supprimer_ligne() {
 
 /// What other documents took of a line of an order.
 std::string PieceDialog::deja_passe(const LigneDocument& ligne) {
-    if (!type_.code.starts_with("BON_COMMANDE_")) return {};
+    if (!types_documents::est_commande(type_.code)) return {};
     const auto stockee =
         sans_echec(NOM, std::optional<Row>(), [&] { return db_.table("lignes_documents").where("id", "=", ligne.id).first(); });
     if (!stockee || (stockee->reel("quantite_livree") <= 0 && stockee->reel("quantite_facturee") <= 0)) return {};

@@ -304,6 +304,13 @@ TEST_P(Restes, une_commande_qui_s_arrete_garde_ce_qui_est_livre) {
         documents_service::annuler(db, bon, "Le client rend tout");
         EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 0) << cachee;
         verifier_la_base();
+        // It is an order still: what delivers it again is known to.
+        saisir("BON_LIVRAISON_CLI", {quatre}, {{commande, true}});
+        DocumentEnCours reprise(db, entete(commande));
+        EXPECT_THAT(refus([&] { reprise.retirer(reprise.lignes().front().id), reprise.enregistrer(); }),
+                    testing::HasSubstr("déjà livrée"))
+            << cachee;
+        verifier_la_base();
     }
 }
 
