@@ -115,7 +115,9 @@ void lire_d_avance() {
     for (const std::string& fichier : fichiers) {
         const int ouvert = ::open(fichier.c_str(), O_RDONLY | O_CLOEXEC);
         if (ouvert < 0) continue;
-        posix_fadvise(ouvert, 0, 0, POSIX_FADV_WILLNEED);
+        constexpr off_t MORCEAU = 128 << 10;  // more at once would be cut short
+        for (off_t ici = 0, fin = lseek(ouvert, 0, SEEK_END); ici < fin; ici += MORCEAU)
+            posix_fadvise(ouvert, ici, MORCEAU, POSIX_FADV_WILLNEED);
         ::close(ouvert);
     }
 #endif

@@ -10,6 +10,10 @@ enum Type { CLIENT, FOURNISSEUR };
 /// "CLIENT" or "FOURNISSEUR", as columns hold it.
 const char* nom(Type type);
 
+/// The code of those to whom one sells, or from whom one buys, without asking for a name: what they are called is up to the
+/// company.
+inline const std::string DE_PASSAGE[] = {"CLI-CASH", "FOU-CASH"};
+
 /// Over all time, the current year and the current month of the database's clock.
 struct Periodes {
     double total = 0, annee = 0, mois = 0;

@@ -2,6 +2,7 @@
 // what another station has changed since.
 
 #include "modules/devise.h"
+#include "modules/tiers_model.h"
 #include "passerelle/arguments.h"
 #include "passerelle/documents.h"
 #include "passerelle/operations.h"
@@ -24,7 +25,6 @@ using arguments::texte;
 using documents_comptes::Condition;
 
 constexpr Ressource RESSOURCE = regles_documents::RESSOURCE;
-constexpr const char* FOURNISSEUR_DE_PASSAGE = "FOU-CASH";
 
 std::string numero_voulu(const Json& args) {
     return texte(args, "numero", {.requis = true});
@@ -61,15 +61,16 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     if (const auto motif = modules_optionnels::motif_module_ferme(db, Module::FACTURATION); !motif.empty())
         throw ErreurMetier::module_ferme(motif);
 
-    documents_recus::Recu recu{.type_document = "FACTURE_ACHAT",
-                               .entete = {{"tiers_code", fournisseur.empty() ? FOURNISSEUR_DE_PASSAGE : fournisseur},
-                                          {"reference_externe", texte(args, "reference", {.max = 100})},
-                                          {"notes_internes", notes},
-                                          {"date_document", arguments::jour(args, "date")},
-                                          {"depot_code", texte(args, "depot_code")}},
-                               .lignes = std::vector<Row>(),
-                               .accord = {.provenances = documents::provenances(args)},
-                               .session_id = contexte.presence_id()};
+    documents_recus::Recu recu{
+        .type_document = "FACTURE_ACHAT",
+        .entete = {{"tiers_code", fournisseur.empty() ? tiers_model::DE_PASSAGE[tiers_model::FOURNISSEUR] : fournisseur},
+                   {"reference_externe", texte(args, "reference", {.max = 100})},
+                   {"notes_internes", notes},
+                   {"date_document", arguments::jour(args, "date")},
+                   {"depot_code", texte(args, "depot_code")}},
+        .lignes = std::vector<Row>(),
+        .accord = {.provenances = documents::provenances(args)},
+        .session_id = contexte.presence_id()};
     for (const Json& ligne : arguments::liste(args, "lignes", true)) {
         const auto prix = ligne.is_object() ? arguments::nombre(ligne, "prix_achat_ht") : std::nullopt;
         if (prix.value_or(0) <= 0)

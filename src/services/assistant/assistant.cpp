@@ -1,6 +1,7 @@
 #include "services/assistant/assistant.h"
 
 #include "base/textes.h"
+#include "modules/tiers_model.h"
 #include "services/aide/aide_index.h"
 #include "services/assistant/aide_reponses.h"
 #include "services/assistant/catalogue.h"
@@ -330,8 +331,8 @@ static std::string dernier_client(DatabaseWorker& db) {
     return sans_echec("services.assistant", std::string(), [&] {
         const auto factures = db.fetch_all(
             "SELECT c.raison_sociale FROM entetes_documents e JOIN clients c ON c.id = e.tiers_id WHERE e.type_document = "
-            "'FACTURE_VENTE' AND c.code <> 'CLI-CASH' ORDER BY e.id DESC",
-            {}, {1, 0});
+            "'FACTURE_VENTE' AND c.code <> ? ORDER BY e.id DESC",
+            {tiers_model::DE_PASSAGE[tiers_model::CLIENT]}, {1, 0});
         return factures.empty() ? std::string() : factures[0].texte("raison_sociale");
     });
 }

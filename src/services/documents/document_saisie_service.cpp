@@ -5,6 +5,7 @@
 #include "modules/modeles.h"
 #include "modules/paie_model.h"
 #include "modules/societe_model.h"
+#include "modules/tiers_model.h"
 #include "services/articles/articles_abonnement.h"
 #include "services/documents/articles_composes_service.h"
 #include "services/documents/fin_document.h"
@@ -21,7 +22,7 @@ namespace document_saisie_service {
 
 namespace {
 
-/// Those to whom one sells, or from whom one buys, without asking for a name.
+/// What older companies call those of passage.
 const std::vector<std::string> ANONYMES[2] = {
     {"Clients Divers", "Clients comptoir", "Clients Cash", "Clients Comptant", "Clients locaux"},
     {"Fournisseurs divers", "Fournisseurs Cash", "Fournisseurs Comptant", "Fournisseurs locaux"},
@@ -57,13 +58,15 @@ Tiers lire_tiers(DatabaseWorker& db, Sens sens, std::int64_t id) {
 }
 
 std::optional<Tiers> tiers_habituel(DatabaseWorker& db, Sens sens) {
-    std::vector<std::string> noms = ANONYMES[sens == Sens::ACHAT];
-    const std::string neuf = noms.front() + "¦base";  // as a new company names him in its own language
-    noms.insert(noms.end(), {tr(neuf), tr_impression(neuf)});
+    const std::string& code = tiers_model::DE_PASSAGE[sens == Sens::ACHAT];
+    const auto& noms = ANONYMES[sens == Sens::ACHAT];
     std::string marques = "?";
     for (std::size_t i = 1; i < noms.size(); ++i) marques += ", ?";
-    const auto connus = lire_parmi(db, sens, "est_actif = 1 AND " + par_nom(db, sens) + " IN (" + marques + ") ORDER BY id",
-                                   Params(noms.begin(), noms.end()));
+    Params valeurs = {code};
+    valeurs.insert(valeurs.end(), noms.begin(), noms.end());
+    const auto connus = lire_parmi(
+        db, sens, "est_actif = 1 AND (code = ? OR " + par_nom(db, sens) + " IN (" + marques + ")) ORDER BY id", valeurs);
+    if (const auto t = std::ranges::find(connus, code, &Tiers::code); t != connus.end()) return *t;
     for (const auto& nom : noms)
         if (const auto t = std::ranges::find(connus, nom, &Tiers::nom); t != connus.end()) return *t;
     const auto premier = lire_parmi(db, sens, "est_actif = 1 ORDER BY " + par_nom(db, sens) + ", id", {}, 1);
