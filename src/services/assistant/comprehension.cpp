@@ -318,18 +318,19 @@ private:
         if (fragment)
             if (auto siens = de_ce_qu_il_a_pris(lu); !siens.empty()) return siens;
         // « Par mode de paiement » says how what came before is told.
-        if (debut == "par" && lu.noms.empty()) {
+        if (debut == "par" && lu.noms.empty() && contexte_.derniere) {
             if (auto redite = de_la_reponse_d_avant(lu); !redite.empty()) return redite;
-            if (auto suivants = a_la_suite(lu); !suivants.empty()) {
-                const Demande &avant = *contexte_.derniere, &elle = suivants[0].demande;
-                const bool la_meme = elle.intention == avant.intention && elle.champ == avant.champ &&
-                                     elle.mesure == avant.mesure && elle.colonnes == avant.colonnes;
-                return la_meme ? std::vector<Candidat>() : suivants;
-            }
+            auto suivants = a_la_suite(lu);
+            std::erase_if(suivants, [&](const Candidat& c) {
+                const Demande &avant = *contexte_.derniere, &elle = c.demande;
+                return elle.intention == avant.intention && elle.champ == avant.champ && elle.mesure == avant.mesure &&
+                       elle.colonnes == avant.colonnes;
+            });
+            return suivants;
         }
         if (fragment && (suite || joue(debut, "complement") || precise || c_est_un_autre(lu)))
             if (auto suivants = a_la_suite(lu);
-                !suivants.empty() || (nom_seul && contexte_.derniere && !lu.passe && !ce_qu_il_y_a))
+                !suivants.empty() || ((nom_seul || (joue(debut, "complement") && !lu.noms.empty())) && contexte_.derniere && !lu.passe && !ce_qu_il_y_a))
                 return suivants;
         if (joue(debut, "suite_du_meme")) return a_la_suite(lu);  // « ceux de décembre »
         if (auto suivants = de_la_reponse_d_avant(lu); !suivants.empty()) return suivants;
@@ -413,11 +414,15 @@ private:
         return siens;
     }
 
-    /// « Ils » are the ten of the answer before, and it asks something else about them.
-    bool parle_de_toute_la_liste(const Lu& lu) const {
+    /// The answer before is a list of people.
+    bool apres_une_liste() const {
         static const std::set<std::string> LISTES = {"top_clients", "top_fournisseurs", "payeurs", "clients_inactifs",
                                                      "nouveaux_clients"};
-        return lu.noms.empty() && !contexte_.nommes && contexte_.derniere && LISTES.contains(contexte_.derniere->intention) &&
+        return !contexte_.nommes && contexte_.derniere && LISTES.contains(contexte_.derniere->intention);
+    }
+    /// « Ils » are those of the list, and it asks something else about them.
+    bool parle_de_toute_la_liste(const Lu& lu) const {
+        return lu.noms.empty() && apres_une_liste() &&
                !dit(lu, "CLIENT") && !dit(lu, "FOURNISSEUR") && std::ranges::any_of(question_.mots(), [](const auto& mot) {
                    return mot == "ils" || mot == "elles" || mot == "eux";
                });
@@ -585,6 +590,9 @@ private:
                 complet.termes.push_back(TYPES[e.type].marque);
             }
         auto candidats = Catalogue::actuel().repondent(complet, jour_);
+        // « Leurs factures », after the best clients, are not the largest of all.
+        if (apres_une_liste() && std::ranges::any_of(question_.mots(), [](const auto& m) { return m == "leur" || m == "leurs"; }))
+            std::erase_if(candidats, [&](const Candidat& c) { return c.intention->outil != avant.intention; });
         // What only knows today doesn't answer for December.
         if (!lu.passe && avant.periode) std::erase_if(candidats, [](const Candidat& c) { return !c.intention->prend("debut"); });
         for (Candidat& c : candidats) {

@@ -83,15 +83,21 @@ Question::Question(DatabaseWorker& db, std::string_view texte) : db_(&db) {
 }
 
 /// « Facture 12 »: the end of its number, in the series of the last one.
-std::string Question::par_la_fin(const std::string& genre, std::string_view numero) const {
+std::string Question::par_la_fin(const std::string& genre, std::string_view numero, bool achat) const {
     static const std::map<std::string, const char*, std::less<>> TYPES_DITS = {{"facture", "FACTURE_VENTE"},
                                                                                {"devis", "DEVIS_PROFORMA"},
                                                                                {"avoir", "AVOIR_FINANCIER"},
                                                                                {"commande", "BON_COMMANDE_CLI"}};
+    if (numero.empty() || !std::ranges::all_of(numero, est_chiffre)) return {};
     const auto type = TYPES_DITS.find(genre);
-    if (type == TYPES_DITS.end() || numero.empty() || !std::ranges::all_of(numero, est_chiffre)) return {};
-    const auto dernier =
-        db_->table("entetes_documents").select("numero").where("type_document", "=", type->second).order_by("id", "DESC").first();
+    const bool serie = type == TYPES_DITS.end() && genre.size() >= 3 && genre.size() <= 5 && !est_connu(genre);  // « fac 129 »
+    if (type == TYPES_DITS.end() && !serie) return {};
+    const std::string dit = serie ? "" : achat && genre == "facture" ? "FACTURE_ACHAT" : type->second;
+    const auto dernier = db_->table("entetes_documents")
+                             .select("numero")
+                             .where(serie ? "numero" : "type_document", serie ? "LIKE" : "=", serie ? majuscules(genre) + "-%" : dit)
+                             .order_by("id", "DESC")
+                             .first();
     std::string modele = dernier ? dernier->texte("numero") : "";
     const auto debut = modele.find_last_not_of("0123456789") + 1;
     if (modele.size() - debut < numero.size()) return {};
@@ -109,6 +115,8 @@ void Question::lire_documents(std::string_view texte) {
         reste.clear();
     };
     std::string avant;
+    const std::string entier = francais::phrase(texte);
+    const bool achat = entier.find("fournisseur") != entier.npos || entier.find("achat") != entier.npos;
     for (const std::string& morceau : decouper(remplacer(texte, "\n", " "), " ")) {
         const std::string_view numero = std::string_view(morceau).substr(0, morceau.find_last_not_of("?!.,;:()\"") + 1);
         const bool possible = numero_.empty() && numero.size() >= 4 && std::ranges::any_of(numero, est_chiffre) &&
@@ -120,7 +128,10 @@ void Question::lire_documents(std::string_view texte) {
                     numero_ = db_->fetch_scalar("SELECT " + std::string(table) + " = ?", {majuscules(numero)}).texte();
         const std::string mot = francais::phrase(morceau);
         const std::string genre = mot == "numero" || mot == "n" ? avant : std::exchange(avant, mot);
-        if (!possible && numero_.empty()) numero_ = par_la_fin(genre, numero);
+        if (!possible && numero_.empty()) {
+            numero_ = par_la_fin(genre, numero, achat);
+            if (!numero_.empty() && !est_connu(genre)) reste.erase(reste.rfind(' ', reste.size() - 2) + 1);  // « FACX », of its series
+        }
         if (!numero_.empty() && std::ranges::none_of(mots_, [](const auto& mot) { return mot == DOCUMENT; })) {
             ajouter_reste();
             mots_.push_back(DOCUMENT);

@@ -53,7 +53,7 @@ public:
 
 private:
     void lire_documents(std::string_view texte);
-    std::string par_la_fin(const std::string& genre, std::string_view numero) const;
+    std::string par_la_fin(const std::string& genre, std::string_view numero, bool achat) const;
     bool demande_qui() const;
     bool suit_le_meme_nom(const Noms::Mention& voisin) const;
     bool est_un_morceau(std::size_t i) const;

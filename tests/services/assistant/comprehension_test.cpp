@@ -76,6 +76,9 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"par mode de paiement", "resultat:par_mode 2024-04-01/2024-04-30"},
          {"par client", "payeurs 2024-04-01/2024-04-30"}},
         {{"encaissements d'avril", "resultat:encaisse 2024-04-01/2024-04-30"}, {"sorties", "?"}},
+        {{"décaissements d'avril", "resultat:decaisse 2024-04-01/2024-04-30"}, {"par mode", "?"}},  // not what they hold
+        {{"transferts d'avril", "mouvements_stock:TRANSFERT 2024-04-01/2024-04-30"}, {"de ciment", "?"}},
+        {{"mes meilleurs clients", "top_clients"}, {"leurs factures", "?"}},
         {{"solde de la caisse", "solde_caisse"}, {"et sur airtel", "portefeuilles @AIRTEL"}},
         {{"top 5 clients", "top_clients n=5"}, {"combien ils me doivent", "?"}},  // those five, and not everybody
         {{"créances de plus de 60 jours", "creances_echues 60j"}, {"par client", "creances_echues 60j"}},
