@@ -330,7 +330,8 @@ private:
         }
         if (fragment && (suite || joue(debut, "complement") || precise || c_est_un_autre(lu)))
             if (auto suivants = a_la_suite(lu);
-                !suivants.empty() || ((nom_seul || (joue(debut, "complement") && !lu.noms.empty())) && contexte_.derniere && !lu.passe && !ce_qu_il_y_a))
+                !suivants.empty() || ((nom_seul || (joue(debut, "complement") && !lu.noms.empty())) && contexte_.derniere &&
+                                      !lu.passe && !ce_qu_il_y_a))
                 return suivants;
         if (joue(debut, "suite_du_meme")) return a_la_suite(lu);  // « ceux de décembre »
         if (auto suivants = de_la_reponse_d_avant(lu); !suivants.empty()) return suivants;
@@ -422,10 +423,9 @@ private:
     }
     /// « Ils » are those of the list, and it asks something else about them.
     bool parle_de_toute_la_liste(const Lu& lu) const {
-        return lu.noms.empty() && apres_une_liste() &&
-               !dit(lu, "CLIENT") && !dit(lu, "FOURNISSEUR") && std::ranges::any_of(question_.mots(), [](const auto& mot) {
-                   return mot == "ils" || mot == "elles" || mot == "eux";
-               });
+        return lu.noms.empty() && apres_une_liste() && !dit(lu, "CLIENT") && !dit(lu, "FOURNISSEUR") &&
+               std::ranges::any_of(question_.mots(),
+                                   [](const auto& mot) { return mot == "ils" || mot == "elles" || mot == "eux"; });
     }
 
     /// « Kombelo ? », after the payments of another.

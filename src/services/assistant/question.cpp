@@ -93,11 +93,12 @@ std::string Question::par_la_fin(const std::string& genre, std::string_view nume
     const bool serie = type == TYPES_DITS.end() && genre.size() >= 3 && genre.size() <= 5 && !est_connu(genre);  // « fac 129 »
     if (type == TYPES_DITS.end() && !serie) return {};
     const std::string dit = serie ? "" : achat && genre == "facture" ? "FACTURE_ACHAT" : type->second;
-    const auto dernier = db_->table("entetes_documents")
-                             .select("numero")
-                             .where(serie ? "numero" : "type_document", serie ? "LIKE" : "=", serie ? majuscules(genre) + "-%" : dit)
-                             .order_by("id", "DESC")
-                             .first();
+    const auto dernier =
+        db_->table("entetes_documents")
+            .select("numero")
+            .where(serie ? "numero" : "type_document", serie ? "LIKE" : "=", serie ? majuscules(genre) + "-%" : dit)
+            .order_by("id", "DESC")
+            .first();
     std::string modele = dernier ? dernier->texte("numero") : "";
     const auto debut = modele.find_last_not_of("0123456789") + 1;
     if (modele.size() - debut < numero.size()) return {};
@@ -130,7 +131,8 @@ void Question::lire_documents(std::string_view texte) {
         const std::string genre = mot == "numero" || mot == "n" ? avant : std::exchange(avant, mot);
         if (!possible && numero_.empty()) {
             numero_ = par_la_fin(genre, numero, achat);
-            if (!numero_.empty() && !est_connu(genre)) reste.erase(reste.rfind(' ', reste.size() - 2) + 1);  // « FACX », of its series
+            if (!numero_.empty() && !est_connu(genre))
+                reste.erase(reste.rfind(' ', reste.size() - 2) + 1);  // « FACX », of its series
         }
         if (!numero_.empty() && std::ranges::none_of(mots_, [](const auto& mot) { return mot == DOCUMENT; })) {
             ajouter_reste();
