@@ -11,6 +11,7 @@
 #include "modules/modeles.h"
 #include "modules/types_documents.h"
 #include "services/donnees/acces_base.h"
+#include "services/donnees/journal_sqlite.h"
 #include "services/postes/statistiques.h"
 #include "services/stock/liste_mouvements.h"
 #include "ui/accueil/content_notebook.h"
@@ -220,6 +221,7 @@ int main(int argc, char** argv) {
         appliquer_schema(db);
         statistiques::tenir(db);
         liste_mouvements::preparer(db);
+        journal_sqlite::retenir(fichiers::en_chemin(base));
     }
     wxApp::SetInstance(new ui::Application);
     if (int seul = 1; !wxEntryStart(seul, argv) || !wxTheApp->CallOnInit()) return 1;
@@ -229,7 +231,7 @@ int main(int argc, char** argv) {
     UserPrefs prefs;
     MainFrame* fenetre = nullptr;
     figure("demarrage_1000000", une_duree([&] {
-                                    auto db = acces_base::ouvrir_societe(connexion, 100ms);
+                                    auto db = acces_base::ouvrir_societe(connexion);
                                     ouverture::mettre_a_niveau(*db);
                                     const Row admin = modeles::par_code(*db, UTILISATEURS, "admin")->valeurs();
                                     fenetre = new MainFrame(ouverture::rejoindre(std::move(db), admin), prefs);

@@ -12,6 +12,7 @@
 #include "modules/modeles.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/donnees/acces_base.h"
+#include "services/donnees/journal_sqlite.h"
 #include "services/postes/statistiques.h"
 #include "services/rapports/rapports.h"
 #include "services/stock/liste_mouvements.h"
@@ -146,6 +147,7 @@ int main(int argc, char** argv) {
         appliquer_schema(jour);
         statistiques::tenir(jour);
         liste_mouvements::preparer(jour);
+        journal_sqlite::retenir(fichiers::en_chemin(base));
         regrouper_textes(jour, [] { return true; });
     }
     wxApp::SetInstance(new ui::Application);
@@ -163,7 +165,7 @@ int main(int argc, char** argv) {
     if (!vieux_disque::ralentir_le_processeur()) std::fputs("Le processeur reste celui de cette machine.\n", stderr);
     dire("ouvrir_la_base", vivre(
                                [&] {
-                                   db = acces_base::ouvrir_societe(connexion, 100ms);
+                                   db = acces_base::ouvrir_societe(connexion);
                                    ouverture::mettre_a_niveau(*db);
                                    prechauffage = prechauffer_fichier(*db);
                                },

@@ -67,7 +67,7 @@ std::vector<largeurs::Colonne> RapportPDFGenerator::mesurer() {
         mesure.titre = toile_.largeur(tr_libelle_impression(colonnes[i].titre), {FB, TITRE});
         std::size_t valeurs = 0, textes = 0;  // only the longest are measured
         std::vector<std::size_t> longueurs;
-        for (const auto& [cellules, rang] : lignes_) {
+        for (const auto& [cellules, rang, _] : lignes_) {
             if (rang == LigneTableau::TITRE || i >= cellules.size()) continue;
             const bool entiere = est_entiere(cellules[i], colonnes[i].alignement);
             const ToilePdf::Ecriture ecriture{rang == LigneTableau::TOTAL ? FB : F, CORPS};
@@ -201,17 +201,18 @@ double RapportPDFGenerator::dessiner_filtres(double y) {
 void RapportPDFGenerator::dessiner_table(double y) {
     y = dessiner_titres(y);
     const Ligne* groupe = nullptr;  // the name of the rows that follow it, until their total
-    for (auto& ligne : lignes_) {
-        const bool nomme = ligne.rang == LigneTableau::TITRE;
-        const auto suites = replier(ligne);
-        const double suite = suites.empty() ? 0 : INTERLIGNE * corps_;
-        if (y - suite - (nomme ? 2 : 1) * HAUTEUR_LIGNE < PLANCHER) {
+    for (Ligne& ligne : lignes_) replier(ligne);
+    for (auto ligne = lignes_.begin(); ligne != lignes_.end(); ++ligne) {
+        const bool nomme = ligne->rang == LigneTableau::TITRE;
+        double place = hauteur(*ligne);
+        if (nomme && ligne + 1 != lignes_.end()) place += hauteur(ligne[1]);
+        if (y - place < PLANCHER) {
             y = dessiner_suite();
-            if (groupe && !nomme) dessiner_ligne(y, *groupe, {}), y -= HAUTEUR_LIGNE;
+            if (groupe && !nomme) dessiner_ligne(y, *groupe), y -= hauteur(*groupe);
         }
-        dessiner_ligne(y -= suite, ligne, suites);
-        y -= HAUTEUR_LIGNE;
-        if (ligne.rang != LigneTableau::DETAIL) groupe = nomme ? &ligne : nullptr;
+        dessiner_ligne(y, *ligne);
+        y -= hauteur(*ligne);
+        if (ligne->rang != LigneTableau::DETAIL) groupe = nomme ? &*ligne : nullptr;
     }
     y += HAUTEUR_LIGNE;
     toile_.ligne(GAUCHE, y, droite_, y, {0.5, BLEU});
@@ -245,9 +246,8 @@ double RapportPDFGenerator::dessiner_titres(double y) {
     return y - HAUTEUR_TITRES;
 }
 
-std::vector<std::string> RapportPDFGenerator::replier(Ligne& ligne) {
-    std::vector<std::string> suites;
-    if (ligne.rang != LigneTableau::DETAIL) return suites;
+void RapportPDFGenerator::replier(Ligne& ligne) {
+    if (ligne.rang != LigneTableau::DETAIL) return;
     const ToilePdf::Ecriture ecriture{F, corps_};
     for (std::size_t i = 0; i < std::min(colonnes_.size(), ligne.cellules.size()); ++i) {
         std::string& cellule = ligne.cellules[i];
@@ -255,22 +255,25 @@ std::vector<std::string> RapportPDFGenerator::replier(Ligne& ligne) {
         if (est_entiere(cellule, colonnes_[i].alignement) || toile_.largeur(cellule, ecriture) <= place) continue;
         const auto lignes = toile_.replier(cellule, ecriture, place);
         if (lignes.size() < 2) continue;
-        suites.resize(colonnes_.size());
-        suites[i] = lignes.size() == 2 ? lignes[1] : toile_.raccourcir(lignes[1] + " " + lignes[2], ecriture, place);
+        ligne.suites.resize(colonnes_.size());
+        ligne.suites[i] = lignes.size() == 2 ? lignes[1] : toile_.raccourcir(lignes[1] + " " + lignes[2], ecriture, place);
         cellule = lignes[0];
     }
-    return suites;
 }
 
-void RapportPDFGenerator::dessiner_ligne(double y, const Ligne& ligne, const std::vector<std::string>& suites) {
-    const auto& cellules = ligne.cellules;
-    const double bas = y + 1.5 * MM, haut = bas + (suites.empty() ? 0 : INTERLIGNE * corps_);
-    const bool total = ligne.rang == LigneTableau::TOTAL;
-    const ToilePdf::Ecriture ecriture{ligne.rang == LigneTableau::DETAIL ? F : FB, corps_};
-    if (total) toile_.boite(GAUCHE, y, largeur_, HAUTEUR_LIGNE, {.fond = FOND_TOTAL});
-    toile_.ligne(GAUCHE, y, droite_, y, {0.3});
+double RapportPDFGenerator::hauteur(const Ligne& ligne) const {
+    return HAUTEUR_LIGNE + (ligne.suites.empty() ? 0 : INTERLIGNE * corps_);
+}
+
+void RapportPDFGenerator::dessiner_ligne(double y, const Ligne& ligne) {
+    const auto& [cellules, rang, suites] = ligne;
+    const double fin = y + HAUTEUR_LIGNE - hauteur(ligne), haut = y + 1.5 * MM, bas = fin + 1.5 * MM;
+    const bool total = rang == LigneTableau::TOTAL;
+    const ToilePdf::Ecriture ecriture{rang == LigneTableau::DETAIL ? F : FB, corps_};
+    if (total) toile_.boite(GAUCHE, fin, largeur_, HAUTEUR_LIGNE, {.fond = FOND_TOTAL});
+    toile_.ligne(GAUCHE, fin, droite_, fin, {0.3});
     for (const Colonne& colonne : colonnes_)
-        if (colonne.a_remplir) toile_.ligne(colonne.gauche, y, colonne.gauche, haut - 1.5 * MM + HAUTEUR_LIGNE, {0.3});
+        if (colonne.a_remplir) toile_.ligne(colonne.gauche, fin, colonne.gauche, y + HAUTEUR_LIGNE, {0.3});
     double libre = 0;  // the empty cells on the left, over which a total may spread
     for (std::size_t i = 0; i < std::min(colonnes_.size(), cellules.size()); ++i) {
         const Colonne& colonne = colonnes_[i];
@@ -280,7 +283,7 @@ void RapportPDFGenerator::dessiner_ligne(double y, const Ligne& ligne, const std
         }
         double place = colonne.largeur - MARGES;
         if (total && colonne.alignement == Alignement::DROITE) place += libre;
-        if (ligne.rang == LigneTableau::TITRE)  // over the empty cells on its right
+        if (rang == LigneTableau::TITRE)  // over the empty cells on its right
             for (std::size_t j = i + 1; j < colonnes_.size() && (j >= cellules.size() || cellules[j].empty()); ++j)
                 place += colonnes_[j].largeur;
         if (est_entiere(cellules[i], colonne.alignement)) {

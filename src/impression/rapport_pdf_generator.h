@@ -27,6 +27,7 @@ private:
     struct Ligne {
         std::vector<std::string> cellules;
         LigneTableau::Rang rang;
+        std::vector<std::string> suites = {};  // what goes on below, by column; empty where all fits
     };
 
     // Each draws from the height `y` downwards; those that return a height say where the next block begins.
@@ -36,10 +37,11 @@ private:
     void dessiner_table(double y);
     double dessiner_suite();
     double dessiner_titres(double y);
-    void dessiner_ligne(double y, const Ligne& ligne, const std::vector<std::string>& suites);
-    /// Leaves the texts of a row what their columns have room for, and returns the rest, which goes on below; nothing where all
-    /// fits.
-    std::vector<std::string> replier(Ligne& ligne);
+    /// Here `y` is where a row of one line ends.
+    void dessiner_ligne(double y, const Ligne& ligne);
+    /// Leaves the texts of a row what their columns have room for; the rest goes on below.
+    void replier(Ligne& ligne);
+    double hauteur(const Ligne& ligne) const;
     void dessiner_pied(int page);
     std::vector<Ligne> ecrire_lignes() const;
     /// What the columns need, written in the usual size.

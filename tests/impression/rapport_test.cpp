@@ -83,7 +83,14 @@ TEST_F(Rapport, des_lignes_gardent_le_nom_de_leur_groupe_sur_chaque_page) {
     for (int i = 0; i < 50; ++i) tableau.lignes.push_back({"FAV", "Facture", "1 500"});
     const auto texte = imprimer();
     ASSERT_EQ(texte.size(), 3u);
-    EXPECT_THAT(texte, ElementsAre(Not(HasSubstr("Akanda")), HasSubstr("Akanda SARL"), HasSubstr("Akanda SARL")));
+    const auto suit = ElementsAre(Not(HasSubstr("Akanda")), HasSubstr("Akanda SARL"), HasSubstr("Akanda SARL"));
+    EXPECT_THAT(texte, suit);
+    // There was room for its first row, not for both lines of it.
+    tableau.lignes.erase(tableau.lignes.begin());
+    std::string longue;
+    for (int i = 0; i < 20; ++i) longue += "Facture ";
+    tableau.lignes[37].valeurs[1] = longue;
+    EXPECT_THAT(imprimer(), suit);
 }
 
 TEST_F(Rapport, un_texte_long_finit_sur_une_deuxieme_ligne_et_un_total_deborde_a_gauche) {

@@ -200,9 +200,10 @@ Indicateurs indicateurs(DatabaseWorker& db, const Date& debut, const Date& fin, 
 
     const Row dus = db.fetch_one(
                           "SELECT SUM(e.montant_restant) AS restant, SUM(CASE WHEN COALESCE(e.date_echeance, e.date_document)"
+                          " < ? THEN e.montant_restant ELSE 0 END) AS retard FROM"
                           // The few that subscriptions made, each once, instead of all that is unpaid.
-                          " < ? THEN e.montant_restant ELSE 0 END) AS retard FROM (SELECT DISTINCT document_numero"
-                          " FROM echeances_abonnements WHERE statut = 'FACTUREE') p CROSS JOIN entetes_documents e"
+                          " (SELECT DISTINCT document_numero FROM echeances_abonnements WHERE statut = 'FACTUREE') p"
+                          " CROSS JOIN entetes_documents e"
                           " WHERE e.numero = p.document_numero AND e.type_document = 'FACTURE_VENTE' AND " +
                               reste_a_payer::condition("e"),
                           {aujourdhui.texte()})

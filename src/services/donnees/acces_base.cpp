@@ -12,13 +12,18 @@
 #include "utils/reseau.h"
 
 #include <algorithm>
+#include <array>
 
 namespace acces_base {
 namespace {
 
-constexpr std::chrono::milliseconds UN_MOMENT{100};
-constexpr long REFUS_MYSQL = 1045,  // of a user or his password
-    EN_CLAIR = 2026;                // the server has no certificate to encrypt with
+constexpr std::chrono::milliseconds UN_MOMENT{100}, LONGTEMPS{5000};
+
+/// What a MySQL server or its client answers.
+namespace mysql {
+constexpr long BASE_INTERDITE = 1044, UTILISATEUR_REFUSE = 1045, BASE_INCONNUE = 1049, SANS_CERTIFICAT = 2026;
+constexpr std::array<long, 3> MUET = {2002, 2003, 2005};  // no socket, no port, no such host
+}  // namespace mysql
 
 std::string mot_de_passe_connu(const Connexion& connexion) {
     if (std::string secret = trousseau::lire(connexion.cle()); !secret.empty()) return secret;
@@ -52,7 +57,8 @@ std::unique_ptr<DatabaseWorker> ouvrir_sqlite(const Connexion& connexion) {
 /// Whether others on the network can read what a station and its server tell each other; nothing within one machine.
 std::string dire_la_voie(const Connexion& connexion, const ErreurBase& refus) {
     if (connexion.params.est_vide("host") || reseau::est_ce_poste(connexion.params["host"].vue())) return {};
-    if (std::ranges::count(refus.codes, EN_CLAIR) == 0) return "\n\n" + tr("La connexion avec ce serveur est chiffrée.");
+    if (std::ranges::count(refus.codes, mysql::SANS_CERTIFICAT) == 0)
+        return "\n\n" + tr("La connexion avec ce serveur est chiffrée.");
     return "\n\n" +
            tr("Attention : ce serveur ne chiffre pas la connexion. Sur le même réseau, d'autres peuvent lire les données "
               "de la société ; le mot de passe, lui, n'est pas transmis.");
@@ -86,28 +92,23 @@ std::unique_ptr<DatabaseWorker> ouvrir_firebird(const Connexion& connexion) {
 /// The engine says it in English, and names no remedy.
 std::string expliquer_mysql(const Connexion& connexion, const ErreurBase& erreur) {
     const ChampsTr champs = {hote(connexion), {"base", connexion.params["database"]}, {"utilisateur", connexion.params["user"]}};
-    switch (erreur.codes.empty() ? 0 : erreur.codes.front()) {
-        case 2002:
-        case 2003:
-        case 2005:
-            return tr("Le serveur « {hote} » ne répond pas. Vérifiez son nom et son port, qu'il est allumé et que son pare-feu "
-                      "laisse passer ce port.",
-                      champs) +
-                   "\n\n" + erreur.what();
-        case 1044:
-        case 1049:
-            return tr("Le serveur « {hote} » n'a pas de base « {base} » que l'utilisateur « {utilisateur} » puisse ouvrir.",
-                      champs) +
-                   "\n\n" + erreur.what();
-        default: return erreur.what();
-    }
+    const long code = erreur.codes.empty() ? 0 : erreur.codes.front();
+    std::string motif;
+    if (std::ranges::count(mysql::MUET, code))
+        motif =
+            tr("Le serveur « {hote} » ne répond pas. Vérifiez son nom et son port, qu'il est allumé et que son pare-feu "
+               "laisse passer ce port.",
+               champs);
+    else if (code == mysql::BASE_INTERDITE || code == mysql::BASE_INCONNUE)
+        motif = tr("Le serveur « {hote} » n'a pas de base « {base} » que l'utilisateur « {utilisateur} » puisse ouvrir.", champs);
+    return motif.empty() ? erreur.what() : motif + "\n\n" + erreur.what();
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir_mysql(const Connexion& connexion) {
     try {
         return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
     } catch (const ErreurBase& e) {
-        if (!e.codes.empty() && e.codes.front() == REFUS_MYSQL) {
+        if (!e.codes.empty() && e.codes.front() == mysql::UTILISATEUR_REFUSE) {
             const std::string voie = dire_la_voie(connexion, e);
             if (connexion.params.est_vide("password")) demander_mot_de_passe(connexion, connexion.params["user"], voie);
             throw MotDePasseRequis(
@@ -133,13 +134,13 @@ std::unique_ptr<DatabaseWorker> ouvrir(Connexion connexion) {
     return db;
 }
 
-std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion, std::chrono::milliseconds patience) {
+std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion, bool choisie) {
     const auto fichier = connexion.moteur == Moteur::SQLITE ? user_data_path(connexion.params.texte("database")) : "";
     // Before it is opened: opening sets an SQLite file up as one of ours.
     if (!fichier.empty() && std::filesystem::exists(fichier)) {
         journal_sqlite::ecarter_celui_d_un_autre(fichier);
-        if (journal_sqlite::est_connue(fichier)) patience = std::min(patience, UN_MOMENT);
-        if (const auto motif = verifier_base_sqlite(fichier, patience)) throw ErreurMetier(*motif);
+        const bool sure = !choisie && journal_sqlite::est_en_ordre(fichier);
+        if (const auto motif = verifier_base_sqlite(fichier, sure ? UN_MOMENT : LONGTEMPS)) throw ErreurMetier(*motif);
     }
     auto db = ouvrir(connexion);
     if (!fichier.empty()) journal_sqlite::retenir(fichier);

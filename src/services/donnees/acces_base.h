@@ -19,8 +19,8 @@ namespace acces_base {
 std::unique_ptr<DatabaseWorker> ouvrir(Connexion connexion);
 
 /// The base of a company, to work on: refused when it is damaged, or none of this program. A foreign file is left as it was.
-/// `patience` is how long damage is looked for: a moment at most in a base that this station has worked in, maybe this morning.
-std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion,
-                                               std::chrono::milliseconds patience = std::chrono::seconds(5));
+/// Damage is looked for at length, some seconds, unless this station closed that very file in order; `choisie` by a user among
+/// other files, it always is: he may have reasons to.
+std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion, bool choisie = false);
 
 }  // namespace acces_base

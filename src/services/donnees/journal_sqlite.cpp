@@ -3,9 +3,12 @@
 #include "base/fichiers.h"
 #include "base/ini.h"
 #include "config/chemins.h"
+#include "db/fichier_sqlite.h"
 #include "utils/journal.h"
 
-#ifdef __linux__
+#ifdef _WIN32
+#include <windows.h>
+#elif defined(__linux__)
 #include <fcntl.h>
 #include <sys/stat.h>
 #endif
@@ -23,13 +26,29 @@ fs::path a_cote(fs::path base, const char* suffixe) {
 
 /// What a file keeps when it is written, and its copies don't have; empty where the system can't tell.
 std::string identite([[maybe_unused]] const fs::path& fichier) {
-#ifdef __linux__
+#ifdef _WIN32
+    const HANDLE ouvert = CreateFileW(fichier.c_str(), FILE_READ_ATTRIBUTES,
+                                      FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr, OPEN_EXISTING, 0, nullptr);
+    if (ouvert == INVALID_HANDLE_VALUE) return {};
+    BY_HANDLE_FILE_INFORMATION etat{};
+    const bool lu = GetFileInformationByHandle(ouvert, &etat);
+    CloseHandle(ouvert);
+    if (lu && (etat.nFileIndexHigh || etat.nFileIndexLow))
+        return std::to_string(etat.dwVolumeSerialNumber) + "." + std::to_string(etat.nFileIndexHigh) + "." +
+               std::to_string(etat.nFileIndexLow);
+#elif defined(__linux__)
     struct statx etat{};
     if (statx(AT_FDCWD, fichier.c_str(), 0, STATX_INO | STATX_BTIME, &etat) == 0)
         return std::to_string(etat.stx_ino) + "." + std::to_string(etat.stx_btime.tv_sec) + "." +
                std::to_string(etat.stx_btime.tv_nsec);
 #endif
     return {};
+}
+
+bool a_un_journal(const fs::path& base) {
+    std::error_code absent;
+    const auto taille = fs::file_size(a_cote(base, "-wal"), absent);
+    return !absent && taille > 0;
 }
 
 fs::path memoire() {
@@ -40,10 +59,8 @@ fs::path memoire() {
 
 void ecarter_celui_d_un_autre(const fs::path& base) {
     sans_echec("services.donnees.journal", [&] {
+        if (!a_un_journal(base)) return;
         const fs::path journal = a_cote(base, "-wal");
-        std::error_code absent;
-        const auto taille = fs::file_size(journal, absent);
-        if (absent || taille == 0) return;
         const FichierIni ini = FichierIni::lire(memoire());
         const std::string nom = fichiers::en_texte(base);
         // A journal that was copied together with its file is another one too, and stays.
@@ -58,18 +75,17 @@ void retenir(const fs::path& base) {
     sans_echec("services.donnees.journal", [&] {
         const std::string nom = fichiers::en_texte(base);
         FichierIni::modifier(memoire(), [&](FichierIni& ini) {
-            ini.mettre(nom, "ouverte", "1");
             ini.mettre(nom, "base", identite(base));
             ini.mettre(nom, "journal", identite(a_cote(base, "-wal")));
         });
     });
 }
 
-bool est_connue(const fs::path& base) {
+bool est_en_ordre(const fs::path& base) {
     return sans_echec("services.donnees.journal", false, [&] {
-        const FichierIni ini = FichierIni::lire(memoire());
-        const std::string nom = fichiers::en_texte(base);
-        return ini.texte(nom, "ouverte") == "1" && ini.texte(nom, "base") == identite(base);
+        const std::string lui = identite(base);
+        if (lui.empty() || FichierIni::lire(memoire()).texte(fichiers::en_texte(base), "base") != lui) return false;
+        return !a_un_journal(base) || FichierSqlite::est_ouvert(base);
     });
 }
 

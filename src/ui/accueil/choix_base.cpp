@@ -93,12 +93,12 @@ std::unique_ptr<DatabaseWorker> connecter(wxWindow* parent, Connexion connexion,
 }
 
 /// A large base takes seconds to be looked over before it is worked in.
-std::unique_ptr<DatabaseWorker> ouvrir_societe(wxWindow* parent, const Connexion& connexion) {
-    return connecter(parent, connexion, [parent](const Connexion& c) {
+std::unique_ptr<DatabaseWorker> ouvrir_societe(wxWindow* parent, const Connexion& connexion, bool choisie = false) {
+    return connecter(parent, connexion, [=](const Connexion& c) {
         std::unique_ptr<DatabaseWorker> db;
         ui::patienter(parent, "Ouvrir une base de données", [&](const ui::Avancement& avancer) {
             avancer(-1, tr("Vérification en cours…"));
-            db = acces_base::ouvrir_societe(c);
+            db = acces_base::ouvrir_societe(c, choisie);
         });
         return db;
     });
@@ -162,7 +162,7 @@ std::optional<Connexion> remettre_en_place(wxWindow* parent, Moteur moteur, cons
     return base;
 }
 
-std::unique_ptr<DatabaseWorker> ouvrir_choisi(wxWindow* parent, const fs::path& chemin) {
+std::unique_ptr<DatabaseWorker> ouvrir_nomme(wxWindow* parent, const fs::path& chemin, bool choisi) {
     std::optional<Connexion> connexion;
     if (egal_sans_casse(fichiers::en_texte(chemin.extension()), ".fbk")) {
         const bool au_serveur = fs::exists(chemin_db_config()) && load_db_config().est_serveur();
@@ -179,7 +179,7 @@ std::unique_ptr<DatabaseWorker> ouvrir_choisi(wxWindow* parent, const fs::path& 
             connexion = remettre_en_place(parent, Moteur::SQLITE, fichier,
                                           identite_base::est_une_sauvegarde(fichier) ? std::nullopt : connexion);
     }
-    return connexion ? ouvrir_societe(parent, *connexion) : nullptr;
+    return connexion ? ouvrir_societe(parent, *connexion, choisi) : nullptr;
 }
 
 std::unique_ptr<DatabaseWorker> choisir_fichier(wxWindow* parent) {
@@ -188,7 +188,7 @@ std::unique_ptr<DatabaseWorker> choisir_fichier(wxWindow* parent) {
                              tr("Tous les fichiers") + " (*.*)|*"),
                        wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (choix.ShowModal() != wxID_OK) return {};
-    return ouvrir_choisi(parent, fichiers::en_chemin(en_utf8(choix.GetPath())));
+    return ouvrir_nomme(parent, fichiers::en_chemin(en_utf8(choix.GetPath())), true);
 }
 
 // Creating -----------------------------------------------------------------------------------------------------
@@ -439,12 +439,11 @@ std::unique_ptr<DatabaseWorker> ouvrir(wxWindow* parent) {
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir_fichier(wxWindow* parent, const fs::path& chemin) {
-    return ouvrir_choisi(parent, chemin);
+    return ouvrir_nomme(parent, chemin, false);
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir_connexion(wxWindow* parent, const Connexion& connexion) {
-    return connecter(parent, connexion,
-                     [](const Connexion& c) { return acces_base::ouvrir_societe(c, std::chrono::milliseconds(100)); });
+    return connecter(parent, connexion, [](const Connexion& c) { return acces_base::ouvrir_societe(c); });
 }
 
 void retenir(wxWindow* parent, const DatabaseWorker& db) {
