@@ -82,8 +82,11 @@ std::string en_texte(const nlohmann::json& objet, const char* cle) {
 
 Sommaire lire_sommaire() {
     const auto toc = nlohmann::json::parse(fichiers::lire(fichier("toc.json")).value_or(""));
-    Sommaire sommaire{en_texte(toc, "titre"),   en_texte(toc, "version_aide"), {}, {},
-                      textes(toc.at("verbes")), toc.at("abreviations")};
+    Sommaire sommaire{.titre = en_texte(toc, "titre"),
+                      .version = en_texte(toc, "version_aide"),
+                      .verbes = textes(toc.at("verbes")),
+                      .gens = toc.at("gens"),
+                      .abreviations = toc.at("abreviations")};
     for (const auto& groupe : toc.at("synonymes")) sommaire.synonymes.push_back(textes(groupe));
     for (const auto& c : toc.value("chapitres", nlohmann::json::array())) {
         Chapitre chapitre{en_texte(c, "id"), en_texte(c, "numero"), en_texte(c, "titre"), {}};
@@ -196,7 +199,7 @@ bool disponible() {
 }
 
 const Sommaire& sommaire() {
-    static const Sommaire SOMMAIRE = sans_echec("services.aide", Sommaire{"Aide", "?", {}, {}, {}, {}}, lire_sommaire);
+    static const Sommaire SOMMAIRE = sans_echec("services.aide", Sommaire{.titre = "Aide", .version = "?"}, lire_sommaire);
     return SOMMAIRE;
 }
 

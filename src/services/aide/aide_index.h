@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,10 +33,11 @@ struct Chapitre {
 };
 struct Sommaire {
     std::string titre, version;
-    std::vector<Chapitre> chapitres;
-    std::vector<std::vector<std::string>> synonymes;  // groups of words that ask for the same: "article", "produit"
-    std::vector<std::string> verbes;                  // of what one does with the program: "créer", "imprimer"
-    std::map<std::string, std::string> abreviations;  // "mdp" for "mot de passe"
+    std::vector<Chapitre> chapitres = {};
+    std::vector<std::vector<std::string>> synonymes = {};  // groups of words that ask for the same: "article", "produit"
+    std::vector<std::string> verbes = {};                  // of what one does with the program: "créer", "imprimer"
+    std::set<std::string> gens = {};                       // names of whom a story is told: they say nothing of what it asks
+    std::map<std::string, std::string> abreviations = {};  // "mdp" for "mot de passe"
 };
 
 std::filesystem::path fichier(std::string_view nom);

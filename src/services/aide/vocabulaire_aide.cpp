@@ -8,20 +8,6 @@ namespace vocabulaire_aide {
 
 using francais::Mots;
 
-/// Of whom a story is told says nothing of what it asks.
-static bool est_quelqu_un(const std::string& mot) {
-    static const std::set<std::string> NOMS = {
-        "diallo",    "traore",  "koffi",    "kofi",     "moussa", "kone",    "diop",      "ndiaye",   "fall",    "sow",
-        "ba",        "barry",   "bah",      "camara",   "keita",  "toure",   "coulibaly", "cisse",    "sylla",   "diarra",
-        "sidibe",    "sangare", "ouattara", "kouassi",  "kouame", "yao",     "konan",     "aminata",  "awa",     "fatou",
-        "fatoumata", "mariam",  "mariama",  "aissatou", "aicha",  "ibrahim", "ibrahima",  "ousmane",  "mamadou", "seydou",
-        "issa",      "oumar",   "omar",     "ali",      "amadou", "abdou",   "abdoulaye", "boubacar", "bakary",  "modou",
-        "cheikh",    "paul",    "pierre",   "jean",     "joseph", "jacques", "emmanuel",  "nguema",   "ngono",   "ngoma",
-        "mensah",    "salif",   "karim",    "youssouf", "drissa", "adama",   "bintou",    "diouf",    "sarr",    "gueye",
-        "ouedraogo", "sissoko", "mbaye"};
-    return NOMS.contains(mot);
-}
-
 bool est_vide(const std::string& mot) {
     static const std::set<std::string> MOTS = {
         "comment",  "pourquoi", "quoi",    "quel",  "quelle",  "quels",    "quelles", "quand",      "combien",    "que",
@@ -34,7 +20,7 @@ bool est_vide(const std::string& mot) {
         "vouloir",  "voudrais", "dois",    "ok",    "voila",   "possible", "quelque", "quelqu",     "logiciel",   "jamais",
         "toujours", "aussi",    "encore",  "deja",  "aujourd", "hui",      "hier",    "maintenant", "exactement", "temps",
         "vais",     "vas",      "va",      "aller", "voir",    "vois",     "voit",    "voie",       "e"};
-    return MOTS.contains(mot) || est_quelqu_un(mot) || francais::est_vide(mot);
+    return MOTS.contains(mot) || aide_index::sommaire().gens.contains(mot) || francais::est_vide(mot);
 }
 
 /// « La paye », « ma fiche de paye »: no payment, but wages.
