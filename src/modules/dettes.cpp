@@ -22,6 +22,8 @@ namespace {
 
 /// Parties of one type, on `d`.
 const std::string TOUS = "d.tiers_type = ?";
+/// The same, found by what is unpaid, not by the index of all that they ever had.
+const std::string TOUS_PAR_LEURS_DUS = sans_index("d.tiers_type") + " = ?";
 
 /// Their documents that still owe something, as a condition on `d`.
 tiers_model::Selection dues(tiers_model::Type type, const std::string& qui, const Params& tiers) {
@@ -62,7 +64,8 @@ std::vector<Row> avances(DatabaseWorker& db, tiers_model::Type type, const std::
     std::string ceux_ci = ouverts(qui);
     if (db.est_firebird() && tiers.empty()) {
         // As that index computes it, to the letter: it has nothing else to find them by.
-        ceux_ci += " AND CASE WHEN d.statut <> 'AFFECTE' OR d.sens <> " + SENS + " THEN d.tiers_type END = ?";
+        ceux_ci = ouverts(TOUS_PAR_LEURS_DUS) + " AND CASE WHEN d.statut <> 'AFFECTE' OR d.sens <> " + SENS +
+                  " THEN d.tiers_type END = ?";
         valeurs.emplace_back(tiers_model::nom(type));
     }
     // MySQL would rather read all payments by their party, row by row. The others find that index by themselves.
@@ -127,23 +130,23 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
 
 std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type type, const std::vector<std::int64_t>& tiers) {
     const std::string eux = tiers.empty() ? TOUS : TOUS + " AND d.tiers_id IN (" + marques(tiers.size()) + ")";
-    // COALESCE: by the index of what is unpaid, not by that of all their documents.
-    const std::string qui = tiers.empty() && !db.est_mysql() ? "COALESCE(d.tiers_type, '') = ?" : eux;
     const Params cles(tiers.begin(), tiers.end());
+    std::string pieces = "entetes_documents d", qui = eux;
+    if (db.est_mysql()) {
+        // An index holds all of this: untold, it would fetch each document that is unpaid.
+        pieces = par_index(db, pieces, "idx_entetes_tiers_date");
+    } else if (tiers.empty()) {
+        qui = TOUS_PAR_LEURS_DUS;
+        // Firebird reads the rows behind an index: there, type by type.
+        if (db.est_firebird()) pieces = "types_documents t JOIN " + pieces + " ON d.type_document = t.code";
+    }
     const auto [condition, valeurs] = dues(type, qui, cles);
-    // Firebird reads the rows behind an index: those of all parties are found by what is unpaid, type by type.
-    // An index holds all of this: MySQL, untold, would fetch each document that is unpaid.
-    const std::string pieces = db.est_firebird() && tiers.empty()
-                                   ? "types_documents t JOIN entetes_documents d ON d.type_document = t.code"
-                               : db.est_mysql() ? par_index(db, "entetes_documents d", "idx_entetes_tiers_date")
-                                                : "entetes_documents d";
     std::map<std::int64_t, double> dus;
     for (const Row& row : db.fetch_all("SELECT d.tiers_id, SUM(" + reste_a_payer::signe(restant(db, "d"), "d.type_document") +
                                            ") AS du FROM " + pieces + " WHERE " + condition + " GROUP BY d.tiers_id",
                                        valeurs))
         dus[row.entier("tiers_id")] += row.reel("du");
-    for (const Row& row : avances(db, type, db.est_firebird() ? qui : eux, cles))
-        dus[row.entier("tiers_id")] -= row.reel("avance");
+    for (const Row& row : avances(db, type, eux, cles)) dus[row.entier("tiers_id")] -= row.reel("avance");
     for (auto& [id, montant] : dus) montant = arrondi(montant, 2);
     std::erase_if(dus, [](const auto& du) { return std::abs(du.second) <= DEMI_CENTIME; });
     return dus;
@@ -174,8 +177,7 @@ std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t
 std::map<std::int64_t, double> sans_facture(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers) {
     const std::string lui = tiers ? " AND d.tiers_id = ?" : "";
     const Params cle = tiers ? Params{tiers} : Params();
-    // COALESCE: by the index of what is unpaid, not by that of all their documents.
-    const auto [condition, valeurs] = dues(type, (tiers ? TOUS : "COALESCE(d.tiers_type, '') = ?") + lui, cle);
+    const auto [condition, valeurs] = dues(type, (tiers ? TOUS : TOUS_PAR_LEURS_DUS) + lui, cle);
     std::map<std::int64_t, double> credits;
     for (const Row& row :
          db.fetch_all("SELECT d.tiers_id, SUM(" + restant(db, "d") + ") AS credit FROM entetes_documents d WHERE " + condition +

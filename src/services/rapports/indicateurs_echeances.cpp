@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "db/marques.h"
+#include "db/par_index.h"
 #include "modules/dettes.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
@@ -25,10 +26,9 @@ const char* table(tiers_model::Type type) {
 
 /// The invoices of one side, or of one party, on `e` that no payment settled whole.
 Condition ouvertes(tiers_model::Type type, std::int64_t tiers_id, PerimetreVentes perimetre = PerimetreVentes::TOUT) {
-    // COALESCE: those of one party are found by their own index, not by that of all that is unpaid.
-    Condition c{
-        std::string(tiers_id ? "COALESCE(e.type_document, '')" : "e.type_document") + " = ? AND " + reste_a_payer::condition("e"),
-        {type == CLIENT ? "FACTURE_VENTE" : "FACTURE_ACHAT"}};
+    // Those of one party are found by their own index, not by that of all that is unpaid.
+    Condition c{(tiers_id ? sans_index("e.type_document") : "e.type_document") + " = ? AND " + reste_a_payer::condition("e"),
+                {type == CLIENT ? "FACTURE_VENTE" : "FACTURE_ACHAT"}};
     if (tiers_id) c.et("e.tiers_type = ? AND e.tiers_id = ?", {tiers_model::nom(type), tiers_id});
     if (type == CLIENT && perimetre != PerimetreVentes::TOUT) c.et(perimetre_ventes::clause_perimetre(perimetre, "e"));
     return c;

@@ -295,25 +295,35 @@ bool avec_textes(const FiltreVentes& filtre) {
     return filtre.famille.empty() || filtre.famille == SANS_FAMILLE;
 }
 
+/// Whether it has a row; `seulement_vendus`: unless as much came back.
+bool figure(const Somme& s, bool seulement_vendus) {
+    return s.vendu && !(seulement_vendus && arrondi(s.qte, 6) <= 0);
+}
+/// The order of rows beside what each is sorted by. To compare that takes less than to look it up in two rows each time.
+auto ordre_des_ventes(const FiltreVentes& filtre) {
+    return [croissant = filtre.croissant](const std::pair<double, Row*>& x, const std::pair<double, Row*>& y) {
+        if (x.first != y.first) return (x.first < y.first) == croissant;
+        const Row &a = *x.second, &b = *y.second;
+        return a["code"] != b["code"] ? a["code"].vue() < b["code"].vue() : a["designation"].vue() < b["designation"].vue();
+    };
+}
+
 /// Of a catalogue of codes, those that come first in the order of the filter, with all that is told of them.
 void garder_les_premiers(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus, Catalogue& catalogue,
                          Sommes& sommes) {
-    std::vector<std::pair<double, std::size_t>> ordre;
+    std::vector<std::pair<double, Row*>> ordre;
     for (std::size_t i = 0; i < catalogue.size(); ++i)
-        if (const Somme& s = sommes.articles[i]; s.vendu && !(seulement_vendus && arrondi(s.qte, 6) <= 0))
-            ordre.emplace_back(arrondi(filtre.tri == Tri::QTE ? s.qte : s.ht, 6), i);
+        if (const Somme& s = sommes.articles[i]; figure(s, seulement_vendus))
+            ordre.emplace_back(arrondi(filtre.tri == Tri::QTE ? s.qte : s.ht, 6), &catalogue[i]);
     const auto fin = ordre.begin() + std::min(std::ssize(ordre), std::ptrdiff_t(filtre.limite));
-    std::ranges::partial_sort(ordre, fin, [&](const auto& a, const auto& b) {
-        return a.first != b.first ? (a.first < b.first) == filtre.croissant
-                                  : catalogue[a.second]["code"].vue() < catalogue[b.second]["code"].vue();
-    });
+    std::ranges::partial_sort(ordre, fin, ordre_des_ventes(filtre));
     ordre.erase(fin, ordre.end());
     Params codes;
-    for (const auto& [_, i] : ordre) codes.push_back(catalogue[i]["code"]);
+    for (const auto& [_, article] : ordre) codes.push_back((*article)["code"]);
     Catalogue premiers = codes.empty() ? Catalogue({}) : lire_catalogue(db, filtre, colonnes_vendues(filtre), codes);
     std::vector<Somme> siennes(premiers.size());
-    for (const auto& [_, i] : ordre)
-        if (const auto rang = premiers.chercher(catalogue[i]["code"].vue())) siennes[*rang] = sommes.articles[i];
+    for (std::size_t i = 0; i < premiers.size(); ++i)
+        siennes[i] = sommes.articles[catalogue.chercher(premiers[i]["code"].vue()).value()];
     sommes.articles = std::move(siennes);
     sommes.achats.clear();
     catalogue = std::move(premiers);
@@ -331,9 +341,9 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
     if (quelques_uns) garder_les_premiers(db, filtre, seulement_vendus, catalogue, sommes);
     const auto nombres = demander_nombres(db, filtre, "COALESCE(v.article_code, v.texte)");
     std::vector<Row> rows;
-    const auto ajouter = [&](const Somme& s, const Achats* achats, Row article) {
+    const auto ajouter = [&](const Somme& s, const Achats* achats, Row&& article) {
+        if (!figure(s, seulement_vendus)) return;
         const double qte = arrondi(s.qte, 6), ht = arrondi(s.ht, 6), marge = arrondi(s.ht - s.qte * article.reel("cout_unit"), 6);
-        if (seulement_vendus && qte <= 0) return;
         if (article.est_null("famille")) article.mettre("famille", SANS_FAMILLE);
         article.mettre("qte", qte)
             .mettre("ca_ht", ht)
@@ -352,23 +362,17 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
         rows.push_back(std::move(article));
     };
     for (std::size_t i = 0; i < catalogue.size(); ++i)
-        if (const Somme& s = sommes.articles[i]; s.vendu)
-            ajouter(s, sommes.achats.empty() ? nullptr : &sommes.achats[i], std::move(catalogue[i]));
+        ajouter(sommes.articles[i], sommes.achats.empty() ? nullptr : &sommes.achats[i], std::move(catalogue[i]));
     if (avec_textes(filtre))
         for (const auto& [texte, t] : sommes.textes)
             ajouter(t.somme, &t.achats,
                     {{"code", ""}, {"designation", texte}, {"famille_code", {}}, {"cout_unit", 0}, {"stock_reel", 0}});
 
     const char* tri = filtre.tri == Tri::QTE ? "qte" : filtre.tri == Tri::MARGE ? "marge_ht" : "ca_ht";
-    // To compare what is sorted by takes less than to look it up in two rows each time.
     std::vector<std::pair<double, Row*>> ordre;
     ordre.reserve(rows.size());
     for (Row& r : rows) ordre.emplace_back(r.reel(tri), &r);
-    std::ranges::sort(ordre, [&](const auto& x, const auto& y) {
-        if (x.first != y.first) return (x.first < y.first) == filtre.croissant;
-        const Row &a = *x.second, &b = *y.second;
-        return a["code"] != b["code"] ? a["code"].vue() < b["code"].vue() : a["designation"].vue() < b["designation"].vue();
-    });
+    std::ranges::sort(ordre, ordre_des_ventes(filtre));
     if (filtre.limite > 0 && std::ssize(ordre) > filtre.limite) ordre.resize(static_cast<std::size_t>(filtre.limite));
     std::vector<Row> rangees;
     rangees.reserve(ordre.size());

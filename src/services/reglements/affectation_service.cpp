@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/par_index.h"
 #include "db/query_builder.h"
 #include "modules/dettes.h"
 #include "modules/devise.h"
@@ -32,12 +33,13 @@ std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view t
         params.emplace_back(numero);
     }
     const Devise devise(db);
-    // COALESCE: by the index of the party, not by that of all that is unpaid.
-    for (const Row& row : db.fetch_all(
-             std::string("SELECT id, numero, type_document, statut, date_document, total_ttc, montant_regle, montant_restant"
-                         " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND COALESCE(type_document, '') IN (") +
-                 (types.size() == 2 ? "?, ?" : "?") + ") AND " + lesquelles + " ORDER BY date_document, numero",
-             params))
+    // By the index of the party, not by that of all that is unpaid.
+    for (const Row& row :
+         db.fetch_all("SELECT id, numero, type_document, statut, date_document, total_ttc, montant_regle, montant_restant"
+                      " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND " +
+                          sans_index("type_document") + " IN (" + (types.size() == 2 ? "?, ?" : "?") + ") AND " + lesquelles +
+                          " ORDER BY date_document, numero",
+                      params))
         factures.push_back(
             {row.entier("id"), row.texte("numero"), row.texte("date_document"), row.reel("total_ttc"), row.reel("montant_regle"),
              devise.arrondir(row.reel("montant_restant")),

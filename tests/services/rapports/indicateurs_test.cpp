@@ -230,13 +230,31 @@ TEST_P(Indicateurs, le_stock_les_lots_les_caisses_et_la_paie) {
     db.execute("UPDATE lots_articles SET statut = 'BLOQUE' WHERE numero_lot = 'RAPPEL'");
     EXPECT_THAT(lus(lots_a_perimer(db, 30, 0, "2026-03-31"), {"numero_lot", "jours_restants"}),
                 ElementsAre("VIEUX | -10", "BON | 3"));
-    // All at once, and one by one as lists read them.
-    const std::vector<std::string> stock = {"code_article",       "stock_reel_total",   "stock_disponible", "stock_maxi",
-                                            "prix_moyen_pondere", "valeur_stock_total", "statut_stock"};
-    EXPECT_EQ(lus(etat_stock(db), stock),
-              lus(db.fetch_all("SELECT * FROM view_stock_articles WHERE suivi_stock = 1 AND est_actif = 1"
-                               " ORDER BY statut_stock, valeur_stock_total DESC, code_article"),
-                  stock));
+    // All at once, and one by one as lists read them: whatever an article may have.
+    article("HUILE", 1000);
+    article("SUCRE", 100, 10, {{"stock_maxi", 12}, {"famille_code", "VIVRES"}});
+    article("SEL", 100, 0, {{"stock_mini", 5}});
+    creer(DEPOTS, {{"code", "B"}, {"libelle", "Boutique"}});
+    const auto a_la_boutique = [&](const char* code, double quantite, double valeur) {
+        db.insert("stocks", {{"article_code", code},
+                             {"depot_code", "B"},
+                             {"quantite_reelle", quantite},
+                             {"quantite_reservee", 1.5},
+                             {"quantite_commandee", 7},
+                             {"valeur_stock", valeur},
+                             {"prix_moyen_pondere", 80}});
+    };
+    a_la_boutique("SUCRE", 3, 100);
+    a_la_boutique("SEL", 4, 0);
+    a_la_boutique("YAOURT", -1, -80);
+    const auto ensemble = etat_stock(db);
+    const auto s = synthese_stock(ensemble);
+    EXPECT_THAT((std::vector{s.nb_rupture, s.nb_critique, s.nb_surstocke}), ElementsAre(1, 2, 1));
+    std::vector<std::string> stock;
+    for (std::size_t i = 0; i < ensemble.front().size(); ++i) stock.push_back(ensemble.front().nom(i));
+    EXPECT_EQ(lus(ensemble, stock), lus(db.fetch_all("SELECT * FROM view_stock_articles WHERE suivi_stock = 1 AND est_actif = 1"
+                                                     " ORDER BY statut_stock, valeur_stock_total DESC, code_article"),
+                                        stock));
 
     creer(CAISSES, {{"code", "CAI-02"}, {"libelle", "Annexe"}});
     ouvrir(5000);
