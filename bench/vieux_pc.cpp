@@ -73,18 +73,12 @@ public:
 };
 Montre* montre;
 
-/// All of a window is drawn at once.
-void noter_le_dessin(wxWindow* dans) {
-    dans->Bind(wxEVT_PAINT, [](wxPaintEvent& e) {
+/// What opens closes after a while, as by its user.
+void regarder(wxDialog* dialogue) {
+    dialogue->Bind(wxEVT_IDLE, [](wxIdleEvent& e) {  // nothing is left to draw
         if (montre->dessinee < 0) montre->dessinee = ms(steady_clock::now() - montre->debut);
         e.Skip();
     });
-    for (wxWindow* enfant : dans->GetChildren()) noter_le_dessin(enfant);
-}
-
-/// What opens closes after a while, as by its user.
-void regarder(wxDialog* dialogue) {
-    noter_le_dessin(dialogue);
     auto* minuterie = new wxTimer;
     minuterie->Bind(wxEVT_TIMER, [=](wxTimerEvent&) {
         if (dialogue->IsModal()) dialogue->EndModal(wxID_CANCEL);

@@ -48,6 +48,9 @@ std::atomic<std::uint64_t> fenetre_servie = 0;
 /// Until when long readings wait for a sweep: from a network drive it may take minutes.
 std::atomic<std::chrono::steady_clock::time_point> fin_du_balayage{};
 constexpr std::chrono::milliseconds COURTE{200}, BALAYAGE{8000};
+/// Until when the sweep waits in its turn, for the latest window: its rows are what one looks at.
+std::atomic<std::chrono::steady_clock::time_point> fin_de_la_priorite{};
+constexpr std::chrono::milliseconds PRIORITE{2500};
 
 class Equipe {
 public:
@@ -113,6 +116,10 @@ private:
             questions_.erase(choisie);
             fenetre_du_fil = question.fenetre;
             debut_du_fil = std::chrono::steady_clock::now();
+            if (question.fenetre > prioritaire_) {
+                prioritaire_ = question.fenetre;
+                fin_de_la_priorite = debut_du_fil + PRIORITE;
+            }
             if (!de_plus) servies_.insert(question.fenetre);
             en_cours_.insert(question.fenetre);
             fenetre_servie = *en_cours_.rbegin();
@@ -122,6 +129,9 @@ private:
             tenu.lock();
             if (!de_plus) servies_.erase(servies_.find(question.fenetre));
             en_cours_.erase(en_cours_.find(question.fenetre));
+            if (!en_cours_.contains(prioritaire_) &&
+                std::ranges::find(questions_, prioritaire_, &Question::fenetre) == questions_.end())
+                fin_de_la_priorite = std::chrono::steady_clock::time_point();
             fenetre_servie = en_cours_.empty() ? 0 : *en_cours_.rbegin();
         }
     }
@@ -148,7 +158,7 @@ private:
     std::condition_variable_any arrivee_;
     std::deque<Question> questions_;
     std::multiset<std::uint64_t> servies_, en_cours_;  // by the usual readers, by all
-    std::uint64_t fenetres_ = 1;
+    std::uint64_t fenetres_ = 1, prioritaire_ = 0;     // the latest one that was answered
     std::chrono::steady_clock::time_point derniere_;
     std::size_t libres_ = 0;
     std::vector<std::jthread> fils_;
@@ -185,7 +195,7 @@ void laisser_passer() {
         const auto fin = fin_du_balayage.load();
         if (fin == std::chrono::steady_clock::time_point()) return false;
         const auto maintenant = std::chrono::steady_clock::now();
-        return maintenant < fin && maintenant - debut_du_fil > COURTE;
+        return maintenant < fin && maintenant - debut_du_fil > COURTE && maintenant > fin_de_la_priorite.load();
     };
     while (d_autres_d_abord() && !Interruption::du_fil().stop_requested())
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -196,6 +206,10 @@ Balayage::Balayage() {
 }
 Balayage::~Balayage() {
     fin_du_balayage = std::chrono::steady_clock::time_point();
+}
+void Balayage::laisser_passer(const std::stop_token& arret) const {
+    while (!arret.stop_requested() && std::chrono::steady_clock::now() < fin_de_la_priorite.load())
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
 }
 
 void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseWorker&)>>& parts) {

@@ -28,6 +28,8 @@ public:
     ~Balayage();
     Balayage(const Balayage&) = delete;
     Balayage& operator=(const Balayage&) = delete;
+    /// Who reads calls it now and then: a window that was just opened has the disk for itself, for some seconds at most.
+    void laisser_passer(const std::stop_token& arret) const;
 };
 
 /// Reads the parts of one answer side by side and returns when all have come, with the first error if there was one. Whoever asks

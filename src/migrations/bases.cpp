@@ -205,8 +205,7 @@ std::jthread prechauffer_fichier(const DatabaseWorker& db) {
         const lecteurs::Balayage balayage;
         std::vector<char> bloc(static_cast<std::size_t>(BLOC));
         const auto lire = [&](std::int64_t de, std::int64_t a) {
-            for (; de < a && !arret.stop_requested() && base.lire_octets(bloc, de); de += BLOC) {
-            }
+            for (; de < a && !arret.stop_requested() && base.lire_octets(bloc, de); de += BLOC) balayage.laisser_passer(arret);
         };
         const std::int64_t debut = std::min(DEBUT, taille),
                            derniers = std::max(debut, taille - (PRECHAUFFAGE_MAX_OCTETS - DEBUT));

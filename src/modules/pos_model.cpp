@@ -207,7 +207,11 @@ const ModelDef PAIEMENTS_TICKETS_POS = {
 namespace pos_model {
 
 std::optional<Row> session_active(DatabaseWorker& db, const Value& caisse_id) {
-    return db.table("sessions_caisse").where("caisse_id", "=", caisse_id).where("statut", "<>", "CLOTUREE").first();
+    // Two ranges of an index: by "<>", engines read all the sessions that the register ever had.
+    return db.table("sessions_caisse")
+        .where("caisse_id", "=", caisse_id)
+        .where_raw("(statut < 'CLOTUREE' OR statut > 'CLOTUREE')")
+        .first();
 }
 
 std::optional<Row> derniere_cloturee(DatabaseWorker& db, const Value& caisse_id) {

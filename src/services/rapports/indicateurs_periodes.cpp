@@ -207,11 +207,16 @@ AutreArgent autre_argent(DatabaseWorker& db, const Periode& periode) {
     const auto somme = [&](const std::string& sql, const Condition& c) { return db.fetch_scalar(sql + c.sql, c.valeurs).reel(); };
     const Condition a_la_main = Condition{"m.a_la_main = 1"}.dans("m.date_mouvement", periode),
                     ouvertures = Condition{"s.solde_ouverture <> s.solde_attendu"}.dans("s.date_ouverture", periode),
-                    // A drawer may be counted again; the last count tells.
-        comptages = Condition{"s.solde_reporte <> s.solde_theorique_fermeture"}.dans(
-            "(SELECT MAX(e.date_constat) FROM ecarts_caisse e WHERE e.session_caisse_id = s.id AND e.type_ecart <>"
-            " 'OUVERTURE')",
-            periode),
+                    comptes = Condition{"e.type_ecart <> 'OUVERTURE'"}.dans("e.date_constat", periode),
+                    // A drawer may be counted again; the last count tells. The sessions of other years aren't even read.
+        comptages =
+            Condition{"s.id IN (SELECT e.session_caisse_id FROM ecarts_caisse e WHERE " + comptes.sql +
+                          ") AND s.solde_reporte <> s.solde_theorique_fermeture",
+                      comptes.valeurs}
+                .dans(
+                    "(SELECT MAX(e.date_constat) FROM ecarts_caisse e WHERE e.session_caisse_id = s.id AND e.type_ecart <>"
+                    " 'OUVERTURE')",
+                    periode),
                     proprietaire = Condition{reglements_model::ARGENT +
                                              " AND r.numero IN (SELECT o.reglement_numero FROM operations_tresorerie o)"}
                                        .dans("r.date_reglement", periode);

@@ -1,6 +1,7 @@
 #include "ui/caisse/ouverture_caisse_dialog.h"
 
 #include "db/query_builder.h"
+#include "modules/pos_model.h"
 #include "services/caisse/sessions_caisse.h"
 #include "services/droits/rbac.h"
 #include "ui/outils/application.h"
@@ -80,18 +81,18 @@ OuvertureCaisseDialog::OuvertureCaisseDialog(wxWindow* parent, DatabaseWorker& d
                      {a_traduire("Ouvrir la caisse"), [this] { valider(); }, Genre::PRINCIPAL}})
                   .back();
     // Who comes back to his till finds it chosen.
-    const Value sienne = db_.fetch_scalar(
-        "SELECT MAX(caisse_id) FROM sessions_caisse WHERE statut <> ? AND ouverture_automatique = 0 AND caissier_login = ?",
-        {sessions_caisse::CLOTUREE, rbac().current_login()});
-    const auto place = std::ranges::find(caisses_, sienne.entier(), &caissiers::Caisse::id);
+    const auto place = std::ranges::find_if(caisses_, [&](const caissiers::Caisse& c) {
+        const auto session = pos_model::session_active(db_, c.id);
+        return session && !sessions_caisse::est_automatique(*session) &&
+               session->texte("caissier_login") == rbac().current_login();
+    });
     choisir_caisse(place == caisses_.end() ? 0 : static_cast<std::size_t>(place - caisses_.begin()));
 }
 
 void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
     caisse_ = i;
     for (std::size_t b = 0; b < boutons_caisses_.size(); ++b) boutons_caisses_[b]->choisir(b == i);
-    const auto sessions = [&] { return db_.table("sessions_caisse").where("caisse_id", "=", caisse().id); };
-    const auto session = sessions().where("statut", "<>", sessions_caisse::CLOTUREE).first();
+    const auto session = pos_model::session_active(db_, caisse().id);
     const bool ouverte = session && session->texte("statut") == sessions_caisse::OUVERTE,
                a_compter = ouverte && !sessions_caisse::fond_compte(*session);
     reprise_ = session && !a_compter && !sessions_caisse::est_automatique(*session);
@@ -113,9 +114,10 @@ void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
             tr("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."));
         pave()->proposer(std::max(0.0, reporte_));
     } else {
-        etat_->SetLabelText(sessions().count() > 0 ? tr("Solde reporté de la dernière clôture : {montant}.",
-                                                        {{"montant", montants_.avec_devise(reporte_)}})
-                                                   : tr("Première session de cette caisse."));
+        etat_->SetLabelText(
+            db_.table("sessions_caisse").where("caisse_id", "=", caisse().id).exists()
+                ? tr("Solde reporté de la dernière clôture : {montant}.", {{"montant", montants_.avec_devise(reporte_)}})
+                : tr("Première session de cette caisse."));
         pave()->proposer(std::max(0.0, reporte_));
     }
     etat_->Wrap(FromDIP(240));
