@@ -50,7 +50,7 @@ std::atomic<std::chrono::steady_clock::time_point> fin_du_balayage{};
 constexpr std::chrono::milliseconds COURTE{200}, BALAYAGE{8000};
 /// Until when the sweep waits in its turn, for the latest window: its rows are what one looks at.
 std::atomic<std::chrono::steady_clock::time_point> fin_de_la_priorite{};
-constexpr std::chrono::milliseconds PRIORITE{2500};
+constexpr std::chrono::milliseconds PRIORITE{1500};
 
 class Equipe {
 public:
@@ -71,6 +71,11 @@ public:
             fils_.push_back(lancer_fil("lecteur-" + std::to_string(fils_.size()),
                                        [this, de_plus](const std::stop_token& fin) { travailler(fin, de_plus); }));
         arrivee_.notify_all();
+    }
+
+    void ouvrir_fenetre() {
+        const std::lock_guard tenu(verrou_);
+        derniere_ = {};
     }
 
     void quitter() {
@@ -186,6 +191,10 @@ void demander(const DatabaseWorker& db, std::stop_token arret, std::function<voi
     // Short: whoever leaves the base waits for the end of an attempt.
     equipe().demander(
         {db.moteur(), Row(db.conn_params()).mettre("connect_timeout", 5), std::move(arret), std::move(lire), std::move(finir)});
+}
+
+void ouvrir_fenetre() {
+    equipe().ouvrir_fenetre();
 }
 
 void laisser_passer() {

@@ -16,6 +16,9 @@ namespace lecteurs {
 void demander(const DatabaseWorker& db, std::stop_token arret, std::function<void(DatabaseWorker&)> lire,
               std::function<void(std::exception_ptr)> finir);
 
+/// A window opens: what is asked from now on is for it. Else what comes within a moment belongs to the one before.
+void ouvrir_fenetre();
+
 /// An engine that reads from a disk of this machine calls it now and then. There, four readings at once take longer than one
 /// after the other: what was asked for a window waits until a later one has all that it asked for.
 void laisser_passer();

@@ -85,6 +85,18 @@ TEST_P(Lecteurs, une_fenetre_laisse_le_disque_a_celle_que_l_on_vient_d_ouvrir) {
     premiere.wait();
 }
 
+TEST_P(Lecteurs, une_fenetre_ouverte_pendant_le_premier_balayage_n_en_attend_pas_la_fin) {
+    if (!db.est_sqlite()) GTEST_SKIP() << "Le disque est celui du serveur.";
+    const lecteurs::Balayage balayage;  // eight seconds
+    lecteurs::ouvrir_fenetre();
+    const auto rangees = lire([](DatabaseWorker& autre) {
+        std::this_thread::sleep_for(250ms);  // an old disk
+        autre.fetch_scalar(
+            "WITH RECURSIVE n AS (SELECT 1 AS i UNION ALL SELECT i + 1 FROM n WHERE i < 1000) SELECT COUNT(*) FROM n");
+    });
+    EXPECT_EQ(rangees.wait_for(5s), std::future_status::ready);
+}
+
 TEST_P(Lecteurs, une_reponse_se_lit_en_parts_meme_quand_tous_les_lecteurs_en_demandent) {
     db.execute("CREATE TABLE familles (code VARCHAR(20))");
     const auto compter = [](DatabaseWorker& une) {

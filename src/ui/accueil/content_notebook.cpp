@@ -1,6 +1,7 @@
 #include "ui/accueil/content_notebook.h"
 
 #include "config/catalogue_navigation.h"
+#include "db/lecteurs.h"
 #include "modules/types_documents.h"
 #include "services/documents/types_visibles.h"
 #include "services/droits/navigation.h"
@@ -60,6 +61,7 @@ wxWindow* ContentNotebook::get_panel(std::string_view panel_id) const {
 
 void ContentNotebook::open_panel(std::string_view panel_id) {
     if (const int i = place(panel_id); i >= 0 || !db_) return montrer(i >= 0 ? i : courant_);
+    lecteurs::ouvrir_fenetre();
     Onglet onglet = creer(panel_id);
     if (!onglet.ecran) return;
     pages_->Add(onglet.ecran, 1, wxEXPAND);
