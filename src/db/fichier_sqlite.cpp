@@ -54,16 +54,6 @@ FichierSqlite::~FichierSqlite() {
     sqlite3_close(base_);
 }
 
-bool FichierSqlite::est_ouvert(const std::filesystem::path& chemin) {
-    try {
-        // Whoever has it open keeps others from having it alone.
-        FichierSqlite(chemin).lire("PRAGMA locking_mode = EXCLUSIVE; SELECT COUNT(*) FROM sqlite_master");
-        return false;
-    } catch (const Erreur& e) {
-        return e.occupee();
-    }
-}
-
 std::vector<std::string> FichierSqlite::lire(const std::string& sql, std::chrono::milliseconds patience,
                                              const std::stop_token& arret) {
     if (arret.stop_requested()) return {};

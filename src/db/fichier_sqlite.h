@@ -33,8 +33,6 @@ public:
 
     explicit FichierSqlite(const std::filesystem::path& chemin, Acces acces = REGARDER);
     ~FichierSqlite();
-    /// Whether a program works on it: this one, or another.
-    static bool est_ouvert(const std::filesystem::path& chemin);
     FichierSqlite(const FichierSqlite&) = delete;
     FichierSqlite& operator=(const FichierSqlite&) = delete;
 

@@ -139,8 +139,8 @@ std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion, bool 
     // Before it is opened: opening sets an SQLite file up as one of ours.
     if (!fichier.empty() && std::filesystem::exists(fichier)) {
         journal_sqlite::ecarter_celui_d_un_autre(fichier);
-        const bool sure = !choisie && journal_sqlite::est_en_ordre(fichier);
-        if (const auto motif = verifier_base_sqlite(fichier, sure ? UN_MOMENT : LONGTEMPS)) throw ErreurMetier(*motif);
+        const bool chaque_matin = !choisie && journal_sqlite::est_connue(fichier);
+        if (const auto motif = verifier_base_sqlite(fichier, chaque_matin ? UN_MOMENT : LONGTEMPS)) throw ErreurMetier(*motif);
     }
     auto db = ouvrir(connexion);
     if (!fichier.empty()) journal_sqlite::retenir(fichier);

@@ -19,8 +19,8 @@ namespace acces_base {
 std::unique_ptr<DatabaseWorker> ouvrir(Connexion connexion);
 
 /// The base of a company, to work on: refused when it is damaged, or none of this program. A foreign file is left as it was.
-/// Damage is looked for at length, some seconds, unless this station closed that very file in order; `choisie` by a user among
-/// other files, it always is: he may have reasons to.
+/// Damage is looked for at length, some seconds, in a file that this station doesn't know, or that its user has chosen among
+/// others: he may have reasons to. The one of every morning gets a moment.
 std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion, bool choisie = false);
 
 }  // namespace acces_base

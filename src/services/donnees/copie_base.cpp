@@ -182,7 +182,13 @@ static ErreurMetier base_partagee() {
 }
 
 void exiger_seul(const Connexion& base) {
-    if (base.moteur == Moteur::SQLITE && FichierSqlite::est_ouvert(fichier(base))) throw base_partagee();
+    if (base.moteur != Moteur::SQLITE) return;
+    try {
+        // Whoever has the base open keeps its journal in use.
+        FichierSqlite(fichier(base)).lire("PRAGMA journal_mode = DELETE; PRAGMA journal_mode = WAL");
+    } catch (const FichierSqlite::Erreur& e) {
+        if (e.occupee()) throw base_partagee();  // a damaged base is what restores are for
+    }
 }
 
 void restaurer(const Connexion& base, const fs::path& copie) {

@@ -3,7 +3,6 @@
 #include "base/fichiers.h"
 #include "base/ini.h"
 #include "config/chemins.h"
-#include "db/fichier_sqlite.h"
 #include "utils/journal.h"
 
 #ifdef _WIN32
@@ -81,11 +80,10 @@ void retenir(const fs::path& base) {
     });
 }
 
-bool est_en_ordre(const fs::path& base) {
+bool est_connue(const fs::path& base) {
     return sans_echec("services.donnees.journal", false, [&] {
-        const std::string lui = identite(base);
-        if (lui.empty() || FichierIni::lire(memoire()).texte(fichiers::en_texte(base), "base") != lui) return false;
-        return !a_un_journal(base) || FichierSqlite::est_ouvert(base);
+        const std::string elle = identite(base);
+        return !elle.empty() && FichierIni::lire(memoire()).texte(fichiers::en_texte(base), "base") == elle;
     });
 }
 

@@ -11,8 +11,7 @@ namespace journal_sqlite {
 void ecarter_celui_d_un_autre(const std::filesystem::path& base);
 /// Once it is open.
 void retenir(const std::filesystem::path& base);
-/// Whether this station has worked in that very file, not in another of its name, and nothing cut the work short: a power cut
-/// leaves the journal behind, and may have spoiled the file.
-bool est_en_ordre(const std::filesystem::path& base);
+/// Whether this station has worked in that very file, not in another of its name.
+bool est_connue(const std::filesystem::path& base);
 
 }  // namespace journal_sqlite

@@ -131,7 +131,7 @@ TEST(AccesBase, une_sauvegarde_remise_apres_un_plantage_ne_recoit_pas_le_journal
     const Connexion connexion = {Moteur::SQLITE, {{"database", base.string()}}};
     const auto depots = [](DatabaseWorker& db) { return db.fetch_scalar("SELECT COUNT(*) FROM depots").entier(); };
     creer_base(connexion)->execute("VACUUM INTO '" + (dossier / "sauvegarde.vnl").string() + "'");
-    EXPECT_FALSE(journal_sqlite::est_en_ordre(base)) << "nobody has worked in it here";
+    EXPECT_FALSE(journal_sqlite::est_connue(base)) << "nobody has worked in it here";
     std::int64_t avant = 0;
     const auto planter = [&] {  // the journal stays, as it does when the program has no time to close
         auto db = acces_base::ouvrir_societe(connexion);
@@ -142,17 +142,15 @@ TEST(AccesBase, une_sauvegarde_remise_apres_un_plantage_ne_recoit_pas_le_journal
         std::filesystem::rename(dossier / "garde", journal);
     };
     planter();
-    EXPECT_FALSE(journal_sqlite::est_en_ordre(base)) << "a power cut may have spoiled it";
     {
         const auto ouverte = acces_base::ouvrir_societe(connexion);
         EXPECT_EQ(depots(*ouverte), avant + 1) << "the journal of this file is played";
         ouverte->execute("UPDATE depots SET libelle = 'Ancien'");
-        EXPECT_TRUE(journal_sqlite::est_en_ordre(base)) << "its journal is in use";
     }
-    EXPECT_TRUE(journal_sqlite::est_en_ordre(base));
+    EXPECT_TRUE(journal_sqlite::est_connue(base));
     planter();
     std::filesystem::rename(dossier / "sauvegarde.vnl", base);
-    EXPECT_FALSE(journal_sqlite::est_en_ordre(base)) << "another file";
+    EXPECT_FALSE(journal_sqlite::est_connue(base)) << "another file";
     EXPECT_EQ(depots(*acces_base::ouvrir_societe(connexion)), avant - 1);
     EXPECT_TRUE(std::filesystem::exists(dossier / "societe.vnl-wal.ancien"));
 }
