@@ -117,7 +117,7 @@ bool est_unite(const std::string& mot) {
 static bool est_une_virgule(std::string_view texte, std::size_t debut, std::size_t i) {
     const auto chiffre = [&](std::size_t j) { return j < texte.size() && texte[j] >= '0' && texte[j] <= '9'; };
     if (i >= texte.size() || (texte[i] != ',' && texte[i] != '.') || !chiffre(i + 1)) return false;
-    const std::size_t apres = chiffre(i + 2) ? i + 3 : i + 2;
+    const std::size_t apres = chiffre(i + 2) && texte[i] == ',' ? i + 3 : i + 2;  // « 15.12 » is a day
     return !chiffre(apres) && (apres >= texte.size() || texte[apres] != texte[i]) &&
            texte.substr(debut, i - debut).find_first_not_of("0123456789") == std::string_view::npos;
 }

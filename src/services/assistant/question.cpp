@@ -304,10 +304,12 @@ bool Question::corriger(std::size_t i) {
     const auto termes = Lexique::actuel().lire(essai);
     const auto ici = std::ranges::find_if(termes, [&](const Terme& t) { return i < t.position + t.mots.size(); });
     const std::string avant = i ? mots_[i - 1] : "";
-    const bool seul = std::ranges::all_of(
-        termes, [&](const Terme& t) { return &t == &*ici || t.concept_ == Lexique::NEUTRE || t.concept_ == "COMBIEN"; });
+    const bool seul = std::ranges::all_of(termes, [&](const Terme& t) {  // « pain de décembre » is no slip for « paie »
+        return &t == &*ici || t.concept_ == Lexique::NEUTRE || t.concept_ == "COMBIEN" || t.concept_ == "TEMPS";
+    });
     if (ici->concept_ == Lexique::NEUTRE || std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1) return false;
-    if (ici->concept_ == "TEMPS" ? mot.size() < 5 : joue(avant, "avant_un_nom") || (seul && mot.size() <= 5)) return false;
+    if (ici->concept_ == "TEMPS" ? mot.size() < 5 : joue(avant, "avant_un_nom") || (seul && francais::singulier(mot).size() <= 5))
+        return false;
     if ((seul || joue(avant, "article")) && une_autre_lettre(mot, corrige)) return false;
     mots_ = std::move(essai);
     if (ici->concept_ != "TEMPS") corriges_.insert(ici->concept_);
