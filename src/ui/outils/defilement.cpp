@@ -446,6 +446,18 @@ void replier_largeur(wxWindow* fenetre, int largeur) {
     fenetre->Layout();
 }
 
+void replier_page(wxWindow* page) {
+    if (!wxGetTopLevelParent(page)->IsShown()) return;
+    page->SetSize(page->GetParent()->GetClientSize());
+    page->Layout();
+    std::vector<wxWindow*> zones = descendants(page);  // its content may scroll by itself
+    zones.push_back(page);
+    for (wxWindow* zone : zones) {
+        const int place = zone->GetSize().x - largeur_barre(zone);
+        if (dynamic_cast<ZoneDefilante*>(zone) && zone->GetSizer()->CalcMin().x > place) replier_largeur(zone, place);
+    }
+}
+
 void vertical_seul(wxWindow* fenetre) {
     for (auto* zone : descendants_de<wxScrolledWindow>(fenetre)) {
         if (dynamic_cast<ecran::DefilementLibre*>(zone)) continue;

@@ -23,6 +23,8 @@ int manque_largeur(wxTopLevelWindow* dialogue);
 
 /// The last resort at the screen's width: wraps labels, narrows fields, and stacks the rows that still do not fit.
 void replier_largeur(wxWindow* fenetre, int largeur);
+/// The same for a page that is made once its window was fitted to the screen without it.
+void replier_page(wxWindow* page);
 /// Forms scroll vertically only, but for windows marked `ecran::DefilementLibre`.
 void vertical_seul(wxWindow* fenetre);
 /// Narrows the columns of lists and grids to what is visible.

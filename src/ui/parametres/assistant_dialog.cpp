@@ -101,11 +101,7 @@ void AssistantDialog::garnir(std::size_t derniere) try {
         (this->*ETAPES[garnies_++].garnir)(page);
         marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(18));
         zone->SetSizer(marge);
-        const int place = livre_->GetClientSize().x - wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this);
-        if (IsShown() && marge->CalcMin().x > place) {  // the window was fitted to its screen without this step
-            zone->SetSize(livre_->GetClientSize());
-            defilement::replier_largeur(zone, place);
-        }
+        defilement::replier_page(zone);
         zone->FitInside();
     }
 } catch (...) {  // the base doesn't give this step, and none can be left out

@@ -4,6 +4,7 @@
 #include "services/droits/navigation.h"
 #include "ui/navigation/ecrans.h"
 #include "ui/outils/apparence.h"
+#include "ui/outils/defilement.h"
 #include "ui/parametres/onglet_reglages.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -128,6 +129,7 @@ void ParamsDialog::garnir(int i) {
         contenu = texte;
     }
     ecran::garnir_page(page, contenu);
+    defilement::replier_page(page);
     if (auto* reglages = dynamic_cast<OngletReglages*>(contenu)) reglages_[i] = reglages;
 }
 
