@@ -18,10 +18,31 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::int64_t BLOC = 1'048'576;
-constexpr std::size_t DESCRIPTION = 4 * BLOC;
+constexpr std::int64_t DESCRIPTION = 4 * BLOC;
 /// What is read ahead fits into the memory of a small PC: of a larger file, its beginning, where articles and clients stand, and
 /// what was written last.
 constexpr std::int64_t PRECHAUFFAGE_MAX_OCTETS = 512 * BLOC, DEBUT = 128 * BLOC, TRANCHE = 32 * BLOC;
+
+/// Reads a file in its order, into the memory of this machine, for as long as it comes quickly: over a network it would take
+/// minutes, and each window would wait behind it.
+class LectureDAvance {
+public:
+    explicit LectureDAvance(FichierSqlite& base) : base_(base) {}
+    /// The next million bytes; false once it isn't worth it.
+    bool lire(std::int64_t position) {
+        const auto debut = std::chrono::steady_clock::now();
+        if (attente_ > PATIENCE || !base_.lire_octets(bloc_, position)) return false;
+        attente_ += std::chrono::steady_clock::now() - debut - PAR_BLOC;
+        attente_ = std::max(attente_, std::chrono::steady_clock::duration());
+        return true;
+    }
+
+private:
+    static constexpr std::chrono::milliseconds PAR_BLOC{80}, PATIENCE{200};
+    FichierSqlite& base_;
+    std::vector<char> bloc_ = std::vector<char>(static_cast<std::size_t>(BLOC));
+    std::chrono::steady_clock::duration attente_{};  // beyond what an old disk takes
+};
 
 fs::path avec_suffixe(fs::path chemin, const char* suffixe) {
     return chemin += suffixe;
@@ -130,8 +151,9 @@ static std::optional<std::string> examiner(const fs::path& chemin, FichierSqlite
     }
     try {
         // The tables are told there, page by page: a disk that turns gives them at once when they are read in their order.
-        std::vector<char> debut(DESCRIPTION);
-        base->lire_octets(debut, 0);
+        LectureDAvance avance(*base);
+        for (std::int64_t i = 0; i < DESCRIPTION && avance.lire(i); i += BLOC) {
+        }
         const auto tables = base->lire("SELECT name FROM sqlite_master WHERE type = 'table'");
         if (auto motif = tables_manquantes({tables.begin(), tables.end()}, [](std::string_view nom) { return std::string(nom); }))
             return motif;
@@ -203,9 +225,9 @@ std::jthread prechauffer_fichier(const DatabaseWorker& db) {
         // then take the base for abandoned and clear its journal away, with all that is written to it from there on.
         FichierSqlite base(chemin);
         const lecteurs::Balayage balayage;
-        std::vector<char> bloc(static_cast<std::size_t>(BLOC));
+        LectureDAvance avance(base);
         const auto lire = [&](std::int64_t de, std::int64_t a) {
-            for (; de < a && !arret.stop_requested() && base.lire_octets(bloc, de); de += BLOC) balayage.laisser_passer(arret);
+            for (; de < a && !arret.stop_requested() && avance.lire(de); de += BLOC) balayage.laisser_passer(arret);
         };
         const std::int64_t debut = std::min(DEBUT, taille),
                            derniers = std::max(debut, taille - (PRECHAUFFAGE_MAX_OCTETS - DEBUT));

@@ -36,17 +36,20 @@ VenteEnCours::VenteEnCours(DatabaseWorker& db, const Row& session)
       ecrit_(sans_echec(NOM, std::string(), [] { return fichiers::lire(fichier()).value_or(""); })),
       fil_(lancer_fil("vente en cours", [this](std::stop_token fin) { ecrire(fin); })) {}
 
+/// This one and the one before, as an index has them: by their key, all that the register ever had would be read.
+static std::vector<Row> dernieres_sessions(DatabaseWorker& db, const Value& caisse_id) {
+    return db.fetch_all(
+        "SELECT id, numero, date_ouverture FROM sessions_caisse WHERE caisse_id = ? ORDER BY date_ouverture DESC, id DESC",
+        {caisse_id}, {2, {}});
+}
+
 std::optional<tickets_attente::Rappel> VenteEnCours::interrompue(DatabaseWorker& db, const Value& caisse_id) const {
     const json lu = json::parse(ecrit_, nullptr, false);
     if (!lu.is_object()) return {};
     const auto la_sienne = [&](const Row& session) {
         return lu.value("session", json()) == nom(session) && lu.value("dernier", json()) == dernier_ticket(db, session);
     };
-    if (std::ranges::none_of(
-            db.fetch_all("SELECT id, numero, date_ouverture FROM sessions_caisse WHERE caisse_id = ? ORDER BY id DESC",
-                         {caisse_id}, {2, {}}),
-            la_sienne))
-        return {};
+    if (std::ranges::none_of(dernieres_sessions(db, caisse_id), la_sienne)) return {};
     tickets_attente::Rappel rappel{.panier = tickets_attente::relire(lu.value("panier", "")),
                                    .client_code = lu.value("client", "")};
     return rappel.panier.empty() ? std::nullopt : std::optional(std::move(rappel));
@@ -55,8 +58,7 @@ std::optional<tickets_attente::Rappel> VenteEnCours::interrompue(DatabaseWorker&
 std::optional<Row> VenteEnCours::vendue_avant_l_arret(DatabaseWorker& db, const Value& caisse_id) {
     const json lu = json::parse(ecrit_, nullptr, false);
     if (!lu.is_object() || !lu.contains("douteuse") || !lu["douteuse"].is_string()) return {};
-    for (const Row& session : db.fetch_all(
-             "SELECT id, numero, date_ouverture FROM sessions_caisse WHERE caisse_id = ? ORDER BY id DESC", {caisse_id}, {2, {}}))
+    for (const Row& session : dernieres_sessions(db, caisse_id))
         if (lu.value("session", "") == nom(session)) {
             auto vendue = vendue_sous(db, lu["douteuse"]);
             if (vendue) garder({}, {});
