@@ -308,7 +308,8 @@ TEST_P(OutilsAssistant, ce_qui_fut_achete_paye_et_ce_qui_attend) {
     const std::string recu = avance(reglements_service::AVANCE, "BINTA", 9000);
     avance(reglements_service::DECAISSEMENT, "GROS", 300);
     db.execute("UPDATE clients SET plafond_credit = 100");
-    const std::string gros = db.fetch_scalar("SELECT raison_sociale FROM fournisseurs WHERE code = 'GROS'").texte();
+    const std::string gros = db.fetch_scalar("SELECT raison_sociale FROM fournisseurs WHERE code = 'GROS'").texte(),
+                      facture = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE type_document = 'FACTURE_ACHAT'").texte();
     const Entite airtel = nomme(Entite::MODE, "modes_paiement", "AIRTEL", "Airtel Money"),
                  fournisseur = nomme(Entite::FOURNISSEUR, "fournisseurs", "GROS", gros),
                  deux{.type = Entite::ARTICLE, .libelle = "vivres", .codes = {"RIZ", "LAIT"}};
@@ -336,6 +337,9 @@ TEST_P(OutilsAssistant, ce_qui_fut_achete_paye_et_ce_qui_attend) {
         {{"factures", "PARTIEL"}, "Factures réglées en partie : aucune."},
         {{"factures", "premiere_due"}, "du 10/01/2026 : Binta, "},
         {{"factures", "devis_ouverts"}, "Devis pas encore transformés : 1, pour 50 000 FCFA TTC."},
+        {{"factures", "dernier_devis"}, ", 50 000 FCFA TTC."},
+        {{.intention = "piece", .champ = "lignes", .numero = facture}, facture + " : 1 article.\n• RIZ — 1"},
+        {{"valeur_stock", "", fevrier}, "Valeur du stock le 28/02/2026 au soir : "},
         {{"valeur_stock", "depots"}, "Valeur du stock : "},
         {{"valeur_stock", "familles"}, "• Vivres — "},
         {{"effectif", "acheteurs", annee}, "Ventes de l'année 2026 : 2 clients."},
