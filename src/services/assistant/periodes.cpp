@@ -365,9 +365,8 @@ Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
     const std::string lien = liens.empty() ? "" : liens.front();
     // « La semaine de noël », « le dernier mois de l'année »: one lies in the other.
     const std::string suite = joindre(liens, " ") + " " + entier.substr(b.debut, b.fin - b.debut);
-    if (!compare && std::ranges::any_of(std::array{"de ", "du ", "d "}, [&](const char* de) {
-            return std::string(rogner(suite)).starts_with(de);
-        }))
+    if (!compare && std::ranges::any_of(std::array{"de ", "du ", "d "},
+                                        [&](const char* de) { return std::string(rogner(suite)).starts_with(de); }))
         return {};
     Deux deux{.intervalle = lien == "a" || lien == "au" || lien.starts_with("jusqu") ||
                             (!compare && !avant.empty() && avant.back() == "entre")};

@@ -309,7 +309,8 @@ TEST_P(OutilsAssistant, ce_qui_fut_achete_paye_et_ce_qui_attend) {
     avance(reglements_service::DECAISSEMENT, "GROS", 300);
     db.execute("UPDATE clients SET plafond_credit = 100");
     const std::string gros = db.fetch_scalar("SELECT raison_sociale FROM fournisseurs WHERE code = 'GROS'").texte(),
-                      facture = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE type_document = 'FACTURE_ACHAT'").texte();
+                      facture =
+                          db.fetch_scalar("SELECT numero FROM entetes_documents WHERE type_document = 'FACTURE_ACHAT'").texte();
     const Entite airtel = nomme(Entite::MODE, "modes_paiement", "AIRTEL", "Airtel Money"),
                  fournisseur = nomme(Entite::FOURNISSEUR, "fournisseurs", "GROS", gros),
                  deux{.type = Entite::ARTICLE, .libelle = "vivres", .codes = {"RIZ", "LAIT"}};
