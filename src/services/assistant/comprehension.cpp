@@ -47,6 +47,7 @@ public:
         if (question_.commence_par("ORDRE")) return {Comprise::ORDRE};
         if (question_.dit_un_geste(true) && !contexte_.chiffres) return {Comprise::AIDE};
         if (auto ecart = entre_les_deux()) return *ecart;
+        if (auto ecart = avec_celle_d_avant()) return *ecart;
         try {
             if (std::ranges::any_of(question_.mots(), [](const auto& mot) { return joue(mot, "comparer"); }))
                 if (auto deux = comparer(true)) return *deux;
@@ -225,6 +226,29 @@ private:
         return comprise;
     }
 
+    /// « Comparé à novembre », after the expenses of December: those.
+    std::optional<Comprise> avec_celle_d_avant() const {
+        const auto& mots = question_.mots();
+        if (!contexte_.derniere || std::ranges::none_of(mots, [](const auto& mot) { return joue(mot, "compare"); })) return {};
+        periodes::Lue lue;
+        try {
+            lue = periodes::lire(mots, jour_);
+        } catch (const ErreurMetier&) {
+            return {};  // two of them
+        }
+        const bool a_son_sujet = std::ranges::any_of(Lexique::actuel().lire(lue.reste), [](const auto& t) {
+            return t.concept_ != Lexique::NEUTRE && t.mots[0] != periodes::COUPURE && !joue(t.mots[0], "compare");
+        });
+        if (!lue.jours || a_son_sujet) return {};
+        const Demande& avant = *contexte_.derniere;
+        if (contexte_.nommes || contexte_.sans_reponse || !avant.periode) return Comprise{.retour = proposer_proches({}), .chiffres = true};
+        Demande autre = avant;
+        autre.periode = {lue.jours->debut.texte(), lue.jours->fin.texte()};
+        Comprise comprise{.compare = true, .chiffres = true};
+        comprise.retour.contexte.choix = {avant, autre};
+        return comprise;
+    }
+
     /// « Ventes de mai et de mars », « comparer mai et mars »: the same is asked of each.
     std::optional<Comprise> comparer(bool compare) const {
         const Question telle_quelle(db_, texte_);
@@ -317,6 +341,16 @@ private:
         if (contexte_.sans_reponse && fragment && (suite || nom_seul || lu.noms.empty())) return {};
         if (fragment)
             if (auto siens = de_ce_qu_il_a_pris(lu); !siens.empty()) return siens;
+        // « Combien de clients », after those who are late, counts them; « combien de clients j'ai » doesn't.
+        constexpr std::size_t COURTE = 3;  // words
+        const bool du_nombre = lu.termes.size() == 1 && lu.termes[0].starts_with("NB_") && question_.mots().size() <= COURTE;
+        // « Et la marge », after an invoice, isn't that of the month.
+        const bool du_document = suite && contexte_.derniere && !contexte_.derniere->numero.empty() && !contexte_.nommes;
+        if (contexte_.derniere && lu.noms.empty() && !lu.passe &&
+            ((du_nombre && contexte_.derniere->intention != "effectif") || du_document)) {
+            auto redite = de_la_reponse_d_avant(lu);
+            return redite.empty() ? a_la_suite(lu) : redite;
+        }
         // « Par mode de paiement » says how what came before is told.
         if (debut == "par" && lu.noms.empty() && contexte_.derniere) {
             if (auto redite = de_la_reponse_d_avant(lu); !redite.empty()) return redite;
@@ -552,6 +586,11 @@ private:
     /// Whom this question names; nothing when it names nobody.
     std::optional<std::vector<Entite>> nommes() const {
         if (question_.mentions().empty() && question_.inconnus().empty()) return {};
+        // « Par chèque » names nobody.
+        const auto lieu = [](const Noms::Mention& m) {
+            return m.candidats[0].type == Entite::MODE || m.candidats[0].type == Entite::DEPOT;
+        };
+        if (question_.inconnus().empty() && std::ranges::all_of(question_.mentions(), lieu)) return {};
         std::vector<Entite> seuls;
         for (const auto& mention : question_.mentions())
             if (mention.candidats.size() == 1 && mention.accord != Noms::Mention::PROCHE) seuls.push_back(mention.candidats[0]);

@@ -79,6 +79,8 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
         {{"décaissements d'avril", "resultat:decaisse 2024-04-01/2024-04-30"}, {"par mode", "?"}},  // not what they hold
         {{"transferts d'avril", "mouvements_stock:TRANSFERT 2024-04-01/2024-04-30"}, {"de ciment", "?"}},
         {{"mes meilleurs clients", "top_clients"}, {"leurs factures", "?"}},
+        {{"factures en retard", "creances_echues"}, {"combien de clients", "?"}, {"combien de clients j'ai", "effectif:clients"}},
+        {{"facture 12", "piece #FAC-2024-0012"}, {"et la marge", "?"}},
         {{"solde de la caisse", "solde_caisse"}, {"et sur airtel", "portefeuilles @AIRTEL"}},
         {{"top 5 clients", "top_clients n=5"}, {"combien ils me doivent", "?"}},  // those five, and not everybody
         {{"créances de plus de 60 jours", "creances_echues 60j"}, {"par client", "creances_echues 60j"}},
