@@ -241,7 +241,8 @@ private:
         });
         if (!lue.jours || a_son_sujet) return {};
         const Demande& avant = *contexte_.derniere;
-        if (contexte_.nommes || contexte_.sans_reponse || !avant.periode) return Comprise{.retour = proposer_proches({}), .chiffres = true};
+        if (contexte_.nommes || contexte_.sans_reponse || !avant.periode)
+            return Comprise{.retour = proposer_proches({}), .chiffres = true};
         Demande autre = avant;
         autre.periode = {lue.jours->debut.texte(), lue.jours->fin.texte()};
         Comprise comprise{.compare = true, .chiffres = true};

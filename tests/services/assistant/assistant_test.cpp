@@ -127,7 +127,8 @@ TEST_P(ConversationAssistant, deux_periodes_se_comparent) {
         EXPECT_THAT(lignes[2], testing::StartsWith("Écart : ")) << question;
     }
     demander("dépenses d'avril");
-    EXPECT_THAT(demander("comparé à mars").texte, testing::AllOf(testing::StartsWith("Dépenses d'avril"), HasSubstr("\nDépenses de mars")));
+    EXPECT_THAT(demander("comparé à mars").texte,
+                testing::AllOf(testing::StartsWith("Dépenses d'avril"), HasSubstr("\nDépenses de mars")));
     EXPECT_EQ(demander("ventes du 31/04 et du 2 mai").statut, Statut::CLARIFICATION);
     EXPECT_THAT(demander("comparer mai 2023 et 2022").texte, HasSubstr("Attention : 31 jours contre 365."));
 }
