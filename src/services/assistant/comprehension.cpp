@@ -352,6 +352,7 @@ private:
             auto redite = de_la_reponse_d_avant(lu);
             return redite.empty() ? a_la_suite(lu) : redite;
         }
+        if (debut == "sur" && lu.noms.empty() && contexte_.derniere) return a_la_suite(lu);  // « sur les achats », after the VAT
         // « Par mode de paiement » says how what came before is told.
         if (debut == "par" && lu.noms.empty() && contexte_.derniere) {
             if (auto redite = de_la_reponse_d_avant(lu); !redite.empty()) return redite;
@@ -393,6 +394,9 @@ private:
         // « Et leur marge », after the best clients: theirs, not that of all sales.
         if (suite && leurs)
             if (auto siennes = a_la_suite(lu); !siennes.empty()) return siennes;
+        // « La plus vieille facture », after a supplier, is none of a client.
+        if (dit(lu, "PREMIERE_PIECE") && lu.noms.empty() && std::ranges::any_of(presents(), est_tiers))
+            return de_qui_on_parle(lu, presents());
         // « Dernière facture », of whom is spoken of.
         if (dit(lu, "DERNIERE_PIECE") && lu.noms.empty())
             if (auto sienne = de_qui_on_parle(lu, presents()); !sienne.empty()) return sienne;
@@ -648,7 +652,7 @@ private:
             }
             reprendre(c.demande.n, avant.n, "n");
             if (c.intention->prend("mesure")) c.demande.mesure = mesure_dite(lu).value_or(avant.mesure);
-            if (c.intention->prend("cumul") && !dit(lu, "TOTAL") && !dit(lu, "DETAIL")) c.demande.cumul = avant.cumul;
+            if (c.intention->prend("cumul") && !dit(lu, "TOTAL") && !dit(lu, "DETAIL")) c.demande.cumul = avant.cumul && c.intention->outil == avant.intention;
             if (c.intention->prend("en_stock")) c.demande.en_stock |= avant.en_stock;
             if (c.intention->outil == avant.intention) {
                 auto colonnes = avant.colonnes;

@@ -79,6 +79,11 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
         {{"décaissements d'avril", "resultat:decaisse 2024-04-01/2024-04-30"}, {"par mode", "?"}},  // not what they hold
         {{"transferts d'avril", "mouvements_stock:TRANSFERT 2024-04-01/2024-04-30"}, {"de ciment", "?"}},
         {{"mes meilleurs clients", "top_clients"}, {"leurs factures", "?"}},
+        {{"tva d'avril", "resultat:tva 2024-04-01/2024-04-30"}, {"sur les achats", "resultat:tva 2024-04-01/2024-04-30"}},
+        {{"marge d'avril", "top_articles 2024-04-01/2024-04-30 MARGE cumul"},
+         {"par famille", "ca_par_famille 2024-04-01/2024-04-30 MARGE"}},
+        {{"solde de Djoliba", "fiche_tiers:solde @F1"}, {"la plus vieille facture", "?"}},
+        {{"devis d'avril", "factures:devis 2024-04-01/2024-04-30"}, {"et les factures", "?"}},
         {{"factures en retard", "creances_echues"}, {"combien de clients", "?"}, {"combien de clients j'ai", "effectif:clients"}},
         {{"facture 12", "piece #FAC-2024-0012"}, {"et la marge", "?"}},
         {{"solde de la caisse", "solde_caisse"}, {"et sur airtel", "portefeuilles @AIRTEL"}},
