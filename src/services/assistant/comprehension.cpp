@@ -652,7 +652,8 @@ private:
             }
             reprendre(c.demande.n, avant.n, "n");
             if (c.intention->prend("mesure")) c.demande.mesure = mesure_dite(lu).value_or(avant.mesure);
-            if (c.intention->prend("cumul") && !dit(lu, "TOTAL") && !dit(lu, "DETAIL")) c.demande.cumul = avant.cumul && c.intention->outil == avant.intention;
+            if (c.intention->prend("cumul") && !dit(lu, "TOTAL") && !dit(lu, "DETAIL"))
+                c.demande.cumul = avant.cumul && c.intention->outil == avant.intention;
             if (c.intention->prend("en_stock")) c.demande.en_stock |= avant.en_stock;
             if (c.intention->outil == avant.intention) {
                 auto colonnes = avant.colonnes;
