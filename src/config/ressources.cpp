@@ -60,8 +60,9 @@ fs::path dedans(const fs::path& nom) {
 
 /// Written beside, then moved: a file of the right size is whole, also when two programs start at once.
 void ecrire(const fs::path& chemin, std::string_view contenu, bool executable) {
-    std::error_code absent;
-    if (fs::is_regular_file(chemin, absent) && fs::file_size(chemin, absent) == contenu.size()) return;
+    std::error_code absent, refuse;
+    const auto entier = [&] { return fs::is_regular_file(chemin, absent) && fs::file_size(chemin, absent) == contenu.size(); };
+    if (entier()) return;
     fs::create_directories(chemin.parent_path());
     fs::path neuf = chemin;
     neuf += "." + std::to_string(getpid());
@@ -75,7 +76,11 @@ void ecrire(const fs::path& chemin, std::string_view contenu, bool executable) {
     }
     fichier.close();
     if (executable) fs::permissions(neuf, fs::perms(0755));
-    fs::rename(neuf, chemin);
+    fs::rename(neuf, chemin, refuse);
+    if (!refuse) return;
+    fs::remove(neuf, absent);
+    // Windows replaces no file that the other program reads already.
+    if (!entier()) throw fs::filesystem_error("rename", chemin, refuse);
 }
 
 void lier(const fs::path& dossier, const fs::path& nom, const std::string& cible) {
