@@ -419,6 +419,7 @@ bool Question::ordonne() const {
 }
 
 bool Question::dit_un_geste(bool au_debut) const {
+    if (au_debut && !mots_.empty() && mots_.front() == "faire") return true;  // « faire les bulletins »
     const auto& gestes = aide_index::sommaire().verbes;
     std::string avant;
     for (const Terme& t : Lexique::actuel().lire(mots_)) {
