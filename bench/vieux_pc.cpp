@@ -185,7 +185,8 @@ int main(int argc, char** argv) {
         vivre([&] { fenetre->notebook().refresh_panel("dashboard"); }, personne, COUP_D_OEIL);
         dire(nom, vivre(agir, ici));
     };
-    if (choisis.empty()) choisis = {"clients", "stock", "factures_vente", "encaissements", "journal_ventes"};
+    if (choisis.empty())
+        choisis = {"clients", "stock", "factures_vente", "encaissements", "journal_ventes", "nouvelle_facture", "caisse_ouverte"};
     for (const std::string& id : choisis) {
         if (id == "caisse_ouverte") {
             const auto caisse = fenetre->db()->fetch_scalar("SELECT MIN(id) FROM caisses WHERE est_actif = 1").entier();
@@ -206,6 +207,7 @@ int main(int argc, char** argv) {
                 dynamic_cast<VirtualListCtrl&>(*liste_remplie(ici())).choisir(0);
                 dynamic_cast<BaseCrudPanel&>(*fenetre->notebook().get_current_panel()).on_edit();
             });
+            vivre([&] { fenetre->notebook().close_current(); }, personne, 1s);
             continue;
         }
         cliquer(id, [&] { fenetre->navigate(id); });

@@ -76,6 +76,7 @@ public:
     void ouvrir_fenetre() {
         const std::lock_guard tenu(verrou_);
         derniere_ = {};
+        ouverte_ = fenetres_ + 1;
     }
 
     void quitter() {
@@ -121,7 +122,7 @@ private:
             questions_.erase(choisie);
             fenetre_du_fil = question.fenetre;
             debut_du_fil = std::chrono::steady_clock::now();
-            if (question.fenetre > prioritaire_) {
+            if (question.fenetre == ouverte_ && prioritaire_ != ouverte_) {
                 prioritaire_ = question.fenetre;
                 fin_de_la_priorite = debut_du_fil + PRIORITE;
             }
@@ -163,7 +164,8 @@ private:
     std::condition_variable_any arrivee_;
     std::deque<Question> questions_;
     std::multiset<std::uint64_t> servies_, en_cours_;  // by the usual readers, by all
-    std::uint64_t fenetres_ = 1, prioritaire_ = 0;     // the latest one that was answered
+    std::uint64_t fenetres_ = 1, ouverte_ = 0;         // the latest, and the latest that a user has opened
+    std::uint64_t prioritaire_ = 0;                    // the latest of these that was answered
     std::chrono::steady_clock::time_point derniere_;
     std::size_t libres_ = 0;
     std::vector<std::jthread> fils_;

@@ -61,7 +61,7 @@ wxWindow* ContentNotebook::get_panel(std::string_view panel_id) const {
 
 void ContentNotebook::open_panel(std::string_view panel_id) {
     if (const int i = place(panel_id); i >= 0 || !db_) return montrer(i >= 0 ? i : courant_);
-    lecteurs::ouvrir_fenetre();
+    if (!onglets_.empty()) lecteurs::ouvrir_fenetre();  // the first one comes by itself
     Onglet onglet = creer(panel_id);
     if (!onglet.ecran) return;
     pages_->Add(onglet.ecran, 1, wxEXPAND);
