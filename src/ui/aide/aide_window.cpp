@@ -155,7 +155,6 @@ AideWindow::AideWindow(wxWindow* parent)
         SetSizer(pile);
         return;
     }
-    preparation_ = lancer_fil("aide", [](const std::stop_token&) { recherche_aide::preparer(); });
     separateur_ = new ui::SplitterWindow(this);
     separateur_->SetMinimumPaneSize(FromDIP(220));
     navigation_ = construire_navigation(separateur_);
@@ -166,6 +165,9 @@ AideWindow::AideWindow(wxWindow* parent)
     SetSizer(pile);
     Layout();
     remplir_sommaire();
+    CallAfter([this] {  // once the page stands
+        preparation_ = lancer_fil("aide", [](const std::stop_token&) { recherche_aide::preparer(); });
+    });
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) { e.GetKeyCode() == WXK_ESCAPE ? (void)Close() : e.Skip(); });
 }
 
