@@ -163,6 +163,7 @@ void PieceBande::montrer() {
     ajouter_->SetBitmap(get_icon(icone, 18, C::TEXT));
     ajouter_->SetBitmapDisabled(get_icon(icone, 18, C::ICON_MUTED));
     intacte_ = empreinte();
+    prix_demande_ = false;
 }
 
 void PieceBande::montrer_remise(double pct) {
@@ -209,20 +210,26 @@ void PieceBande::montrer_prix() {
 
 /// The amounts of what stands in the fields, readable or not yet.
 void PieceBande::recalculer() {
-    const auto lu = [](const TextCtrl* champ, double sinon) { return lire_saisie(champ->valeur()).value_or(sinon); };
     if (en_ttc_ && pu_ttc_->HasFocus()) {
         if (const auto ttc = affichage::lire_montant(pu_ttc_->valeur())) {
             ligne_.pu_ht = prix_.sans_taxes(ligne_.article_code, *ttc);
             pu_ht_->mettre(affichage::prix(ligne_.pu_ht));
         }
     }
-    LigneDocument l = ligne_;
-    l.pu_ht = prix_ht_saisi(affichage::lire_montant(pu_ht_->valeur()).value_or(0), ligne_.pu_ht);
-    l.quantite = lu(quantite_, 1);
-    l.remise_pct = std::clamp(lu(remise_, 0), 0.0, 100.0);
+    const LigneDocument l = saisie();
     if (!pu_ttc_->HasFocus()) pu_ttc_->mettre(affichage::prix(l.pu_ttc()));
     ecrire_montant(pu_net_, l.pu_net());
     ecrire_montant(montant_, l.montant_avant_pied());
+}
+
+LigneDocument PieceBande::saisie() const {
+    const auto lu = [](const TextCtrl* champ, double sinon) { return lire_saisie(champ->valeur()).value_or(sinon); };
+    LigneDocument l = ligne_;
+    l.designation = rogner(designation_->valeur());
+    l.pu_ht = prix_ht_saisi(affichage::lire_montant(pu_ht_->valeur()).value_or(0), ligne_.pu_ht);
+    l.quantite = lu(quantite_, 1);
+    l.remise_pct = std::clamp(lu(remise_, 0), 0.0, 100.0);
+    return l;
 }
 
 std::string PieceBande::empreinte() const {
@@ -367,18 +374,22 @@ bool PieceBande::lire_champs() {
     return true;
 }
 
-/// Nobody has said yet what this article costs, and goods bought for nothing would bring down the cost of the others.
+/// Nobody has said yet what this article costs, and goods bought for nothing would bring down the cost of the others. Asked once.
 bool PieceBande::demander_prix_achat() {
     const bool nouvelle = !ligne_.id && !ligne_.article_code.empty();
-    if (prix_.sens() != Sens::ACHAT || !nouvelle || lire_nombre(pu_ht_, 0).value_or(1) != 0) return false;
+    if (prix_.sens() != Sens::ACHAT || !nouvelle || pu_ht_->HasFocus() || lire_nombre(pu_ht_, 0).value_or(1) != 0 ||
+        std::exchange(prix_demande_, true))
+        return false;
     actions_.dire(tr("Le prix d'achat est à 0 : tapez-le, ou Entrée encore pour le garder ainsi."), true);
     pu_ht_->SetFocus();
     pu_ht_->SelectAll();
     return true;
 }
 
-void PieceBande::confirmer() {
+/// Scanned articles follow one another without a question: what they cost is asked when the document is validated.
+void PieceBande::confirmer(Par par) {
     if (rogner(designation_->valeur()).empty()) return designation_->SetFocus();
+    if (par == Par::CLAVIER && demander_prix_achat()) return;
     auto* ou = dynamic_cast<TextCtrl*>(FindFocus());
     const LigneDocument avant = ligne_;
     if (!lire_champs()) return;
@@ -406,7 +417,7 @@ void PieceBande::confirmer() {
 }
 
 void PieceBande::scanner(const std::string& code) {
-    if (entamee()) confirmer();
+    if (entamee()) confirmer(Par::SCAN);
     if (ligne_.id || entamee() || chercher(code)) return;  // a line that was refused stays
     reference_->mettre(code);
     parcourir();
@@ -417,7 +428,7 @@ bool PieceBande::suivre_scan(TextCtrl* champ, const std::string& code) {
     const auto article = [&] { return recherche_articles::chercher_article(db_, code, prix_.sens()).has_value(); };
     if (code.empty() || !sans_echec(NOM, false, article)) return false;
     scan_.effacer(*champ);
-    confirmer();
+    confirmer(Par::SCAN);
     if (!ligne_.id && !entamee()) chercher(code);  // else the line was refused, and stays
     return true;
 }
@@ -448,5 +459,5 @@ void PieceBande::sur_touche(wxKeyEvent& e) {
         if (!texte.empty() && texte != ligne_.designation && chercher(texte)) return;
     }
     if (!entree) return e.Skip();
-    if (ou != quantite_ || !demander_prix_achat()) confirmer();
+    confirmer();
 }

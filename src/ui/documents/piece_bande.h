@@ -24,6 +24,10 @@ public:
     void vider();
     /// Holds something that was typed and not confirmed.
     bool entamee() const;
+    /// The line that it holds, with what stands in the fields, readable or not yet.
+    LigneDocument saisie() const;
+    /// The line that was taken up is gone: what was typed is a new one.
+    void detacher() { ligne_.id = 0; }
     /// Of the line that it holds; empty without one.
     const std::string& article() const { return ligne_.article_code; }
     /// The line that is being modified, 0 for a new one.
@@ -71,7 +75,8 @@ private:
     std::optional<double> lire_nombre(ui::TextCtrl* champ, double si_vide);
     bool lire_champs();
     bool demander_prix_achat();
-    void confirmer();
+    enum class Par { CLAVIER, SCAN };
+    void confirmer(Par par = Par::CLAVIER);
     void sur_touche(wxKeyEvent& e);
     bool suivre_scan(ui::TextCtrl* champ, const std::string& code);
     std::string empreinte() const;
@@ -84,8 +89,9 @@ private:
     std::function<bool()> commencer_;  // while it waits
     LigneDocument ligne_;              // as it stands, the fields apart
     std::optional<recherche_articles::Article> article_;
-    bool en_ttc_ = false;  // the price is typed with taxes
-    std::string intacte_;  // the fields when they were last filled by the band
+    bool en_ttc_ = false;        // the price is typed with taxes
+    bool prix_demande_ = false;  // for this line, which had none
+    std::string intacte_;        // the fields when they were last filled by the band
     ScanEgare scan_;
 
     ui::TextCtrl *reference_, *designation_, *pu_ht_, *pu_ttc_, *quantite_, *remise_;

@@ -426,6 +426,21 @@ bool PieceDialog::modifiable(Verrou verrou) {
     return etat != VerrouPiece::Etat::AILLEURS && (!a_relire_ || relire_apres_coupure());
 }
 
+/// Whether a line stands among the stored ones as it was typed. That of several lots may have become several.
+static bool se_trouve(const LigneDocument& saisie, const std::vector<LigneDocument>& lignes,
+                      const std::function<bool(std::int64_t id)>& connue) {
+    const auto autant = [&](double quantite) { return arrondi(quantite - saisie.quantite, 6) == 0; };
+    double ensemble = 0;
+    for (const LigneDocument& l : lignes) {
+        const bool la_meme = l.article_code == saisie.article_code && arrondi(l.pu_ht - saisie.pu_ht, 2) == 0 &&
+                             (!l.article_code.empty() || l.designation == saisie.designation);
+        if (!la_meme || (saisie.id ? l.id != saisie.id : connue(l.id))) continue;
+        if (autant(l.quantite)) return true;
+        ensemble += l.quantite;
+    }
+    return ensemble > 0 && autant(ensemble);
+}
+
 /// False when the document is not as it was shown: the user looks before he goes on.
 bool PieceDialog::relire_apres_coupure() {
     if (piece_->est_nouveau()) return true;  // its number tells
@@ -438,32 +453,24 @@ bool PieceDialog::relire_apres_coupure() {
                                    "|");
         return lignes;
     };
-    const bool en_suspens = bande_->entamee(), entete_intact = !entete_modifie();
+    const bool en_suspens = bande_->entamee();
     bool ecrite = false;  // what he was typing
     try {
-        auto avant = contenu();
+        const auto avant = contenu();
         const double pied = piece_->prix().pied();
+        const auto pied_saisi = entete_->pied();
         piece_->relire();
-        auto apres = contenu();
+        const auto apres = contenu();
         a_relire_ = false;
         const Row& entete = piece_->entete();
         const bool autre_tiers = entete_enregistre_.contient("tiers_id") && entete["tiers_id"] != entete_enregistre_["tiers_id"];
         const bool autre_statut = entete["statut"] != entete_enregistre_["statut"];
-        if (entete_intact) {
-            entete_->montrer(entete);
-            entete_enregistre_ = entete_->valeurs();
-        }
+        entete_enregistre_ = entete_->accorder(entete, entete_enregistre_);
+        if (pied_saisi && std::abs(*pied_saisi - pied) > 1e-9) entete_->montrer_pied(*pied_saisi);
         if (!autre_tiers && !autre_statut && apres == avant) return true;
-        const std::int64_t modifiee = bande_->modifie();
-        ecrite =
-            modifiee ? apres[modifiee] != avant[modifiee] : std::ranges::any_of(piece_->lignes(), [&](const LigneDocument& l) {
-                return !avant.contains(l.id) && l.article_code == bande_->article();
-            });
-        if (piece_->prix().pied() != pied) entete_->montrer_pied(piece_->prix().pied());
-        if (autre_tiers) {
-            entete_->choisir_tiers(entete.entier("tiers_id"));
-            entete_enregistre_.mettre({{"tiers_id", entete["tiers_id"]}, {"tiers_nom", entete["tiers_nom"]}});
-        }
+        const LigneDocument saisie = bande_->saisie();
+        if (saisie.id && !apres.contains(saisie.id)) bande_->detacher();
+        ecrite = se_trouve(saisie, piece_->lignes(), [&](std::int64_t id) { return avant.contains(id); });
         if (autre_statut) {
             entete_->montrer_statut(entete);
             entete_enregistre_.mettre("statut", entete["statut"]);
@@ -617,6 +624,22 @@ void PieceDialog::brouillon() {
     terminer(wxID_OK);
 }
 
+/// Goods that were scanned without a purchase price would come in for nothing, and bring down the cost of the others.
+bool PieceDialog::accepter_les_gratuites() {
+    if (type_.sens != Sens::ACHAT ||
+        !effet_stock::du_type(db_, type_.code, effet_stock::piece_suit_le_stock(db_, numero_)).entre())
+        return true;
+    constexpr std::size_t NOMMEES = 8;
+    std::vector<std::string> gratuites;
+    for (const LigneDocument& l : piece_->lignes())
+        if (!l.article_code.empty() && !l.est_composant() && l.pu_ht == 0) gratuites.push_back("•  " + l.designation);
+    if (gratuites.empty()) return true;
+    if (gratuites.size() > NOMMEES) gratuites.resize(NOMMEES), gratuites.push_back("…");
+    return messageBox(tr("Ces articles entrent en stock à un prix d'achat de 0 :") + "\n\n" + joindre(gratuites, "\n") + "\n\n" +
+                          tr("Valider quand même ?"),
+                      "Prix d'achat à zéro", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+}
+
 /// Goods that an order announced, or of which more is invoiced than a note had brought, came in without their lots: nobody would
 /// know when they expire. Those of an article, or all.
 bool PieceDialog::nommer_les_lots(std::string_view article_code) {
@@ -636,7 +659,7 @@ void PieceDialog::valider() {
         if ((piece_->est_nouveau() || entete_modifie()) && !enregistrer_entete()) return;
     }
     if (!reste_a_payer::est_final(db_.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {numero_}).texte()) &&
-        !nommer_les_lots())
+        (!accepter_les_gratuites() || !nommer_les_lots()))
         return;
     try {
         Row entete;

@@ -70,6 +70,7 @@ private:
     bool entete_modifie() const;
     bool enregistrer_entete();
     void brouillon();
+    bool accepter_les_gratuites();
     bool nommer_les_lots(std::string_view article_code = {});
     void valider();
     void payer();

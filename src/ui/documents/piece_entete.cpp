@@ -272,7 +272,29 @@ void PieceEntete::montrer(const Row& entete) {
     du_document_->nom = entete.texte("tiers_nom", du_document_->nom);
     tiers_->mettre(du_document_->nom);
     tiers_->Disable();
+    depot_.choix->Disable();
+    remplir(entete);
+    enregistree_ = true;
+}
 
+Row PieceEntete::accorder(const Row& entete, const Row& lues) {
+    const Row saisies = valeurs();
+    if (du_document_) {
+        montrer(entete);
+    } else {
+        if (entete["tiers_id"] != lues["tiers_id"]) choisir_tiers(entete.entier("tiers_id"));
+        remplir(entete);
+    }
+    const Row sans_lui = valeurs();
+    Row avec_lui = entete;
+    for (const auto& [colonne, valeur] : saisies)
+        if (valeur != lues[colonne]) avec_lui.mettre(colonne, valeur);
+    remplir(avec_lui);
+    return sans_lui;
+}
+
+/// All but the party.
+void PieceEntete::remplir(const Row& entete) {
     date_->mettre(entete.texte("date_document"));
     jour_ = date_->valeur();
     echeance_->mettre(entete.texte("date_echeance", entete.texte("date_document")));
@@ -288,13 +310,11 @@ void PieceEntete::montrer(const Row& entete) {
     mode_.mettre(entete.texte("mode_paiement_code"), libelle(MODES_PAIEMENT, "mode_paiement_code"));
     condition_.mettre(entete.texte("condition_reglement_code"), libelle(CONDITIONS_REGLEMENT, "condition_reglement_code"));
     depot_.mettre(entete.texte("depot_code"), libelle(DEPOTS, "depot_code"));
-    depot_.choix->Disable();
     arrivee_.mettre(entete.texte("depot_dest_code"), libelle(DEPOTS, "depot_dest_code"));
     commercial_.mettre(entete.texte("commercial_code"), libelle(EMPLOYES, "commercial_code"));
     categorie_.mettre(entete.texte("categorie_comptable_code"), libelle(CATEGORIES_COMPTABLES, "categorie_comptable_code"));
     montrer_pied(entete.reel("taux_remise_global"));
     montrer_projet(entete.texte("projet_code"));
-    enregistree_ = true;
 }
 
 void PieceEntete::montrer_projet(const std::string& code) {

@@ -25,6 +25,9 @@ public:
     /// Shows a stored document, whose party and depot stay.
     void montrer(const Row& entete);
     void montrer_statut(const Row& entete);
+    /// Shows what others made of its document since its fields gave `lues`; what the user has changed since then stays. What the
+    /// fields would give without him.
+    Row accorder(const Row& entete, const Row& lues);
     /// From now on the document is stored.
     void enregistree() { enregistree_ = true; }
     /// What is to be saved; `tiers_id` is null without a party.
@@ -63,6 +66,7 @@ private:
         void mettre(const std::string& code, const std::function<std::string()>& libelle = {});
     };
     void construire();
+    void remplir(const Row& entete);
     void commencer();
     void lire_tiers();
     /// Opens the sheet of a new party called so, who is then that of the document.

@@ -268,23 +268,20 @@ private:
 
     static std::string details(const Row& m) {
         std::vector<std::string> lignes = {tr("Mouvement : {v}", {{"v", m.texte("numero", cellule::VIDE)}}),
-                                           tr("Article   : {v}", {{"v", ARTICLE.texte(m, "article_designation")}}),
-                                           tr("Type      : {type}", {{"type", TYPE.texte(m, "type_mouvement")}}),
-                                           tr("Quantité  : {quantite}  →  stock après : {stock}",
+                                           tr("Article : {v}", {{"v", ARTICLE.texte(m, "article_designation")}}),
+                                           tr("Type : {type}", {{"type", TYPE.texte(m, "type_mouvement")}}),
+                                           tr("Quantité : {quantite}  →  stock après : {stock}",
                                               {{"quantite", affichage::quantite(stock_model::quantite_de_base(m))},
                                                {"stock", affichage::quantite(m.reel("stock_apres"))}})};
-        if (!m.est_vide("document_numero")) lignes.push_back(tr("Document  : {v}", {{"v", m["document_numero"]}}));
-        if (!m.est_vide("motif")) lignes.push_back(tr("Motif     : {v}", {{"v", m["motif"]}}));
+        if (!m.est_vide("document_numero")) lignes.push_back(tr("Document : {v}", {{"v", m["document_numero"]}}));
+        if (!m.est_vide("motif")) lignes.push_back(tr("Motif : {v}", {{"v", m["motif"]}}));
         const bool manuel = std::ranges::any_of(std::array{Genre::ENTREE, Genre::SORTIE, Genre::TRANSFERT}, [&](Genre genre) {
             return m["type_mouvement"].vue() == mouvements_service::code(genre) && m.est_vide("document_numero");
         });
         lignes.push_back("");
         lignes.push_back(manuel ? tr("Mouvement saisi à la main : une erreur se corrige par le mouvement inverse.")
                                 : tr("Ce mouvement découle d'un document ou d'un inventaire : il se corrige par sa pièce."));
-        std::string texte = joindre(lignes, "\n");
-        while (texte.find("  :") != texte.npos)
-            texte = remplacer(texte, "  :", " :");  // they line up in typewriter letters alone
-        return texte;
+        return joindre(lignes, "\n");
     }
 
     std::vector<modeles::Choix> types_, depots_, projets_;

@@ -18,6 +18,7 @@
 #include "services/stock/mouvements_service.h"
 #include "ui/documents/demander_accord.h"
 #include "ui/documents/piece_bande.h"
+#include "ui/documents/piece_entete.h"
 #include "ui/documents/piece_lignes.h"
 #include "ui/documents/pieces_panel.h"
 #include "ui/outils/searchable_combo_box.h"
@@ -437,6 +438,34 @@ TEST_F(SaisieDePiece, la_ligne_tapee_attend_celui_qui_a_repris_la_piece_et_s_ajo
     EXPECT_EQ(db.fetch_scalar("SELECT reference_externe FROM entetes_documents").texte(), "BC-7");
 }
 
+TEST_F(SaisieDePiece, ce_que_deux_postes_changent_a_la_meme_piece_y_reste) {
+    Presence autre("autre");
+    autre.connecter(db, {.login = "binta", .nom = "Binta"});
+    auto& facture = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    saisir("RIZ", "5");
+    db.execute("UPDATE verrous_documents SET session_id = 'autre'");
+    repondre("OK");
+    taper(WXK_RETURN);
+    verrous::liberer(db, Piece::DOCUMENT, facture.numero(), autre.session_id());
+    {
+        const ActeLibre acte;
+        DocumentEnCours piece(db, *db.fetch_one("SELECT * FROM entetes_documents"));
+        piece.mettre({{"reference_externe", "BC-7"}});
+        piece.poser(piece.ligne("RIZ", 1));
+        piece.enregistrer();
+    }
+    for (wxWindow* champ : premier<PieceEntete>(facture)->GetChildren())
+        if (ui::source(champ, ui::Cle::HINT) == "Objet du document") dynamic_cast<ui::TextCtrl&>(*champ).mettre("Chantier");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "RIZ 1") << "he sees it first";
+    EXPECT_EQ(premier<PieceBande>(facture)->article(), "RIZ") << "his own line is another one";
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "RIZ 1, RIZ 5");
+    const Row entete = *db.fetch_one("SELECT * FROM entetes_documents");
+    EXPECT_EQ(entete.texte("reference_externe") + " " + entete.texte("objet"), "BC-7 Chantier");
+}
+
 TEST_F(SaisieDePiece, une_facture_annulee_ailleurs_se_fige) {
     auto& facture = ouvrir();
     taper('S', wxMOD_CONTROL);
@@ -570,6 +599,26 @@ TEST_F(SaisieDePiece, un_achat_sans_prix_le_demande) {
     }
     EXPECT_EQ(quantites(*achat), "THE 10, THE 10");
     EXPECT_EQ(db.fetch_scalar("SELECT SUM(total_ligne_ht) FROM lignes_documents"), Value(3000.0));
+}
+
+TEST_F(SaisieDePiece, des_achats_scannes_sans_prix_se_disent_avant_de_valider) {
+    creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
+    creer(ARTICLES, {{"code", "THE"}, {"designation", "Thé"}, {"prix_vente_ht", 500}, {"code_barre", "6190"}});
+    auto* achat = new PieceDialog(nullptr, db, "FACTURE_ACHAT");
+    montrer(*achat);
+    taper('S', wxMOD_CONTROL);
+    for (int i = 0; i < 3; ++i) scanner("6190");
+    EXPECT_EQ(quantites(*achat), "THE 1, THE 1") << "one after the other";
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    const auto statut = [&] { return db.fetch_scalar("SELECT statut FROM entetes_documents").texte(); };
+    for (const char* reponse : {"Non", "Oui"}) {
+        EXPECT_NE(statut(), "VALIDE");
+        repondre(reponse);
+        taper(WXK_RETURN, wxMOD_CONTROL);
+        EXPECT_EQ(titre, "Prix d'achat à zéro");
+    }
+    EXPECT_EQ(statut(), "VALIDE");
 }
 
 TEST_F(SaisieDePiece, un_lot_recu_se_revend_par_le_premier_perime) {
