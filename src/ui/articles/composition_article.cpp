@@ -62,11 +62,7 @@ PageComposition::PageComposition(wxWindow* parent, DatabaseWorker& db, Compositi
                                     "devis ou une commande, le composé "
                                     "reste une ligne unique. Les composants optionnels ne sont pas éclatés.",
                                     ui::font(9), C::TEXT2);
-    Bind(wxEVT_SIZE, [this, aide, avant = 0](wxSizeEvent& e) mutable {
-        e.Skip();
-        if (const int largeur = e.GetSize().x - FromDIP(24); largeur > 0 && largeur != avant)
-            aide->Wrap(avant = largeur), Layout();
-    });
+    aide->suivre_sa_largeur();
     poser(aide);
 
     auto* affichage = new wxBoxSizer(wxHORIZONTAL);

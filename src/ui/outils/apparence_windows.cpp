@@ -64,7 +64,10 @@ static void ecouter(HWND natif, void* qui) {
         if (message == WM_NCDESTROY) ecoutes.erase(ici);  // not before: the parts that it ends may still tell it something
         return reponse;
     };
-    ecoutes[natif] = {natif, reinterpret_cast<WNDPROC>(GetWindowLongPtrW(natif, GWLP_WNDPROC)), qui};
+    const auto [place, premiere] = ecoutes.try_emplace(natif, Ecoute{natif, nullptr, qui});
+    place->second.qui = qui;
+    if (!premiere) return;  // it would be followed by itself, for ever
+    place->second.suite = reinterpret_cast<WNDPROC>(GetWindowLongPtrW(natif, GWLP_WNDPROC));
     SetWindowLongPtrW(natif, GWLP_WNDPROC, reinterpret_cast<LONG_PTR>(entendre));
 }
 

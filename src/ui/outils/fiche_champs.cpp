@@ -26,6 +26,8 @@ public:
                                 .a_droite = fiche::est_nombre(def)});
         fenetre_ = boite_ = champ_;
         controle_ = champ_->ctrl();
+        controle_->Bind(wxEVT_TEXT, [this](wxCommandEvent& e) { suivre(), e.Skip(); });
+        reprise_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { suivre(); });
         if (def.genre == ChampDef::MONTANT)
             ui::en_quittant(controle_, [this] {
                 if (const auto lu = lire(); modifie() && lu.erreur.empty()) mettre(lu.valeur);
@@ -34,11 +36,6 @@ public:
     void mettre(const Value& valeur) override { champ_->mettre(fiche::afficher(def_, valeur)); }
     fiche::Lecture lire() const override { return fiche::lire(def_, champ_->valeur()); }
     void lecture_seule(bool oui) override { champ_->seteditable(!oui); }
-    void sur_changement(std::function<void()> action) override {
-        change_ = std::move(action);
-        controle_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { suivre(); });
-        reprise_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { suivre(); });
-    }
 
 protected:
     std::string montre() const override { return champ_->valeur(); }
@@ -48,7 +45,7 @@ private:
     void suivre() {
         constexpr int DELAI_MS = 2000;
         try {
-            change_();
+            change();
         } catch (const ErreurBase& e) {
             if (e.genre != ErreurBase::CONNEXION) throw;
             reprise_.StartOnce(DELAI_MS);
@@ -56,7 +53,6 @@ private:
     }
 
     FormField* champ_;
-    std::function<void()> change_;
     wxTimer reprise_;
 };
 
@@ -66,12 +62,10 @@ public:
         fenetre_ = boite_ = new FieldBox(parent, def.libelle, def.obligatoire);
         boite_->poser(date_ = new ui::DatePicker(boite_, !def.obligatoire));
         controle_ = date_;
+        date_->Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent& e) { change(), e.Skip(); });
     }
     void mettre(const Value& valeur) override { date_->mettre(valeur.texte()); }
     fiche::Lecture lire() const override { return fiche::lire(def_, date_->valeur()); }
-    void sur_changement(std::function<void()> action) override {
-        date_->Bind(wxEVT_DATE_CHANGED, [action](wxDateEvent&) { action(); });
-    }
 
 protected:
     std::string montre() const override { return date_->valeur(); }
@@ -85,12 +79,10 @@ public:
     SaisieCoche(wxWindow* parent, const ChampDef& def) : ChampFiche(def) {
         fenetre_ = controle_ = coche_ = check_field(parent, def.libelle);
         coche_->SetMinSize(ui::a_l_echelle(parent, wxSize(-1, 32)));  // as high as the fields beside it
+        coche_->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent& e) { change(), e.Skip(); });
     }
     void mettre(const Value& valeur) override { coche_->SetValue(valeur.vrai()); }
     fiche::Lecture lire() const override { return {coche_->GetValue() ? 1 : 0, {}}; }
-    void sur_changement(std::function<void()> action) override {
-        coche_->Bind(wxEVT_CHECKBOX, [action](wxCommandEvent&) { action(); });
-    }
 
 protected:
     std::string montre() const override { return coche_->GetValue() ? "1" : ""; }
@@ -109,6 +101,7 @@ public:
         fenetre_ = boite_ = new FieldBox(parent, def.libelle, def.obligatoire);
         boite_->poser(choix_ = new ui::Choice(boite_));
         controle_ = choix_;
+        choix_->Bind(wxEVT_CHOICE, [this](wxCommandEvent& e) { change(), e.Skip(); });
         ui::Entrees libelles;
         for (const auto& entree : entrees_) libelles.push_back(entree.libelle);
         choix_->remplir(libelles);
@@ -134,9 +127,6 @@ public:
         const int i = choix_->GetSelection();
         return {i == wxNOT_FOUND ? Value() : entrees_[static_cast<std::size_t>(i)].valeur, {}};
     }
-    void sur_changement(std::function<void()> action) override {
-        choix_->Bind(wxEVT_CHOICE, [action](wxCommandEvent&) { action(); });
-    }
 
 protected:
     std::string montre() const override { return std::to_string(choix_->GetSelection()); }
@@ -155,8 +145,9 @@ public:
           entrees_(choix) {
         fenetre_ = boite_ = new FieldBox(parent, def.libelle, def.obligatoire);
         const char* indice = *def.indice || !def.aucun ? def.indice : def.aucun;
-        boite_->poser(choix_ = new SearchableComboBox(boite_, indice, [this] { change_(); }));
+        boite_->poser(choix_ = new SearchableComboBox(boite_, indice, [this] { change(); }));
         controle_ = choix_->champ();
+        controle_->Bind(wxEVT_TEXT, [this](wxCommandEvent& e) { change(), e.Skip(); });
         ui::Entrees libelles;
         for (const auto& entree : entrees_) libelles.push_back(entree.libelle);
         choix_->set_items(std::move(libelles));
@@ -178,13 +169,6 @@ public:
         return {entrees_[static_cast<std::size_t>(i)].valeur, {}};
     }
     void lecture_seule(bool oui) override { choix_->Enable(!oui); }
-    void sur_changement(std::function<void()> action) override {
-        change_ = std::move(action);
-        controle_->Bind(wxEVT_TEXT, [this](wxCommandEvent& e) {
-            change_();
-            e.Skip();
-        });
-    }
 
 protected:
     /// Two entries may leave the same text in the field.
@@ -193,7 +177,6 @@ protected:
 private:
     std::vector<modeles::Choix> entrees_;
     SearchableComboBox* choix_;
-    std::function<void()> change_ = [] {};
 };
 
 /// A file of this station. Its name opens it; a picture shows beside it.
@@ -232,7 +215,6 @@ public:
     void lecture_seule(bool oui) override {
         for (wxWindow* bouton : {choisir_, retirer_}) bouton->Enable(!oui);
     }
-    void sur_changement(std::function<void()> action) override { change_ = std::move(action); }
 
 protected:
     std::string montre() const override { return chemin_; }
@@ -242,7 +224,7 @@ private:
 
     void changer(const std::string& chemin) {
         mettre(chemin);
-        change_();
+        change();
     }
     void choisir() {
         const std::string photos = motifs_fichiers({"jpg", "jpeg", "png", "bmp", "webp"});
@@ -257,7 +239,6 @@ private:
     std::string chemin_;
     wxStaticBitmap* image_;
     ui::Button *nom_, *retirer_, *choisir_;
-    std::function<void()> change_ = [] {};
 };
 
 }  // namespace

@@ -40,13 +40,16 @@ public:
     /// What the value means, under the field.
     void set_note(std::string_view note);
     void set_question(std::string_view question);
-    /// After each change that the user makes.
-    virtual void sur_changement(std::function<void()> action) = 0;
+    /// After each change that the user makes. Several may ask for it.
+    void sur_changement(std::function<void()> action) { suites_.push_back(std::move(action)); }
 
 protected:
     explicit ChampFiche(const ChampDef& def) : def_(def) {}
     /// What the user sees, as a text to compare.
     virtual std::string montre() const = 0;
+    void change() const {
+        for (const auto& suite : suites_) suite();
+    }
 
     const ChampDef def_;
     FieldBox* boite_ = nullptr;  // a check box has none
@@ -54,4 +57,5 @@ protected:
 
 private:
     std::string trouve_;
+    std::vector<std::function<void()>> suites_;
 };

@@ -78,7 +78,7 @@ public:
     /// User data: shown as it is, an "&" included.
     void SetLabelText(std::string_view donnee) {
         oublier(Cle::LABEL);
-        Base::SetLabel(lit_les_raccourcis() ? wxControl::EscapeMnemonics(a_lire(donnee)) : a_lire(donnee));
+        ecrire(Cle::LABEL, lit_les_raccourcis() ? wxControl::EscapeMnemonics(a_lire(donnee)) : a_lire(donnee));
     }
     using Base::SetToolTip;
     void SetToolTip(std::string_view francais) { montrer(Cle::TIP, francais); }

@@ -290,9 +290,7 @@ wxString ListeColonnes::titre_coupe(int affichee) const {
 wxString ListeColonnes::cellule_coupee(long ligne, int affichee) const {
     const wxString texte = OnGetItemText(ligne, affichee).Trim();
     const wxFont police = ligne_en_gras(ligne) ? police_des_cellules().Bold() : police_des_cellules();
-    int largeur = 0;
-    GetTextExtent(texte, &largeur, nullptr, nullptr, nullptr, &police);
-    return largeur + MARGE_OUTILS > GetColumnWidth(affichee) + 1 ? wxString(texte).Trim(false) : wxString();
+    return largeur_ecrite(affichee, texte, police) > GetColumnWidth(affichee) + 1 ? wxString(texte).Trim(false) : wxString();
 }
 
 void ListeColonnes::expliquer_la_cellule(const wxPoint& souris) {
@@ -354,13 +352,14 @@ void ListeColonnes::suivre_bande() {
     const wxFont avant = std::exchange(petite_, wxNullFont);
     const long fin = std::min<long>(GetItemCount(), GetTopItem() + GetCountPerPage());
     for (long ligne = GetTopItem(); ligne < fin && !petite_.IsOk(); ++ligne)
-        for (int i = 0; i < GetColumnCount(); ++i)
+        for (int i = 0; i < GetColumnCount() && !petite_.IsOk(); ++i)
             if (!cellule_coupee(ligne, i).empty()) petite_ = GetFont().Scaled(PETIT);
     if (avant.IsOk() != petite_.IsOk()) Refresh();
     ecrire_entetes();
 }
 
 void ListeColonnes::mesurer() {
+    petits_.clear();
     for (int i = 0; i < std::ssize(visibles_); ++i) {
         const int colonne = visibles_[static_cast<std::size_t>(i)];
         auto& b = besoins_.emplace_back(besoin(colonne, GetFont()));
@@ -372,13 +371,15 @@ void ListeColonnes::mesurer() {
 }
 
 /// What the columns need in smaller letters.
-std::vector<largeurs::Colonne> ListeColonnes::besoins_en_petit(const wxFont& police) const {
+std::vector<largeurs::Colonne> ListeColonnes::besoins_en_petit(float taille) {
+    auto& petits = petits_[taille];
+    if (petits.empty())
+        for (const int colonne : visibles_) petits.push_back(besoin(colonne, GetFont().Scaled(taille)));
     std::vector<largeurs::Colonne> besoins = besoins_;
     for (std::size_t i = 0; i < besoins.size(); ++i) {
-        const auto petit = besoin(visibles_[i], police);
-        besoins[i].valeur = petit.valeur;
-        besoins[i].texte = petit.texte;
-        besoins[i].code = petit.code;
+        besoins[i].valeur = petits[i].valeur;
+        besoins[i].texte = petits[i].texte;
+        besoins[i].code = petits[i].code;
     }
     return besoins;
 }
@@ -401,7 +402,7 @@ void ListeColonnes::partager_largeur() {
     wxFont petite;
     const auto ecrire_en = [&](float taille) {
         petite = GetFont().Scaled(taille);
-        besoins = besoins_en_petit(petite);
+        besoins = besoins_en_petit(taille);
         lettre = taille * GetCharWidth();
     };
     for (const float taille : {PETIT, PLUS_PETIT})
@@ -473,9 +474,19 @@ int ListeColonnes::largeur_utile() const {
 }
 
 int ListeColonnes::largeur_entiere(int affichee, const std::string& texte, const wxFont& police) const {
+    return largeur_ecrite(affichee, marge(affichee) + MARGE_CELLULE + en_wx(texte) + marge_de_fin(affichee), police);
+}
+
+int ListeColonnes::largeur_du_code(const std::string& texte, const wxFont& police) const {
     int largeur = 0;
-    GetTextExtent(marge(affichee) + MARGE_CELLULE + en_wx(texte) + marge_de_fin(affichee), &largeur, nullptr, nullptr, nullptr,
-                  &police);
+    GetTextExtent(en_wx(largeurs::code_en_tete(texte)), &largeur, nullptr, nullptr, nullptr, &police);
+    return largeur;
+}
+
+/// The same for a text that has its margins.
+int ListeColonnes::largeur_ecrite(int affichee, const wxString& texte, const wxFont& police) const {
+    int largeur = 0;
+    GetTextExtent(texte, &largeur, nullptr, nullptr, nullptr, &police);
     if (affichee == 0 && HasCheckBoxes())
         largeur += wxRendererNative::Get().GetCheckBoxSize(const_cast<ListeColonnes*>(this)).x + MARGE_OUTILS;
     return largeur + MARGE_OUTILS;

@@ -100,6 +100,8 @@ protected:
     int largeur_utile() const;
     /// What the column at this place needs to show a text whole.
     int largeur_entiere(int affichee, const std::string& texte, const wxFont& police) const;
+    /// And the code that this text begins with.
+    int largeur_du_code(const std::string& texte, const wxFont& police) const;
 
 private:
     wxString OnGetItemText(long ligne, long affichee) const final;
@@ -108,7 +110,8 @@ private:
     void ecrire_entetes();
     void partager_largeur();
     void mesurer();
-    std::vector<largeurs::Colonne> besoins_en_petit(const wxFont& police) const;
+    std::vector<largeurs::Colonne> besoins_en_petit(float taille);
+    int largeur_ecrite(int affichee, const wxString& texte, const wxFont& police) const;
     wxString titre_coupe(int affichee) const;
     void expliquer_la_cellule(const wxPoint& souris);
     void suivre_bande();
@@ -127,10 +130,11 @@ private:
     std::vector<int> visibles_;  // the logical column at each place on screen
     int tri_ = -1;
     bool decroissant_ = false;
-    std::vector<largeurs::Colonne> besoins_;  // of the columns on screen; empty until they are measured
-    wxFont petite_;                           // of the cells, which are written smaller before they are cut
-    std::map<std::string, int> tirees_;       // widths that the user drew, by title
-    std::vector<wxWeakRef<wxWindow>> bande_;  // its anchors, then its end
+    std::vector<largeurs::Colonne> besoins_;                  // of the columns on screen; empty until they are measured
+    std::map<float, std::vector<largeurs::Colonne>> petits_;  // the same in smaller letters, by size, where it was asked for
+    wxFont petite_;                                           // of the cells, which are written smaller before they are cut
+    std::map<std::string, int> tirees_;                       // widths that the user drew, by title
+    std::vector<wxWeakRef<wxWindow>> bande_;                  // its anchors, then its end
     int marge_bande_ = 0;
     bool bande_a_suivre_ = false;  // once it is laid out again
     std::vector<std::function<void()>> rappels_;

@@ -188,7 +188,7 @@ largeurs::Colonne TbListCtrl::besoin(int colonne, const wxFont& police) const {
     const int affichee = logical_to_display_col(colonne);
     largeurs::Colonne besoin;
     if (!texte.empty()) besoin.texte = largeur_entiere(affichee, texte, texte_gras ? police.Bold() : police);
-    besoin.code = GetTextExtent(en_wx(largeurs::code_en_tete(texte))).x;
+    besoin.code = largeur_du_code(texte, police);
     const bool code = !valeur.empty() && valeur.front() >= 'A';
     if (!valeur.empty())
         besoin.valeur = largeur_entiere(affichee, valeur, valeur_grasse ? police.Bold() : police) + (code ? FromDIP(AISE) : 0);

@@ -237,11 +237,10 @@ void VirtualListCtrl::mesurer(long de, long a, std::size_t pres) {
             auto nature = largeurs::nature(cellule, colonnes()[i].alignement);
             if (nature == largeurs::Cellule::VIDE) continue;
             if (def_.colonnes[i].cellule.entiere) nature = largeurs::Cellule::VALEUR;
-            auto& [lettres, largeur, code, longue] = (nature == largeurs::Cellule::VALEUR ? valeurs_ : textes_)[i];
+            auto& [lettres, largeur, longue] = (nature == largeurs::Cellule::VALEUR ? valeurs_ : textes_)[i];
             if (cellule.size() + pres <= lettres) continue;
             lettres = std::max(lettres, cellule.size());
             const int ici = largeur_entiere(logical_to_display_col(colonne), cellule, GetFont()) + FromDIP(AISE);
-            code = GetTextExtent(en_wx(largeurs::code_en_tete(cellule))).x;
             if (ici <= largeur) continue;
             autres = autres || nature == largeurs::Cellule::VALEUR || largeur == 0;
             largeur = ici;
@@ -260,7 +259,7 @@ largeurs::Colonne VirtualListCtrl::besoin(int colonne, const wxFont& police) con
     largeurs::Colonne besoin;
     besoin.valeur = largeur(valeurs_[i]);
     besoin.texte = largeur(textes_[i]);
-    besoin.code = textes_[i].code;
+    besoin.code = largeur_du_code(textes_[i].cellule, police);
     besoin.nom = nomme(colonne);
     return besoin;
 }

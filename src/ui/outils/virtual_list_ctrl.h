@@ -107,7 +107,6 @@ private:
     struct Longue {
         std::size_t lettres = 0;
         int largeur = 0;
-        int code = 0;  // that it begins with
         std::string cellule = {};
     };
     std::vector<Longue> valeurs_, textes_;  // they only grow, so that columns stand still from page to page

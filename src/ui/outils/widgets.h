@@ -74,10 +74,6 @@ class StaticText : public Traduit<wxStaticText> {
 public:
     StaticText(wxWindow* parent, std::string_view texte, const wxFont& police = font(10), const wxColour& couleur = C::TEXT,
                long style = 0);
-    void SetLabelText(std::string_view donnee) {
-        oublier(Cle::LABEL);
-        ecrire(Cle::LABEL, wxControl::EscapeMnemonics(a_lire(donnee)));
-    }
     /// Breaks the lines at this width, those of later texts too.
     void Wrap(int largeur);
     /// Its lines follow the width that its sizer gives it (wxEXPAND), and what stands below makes way.
