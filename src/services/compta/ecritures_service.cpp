@@ -15,6 +15,17 @@ const std::vector<Journal> JOURNAUX = {{"OD", a_traduire("Opérations diverses")
                                        {"BQ", a_traduire("Banque")},
                                        {"CA", a_traduire("Caisse")}};
 
+std::set<std::int64_t> ids(const std::vector<Row>& lignes) {
+    std::set<std::int64_t> ids;
+    for (const Row& l : lignes) ids.insert(l.entier("id"));
+    return ids;
+}
+
+PieceChangee::PieceChangee(const std::string& numero, std::set<std::int64_t> presentes)
+    : ErreurMetier(conflit(tr("L'écriture {numero} a changé entre-temps, sur un autre poste ou par la génération des écritures.",
+                              {{"numero", numero}}))),
+      presentes(std::move(presentes)) {}
+
 std::string enregistrer(DatabaseWorker& db, const Piece& piece) {
     const bool nouvelle = piece.numero.empty();
     const Acte acte("ecritures_comptables", nouvelle ? Permission("CREATE") : Permission("UPDATE"),
@@ -33,11 +44,8 @@ std::string enregistrer(DatabaseWorker& db, const Piece& piece) {
         const std::vector<Row> stockees = compta_model::lignes_de_la_piece(db, piece.exercice_code, numero);
         if (nouvelle && !stockees.empty())
             throw ErreurMetier(tr("Le numéro {numero} est déjà pris. Enregistrez de nouveau.", {{"numero", numero}}));
-        // Posted again from its source while it was open here: its lines are others.
-        for (const Row& lue : piece.lignes)
-            if (!lue["id"].est_null() &&
-                std::ranges::find(stockees, lue["id"], [](const Row& l) { return l["id"]; }) == stockees.end())
-                throw ErreurMetier::conflit(tr("L'écriture {numero} a changé entre-temps. Rouvrez-la.", {{"numero", numero}}));
+        if (auto presentes = ids(stockees); piece.lues && presentes != *piece.lues)
+            throw PieceChangee(numero, std::move(presentes));
         compta_model::remplacer_lignes(db, piece.exercice_code, numero, lignes);
     });
     return numero;

@@ -4,6 +4,9 @@
 
 #include "db/database_worker.h"
 
+#include <optional>
+#include <set>
+
 namespace ecritures_service {
 
 struct Journal {
@@ -17,6 +20,14 @@ struct Piece {
     std::string exercice_code, numero, journal, date, date_valeur;
     bool validee = true;
     std::vector<Row> lignes = {};  // rows of `ecritures_comptables`: what the windows don't show stays as it was read
+    /// The ids of the lines that these replace; without them, whatever is there.
+    std::optional<std::set<std::int64_t>> lues = {};
+};
+std::set<std::int64_t> ids(const std::vector<Row>& lignes);
+/// The piece has other lines than those that were read: another station wrote it, or it was posted again from its source.
+struct PieceChangee : ErreurMetier {
+    PieceChangee(const std::string& numero, std::set<std::int64_t> presentes);
+    std::set<std::int64_t> presentes;
 };
 /// Gives the number it was saved under. Outside any block.
 std::string enregistrer(DatabaseWorker& db, const Piece& piece);

@@ -59,14 +59,11 @@ void ChampArticle::chercher(std::string_view texte) {
 void ChampArticle::lire(bool insister) {
     const std::string tape(rogner(champ_->valeur()));
     if (tape == texte()) return;
-    if (tape.empty()) {
-        mettre("");
-        return action_();
+    if (!tape.empty()) {
+        for (const Sens sens : {Sens::ACHAT, Sens::VENTE})  // a carton may be known to one side alone
+            if (const auto article = recherche_articles::chercher_article(db_, tape, sens)) return prendre(*article);
+        if (insister) return chercher(tape);
     }
-    for (const Sens sens : {Sens::ACHAT, Sens::VENTE})  // a carton may be known to one side alone
-        if (const auto article = recherche_articles::chercher_article(db_, tape, sens)) return prendre(*article);
-    if (insister)
-        chercher(tape);
-    else
-        mettre(code_, designation_);
+    mettre("");  // never the article before: what follows would be done to it
+    action_();
 }

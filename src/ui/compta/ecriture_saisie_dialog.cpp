@@ -103,12 +103,6 @@ private:
     FormField *libelle_, *debit_, *credit_;
 };
 
-std::vector<std::int64_t> ids(const std::vector<Row>& lignes) {
-    std::vector<std::int64_t> ids;
-    for (const Row& l : lignes) ids.push_back(l.entier("id"));
-    return ids;
-}
-
 double total(const std::vector<Row>& lignes, const char* cote) {
     double total = 0;
     for (const Row& l : lignes) total += l.reel(cote);
@@ -136,7 +130,7 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
         const auto qui = verrou_.prendre(db, Piece::ECRITURE, verrous::cle_ecriture(exercice_code, numero),
                                          tr("L'écriture {numero}", {{"numero", numero}}));
         piece_.lignes = compta_model::lignes_de_la_piece(db, exercice_code, numero);
-        lues_ = ids(piece_.lignes);
+        piece_.lues = ecritures_service::ids(piece_.lignes);
         if (!qui.empty())
             motif_ = tr("Écriture {qui} — lecture seule", {{"qui", qui}});
         else if (!ecritures_service::exercice_ouvert(db, exercice_code))
@@ -353,24 +347,6 @@ void EcritureSaisieDialog::retirer() {
     rafraichir();
 }
 
-/// Somebody else may have opened the piece while the server was out of reach, or it was posted again from its source. What was
-/// typed here waits for him, and replaces his lines only when the user says so.
-bool EcritureSaisieDialog::remplace_ce_qui_fut_lu() {
-    if (est_nouvelle()) return true;
-    if (verrou_.assurer() == VerrouPiece::Etat::AILLEURS) return false;
-    const auto presentes = sans_echec(
-        NOM, lues_, [this] { return ids(compta_model::lignes_de_la_piece(db_, piece_.exercice_code, piece_.numero)); });
-    if (presentes == lues_) return true;
-    if (ui::messageBox(tr("L'écriture {numero} a changé entre-temps, sur un autre poste ou par la génération des écritures.",
-                          {{"numero", piece_.numero}}) +
-                           "\n\n" + tr("Voulez-vous enregistrer vos lignes à la place des siennes ?"),
-                       "Écriture comptable", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
-        return false;
-    for (Row& ligne : piece_.lignes) ligne.retirer("id");
-    lues_ = presentes;
-    return true;
-}
-
 bool EcritureSaisieDialog::enregistrer() {
     if (!motif_.empty()) return false;
     if (exercices_.empty()) {
@@ -390,14 +366,21 @@ bool EcritureSaisieDialog::enregistrer() {
     piece_.date_valeur = date_valeur_->valeur();
     piece_.validee = validee_->GetValue();
     suivre_le_libelle();
-    if (!remplace_ce_qui_fut_lu()) return false;
+    if (!est_nouvelle() && verrou_.assurer() == VerrouPiece::Etat::AILLEURS) return false;
     try {
         ecritures_service::enregistrer(db_, piece_);
         return true;
+    } catch (const ecritures_service::PieceChangee& e) {
+        // What was typed here replaces the lines of others only when the user says so.
+        if (ui::messageBox(std::string(e.what()) + "\n\n" + tr("Voulez-vous enregistrer vos lignes à la place des siennes ?"),
+                           "Écriture comptable", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
+            return false;
+        piece_.lues = e.presentes;
     } catch (...) {
         refus::montrer(this, refus::ENREGISTREMENT, piece_.numero);
         return false;
     }
+    return enregistrer();  // unless it has changed again
 }
 
 void EcritureSaisieDialog::fermer() {

@@ -32,7 +32,6 @@ private:
 
     void saisir_ligne(bool nouvelle);
     void retirer();
-    bool remplace_ce_qui_fut_lu();
     bool enregistrer();
     void fermer();
 
@@ -40,9 +39,8 @@ private:
     ecritures_service::Piece piece_;
     std::vector<Row> exercices_;
     VerrouPiece verrou_{this};
-    std::vector<std::int64_t> lues_;  // the lines that the piece had when it was opened
-    std::string motif_;               // why it is only read here
-    std::string commun_;              // the label that lines have from the piece
+    std::string motif_;   // why it is only read here
+    std::string commun_;  // the label that lines have from the piece
     bool touchee_ = false;
 
     std::optional<ui::EnteteRepliable> repliable_;

@@ -203,7 +203,7 @@ void PurgePanel::purger(bool factures) {
     constexpr long OUI_NON = wxYES_NO | wxNO_DEFAULT | wxICON_WARNING;
     if (boite(questions.premiere, questions.titre, OUI_NON) != wxYES ||
         boite(questions.seconde, "Confirmation finale", OUI_NON) != wxYES || !exiger_sauvegarde(this, db_) ||
-        !confirmer_par_code(this))
+        !confirmer_par_code(this) || !est_seul("Purge"))  // somebody may have come meanwhile
         return;
     purge_service::Bilan bilan;
     try {

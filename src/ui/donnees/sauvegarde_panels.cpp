@@ -246,7 +246,8 @@ void RestaurerPanel::restaurer() {
         return;
     }
     if (boite(avertissement + "\n\n" + tr("L'état actuel est d'abord copié. Continuer ?"), "Confirmer la restauration",
-              wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
+              wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES ||
+        !est_seul("Restauration"))  // somebody may have come meanwhile
         return;
     const auto avant = garder_l_etat_actuel(db_, *copie);
     if (avant) contexte_.quitter([base, copie, avant](FenetrePrincipale& fenetre) { remplacer(fenetre, base, *copie, *avant); });

@@ -176,25 +176,25 @@ private:
     }
 
     bool ecrire_roles() {
-        const auto roles = coches();
+        const auto roles = coches(), avant = tenus_;
         if (tenter("Les rôles n'ont pas pu être enregistrés :\n\n{erreur}\n\nLes rôles précédents ont été conservés.",
                    [&] { acces::definir_roles(db_, utilisateur_.entier("id"), roles, tenus_); })) {
             montrer_roles();  // with what another station has ticked meanwhile
-            proposer_la_caisse();
+            proposer_la_caisse(avant);
             return true;
         }
         relire(utilisateur_.texte("login"));
         return false;
     }
 
-    /// A cashier opens the registers that are his, and a shop with a single one wouldn't think of it.
-    void proposer_la_caisse() {
-        const Value id = utilisateur_["id"];
-        const auto porteurs = droits_model::utilisateurs_du_role(db_, "CAISSIER");
+    /// A cashier opens the registers that are his, and a shop with a single one wouldn't think of it when it makes him one.
+    void proposer_la_caisse(const std::set<std::int64_t>& roles_avant) {
+        if (!caissiers::peut_affecter()) return;
+        const std::int64_t caissier = db_.fetch_scalar("SELECT id FROM roles WHERE code = 'CAISSIER'").entier();
+        if (roles_avant.contains(caissier) || !tenus_.contains(caissier)) return;
         const auto caisses = caissiers::caisses(db_);
-        if (!caissiers::peut_affecter() || caisses.size() != 1 ||
-            std::ranges::none_of(porteurs, [&](const Row& u) { return u["id"] == id; }))
-            return;
+        if (caisses.size() != 1) return;
+        const Value id = utilisateur_["id"];
         std::vector<std::int64_t> tenue;
         for (const auto& u : caisses.front().caissiers) tenue.push_back(u.id);
         if (std::ranges::count(tenue, id.entier())) return;

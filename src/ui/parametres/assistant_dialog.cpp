@@ -11,6 +11,7 @@
 #include "ui/outils/refus.h"
 #include "ui/parametres/choix_fichiers.h"
 #include "ui/parametres/vente_negative.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -33,7 +34,7 @@ AssistantDialog::AssistantDialog(wxWindow* parent, DatabaseWorker& db)
     // The first step is read while the others are made.
     Bind(wxEVT_IDLE, [this](wxIdleEvent& e) {
         e.Skip();
-        if (garnies_ == ETAPES.size()) return;
+        if (garnies_ == ETAPES.size() || coupee_) return;
         ui::peindre_deja(this);
         garnir(garnies_);
         e.RequestMore();
@@ -93,21 +94,39 @@ void AssistantDialog::construire() {
     SetSizer(pile);
 }
 
-void AssistantDialog::garnir(std::size_t derniere) try {
-    while (garnies_ <= derniere) {
-        auto* zone = dynamic_cast<ecran::ZoneDefilante*>(livre_->GetPage(garnies_));
-        auto *marge = new wxBoxSizer(wxVERTICAL), *pile = new wxBoxSizer(wxVERTICAL);
-        MiseEnPage page(zone, pile, saisies_);
-        (this->*ETAPES[garnies_++].garnir)(page);
-        marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(18));
-        zone->SetSizer(marge);
-        defilement::replier_page(zone);
-        zone->FitInside();
-    }
-} catch (...) {  // the base doesn't give this step, and none can be left out
-    garnies_ = ETAPES.size();
+std::string AssistantDialog::garnir(std::size_t derniere) try {
+    while (garnies_ <= derniere) garnir_la_suivante();
+    coupee_ = false;
+    return {};
+} catch (const std::exception& e) {
+    const auto* base = dynamic_cast<const ErreurBase*>(&e);
+    coupee_ = base && (base->genre == ErreurBase::CONNEXION || base->genre == ErreurBase::OCCUPEE);
+    if (coupee_) return refus::raison(e);
+    garnies_ = ETAPES.size();  // the base doesn't give this step, and none can be left out
     if (IsModal()) EndModal(wxID_CANCEL);
     throw;
+}
+
+void AssistantDialog::garnir_la_suivante() {
+    auto* zone = dynamic_cast<ecran::ZoneDefilante*>(livre_->GetPage(garnies_));
+    auto marge = std::make_unique<wxBoxSizer>(wxVERTICAL);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(18));
+    MiseEnPage page(zone, pile, saisies_);
+    try {
+        saisies_.ensemble([&] { (this->*ETAPES[garnies_].garnir)(page); });
+    } catch (...) {
+        zone->DestroyChildren();
+        throw;
+    }
+    ++garnies_;
+    zone->SetSizer(marge.release());
+    defilement::replier_page(zone);
+    zone->FitInside();
+}
+
+void AssistantDialog::dire(const std::string& motif) {
+    ui::messageBox(motif, TITRE, wxOK | wxICON_WARNING, this);
 }
 
 void AssistantDialog::aller(int etape) {
@@ -121,8 +140,12 @@ void AssistantDialog::aller(int etape) {
             return nom.controle()->SetFocus();
         }
     }
-    etape_ = std::clamp(etape, 0, derniere);
-    garnir(static_cast<std::size_t>(etape_));
+    etape = std::clamp(etape, 0, derniere);
+    if (const std::string motif = garnir(static_cast<std::size_t>(etape)); !motif.empty()) {
+        barre_->set_active(etape_);
+        return dire(motif);
+    }
+    etape_ = etape;
     if (etape_ == derniere) resumer();
     livre_->ChangeSelection(static_cast<std::size_t>(etape_));
     barre_->set_active(etape_);
@@ -150,7 +173,7 @@ void AssistantDialog::montrer_refus() {
 }
 
 void AssistantDialog::terminer() {
-    garnir(ETAPES.size() - 1);
+    if (const std::string motif = garnir(ETAPES.size() - 1); !motif.empty()) return dire(motif);
     const std::string dossier = dossier_bases_voulu();
     if (dossier_bases_) dossier_bases_->clear_error();
     if (const std::string motif = dossier.empty() ? "" : firebird_dossier_bases::motif_dossier_refuse(dossier); !motif.empty()) {
@@ -198,12 +221,12 @@ void AssistantDialog::terminer() {
 }
 
 void AssistantDialog::abandonner() {
-    garnir(ETAPES.size() - 1);  // what is made in a window after it ran another one does not take the keyboard
+    if (!coupee_) garnir(ETAPES.size() - 1);  // what is made in a window after it ran another one does not take the keyboard
     if (ui::messageBox("Abandonner l'assistant ?\n\nAucune des valeurs saisies ne sera enregistrée. L'assistant vous sera "
                        "reproposé au prochain démarrage.",
                        TITRE, wxYES_NO | wxICON_QUESTION, this) != wxYES)
         return;
-    assistant_config::marquer(db_, assistant_config::ANNULE);
+    sans_echec("ui.parametres.assistant", [this] { assistant_config::marquer(db_, assistant_config::ANNULE); });
     EndModal(wxID_CANCEL);
 }
 

@@ -58,8 +58,11 @@ private:
 
     // The window
     void construire();
-    /// Makes the steps up to this one: each may build on what those before it hold.
-    void garnir(std::size_t derniere);
+    /// Makes the steps up to this one: each may build on what those before it hold. Where the base is out of reach the rest is
+    /// left for later, and it says why.
+    std::string garnir(std::size_t derniere);
+    void garnir_la_suivante();
+    void dire(const std::string& motif);
     void aller(int etape);
     void montrer_refus();
     void terminer();
@@ -78,6 +81,7 @@ private:
 
     int etape_ = 0;
     std::size_t garnies_ = 0;
+    bool coupee_ = false;  // the base was out of reach: steps are made when they are opened
     ui::StaticText *titre_, *sous_titre_, *position_;
     ui::VerticalTabBar* barre_;
     ui::Simplebook* livre_;

@@ -121,6 +121,7 @@ void AssistantDialog::coordonnees(MiseEnPage& page) {
 
 /// A Firebird server keeps its bases in a folder of its own, which is set where it runs.
 void AssistantDialog::dossier_bases(MiseEnPage& page) {
+    dossier_bases_ = nullptr;
     if (!db_.est_firebird() || firebird_client::est_embarque(db_.conn_params())) return;
     page.section("Bases de données du serveur Firebird");
     const auto etat = firebird_dossier_bases::base_sur_serveur_local(&db_) ? firebird_dossier_bases::etat_serveur_local()

@@ -15,6 +15,20 @@ BaseModel& Saisies::ajouter(BaseModel fiche) {
     return fiches_.emplace_back(std::move(fiche));
 }
 
+void Saisies::ensemble(const std::function<void()>& garnir) {
+    const auto champs = champs_.size(), fiches = fiches_.size();
+    try {
+        garnir();
+    } catch (...) {
+        champs_.erase(champs_.begin() + static_cast<std::ptrdiff_t>(champs), champs_.end());
+        for (; fiches_.size() > fiches; fiches_.pop_back())
+            for (BaseModel** connue : {&societe_, &options_})
+                if (*connue == &fiches_.back()) *connue = nullptr;
+        listes_.clear();  // one may be empty for not having been read
+        throw;
+    }
+}
+
 BaseModel& Saisies::fiche(Reglage::Fiche laquelle) {
     BaseModel*& connue = laquelle == Reglage::SOCIETE ? societe_ : options_;
     if (!connue) connue = &ajouter(laquelle == Reglage::SOCIETE ? societe_model::parametres(db_) : societe_model::options(db_));

@@ -28,6 +28,8 @@ public:
     ChampFiche& creer(wxWindow* parent, BaseModel& fiche, const ChampDef& champ);
     /// A record whose fields follow; it lives as long as this.
     BaseModel& ajouter(BaseModel fiche);
+    /// Runs `garnir`, which makes a page of fields. When it throws, those that it made already are gone, and it may run again.
+    void ensemble(const std::function<void()>& garnir);
 
     /// The settings themselves, as last read.
     BaseModel& societe() { return fiche(Reglage::SOCIETE); }

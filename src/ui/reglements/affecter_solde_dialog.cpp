@@ -29,7 +29,10 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
                                        "le reliquat éventuel reste disponible.",
                                        ui::font(9), C::TEXT2);
     conseil->Wrap(FromDIP(700));
-    factures_ = new ListeFactures(corps, [this] { montrer_plan(); });
+    factures_ = new ListeFactures(corps, [this] {
+        refus_->SetLabelText("");
+        montrer_plan();
+    });
     resume_ = new ui::StaticText(corps, "", ui::font(10), C::TEXT);
     resume_->SetMinSize(FromDIP(wxSize(-1, 40)));  // two lines
     auto* pile = new wxBoxSizer(wxVERTICAL);
@@ -37,6 +40,8 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
     pile->Add(conseil, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(factures_, 1, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(resume_, 0, wxEXPAND);
+    pile->Add(refus_ = new ui::StaticText(corps, ""), 0, wxEXPAND);
+    refus_->suivre_sa_largeur();
     corps->SetSizer(pile);
     affecter_ = new ui::Button(this, "✓  Affecter", {.action = [this] { affecter(); }, .habit = ui::Habit::PRIMAIRE});
     composer(new ui::Entete(this, "Affecter le solde", reglement.texte("numero")), corps,
@@ -44,6 +49,9 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
     ecran::dimensionner(this, FromDIP(wxSize(760, 520)), {700, 460});
 
     lire();
+    const auto plus_anciennes = std::ssize(repartir_fifo(solde_, factures_->factures()));
+    for (long i = 0; i < plus_anciennes; ++i) factures_->CheckItem(i, true);
+    montrer_plan();
     if (affecter_->IsEnabled())
         affecter_->SetFocus();
     else
@@ -61,9 +69,6 @@ void AffecterSoldeDialog::lire() {
     factures_->mettre(
         factures_non_soldees(db_, reglements_model::famille_tiers(reglement_.texte("type_reglement"), reglement_.texte("sens")),
                              reglement_.entier("tiers_id")));
-    const auto plus_anciennes = std::ssize(repartir_fifo(solde_, factures_->factures()));
-    for (long i = 0; i < plus_anciennes; ++i) factures_->CheckItem(i, true);
-    montrer_plan();
 }
 
 void AffecterSoldeDialog::montrer_plan() {
@@ -97,8 +102,13 @@ void AffecterSoldeDialog::affecter() {
         // Another station may have shared it out meanwhile: he sees what is left.
         sans_echec("ui.reglements.affecter_solde", [this] {
             reglement_.mettre(db_.table("reglements").where("numero", "=", reglement_["numero"]).first().value_or(Row()));
+            const auto cochees = factures_->cochees();
             lire();
+            for (long i = 0; const auto& f : factures_->factures())
+                factures_->CheckItem(i++, std::ranges::count(cochees, f.numero, &Facture::numero));
+            montrer_plan();
         });
-        refus::dire(this, *resume_);
+        refus::dire(this, *refus_);
+        refus_->GetParent()->Layout();
     }
 }

@@ -21,6 +21,6 @@ private:
     double solde_ = 0;
     ui::StaticText* information_;
     ListeFactures* factures_;
-    ui::StaticText* resume_;
+    ui::StaticText *resume_, *refus_;
     ui::Button* affecter_;
 };

@@ -3,6 +3,7 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "modules/tarification_model.h"
+#include "services/articles/recherche_articles.h"
 #include "services/tarification/tarifs_service.h"
 #include "ui/outils/choix_fiche.h"
 #include "ui/outils/fiche_champs.h"
@@ -129,8 +130,11 @@ public:
     void scanner(const std::string& lu) {
         if (!IsShownOnScreen() || &def_.fiches != &ARTICLES) return;
         affecter([&]() -> std::optional<Row> {
-            const auto trouves = modeles::search(db_, ARTICLES, {.texte = lu, .condition = def_.condition}, {2, 0});
-            if (trouves.size() == 1) return trouves.front();
+            if (const auto article = recherche_articles::chercher_article(db_, lu)) {
+                const auto trouves =
+                    modeles::search(db_, ARTICLES, {.criteres = {{"code", article->code}}, .condition = def_.condition}, {1, 0});
+                if (!trouves.empty()) return trouves.front();
+            }
             ui::messageBox(tr("Code article « {code} » introuvable.", {{"code", lu}}), "Code inconnu", wxOK | wxICON_WARNING,
                            this);
             return {};

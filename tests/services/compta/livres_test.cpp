@@ -124,6 +124,7 @@ TEST_P(Livres, une_piece_saisie_prend_un_numero_libre_et_garde_ce_que_la_fenetre
     auto rouverte = a_la_main(100);
     rouverte.numero = premiere;
     rouverte.lignes = compta_model::lignes_de_la_piece(db, "EX26", premiere);
+    rouverte.lues = ecritures_service::ids(rouverte.lignes);
     ecritures_service::enregistrer(db, rouverte);
     EXPECT_EQ(compta_model::lignes_de_la_piece(db, "EX26", premiere).front().texte("tiers_type"), "CLIENT");
     EXPECT_THAT(refus([&] { ecritures_service::enregistrer(db, rouverte); }), HasSubstr("entre-temps"))

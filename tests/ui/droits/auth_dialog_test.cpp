@@ -130,6 +130,15 @@ TEST_F(Acces, une_personne_recoit_un_compte_puis_un_role_et_entre) {
     onglet(fenetre, 1);
     EXPECT_EQ(caissiers::de_la_caisse(*base, caisse.entier()).size(), 1);
     EXPECT_EQ(droits_model::roles_de(*base, awa.entier("id")), std::set{cle("roles", "code", "CAISSIER")});
+
+    // Who has answered once is not asked at each change of her roles.
+    base->execute("DELETE FROM utilisateurs_caisses");
+    onglet(fenetre, 0);
+    dans_la_modale([](wxDialog& fait) {
+        EXPECT_THAT(textes(fait), HasSubstr("Rôles enregistrés."));
+        fait.EndModal(wxOK);
+    });
+    presser(fenetre, "✓  Enregistrer les rôles");
 }
 
 TEST_F(Acces, ce_qui_est_coche_reste_d_un_groupe_et_d_un_role_a_l_autre) {

@@ -2,6 +2,7 @@
 
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
+#include "ui/articles/champ_article.h"
 #include "ui/impression/apercu_pieces.h"
 #include "ui/impression/impression_etiquettes_dialog.h"
 #include "ui/impression/modeles_documents_dialog.h"
@@ -143,4 +144,20 @@ TEST_F(Impression, etiquettes_des_articles_qui_ont_un_code) {
         f.EndModal(wxID_CANCEL);
     });
     ImpressionEtiquettesDialog(nullptr, *base).ShowModal();
+}
+
+TEST_F(Impression, un_article_mal_tape_n_imprime_pas_celui_d_avant) {
+    base->insert("articles", {{"code", "RIZ"}, {"designation", "Riz"}, {"code_barre", "6181"}}, "code");
+    dans_la_modale([&](wxDialog& f) {
+        activer(f);
+        premier<ChampArticle>(f)->champ()->SetFocus();
+        for (const char touche : {'S', 'E', 'L'}) taper(touche);
+        taper(WXK_TAB);
+        laisser_faire();
+        lire_la_boite();
+        presser(f, "Imprimer étiquette simple");
+        EXPECT_THAT(message, HasSubstr("Aucun article ne correspond à ce critère."));
+        f.EndModal(wxID_CANCEL);
+    });
+    ImpressionEtiquettesDialog(nullptr, *base, "RIZ").ShowModal();
 }

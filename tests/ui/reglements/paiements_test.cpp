@@ -159,6 +159,24 @@ TEST_F(FenetresDeReglement, un_paiement_recu_garde_son_solde_et_se_partage) {
     EXPECT_EQ(restant("F1"), "1000");
 }
 
+TEST_F(FenetresDeReglement, un_refus_garde_les_factures_cochees) {
+    reglements_service::regler(db, reglements_service::ENCAISSEMENT,
+                               {.tiers_code = "BINTA", .montant = 1500, .mode_code = "ESP"});
+    for (const auto& [numero, montant] : {std::pair{"F1", 1000}, {"F2", 300}, {"F3", 800}}) facture(numero, montant);
+    AffecterSoldeDialog partage(nullptr, db, dernier());
+    dans_la_modale([&](wxDialog& fenetre) {
+        auto* factures = premier<ListeFactures>(fenetre);
+        for (const long proposee : {0, 1}) factures->CheckItem(proposee, false);
+        reglements_service::affecter(db, dernier().texte("numero"),
+                                     affectation_service::repartir_fifo(1000, {factures->factures().front()}), "2026-03-02");
+        presser(fenetre, "✓  Affecter");
+        EXPECT_THAT(textes(fenetre), testing::AllOf(HasSubstr("✗"), HasSubstr("1 pièce(s)")));
+        presser(fenetre, "✓  Affecter");
+    });
+    EXPECT_EQ(partage.ShowModal(), wxID_OK);
+    EXPECT_EQ(restant("F2") + " " + restant("F3"), "300 300");
+}
+
 TEST_F(FenetresDeReglement, un_refus_tient_sur_sa_ligne_ou_dans_une_boite) {
     ui::Frame fenetre(nullptr, "Règlement");
     ui::StaticText ligne(&fenetre, "");
