@@ -635,7 +635,7 @@ bool PieceDialog::accepter_les_gratuites() {
         if (!l.article_code.empty() && !l.est_composant() && l.pu_ht == 0) gratuites.push_back("•  " + l.designation);
     if (gratuites.empty()) return true;
     if (gratuites.size() > NOMMEES) gratuites.resize(NOMMEES), gratuites.push_back("…");
-    return messageBox(tr("Ces articles entrent en stock à un prix d'achat de 0 :") + "\n\n" + joindre(gratuites, "\n") + "\n\n" +
+    return messageBox(tr("Ces articles sont achetés à un prix de 0 :") + "\n\n" + joindre(gratuites, "\n") + "\n\n" +
                           tr("Valider quand même ?"),
                       "Prix d'achat à zéro", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
 }
