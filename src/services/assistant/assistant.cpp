@@ -310,8 +310,11 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
             duree.count()});
     reponse.historique_id = historique::enregistrer(db, texte, reponse, duree);
 
-    reponse.contexte.sans_reponse = !reponse.contexte.derniere && reponse.statut != Statut::OK &&
-                                    (contexte.sans_reponse || Question(db, texte).a_son_sujet(indicateurs::date_reference(db)));
+    // The manual's pages are no answer to « avances non utilisées ».
+    const Question posee(db, texte);
+    const bool chiffre = reponse.statut == Statut::OK && (reponse.intention != "aide" || posee.dit("AIDE"));
+    reponse.contexte.sans_reponse = !reponse.contexte.derniere && !chiffre &&
+                                    (contexte.sans_reponse || posee.a_son_sujet(indicateurs::date_reference(db)));
     // Choices answer the next question alone; what was shown last outlives help and errors.
     if (!reponse.contexte.derniere) {
         reponse.contexte.derniere = contexte.derniere;

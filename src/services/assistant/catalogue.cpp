@@ -189,11 +189,16 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
         if (!lire_bornes(intention, lu, jour, candidat.demande)) continue;
         if (!candidat.demande.periode && concepts.contains("PAR_MOIS") && intention.prend("debut") && !intention.complete)
             candidat.demande.periode = {Date{jour.annee, jour.mois}.plus_mois(-11).texte(), jour.texte()};  // more than this one
+        Concepts aussi = concepts;  // « combien de clients dépassent … » is about the clients that do
+        for (const auto& [nombre, genre] : {std::pair{"NB_CLIENTS", "CLIENT"}, {"NB_ARTICLES", "ARTICLE"}})
+            if (concepts.contains(nombre) && intention.facultatifs.contains(nombre)) aussi.insert(genre);
         for (const Concepts& exemple : intention.exemples) {
-            if (exemple.size() <= candidat.accord || !contient(concepts, exemple) || !contient(exemple, lu.corriges)) continue;
+            const auto accord = static_cast<std::size_t>(
+                std::ranges::count_if(exemple, [&](const std::string& c) { return concepts.contains(c); }));
+            if (accord <= candidat.accord || !contient(aussi, exemple) || !contient(exemple, lu.corriges)) continue;
             const bool tout = std::ranges::all_of(
                 concepts, [&](const std::string& c) { return exemple.contains(c) || intention.facultatifs.contains(c); });
-            if (tout) candidat.accord = exemple.size();
+            if (tout) candidat.accord = accord;
         }
         if (!candidat.accord) continue;
         candidat.confiance =

@@ -89,26 +89,24 @@ private:
     }
     Lu lire(const std::vector<Entite>& choisis) const { return question_.lire(choisis, repere(), contexte_.chiffres); }
 
-    /// From when its period is counted: « et le mois d'avant », « et le 10 », after the figures of June, are those of May and of
-    /// the 10th of June.
-    Date repere() const {
+    /// From when its period is counted. What goes on is about the time that was just spoken of: « et le mois d'avant », after the
+    /// figures of June, is May.
+    periodes::Repere repere() const {
         if (!contexte_.derniere || !contexte_.derniere->periode || question_.mots().empty()) return jour_;
         const auto debut = Date::lire(contexte_.derniere->periode->debut), fin = Date::lire(contexte_.derniere->periode->fin);
-        if (!debut || !fin) return jour_;
         const auto& mots = question_.mots();
         const auto dit = [&](const char* role) {
             return std::ranges::any_of(mots, [&](const std::string& mot) { return joue(mot, role); });
         };
-        const bool suite = joue(mots.front(), "suite");
-        const bool rien_d_autre = std::ranges::all_of(Lexique::actuel().lire(mots), [](const auto& terme) {
-            return terme.concept_ == Lexique::NEUTRE || terme.concept_ == "TEMPS";
-        });
-        if ((suite || rien_d_autre) && dit("relatif") && dit("duree") && *debut != *fin) return std::min(jour_, *fin);
-        if (*fin > debut->fin_de_mois()) return jour_;
-        const Date du_mois = std::min(jour_, debut->fin_de_mois());
-        const bool jour_seul = suite && mots.size() > 1 && mots.size() <= 3 &&
-                               std::ranges::all_of(mots.back(), [](unsigned char c) { return std::isdigit(c); });
-        return jour_seul ? du_mois : jour_;
+        const auto rien_d_autre = [&] {
+            return std::ranges::all_of(Lexique::actuel().lire(periodes::lire(mots, jour_).reste), [](const auto& terme) {
+                return terme.concept_ == Lexique::NEUTRE || terme.concept_ == "TEMPS" || terme.concept_ == "COMBIEN" ||
+                       terme.mots[0] == periodes::COUPURE;
+            });
+        };
+        if (!debut || !fin || (!joue(mots.front(), "suite") && !rien_d_autre())) return jour_;
+        if (dit("relatif") && dit("duree") && *debut != *fin) return std::min(jour_, *fin);
+        return {jour_, periodes::Jours{*debut, *fin}};
     }
 
     /// Every way to take the names: « soleil » may be a client or an oil.
@@ -157,7 +155,7 @@ private:
         if (sens.empty()) return {};
         const bool sur =
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
-        if (compte_la_marchandise())
+        if (apres({"le", "plus", "de"}))  // « qui achète le plus de ciment »: bags, not francs
             for (Candidat& c : sens)
                 if (c.demande.intention == "top_clients" && c.demande.nom(Entite::ARTICLE) && !mesure_dite(lire(lectures()[0])))
                     c.demande.mesure = indicateurs::Tri::QTE;
@@ -181,12 +179,11 @@ private:
         return false;
     }
 
-    /// « Qui achète le plus de ciment »: bags, not francs.
-    bool compte_la_marchandise() const {
+    /// A name stands behind these words.
+    bool apres(std::initializer_list<std::string_view> avant) const {
         const auto& mots = question_.mots();
-        for (std::size_t i = 3; i < mots.size(); ++i)
-            if (mots[i].starts_with('@') && mots[i - 1] == "de" && mots[i - 2] == "plus" && mots[i - 3] == "le") return true;
-        return false;
+        const auto trouves = std::ranges::search(mots, avant);
+        return !trouves.empty() && trouves.end() != mots.end() && trouves.end()->starts_with('@');
     }
 
     /// « Stock du riz et du ciment »: no tool compares two of a kind, but the same is asked of each.
@@ -293,11 +290,11 @@ private:
 
     /// Fifty soaps: what they sold, or how many are left, is told of all together, be one of them called « Savon » and no more.
     std::optional<Comprise> tenir_ensemble(const std::vector<Candidat>& sens) const {
-        const auto mention = std::ranges::find_if(question_.mentions(), [](const auto& m) {
+        const auto mention = std::ranges::find_if(question_.mentions(), [&](const auto& m) {
             // « Ciment 50 kg » may be the whole name of one; « batteries 70 Ah » are many.
             const std::string premier = francais::mots(m.mots).front();
             const bool precis = m.candidats.size() == 1 && m.mots.find_first_of("0123456789") != m.mots.npos &&
-                                francais::singulier(premier) == premier;
+                                francais::singulier(premier) == premier && !apres({"combien", "de"});
             return m.articles.size() > CHOIX_MAX && !precis && m.accord != Noms::Mention::CODE &&
                    std::ranges::all_of(m.candidats, [](const Entite& e) { return e.type == Entite::ARTICLE; });
         });
@@ -345,6 +342,7 @@ private:
         // « Combien de clients », after those who are late, counts them; « combien de clients j'ai » doesn't.
         constexpr std::size_t COURTE = 3;  // words
         const bool du_nombre = lu.termes.size() == 1 && lu.termes[0].starts_with("NB_") && question_.mots().size() <= COURTE;
+        if (du_nombre && contexte_.sans_reponse) return {};
         // « Et la marge », after an invoice, isn't that of the month.
         const bool du_document = suite && contexte_.derniere && !contexte_.derniere->numero.empty() && !contexte_.nommes;
         if (contexte_.derniere && lu.noms.empty() && !lu.passe &&
@@ -382,6 +380,13 @@ private:
                 if (!suite && dit(lu, "ECHU")) std::ranges::move(catalogue.repondent(lu, jour_), std::back_inserter(dettes));
                 return dettes;
             }
+        }
+        // « Combien de factures », after purchases: those of the suppliers.
+        if (lu.noms.empty() && contexte_.derniere && !contexte_.nommes && contexte_.derniere->champ == "achats" &&
+            dit(lu, "FACTURE") && !dit(lu, "CLIENT") && !dit(lu, "VENTE")) {
+            lu.termes.push_back("ACHAT");
+            if (const auto& p = contexte_.derniere->periode; p && !lu.passe)
+                lu.passe = periodes::Jours{*Date::lire(p->debut), *Date::lire(p->fin)};
         }
         // « Leurs dettes », after the best clients: not ours.
         const bool leurs = std::ranges::any_of(question_.mots(), [](const auto& mot) { return mot == "leur" || mot == "leurs"; });
@@ -426,8 +431,7 @@ private:
                     if (!de_tout && std::ranges::any_of(choix.noms, marchandise))
                         std::ranges::move(de_qui_on_parle(lu, choix.noms), std::back_inserter(seuls));
             }
-            constexpr std::size_t BREF = 2;  // words: « la marge »
-            if (suite || (question_.mots().size() <= BREF && lu.noms.empty())) garder_la_periode(lu, seuls);
+            if (suite || lu.noms.empty()) garder_la_periode(lu, seuls);
             return seuls;
         }
         if (auto siens = de_qui_on_parle(lu, presents()); !siens.empty()) {
@@ -489,8 +493,9 @@ private:
             du_document.termes.push_back(DOCUMENT);
             return Catalogue::actuel().repondent(du_document, jour_);
         }
-        if (precedente && !lu.termes.empty() &&
-            std::ranges::all_of(lu.termes, [&](const auto& t) { return precedente->apres.contains(t); })) {
+        const auto dit_apres = [&](const auto& t) { return precedente->apres.contains(t); };
+        if (precedente && std::ranges::any_of(lu.termes, dit_apres) &&
+            std::ranges::all_of(lu.termes, [&](const auto& t) { return t == "COMBIEN" || dit_apres(t); })) {
             Demande encore = avant;
             if (lu.n) encore.n = lu.n;  // « les 10 premiers », of those who owe
             if (!lu.n || (precedente->prend("n") && *lu.n >= 1 && *lu.n <= precedente->parametres["n"].value("max", 0)))

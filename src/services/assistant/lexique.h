@@ -37,7 +37,7 @@ public:
     /// Whether a word, or a concept, plays this part in sentences: `roles` of the file lists them all.
     bool joue(std::string_view mot, const char* role) const;
 
-    /// "abreviations", "periodes" and "aide" of the file.
+    /// "abreviations", "reecritures", "periodes" and "aide" of the file.
     const nlohmann::json& section(const char* nom) const;
 
 private:

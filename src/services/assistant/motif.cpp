@@ -1,5 +1,7 @@
 #include "services/assistant/motif.h"
 
+#include "base/textes.h"
+
 #define PCRE2_CODE_UNIT_WIDTH 8
 #include <pcre2.h>
 
@@ -79,7 +81,9 @@ std::string Motif::remplacer(std::string_view texte, std::string_view par) const
     std::string sortie;
     std::size_t depuis = 0;
     for (const Trouve& trouve : tous(texte)) {
-        sortie.append(texte.substr(depuis, trouve.debut - depuis)).append(par);
+        std::string ici(par);
+        for (const auto& [groupe, dit] : trouve.groupes) ici = ::remplacer(ici, "{" + groupe + "}", dit);
+        sortie.append(texte.substr(depuis, trouve.debut - depuis)).append(ici);
         depuis = trouve.fin;
     }
     return sortie.append(texte.substr(depuis));

@@ -297,6 +297,10 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
     const auto periode = demande.periode.value_or(periode_usuelle(demande, jour));
     Reponse r = outil->repondre({db, demande, jour, periode});
     if (r.rien && !demande.periode && !periode.debut.empty()) remonter(db, *outil, demande, jour, r);
+    if (r.rien && demande.periode)  // no sales of 0, where nobody wrote them down
+        if (const std::string debut = db.fetch_scalar("SELECT MIN(date_document) FROM entetes_documents").texte().substr(0, 10);
+            !debut.empty() && periode.fin < debut)
+            r.texte = tr("Rien n'est enregistré avant le {date}.", {{"date", fmt_date(debut)}}) + "\n" + r.texte;
     if (demande.cumul) {
         r.tableau.reset();
         r.graphique.reset();

@@ -223,6 +223,16 @@ Reponse factures(const Appel& a) {
     r.texte = tr_valeur(
         quoi + (bornees ? " " + a.de_periode() : ""),
         rows.empty() ? tr("aucune.") : tr(combien, {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
+    if (champ == "dues" && !rows.empty()) {
+        double en_retard = 0;
+        const auto n = std::ranges::count_if(rows, [&](const Row& row) {
+            const bool echue = !row.est_vide("date_echeance") && row.texte("date_echeance").substr(0, 10) < a.jour.texte();
+            if (echue) en_retard += row.reel("montant_restant");
+            return echue;
+        });
+        if (n) r.texte += "\n" + tr("Déjà en retard : {n}, pour {montant}.",
+                             {{"n", affichage::entier(double(n))}, {"montant", argent(en_retard)}});
+    }
     return r;
 }
 

@@ -212,8 +212,11 @@ Reponse articles_invendus(const Appel& a) {
     const int jours = a.demande.depuis_jours.value_or(indicateurs::JOURS_INVENDU);
     auto rows = indicateurs::articles_invendus(
         a.db,
-        {.depuis_jours = jours, .jamais_vendus = !dits, .en_stock = a.demande.en_stock, .limite = 0, .jour = a.jour.texte()});
-    if (jamais) std::erase_if(rows, [](const Row& row) { return !row.est_vide("derniere_vente"); });
+        {.depuis_jours = jours, .jamais_vendus = true, .en_stock = a.demande.en_stock, .limite = 0, .jour = a.jour.texte()});
+    const auto jamais_vendu = [](const Row& row) { return row.est_vide("derniere_vente"); };
+    const auto nouveaux = std::int64_t(std::erase_if(
+        rows, [&](const Row& row) { return dits && jamais_vendu(row) && row.entier("jours_sans_vente") < jours; }));
+    if (jamais) std::erase_if(rows, std::not_fn(jamais_vendu));
     std::vector<std::string_view> colonnes{"code", "designation"};
     if (!jamais) colonnes.push_back("derniere_vente");
     if (a.demande.en_stock) colonnes.push_back("stock_reel");
@@ -241,6 +244,10 @@ Reponse articles_invendus(const Appel& a) {
     const auto& [un, plusieurs] = DITS[dits][a.demande.en_stock];
     r.texte = rows.empty() ? tr("Aucun article n'est resté {jours} jours sans vente.", champs)
                            : tr(selon(std::ssize(rows), un, plusieurs), champs);
+    if (nouveaux)
+        r.texte += "\n" + tr(selon(nouveaux, a_traduire("Et 1 article plus récent n'a encore jamais été vendu."),
+                                   a_traduire("Et {n} articles plus récents n'ont encore jamais été vendus.")),
+                             {{"n", affichage::entier(double(nouveaux))}});
     return r;
 }
 

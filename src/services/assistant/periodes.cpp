@@ -64,15 +64,22 @@ struct Contexte {
     const Sens sens;
     const std::vector<std::string>& mois;
     const Json& regle;
+    const std::optional<Jours>& dits;  // what was spoken of just before
 
     Date fin(const Date& derniere) const { return sens == ECHEANCES ? derniere : r; }
     int rang_du_mois(const std::string& nom) const { return static_cast<int>(std::ranges::find(mois, nom) - mois.begin()) + 1; }
     int annee_dite() const { return !t["annee"].empty() ? std::stoi(t["annee"]) : t["an_passe"].empty() ? 0 : r.annee - 1; }
-    /// Of a month without a year: the last one, or ahead the nearest one.
+    /// Of a month without a year: the last one, or that of the time that was spoken of; ahead the nearest one.
     int annee(int m) const {
         if (annee_dite()) return annee_dite();
-        return sens == PASSE ? r.annee - (m > r.mois)
-                             : r.annee + (r.mois - m > PLUS_LOIN_DERRIERE) - (m - r.mois > PLUS_LOIN_DEVANT);
+        const Date d = dits && sens == PASSE ? dits->debut : r;
+        const int proche = d.annee + (d.mois - m > PLUS_LOIN_DERRIERE);
+        return sens == PASSE ? proche - (Date{proche, m} > r) : proche - (m - d.mois > PLUS_LOIN_DEVANT);
+    }
+    /// In whose month a day lies that has none: today, or the end of the month that was spoken of.
+    Date du_mois() const {
+        const bool un_mois = dits && sens == PASSE && dits->fin <= dits->debut.fin_de_mois();
+        return un_mois ? std::min(r, dits->debut.fin_de_mois()) : r;
     }
 
     DateDite lire(const std::string& texte) const {
@@ -87,8 +94,9 @@ struct Contexte {
     /// Without a year, the last time that day came, or ahead the nearest one.
     Date date(const DateDite& d) const {
         if (d.annee) return jour(d.annee, d.mois, d.jour);
-        const Date cette_annee = jour(r.annee, d.mois, d.jour);
-        if (sens == PASSE) return cette_annee > r ? jour(r.annee - 1, d.mois, d.jour) : cette_annee;
+        const int a = sens == PASSE ? annee(d.mois) : r.annee;
+        const Date cette_annee = jour(a, d.mois, d.jour);
+        if (sens == PASSE) return cette_annee > r ? jour(a - 1, d.mois, d.jour) : cette_annee;
         const int annee =
             r.annee + (cette_annee < r.plus_mois(-PLUS_LOIN_DERRIERE)) - (cette_annee > r.plus_mois(PLUS_LOIN_DEVANT));
         return jour(annee, d.mois, d.jour);
@@ -97,8 +105,9 @@ struct Contexte {
     Date jour_du_mois(const std::string& texte) const {
         const int n = std::atoi(texte.c_str()), pas = sens == PASSE ? -1 : 1;
         if (n < 1 || n > 31) throw Invalide();
-        Date mois{r.annee, r.mois, 1};
-        if (pas * (n - r.jour) < 0) mois = mois.plus_mois(pas);
+        const Date d = du_mois();
+        Date mois{d.annee, d.mois, 1};
+        if (pas * (n - d.jour) < 0) mois = mois.plus_mois(pas);
         while (n > jours_du_mois(mois.annee, mois.mois)) mois = mois.plus_mois(pas);
         return {mois.annee, mois.mois, n};
     }
@@ -137,7 +146,7 @@ Jours nomme(const Contexte& c, Date (*lire)(const Contexte&)) {
     const std::string jour = c.t["jour"];
     const auto convient = [&](const Date& d) { return jour.empty() || d.jour_semaine() == jour_de_la_semaine(jour); };
     if (const Date date = lire(c); convient(date)) return seul(date);
-    if (const Date autre = lire({c.t, c.r, c.sens == PASSE ? ECHEANCES : PASSE, c.mois, c.regle}); convient(autre))
+    if (const Date autre = lire({c.t, c.r, c.sens == PASSE ? ECHEANCES : PASSE, c.mois, c.regle, c.dits}); convient(autre))
         return seul(autre);
     throw Invalide();
 }
@@ -171,7 +180,8 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      [](const Contexte& c) {
          // "Du 25 au 31", on the 6th: the last ones that began, or the next ones that aren't over.
          const int a = std::stoi(c.t["a"]), b = std::stoi(c.t["b"]);
-         const Date premier = Date{c.r.annee, c.r.mois, 1}.plus_mois(c.sens == PASSE ? -(a > c.r.jour) : b < c.r.jour);
+         const Date d = c.du_mois(),
+                    premier = Date{d.annee, d.mois, 1}.plus_mois(c.sens == PASSE ? -(a > d.jour) : b < d.jour);
          return Jours{jour(premier.annee, premier.mois, a), jour(premier.annee, premier.mois, b)};
      }},
     {"jour_du_mois",
@@ -222,7 +232,11 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"mois_precedent", [](const Contexte& c) { return c.de_ce_mois(-1); }},
     {"mois_prochain", [](const Contexte& c) { return c.de_ce_mois(1); }},
     {"fin_du_mois", [](const Contexte& c) { return Jours{c.r, c.r.fin_de_mois()}; }},
-    {"annee", [](const Contexte& c) { return c.en_cours(c.partie(12, 0)); }},
+    {"annee",
+     [](const Contexte& c) {
+         const bool la_meme = c.dits && !c.t["dite"].empty() && c.sens == PASSE;  // « non, toute l'année »
+         return la_meme ? c.jusqu_ici(mois_entiers(c.dits->debut.annee, 1, 12)) : c.en_cours(c.partie(12, 0));
+     }},
     {"annee_precedente", [](const Contexte& c) { return c.partie(12, -1); }},
     {"annee_nommee", [](const Contexte& c) { return c.jusqu_ici(mois_entiers(c.annee_dite(), 1, 12)); }},
     {"aujourdhui", [](const Contexte& c) { return seul(c.r); }},
@@ -289,7 +303,8 @@ struct Trouvee {
     const Json* regle;
 };
 /// Takes them out of the text, each behind a cut.
-std::vector<Trouvee> trouver(std::string& source, const Date& aujourdhui, Sens sens) {
+std::vector<Trouvee> trouver(std::string& source, const Repere& repere, Sens sens) {
+    const Date& aujourdhui = repere.jour;
     std::vector<Trouvee> trouvees;
     for (const Regle& regle : regles().liste)
         for (const Trouve& t : regle.motif.tous(source)) {
@@ -297,7 +312,7 @@ std::vector<Trouvee> trouver(std::string& source, const Date& aujourdhui, Sens s
             try {
                 // What began is past, and what ends is ahead, whatever the question is about.
                 const bool depuis = !t["depuis"].empty(), d_ici = !t["ici"].empty();
-                jours = regle.calcul({t, aujourdhui, depuis ? PASSE : d_ici ? ECHEANCES : sens, regles().mois, regle.json});
+                jours = regle.calcul({t, aujourdhui, depuis ? PASSE : d_ici ? ECHEANCES : sens, regles().mois, regle.json, repere.dits});
                 if (d_ici) jours.debut = aujourdhui;
                 if (depuis) jours.fin = aujourdhui;
                 if (jours.fin < jours.debut) throw Invalide();
@@ -317,10 +332,10 @@ francais::Mots en_mots(const std::string& texte) {
 
 }  // namespace
 
-Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens) {
+Lue lire(const francais::Mots& mots, const Repere& repere, Sens sens) {
     std::string source = joindre(mots, " ");
     Lue lue;
-    for (const auto& [debut, fin, jours, regle] : trouver(source, aujourdhui, sens)) {
+    for (const auto& [debut, fin, jours, regle] : trouver(source, repere, sens)) {
         if (lue.jours && *lue.jours != jours) throw ErreurMetier(tr(PLUSIEURS));
         lue.jours = jours;
         if (regle->contains("age")) lue.age = regle->at("age") == "seulement" ? Lue::SEULEMENT : Lue::PEUT_ETRE;

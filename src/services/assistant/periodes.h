@@ -23,8 +23,15 @@ inline constexpr const char* COUPURE = "|";
 /// Whether a period looks back, to what was done, or ahead, to what falls due: "ce mois" then ends today or on its last day,
 /// "lundi" is the last one or the next one, and "janvier" asked in December the last one or the next one too.
 enum Sens { PASSE, ECHEANCES };
+/// From when periods are counted: today, and in a conversation the time that was just spoken of. « Et le premier trimestre » is
+/// then one of its year, « et du 16 au 31 » of its month; « aujourd'hui » and « ce mois » stay those of today.
+struct Repere {
+    Repere(const Date& aujourdhui, std::optional<Jours> avant = {}) : jour(aujourdhui), dits(avant) {}
+    Date jour;
+    std::optional<Jours> dits;
+};
 /// Throws an ErreurMetier, ready to show, for a day that doesn't exist, or two periods at once.
-Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens = PASSE);
+Lue lire(const francais::Mots& mots, const Repere& repere, Sens sens = PASSE);
 /// Two periods of one question: « ventes de mai et de mars » compares them, « de janvier 2026 à mars 2027 » runs from one to the
 /// other.
 struct Deux {

@@ -4,6 +4,7 @@
 #include "db/query_builder.h"
 #include "services/aide/aide_index.h"
 #include "services/assistant/lexique.h"
+#include "services/assistant/motif.h"
 
 using francais::Mots;
 
@@ -38,6 +39,17 @@ bool peut_etre_un_article(const std::string& mot) {
     return joue(Lexique::actuel().lire({mot})[0].concept_, "peut_etre_en_vente");
 }
 
+/// Turns of speech, said the way the lexicon knows them: « je lui dois » is « je dois à lui ».
+const std::vector<std::pair<Motif, std::string>>& reecritures() {
+    static const auto TOUTES = [] {
+        std::vector<std::pair<Motif, std::string>> toutes;
+        for (const auto& regle : Lexique::actuel().section("reecritures"))
+            toutes.emplace_back(Motif(regle[0].get<std::string>()), regle[1].get<std::string>());
+        return toutes;
+    }();
+    return TOUTES;
+}
+
 /// A letter stands for another one, and none is missing or misplaced.
 bool une_autre_lettre(std::string a, std::string b) {
     a = francais::singulier(a);
@@ -54,6 +66,7 @@ Mots en_clair(std::string_view texte) {
     std::string phrase = " " + francais::phrase(propre) + " ";
     for (const auto& [court, entier] : Lexique::actuel().section("abreviations").items())
         phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");
+    for (const auto& [motif, par] : reecritures()) phrase = motif.remplacer(phrase, par);
     Mots mots = decouper(phrase, " ");
     std::erase(mots, "");
     const auto chiffres = [](const std::string& mot) { return std::ranges::all_of(mot, est_chiffre); };
@@ -321,7 +334,7 @@ static bool numerote(const std::vector<std::string>& termes, std::string_view av
     return !termes.empty() && avant != "de" && joue(termes.back(), "a_un_numero") && !std::ranges::count(termes, "MEILLEUR");
 }
 
-Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool sans_aide) const {
+Lu Question::lire(const std::vector<Entite>& choisis, const periodes::Repere& jour, bool sans_aide) const {
     const auto [passe, age, reste] = periodes::lire(mots_, jour);
     Lu lu{.passe = passe,
           .echeances = periodes::lire(mots_, jour, periodes::ECHEANCES).jours,

@@ -33,7 +33,7 @@ public:
 
     /// What it says once these are whom it names, one for each mention. Throws an ErreurMetier, ready to show, for a period that
     /// makes no sense. `sans_aide`: it asks for figures, whatever words of the manual it holds.
-    Lu lire(const std::vector<Entite>& choisis, const Date& jour, bool sans_aide = false) const;
+    Lu lire(const std::vector<Entite>& choisis, const periodes::Repere& jour, bool sans_aide = false) const;
 
     const francais::Mots& mots() const { return mots_; }
     bool dit(const char* concept_) const;
