@@ -313,8 +313,8 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
     // The manual's pages are no answer to « avances non utilisées ».
     const Question posee(db, texte);
     const bool chiffre = reponse.statut == Statut::OK && (reponse.intention != "aide" || posee.dit("AIDE"));
-    reponse.contexte.sans_reponse = !reponse.contexte.derniere && !chiffre &&
-                                    (contexte.sans_reponse || posee.a_son_sujet(indicateurs::date_reference(db)));
+    reponse.contexte.sans_reponse =
+        !reponse.contexte.derniere && !chiffre && (contexte.sans_reponse || posee.a_son_sujet(indicateurs::date_reference(db)));
     // Choices answer the next question alone; what was shown last outlives help and errors.
     if (!reponse.contexte.derniere) {
         reponse.contexte.derniere = contexte.derniere;

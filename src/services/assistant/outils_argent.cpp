@@ -371,8 +371,9 @@ Reponse depenses(const Appel& a) {
     r.montant = total;
     r.texte = tr("Dépenses {periode} : {montant} TTC.", {{"periode", a.de_periode()}, {"montant", argent(total)}});
     if (rows.size() > 1) {
-        r.texte += "\n" + tr("La catégorie la plus lourde : {categorie}, {montant}.", {{"categorie", rows.front()["categorie_libelle"]},
-                                                                          {"montant", argent(rows.front().reel("total_ttc"))}});
+        r.texte +=
+            "\n" + tr("La catégorie la plus lourde : {categorie}, {montant}.",
+                      {{"categorie", rows.front()["categorie_libelle"]}, {"montant", argent(rows.front().reel("total_ttc"))}});
         r.graphique = rapports::Graphique{a_traduire("Dépenses par catégorie"), "categorie_libelle", {"total_ttc"}, 12};
     } else {
         r.tableau.reset();  // the sentence says it all

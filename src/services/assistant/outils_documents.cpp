@@ -230,8 +230,9 @@ Reponse factures(const Appel& a) {
             if (echue) en_retard += row.reel("montant_restant");
             return echue;
         });
-        if (n) r.texte += "\n" + tr("Déjà en retard : {n}, pour {montant}.",
-                             {{"n", affichage::entier(double(n))}, {"montant", argent(en_retard)}});
+        if (n)
+            r.texte += "\n" + tr("Déjà en retard : {n}, pour {montant}.",
+                                 {{"n", affichage::entier(double(n))}, {"montant", argent(en_retard)}});
     }
     return r;
 }

@@ -214,8 +214,8 @@ Reponse articles_invendus(const Appel& a) {
         a.db,
         {.depuis_jours = jours, .jamais_vendus = true, .en_stock = a.demande.en_stock, .limite = 0, .jour = a.jour.texte()});
     const auto jamais_vendu = [](const Row& row) { return row.est_vide("derniere_vente"); };
-    const auto nouveaux = std::int64_t(std::erase_if(
-        rows, [&](const Row& row) { return dits && jamais_vendu(row) && row.entier("jours_sans_vente") < jours; }));
+    const auto nouveaux = std::int64_t(
+        std::erase_if(rows, [&](const Row& row) { return dits && jamais_vendu(row) && row.entier("jours_sans_vente") < jours; }));
     if (jamais) std::erase_if(rows, std::not_fn(jamais_vendu));
     std::vector<std::string_view> colonnes{"code", "designation"};
     if (!jamais) colonnes.push_back("derniere_vente");

@@ -180,8 +180,7 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      [](const Contexte& c) {
          // "Du 25 au 31", on the 6th: the last ones that began, or the next ones that aren't over.
          const int a = std::stoi(c.t["a"]), b = std::stoi(c.t["b"]);
-         const Date d = c.du_mois(),
-                    premier = Date{d.annee, d.mois, 1}.plus_mois(c.sens == PASSE ? -(a > d.jour) : b < d.jour);
+         const Date d = c.du_mois(), premier = Date{d.annee, d.mois, 1}.plus_mois(c.sens == PASSE ? -(a > d.jour) : b < d.jour);
          return Jours{jour(premier.annee, premier.mois, a), jour(premier.annee, premier.mois, b)};
      }},
     {"jour_du_mois",
@@ -312,7 +311,11 @@ std::vector<Trouvee> trouver(std::string& source, const Repere& repere, Sens sen
             try {
                 // What began is past, and what ends is ahead, whatever the question is about.
                 const bool depuis = !t["depuis"].empty(), d_ici = !t["ici"].empty();
-                jours = regle.calcul({t, aujourdhui, depuis ? PASSE : d_ici ? ECHEANCES : sens, regles().mois, regle.json, repere.dits});
+                jours = regle.calcul({t, aujourdhui,
+                                      depuis  ? PASSE
+                                      : d_ici ? ECHEANCES
+                                              : sens,
+                                      regles().mois, regle.json, repere.dits});
                 if (d_ici) jours.debut = aujourdhui;
                 if (depuis) jours.fin = aujourdhui;
                 if (jours.fin < jours.debut) throw Invalide();
