@@ -96,19 +96,22 @@ Reponse montrer(DatabaseWorker& db, const Demande& demande, const Date& jour, st
     return reponse;
 }
 
-/// « De l'année », in its first month, may mean the one that has just ended: both are told.
+/// « De l'année » or « du premier trimestre », in January, may mean those of the year that has just ended: both are told.
 Reponse avec_l_annee_finie(DatabaseWorker& db, Reponse reponse, std::string_view question, const Date& jour) {
     const auto& demande = reponse.contexte.derniere;
     const std::string dite = " " + joindre(en_clair(question), " ") + " ";
-    const bool l_annee =
-        dite.find(" l annee ") != dite.npos && dite.find(" debut ") == dite.npos && dite.find(" cours ") == dite.npos;
-    if (!l_annee || reponse.statut != Statut::OK || !demande || !demande->periode || jour.mois > 1 ||
+    const auto dit = [&](const char* mots) { return dite.find(mots) != dite.npos; };
+    const int mois = dit(" l annee ") ? 12 : dit(" semestre ") ? 6 : dit(" trimestre ") ? 3 : 0;
+    const bool la_presente = dit(" debut ") || dit(" cours ") || dit(" ce ");
+    if (!mois || la_presente || reponse.statut != Statut::OK || !demande || !demande->periode || jour.mois > 1 ||
         demande->periode->debut != Date{jour.annee}.texte() || demande->periode->fin != jour.texte())
         return reponse;
     Demande finie = *demande;
-    finie.periode = {Date{jour.annee - 1}.texte(), Date{jour.annee - 1, 12, 31}.texte()};
-    if (const Reponse avant = outils::executer(db, finie, jour); avant.statut == Statut::OK && !avant.rien)
+    finie.periode = {Date{jour.annee - 1}.texte(), Date{jour.annee - 1, mois}.fin_de_mois().texte()};
+    if (const Reponse avant = outils::executer(db, finie, jour); avant.statut == Statut::OK && !avant.rien) {
         reponse.texte += "\n" + tr("Et en {annee} :", {{"annee", std::to_string(jour.annee - 1)}}) + "\n" + avant.texte;
+        if (reponse.rien) reponse.contexte.derniere = finie;  // what follows goes on with the one that says something
+    }
     return reponse;
 }
 

@@ -341,7 +341,8 @@ private:
             if (auto siens = de_ce_qu_il_a_pris(lu); !siens.empty()) return siens;
         // « Combien de clients », after those who are late, counts them; « combien de clients j'ai » doesn't.
         constexpr std::size_t COURTE = 3;  // words
-        const bool du_nombre = lu.termes.size() == 1 && lu.termes[0].starts_with("NB_") && question_.mots().size() <= COURTE;
+        const bool du_nombre = lu.termes.size() == 1 && lu.termes[0].starts_with("NB_") &&
+                               question_.mots().size() - joue(debut, "suite") <= COURTE;
         if (du_nombre && contexte_.sans_reponse) return {};
         // « Et la marge », after an invoice, isn't that of the month.
         const bool du_document = suite && contexte_.derniere && !contexte_.derniere->numero.empty() && !contexte_.nommes;
@@ -373,7 +374,7 @@ private:
         if (fragment && joue(debut, "destinataire")) return {};  // « à Kodjo » doesn't ask for his telephone
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
         // « Et en retard », after what we owe: we are. Without « et », it may be the clients.
-        if ((dit(lu, "ECHU") || dit(lu, "A_VENIR")) && de_ce_qu_on_doit() && tous_jouent(lu.termes, "ne_nomme_personne")) {
+        if ((dit(lu, "ECHU") || dit(lu, "A_VENIR") || dit(lu, "NON_PAYE")) && de_ce_qu_on_doit() && tous_jouent(lu.termes, "ne_nomme_personne")) {
             Lu nous = lu;
             nous.termes.push_back("FOURNISSEUR");
             if (auto dettes = catalogue.repondent(nous, jour_); !dettes.empty()) {
@@ -526,8 +527,8 @@ private:
     static bool dit(const Lu& lu, const char* concept_) { return std::ranges::find(lu.termes, concept_) != lu.termes.end(); }
     /// The answer before was about suppliers.
     bool de_ce_qu_on_doit() const {
-        return contexte_.derniere &&
-               (contexte_.derniere->intention.starts_with("dettes") || contexte_.derniere->nom(Entite::FOURNISSEUR));
+        return contexte_.derniere && (contexte_.derniere->intention.starts_with("dettes") ||
+                                      contexte_.derniere->champ == "achats" || contexte_.derniere->nom(Entite::FOURNISSEUR));
     }
 
     std::vector<Candidat> de_qui_on_parle(const Lu& lu, const std::vector<Entite>& presents) const {

@@ -206,7 +206,8 @@ std::string Appel::de_periode() const {
     // The present month and year run to this day.
     if (*debut == Date{fin->annee, fin->mois} && (*fin == fin->fin_de_mois() || *fin == jour)) {
         const std::string mois = tr(DE_MOIS[fin->mois - 1]);
-        return fin->annee == jour.annee ? mois : mois + " " + std::to_string(fin->annee);
+        const bool sans_doute = fin->annee == jour.annee && jour.mois > 1;  // in January, « janvier » may be the last one
+        return sans_doute ? mois : mois + " " + std::to_string(fin->annee);
     }
     if (*debut == Date{fin->annee} && (*fin == Date{fin->annee, 12, 31} || *fin == jour))
         return tr("de l'année {annee}", {{"annee", std::to_string(fin->annee)}});

@@ -36,6 +36,7 @@ TEST_P(ConversationAssistant, une_conversation) {
     EXPECT_THAT(demander("Bonjour ?").texte, HasSubstr("Posez-moi une question"));
     EXPECT_EQ(demander("merci bcp").texte, "Avec plaisir !");
     EXPECT_EQ(demander("CA ce mois").intention, "ca_periode");
+    EXPECT_THAT(demander("CA 2019").texte, testing::StartsWith("Rien n'est enregistré avant le "));
 
     // Choices answer the next question alone.
     EXPECT_THAT(demander("solde de Traoré").choix, SizeIs(2));
@@ -101,6 +102,12 @@ TEST_P(ConversationAssistant, ce_qui_compare_ou_compte_n_est_pas_du_nom) {
     EXPECT_EQ(demander("qui achète le plus de chaises").contexte.derniere->noms.front().code, "C1");
     demander("nouvelle question");
     EXPECT_NE(demander("10 chaises ça fait combien").statut, Statut::OK);
+    // How many tyres of 15 there are isn't how many of the one that bears no more than that name.
+    creer(ARTICLES, {{"code", "P"}, {"designation", "Pneu 15"}});
+    for (int i = 1; i <= 9; ++i)
+        creer(ARTICLES, {{"code", "P" + std::to_string(i)}, {"designation", "Pneu 15 Série " + std::to_string(i)}});
+    EXPECT_THAT(demander("combien de pneu 15 il nous reste").texte, testing::StartsWith("pneu 15 — 0 en stock, sur "));
+    EXPECT_THAT(demander("stock pneu 15").texte, testing::StartsWith("Pneu 15 — "));
 }
 
 TEST_P(ConversationAssistant, un_nom_tient_un_grand_nombre) {
