@@ -341,8 +341,8 @@ private:
             if (auto siens = de_ce_qu_il_a_pris(lu); !siens.empty()) return siens;
         // « Combien de clients », after those who are late, counts them; « combien de clients j'ai » doesn't.
         constexpr std::size_t COURTE = 3;  // words
-        const bool du_nombre = lu.termes.size() == 1 && lu.termes[0].starts_with("NB_") &&
-                               question_.mots().size() - joue(debut, "suite") <= COURTE;
+        const bool du_nombre =
+            lu.termes.size() == 1 && lu.termes[0].starts_with("NB_") && question_.mots().size() - joue(debut, "suite") <= COURTE;
         if (du_nombre && contexte_.sans_reponse) return {};
         // « Et la marge », after an invoice, isn't that of the month.
         const bool du_document = suite && contexte_.derniere && !contexte_.derniere->numero.empty() && !contexte_.nommes;
@@ -374,7 +374,8 @@ private:
         if (fragment && joue(debut, "destinataire")) return {};  // « à Kodjo » doesn't ask for his telephone
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
         // « Et en retard », after what we owe: we are. Without « et », it may be the clients.
-        if ((dit(lu, "ECHU") || dit(lu, "A_VENIR") || dit(lu, "NON_PAYE")) && de_ce_qu_on_doit() && tous_jouent(lu.termes, "ne_nomme_personne")) {
+        if ((dit(lu, "ECHU") || dit(lu, "A_VENIR") || dit(lu, "NON_PAYE")) && de_ce_qu_on_doit() &&
+            tous_jouent(lu.termes, "ne_nomme_personne")) {
             Lu nous = lu;
             nous.termes.push_back("FOURNISSEUR");
             if (auto dettes = catalogue.repondent(nous, jour_); !dettes.empty()) {
