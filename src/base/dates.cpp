@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <ctime>
 
@@ -159,6 +160,16 @@ std::optional<Date> lire_date_saisie(std::string_view texte, const Date& repere)
         if (d.annee > repere.annee + 50) d.annee -= 100;
     }
     return Date::lire(d.texte());
+}
+
+std::optional<Date> lire_peremption_saisie(std::string_view texte, const Date& repere) {
+    if (const auto jour = lire_date_saisie(texte, repere)) return jour;
+    std::string mois(rogner(texte));
+    if (mois.find_first_not_of("0123456789") == mois.npos && (mois.size() == 4 || mois.size() == 6)) mois.insert(2, "/");
+    if (std::ranges::count_if(mois, [](char c) { return c < '0' || c > '9'; }) != 1) return {};
+    auto fin = lire_date_saisie("01/" + mois, repere);
+    if (fin) fin->jour = jours_du_mois(fin->annee, fin->mois);
+    return fin;
 }
 
 std::string fmt_date(std::string_view texte, bool avec_heure) {

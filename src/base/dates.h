@@ -45,6 +45,9 @@ std::string instant_compact(std::string_view instant);
 /// nothing when it is no real day.
 std::optional<Date> lire_date_saisie(std::string_view texte, const Date& repere = Date::aujourdhui());
 
+/// The same for the end of a shelf life, which boxes say as a month: 06/2028, 06/28 and 0628 are its last day.
+std::optional<Date> lire_peremption_saisie(std::string_view texte, const Date& repere = Date::aujourdhui());
+
 /// A stored date as people read it: 05/03/2024, and 05/03/2024 14:07 with its time. Other texts stay as they are.
 std::string fmt_date(std::string_view texte, bool avec_heure = false);
 /// A stored moment of late: 14:07, and 05/03 14:07 on another day than today. Empty when the text holds no time.

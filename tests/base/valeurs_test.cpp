@@ -153,3 +153,19 @@ TEST(Dates, ce_que_l_on_tape) {
         EXPECT_EQ(lue ? lue->texte() : "", attendu) << texte;
     }
 }
+
+TEST(Dates, une_boite_perime_a_la_fin_de_son_mois) {
+    for (auto [texte, attendu] : {std::pair{"02/2028", "2028-02-29"},
+                                  {"06/28", "2028-06-30"},
+                                  {"0628", "2028-06-30"},
+                                  {"122028", "2028-12-31"},
+                                  {"15/06/2028", "2028-06-15"},
+                                  {"1503", "2026-03-15"},
+                                  {"13/2028", ""},
+                                  {"3102", ""},
+                                  {"06/2028/", ""},
+                                  {"06/", ""}}) {
+        const auto lue = lire_peremption_saisie(texte, {2026, 11, 20});
+        EXPECT_EQ(lue ? lue->texte() : "", attendu) << texte;
+    }
+}

@@ -57,9 +57,13 @@ Besoins besoins(DatabaseWorker& db, const std::vector<LigneCalculee>& lignes) {
 }
 
 void exiger_stock(DatabaseWorker& db, const Besoins& besoins, const std::string& depot) {
-    for (const auto& [article, quantite] : besoins) {
-        mouvements_service::controle_dans_le_depot(db, article, depot, quantite);
-        lots_service::repartir_vente(db, article, quantite, depot);
+    try {
+        for (const auto& [article, quantite] : besoins) {
+            mouvements_service::controle_dans_le_depot(db, article, depot, quantite);
+            lots_service::repartir_vente(db, article, quantite, depot);
+        }
+    } catch (const ErreurMetier& e) {
+        throw StockInsuffisant(e);
     }
 }
 

@@ -46,6 +46,11 @@ struct Vente {
     /// What the client was told to pay: another total, as a price has just changed, is refused.
     std::optional<double> annonce = {};
 };
+/// The depot, or a lot in it, holds less than the sale takes.
+class StockInsuffisant : public ErreurMetier {
+public:
+    explicit StockInsuffisant(const ErreurMetier& e) : ErreurMetier(e) {}
+};
 /// The answer to a sale was lost, and the server can't be asked: it may stand under this number.
 class VenteIncertaine : public ErreurBase {
 public:

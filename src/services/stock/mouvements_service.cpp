@@ -9,6 +9,7 @@
 #include "modules/articles_model.h"
 #include "services/articles/articles_abonnement.h"
 #include "services/droits/acte.h"
+#include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/depots.h"
@@ -313,6 +314,12 @@ std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Ent
                           "code = ?", {e.article_code});
     });
     return noter(lignes);
+}
+
+std::string conseil_entree() {
+    return rbac().can("mouvements_stock", "CREATE")
+               ? tr("S'il y en a en rayon, entrez-le d'abord : Stock ▸ Nouvelle entrée de stock.")
+               : "";
 }
 
 double prix_achat(DatabaseWorker& db, std::string_view article_code, double fiche) {

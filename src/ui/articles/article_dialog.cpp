@@ -628,6 +628,11 @@ bool ArticleDialog::attend_son_stock() {
            refus_stock_initial().empty() && rbac().can("mouvements_stock", "CREATE") && !achete_depuis_longtemps();
 }
 
+/// The first stock would come in for nothing, and each sale of it be all margin.
+bool ArticleDialog::attend_son_cout() {
+    return fiche().est_nouveau() && champ("stock_initial").valeur().reel() > 0 && champ("prix_achat_ht").valeur().reel() <= 0;
+}
+
 /// The first stock comes in at the purchase price, once the article is there to receive it.
 bool ArticleDialog::ecrire(BaseModel& article, const std::vector<std::string>& colonnes) {
     const bool nouveau = article.est_nouveau();
@@ -711,6 +716,8 @@ bool ArticleDialog::confirmer_enregistrement(const Row&) {
         if (sans_prix_dit_ && attend_son_stock() && !std::exchange(sans_stock_dit_, true))
             return retenir(STOCK, "stock_initial",
                            tr("Combien en avez-vous ? Aucun : enregistrez encore. Fait à la commande : décochez le suivi."));
+        if (attend_son_cout() && !std::exchange(sans_cout_dit_, true))
+            return retenir(PRIX, "prix_achat_ht", tr("Combien vous a-t-il coûté ? Vos marges en dépendent. Sinon, enregistrez encore."));
         return true;
     }
     montrer_page(tarifs ? TAXES : PRIX);

@@ -51,6 +51,7 @@ private:
     /// True for what can't be sold without a stock, in a company that has none of anything yet.
     bool achete_depuis_longtemps();
     bool attend_son_stock();
+    bool attend_son_cout();
     void montrer_tarifs();
     void montrer_taxes();
     /// The price category in force takes the first price in its own terms, with taxes or without.
@@ -101,6 +102,7 @@ private:
     bool page_stock_ = false;     // its fields are made
     bool sans_prix_dit_ = false;  // the user knows that it would sell for nothing
     bool sans_stock_dit_;
+    bool sans_cout_dit_ = false;
     struct PageLue {
         wxWindow* page;
         std::function<void()> lire;

@@ -8,6 +8,7 @@
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
 #include "services/droits/rbac.h"
+#include "services/stock/mouvements_service.h"
 #include "ui/assistant/hote_assistant.h"
 #include "ui/caisse/catalogue_tactile.h"
 #include "ui/caisse/cloture_caisse_dialog.h"
@@ -254,11 +255,20 @@ void PointDeVenteFrame::essayer(const std::function<void()>& acte) {
     try {
         acte();
     } catch (const ErreurMetier& e) {
-        tactile::dire(this, TITRE, e.what());
+        dire_refus(e);
     } catch (const ErreurBase& e) {
         if (e.genre != ErreurBase::CONNEXION && e.genre != ErreurBase::OCCUPEE) throw;
         tactile::dire(this, TITRE, refus::raison(e));
     }
+}
+
+void PointDeVenteFrame::dire_refus(const ErreurMetier& refus) {
+    std::string message = refus.what();
+    if (dynamic_cast<const tickets_service::StockInsuffisant*>(&refus)) {
+        message += "\n\n" + tr("Vendez-en moins, ou retirez cet article du ticket.");
+        if (const std::string conseil = mouvements_service::conseil_entree(); !conseil.empty()) message += "\n" + conseil;
+    }
+    tactile::dire(this, TITRE, message);
 }
 
 // The ticket -------------------------------------------------------------------------------------------------
@@ -597,7 +607,7 @@ void PointDeVenteFrame::encaisser() {
                                                  .caissier_login = poste_.caissier,
                                                  .annonce = total()});
     } catch (const ErreurMetier& e) {
-        tactile::dire(this, TITRE, e.what());
+        dire_refus(e);
         essayer([&] {
             ticket_.actualiser();
             montrer(volet_->choisie());

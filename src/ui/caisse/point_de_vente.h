@@ -49,6 +49,7 @@ private:
     void vendre_scan(const std::string& texte);
     /// Runs what may be refused: the reason is shown, and the ticket stays as it was.
     void essayer(const std::function<void()>& acte);
+    void dire_refus(const ErreurMetier& refus);
     void avertir(const std::string& texte);
     void dire_inconnu(const std::string& code);
     void commencer_la_journee();

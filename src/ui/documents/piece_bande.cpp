@@ -418,18 +418,23 @@ void PieceBande::confirmer(Par par) {
 
 void PieceBande::scanner(const std::string& code) {
     if (entamee()) confirmer(Par::SCAN);
+    commencer_ligne(code);
+}
+
+/// The line of an article that was scanned; who scans an unknown one can make it.
+void PieceBande::commencer_ligne(const std::string& code) {
     if (ligne_.id || entamee() || chercher(code)) return;  // a line that was refused stays
     reference_->mettre(code);
     parcourir();
 }
 
-/// An article that is scanned while a number has the keyboard is the next line, never a quantity. False for another text.
+/// What is scanned while a number has the keyboard is the next line, never a quantity or a price. False for another text.
 bool PieceBande::suivre_scan(TextCtrl* champ, const std::string& code) {
     const auto article = [&] { return recherche_articles::chercher_article(db_, code, prix_.sens()).has_value(); };
-    if (code.empty() || !sans_echec(NOM, false, article)) return false;
+    if (code.empty() || !(est_code_barres(code) || sans_echec(NOM, false, article))) return false;
     scan_.effacer(*champ);
     confirmer(Par::SCAN);
-    if (!ligne_.id && !entamee()) chercher(code);  // else the line was refused, and stays
+    commencer_ligne(code);
     return true;
 }
 

@@ -78,6 +78,7 @@ private:
     enum class Par { CLAVIER, SCAN };
     void confirmer(Par par = Par::CLAVIER);
     void sur_touche(wxKeyEvent& e);
+    void commencer_ligne(const std::string& code);
     bool suivre_scan(ui::TextCtrl* champ, const std::string& code);
     std::string empreinte() const;
 

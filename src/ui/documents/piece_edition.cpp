@@ -10,8 +10,8 @@
 #include "services/documents/provenance.h"
 #include "services/documents/reprises.h"
 #include "services/documents/sections_documents.h"
-#include "services/droits/rbac.h"
 #include "services/stock/depots.h"
+#include "services/stock/mouvements_service.h"
 #include "ui/articles/article_dialog.h"
 #include "ui/documents/demander_accord.h"
 #include "ui/documents/montants_affiches.h"
@@ -242,8 +242,8 @@ void PieceDialog::conseiller_une_entree(const std::string& article_code) {
         type_.sens == Sens::VENTE && !article_code.empty() && !sans_stock(db_, article_code) && sans_echec(NOM, false, [&] {
             return document_saisie_service::stock_disponible(db_, article_code, entete_->depot()) <= 0;
         });
-    if (manque && rbac().can("mouvements_stock", "CREATE"))
-        dire(tr("S'il y en a en rayon, entrez-le d'abord : Stock ▸ Nouvelle entrée de stock."), C::WARNING_TEXT);
+    const std::string conseil = manque ? mouvements_service::conseil_entree() : "";
+    if (!conseil.empty()) dire(conseil, C::WARNING_TEXT);
 }
 
 void PieceDialog::placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots) {

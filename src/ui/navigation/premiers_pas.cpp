@@ -41,6 +41,10 @@ const std::vector<Raccourci> CHAQUE_JOUR = {
     {"mvt_entree", a_traduire("Entrée de stock"), a_traduire("Ajoutez la marchandise qui vient d'arriver.")},
 };
 
+/// The wizard is also where who sells at a counter finds the till, which is closed until then.
+constexpr const char* A_CONFIGURER =
+    a_traduire("Son nom, sa monnaie, ses taxes, et ce que vous utilisez : le point de vente, les projets…");
+
 constexpr std::size_t COLONNES = 4;
 constexpr int LARGEUR_CARTE = 188;
 
@@ -51,7 +55,8 @@ wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccou
     for (const auto& raccourci : raccourcis)
         if (offre.contient(raccourci.id) && (raccourci.id != SOCIETE || rbac().can("parametres_societe", "LIST")) &&
             (!fenetre || fenetre->propose(raccourci.id)) && grille->GetItemCount() < COLONNES)
-            grille->Add(new ui::CarteAction(page, raccourci.titre, raccourci.phrase,
+            grille->Add(new ui::CarteAction(page, raccourci.titre,
+                                            raccourci.id == SOCIETE && societe != SOCIETE ? A_CONFIGURER : raccourci.phrase,
                                             [fenetre, id = raccourci.id == SOCIETE ? societe : raccourci.id] {
                                                 // The settings open on the tab that was the last.
                                                 if (id == SOCIETE)

@@ -314,7 +314,7 @@ void BaseCrudPanel::dire_le_vide(const modeles::Recherche& recherche) {
 
 Row debut_de_fiche(const ModelDef& modele, const std::string& cherche) {
     if (cherche.empty()) return {};
-    const bool scanne = cherche.size() >= Rafale::CODE_BARRES && cherche.find_first_not_of("0123456789") == cherche.npos;
+    const bool scanne = est_code_barres(cherche);
     if (scanne && modele.colonne("code_barre")) return {{"code_barre", cherche}};
     return scanne || modele.libelle == modele.code ? Row() : Row{{modele.libelle, cherche}};
 }

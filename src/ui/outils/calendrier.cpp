@@ -1,6 +1,5 @@
 #include "ui/outils/calendrier.h"
 
-#include "base/dates.h"
 #include "base/textes.h"
 #include "ui/outils/clavier.h"
 #include "ui/outils/ecran.h"
@@ -162,9 +161,13 @@ DatePicker::DatePicker(wxWindow* parent, bool peut_etre_vide) : Traduit(parent),
     if (!peut_etre_vide) mettre(aujourdhui());
 }
 
+std::optional<Date> DatePicker::lue() const {
+    return mois_ ? lire_peremption_saisie(champ_->valeur()) : lire_date_saisie(champ_->valeur());
+}
+
 std::string DatePicker::valeur() const {
     // A handler may ask before the field has lost the focus.
-    const auto tapee = lire_date_saisie(champ_->valeur());
+    const auto tapee = lue();
     return tapee ? tapee->texte() : peut_etre_vide_ && champ_->IsEmpty() ? std::string() : date_;
 }
 
@@ -194,7 +197,7 @@ void DatePicker::choisir(const std::string& date) {
 void DatePicker::lire_saisie() {
     const std::string tapee(rogner(champ_->valeur()));
     wxWindow* fenetre = wxGetTopLevelParent(this);
-    if (!tapee.empty() && !lire_date_saisie(tapee) && fenetre->IsShown())  // the date before comes back
+    if (!tapee.empty() && !lue() && fenetre->IsShown())  // the date before comes back
         show_toast(fenetre, tr("« {texte} » n'est pas une date.", {{"texte", tapee}}),
                    {.etat = vn_theme::Etat::WARNING, .duree_ms = 4000, .urgent = true});
     choisir(valeur());

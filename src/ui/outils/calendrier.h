@@ -2,10 +2,12 @@
 // A date field: typed as people write dates, or picked in a calendar. The same on every desktop and in every
 // language, where the toolkit's own follows the system.
 
+#include "base/dates.h"
 #include "ui/outils/i18n_wx.h"
 
 #include <wx/panel.h>
 #include <wx/weakref.h>
+#include <optional>
 #include <string>
 
 namespace ui {
@@ -24,8 +26,11 @@ public:
     std::string valeur() const;
     void mettre(std::string_view date);
     void mark_error(bool erreur);
+    /// It asks for the end of a shelf life: a month alone is its last day.
+    void comprendre_un_mois() { mois_ = true; }
 
 private:
+    std::optional<Date> lue() const;
     /// As the user does: tells the handlers when the date is another one.
     void choisir(const std::string& date);
     void lire_saisie();
@@ -36,7 +41,7 @@ private:
     Button* bouton_;
     wxWeakRef<PopupCalendrier> popup_;
     std::string date_;
-    bool peut_etre_vide_;
+    bool peut_etre_vide_, mois_ = false;
 };
 
 }  // namespace ui

@@ -49,6 +49,10 @@ std::string Rafale::suivre(const wxKeyEvent& touche) {
     return {};
 }
 
+bool est_code_barres(std::string_view texte) {
+    return texte.size() >= Rafale::CODE_BARRES && texte.find_first_not_of("0123456789") == texte.npos;
+}
+
 bool ScanEgare::frapper(const wxTextEntry& champ, const wxKeyEvent& touche) {
     const wxChar c = touche.GetUnicodeKey();
     if (c < WXK_SPACE || !rafale_.frapper(c, touche.GetTimestamp())) return false;

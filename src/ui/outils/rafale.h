@@ -4,6 +4,7 @@
 #include <wx/string.h>
 #include <optional>
 #include <string>
+#include <string_view>
 
 class wxKeyEvent;
 class wxTextEntry;
@@ -34,6 +35,9 @@ private:
     wxString texte_;
     long premier_ = 0, dernier_ = 0, pause_ = 0;  // the longest one between two keys
 };
+
+/// Whether a text is a barcode, of an article that is known or not.
+bool est_code_barres(std::string_view texte);
 
 /// What is scanned while a field waits for something else, a quantity say.
 ///

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "services/droits/rbac.h"
+#include "services/stock/mouvements_service.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/tb_list_ctrl.h"
 #include "utils/langues.h"
@@ -86,7 +87,10 @@ public:
         pile_->Add(tous_);
         liste_ =
             poser_liste({{"N° lot", 140}, {"Péremption", 100}, {"Échéance¦lot", 140}, {"Dépôt", 140}, {"En stock", 90, DROITE}});
-        liste_->set_texte_vide(demande.vente ? tr("Aucun lot à vendre dans ce dépôt.") : tr("Aucun lot dans ce dépôt."));
+        vide_ = demande.vente ? tr("Aucun lot à vendre dans ce dépôt.") : tr("Aucun lot dans ce dépôt.");
+        if (const std::string conseil = mouvements_service::conseil_entree(); demande.vente && !conseil.empty())
+            vide_ += "\n" + conseil;
+        liste_->set_texte_vide(vide_);
         liste_->color_column(2, [this](const std::string& texte) {
             const auto lot = std::ranges::find(lots_, texte, &echeance);
             return lot != lots_.end() && lot->est_perime() ? C::DANGER_TEXT : wxColour();
@@ -148,6 +152,7 @@ private:
             messageBox(message, titre, wxOK | wxICON_WARNING, this);
         };
         const int i = liste_->get_selected_row();
+        if (lots_.empty()) return refuser(vide_, "Aucun lot sélectionné");
         if (i < 0) return refuser(tr("Sélectionnez un lot."), "Aucun lot sélectionné");
         const Lot& lot = lots_[static_cast<std::size_t>(i)];
         if (!demande_.vente) return terminer({lot.lot_numero, lot.date_peremption});
@@ -169,6 +174,7 @@ private:
     CheckBox* tous_;
     TbListCtrl* liste_;
     StaticText* information_;
+    std::string vide_;
     std::vector<Lot> lots_;
 };
 
@@ -186,6 +192,7 @@ public:
         poser("Numéro de lot", numero_ = new TextCtrl(corps_, "Tel qu'imprimé sur l'emballage"), 1, 200, true);
         poser("Péremption", peremption_ = new DatePicker(corps_, true), 0, 150, false);
         numero_->SetMaxLength(50);
+        peremption_->comprendre_un_mois();
         numero_->mettre(demande.actuel.numero);
         peremption_->mettre(demande.actuel.peremption.empty() ? lots_service::date_peremption_proposee(db, demande.article_code)
                                                               : demande.actuel.peremption);

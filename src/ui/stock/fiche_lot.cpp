@@ -61,7 +61,9 @@ wxWindow* FicheLot::creer_widget(const ChampDef& def, wxWindow* parent) {
 }
 
 void FicheLot::page_garnie(std::string_view titre) {
-    if (titre == "① Général") champ("date_peremption").sur_changement([this] { compter_les_jours(); });
+    if (titre != "① Général") return;
+    champ("date_peremption").sur_changement([this] { compter_les_jours(); });
+    dynamic_cast<ui::DatePicker&>(*champ("date_peremption").controle()).comprendre_un_mois();
 }
 
 void FicheLot::fiche_changee() {

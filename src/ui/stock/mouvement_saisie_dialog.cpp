@@ -109,6 +109,7 @@ wxWindow* MouvementSaisieDialog::rangee_lot(wxWindow* parent) {
     lot_ = new FormField(rangee, "N° de lot", {.obligatoire = true, .indice = "tel qu'imprimé sur l'emballage"});
     const auto [boite, peremption] = encadrer<ui::DatePicker>(rangee, "Date de péremption", false, true);
     peremption_ = peremption;
+    peremption_->comprendre_un_mois();
     rangee->SetSizer(form_row({lot_, boite}));
     return rangee;
 }
@@ -233,7 +234,7 @@ void MouvementSaisieDialog::valider() {
     const auto dire = [this](std::string_view message, std::string_view titre, long icone) {
         ui::messageBox(message, titre, wxOK | icone, this);
     };
-    for (FieldBox* champ : {boite_article_, static_cast<FieldBox*>(quantite_), static_cast<FieldBox*>(prix_)})
+    for (FieldBox* champ : {boite_article_, static_cast<FieldBox*>(quantite_), static_cast<FieldBox*>(prix_), static_cast<FieldBox*>(lot_)})
         if (champ) champ->clear_error();
     if (!rbac().can(MOUVEMENTS_STOCK.table, "CREATE"))
         return dire("Vous n'avez pas le droit de saisir un mouvement de stock.", "Accès refusé", wxICON_WARNING);
@@ -249,6 +250,10 @@ void MouvementSaisieDialog::valider() {
     if (prix_ && !prix_->valeur().empty() && !affichage::lire_montant(prix_->valeur())) {
         prix_->set_error(tr("Prix invalide."));
         return prix_->ctrl()->SetFocus();
+    }
+    if (lot_ && suivi_.gere_lots && rogner(lot_->valeur()).empty()) {
+        lot_->set_error(tr("Saisissez le numéro de lot."));
+        return lot_->ctrl()->SetFocus();
     }
     if (lots_service::quantite_etonnante(*quantite) &&
         ui::messageBox(lots_service::question_quantite(*quantite), "Quantité inhabituelle",

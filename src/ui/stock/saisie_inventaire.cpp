@@ -139,7 +139,7 @@ SaisieInventaireDialog::SaisieInventaireDialog(wxWindow* parent, DatabaseWorker&
                                 font(9), C::TEXT2);
     aide->Wrap(FromDIP(910));
     liste_ = new InventaireLignes(this);
-    liste_->set_texte_vide(tr("Aucun article n'a encore bougé dans ce dépôt : saisissez une référence pour commencer."));
+    liste_->set_texte_vide(tr("Aucun article à compter dans ce dépôt : saisissez une référence pour commencer."));
 
     auto* pied = new wxBoxSizer(wxHORIZONTAL);
     etat_ = new StaticText(this, "", bold(10), C::TEXT2, wxST_ELLIPSIZE_END);

@@ -179,6 +179,9 @@ TEST_F(Articles, demandent_leur_stock_tant_qu_aucun_achat_ne_l_apporte) {
                    EXPECT_EQ(wxWindow::FindFocus(), fiche.champ("stock_initial").controle());
                    for (const char chiffre : std::string("12")) taper(chiffre);
                    enregistrer();
+                   EXPECT_EQ(wxWindow::FindFocus(), fiche.champ("prix_achat_ht").controle()) << "else all of it is margin";
+                   for (const char chiffre : std::string("200")) taper(chiffre);
+                   enregistrer();
                },
                {.debut = debut});
         EXPECT_EQ(lire("code", code), code);

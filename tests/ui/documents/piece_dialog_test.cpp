@@ -286,8 +286,8 @@ TEST_F(SaisieDePiece, un_article_qui_manque_se_cree_sans_quitter_la_facture) {
     taper('S', wxMOD_CONTROL);
     dans_la_modale([this](wxDialog& choix) {
         dans_la_modale([this](wxDialog&) {
-            // Its name, then what is asked: its price, and how many there are.
-            for (const char* reponse : {"balai", "900", "12"}) {
+            // Its name, then what is asked: its price, how many there are, and what they cost.
+            for (const char* reponse : {"balai", "900", "12", "600"}) {
                 ecrire(reponse);
                 taper(WXK_RETURN);
             }
@@ -599,6 +599,26 @@ TEST_F(SaisieDePiece, un_achat_sans_prix_le_demande) {
     }
     EXPECT_EQ(quantites(*achat), "THE 10, THE 10");
     EXPECT_EQ(db.fetch_scalar("SELECT SUM(total_ligne_ht) FROM lignes_documents"), Value(3000.0));
+}
+
+TEST_F(SaisieDePiece, un_code_inconnu_n_est_ni_un_prix_ni_une_quantite) {
+    creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
+    creer(ARTICLES, {{"code", "THE"}, {"designation", "Thé"}, {"prix_vente_ht", 500}});
+    auto* achat = new PieceDialog(nullptr, db, "BON_RECEPTION");
+    montrer(*achat);
+    taper('S', wxMOD_CONTROL);
+    for (const bool prix_demande : {false, true}) {
+        saisir("THE", "2");
+        if (prix_demande) taper(WXK_RETURN);
+        dans_la_modale([](wxDialog& choix) {
+            EXPECT_EQ(premier<ui::SearchCtrl>(choix)->valeur(), "3400930000028");
+            choix.EndModal(wxID_CANCEL);
+        });
+        scanner("3400930000028");
+        taper(WXK_ESCAPE);
+    }
+    EXPECT_EQ(quantites(*achat), "THE 2, THE 2");
+    EXPECT_EQ(db.fetch_scalar("SELECT SUM(total_ligne_ht) FROM lignes_documents"), Value(0.0));
 }
 
 TEST_F(SaisieDePiece, des_achats_scannes_sans_prix_se_disent_avant_de_valider) {
