@@ -127,7 +127,8 @@ ListeColonnes::ListeColonnes(wxWindow* parent, long style) : ui::ListCtrl(parent
         zone_des_lignes()->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
             e.Skip();
             repartir_largeurs();
-            placer_texte_vide();
+            // Resized while the toolkit lays out the window, it would leave what stands above the list undrawn.
+            CallAfter([this] { placer_texte_vide(); });
             OnInternalIdle();  // the rows find their place before they are painted, or they would be painted twice
         });
     Bind(wxEVT_LIST_COL_END_DRAG, [=, this](wxListEvent& e) {

@@ -153,6 +153,7 @@ std::string MouvementSaisieDialog::depot(const ui::Choice* choix) const {
 }
 
 void MouvementSaisieDialog::suivre_article() {
+    sans_cout_dit_ = false;
     boite_article_->clear_error();
     suivi_ = sans_echec("ui.stock.mouvement_saisie", lots_service::SuiviArticle(),
                         [&] { return lots_service::infos_article(db_, article_->code()); });
@@ -230,6 +231,15 @@ std::vector<std::string> MouvementSaisieDialog::ecrire(double quantite) {
     }
 }
 
+/// Goods that come in for nothing make each sale of them all margin.
+bool MouvementSaisieDialog::attend_son_cout() {
+    if (!prix_ || !prix_->valeur().empty() || !peut_voir_couts()) return false;
+    const std::string& article = article_->code();
+    const double fiche = db_.fetch_scalar("SELECT prix_achat_ht FROM articles WHERE code = ?", {article}).reel();
+    return mouvements_service::etat_stock(db_, article, depot(depot_)).prix_moyen <= 0 &&
+           mouvements_service::prix_achat(db_, article, fiche) <= 0;
+}
+
 void MouvementSaisieDialog::valider() {
     const auto dire = [this](std::string_view message, std::string_view titre, long icone) {
         ui::messageBox(message, titre, wxOK | icone, this);
@@ -254,6 +264,11 @@ void MouvementSaisieDialog::valider() {
     if (lot_ && suivi_.gere_lots && rogner(lot_->valeur()).empty()) {
         lot_->set_error(tr("Saisissez le numéro de lot."));
         return lot_->ctrl()->SetFocus();
+    }
+    if (!sans_cout_dit_ && sans_echec("ui.stock.mouvement_saisie", false, [this] { return attend_son_cout(); })) {
+        sans_cout_dit_ = true;
+        prix_->set_question(tr("Combien vous a-t-il coûté ? Vos marges en dépendent. Sinon, enregistrez encore."));
+        return prix_->ctrl()->SetFocus();
     }
     if (lots_service::quantite_etonnante(*quantite) &&
         ui::messageBox(lots_service::question_quantite(*quantite), "Quantité inhabituelle",

@@ -26,6 +26,7 @@ private:
     /// Another article, scanned while a number has the keyboard, is no quantity: the window writes one movement.
     bool refuser_scan(FormField& champ, const wxKeyEvent& touche);
     std::vector<std::string> ecrire(double quantite);
+    bool attend_son_cout();
     void valider();
 
     DatabaseWorker& db_;
@@ -46,4 +47,5 @@ private:
     wxWindow* ligne_lot_ = nullptr;
     ui::StaticText* stock_;
     ScanEgare scan_;
+    bool sans_cout_dit_ = false;
 };

@@ -88,9 +88,13 @@ TEST_F(FenetresDeStock, un_mouvement_se_saisit_au_clavier) {
         attendre([&] { return tous_les_textes(f).find("scanné") != std::string::npos; });
         ecrire("12,5");
         taper(WXK_RETURN);
+        attendre([&] { return tous_les_textes(f).find("coûté") != std::string::npos; });
+        ecrire("40");
+        taper(WXK_RETURN);
     });
     EXPECT_EQ(entree.ShowModal(), wxID_OK);
     EXPECT_EQ(stock("RIZ"), 12.5);
+    EXPECT_EQ(mouvements_service::etat_stock(db, "RIZ", D1).prix_moyen, 40);
 
     // One row carries a transfer, and takes goods that the depot has.
     MouvementSaisieDialog transfert(nullptr, db, Genre::TRANSFERT);
@@ -122,9 +126,16 @@ TEST_F(FenetresDeStock, une_entree_suivie_par_lot_demande_son_lot) {
         ecrire("lait");
         taper(WXK_RETURN);
         attendre([&] { return lot->IsShownOnScreen(); });
-        f.EndModal(wxID_CANCEL);
+        ecrire("5");
+        taper(WXK_RETURN);  // without a lot the keyboard goes to its field
+        ecrire("L7");
+        taper(WXK_TAB);
+        ecrire("06/2098");
+        taper(WXK_RETURN);
+        taper(WXK_RETURN);  // nobody knows what it cost
     });
-    entree.ShowModal();
+    EXPECT_EQ(entree.ShowModal(), wxID_OK);
+    EXPECT_EQ(lots_service::peremption(db, "LAIT", "L7"), "2098-06-30");
 }
 
 TEST_F(FenetresDeStock, chacun_voit_les_mouvements_de_ses_depots) {
