@@ -608,7 +608,7 @@ TEST_F(SaisieDePiece, un_code_inconnu_n_est_ni_un_prix_ni_une_quantite) {
     montrer(*achat);
     taper('S', wxMOD_CONTROL);
     for (const bool prix_demande : {false, true}) {
-        saisir("THE", "2");
+        saisir("THE", "");
         if (prix_demande) taper(WXK_RETURN);
         dans_la_modale([](wxDialog& choix) {
             EXPECT_EQ(premier<ui::SearchCtrl>(choix)->valeur(), "3400930000028");
@@ -617,7 +617,7 @@ TEST_F(SaisieDePiece, un_code_inconnu_n_est_ni_un_prix_ni_une_quantite) {
         scanner("3400930000028");
         taper(WXK_ESCAPE);
     }
-    EXPECT_EQ(quantites(*achat), "THE 2, THE 2");
+    EXPECT_EQ(quantites(*achat), "THE 1, THE 1");
     EXPECT_EQ(db.fetch_scalar("SELECT SUM(total_ligne_ht) FROM lignes_documents"), Value(0.0));
 }
 

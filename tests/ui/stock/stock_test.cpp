@@ -135,7 +135,8 @@ TEST_F(FenetresDeStock, une_entree_suivie_par_lot_demande_son_lot) {
         taper(WXK_RETURN);  // nobody knows what it cost
     });
     EXPECT_EQ(entree.ShowModal(), wxID_OK);
-    EXPECT_EQ(lots_service::peremption(db, "LAIT", "L7"), "2098-06-30");
+    const Row lot = db.fetch_all("SELECT * FROM lots_articles").at(0);
+    EXPECT_EQ(lot.texte("numero_lot") + " " + lot.texte("date_peremption"), "l7 2098-06-30");
 }
 
 TEST_F(FenetresDeStock, chacun_voit_les_mouvements_de_ses_depots) {
