@@ -717,7 +717,8 @@ bool ArticleDialog::confirmer_enregistrement(const Row&) {
             return retenir(STOCK, "stock_initial",
                            tr("Combien en avez-vous ? Aucun : enregistrez encore. Fait à la commande : décochez le suivi."));
         if (attend_son_cout() && !std::exchange(sans_cout_dit_, true))
-            return retenir(PRIX, "prix_achat_ht", tr("Combien vous a-t-il coûté ? Vos marges en dépendent. Sinon, enregistrez encore."));
+            return retenir(PRIX, "prix_achat_ht",
+                           tr("Combien vous a-t-il coûté ? Vos marges en dépendent. Sinon, enregistrez encore."));
         return true;
     }
     montrer_page(tarifs ? TAXES : PRIX);

@@ -106,10 +106,11 @@ void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
                                {{"numero", (*session)["numero"]},
                                 {"etat", ouverte ? tr("ouverte") : tr("en pause")},
                                 {"caissier", (*session)["caissier_login"]}}) +
-                            (jour == aujourdhui() ? ""
-                                                  : " " + tr("Elle date du {date} : pour compter chaque jour à part, reprenez-la, "
-                                                             "puis « Fermer la caisse ».",
-                                                             {{"date", fmt_date(jour)}})));
+                            (jour == aujourdhui()
+                                 ? ""
+                                 : " " + tr("Elle date du {date} : pour compter chaque jour à part, reprenez-la, "
+                                            "puis « Fermer la caisse ».",
+                                            {{"date", fmt_date(jour)}})));
         pave()->proposer({});
     } else if (a_compter) {
         etat_->SetLabelText(tr("Session {numero} ouverte par {caissier}, sans compter le tiroir : comptez ce qu'il contient.",

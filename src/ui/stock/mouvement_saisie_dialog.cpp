@@ -244,7 +244,8 @@ void MouvementSaisieDialog::valider() {
     const auto dire = [this](std::string_view message, std::string_view titre, long icone) {
         ui::messageBox(message, titre, wxOK | icone, this);
     };
-    for (FieldBox* champ : {boite_article_, static_cast<FieldBox*>(quantite_), static_cast<FieldBox*>(prix_), static_cast<FieldBox*>(lot_)})
+    for (FieldBox* champ :
+         {boite_article_, static_cast<FieldBox*>(quantite_), static_cast<FieldBox*>(prix_), static_cast<FieldBox*>(lot_)})
         if (champ) champ->clear_error();
     if (!rbac().can(MOUVEMENTS_STOCK.table, "CREATE"))
         return dire("Vous n'avez pas le droit de saisir un mouvement de stock.", "Accès refusé", wxICON_WARNING);
