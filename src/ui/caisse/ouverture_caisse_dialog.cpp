@@ -102,15 +102,12 @@ void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
                            : sessions_caisse::solde_reporte(db_, caisse().id);
     if (reprise_) {
         const std::string jour = session->texte("date_ouverture").substr(0, 10);
-        etat_->SetLabelText(tr("Session {numero} {etat}, tenue par {caissier} : elle sera reprise.",
-                               {{"numero", (*session)["numero"]},
-                                {"etat", ouverte ? tr("ouverte") : tr("en pause")},
-                                {"caissier", (*session)["caissier_login"]}}) +
-                            (jour == aujourdhui()
-                                 ? ""
-                                 : " " + tr("Elle date du {date} : pour compter chaque jour à part, reprenez-la, "
-                                            "puis « Fermer la caisse ».",
-                                            {{"date", fmt_date(jour)}})));
+        etat_->SetLabelText(
+            tr("Session {numero} {etat}, tenue par {caissier} : elle sera reprise.",
+               {{"numero", (*session)["numero"]},
+                {"etat", ouverte ? tr("ouverte") : tr("en pause")},
+                {"caissier", (*session)["caissier_login"]}}) +
+            (jour == aujourdhui() ? "" : " " + tr("Elle date du {date} : pensez à la fermer.", {{"date", fmt_date(jour)}})));
         pave()->proposer({});
     } else if (a_compter) {
         etat_->SetLabelText(tr("Session {numero} ouverte par {caissier}, sans compter le tiroir : comptez ce qu'il contient.",

@@ -382,12 +382,15 @@ void PointDeVenteFrame::modifier(const std::function<void(LignePanier&, const Li
     const auto i = static_cast<std::size_t>(choisie);
     essayer([&] {
         LignePanier ligne = ticket_.panier()[i];
+        const std::string article = ticket_.lignes()[i].article_code;
+        const double avant = ligne.quantite;
         changement(ligne, ticket_.lignes()[i]);
         if (ligne.quantite <= 0)
             ticket_.retirer(i);
         else if (ligne != ticket_.panier()[i])
             ticket_.modifier(i, ligne);
         montrer(std::min(choisie, static_cast<int>(ticket_.panier().size()) - 1));
+        if (ligne.quantite > avant) verifier_le_stock(article);
     });
 }
 
