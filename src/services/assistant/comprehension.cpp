@@ -390,16 +390,14 @@ private:
             if (const auto& p = contexte_.derniere->periode; p && !lu.passe)
                 lu.passe = periodes::Jours{*Date::lire(p->debut), *Date::lire(p->fin)};
         }
-        // « Leurs dettes », after the best clients: not ours.
+        // « Leurs dettes » aren't ours.
         const bool leurs = std::ranges::any_of(question_.mots(), [](const auto& mot) { return mot == "leur" || mot == "leurs"; });
-        if (leurs && dit(lu, "DETTE") && lu.noms.empty() && contexte_.derniere &&
-            contexte_.derniere->intention.find("client") != std::string::npos)
-            lu.termes.push_back("CLIENT");
+        if (leurs && dit(lu, "DETTE") && lu.noms.empty() && !de_ce_qu_on_doit()) lu.termes.push_back("CLIENT");
         // « À quel prix », after what was bought.
         if (contexte_.derniere && contexte_.derniere->champ.starts_with("achat") && lu.noms.empty())
             std::ranges::replace(lu.termes, "PRIX", "PRIX_ACHAT");
-        // « Et leur marge », after the best clients: theirs, not that of all sales.
-        if (suite && leurs)
+        // « Leur marge », after the best clients: theirs, not that of all sales.
+        if (leurs)
             if (auto siennes = a_la_suite(lu); !siennes.empty()) return siennes;
         // « La plus vieille facture », after a supplier, is none of a client.
         if (dit(lu, "PREMIERE_PIECE") && lu.noms.empty() && std::ranges::any_of(presents(), est_tiers))
