@@ -291,6 +291,23 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     return reponse;
 }
 
+/// « Et les dépenses », after the discounts of April that he couldn't tell, are those of April.
+void retenir_sans_reponse(DatabaseWorker& db, const std::string& question, const Contexte& avant, Reponse& reponse) {
+    const bool manuel = reponse.statut == Statut::OK && reponse.intention == "aide";
+    if (reponse.contexte.derniere || reponse.statut == Statut::ERREUR || (reponse.statut == Statut::OK && !manuel)) return;
+    const Question posee(db, question);
+    if (manuel && posee.dit("AIDE")) return;  // its pages are no answer to « avances non utilisées »
+    const Date jour = indicateurs::date_reference(db);
+    Contexte& contexte = reponse.contexte;
+    contexte.sans_reponse = avant.sans_reponse || posee.a_son_sujet(jour);
+    if (!contexte.sans_reponse) return;
+    contexte.jours_dits = avant.jours_dits;
+    try {
+        if (const auto dits = periodes::lire(en_clair(question), jour).jours) contexte.jours_dits = dits;
+    } catch (const ErreurMetier&) {  // two, or one that makes no sense
+    }
+}
+
 }  // namespace
 
 Reponse demander(DatabaseWorker& db, std::string_view question, Contexte contexte) {
@@ -313,11 +330,7 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
             duree.count()});
     reponse.historique_id = historique::enregistrer(db, texte, reponse, duree);
 
-    // The manual's pages are no answer to « avances non utilisées ».
-    const Question posee(db, texte);
-    const bool chiffre = reponse.statut == Statut::OK && (reponse.intention != "aide" || posee.dit("AIDE"));
-    reponse.contexte.sans_reponse =
-        !reponse.contexte.derniere && !chiffre && (contexte.sans_reponse || posee.a_son_sujet(indicateurs::date_reference(db)));
+    retenir_sans_reponse(db, texte, contexte, reponse);
     // Choices answer the next question alone; what was shown last outlives help and errors.
     if (!reponse.contexte.derniere) {
         reponse.contexte.derniere = contexte.derniere;

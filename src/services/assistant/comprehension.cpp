@@ -518,9 +518,14 @@ private:
 
     /// Of a question that says none, in the middle of a conversation.
     void garder_la_periode(const Lu& lu, std::vector<Candidat>& candidats) const {
-        if (!contexte_.derniere || lu.passe) return;
+        std::optional<indicateurs::Periode> periode;
+        if (contexte_.sans_reponse && contexte_.jours_dits)
+            periode = {contexte_.jours_dits->debut.texte(), contexte_.jours_dits->fin.texte()};
+        else if (contexte_.derniere)
+            periode = contexte_.derniere->periode;
+        if (!periode || lu.passe) return;
         for (Candidat& c : candidats)
-            if (c.intention->prend("debut") && !c.intention->complete) c.demande.periode = contexte_.derniere->periode;
+            if (c.intention->prend("debut") && !c.intention->complete) c.demande.periode = periode;
     }
 
     static bool dit(const Lu& lu, const char* concept_) { return std::ranges::find(lu.termes, concept_) != lu.termes.end(); }

@@ -1,6 +1,7 @@
 #pragma once
 // What passes between the assistant, its tools and its panel: a question once understood, and the answer to it.
 
+#include "services/assistant/periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
 #include "services/rapports/rapports.h"
 
@@ -56,6 +57,7 @@ struct Contexte {
     std::optional<std::vector<Entite>> nommes = {};
     std::string a_completer = {};  // a question that told not whom it is about: he was asked back
     bool sans_reponse = false;     // nor was the last question about figures answered: « et en mars » asks for those
+    std::optional<periodes::Jours> jours_dits = {};  // of that question: what follows is about the same days
     std::string qui = {};          // who asks, and in which base
     std::chrono::steady_clock::time_point instant = {};
 };
