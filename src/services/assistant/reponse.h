@@ -58,7 +58,7 @@ struct Contexte {
     std::string a_completer = {};  // a question that told not whom it is about: he was asked back
     bool sans_reponse = false;     // nor was the last question about figures answered: « et en mars » asks for those
     std::optional<periodes::Jours> jours_dits = {};  // of that question: what follows is about the same days
-    std::string qui = {};          // who asks, and in which base
+    std::string qui = {};                            // who asks, and in which base
     std::chrono::steady_clock::time_point instant = {};
 };
 
