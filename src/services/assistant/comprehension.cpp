@@ -397,8 +397,7 @@ private:
         if (contexte_.derniere && contexte_.derniere->champ.starts_with("achat") && lu.noms.empty())
             std::ranges::replace(lu.termes, "PRIX", "PRIX_ACHAT");
         // « Leur marge », after the best clients: theirs, not that of all sales.
-        if (leurs)
-            if (auto siennes = a_la_suite(lu); !siennes.empty()) return siennes;
+        if (leurs && !dit(lu, "DETTE") && lu.noms.empty() && contexte_.derniere) return a_la_suite(lu);
         // « La plus vieille facture », after a supplier, is none of a client.
         if (dit(lu, "PREMIERE_PIECE") && lu.noms.empty() && std::ranges::any_of(presents(), est_tiers))
             return de_qui_on_parle(lu, presents());
