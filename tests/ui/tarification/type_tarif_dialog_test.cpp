@@ -90,7 +90,7 @@ TEST_F(Tarifs, un_article_n_y_est_affecte_qu_une_fois) {
         db.execute("UPDATE articles SET code_barre = '3017620422003' WHERE code = 'HUILE'");
         db.insert("articles", {{"code", "LOT"}, {"designation", "Lot de 3 × 3017620422003"}});
         activer(fiche);
-        nommes(fiche, "Affecter article").front()->SetFocus();
+        premier<VirtualListCtrl>(fiche)->SetFocus();
         scanner("3017620422003");
         EXPECT_EQ(nombre(), 1);
         fiche.EndModal(wxID_CANCEL);
