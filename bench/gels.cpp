@@ -7,17 +7,14 @@
 #include "config/catalogue_navigation.h"
 #include "donnees/grande_base.h"
 #include "mesure.h"
-#include "migrations/schema.h"
 #include "modules/modeles.h"
 #include "modules/types_documents.h"
 #include "services/donnees/acces_base.h"
-#include "services/donnees/journal_sqlite.h"
-#include "services/postes/statistiques.h"
-#include "services/stock/liste_mouvements.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/outils/base_crud_panel.h"
 #include "ui/outils/ecran.h"
+#include "un_jour.h"
 
 #include <gtk/gtk.h>
 #include <wx/evtloop.h>
@@ -216,12 +213,8 @@ int main(int argc, char** argv) {
     const std::string base = fichiers::en_texte(grande_base::chemin());
     const Connexion connexion{Moteur::SQLITE, {{"database", base}}};
     {
-        // What a station does beside its first day on such a base.
         DatabaseWorker db(connexion.moteur, connexion.params);
-        appliquer_schema(db);
-        statistiques::tenir(db);
-        liste_mouvements::preparer(db);
-        journal_sqlite::retenir(fichiers::en_chemin(base));
+        passer_un_jour(db, base);
     }
     wxApp::SetInstance(new ui::Application);
     if (int seul = 1; !wxEntryStart(seul, argv) || !wxTheApp->CallOnInit()) return 1;

@@ -8,14 +8,10 @@
 #include "donnees/vieux_disque.h"
 #include "mesure.h"
 #include "migrations/bases.h"
-#include "migrations/schema.h"
 #include "modules/modeles.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/donnees/acces_base.h"
-#include "services/donnees/journal_sqlite.h"
-#include "services/postes/statistiques.h"
 #include "services/rapports/rapports.h"
-#include "services/stock/liste_mouvements.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/caisse/point_de_vente.h"
@@ -24,6 +20,7 @@
 #include "ui/outils/capacites.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/virtual_list_ctrl.h"
+#include "un_jour.h"
 
 #include <wx/evtloop.h>
 #include <ranges>
@@ -136,12 +133,8 @@ int main(int argc, char** argv) {
     const std::string base = fichiers::en_texte(base_vieillie::chemin());
     const Connexion connexion{Moteur::SQLITE, {{"database", base}}};
     {
-        // What a station does beside its first day on such a base.
         DatabaseWorker jour(connexion.moteur, connexion.params);
-        appliquer_schema(jour);
-        statistiques::tenir(jour);
-        liste_mouvements::preparer(jour);
-        journal_sqlite::retenir(fichiers::en_chemin(base));
+        passer_un_jour(jour, base);
         regrouper_textes(jour, [] { return true; });
     }
     wxApp::SetInstance(new ui::Application);

@@ -1,6 +1,7 @@
 // Purchases and all other documents, with the rules of the desk. A phone that opens a document holds it, and never writes over
 // what another station has changed since.
 
+#include "db/marques.h"
 #include "modules/devise.h"
 #include "modules/tiers_model.h"
 #include "passerelle/arguments.h"
@@ -212,9 +213,7 @@ Json types(DatabaseWorker& db, const Contexte&, const Json&) {
 
 Json lister(DatabaseWorker& db, const Contexte&, const Json& args) {
     const auto parmi = [](Condition& voulues, const std::string& colonne, const Params& valeurs) {
-        std::string marques;
-        for (std::size_t i = 0; i < valeurs.size(); ++i) marques += i ? ", ?" : "?";
-        voulues.et(colonne + " IN (" + marques + ")", valeurs);
+        voulues.et(colonne + " IN (" + marques(valeurs.size()) + ")", valeurs);
     };
     Params codes, statuts;
     if (const std::string type = texte(args, "type_document"); !type.empty()) {

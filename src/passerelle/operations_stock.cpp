@@ -1,6 +1,7 @@
 // The stock as a phone sees and moves it by hand.
 
 #include "passerelle/operations_stock.h"
+#include "db/marques.h"
 
 #include "base/textes.h"
 #include "passerelle/arguments.h"
@@ -88,11 +89,10 @@ Condition dans_ses_depots(DatabaseWorker& db, std::initializer_list<const char*>
     Condition c;
     const auto siens = depots_autorises(db);
     if (!siens) return c;
-    std::string marques, ou;
-    for (std::size_t i = 0; i < siens->size(); ++i) marques += i ? ", ?" : "?";
+    std::string ou;
     Params valeurs;
     for (const char* colonne : colonnes) {
-        ou += (ou.empty() ? "" : " OR ") + std::string(colonne) + " IN (" + marques + ")";
+        ou += (ou.empty() ? "" : " OR ") + std::string(colonne) + " IN (" + marques(siens->size()) + ")";
         valeurs.insert(valeurs.end(), siens->begin(), siens->end());
     }
     return siens->empty() ? c.et("1 = 0") : c.et("(" + ou + ")", valeurs);

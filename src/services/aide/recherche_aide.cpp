@@ -268,7 +268,7 @@ std::vector<Trouvee> paragraphes(std::string_view texte, bool en_cours) {
         for (std::size_t q = 0; q < proches[i].size() && q < 4; ++q, reste *= SUIVANTE) note += reste * proches[i][q];
         const double proche = proches[i].empty() ? 0 : std::min(1.0, proches[i].front());
         const double sur = proche > MOT_A_MOT ? std::max(note, MOYENNE) / MOYENNE : note * std::cbrt(proche) / MOYENNE;
-        if (note > 0) trouves.push_back({index().passages[i], note, proche, sur * sur / (1 + sur * sur)});
+        if (note > 0) trouves.push_back({index().passages[i], note, sur * sur / (1 + sur * sur)});
     }
     std::ranges::stable_sort(trouves, std::greater(), &Trouvee::note);
     return trouves;

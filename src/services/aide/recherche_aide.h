@@ -10,8 +10,7 @@ namespace recherche_aide {
 struct Trouvee {
     const aide_index::Passage* passage = nullptr;
     double note = 0;
-    double proche = 0;  // how alike it is to a question that the paragraph answers, from 0 to 1
-    double part = 0;    // how sure it is, from 0 to 1: a half answers, rather
+    double part = 0;  // how sure it is, from 0 to 1: a half answers, rather
 };
 /// Reads the manual, which the first search would wait for.
 void preparer();

@@ -55,9 +55,11 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
     std::erase_if(trouvees, [](const Trouvee& t) { return t.part < PROCHE; });
     if (trouvees.empty()) return {};
     // Among what answers, the screen in front comes first.
-    const double bonus = recherche_aide::debuts(question).size() <= PEU_DE_MOTS ? BONUS_ECRAN : BONUS_PRECIS;
-    const auto avec_bonus = [&](const Trouvee& t) { return t.note * (t.passage->rubrique->id == rubrique ? bonus : 1); };
-    std::ranges::stable_sort(trouvees, std::greater(), avec_bonus);
+    const auto d_ici = [&](const Trouvee& t) { return t.passage->rubrique->id == rubrique; };
+    if (std::ranges::any_of(trouvees, d_ici)) {
+        const double bonus = recherche_aide::debuts(question).size() <= PEU_DE_MOTS ? BONUS_ECRAN : BONUS_PRECIS;
+        std::ranges::stable_sort(trouvees, std::greater(), [&](const Trouvee& t) { return t.note * (d_ici(t) ? bonus : 1); });
+    }
 
     const Trouvee& principale = trouvees.front();
     const Passage& passage = *principale.passage;

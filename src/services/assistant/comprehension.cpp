@@ -49,13 +49,13 @@ public:
         if (auto ecart = entre_les_deux()) return *ecart;
         if (auto ecart = avec_celle_d_avant()) return *ecart;
         try {
-            if (std::ranges::any_of(question_.mots(), [](const auto& mot) { return joue(mot, "comparer"); }))
+            if (a_un("comparer"))
                 if (auto deux = comparer(true)) return *deux;
             question_.nommer();
             // « C'est quoi un avoir » asks the manual, « c'est quoi les ventes d'hier » and « … l'article le plus vendu » a
             // figure.
             if (question_.dit("DEFINITION") && !contexte_.chiffres && question_.mentions().empty() &&
-                !question_.dit_un_document() && !lire({}).passe && !a_lui() && !question_.dit("MEILLEUR") &&
+                !question_.dit_un_document() && !lire({}).passe && !a_un("possessif") && !question_.dit("MEILLEUR") &&
                 !question_.dit("MOINS_BON"))
                 return {Comprise::AIDE};
             if (auto comprise = essayer()) return *comprise;
@@ -83,9 +83,9 @@ public:
     }
 
 private:
-    /// « C'est quoi mon bénéfice »
-    bool a_lui() const {
-        return std::ranges::any_of(question_.mots(), [](const std::string& mot) { return joue(mot, "possessif"); });
+    /// One of its words plays this part: « mon » is a "possessif".
+    bool a_un(const char* role) const {
+        return std::ranges::any_of(question_.mots(), [&](const std::string& mot) { return joue(mot, role); });
     }
     Lu lire(const std::vector<Entite>& choisis) const { return question_.lire(choisis, repere(), contexte_.chiffres); }
 
@@ -95,9 +95,6 @@ private:
         if (!contexte_.derniere || !contexte_.derniere->periode || question_.mots().empty()) return jour_;
         const auto debut = Date::lire(contexte_.derniere->periode->debut), fin = Date::lire(contexte_.derniere->periode->fin);
         const auto& mots = question_.mots();
-        const auto dit = [&](const char* role) {
-            return std::ranges::any_of(mots, [&](const std::string& mot) { return joue(mot, role); });
-        };
         const auto rien_d_autre = [&] {
             return std::ranges::all_of(Lexique::actuel().lire(periodes::lire(mots, jour_).reste), [](const auto& terme) {
                 return terme.concept_ == Lexique::NEUTRE || terme.concept_ == "TEMPS" || terme.concept_ == "COMBIEN" ||
@@ -105,7 +102,7 @@ private:
             });
         };
         if (!debut || !fin || (!joue(mots.front(), "suite") && !rien_d_autre())) return jour_;
-        if (dit("relatif") && dit("duree") && *debut != *fin) return std::min(jour_, *fin);
+        if (a_un("relatif") && a_un("duree") && *debut != *fin) return std::min(jour_, *fin);
         return {jour_, periodes::Jours{*debut, *fin}};
     }
 
@@ -130,14 +127,14 @@ private:
         std::vector<Candidat> sens, en_partie;
         // What a question asks depends on the kind of what it names, not on which one.
         std::map<std::vector<Entite::Type>, std::vector<Candidat>> par_types;
+        // « Sotral m'a acheté combien »: as a client, though he is a supplier too.
+        const bool achete = question_.dit("NOUS_ACHETE") || il_achete(), livre = question_.dit("NOUS_LIVRE");
         for (const auto& choisis : lectures()) {
             std::vector<Entite::Type> types;
             for (const Entite& e : choisis) types.push_back(e.type);
             if (std::set(types.begin(), types.end()).size() < types.size()) continue;  // two of a kind: no tool compares them
-            // « Sotral m'a acheté combien »: as a client, though he is a supplier too.
-            if (question_.dit("NOUS_ACHETE") && std::ranges::count(types, Entite::FOURNISSEUR)) continue;
-            if (il_achete() && std::ranges::count(types, Entite::FOURNISSEUR)) continue;
-            if (question_.dit("NOUS_LIVRE") && std::ranges::count(types, Entite::CLIENT)) continue;
+            if (achete && std::ranges::count(types, Entite::FOURNISSEUR)) continue;
+            if (livre && std::ranges::count(types, Entite::CLIENT)) continue;
             bool partie = false;
             for (std::size_t i = 0; i < choisis.size(); ++i)
                 partie |= question_.mentions()[i].en_partie.contains(choisis[i].type);
@@ -211,8 +208,7 @@ private:
 
     /// « L'écart entre les deux »: between the last two figures, if they are the same of two periods.
     std::optional<Comprise> entre_les_deux() const {
-        if (!contexte_.derniere || !contexte_.avant_derniere || !question_.mentions().empty() ||
-            std::ranges::none_of(question_.mots(), [](const auto& mot) { return joue(mot, "comparer"); }) ||
+        if (!contexte_.derniere || !contexte_.avant_derniere || !question_.mentions().empty() || !a_un("comparer") ||
             !std::ranges::all_of(Lexique::actuel().lire(question_.mots()),
                                  [](const auto& t) { return t.concept_ == Lexique::NEUTRE || joue(t.mots[0], "comparer"); }))
             return {};
@@ -226,7 +222,7 @@ private:
     /// « Comparé à novembre », after the expenses of December: those.
     std::optional<Comprise> avec_celle_d_avant() const {
         const auto& mots = question_.mots();
-        if (!contexte_.derniere || std::ranges::none_of(mots, [](const auto& mot) { return joue(mot, "compare"); })) return {};
+        if (!contexte_.derniere || !a_un("compare")) return {};
         periodes::Lue lue;
         try {
             lue = periodes::lire(mots, jour_);
@@ -249,8 +245,7 @@ private:
 
     /// « Ventes de mai et de mars », « comparer mai et mars »: the same is asked of each.
     std::optional<Comprise> comparer(bool compare) const {
-        const Question telle_quelle(db_, texte_);
-        const auto [chacune, intervalle] = periodes::deux(telle_quelle.mots(), jour_, compare);
+        const auto [chacune, intervalle] = periodes::deux(dits_, jour_, compare);
         std::vector<Demande> demandes;
         for (francais::Mots mots : chacune) {
             std::erase_if(mots, [](const std::string& mot) { return joue(mot, "compare"); });
@@ -328,8 +323,7 @@ private:
         const bool fragment =
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
         const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
-        const bool seulement = std::ranges::any_of(question_.mots(), [](const auto& mot) { return joue(mot, "seulement"); }),
-                   suite = aussi || seulement || joue(debut, "suite");
+        const bool seulement = a_un("seulement"), suite = aussi || seulement || joue(debut, "suite");
         // « Que le dépôt central », « en chèque »: no question of its own.
         const bool precise = lu.noms.size() == 1 && (lu.noms[0].type == Entite::DEPOT || lu.noms[0].type == Entite::MODE);
         const bool ce_qu_il_y_a = contexte_.derniere && (contexte_.derniere->intention == "solde_caisse" ||
@@ -416,8 +410,7 @@ private:
                                                   : contexte_.derniere ? contexte_.derniere->noms
                                                                        : std::vector<Entite>();
                 // An article earns something, and has no « résultat ».
-                const bool de_tout =
-                    std::ranges::any_of(question_.mots(), [](const auto& m) { return joue(m, "de_la_societe"); });
+                const bool de_tout = a_un("de_la_societe");
                 if (suite ? !avant.empty() : !de_tout && std::ranges::any_of(avant, marchandise)) {
                     auto siens = de_qui_on_parle(lu, presents());
                     if (!siens.empty() && siens[0].demande.champ == "mouvements") {  // rice « sorti », and no money
@@ -578,20 +571,25 @@ private:
         }
         return {};
     }
+    /// Whose record or document is before him, or was just told of.
+    const std::optional<Entite>& affiche() const {
+        if (affiche_) return *affiche_;
+        std::optional<Entite>& lui = affiche_.emplace();
+        const Ecran& ecran = contexte_.ecran;
+        if (contexte_.derniere && !contexte_.derniere->numero.empty())
+            lui = outils::tiers_du_document(db_, contexte_.derniere->numero);
+        else if (ecran.fiche == Ecran::DOCUMENT)
+            lui = outils::tiers_du_document(db_, ecran.cle);
+        if (ecran.fiche == Ecran::CLIENT) lui = entite(db_, Entite::CLIENT, ecran.cle);
+        if (ecran.fiche == Ecran::FOURNISSEUR) lui = entite(db_, Entite::FOURNISSEUR, ecran.cle);
+        return lui;
+    }
     /// Who was named in the conversation, then who is on the screen.
     std::vector<Entite> presents() const {
         if (contexte_.nommes) return *contexte_.nommes;
         std::vector<Entite> tous;
         if (contexte_.derniere) tous = contexte_.derniere->noms;
-        std::optional<Entite> affiche;
-        const Ecran& ecran = contexte_.ecran;
-        if (contexte_.derniere && !contexte_.derniere->numero.empty())
-            affiche = outils::tiers_du_document(db_, contexte_.derniere->numero);
-        else if (ecran.fiche == Ecran::DOCUMENT)
-            affiche = outils::tiers_du_document(db_, ecran.cle);
-        if (ecran.fiche == Ecran::CLIENT) affiche = entite(db_, Entite::CLIENT, ecran.cle);
-        if (ecran.fiche == Ecran::FOURNISSEUR) affiche = entite(db_, Entite::FOURNISSEUR, ecran.cle);
-        if (affiche && std::ranges::none_of(tous, est_tiers)) tous.push_back(*affiche);
+        if (const auto& lui = affiche(); lui && std::ranges::none_of(tous, est_tiers)) tous.push_back(*lui);
         if (contexte_.premier && question_.dit("LUI") && std::ranges::none_of(tous, est_tiers))
             tous.push_back(*contexte_.premier);
         return tous;
@@ -819,6 +817,8 @@ private:
     const Date jour_;
     const std::string texte_;
     Question question_;
+    const francais::Mots dits_ = question_.mots();               // before names were taken out
+    mutable std::optional<std::optional<Entite>> affiche_ = {};  // once it was read
 };
 
 }  // namespace

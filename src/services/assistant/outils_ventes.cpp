@@ -259,9 +259,7 @@ Reponse nouveaux_clients(const Appel& a) {
     r.rien = rows.empty();
     r.texte = tr_valeur(tr("Nouveaux clients {periode}", {{"periode", a.de_periode()}}),
                         rows.empty() ? tr("aucun.") : affichage::entier(double(rows.size())) + ".");
-    constexpr std::size_t DITS = 5;
-    for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
-        r.texte += "\n• " + rows[i].texte("nom") + " — " + fmt_date(rows[i].texte("premiere_vente").substr(0, 10));
+    dire_les_premiers(r, rows, "nom", [](const Row& row) { return fmt_date(row.texte("premiere_vente").substr(0, 10)); });
     return r;
 }
 

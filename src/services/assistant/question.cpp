@@ -433,11 +433,15 @@ bool Question::ordonne() const {
 
 bool Question::dit_un_geste(bool au_debut) const {
     if (au_debut && !mots_.empty() && mots_.front() == "faire") return true;  // « faire les bulletins »
-    const auto& gestes = aide_index::sommaire().verbes;
+    static const std::set<std::string> GESTES = [] {
+        std::set<std::string> gestes;
+        for (const std::string& verbe : aide_index::sommaire().verbes) gestes.insert(francais::normaliser(verbe));
+        return gestes;
+    }();
     std::string avant;
     for (const Terme& t : Lexique::actuel().lire(mots_)) {
         const bool neutre = t.concept_ == Lexique::NEUTRE;
-        const bool geste = std::ranges::any_of(gestes, [&](const auto& g) { return francais::normaliser(g) == t.mots[0]; });
+        const bool geste = GESTES.contains(t.mots[0]);
         if (geste && avant != "a" && !(au_debut && neutre)) return true;
         if (au_debut && !neutre) return false;
         avant = t.mots.back();

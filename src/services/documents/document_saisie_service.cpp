@@ -1,6 +1,7 @@
 #include "services/documents/document_saisie_service.h"
 
 #include "base/textes.h"
+#include "db/marques.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/paie_model.h"
@@ -60,12 +61,11 @@ Tiers lire_tiers(DatabaseWorker& db, Sens sens, std::int64_t id) {
 std::optional<Tiers> tiers_habituel(DatabaseWorker& db, Sens sens) {
     const std::string& code = tiers_model::DE_PASSAGE[sens == Sens::ACHAT];
     const auto& noms = ANONYMES[sens == Sens::ACHAT];
-    std::string marques = "?";
-    for (std::size_t i = 1; i < noms.size(); ++i) marques += ", ?";
     Params valeurs = {code};
     valeurs.insert(valeurs.end(), noms.begin(), noms.end());
     const auto connus = lire_parmi(
-        db, sens, "est_actif = 1 AND (code = ? OR " + par_nom(db, sens) + " IN (" + marques + ")) ORDER BY id", valeurs);
+        db, sens, "est_actif = 1 AND (code = ? OR " + par_nom(db, sens) + " IN (" + marques(noms.size()) + ")) ORDER BY id",
+        valeurs);
     if (const auto t = std::ranges::find(connus, code, &Tiers::code); t != connus.end()) return *t;
     for (const auto& nom : noms)
         if (const auto t = std::ranges::find(connus, nom, &Tiers::nom); t != connus.end()) return *t;

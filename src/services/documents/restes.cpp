@@ -9,6 +9,7 @@
 #include "db/query_builder.h"
 #include "modules/devise.h"
 #include "modules/documents_model.h"
+#include "modules/types_documents.h"
 #include "services/documents/ligne_document.h"
 #include "services/documents/refus_document.h"
 #include "services/stock/cout_moyen.h"
@@ -57,7 +58,7 @@ double reste(double quantite) {
 bool donne(std::string_view type, std::string_view suite) {
     return est_facture(type)
                ? est_retour(suite) || suite == "AVOIR_FINANCIER"
-               : (type == "DEVIS_PROFORMA" || type.starts_with("BON_COMMANDE_")) && (est_bon(suite) || est_facture(suite));
+               : (type == "DEVIS_PROFORMA" || types_documents::est_commande(type)) && (est_bon(suite) || est_facture(suite));
 }
 
 double Ligne::livree() const {
@@ -297,7 +298,7 @@ void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::str
             if (entete->texte("sens") == nom_sens(Sens::ACHAT)) couts = ecrire_couts(db, l.prises) || couts;
         }
         // Of one that was cancelled, what a note has delivered waits for another invoice.
-        if (entete->texte("type_document").starts_with("BON_COMMANDE_") && !entete->vrai("archive") &&
+        if (types_documents::est_commande(entete->texte("type_document")) && !entete->vrai("archive") &&
             (entete->texte("statut") != "ANNULE" ||
              std::ranges::any_of(lignes, [](const Ligne& l) { return l.livree_a_facturer() > 0; })))
             ecrire_commande(db, *entete, lignes);

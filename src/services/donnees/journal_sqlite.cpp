@@ -44,12 +44,6 @@ std::string identite([[maybe_unused]] const fs::path& fichier) {
     return {};
 }
 
-bool a_un_journal(const fs::path& base) {
-    std::error_code absent;
-    const auto taille = fs::file_size(a_cote(base, "-wal"), absent);
-    return !absent && taille > 0;
-}
-
 fs::path memoire() {
     return user_data_path("config/journaux.ini");
 }
@@ -58,8 +52,10 @@ fs::path memoire() {
 
 void ecarter_celui_d_un_autre(const fs::path& base) {
     sans_echec("services.donnees.journal", [&] {
-        if (!a_un_journal(base)) return;
         const fs::path journal = a_cote(base, "-wal");
+        std::error_code absent;
+        const auto taille = fs::file_size(journal, absent);
+        if (absent || taille == 0) return;
         const FichierIni ini = FichierIni::lire(memoire());
         const std::string nom = fichiers::en_texte(base);
         // A journal that was copied together with its file is another one too, and stays.

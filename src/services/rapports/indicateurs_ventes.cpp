@@ -477,11 +477,9 @@ std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode) {
     } else {
         Params codes;
         const auto passer = [&] {
-            std::string parmi = " IN (?";
-            for (std::size_t i = 1; i < codes.size(); ++i) parmi += ", ?";
             Params deux = codes;  // of the stock, and of the articles
             deux.insert(deux.end(), codes.begin(), codes.end());
-            compter(parmi + ")", deux);
+            compter(" IN (" + marques(codes.size()) + ")", deux);
             codes.clear();
         };
         for (const auto& [code, v] : vendus) {

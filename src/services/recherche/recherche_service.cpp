@@ -141,12 +141,10 @@ Resultat resultat(const Fiche& fiche, const Row& row) {
 modeles::Recherche parmi(const std::vector<Categorie>& types, const modeles::Recherche& cherches) {
     Params codes;
     for (const auto& type : types) codes.emplace_back(type.code.substr(DOCUMENT.size()));
-    std::string marques = "?";
-    for (std::size_t i = 1; i < codes.size(); ++i) marques += ", ?";
     // "+": the latest are read in the order of their date, not type by type.
     return limiter_aux_permis(ENTETES_DOCUMENTS.table, cherches)
         .et("+deleted = 0")
-        .et("+type_document IN (" + marques + ")", codes);
+        .et("+type_document IN (" + marques(codes.size()) + ")", codes);
 }
 
 Resultat document(const std::vector<Categorie>& types, const Row& row) {

@@ -1,4 +1,5 @@
 #include "services/reglements/affectation_service.h"
+#include "db/marques.h"
 
 #include "base/nombres.h"
 #include "base/textes.h"
@@ -37,7 +38,7 @@ std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view t
     for (const Row& row :
          db.fetch_all("SELECT id, numero, type_document, statut, date_document, total_ttc, montant_regle, montant_restant"
                       " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND " +
-                          sans_index("type_document") + " IN (" + (types.size() == 2 ? "?, ?" : "?") + ") AND " + lesquelles +
+                          sans_index("type_document") + " IN (" + marques(types.size()) + ") AND " + lesquelles +
                           " ORDER BY date_document, numero",
                       params))
         factures.push_back(

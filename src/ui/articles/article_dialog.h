@@ -48,8 +48,8 @@ private:
 
     /// Why a first stock can't come in with the article; empty when it can.
     std::string refus_stock_initial();
-    /// True for what can't be sold without a stock, in a company that has none of anything yet.
     bool achete_depuis_longtemps();
+    /// True for what can't be sold without a stock, in a company that is still entering what stood on its shelves.
     bool attend_son_stock();
     bool attend_son_cout();
     void montrer_tarifs();

@@ -624,11 +624,14 @@ void PieceDialog::brouillon() {
     terminer(wxID_OK);
 }
 
+/// Whether the lines of this document bring goods in.
+static bool fait_entrer(DatabaseWorker& db, std::string_view type, std::string_view numero) {
+    return effet_stock::du_type(db, type, effet_stock::piece_suit_le_stock(db, numero)).entre();
+}
+
 /// Goods that were scanned without a purchase price would come in for nothing, and bring down the cost of the others.
 bool PieceDialog::accepter_les_gratuites() {
-    if (type_.sens != Sens::ACHAT ||
-        !effet_stock::du_type(db_, type_.code, effet_stock::piece_suit_le_stock(db_, numero_)).entre())
-        return true;
+    if (type_.sens != Sens::ACHAT || !fait_entrer(db_, type_.code, numero_)) return true;
     constexpr std::size_t NOMMEES = 8;
     std::vector<std::string> gratuites;
     for (const LigneDocument& l : piece_->lignes())
@@ -643,7 +646,7 @@ bool PieceDialog::accepter_les_gratuites() {
 /// Goods that an order announced, or of which more is invoiced than a note had brought, came in without their lots: nobody would
 /// know when they expire. Those of an article, or all.
 bool PieceDialog::nommer_les_lots(std::string_view article_code) {
-    if (!effet_stock::du_type(db_, type_.code, effet_stock::piece_suit_le_stock(db_, numero_)).entre()) return true;
+    if (!fait_entrer(db_, type_.code, numero_)) return true;
     std::vector<LigneDocument> sans_lot;
     for (const LigneDocument& ligne : piece_->lignes())
         if (!ligne.article_code.empty() && ligne.lot_numero.empty() && !ligne.deja_livree &&

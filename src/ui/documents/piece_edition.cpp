@@ -238,12 +238,11 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
 
 /// Goods that stand on the shelf and were never entered: what to do, under the line that was refused for want of them.
 void PieceDialog::conseiller_une_entree(const std::string& article_code) {
-    const bool manque =
-        type_.sens == Sens::VENTE && !article_code.empty() && !sans_stock(db_, article_code) && sans_echec(NOM, false, [&] {
-            return document_saisie_service::stock_disponible(db_, article_code, entete_->depot()) <= 0;
-        });
-    const std::string conseil = manque ? mouvements_service::conseil_entree() : "";
-    if (!conseil.empty()) dire(conseil, C::WARNING_TEXT);
+    const std::string conseil = mouvements_service::conseil_entree();
+    if (conseil.empty() || type_.sens != Sens::VENTE || article_code.empty() || sans_stock(db_, article_code)) return;
+    if (sans_echec(NOM, false,
+                   [&] { return document_saisie_service::stock_disponible(db_, article_code, entete_->depot()) <= 0; }))
+        dire(conseil, C::WARNING_TEXT);
 }
 
 void PieceDialog::placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots) {

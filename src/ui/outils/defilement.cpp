@@ -450,11 +450,11 @@ void replier_page(wxWindow* page) {
     if (!wxGetTopLevelParent(page)->IsShown()) return;
     page->SetSize(page->GetParent()->GetClientSize());
     page->Layout();
-    std::vector<wxWindow*> zones = descendants(page);  // its content may scroll by itself
-    zones.push_back(page);
-    for (wxWindow* zone : zones) {
+    auto zones = descendants_de<ZoneDefilante>(page);  // its content may scroll by itself
+    if (auto* elle = dynamic_cast<ZoneDefilante*>(page)) zones.push_back(elle);
+    for (ZoneDefilante* zone : zones) {
         const int place = zone->GetSize().x - largeur_barre(zone);
-        if (dynamic_cast<ZoneDefilante*>(zone) && zone->GetSizer()->CalcMin().x > place) replier_largeur(zone, place);
+        if (zone->GetSizer()->CalcMin().x > place) replier_largeur(zone, place);
     }
 }
 

@@ -128,7 +128,7 @@ ListeColonnes::ListeColonnes(wxWindow* parent, long style) : ui::ListCtrl(parent
             e.Skip();
             repartir_largeurs();
             // Resized while the toolkit lays out the window, it would leave what stands above the list undrawn.
-            CallAfter([this] { placer_texte_vide(); });
+            if (vide_ && vide_->IsShown()) CallAfter([this] { placer_texte_vide(); });
             OnInternalIdle();  // the rows find their place before they are painted, or they would be painted twice
         });
     Bind(wxEVT_LIST_COL_END_DRAG, [=, this](wxListEvent& e) {

@@ -1,0 +1,15 @@
+#pragma once
+// What a station does beside its first day on a base that was made for measures.
+
+#include "base/fichiers.h"
+#include "migrations/schema.h"
+#include "services/donnees/journal_sqlite.h"
+#include "services/postes/statistiques.h"
+#include "services/stock/liste_mouvements.h"
+
+inline void passer_un_jour(DatabaseWorker& db, const std::string& base) {
+    appliquer_schema(db);
+    statistiques::tenir(db);
+    liste_mouvements::preparer(db);
+    journal_sqlite::retenir(fichiers::en_chemin(base));
+}
