@@ -236,8 +236,7 @@ bool MouvementSaisieDialog::attend_son_cout() {
     if (!prix_ || !prix_->valeur().empty() || !peut_voir_couts()) return false;
     const std::string& article = article_->code();
     const double fiche = db_.fetch_scalar("SELECT prix_achat_ht FROM articles WHERE code = ?", {article}).reel();
-    return mouvements_service::etat_stock(db_, article, depot(depot_)).prix_moyen <= 0 &&
-           mouvements_service::prix_achat(db_, article, fiche) <= 0;
+    return fiche <= 0 && mouvements_service::etat_stock(db_, article, depot(depot_)).prix_moyen <= 0;
 }
 
 void MouvementSaisieDialog::valider() {
