@@ -195,7 +195,9 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
         for (const Concepts& exemple : intention.exemples) {
             const auto accord = static_cast<std::size_t>(
                 std::ranges::count_if(exemple, [&](const std::string& c) { return concepts.contains(c); }));
-            if (accord <= candidat.accord || !contient(aussi, exemple) || !contient(exemple, lu.corriges)) continue;
+            if (accord <= candidat.accord || !contient(aussi, exemple) || !contient(exemple, lu.corriges) ||
+                !contient(exemple, lu.joints))
+                continue;
             const bool tout = std::ranges::all_of(
                 concepts, [&](const std::string& c) { return exemple.contains(c) || intention.facultatifs.contains(c); });
             if (tout) candidat.accord = accord;

@@ -20,6 +20,7 @@ struct Lu {
     std::vector<Entite> noms = {};
     std::string numero = {};              // of a document
     std::set<std::string> corriges = {};  // concepts that were misspelt: an answer needs them all
+    std::set<std::string> joints = {};    // « ventes et achats »: no answer leaves out one of them
     bool qui = false;                     // it asks for people: no amount answers it
     bool sans_verbe = true;               // no word stands besides that may change its sense: « donné », « entré »
 

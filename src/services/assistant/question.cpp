@@ -344,9 +344,18 @@ Lu Question::lire(const std::vector<Entite>& choisis, const periodes::Repere& jo
           .corriges = corriges_,
           .qui = demande_qui()};
     std::string introduit;  // the concept before a name: "client Kombelo" says no more than his name
+    std::string sujet;      // what the question is about so far
+    bool et = false;        // and something else
     for (const Terme& terme : Lexique::actuel().lire(reste)) {
         const std::string& mot = terme.mots[0];
         if (terme.concept_ == Lexique::NEUTRE && !std::ranges::all_of(terme.mots, francais::est_vide)) lu.sans_verbe = false;
+        if (terme.concept_ == Lexique::NEUTRE) et |= joue(mot, "joint");
+        if (mot.starts_with('@')) et = false;  // « de riz et de ciment »
+        if (!terme.concept_.empty() && terme.concept_ != Lexique::NEUTRE && !joue(terme.concept_, "a_cote_du_sujet")) {
+            if (et && !sujet.empty()) lu.joints.insert({sujet, terme.concept_});
+            sujet = terme.concept_;
+            et = false;
+        }
         if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "DEFINITION" || mot == periodes::COUPURE ||
             (sans_aide && terme.concept_ == "AIDE"))
             continue;
