@@ -90,7 +90,8 @@ bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Dem
         demande.horizon_jours = jours->fin - jour;
         return jours->debut == jour || (jours->debut < jour && jours->fin > jour);
     }
-    return *jours == periodes::Jours{jour, jour} && lu.passe == lu.echeances;  // it tells how things stand today
+    return !intention.sans_jour && *jours == periodes::Jours{jour, jour} &&
+           lu.passe == lu.echeances;  // it tells how things stand today
 }
 
 }  // namespace
@@ -116,6 +117,7 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
         i.champ = objet.value("champ", "");
         i.complete = objet.value("periode", "") == "complete";
         i.cumul = objet.value("cumul", false);
+        i.sans_jour = objet.value("sans_jour", false);
         i.sans_verbe = objet.value("sans_verbe", false);
         if (objet.contains("qui")) i.qui = objet["qui"] == "seulement" ? Intention::SEULEMENT : Intention::OUI;
         i.facultatifs = objet.value("facultatifs", Concepts());

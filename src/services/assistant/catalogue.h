@@ -42,6 +42,7 @@ struct Intention {
     std::vector<std::pair<std::string, std::string>> colonnes;  // of its table, and the concept that asks for it
     bool complete = false;                                      // it looks ahead
     bool cumul = false;
+    bool sans_jour = false;                      // « combien de clients aujourd'hui » are those who came
     bool sans_verbe = false;                     // « riz hier » alone asks for it
     enum Qui { NON, OUI, SEULEMENT } qui = NON;  // whether it tells who
 

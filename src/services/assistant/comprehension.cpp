@@ -826,7 +826,7 @@ private:
     }
     /// What can be asked about whom it names.
     Reponse proposer_sur_lui() const {
-        static constexpr std::array<std::array<const char*, 3>, 7> QUESTIONS = {{
+        static constexpr std::array<std::array<const char*, 3>, 8> QUESTIONS = {{
             {"solde de ", "téléphone de ", "achats de "},  // by type
             {"solde de ", "téléphone de ", "achats chez "},
             {"stock de ", "ventes de "},
@@ -834,6 +834,7 @@ private:
             {},
             {"dépenses de "},
             {"encaissements "},
+            {"salaire de ", "téléphone de "},
         }};
         const auto& mention = question_.mentions()[0];
         const Entite& lui = mention.candidats[0];

@@ -12,13 +12,14 @@ namespace assistant {
 
 using Terme = Lexique::Terme;
 
-const std::array<Type, 7> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
+const std::array<Type, 8> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
                                     {"@FOURNISSEUR", "FOURNISSEUR", a_traduire("fournisseur")},
                                     {"@ARTICLE", "ARTICLE", a_traduire("article")},
                                     {"@FAMILLE", "FAMILLE", a_traduire("famille")},
                                     {"@DEPOT", "DEPOT", a_traduire("dépôt")},
                                     {"@CATEGORIE", "CATEGORIE", a_traduire("dépenses")},
-                                    {"@MODE", "PORTEFEUILLE", a_traduire("mode de paiement")}}};
+                                    {"@MODE", "PORTEFEUILLE", a_traduire("mode de paiement")},
+                                    {"@EMPLOYE", "EMPLOYE", a_traduire("employé")}}};
 
 namespace {
 

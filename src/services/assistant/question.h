@@ -11,7 +11,7 @@ namespace assistant {
 struct Type {
     const char *marque, *concept_, *libelle;
 };
-extern const std::array<Type, 7> TYPES;  // by `Entite::Type`
+extern const std::array<Type, 8> TYPES;  // by `Entite::Type`
 inline constexpr const char* DOCUMENT = "@DOCUMENT";
 
 /// The words of a text. What people write in short is written out, and « ça » is no turnover.
