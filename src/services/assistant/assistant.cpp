@@ -145,8 +145,7 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
         // What it says of this one: « Janvier : rien pour l'instant » may stand before.
         const auto dites = decouper(une.texte, "\n");
         const auto sienne = std::ranges::find_if(dites, [&](const std::string& l) { return l.starts_with(une.perimetre); });
-        std::string ligne = sienne == dites.end() ? dites.front() : *sienne;
-        if (ligne == une.perimetre) ligne += " — " + joindre({dites.begin() + 1, dites.end()}, ", ");  // a record
+        const std::string& ligne = sienne == dites.end() ? dites.front() : *sienne;
         if (une.statut != Statut::OK || ligne.ends_with(':')) return choix;  // a list has no line of its own
         lignes.push_back("• " + (ligne.find(une.perimetre) != ligne.npos ? ligne : une.perimetre + " — " + ligne));
     }

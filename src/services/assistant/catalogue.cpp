@@ -56,8 +56,8 @@ void lire_facons(const Intention& intention, const Lu& lu, Concepts& concepts, D
     if (intention.prend("mesure")) demande.mesure = mesure_dite(lu).value_or(Tri::CA);
 }
 
-/// False when it says of when, or of how many, what this subject can't tell.
-bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Demande& demande) {
+/// False when it says of how many what this subject can't tell.
+bool lire_nombre(const Intention& intention, const Lu& lu, Demande& demande) {
     if (lu.n) {
         if (!intention.prend("n") || *lu.n < intention.parametres["n"].value("min", 1) ||
             *lu.n > intention.parametres["n"].value("max", 1000))
@@ -66,6 +66,11 @@ bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Dem
     } else if (intention.prend("n") && intention.parametres["n"].value("obligatoire", false)) {
         return false;
     }
+    return true;
+}
+
+/// The same, of when.
+bool lire_periode(const Intention& intention, const Lu& lu, const Date& jour, Demande& demande) {
     const auto& jours = intention.complete ? lu.echeances : lu.passe;
     const auto dit = [&](const char* parametre, const char* quoi) {
         return intention.prend(parametre) && intention.parametres[parametre].value(quoi, false);
@@ -90,8 +95,7 @@ bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Dem
         demande.horizon_jours = jours->fin - jour;
         return jours->debut == jour || (jours->debut < jour && jours->fin > jour);
     }
-    return !intention.sans_jour && *jours == periodes::Jours{jour, jour} &&
-           lu.passe == lu.echeances;  // it tells how things stand today
+    return *jours == periodes::Jours{jour, jour} && lu.passe == lu.echeances;  // it tells how things stand today
 }
 
 }  // namespace
@@ -117,7 +121,6 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
         i.champ = objet.value("champ", "");
         i.complete = objet.value("periode", "") == "complete";
         i.cumul = objet.value("cumul", false);
-        i.sans_jour = objet.value("sans_jour", false);
         i.sans_verbe = objet.value("sans_verbe", false);
         if (objet.contains("qui")) i.qui = objet["qui"] == "seulement" ? Intention::SEULEMENT : Intention::OUI;
         i.facultatifs = objet.value("facultatifs", Concepts());
@@ -128,6 +131,7 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
             if (const std::string texte = exemple; texte.find('@') == std::string::npos) i.questions.push_back(texte);
         }
         if (objet.contains("sujet")) i.sujet = lire_exemple(objet["sujet"]);
+        for (const auto& autre : objet.value("autrement", nlohmann::json::array())) i.autrement.push_back(lire_exemple(autre));
         if (i.prend("mesure"))
             for (const auto& [nom, mesure] : MESURES)
                 if (!i.exclus.contains(nom)) i.facultatifs.insert(nom);
@@ -148,35 +152,73 @@ const Intention* Catalogue::intention(std::string_view id) const {
     return trouvee == intentions_.end() ? nullptr : &*trouvee;
 }
 
-/// An example that names as many, of the same kinds.
-static const Concepts* exemple_avec(const Intention& intention, const Demande& demande) {
-    Concepts noms;
-    for (const Entite& e : demande.noms) noms.insert(TYPES[e.type].marque);
-    const auto trouve = std::ranges::find_if(intention.exemples, [&](const Concepts& exemple) {
-        return std::ranges::count_if(exemple, [](const std::string& c) { return c.starts_with('@'); }) == std::ssize(noms) &&
-               contient(exemple, noms);
+bool Catalogue::se_dit_de(const Lu& lu, Entite::Type type) const {
+    Concepts dits = lu.sujet();
+    std::erase_if(dits, [](const std::string& c) { return c.starts_with('@') || Lexique::actuel().joue(c, "precise"); });
+    return !dits.empty() && std::ranges::any_of(intentions_, [&](const Intention& intention) {
+        return std::ranges::any_of(intention.exemples, [&](Concepts exemple) {
+            if (!contient(exemple, dits)) return false;
+            exemple.insert(intention.facultatifs.begin(), intention.facultatifs.end());
+            return exemple.contains(TYPES[type].marque) || exemple.contains(TYPES[type].concept_);
+        });
     });
-    return trouve == intention.exemples.end() ? nullptr : &*trouve;
 }
 
-const Intention* Catalogue::de(const Demande& demande) const {
-    // A tool may have a subject for all, and one for whoever is named.
-    const Intention* une = nullptr;
-    for (const Intention& i : intentions_) {
-        if (i.outil != demande.intention || i.champ != demande.champ) continue;
-        if (!une) une = &i;
-        if (exemple_avec(i, demande)) return &i;
+std::vector<Candidat> Catalogue::ajouter(const Demande& avant, const Lu& lu, const Date& jour) const {
+    const Intention* sien = intention(avant.sujet);
+    if (!sien) return {};
+    const auto avec = [&](Concepts sujet) {
+        for (const Entite& nom : lu.noms) sujet.erase(TYPES[nom.type].concept_);
+        Lu entier = lu;
+        entier.termes.insert(entier.termes.begin(), sujet.begin(), sujet.end());
+        return repondent(entier, jour);
+    };
+    if (auto suivants = avec(sien->sujet.empty() ? avant.dits : sien->sujet); !suivants.empty()) return suivants;
+    for (const Concepts& sujet : sien->autrement)
+        if (auto suivants = avec(sujet); !suivants.empty()) return suivants;
+    for (Concepts sujet : sien->exemples) {  // said otherwise, it is still told by the same tool
+        std::erase_if(sujet, [](const std::string& c) { return c.starts_with('@'); });
+        const auto mesure = [&](const std::string& c) { return !avant.dits.contains(c) && Lexique::actuel().joue(c, "mesure"); };
+        if (std::ranges::all_of(sujet, [](const std::string& c) { return Lexique::actuel().joue(c, "precise"); }) ||
+            std::ranges::any_of(sujet, mesure))
+            continue;
+        auto suivants = avec(sujet);
+        std::erase_if(suivants, [&](const Candidat& c) { return c.intention->outil != sien->outil; });
+        if (!suivants.empty()) return suivants;
     }
-    return une;
+    return {};
 }
 
-Concepts Catalogue::sujet(const Demande& demande) const {
-    const Intention* intention = de(demande);
-    if (!intention || !intention->sujet.empty()) return intention ? intention->sujet : Concepts();
-    const Concepts* exemple = exemple_avec(*intention, demande);
-    Concepts dits = exemple ? *exemple : intention->exemples.at(0);
-    std::erase_if(dits, [](const std::string& c) { return c.starts_with('@'); });
-    return dits;
+std::optional<Candidat> Catalogue::changer(const Demande& avant, const Lu& lu, const Date& jour) const {
+    const Intention* sien = intention(avant.sujet);
+    const bool dit_rien = lu.termes.empty() && !lu.passe && !lu.n && !lu.qui;
+    if (!sien || dit_rien || (lu.qui && sien->qui == Intention::NON)) return {};
+    Candidat encore{sien, avant, 1, 1};
+    Demande& demande = encore.demande;
+    Concepts autres = lu.sujet();
+    for (const Entite& nom : lu.noms) {
+        const auto ancien = std::ranges::find(demande.noms, nom.type, &Entite::type);
+        if (ancien == demande.noms.end()) return {};
+        *ancien = nom;
+        autres.erase(TYPES[nom.type].marque);
+    }
+    Demande facons;
+    lire_facons(*sien, lu, autres, facons);
+    for (const std::string& colonne : facons.colonnes)
+        if (!std::ranges::count(demande.colonnes, colonne)) demande.colonnes.push_back(colonne);
+    const auto dit = [&](const char* concept_) { return std::ranges::count(lu.termes, concept_) > 0; };
+    if (dit("TOTAL") && std::ranges::any_of(demande.noms, &Entite::est_lieu)) return {};  // of all depots
+    if (!sien->cumul && (dit("TOTAL") || dit("DETAIL") || lu.n)) demande.cumul = facons.cumul;
+    for (const char* mesure : {"TRI_QUANTITE", "TRI_MARGE", "TRI_CA", "EN_ARGENT"})
+        if (sien->prend("mesure") && autres.erase(mesure)) demande.mesure = facons.mesure;
+    std::erase_if(autres, [&](const std::string& c) { return c == "COMBIEN" || c == "QUOI" || sien->apres.contains(c); });
+    if (!autres.empty() || (lu.n && !lire_nombre(*sien, lu, demande))) return {};
+    if (lu.passe) {
+        demande.periode.reset();
+        demande.depuis_jours = demande.horizon_jours = {};
+        if (!lire_periode(*sien, lu, jour, demande)) return {};
+    }
+    return encore;
 }
 
 std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const {
@@ -185,10 +227,14 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
         if (lu.qui ? intention.qui == Intention::NON : intention.qui == Intention::SEULEMENT) continue;
         if (intention.sans_verbe && !lu.sans_verbe) continue;
         Candidat candidat{&intention,
-                          {.intention = intention.outil, .champ = intention.champ, .noms = lu.noms, .numero = lu.numero}};
+                          {.intention = intention.outil,
+                           .champ = intention.champ,
+                           .noms = lu.noms,
+                           .numero = lu.numero,
+                           .sujet = intention.id}};
         Concepts concepts = lu.sujet();
         lire_facons(intention, lu, concepts, candidat.demande);
-        if (!lire_bornes(intention, lu, jour, candidat.demande)) continue;
+        if (!lire_nombre(intention, lu, candidat.demande) || !lire_periode(intention, lu, jour, candidat.demande)) continue;
         if (!candidat.demande.periode && concepts.contains("PAR_MOIS") && intention.prend("debut") && !intention.complete)
             candidat.demande.periode = {Date{jour.annee, jour.mois}.plus_mois(-11).texte(), jour.texte()};  // more than this one
         Concepts aussi = concepts;  // « combien de clients dépassent … » is about the clients that do
@@ -197,14 +243,15 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
         for (const Concepts& exemple : intention.exemples) {
             const auto accord = static_cast<std::size_t>(
                 std::ranges::count_if(exemple, [&](const std::string& c) { return concepts.contains(c); }));
-            if (accord <= candidat.accord || !contient(aussi, exemple) || !contient(exemple, lu.corriges) ||
-                !contient(exemple, lu.joints))
-                continue;
+            if (accord <= candidat.accord || !contient(aussi, exemple) || !contient(exemple, lu.corriges)) continue;
             const bool tout = std::ranges::all_of(
                 concepts, [&](const std::string& c) { return exemple.contains(c) || intention.facultatifs.contains(c); });
-            if (tout) candidat.accord = accord;
+            if (!tout) continue;
+            candidat.accord = accord;
+            candidat.demande.dits = exemple;
         }
         if (!candidat.accord) continue;
+        std::erase_if(candidat.demande.dits, [](const std::string& c) { return c.starts_with('@'); });
         candidat.confiance =
             arrondi(2.0 * static_cast<double>(candidat.accord) / static_cast<double>(candidat.accord + concepts.size()), 4);
         candidats.push_back(std::move(candidat));
@@ -243,8 +290,12 @@ std::vector<Candidat> Catalogue::proches(const Lu& lu, const Date& jour, const s
     std::vector<Candidat> candidats;
     for (std::size_t i = 0; i < intentions_.size(); ++i) {
         const Intention& intention = intentions_[i];
-        Candidat candidat{&intention, {.intention = intention.outil, .champ = intention.champ}};
-        if (intention.questions.empty() || !lire_bornes(intention, lu, jour, candidat.demande)) continue;
+        Candidat candidat{
+            &intention,
+            {.intention = intention.outil, .champ = intention.champ, .sujet = intention.id, .dits = intention.exemples[0]}};
+        if (intention.questions.empty() || !lire_nombre(intention, lu, candidat.demande) ||
+            !lire_periode(intention, lu, jour, candidat.demande))
+            continue;
         if (encodeur) candidat.confiance = arrondi(sens[i], 4);
         for (const Concepts& exemple : intention.exemples) {
             if (encodeur || std::ranges::any_of(exemple, [](const std::string& c) { return c.starts_with('@'); })) continue;

@@ -20,7 +20,6 @@ struct Lu {
     std::vector<Entite> noms = {};
     std::string numero = {};              // of a document
     std::set<std::string> corriges = {};  // concepts that were misspelt: an answer needs them all
-    std::set<std::string> joints = {};    // « ventes et achats »: no answer leaves out one of them
     bool qui = false;                     // it asks for people: no amount answers it
     bool sans_verbe = true;               // no word stands besides that may change its sense: « donné », « entré »
 
@@ -34,15 +33,15 @@ struct Intention {
     std::string id, outil, champ;
     std::vector<std::string> questions;  // that ask for it, by no name
     std::vector<std::set<std::string>> exemples;
-    std::set<std::string> facultatifs;  // what a question may say besides
-    std::set<std::string> exclus;       // a way of asking that it doesn't answer
-    std::set<std::string> apres;        // said right after it, alone, these are about it: « à payer », after the VAT
-    std::set<std::string> sujet;        // what a follow-up takes over from it, where its examples don't tell
+    std::set<std::string> facultatifs;             // what a question may say besides
+    std::set<std::string> exclus;                  // a way of asking that it doesn't answer
+    std::set<std::string> apres;                   // said right after it, alone, these are about it: « à payer », after the VAT
+    std::set<std::string> sujet;                   // what a follow-up takes over from it, where it isn't what was said
+    std::vector<std::set<std::string>> autrement;  // or this
     nlohmann::json parametres;
     std::vector<std::pair<std::string, std::string>> colonnes;  // of its table, and the concept that asks for it
     bool complete = false;                                      // it looks ahead
     bool cumul = false;
-    bool sans_jour = false;                      // « combien de clients aujourd'hui » are those who came
     bool sans_verbe = false;                     // « riz hier » alone asks for it
     enum Qui { NON, OUI, SEULEMENT } qui = NON;  // whether it tells who
 
@@ -68,10 +67,12 @@ public:
     /// encoder.
     std::vector<Candidat> proches(const Lu& lu, const Date& jour, const std::string& question) const;
     const Intention* intention(std::string_view id) const;
-    /// The subject of what was answered; null without one.
-    const Intention* de(const Demande& demande) const;
-    /// What a follow-up takes over from it besides the names: of « achats chez Global », ACHAT.
-    std::set<std::string> sujet(const Demande& demande) const;
+    /// Whether some subject tells what it says of such ones, or of each of them: margins of clients, but no wages.
+    bool se_dit_de(const Lu& lu, Entite::Type type) const;
+    /// « Et en mars », « les 10 premiers », « total », « et Soleil »: the same, but for what it says. Nothing when it says more.
+    std::optional<Candidat> changer(const Demande& avant, const Lu& lu, const Date& jour) const;
+    /// « Non payées », after the sales of May; « à Kombelo »: what it says more, of the same subject.
+    std::vector<Candidat> ajouter(const Demande& avant, const Lu& lu, const Date& jour) const;
 
 private:
     /// From -1 to 1, one for each subject.

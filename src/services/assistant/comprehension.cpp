@@ -3,7 +3,7 @@
 #include "base/textes.h"
 #include "services/assistant/lexique.h"
 #include "services/assistant/outils.h"
-#include "services/assistant/question.h"
+#include "services/assistant/suite.h"
 #include "services/droits/rbac.h"
 
 namespace assistant {
@@ -11,9 +11,6 @@ namespace {
 
 constexpr std::size_t CHOIX_MAX = 8, LECTURES_MAX = 2000;
 
-bool est_tiers(const Entite& e) {
-    return e.type == Entite::CLIENT || e.type == Entite::FOURNISSEUR;
-}
 bool joue(std::string_view mot, const char* role) {
     return Lexique::actuel().joue(mot, role);
 }
@@ -25,9 +22,6 @@ bool commence_par(const std::string& nom, const std::string& mots) {
         if (!francais::est_vide(mot) && !joue(mot, "contenant") && mot.find_first_of("0123456789") == mot.npos) return false;
     }
     return false;
-}
-bool tous_jouent(const std::vector<std::string>& termes, const char* role) {
-    return std::ranges::all_of(termes, [&](const std::string& t) { return joue(t, role); });
 }
 Reponse demander_retour(std::string texte, Statut statut = Statut::CLARIFICATION) {
     return {.texte = std::move(texte), .statut = statut};
@@ -49,13 +43,13 @@ public:
         if (auto ecart = entre_les_deux()) return *ecart;
         if (auto ecart = avec_celle_d_avant()) return *ecart;
         try {
-            if (a_un("comparer"))
+            if (question_.a_un("comparer"))
                 if (auto deux = comparer(true)) return *deux;
             question_.nommer();
             // « C'est quoi un avoir » asks the manual, « c'est quoi les ventes d'hier » and « … l'article le plus vendu » a
             // figure.
             if (question_.dit("DEFINITION") && !contexte_.chiffres && question_.mentions().empty() &&
-                !question_.dit_un_document() && !lire({}).passe && !a_un("possessif") && !question_.dit("MEILLEUR") &&
+                !question_.dit_un_document() && !lire({}).passe && !question_.a_un("possessif") && !question_.dit("MEILLEUR") &&
                 !question_.dit("MOINS_BON"))
                 return {Comprise::AIDE};
             if (auto comprise = essayer()) return *comprise;
@@ -83,28 +77,7 @@ public:
     }
 
 private:
-    /// One of its words plays this part: « mon » is a "possessif".
-    bool a_un(const char* role) const {
-        return std::ranges::any_of(question_.mots(), [&](const std::string& mot) { return joue(mot, role); });
-    }
-    Lu lire(const std::vector<Entite>& choisis) const { return question_.lire(choisis, repere(), contexte_.chiffres); }
-
-    /// From when its period is counted. What goes on is about the time that was just spoken of: « et le mois d'avant », after the
-    /// figures of June, is May.
-    periodes::Repere repere() const {
-        if (!contexte_.derniere || !contexte_.derniere->periode || question_.mots().empty()) return jour_;
-        const auto debut = Date::lire(contexte_.derniere->periode->debut), fin = Date::lire(contexte_.derniere->periode->fin);
-        const auto& mots = question_.mots();
-        const auto rien_d_autre = [&] {
-            return std::ranges::all_of(Lexique::actuel().lire(periodes::lire(mots, jour_).reste), [](const auto& terme) {
-                return terme.concept_ == Lexique::NEUTRE || terme.concept_ == "TEMPS" || terme.concept_ == "COMBIEN" ||
-                       terme.mots[0] == periodes::COUPURE;
-            });
-        };
-        if (!debut || !fin || (!joue(mots.front(), "suite") && !rien_d_autre())) return jour_;
-        if (a_un("relatif") && a_un("duree") && *debut != *fin) return std::min(jour_, *fin);
-        return {jour_, periodes::Jours{*debut, *fin}};
-    }
+    Lu lire(const std::vector<Entite>& choisis) const { return question_.lire(choisis, suite_.repere(), contexte_.chiffres); }
 
     /// Every way to take the names: « soleil » may be a client or an oil.
     std::vector<std::vector<Entite>> lectures() const {
@@ -127,19 +100,16 @@ private:
         std::vector<Candidat> sens, en_partie;
         // What a question asks depends on the kind of what it names, not on which one.
         std::map<std::vector<Entite::Type>, std::vector<Candidat>> par_types;
-        // « Sotral m'a acheté combien »: as a client, though he is a supplier too.
-        const bool achete = question_.dit("NOUS_ACHETE") || il_achete(), livre = question_.dit("NOUS_LIVRE");
         for (const auto& choisis : lectures()) {
             std::vector<Entite::Type> types;
             for (const Entite& e : choisis) types.push_back(e.type);
             if (std::set(types.begin(), types.end()).size() < types.size()) continue;  // two of a kind: no tool compares them
-            if (achete && std::ranges::count(types, Entite::FOURNISSEUR)) continue;
-            if (livre && std::ranges::count(types, Entite::CLIENT)) continue;
+            if (!std::ranges::all_of(types, [&](Entite::Type type) { return question_.peut_etre(type); })) continue;
             bool partie = false;
             for (std::size_t i = 0; i < choisis.size(); ++i)
                 partie |= question_.mentions()[i].en_partie.contains(choisis[i].type);
             const auto [place, nouveau] = par_types.try_emplace(types);
-            if (nouveau) place->second = candidats(lire(choisis));
+            if (nouveau) place->second = suite_.candidats(lire(choisis));
             for (Candidat candidat : place->second) {
                 for (Entite& nom : candidat.demande.noms)
                     if (const auto lui = std::ranges::find(choisis, nom.type, &Entite::type); lui != choisis.end()) nom = *lui;
@@ -149,7 +119,7 @@ private:
         // « La cantine » is the family of that name before any « vivres de cantine ».
         if (sens.empty()) sens = std::move(en_partie);
         if (sens.empty()) sens = a_part();
-        if (sens.empty()) return deux_sujets();
+        if (sens.empty()) return {};
         const bool sur =
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
         if (apres({"le", "plus", "de"}))  // « qui achète le plus de ciment »: bags, not francs
@@ -168,14 +138,6 @@ private:
         return comprise;
     }
 
-    /// « Lopé Négoce a acheté combien »: a supplier of that name bought nothing.
-    bool il_achete() const {
-        const auto& mots = question_.mots();
-        for (std::size_t i = 1; i + 1 < mots.size(); ++i)
-            if (mots[i - 1].starts_with('@') && mots[i] == "a" && (mots[i + 1] == "achete" || mots[i + 1] == "pris")) return true;
-        return false;
-    }
-
     /// A name stands behind these words.
     bool apres(std::initializer_list<std::string_view> avant) const {
         const auto& mots = question_.mots();
@@ -183,22 +145,16 @@ private:
         return !trouves.empty() && trouves.end() != mots.end() && trouves.end()->starts_with('@');
     }
 
-    /// The one that bears this name, or all articles that do when there are many.
-    std::optional<Entite> le_seul(const Noms::Mention& mention) const {
-        if (mention.candidats.size() == 1) return mention.candidats[0];
-        const bool beaucoup = mention.candidats.size() > CHOIX_MAX && mention.accord != Noms::Mention::PROCHE &&
-                              mention.articles.size() == mention.candidats.size() &&
-                              commence_par(mention.articles[0].libelle, mention.mots);  // « riz rouge » is one thing
-        return beaucoup ? std::optional(ensemble(mention)) : std::nullopt;
-    }
-
     /// « Stock du riz et du ciment »: no tool compares two of a kind, but the same is asked of each.
     std::vector<Candidat> a_part() const {
         std::vector<Entite> nommes;
         for (const auto& mention : question_.mentions()) {
-            const auto lui = le_seul(mention);
-            if (!lui || (!nommes.empty() && nommes[0].type != lui->type)) return {};
-            nommes.push_back(*lui);
+            const bool beaucoup = mention.candidats.size() > CHOIX_MAX && mention.accord != Noms::Mention::PROCHE &&
+                                  mention.articles.size() == mention.candidats.size() &&
+                                  commence_par(mention.articles[0].libelle, mention.mots);  // « riz rouge » is one thing
+            if ((mention.candidats.size() != 1 && !beaucoup) || (!nommes.empty() && nommes[0].type != mention.candidats[0].type))
+                return {};
+            nommes.push_back(beaucoup ? ensemble(mention) : mention.candidats[0]);
         }
         std::vector<Candidat> sens;
         if (nommes.size() < 2) return sens;
@@ -212,35 +168,9 @@ private:
         return sens;
     }
 
-    /// « Ventes et achats de mai »: each is asked by itself.
-    std::optional<Comprise> deux_sujets() const {
-        std::vector<Entite> nommes;
-        for (const auto& mention : question_.mentions()) {
-            const auto lui = le_seul(mention);
-            if (!lui) return {};
-            nommes.push_back(*lui);
-        }
-        const Lu lu = lire(nommes);
-        Comprise comprise{.chacun = true, .chiffres = true};
-        for (const std::string& sujet : lu.termes) {
-            if (!lu.joints.contains(sujet)) continue;
-            Lu seul = lu;
-            seul.joints.clear();
-            std::erase_if(seul.termes, [&](const std::string& t) { return t != sujet && lu.joints.contains(t); });
-            const auto siens = Catalogue::actuel().repondent(seul, jour_);
-            if (siens.size() != 1) return {};
-            comprise.retour.choix.push_back(mots_de(sujet.c_str()));
-            comprise.retour.contexte.choix.push_back(siens[0].demande);
-        }
-        if (comprise.retour.choix.size() < 2) return {};
-        comprise.retour.statut = Statut::CLARIFICATION;
-        comprise.retour.texte = tr("Je ne suis pas sûr de comprendre. Vouliez-vous dire :");
-        return comprise;
-    }
-
     /// « L'écart entre les deux »: between the last two figures, if they are the same of two periods.
     std::optional<Comprise> entre_les_deux() const {
-        if (!contexte_.derniere || !contexte_.avant_derniere || !question_.mentions().empty() || !a_un("comparer") ||
+        if (!contexte_.derniere || !contexte_.avant_derniere || !question_.mentions().empty() || !question_.a_un("comparer") ||
             !std::ranges::all_of(Lexique::actuel().lire(question_.mots()),
                                  [](const auto& t) { return t.concept_ == Lexique::NEUTRE || joue(t.mots[0], "comparer"); }))
             return {};
@@ -254,7 +184,7 @@ private:
     /// « Comparé à novembre », after the expenses of December: those.
     std::optional<Comprise> avec_celle_d_avant() const {
         const auto& mots = question_.mots();
-        if (!contexte_.derniere || !a_un("compare")) return {};
+        if (!contexte_.derniere || !question_.a_un("compare")) return {};
         periodes::Lue lue;
         try {
             lue = periodes::lire(mots, jour_);
@@ -337,296 +267,6 @@ private:
         return Comprise{Comprise::CHIFFRES, std::move(tous.demande), tous.confiance};
     }
 
-    /// By itself, then with who is spoken of, then as the end of the question before.
-    std::vector<Candidat> candidats(Lu lu) const {
-        const auto& catalogue = Catalogue::actuel();
-        // « Combien ils me doivent », after the best clients: those, and not everybody.
-        if (parle_de_toute_la_liste(lu)) return {};
-        // « Entrées », after money that went out, is no stock.
-        static const std::set<std::string> ARGENT = {"paiements_emis", "resultat", "portefeuilles", "solde_caisse", "payeurs"};
-        const bool apres_l_argent = contexte_.derniere && ARGENT.contains(contexte_.derniere->intention);
-        if (apres_l_argent && lu.termes == std::vector<std::string>{"MOUVEMENT"}) return {};
-        // « Je leur dois combien »: to the one that was named, else to all.
-        if (std::ranges::find(question_.mots(), "eux") != question_.mots().end() && std::ranges::none_of(presents(), est_tiers))
-            std::erase(lu.termes, "LUI");
-        if (!lu.numero.empty()) std::erase(lu.termes, "LUI");                   // « la facture 12 est-elle payée »
-        const bool aussi = lu.termes.size() > 1 && lu.termes.back() == "AVEC";  // « peinture aussi »
-        if (aussi) lu.termes.pop_back();
-        const bool fragment =
-            std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
-        const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
-        const bool seulement = a_un("seulement"), suite = aussi || seulement || joue(debut, "suite");
-        // « Que le dépôt central », « en chèque »: no question of its own.
-        const bool precise = lu.noms.size() == 1 && (lu.noms[0].type == Entite::DEPOT || lu.noms[0].type == Entite::MODE);
-        const bool ce_qu_il_y_a = contexte_.derniere && (contexte_.derniere->intention == "solde_caisse" ||
-                                                         contexte_.derniere->intention == "portefeuilles");
-        const bool nom_seul = precise && lu.termes.size() == 1;  // « combien sur Airtel » is a question
-        // « Et en décembre », after the losses that he couldn't tell, are no sales.
-        if (contexte_.sans_reponse && fragment && (suite || nom_seul || lu.noms.empty())) return {};
-        if (fragment)
-            if (auto siens = de_ce_qu_il_a_pris(lu); !siens.empty()) return siens;
-        // « Combien de clients », after those who are late, counts them; « combien de clients j'ai » doesn't.
-        constexpr std::size_t COURTE = 3;  // words
-        const bool du_nombre =
-            lu.termes.size() == 1 && lu.termes[0].starts_with("NB_") && question_.mots().size() - joue(debut, "suite") <= COURTE;
-        if (du_nombre && contexte_.sans_reponse) return {};
-        // « Et la marge », after an invoice, isn't that of the month.
-        const bool du_document = suite && contexte_.derniere && !contexte_.derniere->numero.empty() && !contexte_.nommes;
-        if (contexte_.derniere && lu.noms.empty() && !lu.passe &&
-            ((du_nombre && contexte_.derniere->intention != "effectif") || du_document)) {
-            auto redite = de_la_reponse_d_avant(lu);
-            return redite.empty() ? a_la_suite(lu) : redite;
-        }
-        if (debut == "sur" && lu.noms.empty() && contexte_.derniere) return a_la_suite(lu);  // « sur les achats », after the VAT
-        // « Par mode de paiement » says how what came before is told.
-        if (debut == "par" && lu.noms.empty() && contexte_.derniere) {
-            if (auto redite = de_la_reponse_d_avant(lu); !redite.empty()) return redite;
-            auto suivants = a_la_suite(lu);
-            std::erase_if(suivants, [&](const Candidat& c) {
-                const Demande &avant = *contexte_.derniere, &elle = c.demande;
-                return elle.intention == avant.intention && elle.champ == avant.champ && elle.mesure == avant.mesure &&
-                       elle.colonnes == avant.colonnes;
-            });
-            return suivants;
-        }
-        if (fragment && (suite || joue(debut, "complement") || precise || c_est_un_autre(lu)))
-            if (auto suivants = a_la_suite(lu);
-                !suivants.empty() || ((nom_seul || (joue(debut, "complement") && !lu.noms.empty())) && contexte_.derniere &&
-                                      !lu.passe && !ce_qu_il_y_a))
-                return suivants;
-        if (joue(debut, "suite_du_meme")) return a_la_suite(lu);  // « ceux de décembre »
-        if (auto suivants = de_la_reponse_d_avant(lu); !suivants.empty()) return suivants;
-        if (joue(debut, "ellipse") && lu.noms.empty()) lu.termes.push_back("COMBIEN");  // « réglé », after what he bought
-        if (fragment && joue(debut, "destinataire")) return {};  // « à Kodjo » doesn't ask for his telephone
-        if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
-        // « Et en retard », after what we owe: we are. Without « et », it may be the clients.
-        if ((dit(lu, "ECHU") || dit(lu, "A_VENIR") || dit(lu, "NON_PAYE")) && de_ce_qu_on_doit() &&
-            tous_jouent(lu.termes, "ne_nomme_personne")) {
-            Lu nous = lu;
-            nous.termes.push_back("FOURNISSEUR");
-            if (auto dettes = catalogue.repondent(nous, jour_); !dettes.empty()) {
-                if (!suite && dit(lu, "ECHU")) std::ranges::move(catalogue.repondent(lu, jour_), std::back_inserter(dettes));
-                return dettes;
-            }
-        }
-        // « Combien de factures », after purchases: those of the suppliers.
-        if (lu.noms.empty() && contexte_.derniere && !contexte_.nommes && contexte_.derniere->champ == "achats" &&
-            dit(lu, "FACTURE") && !dit(lu, "CLIENT") && !dit(lu, "VENTE")) {
-            lu.termes.push_back("ACHAT");
-            if (const auto& p = contexte_.derniere->periode; p && !lu.passe)
-                lu.passe = periodes::Jours{*Date::lire(p->debut), *Date::lire(p->fin)};
-        }
-        // « Leurs dettes » aren't ours.
-        const bool leurs = std::ranges::any_of(question_.mots(), [](const auto& mot) { return mot == "leur" || mot == "leurs"; });
-        if (leurs && dit(lu, "DETTE") && lu.noms.empty() && !de_ce_qu_on_doit()) lu.termes.push_back("CLIENT");
-        // « À quel prix », after what was bought.
-        if (contexte_.derniere && contexte_.derniere->champ.starts_with("achat") && lu.noms.empty())
-            std::ranges::replace(lu.termes, "PRIX", "PRIX_ACHAT");
-        // « Leur marge », after the best clients: theirs, not that of all sales.
-        if (leurs && !dit(lu, "DETTE") && lu.noms.empty() && contexte_.derniere) return a_la_suite(lu);
-        // « La plus vieille facture », after a supplier, is none of a client.
-        if (dit(lu, "PREMIERE_PIECE") && lu.noms.empty() && std::ranges::any_of(presents(), est_tiers))
-            return de_qui_on_parle(lu, presents());
-        // « Dernière facture », of whom is spoken of.
-        if (dit(lu, "DERNIERE_PIECE") && lu.noms.empty())
-            if (auto sienne = de_qui_on_parle(lu, presents()); !sienne.empty()) return sienne;
-        // « Stock au dépôt nord », after rice: that of the rice.
-        if (lu.noms.size() == 1 && lu.noms[0].type == Entite::DEPOT && !contexte_.nommes && contexte_.derniere &&
-            contexte_.derniere->nom(Entite::ARTICLE))
-            if (auto sien = de_qui_on_parle(lu, presents()); !sien.empty()) return sien;
-        if (auto seuls = catalogue.repondent(lu, jour_); !seuls.empty()) {
-            // « Combien vendu », after an article: of that one, or of all? « Et les achats », after a client: his?
-            const auto marchandise = [](const Entite& e) { return e.type == Entite::ARTICLE || e.type == Entite::FAMILLE; };
-            if (lu.noms.empty() && std::ranges::none_of(TYPES, [&](const Type& t) { return dit(lu, t.concept_); })) {
-                const std::vector<Entite> avant = contexte_.nommes     ? *contexte_.nommes
-                                                  : contexte_.derniere ? contexte_.derniere->noms
-                                                                       : std::vector<Entite>();
-                // An article earns something, and has no « résultat ».
-                const bool de_tout = a_un("de_la_societe");
-                if (suite ? !avant.empty() : !de_tout && std::ranges::any_of(avant, marchandise)) {
-                    auto siens = de_qui_on_parle(lu, presents());
-                    if (!siens.empty() && siens[0].demande.champ == "mouvements") {  // rice « sorti », and no money
-                        if (!contexte_.nommes) garder_la_periode(lu, siens);
-                        return siens;
-                    }
-                    std::ranges::move(siens, std::back_inserter(seuls));
-                }
-                for (const Demande& choix : contexte_.choix)  // one of these soaps, which he didn't choose yet
-                    if (!de_tout && std::ranges::any_of(choix.noms, marchandise))
-                        std::ranges::move(de_qui_on_parle(lu, choix.noms), std::back_inserter(seuls));
-            }
-            if (suite || lu.noms.empty()) garder_la_periode(lu, seuls);
-            return seuls;
-        }
-        if (auto siens = de_qui_on_parle(lu, presents()); !siens.empty()) {
-            if (!contexte_.nommes) garder_la_periode(lu, siens);  // « ses ventes », of whom the answer before was about
-            return siens;
-        }
-        return a_la_suite(lu);
-    }
-
-    /// « Combien de riz », after what a client bought: that he bought, and not what is left.
-    std::vector<Candidat> de_ce_qu_il_a_pris(const Lu& lu) const {
-        if (!contexte_.derniere || contexte_.nommes || contexte_.sans_reponse || lu.noms.size() != 1 ||
-            lu.noms[0].type != Entite::ARTICLE)
-            return {};
-        const Demande& avant = *contexte_.derniere;
-        const auto lui = std::ranges::find_if(avant.noms, est_tiers);
-        if (lui == avant.noms.end() || (avant.champ != "articles" && avant.champ != "activite" && avant.champ != "ventes"))
-            return {};
-        Lu de_lui = lu;
-        de_lui.noms.push_back(*lui);
-        de_lui.termes.push_back(TYPES[lui->type].marque);
-        auto siens = Catalogue::actuel().repondent(de_lui, jour_);
-        garder_la_periode(lu, siens);
-        return siens;
-    }
-
-    /// The answer before is a list of people.
-    bool apres_une_liste() const {
-        static const std::set<std::string> LISTES = {"top_clients", "top_fournisseurs", "payeurs", "clients_inactifs",
-                                                     "nouveaux_clients"};
-        return !contexte_.nommes && contexte_.derniere && LISTES.contains(contexte_.derniere->intention);
-    }
-    /// « Ils » are those of the list, and it asks something else about them.
-    bool parle_de_toute_la_liste(const Lu& lu) const {
-        return lu.noms.empty() && apres_une_liste() && !dit(lu, "CLIENT") && !dit(lu, "FOURNISSEUR") &&
-               std::ranges::any_of(question_.mots(),
-                                   [](const auto& mot) { return mot == "ils" || mot == "elles" || mot == "eux"; });
-    }
-
-    /// « Kombelo ? », after the payments of another.
-    bool c_est_un_autre(const Lu& lu) const {
-        return lu.noms.size() == 1 && est_tiers(lu.noms[0]) && lu.termes.size() == 1 && contexte_.derniere && !contexte_.nommes &&
-               contexte_.derniere->nom(lu.noms[0].type);
-    }
-
-    /// A few words that say by themselves what was just told: of a document, its date; of the VAT, what is to be paid; of these
-    /// invoices, those that are not.
-    std::vector<Candidat> de_la_reponse_d_avant(const Lu& lu) const {
-        if (!contexte_.derniere || contexte_.sans_reponse || contexte_.nommes || !lu.noms.empty() || lu.passe ||
-            (lu.termes.empty() && !lu.qui))
-            return {};
-        const Demande& avant = *contexte_.derniere;
-        const Intention* precedente = Catalogue::actuel().de(avant);
-        if (!avant.numero.empty() && lu.numero.empty()) {
-            Lu du_document = lu;
-            std::erase(du_document.termes, "LUI");
-            if (du_document.termes.empty()) du_document.termes.push_back("CLIENT");  // « à qui »
-            du_document.numero = avant.numero;
-            du_document.termes.push_back(DOCUMENT);
-            return Catalogue::actuel().repondent(du_document, jour_);
-        }
-        const auto dit_apres = [&](const auto& t) { return precedente->apres.contains(t); };
-        if (precedente && std::ranges::any_of(lu.termes, dit_apres) &&
-            std::ranges::all_of(lu.termes, [&](const auto& t) { return t == "COMBIEN" || dit_apres(t); })) {
-            Demande encore = avant;
-            if (lu.n) encore.n = lu.n;  // « les 10 premiers », of those who owe
-            if (!lu.n || (precedente->prend("n") && *lu.n >= 1 && *lu.n <= precedente->parametres["n"].value("max", 0)))
-                return {{precedente, encore, 1, 1}};
-        }
-        // Of the sales of December too: those that nobody paid are invoices.
-        static const std::map<std::string, const char*> DUES = {
-            {"", "dues"}, {"plus_de", "dues_plus"}, {"moins_de", "dues_moins"}};
-        const bool ventes = avant.intention == "ca_periode" && avant.champ.empty();
-        const auto champ = DUES.find(avant.champ);
-        if ((ventes || avant.intention == "factures") && champ != DUES.end() && avant.periode && !lu.termes.empty() &&
-            tous_jouent(lu.termes, "reste_du")) {
-            Demande dues = avant;
-            dues.intention = "factures";
-            dues.champ = champ->second;
-            return {{Catalogue::actuel().intention("factures_dues"), dues, 1, 1}};
-        }
-        return {};
-    }
-
-    /// Of a question that says none, in the middle of a conversation.
-    void garder_la_periode(const Lu& lu, std::vector<Candidat>& candidats) const {
-        std::optional<indicateurs::Periode> periode;
-        if (contexte_.sans_reponse && contexte_.jours_dits)
-            periode = {contexte_.jours_dits->debut.texte(), contexte_.jours_dits->fin.texte()};
-        else if (contexte_.derniere)
-            periode = contexte_.derniere->periode;
-        if (!periode || lu.passe) return;
-        for (Candidat& c : candidats)
-            if (c.intention->prend("debut") && !c.intention->complete) c.demande.periode = periode;
-    }
-
-    static bool dit(const Lu& lu, const char* concept_) { return std::ranges::find(lu.termes, concept_) != lu.termes.end(); }
-    /// The answer before was about suppliers.
-    bool de_ce_qu_on_doit() const {
-        return contexte_.derniere && (contexte_.derniere->intention.starts_with("dettes") ||
-                                      contexte_.derniere->champ == "achats" || contexte_.derniere->nom(Entite::FOURNISSEUR));
-    }
-
-    std::vector<Candidat> de_qui_on_parle(const Lu& lu, const std::vector<Entite>& presents) const {
-        Lu complet = lu;
-        std::erase(complet.termes, "LUI");
-        const bool marchandise = std::erase(complet.termes, "LE") > 0;  // « je l'achète »
-        const bool document = std::erase(complet.termes, "CE_DOCUMENT") > 0;
-        // That of the screen, or the one that was just told of: « est-elle réglée ».
-        const bool dite = contexte_.derniere && !contexte_.derniere->numero.empty() && !contexte_.nommes;
-        const std::string numero = dite                                       ? contexte_.derniere->numero
-                                   : contexte_.ecran.fiche == Ecran::DOCUMENT ? contexte_.ecran.cle
-                                                                              : "";
-        if (!numero.empty() && complet.numero.empty() && lu.noms.empty() && (dite || document || complet.termes == lu.termes)) {
-            Lu du_document = complet;
-            du_document.numero = numero;
-            du_document.termes.push_back(DOCUMENT);
-            if (auto siens = Catalogue::actuel().repondent(du_document, jour_); !siens.empty()) return siens;
-        }
-        if (document) return {};
-        // « Je lui ai vendu combien de riz »: he isn't the rice, nor what was spoken of before.
-        const bool autre =
-            std::ranges::find(question_.mots(), "lui") != question_.mots().end() && std::ranges::none_of(lu.noms, est_tiers);
-        if (complet.termes != lu.termes && !autre)  // "Kombelo, il doit combien"
-            if (auto siens = Catalogue::actuel().repondent(complet, jour_); !siens.empty() && !lu.noms.empty()) return siens;
-        // « Et à tous », « le total », « et les clients »: nothing is asked about him.
-        if (std::ranges::all_of(lu.termes, [](const std::string& t) {
-                return t == "TOTAL" || t == "DETAIL" || std::ranges::find(TYPES, t, &Type::concept_) != TYPES.end();
-            }))
-            return {};
-        if (presents.size() > 1 && complet.noms.empty() && !marchandise && !autre) {  // « et la dernière fois », of both
-            Lu de_tous = complet;
-            for (const Entite& e : presents) de_tous.noms.push_back(e), de_tous.termes.push_back(TYPES[e.type].marque);
-            if (auto siens = Catalogue::actuel().repondent(de_tous, jour_); !siens.empty()) return siens;
-        }
-        for (const Entite& e : presents) {
-            if (std::ranges::find(complet.noms, e.type, &Entite::type) != complet.noms.end()) continue;
-            if (marchandise && e.type != Entite::ARTICLE && e.type != Entite::FAMILLE) continue;
-            if (autre && !est_tiers(e)) continue;
-            Lu de_lui = complet;
-            de_lui.noms.push_back(e);
-            de_lui.termes.push_back(TYPES[e.type].marque);
-            std::erase(de_lui.termes, TYPES[e.type].concept_);
-            if (auto siens = Catalogue::actuel().repondent(de_lui, jour_); !siens.empty()) return siens;
-        }
-        return {};
-    }
-    /// Whose record or document is before him, or was just told of.
-    const std::optional<Entite>& affiche() const {
-        if (affiche_) return *affiche_;
-        std::optional<Entite>& lui = affiche_.emplace();
-        const Ecran& ecran = contexte_.ecran;
-        if (contexte_.derniere && !contexte_.derniere->numero.empty())
-            lui = outils::tiers_du_document(db_, contexte_.derniere->numero);
-        else if (ecran.fiche == Ecran::DOCUMENT)
-            lui = outils::tiers_du_document(db_, ecran.cle);
-        if (ecran.fiche == Ecran::CLIENT) lui = entite(db_, Entite::CLIENT, ecran.cle);
-        if (ecran.fiche == Ecran::FOURNISSEUR) lui = entite(db_, Entite::FOURNISSEUR, ecran.cle);
-        return lui;
-    }
-    /// Who was named in the conversation, then who is on the screen.
-    std::vector<Entite> presents() const {
-        if (contexte_.nommes) return *contexte_.nommes;
-        std::vector<Entite> tous;
-        if (contexte_.derniere) tous = contexte_.derniere->noms;
-        if (const auto& lui = affiche(); lui && std::ranges::none_of(tous, est_tiers)) tous.push_back(*lui);
-        if (contexte_.premier && question_.dit("LUI") && std::ranges::none_of(tous, est_tiers))
-            tous.push_back(*contexte_.premier);
-        return tous;
-    }
-
     /// Whom this question names; nothing when it names nobody.
     std::optional<std::vector<Entite>> nommes() const {
         if (question_.mentions().empty() && question_.inconnus().empty()) return {};
@@ -639,69 +279,12 @@ private:
         for (const auto& mention : question_.mentions())
             if (mention.candidats.size() == 1 && mention.accord != Noms::Mention::PROCHE) seuls.push_back(mention.candidats[0]);
         // Of two clients, nobody knows who « il » is.
-        const auto genre = [](const Entite& e) { return est_tiers(e) ? Entite::CLIENT : e.type; };
+        const auto genre = [](const Entite& e) { return e.est_tiers() ? Entite::CLIENT : e.type; };
         const std::vector<Entite> tous = seuls;
         std::erase_if(seuls, [&](const Entite& e) {
             return std::ranges::count_if(tous, [&](const Entite& autre) { return genre(autre) == genre(e); }) > 1;
         });
         return seuls;
-    }
-
-    /// « et le mois dernier », « par marge », « à qui », « les 10 premiers », « et Soleil ? »: what it doesn't say is what was
-    /// said before.
-    std::vector<Candidat> a_la_suite(const Lu& lu) const {
-        if (!contexte_.derniere || contexte_.sans_reponse || (lu.termes.empty() && !lu.passe && !lu.n && !lu.qui)) return {};
-        // « Tout l'argent de la boutique ça fait combien » has a subject of its own.
-        if (std::ranges::any_of(lu.termes, [](const std::string& t) { return joue(t, "sujet_a_part"); })) return {};
-        if (contexte_.nommes && lu.noms.empty()) return {};  // another was spoken of since
-        const Demande& avant = *contexte_.derniere;
-        const Intention* precedente = Catalogue::actuel().de(avant);
-        if (!precedente || precedente->outil == "piece") return {};  // what is asked of a document is asked above
-
-        // « Total » after the late ones is still about the late ones; « à venir » is another side of the same subject.
-        const bool autrement = tous_jouent(lu.termes, "presentation");
-        const auto sujet = autrement && avant.noms.empty() ? precedente->exemples[0] : Catalogue::actuel().sujet(avant);
-        Lu complet = lu;
-        if (!lu.passe && avant.periode && precedente->prend("debut") &&
-            precedente->parametres["debut"].value("obligatoire", false))  // « total », after the quotes of the week
-            complet.passe = periodes::Jours{*Date::lire(avant.periode->debut), *Date::lire(avant.periode->fin)};
-        complet.termes.insert(complet.termes.begin(), sujet.begin(), sujet.end());
-        for (const Entite& e : avant.noms)
-            if (std::ranges::none_of(lu.noms,
-                                     [&](const Entite& n) { return n.type == e.type || (est_tiers(n) && est_tiers(e)); })) {
-                complet.noms.push_back(e);
-                complet.termes.push_back(TYPES[e.type].marque);
-            }
-        auto candidats = Catalogue::actuel().repondent(complet, jour_);
-        // « Leurs factures », after the best clients, are not the largest of all.
-        if (apres_une_liste() && std::ranges::any_of(question_.mots(), [](const auto& m) { return m == "leur" || m == "leurs"; }))
-            std::erase_if(candidats, [&](const Candidat& c) { return c.intention->outil != avant.intention; });
-        // What only knows today doesn't answer for December.
-        if (!lu.passe && avant.periode) std::erase_if(candidats, [](const Candidat& c) { return !c.intention->prend("debut"); });
-        for (Candidat& c : candidats) {
-            const auto reprendre = [&](auto& champ, const auto& ancien, const char* parametre) {
-                if (!champ && c.intention->prend(parametre)) champ = ancien;
-            };
-            if (!lu.passe) {
-                if (c.intention->outil == avant.intention) c.demande.depuis_jours = avant.depuis_jours;  // « total »
-                if (avant.periode) c.demande.periode.reset();  // the year that months are told of, where nobody says one
-                reprendre(c.demande.periode, avant.periode, "debut");
-                reprendre(c.demande.depuis_jours, avant.depuis_jours, "depuis_jours");
-                reprendre(c.demande.horizon_jours, avant.horizon_jours, "horizon_jours");
-            }
-            reprendre(c.demande.n, avant.n, "n");
-            if (c.intention->prend("mesure")) c.demande.mesure = mesure_dite(lu).value_or(avant.mesure);
-            if (c.intention->prend("cumul") && !dit(lu, "TOTAL") && !dit(lu, "DETAIL"))
-                c.demande.cumul = avant.cumul && c.intention->outil == avant.intention;
-            if (c.intention->prend("en_stock")) c.demande.en_stock |= avant.en_stock;
-            if (c.intention->outil == avant.intention) {
-                auto colonnes = avant.colonnes;
-                for (const std::string& colonne : c.demande.colonnes)
-                    if (std::ranges::find(colonnes, colonne) == colonnes.end()) colonnes.push_back(colonne);
-                c.demande.colonnes = std::move(colonnes);
-            }
-        }
-        return candidats;
     }
 
     // Asking back ------------------------------------------------------------------------------------------
@@ -741,7 +324,7 @@ private:
 
     /// « inventaire », « imprimante » …: no figure is near, and no period either.
     bool hors_sujet() const {
-        if (!mots_de("LUI").empty() && !presents().empty()) return false;  // « son prix d'achat »
+        if (!mots_de("LUI").empty() && !suite_.presents().empty()) return false;  // « son prix d'achat »
         return question_.mentions().empty() &&
                std::ranges::all_of(Lexique::actuel().lire(question_.mots()), [](const auto& terme) {
                    return terme.concept_.empty() || joue(terme.concept_, "sans_chiffre");
@@ -806,7 +389,9 @@ private:
             retour.texte = tr("Je n'ai pas de chiffres qui répondent à « {mot} ».", {{"mot", autre}}) + "\n" + retour.texte;
         return retour;
     }
-    bool sans_savoir_de_qui() const { return !mots_de("LUI").empty() && question_.mentions().empty() && presents().empty(); }
+    bool sans_savoir_de_qui() const {
+        return !mots_de("LUI").empty() && question_.mentions().empty() && suite_.presents().empty();
+    }
     std::string mots_de(const char* concept_) const { return question_.mots_de(concept_, jour_); }
 
     Reponse proposer_proches(const Lu& lu) const {
@@ -826,7 +411,7 @@ private:
     }
     /// What can be asked about whom it names.
     Reponse proposer_sur_lui() const {
-        static constexpr std::array<std::array<const char*, 3>, 8> QUESTIONS = {{
+        static constexpr std::array<std::array<const char*, 3>, 7> QUESTIONS = {{
             {"solde de ", "téléphone de ", "achats de "},  // by type
             {"solde de ", "téléphone de ", "achats chez "},
             {"stock de ", "ventes de "},
@@ -834,7 +419,6 @@ private:
             {},
             {"dépenses de "},
             {"encaissements "},
-            {"salaire de ", "téléphone de "},
         }};
         const auto& mention = question_.mentions()[0];
         const Entite& lui = mention.candidats[0];
@@ -850,8 +434,8 @@ private:
     const Date jour_;
     const std::string texte_;
     Question question_;
-    const francais::Mots dits_ = question_.mots();               // before names were taken out
-    mutable std::optional<std::optional<Entite>> affiche_ = {};  // once it was read
+    const francais::Mots dits_ = question_.mots();  // before names were taken out
+    const Suite suite_{db_, question_, contexte_, jour_};
 };
 
 }  // namespace

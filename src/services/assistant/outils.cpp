@@ -100,7 +100,6 @@ const std::vector<ColonneTableau>& connues() {
         {"encaisse", a_traduire("Encaissements"), Donnee::MONTANT, 130},
         {"decaisse", a_traduire("Décaissements"), Donnee::MONTANT, 130},
         {"categorie_libelle", a_traduire("Catégorie"), Donnee::TEXTE, 240},
-        {"salaire_net", a_traduire("Salaire net"), Donnee::MONTANT, 130},
         {"total_ht", a_traduire("Total HT"), Donnee::MONTANT, 130},
         {"total_ttc", a_traduire("Total TTC"), Donnee::MONTANT, 130},
         {"numero", a_traduire("Facture"), Donnee::TEXTE, 150},

@@ -77,7 +77,6 @@ Reponse lots_peremption(const Appel& a) {
     r.source = tr("Suivi des lots — péremption");
     const ChampsTr champs = {{"n", affichage::entier(double(rows.size()))},
                              {"perimes", affichage::entier(double(perimes))},
-                             {"a_venir", affichage::entier(double(std::ssize(rows) - perimes))},
                              {"date", fmt_date(a.jour.plus_jours(horizon).texte())},
                              {"jours", horizon}};
     if (article && horizon == TOUS) {  // « le lait périme quand »
@@ -103,7 +102,7 @@ Reponse lots_peremption(const Appel& a) {
                              a_traduire("{n} lots en stock sont déjà périmés.")),
                        champs)
                   : tr(selon(std::ssize(rows), a_traduire("1 lot en stock périme d'ici le {date}."),
-                             a_traduire("Lots en stock : {perimes} déjà périmés, {a_venir} de plus d'ici le {date}.")),
+                             a_traduire("{n} lots en stock périment d'ici le {date}, dont {perimes} déjà périmés.")),
                        champs);
     if (!rows.empty()) {
         double tout = 0, gate = 0;
@@ -259,12 +258,9 @@ Reponse effectif(const Appel& a) {
     if (acheteurs) {
         if (const std::string motif = refus(a.db, "top_clients"); !motif.empty()) return refuser(motif);
         const auto n = std::ssize(indicateurs::ventes_par_client(a.db, {.periode = a.periode, .montants_seuls = true}));
-        Reponse r = repondre(
-            tr(selon(n, a_traduire("Ventes {periode} : 1 client."), a_traduire("Ventes {periode} : {n} clients.")),
-               {{"periode", a.de_periode()}, {"n", affichage::entier(double(n))}}) +
-            "\n" +
-            tr("Fiches de clients en tout : {n}.",
-               {{"n", affichage::entier(a.db.fetch_scalar("SELECT COUNT(*) FROM clients WHERE est_actif = 1").reel())}}));
+        Reponse r =
+            repondre(tr(selon(n, a_traduire("Ventes {periode} : 1 client."), a_traduire("Ventes {periode} : {n} clients.")),
+                        {{"periode", a.de_periode()}, {"n", affichage::entier(double(n))}}));
         r.source = tr("Rapports — Meilleurs clients");
         r.periode = a.bornes();
         return r;

@@ -12,14 +12,13 @@ namespace assistant {
 
 using Terme = Lexique::Terme;
 
-const std::array<Type, 8> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
+const std::array<Type, 7> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
                                     {"@FOURNISSEUR", "FOURNISSEUR", a_traduire("fournisseur")},
                                     {"@ARTICLE", "ARTICLE", a_traduire("article")},
                                     {"@FAMILLE", "FAMILLE", a_traduire("famille")},
                                     {"@DEPOT", "DEPOT", a_traduire("dépôt")},
                                     {"@CATEGORIE", "CATEGORIE", a_traduire("dépenses")},
-                                    {"@MODE", "PORTEFEUILLE", a_traduire("mode de paiement")},
-                                    {"@EMPLOYE", "EMPLOYE", a_traduire("employé")}}};
+                                    {"@MODE", "PORTEFEUILLE", a_traduire("mode de paiement")}}};
 
 namespace {
 
@@ -345,18 +344,9 @@ Lu Question::lire(const std::vector<Entite>& choisis, const periodes::Repere& jo
           .corriges = corriges_,
           .qui = demande_qui()};
     std::string introduit;  // the concept before a name: "client Kombelo" says no more than his name
-    std::string sujet;      // what the question is about so far
-    bool et = false;        // and something else
     for (const Terme& terme : Lexique::actuel().lire(reste)) {
         const std::string& mot = terme.mots[0];
         if (terme.concept_ == Lexique::NEUTRE && !std::ranges::all_of(terme.mots, francais::est_vide)) lu.sans_verbe = false;
-        if (terme.concept_ == Lexique::NEUTRE) et |= joue(mot, "joint");
-        if (mot.starts_with('@')) et = false;  // « de riz et de ciment »
-        if (!terme.concept_.empty() && terme.concept_ != Lexique::NEUTRE && !joue(terme.concept_, "a_cote_du_sujet")) {
-            if (et && !sujet.empty()) lu.joints.insert({sujet, terme.concept_});
-            sujet = terme.concept_;
-            et = false;
-        }
         if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "DEFINITION" || mot == periodes::COUPURE ||
             (sans_aide && terme.concept_ == "AIDE"))
             continue;
@@ -383,6 +373,38 @@ Lu Question::lire(const std::vector<Entite>& choisis, const periodes::Repere& jo
 bool Question::dit(const char* concept_) const {
     const auto termes = Lexique::actuel().lire(mots_);
     return std::ranges::find(termes, concept_, &Terme::concept_) != termes.end();
+}
+
+bool Question::a_un(const char* role) const {
+    return std::ranges::any_of(mots_, [&](const std::string& mot) { return joue(mot, role); });
+}
+
+bool Question::reprend() const {
+    const auto premier = std::ranges::find_if(mots_, [](const std::string& mot) { return !joue(mot, "suite"); });
+    return premier != mots_.end() && joue(*premier, "suite_du_meme");
+}
+
+/// Who does this, or has done it, stands before it: « Kombelo a acheté », « il nous a livré ».
+bool Question::fait_par(const char* role, const std::function<bool(const std::string&)>& quelqu_un) const {
+    for (std::size_t i = 0; i < mots_.size(); ++i) {
+        if (!joue(mots_[i], role)) continue;
+        std::size_t qui = i;
+        while (qui > 0 && joue(mots_[qui - 1], "auxiliaire")) --qui;
+        if (qui > 0 && quelqu_un(mots_[qui - 1])) return true;
+    }
+    return false;
+}
+
+bool Question::dit_de_quelqu_un() const {
+    return std::ranges::count(mots_, "lui") > 0 || fait_par("agit", [](const std::string& mot) { return joue(mot, "pronom"); });
+}
+
+bool Question::peut_etre(Entite::Type type) const {
+    const auto il = [](const std::string& mot) { return mot.starts_with('@') || joue(mot, "pronom"); };
+    const bool a_lui = a_un("a_lui");
+    if (type == Entite::FOURNISSEUR) return !dit("NOUS_ACHETE") && !fait_par("achete", il) && !(a_lui && dit("VENTE"));
+    if (type == Entite::CLIENT) return !dit("NOUS_LIVRE") && !(a_lui && dit("J_ACHETE"));
+    return true;
 }
 
 /// « Qui est à la caisse », « j'ai vendu le ciment à qui », and not « l'article qui se vend ».

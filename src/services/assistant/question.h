@@ -5,13 +5,15 @@
 #include "services/assistant/catalogue.h"
 #include "services/assistant/noms.h"
 
+#include <functional>
+
 namespace assistant {
 
 /// How names are marked among concepts, which concept introduces them ("client Kombelo"), and what people call them.
 struct Type {
     const char *marque, *concept_, *libelle;
 };
-extern const std::array<Type, 8> TYPES;  // by `Entite::Type`
+extern const std::array<Type, 7> TYPES;  // by `Entite::Type`
 inline constexpr const char* DOCUMENT = "@DOCUMENT";
 
 /// The words of a text. What people write in short is written out, and « ça » is no turnover.
@@ -37,6 +39,14 @@ public:
 
     const francais::Mots& mots() const { return mots_; }
     bool dit(const char* concept_) const;
+    /// One of its words plays this part: « mon » is a "possessif".
+    bool a_un(const char* role) const;
+    /// « Ceux de décembre », « et celles en retard »: some of those before.
+    bool reprend() const;
+    /// « Je lui ai vendu », « il a acheté »: somebody, and no rice.
+    bool dit_de_quelqu_un() const;
+    /// « Sotral m'a acheté combien »: as a client, though he is a supplier too.
+    bool peut_etre(Entite::Type type) const;
     bool dit_un_document() const { return !numero_.empty(); }
     /// « À Kodjo »: whom, and nothing else.
     bool nomme_seulement() const;
@@ -55,6 +65,7 @@ private:
     void lire_documents(std::string_view texte);
     std::string par_la_fin(const std::string& genre, std::string_view numero, bool achat) const;
     bool demande_qui() const;
+    bool fait_par(const char* role, const std::function<bool(const std::string&)>& quelqu_un) const;
     bool suit_le_meme_nom(const Noms::Mention& voisin) const;
     bool est_un_morceau(std::size_t i) const;
     bool est_un_prenom(std::size_t i) const;

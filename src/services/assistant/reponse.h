@@ -11,11 +11,13 @@ namespace assistant {
 
 /// Whom or what a question names, as the base knows it.
 struct Entite {
-    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE, EMPLOYE } type = CLIENT;
+    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE } type = CLIENT;
     std::int64_t id = 0;
     std::string code, libelle;
     std::vector<std::string> codes = {};  // of all articles that bear this name, when there are too many for a line each
 
+    bool est_tiers() const { return type == CLIENT || type == FOURNISSEUR; }
+    bool est_lieu() const { return type == DEPOT || type == MODE; }  // where goods lie, and money
     friend bool operator==(const Entite&, const Entite&) = default;
 };
 
@@ -31,6 +33,9 @@ struct Demande {
     std::vector<std::string> colonnes = {};
     std::vector<Entite> noms = {};  // one a type
     std::string numero = {};        // of a document
+    // What a follow-up goes on with: the subject of the catalogue that understood it, and by which concepts, names aside.
+    std::string sujet = {};
+    std::set<std::string> dits = {};
 
     const Entite* nom(Entite::Type type) const {
         const auto trouve = std::ranges::find(noms, type, &Entite::type);

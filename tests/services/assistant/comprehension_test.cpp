@@ -21,11 +21,8 @@ protected:
             case Comprise::CHIFFRES: return dire(c.demande);
             case Comprise::AIDE: return "aide";
             case Comprise::ORDRE: return "ordre";
-            default: break;
+            default: return "?";
         }
-        std::vector<std::string> chacun;  // what it asks is told of each by itself
-        if (c.chacun) std::ranges::transform(c.retour.contexte.choix, std::back_inserter(chacun), dire);
-        return c.chacun ? joindre(chacun, " & ") : "?";
     }
 };
 SUR_SQLITE(Comprehension);
@@ -47,10 +44,17 @@ struct EncodeurDeTest : assistant::Encodeur {
 }  // namespace
 
 TEST_P(Comprehension, ce_que_les_gens_tapent) {
+    Contexte contexte;
     for (const auto& ligne : decouper(fichiers::lire(resource_path("tests/services/assistant/questions.txt")).value(), "\n")) {
         const auto egal = ligne.find(" = ");
         if (ligne.starts_with('#') || egal == std::string::npos) continue;
-        EXPECT_EQ(comprendre(ligne.substr(0, egal)), ligne.substr(egal + 3)) << ligne.substr(0, egal);
+        const bool suite = ligne.starts_with("+ ");
+        const std::string question = ligne.substr(suite ? 2 : 0, suite ? egal - 2 : egal);
+        if (!suite) contexte = {};
+        EXPECT_EQ(comprendre(question, contexte), ligne.substr(egal + 3)) << ligne.substr(0, egal);
+        const Comprise c = assistant::comprendre(db, question, contexte, mercredi);
+        contexte.nommes = c.retour.contexte.nommes;
+        if (c.genre == Comprise::CHIFFRES) contexte.derniere = c.demande;
     }
 }
 
@@ -94,7 +98,7 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"donc on doit payer combien", "resultat:tva 2024-04-01/2024-04-30"}},
         {{"achats d'avril", "resultat:achats 2024-04-01/2024-04-30"},
          {"combien de factures", "factures:achats 2024-04-01/2024-04-30"},
-         {"combien pas encore payées", "dettes"}},
+         {"combien pas encore payées", "?"}},
         {{"salaires d'avril", "salaires 2024-04-01/2024-04-30"}, {"pour combien de personnes", "salaires 2024-04-01/2024-04-30"}},
         {{"CA 2023", "ca_periode 2023-01-01/2023-12-31"},
          {"le meilleur mois c'est lequel", "ca_periode:meilleurs_mois 2023-01-01/2023-12-31"}},
@@ -104,7 +108,7 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"la plus vieille facture", "?"},
          {"dernière facture", "fiche_tiers:derniere_piece @F1"}},
         {{"mes meilleurs clients", "top_clients"}, {"leur marge", "top_clients MARGE"}},
-        {{"marge d'avril", "top_articles 2024-04-01/2024-04-30 MARGE cumul"}, {"et leurs dettes", "creances"}},
+        {{"marge d'avril", "top_articles 2024-04-01/2024-04-30 MARGE cumul"}, {"et leurs dettes", "?"}},
         {{"devis d'avril", "factures:devis 2024-04-01/2024-04-30"}, {"et les factures", "?"}},
         {{"factures en retard", "creances_echues"}, {"combien de clients", "?"}, {"combien de clients j'ai", "effectif:clients"}},
         {{"facture 12", "piece #FAC-2024-0012"}, {"et la marge", "?"}},
@@ -173,8 +177,8 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"c'est à quel client", "piece:tiers #FAC-2024-0012"},
          {"à qui", "piece:tiers #FAC-2024-0012"}},
         {{"ventes d'avril", "ca_periode 2024-04-01/2024-04-30"}, {"non payées", "factures:dues 2024-04-01/2024-04-30"}},
-        {{"mes meilleurs clients", "top_clients"}, {"leurs dettes", "creances"}},  // not ours
-        {{"stock du riz par dépôt", "fiche_article:depots @A2"}, {"et au dépôt central", "fiche_article:depots @DC @A2"}},
+        {{"mes meilleurs clients", "top_clients"}, {"leurs dettes", "?"}},  // neither ours nor those of all
+        {{"stock du riz par dépôt", "fiche_article:depots @A2"}, {"et au dépôt central", "fiche_article:stock @DC @A2"}},
         {{"qui me doit de l'argent", "creances"}, {"les 10 premiers", "creances n=10"}, {"les 5000 premiers", "?"}},
         {{"TVA d'avril", "resultat:tva 2024-04-01/2024-04-30"}, {"à payer donc", "resultat:tva 2024-04-01/2024-04-30"}},
         {{"factures de plus de 2 millions en avril", "factures:plus_de 2024-04-01/2024-04-30 n=2000000"},

@@ -1,0 +1,311 @@
+#include "services/assistant/suite.h"
+
+#include "services/assistant/lexique.h"
+#include "services/assistant/outils.h"
+
+namespace assistant {
+namespace {
+
+bool joue(std::string_view mot, const char* role) {
+    return Lexique::actuel().joue(mot, role);
+}
+bool dit(const Lu& lu, const char* concept_) {
+    return std::ranges::count(lu.termes, concept_) > 0;
+}
+periodes::Jours en_jours(const indicateurs::Periode& periode) {
+    return {*Date::lire(periode.debut), *Date::lire(periode.fin)};
+}
+/// « Le total », « non payées », « par client », « Kombelo »: no subject of its own.
+bool precise(const Lu& lu) {
+    return std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || joue(t, "precise"); });
+}
+
+/// « Les clients », « par famille »
+bool dit_un_genre(const Lu& lu) {
+    return std::ranges::any_of(TYPES, [&](const Type& t) { return dit(lu, t.concept_); }) ||
+           std::ranges::any_of(lu.termes, [](const std::string& t) { return t.starts_with("NB_"); });
+}
+
+/// « Les fournisseurs », after a client
+bool dit_un_autre_genre(const Lu& lu, const Entite& e) {
+    return (e.type == Entite::CLIENT && dit(lu, "FOURNISSEUR")) || (e.type == Entite::FOURNISSEUR && dit(lu, "CLIENT"));
+}
+
+}  // namespace
+
+periodes::Repere Suite::repere() const {
+    if (!contexte_.derniere || !contexte_.derniere->periode || question_.mots().empty()) return jour_;
+    const auto [debut, fin] = en_jours(*contexte_.derniere->periode);
+    const auto& mots = question_.mots();
+    const auto rien_d_autre = [&] {
+        return std::ranges::all_of(Lexique::actuel().lire(periodes::lire(mots, jour_).reste), [](const auto& terme) {
+            return terme.concept_ == Lexique::NEUTRE || terme.concept_ == "TEMPS" || terme.concept_ == "COMBIEN" ||
+                   terme.mots[0] == periodes::COUPURE;
+        });
+    };
+    if (!joue(mots.front(), "suite") && !rien_d_autre()) return jour_;
+    if (question_.a_un("relatif") && question_.a_un("duree") && debut != fin) return std::min(jour_, fin);
+    return {jour_, periodes::Jours{debut, fin}};
+}
+
+std::vector<Candidat> Suite::candidats(Lu lu) const {
+    if (!lu.numero.empty()) std::erase(lu.termes, "LUI");                   // « la facture 12 est-elle payée »
+    const bool aussi = lu.termes.size() > 1 && lu.termes.back() == "AVEC";  // « peinture aussi »
+    if (aussi) lu.termes.pop_back();
+    if (question_.a_un("leur") && !dit_un_genre(lu)) {
+        const auto nommes = nommes_avant();
+        if (std::ranges::any_of(nommes, std::not_fn(&Entite::est_lieu))) {
+            lu.termes.push_back("LUI");
+        } else {  // « leur marge », after the best clients, isn't that of all; of whom nobody spoke, it is nobody's
+            std::ranges::replace(lu.termes, "MARGE", "TRI_MARGE");
+            std::ranges::replace(lu.termes, "QUANTITE", "TRI_QUANTITE");
+            const auto encore = avant() ? Catalogue::actuel().changer(*avant(), lu, jour_) : std::nullopt;
+            return encore ? std::vector{*encore} : std::vector<Candidat>();
+        }
+    }
+    if (question_.a_un("eux") &&
+        std::ranges::none_of(presents(), &Entite::est_tiers)) {  // « je leur dois combien »: to everybody
+        if (apres_une_liste()) return {};
+        std::erase(lu.termes, "LUI");
+    }
+
+    if (auto sien = du_document(lu); !sien.empty()) return sien;
+    const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
+    const bool suite = aussi || question_.a_un("seulement") || joue(debut, "suite");
+    if (avant()) {
+        if (!avant()->numero.empty() && suite && lu.noms.empty() && !lu.passe) return {};  // « et la marge » of an invoice
+        if (const auto encore = Catalogue::actuel().changer(*avant(), lu, jour_)) return {*encore};
+    }
+    if (question_.reprend() && parle() && !dit_un_genre(lu)) return a_la_suite(lu);  // « ceux de décembre »
+    if (joue(debut, "sur"))                                                          // « sur les achats », after the VAT
+        if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
+    if (joue(debut, "ellipse") && lu.noms.empty()) lu.termes.push_back("COMBIEN");  // « réglé », after what he bought
+    return precise(lu) || compte_seulement(lu) ? preciser(lu, suite) : de_son_sujet(lu, suite);
+}
+
+/// « Combien de clients », after those who are late, counts them; « combien de clients j'ai » doesn't.
+bool Suite::compte_seulement(const Lu& lu) const {
+    constexpr std::size_t COURTE = 3;  // words
+    const auto& mots = question_.mots();
+    return lu.termes.size() == 1 && lu.termes[0].starts_with("NB_") && mots.size() <= COURTE + joue(mots.front(), "suite") &&
+           !(avant() && avant()->intention == "effectif");
+}
+
+/// Without a subject of its own, it is about the one before, or whom that was about.
+std::vector<Candidat> Suite::preciser(const Lu& lu, bool suite) const {
+    // « Clients en retard » says all.
+    const auto ne_compte_pas = [](const std::string& t) { return !joue(t, "presentation"); };
+    const bool entiere = dit_un_genre(lu) && std::ranges::count_if(lu.termes, ne_compte_pas) > 1;
+    // « Sorties », after money that went out, is no stock; « impayés », after what we owe, may be those of clients.
+    const bool double_sens = question_.a_un("a_double_sens") && lu.noms.empty() && parle();
+    auto seuls = Catalogue::actuel().repondent(lu, jour_);
+    if (lu.noms.empty()) garder_la_periode(lu, seuls);
+    if (entiere && !seuls.empty()) return seuls;
+    if (auto suivants = a_la_suite(lu); !suivants.empty()) {
+        if (double_sens && !suite) std::ranges::move(seuls, std::back_inserter(suivants));
+        return suivants;
+    }
+    const auto nommes = nommes_avant();
+    if (lu.noms.empty())
+        if (auto siens = de_qui_on_parle(lu, nommes); !siens.empty()) {
+            garder_la_periode(lu, siens);
+            return siens;
+        }
+    if (!parle()) return seuls;
+    // « Et de ciment », « par mode », « non payées » and « dépôt central » are no questions by themselves.
+    const std::string& debut = question_.mots().front();
+    if (joue(debut, "complement") || joue(debut, "facon") || suite || double_sens) return {};
+    const bool se_suffit =
+        lu.noms.empty()
+            ? nommes.empty() && std::ranges::any_of(lu.termes, [](const std::string& t) { return joue(t, "se_suffit"); })
+            : std::ranges::none_of(lu.noms, &Entite::est_lieu);
+    return se_suffit ? seuls : std::vector<Candidat>();
+}
+
+/// Of whom it refers to; else of all, and of whom was just named too.
+std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
+    const auto& catalogue = Catalogue::actuel();
+    if (avant() && avant()->champ.starts_with("achat") && !avant()->dits.contains("PRIX_ACHAT") && lu.noms.empty() &&
+        !question_.dit("VENTE"))
+        std::ranges::replace(lu.termes, "PRIX", "PRIX_ACHAT");  // « à quel prix », after what was bought
+    const bool renvoie = dit(lu, "LUI") || dit(lu, "LE");
+    const auto nommes = nommes_avant();
+    auto siens = de_qui_on_parle(lu, renvoie ? presents() : nommes);
+    if (!contexte_.nommes) garder_la_periode(lu, siens);
+    // « Stock au dépôt central », after rice; « sorti », after rice, is no money
+    const bool lieu = !lu.noms.empty() && std::ranges::all_of(lu.noms, &Entite::est_lieu);
+    if (renvoie || ((lieu || question_.a_un("a_double_sens")) && !siens.empty())) return siens;
+    auto seuls = catalogue.repondent(lu, jour_);
+    if (seuls.empty()) {
+        if (siens.empty()) siens = de_qui_on_parle(lu, presents());
+        // « Tout l'argent de la boutique ça fait combien » says no more of what came before.
+        const bool a_part = std::ranges::any_of(lu.termes, [](const std::string& t) { return joue(t, "sujet_a_part"); });
+        return siens.empty() && !a_part ? a_la_suite(lu) : siens;
+    }
+    if (suite || lu.noms.empty()) garder_la_periode(lu, seuls);
+    if (!lu.noms.empty() || lu.qui || question_.a_un("de_tous")) return seuls;
+    // « La marge », after what a client bought: his, which nobody tells, and not that of all.
+    const auto le_regarde = [&](const Entite& e) {
+        return !dit(lu, TYPES[e.type].concept_) && !dit_un_autre_genre(lu, e) && catalogue.se_dit_de(lu, e.type);
+    };
+    if (siens.empty() && std::ranges::any_of(nommes, le_regarde)) return {};
+    std::ranges::move(siens, std::back_inserter(seuls));
+    return seuls;
+}
+
+/// The answer before is a list of people.
+bool Suite::apres_une_liste() const {
+    static const std::set<std::string> LISTES = {"top_clients", "top_fournisseurs", "payeurs", "clients_inactifs",
+                                                 "nouveaux_clients"};
+    return avant() && LISTES.contains(avant()->intention);
+}
+
+bool Suite::parle() const {
+    return contexte_.derniere || contexte_.nommes || contexte_.sans_reponse;
+}
+
+const Demande* Suite::avant() const {
+    return contexte_.derniere && !contexte_.nommes && !contexte_.sans_reponse ? &*contexte_.derniere : nullptr;
+}
+
+std::vector<Entite> Suite::nommes_avant() const {
+    return contexte_.nommes ? *contexte_.nommes : contexte_.derniere ? contexte_.derniere->noms : std::vector<Entite>();
+}
+
+/// What it doesn't say is what was said before: « non payées », after the sales of May; « à Kombelo ».
+std::vector<Candidat> Suite::a_la_suite(const Lu& lu) const {
+    if (!avant() || (lu.termes.empty() && !lu.passe && !lu.n && !lu.qui)) return {};
+    const Demande& avant = *this->avant();
+    const Intention* precedente = Catalogue::actuel().intention(avant.sujet);
+    if (!precedente || precedente->outil == "piece") return {};  // what is asked of a document is asked above
+    Lu complet = lu;
+    if (!lu.passe && avant.periode) (precedente->complete ? complet.echeances : complet.passe) = en_jours(*avant.periode);
+    if (!lu.n && precedente->prend("n") && precedente->parametres["n"].value("obligatoire", false)) complet.n = avant.n;
+    for (const Entite& e : avant.noms)  // « tous les clients » and « en tout » are of no single one
+        if (!dit(lu, TYPES[e.type].concept_) && !(e.est_lieu() && dit(lu, "TOTAL")) &&
+            std::ranges::none_of(lu.noms,
+                                 [&](const Entite& n) { return n.type == e.type || (n.est_tiers() && e.est_tiers()); })) {
+            complet.noms.push_back(e);
+            complet.termes.push_back(TYPES[e.type].marque);
+        }
+    auto candidats = Catalogue::actuel().ajouter(avant, complet, jour_);
+    if (candidats.empty() && precedente->complete && !lu.echeances) {  // « déjà en retard », after what falls due in June
+        complet.echeances.reset();
+        candidats = Catalogue::actuel().ajouter(avant, complet, jour_);
+    }
+    // What only knows today doesn't answer for December.
+    if (!lu.passe && avant.periode && !precedente->complete)
+        std::erase_if(candidats, [](const Candidat& c) { return !c.intention->prend("debut") || c.intention->complete; });
+    for (Candidat& c : candidats) {
+        const auto reprendre = [&](auto& champ, const auto& ancien, const char* parametre) {
+            if (!champ && c.intention->prend(parametre)) champ = ancien;
+        };
+        if (!lu.passe && c.intention->complete == precedente->complete) {
+            reprendre(c.demande.depuis_jours, avant.depuis_jours, "depuis_jours");
+            reprendre(c.demande.horizon_jours, avant.horizon_jours, "horizon_jours");
+        }
+        reprendre(c.demande.n, avant.n, "n");
+        if (c.intention->prend("mesure") && c.demande.mesure == indicateurs::Tri::CA && !mesure_dite(lu))
+            c.demande.mesure = avant.mesure;
+        if (c.intention->prend("en_stock")) c.demande.en_stock |= avant.en_stock;
+        if (c.intention->outil == avant.intention)
+            c.demande.colonnes.insert(c.demande.colonnes.begin(), avant.colonnes.begin(), avant.colonnes.end());
+    }
+    return candidats;
+}
+
+/// « Est-elle payée », after an invoice, or with one on the screen.
+std::vector<Candidat> Suite::du_document(Lu lu) const {
+    const bool dite = avant() && !avant()->numero.empty();
+    const bool ici = std::erase(lu.termes, "CE_DOCUMENT") > 0;
+    const std::string numero = dite ? avant()->numero : contexte_.ecran.fiche == Ecran::DOCUMENT ? contexte_.ecran.cle : "";
+    if (numero.empty() || !lu.numero.empty() || !lu.noms.empty() || lu.passe || (lu.termes.empty() && !lu.qui)) return {};
+    const bool de_lui = std::erase(lu.termes, "LUI") > 0;
+    if (de_lui && (question_.dit_de_quelqu_un() || (!dite && !ici))) return {};  // « combien il me doit », before an invoice
+    if (lu.termes.empty()) lu.termes.push_back("CLIENT");                        // « à qui »
+    lu.numero = numero;
+    lu.termes.push_back(DOCUMENT);
+    return Catalogue::actuel().repondent(lu, jour_);
+}
+
+std::vector<Candidat> Suite::de_qui_on_parle(const Lu& lu, const std::vector<Entite>& presents) const {
+    Lu complet = lu;
+    const bool lui = std::erase(complet.termes, "LUI") > 0,
+               marchandise = std::erase(complet.termes, "LE") > 0;  // « je l'achète »
+    // « Et à tous », « le total », « et lui »: nothing is asked about him.
+    if (std::ranges::all_of(complet.termes, [](const std::string& t) {
+            return t.starts_with('@') || joue(t, "presentation") || std::ranges::count(TYPES, t, &Type::concept_) > 0;
+        }))
+        return {};
+    // « Je lui ai vendu combien de riz »: he isn't the rice, nor what was spoken of before.
+    const bool quelqu_un = question_.dit_de_quelqu_un() && std::ranges::none_of(lu.noms, &Entite::est_tiers);
+    if ((lui || marchandise) && !quelqu_un && !lu.noms.empty())  // "Kombelo, il doit combien"
+        if (auto siens = Catalogue::actuel().repondent(complet, jour_); !siens.empty()) return siens;
+    std::vector<Entite> possibles;
+    for (const Entite& e : presents) {
+        if (std::ranges::count(lu.noms, e.type, &Entite::type)) continue;
+        if (dit_un_autre_genre(lu, e)) continue;
+        if (marchandise && e.type != Entite::ARTICLE && e.type != Entite::FAMILLE) continue;
+        if (quelqu_un && !e.est_tiers()) continue;
+        if (!question_.peut_etre(e.type)) continue;
+        possibles.push_back(e);
+    }
+    // Of all of them together; else of one, where the others have nothing to do with it: « et la marge », after the rice of a
+    // client, isn't that of the rice.
+    const auto avec = [&](const std::vector<Entite>& eux) {
+        Lu d_eux = complet;
+        for (const Entite& e : eux) {
+            d_eux.noms.push_back(e);
+            d_eux.termes.push_back(TYPES[e.type].marque);
+            std::erase(d_eux.termes, TYPES[e.type].concept_);
+        }
+        return Catalogue::actuel().repondent(d_eux, jour_);
+    };
+    if (possibles.size() > 1)
+        if (auto siens = avec(possibles); !siens.empty()) return siens;
+    for (const Entite& e : possibles) {
+        const auto le_regarde = [&](const Entite& autre) {
+            return autre != e && Catalogue::actuel().se_dit_de(complet, autre.type);
+        };
+        if (std::ranges::any_of(possibles, le_regarde)) continue;
+        if (auto siens = avec({e}); !siens.empty()) return siens;
+    }
+    return {};
+}
+
+/// Of a question that says none, in the middle of a conversation.
+void Suite::garder_la_periode(const Lu& lu, std::vector<Candidat>& candidats) const {
+    std::optional<indicateurs::Periode> periode;
+    if (contexte_.sans_reponse && contexte_.jours_dits)
+        periode = {contexte_.jours_dits->debut.texte(), contexte_.jours_dits->fin.texte()};
+    else if (contexte_.derniere)
+        periode = contexte_.derniere->periode;
+    if (!periode || lu.passe) return;
+    for (Candidat& c : candidats)
+        if (c.intention->prend("debut") && !c.intention->complete) c.demande.periode = periode;
+}
+
+/// Whose record or document is before him, or was just told of.
+const std::optional<Entite>& Suite::affiche() const {
+    if (affiche_) return *affiche_;
+    std::optional<Entite>& lui = affiche_.emplace();
+    const Ecran& ecran = contexte_.ecran;
+    if (contexte_.derniere && !contexte_.derniere->numero.empty())
+        lui = outils::tiers_du_document(db_, contexte_.derniere->numero);
+    else if (ecran.fiche == Ecran::DOCUMENT)
+        lui = outils::tiers_du_document(db_, ecran.cle);
+    if (ecran.fiche == Ecran::CLIENT) lui = entite(db_, Entite::CLIENT, ecran.cle);
+    if (ecran.fiche == Ecran::FOURNISSEUR) lui = entite(db_, Entite::FOURNISSEUR, ecran.cle);
+    return lui;
+}
+
+std::vector<Entite> Suite::presents() const {
+    if (contexte_.nommes) return *contexte_.nommes;
+    std::vector<Entite> tous = nommes_avant();
+    if (const auto& lui = affiche(); lui && std::ranges::none_of(tous, &Entite::est_tiers)) tous.push_back(*lui);
+    if (contexte_.premier && question_.dit("LUI") && std::ranges::none_of(tous, &Entite::est_tiers))
+        tous.push_back(*contexte_.premier);
+    return tous;
+}
+
+}  // namespace assistant
