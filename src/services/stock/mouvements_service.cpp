@@ -59,12 +59,14 @@ void exiger_court(std::string_view texte, std::size_t longueur, const char* mess
 }
 
 /// The columns that the three genres share. Refuses the quantity, then the date.
-Row commencer(Genre genre, std::string_view article_code, double quantite, const Precisions& precisions) {
+Row commencer(DatabaseWorker& db, Genre genre, std::string_view article_code, double quantite, const Precisions& precisions) {
     if (!std::isfinite(quantite) || arrondi(quantite, 6) <= 0)
         throw ErreurMetier::saisie(tr("La quantité doit être supérieure à zéro."));
     const auto jour = precisions.jour.empty() ? Date::aujourdhui() : Date::lire(precisions.jour);
     if (!jour) throw ErreurMetier::saisie(tr("Date du mouvement invalide."));
-    if (*jour > Date::aujourdhui()) throw ErreurMetier::saisie(tr("Un mouvement de stock ne se saisit pas à une date future."));
+    // This station's clock may be behind.
+    if (*jour > Date::aujourdhui() && jour->texte() > db.maintenant_serveur().substr(0, 10))
+        throw ErreurMetier::saisie(tr("Un mouvement de stock ne se saisit pas à une date future."));
     const std::string motif(rogner(precisions.motif));
     exiger_court(motif, 255, a_traduire("Le motif est trop long : {n} caractères au plus."));
     return {{"article_code", article_code},
@@ -252,7 +254,7 @@ std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& entree, 
 /// The row of an entry, as far as it can be told before its block.
 static Row preparer_entree(DatabaseWorker& db, const Entree& e, const Precisions& precisions) {
     const Row article = exiger(db, Genre::ENTREE, e.article_code, e.depot_code);
-    Row ligne = commencer(Genre::ENTREE, e.article_code, e.quantite, precisions);
+    Row ligne = commencer(db, Genre::ENTREE, e.article_code, e.quantite, precisions);
     const std::string lot = lots_service::numero_connu(db, e.article_code, e.lot_numero),
                       peremption = e.date_peremption.substr(0, 10);
     exiger_court(lot, 50, a_traduire("Le numéro de lot est trop long : {n} caractères au plus."));
@@ -346,7 +348,7 @@ std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sor
         if (s.prix_unitaire && s.projet_code.empty())
             throw ErreurMetier(tr("Le prix d'une sortie de stock ne se saisit que pour le compte d'un projet."));
         exiger(db, Genre::SORTIE, s.article_code, s.depot_code);
-        Row ligne = commencer(Genre::SORTIE, s.article_code, s.quantite, precisions);
+        Row ligne = commencer(db, Genre::SORTIE, s.article_code, s.quantite, precisions);
         exiger_prix(s.prix_unitaire);
         if (!s.projet_code.empty() && !db.table("projets").where("code", "=", s.projet_code).exists())
             throw ErreurMetier::introuvable(tr("Le projet « {code} » n'existe pas.", {{"code", s.projet_code}}));
@@ -365,7 +367,7 @@ std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& t,
     if (!t.depot_source.empty() && t.depot_source == t.depot_destination)
         throw ErreurMetier(tr("Le dépôt de destination doit différer du dépôt source."));
     exiger(db, Genre::TRANSFERT, t.article_code, t.depot_source, t.depot_destination);
-    Row sortie = commencer(Genre::TRANSFERT, t.article_code, t.quantite, precisions);
+    Row sortie = commencer(db, Genre::TRANSFERT, t.article_code, t.quantite, precisions);
     sortie.mettre({{"depot_source_code", t.depot_source},
                    {"depot_destination_code", t.depot_destination},
                    {"quantite", t.quantite},
