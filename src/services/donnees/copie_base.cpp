@@ -208,7 +208,8 @@ void garder_les_numeros(const Connexion& base, const std::function<void()>& rest
         societe = identite_base::lire_societe(base).creee_le;
     });
     restaurer();
-    if (!donnes.empty()) sans_echec(NOM, [&] {
+    if (!donnes.empty())
+        sans_echec(NOM, [&] {
             if (identite_base::lire_societe(base).creee_le != societe) return;
             DatabaseWorker reprise(base.moteur, base.params);
             numerotation::poursuivre(reprise, donnes);

@@ -78,8 +78,8 @@ PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string
     termes_du_tiers();
 }
 
-/// With the usual party at once, and with all that one may choose once the window stands. Its day is that of payments and tickets,
-/// whatever this station's clock says.
+/// With the usual party at once, and with all that one may choose once the window stands. Its day is that of payments and
+/// tickets, whatever this station's clock says.
 void PieceEntete::commencer() {
     jour_ = db_.maintenant_serveur().substr(0, 10);
     for (DatePicker* date : {date_, echeance_}) date->mettre(jour_);
