@@ -425,9 +425,9 @@ public:
 
     /// Who may create none was given an empty one.
     void creer(std::string_view nom) {
-        const auto lecture =
-            prendre("SELECT COUNT(*) FROM information_schema.schemata WHERE schema_name = ? AND NOT EXISTS"
-                    " (SELECT 1 FROM information_schema.tables WHERE table_schema = schema_name)");
+        const auto lecture = prendre(
+            "SELECT COUNT(*) FROM information_schema.schemata WHERE schema_name = ? AND NOT EXISTS"
+            " (SELECT 1 FROM information_schema.tables WHERE table_schema = schema_name)");
         lecture->executer({nom});
         std::vector<Value> n;
         const bool vide = lecture->lire(n) && n.front().vrai();

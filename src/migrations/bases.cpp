@@ -193,10 +193,9 @@ std::optional<std::string> verifier_copie_sqlite(const fs::path& chemin) {
 std::optional<std::string> verifier_base_serveur(DatabaseWorker& db) {
     try {
         std::set<std::string> tables;
-        for (const auto& table :
-             db.fetch_all(db.est_firebird()
-                              ? "SELECT TRIM(RDB$RELATION_NAME) AS name FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0"
-                              : "SELECT table_name AS name FROM information_schema.tables WHERE table_schema = DATABASE()"))
+        for (const auto& table : db.fetch_all(
+                 db.est_firebird() ? "SELECT TRIM(RDB$RELATION_NAME) AS name FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0"
+                                   : "SELECT table_name AS name FROM information_schema.tables WHERE table_schema = DATABASE()"))
             tables.insert(minuscules(table.texte("name")));
         return tables_manquantes(tables, majuscules);
     } catch (const std::exception& e) {

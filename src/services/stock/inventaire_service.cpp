@@ -66,17 +66,17 @@ std::vector<Article> chercher(DatabaseWorker& db, std::string_view depot_code, c
     };
     Params params = {depot_code};
     params.insert(params.end(), valeurs.begin(), valeurs.end());
-    for (const Row& a :
-         db.fetch_all("SELECT a.code, a.designation, a.famille_code, a.prix_achat_ht, a.gere_lots, f.libelle AS famille_libelle,"
-                      " COALESCE(u.libelle, a.unite_vente_code) AS unite, " +
-                          du_depot("SUM(s.quantite_reelle)") + " AS stock, " +
-                          du_depot("SUM(s.quantite_reelle * s.prix_moyen_pondere)") + " AS valeur, " +
-                          du_depot("MIN(s.prix_moyen_pondere)") + " AS cout_mini, " + du_depot("MAX(s.prix_moyen_pondere)") +
-                          " AS cout_maxi FROM articles a JOIN depots d ON d.code = ?"
-                          " LEFT JOIN familles_articles f ON f.code = a.famille_code"
-                          " LEFT JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE " +
-                          inventoriable("a", lots) + condition + " ORDER BY " + db.ordre_expr("articles", "a.designation") + ", a.code",
-                      params, page))
+    for (const Row& a : db.fetch_all(
+             "SELECT a.code, a.designation, a.famille_code, a.prix_achat_ht, a.gere_lots, f.libelle AS famille_libelle,"
+             " COALESCE(u.libelle, a.unite_vente_code) AS unite, " +
+                 du_depot("SUM(s.quantite_reelle)") + " AS stock, " + du_depot("SUM(s.quantite_reelle * s.prix_moyen_pondere)") +
+                 " AS valeur, " + du_depot("MIN(s.prix_moyen_pondere)") + " AS cout_mini, " +
+                 du_depot("MAX(s.prix_moyen_pondere)") +
+                 " AS cout_maxi FROM articles a JOIN depots d ON d.code = ?"
+                 " LEFT JOIN familles_articles f ON f.code = a.famille_code"
+                 " LEFT JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE " +
+                 inventoriable("a", lots) + condition + " ORDER BY " + db.ordre_expr("articles", "a.designation") + ", a.code",
+             params, page))
         articles.push_back(lire(a));
     return articles;
 }
@@ -182,7 +182,8 @@ std::vector<std::string> compter_lots(DatabaseWorker& db, const std::string& dep
     }
     const mouvements_service::Precisions precisions = {.motif = tr("Inventaire")};
     auto numeros = mouvements_service::creer_sorties(db, manquants, precisions);
-    if (!trouves.empty()) std::ranges::copy(mouvements_service::creer_entrees(db, trouves, precisions), std::back_inserter(numeros));
+    if (!trouves.empty())
+        std::ranges::copy(mouvements_service::creer_entrees(db, trouves, precisions), std::back_inserter(numeros));
     return numeros;
 }
 

@@ -223,10 +223,9 @@ std::unique_ptr<DatabaseWorker> creer_societe(const Connexion& connexion) {
         return db;
     } catch (const std::exception& e) {
         LOG.exception(Journal::ERREUR, "Création de la base impossible");
-        const std::string motif =
-            connexion.moteur == Moteur::FIREBIRD ? diagnostic_firebird::expliquer(e, connexion.params)
-            : connexion.moteur == Moteur::MYSQL  ? acces_base::expliquer_mysql(connexion, e)
-                                                 : e.what();
+        const std::string motif = connexion.moteur == Moteur::FIREBIRD ? diagnostic_firebird::expliquer(e, connexion.params)
+                                  : connexion.moteur == Moteur::MYSQL  ? acces_base::expliquer_mysql(connexion, e)
+                                                                       : e.what();
         throw ErreurMetier(tr("Création de la base impossible :\n\n{exc}", {{"exc", motif}}));
     }
 }
@@ -430,8 +429,8 @@ ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<In
         def.phrase = a_traduire("La base de données configurée n'a pas pu être ouverte.");
         if (avec_reessayer) def.voies.insert(def.voies.begin(), reessayer);
     } else {
-        def.liens.push_back(
-            {PARTAGEE, a_traduire("Créer une base partagée"), a_traduire("Entre plusieurs postes : Firebird, MariaDB ou MySQL.")});
+        def.liens.push_back({PARTAGEE, a_traduire("Créer une base partagée"),
+                             a_traduire("Entre plusieurs postes : Firebird, MariaDB ou MySQL.")});
     }
     return def;
 }
@@ -532,9 +531,7 @@ Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
                     db = installation->en_reseau() ? ouvrir_firebird(parent, prerempli) : ouvrir(parent);
             } else {
                 // Somebody new is not asked for a type of base.
-                db = voie == OUVRIR                ? ouvrir(parent)
-                     : connue || voie == PARTAGEE ? creer(parent)
-                                                  : creer_fichier(parent);
+                db = voie == OUVRIR ? ouvrir(parent) : connue || voie == PARTAGEE ? creer(parent) : creer_fichier(parent);
             }
             if (db) return {.db = std::move(db), .a_retenir = voie != REESSAYER};
         } catch (const std::exception& e) {

@@ -400,7 +400,8 @@ void SessionCaisseDialog::rouvrir() {
     if (sessions_caisse::est_automatique(session_)) {  // nobody has counted the drawer
         ComptageDialog comptage(
             this, "Réouvrir la session", sessions_caisse::solde(db_, session_id_), montants_,
-            a_traduire("Des espèces sont entrées ou sorties pendant que la caisse était fermée : comptez ce que contient le tiroir."),
+            a_traduire(
+                "Des espèces sont entrées ou sorties pendant que la caisse était fermée : comptez ce que contient le tiroir."),
             true);
         if (comptage.ShowModal() == wxID_OK)
             agir("Réouverture impossible", [&] {

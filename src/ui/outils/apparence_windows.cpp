@@ -567,7 +567,8 @@ void titres_sur(wxListCtrl* table, int lignes) {
     // It asks its headings for their height when it changes its own.
     RECT place;
     GetWindowRect(natif, &place);
-    WINDOWPOS pareille{natif, nullptr, 0, 0, place.right - place.left, place.bottom - place.top, SWP_NOACTIVATE | SWP_NOMOVE | SWP_NOZORDER};
+    WINDOWPOS pareille{
+        natif, nullptr, 0, 0, place.right - place.left, place.bottom - place.top, SWP_NOACTIVATE | SWP_NOMOVE | SWP_NOZORDER};
     SendMessageW(natif, WM_WINDOWPOSCHANGED, 0, reinterpret_cast<LPARAM>(&pareille));
 }
 

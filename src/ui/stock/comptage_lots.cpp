@@ -35,11 +35,12 @@ public:
         auto* pile = new wxBoxSizer(wxVERTICAL);
         pile->Add(grille_, 0, wxEXPAND);
         if (const double n = lots_service::quantite_sans_lot(db, article_code, depot_code); n > 0) {
-            auto* note = new StaticText(corps_,
-                                        tr("{n} en stock sans numéro de lot : faites-en une sortie de stock, puis une entrée sous "
-                                           "leur numéro.",
-                                           {{"n", affichage::quantite(n)}}),
-                                        font(10), C::WARNING_TEXT);
+            auto* note =
+                new StaticText(corps_,
+                               tr("{n} en stock sans numéro de lot : faites-en une sortie de stock, puis une entrée sous "
+                                  "leur numéro.",
+                                  {{"n", affichage::quantite(n)}}),
+                               font(10), C::WARNING_TEXT);
             note->Wrap(FromDIP(LARGEUR));
             pile->Add(note, 0, wxEXPAND | wxTOP, FromDIP(MARGE));
         }

@@ -2,10 +2,10 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
-#include "services/droits/couts.h"
-#include "services/societe/numerotation.h"
 #include "db/query_builder.h"
 #include "services/articles/recherche_articles.h"
+#include "services/droits/couts.h"
+#include "services/societe/numerotation.h"
 #include "services/stock/lots_service.h"
 #include "ui/articles/recherche_article_dialog.h"
 #include "ui/documents/montants_affiches.h"
@@ -52,7 +52,8 @@ public:
 private:
     std::optional<std::vector<TbListCtrl::Ligne>> trouver(const std::string& texte) override {
         articles_ = sans_echec(NOM, std::vector<Article>(), [&] {
-            return inventaire_service::lister(db_, depot_code_, {.mouvementes = false, .texte = texte, .limite = 80, .lots = true});
+            return inventaire_service::lister(db_, depot_code_,
+                                              {.mouvementes = false, .texte = texte, .limite = 80, .lots = true});
         });
         std::vector<TbListCtrl::Ligne> lignes;
         for (const Article& a : articles_) lignes.push_back({a.article_code, a.designation, affichage::quantite(a.stock)});
@@ -385,7 +386,8 @@ void SaisieInventaireDialog::compter_ses_lots(const std::string& article_code) {
     vider_bande();
     if (compter_lots(this, db_, depot_code_, article_code)) {
         etat_->SetForegroundColour(C::SUCCESS_TEXT);
-        etat_->SetLabelText(tr("Lots comptés : {article}", {{"article", lots_service::infos_article(db_, article_code).designation}}));
+        etat_->SetLabelText(
+            tr("Lots comptés : {article}", {{"article", lots_service::infos_article(db_, article_code).designation}}));
     }
     reference_->SetFocus();
 }
