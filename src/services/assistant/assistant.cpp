@@ -8,6 +8,7 @@
 #include "services/assistant/comprehension.h"
 #include "services/assistant/ecrans.h"
 #include "services/assistant/historique.h"
+#include "services/assistant/lecture.h"
 #include "services/assistant/lexique.h"
 #include "services/assistant/outils.h"
 #include "services/assistant/question.h"
@@ -101,7 +102,7 @@ Reponse avec_l_annee_finie(DatabaseWorker& db, Reponse reponse, std::string_view
     const auto& demande = reponse.contexte.derniere;
     const std::string dite = " " + joindre(en_clair(question), " ") + " ";
     const auto dit = [&](const char* mots) { return dite.find(mots) != dite.npos; };
-    const int mois = dit(" l annee ") ? 12 : dit(" semestre ") ? 6 : dit(" trimestre ") ? 3 : 0;
+    const int mois = dit(" l annee ") ? 12 : dit(" semestre ") || dit(" s1 ") ? 6 : dit(" trimestre ") || dit(" t1 ") ? 3 : 0;
     const bool la_presente = dit(" debut ") || dit(" cours ") || dit(" ce ");
     if (!mois || la_presente || reponse.statut != Statut::OK || !demande || !demande->periode || jour.mois > 1 ||
         demande->periode->debut != Date{jour.annee}.texte() || demande->periode->fin != jour.texte())
@@ -153,6 +154,18 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
     choix.texte = joindre(lignes, "\n");
     choix.statut = Statut::OK;
     return choix;
+}
+
+/// Read in several ways, each is told: the invoices of a client, and those of the supplier who bears his name.
+Reponse repondre_par_liste(DatabaseWorker& db, const std::string& question, std::vector<Demande> demandes, const Date& jour) {
+    if (demandes.size() == 1) return avec_l_annee_finie(db, montrer(db, demandes[0], jour), question, jour);
+    Reponse choix{.texte = tr("Je ne suis pas sûr de comprendre. Vouliez-vous dire :"), .statut = Statut::CLARIFICATION};
+    for (const Demande& d : demandes) choix.choix.push_back(lecture::libelle(d));
+    const Demande premiere = demandes[0];
+    choix.contexte.choix = std::move(demandes);
+    Reponse r = dire_chacun(db, std::move(choix), 0, jour);
+    if (r.statut == Statut::OK) r.contexte.derniere = premiere;  // what follows goes on with it
+    return r;
 }
 
 /// « Ventes de mai et de mars »: the line of each that tells the figure, and what the later one has more. Two rankings are told
@@ -238,9 +251,13 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         return {.texte = tr("Choisissez un numéro parmi les propositions."), .statut = Statut::CLARIFICATION};
     }
 
+    if (true)
+        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty()) return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);
     if (comprise.genre == Comprise::CHIFFRES)
         return avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour);
+    if (!comprise.compare && !comprise.chacun)
+        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty()) return repondre_par_liste(db, question, std::move(lue), jour);
     Reponse reponse;
     if (comprise.compare) return comparer(db, comprise.retour.contexte.choix, jour);
     if (comprise.chacun) return dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);

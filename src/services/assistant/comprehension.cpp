@@ -14,14 +14,6 @@ constexpr std::size_t CHOIX_MAX = 8, LECTURES_MAX = 2000;
 bool joue(std::string_view mot, const char* role) {
     return Lexique::actuel().joue(mot, role);
 }
-/// « Chaise de bureau » is no desk, though « sac de riz » is rice.
-bool commence_par(const std::string& nom, const std::string& mots) {
-    const std::string premier = francais::singulier(francais::mots(mots).front());
-    for (const std::string& mot : francais::mots(nom)) {
-        if (francais::singulier(mot) == premier) return true;
-        if (!francais::est_vide(mot) && !joue(mot, "contenant") && mot.find_first_of("0123456789") == mot.npos) return false;
-    }
-    return false;
 }
 Reponse demander_retour(std::string texte, Statut statut = Statut::CLARIFICATION) {
     return {.texte = std::move(texte), .statut = statut};

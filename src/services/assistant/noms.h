@@ -38,6 +38,8 @@ private:
     DatabaseWorker& db_;
 };
 
+/// « Chaise de bureau » is no desk, though « sac de riz » is rice.
+bool commence_par(const std::string& nom, const std::string& mots);
 /// « Solde airtel money » names one, by the first word of its label; « mobile money » none.
 std::optional<Entite> mode_de_paiement(DatabaseWorker& db, const francais::Mots& mots);
 /// The record of a screen; nothing when it is gone, or not for this user.

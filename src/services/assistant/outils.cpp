@@ -61,6 +61,7 @@ const Outil* trouver(std::string_view id) {
         {"effectif", {}, {}, effectif},
         {"piece", {"entetes_documents"}, M::FACTURATION, piece},
         {"factures", {"entetes_documents"}, M::FACTURATION, factures},
+        {"liste", {}, {}, liste},
     };
     const auto trouve = std::ranges::find(OUTILS, id, &Outil::id);
     return trouve == std::end(OUTILS) ? nullptr : trouve;
@@ -264,6 +265,7 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
     const bool habitude =
         (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements" || d.champ.ends_with("_mois");
     if (habitude || d.intention == "ventes_par_mois") return {jour.plus_mois(-12).texte(), jour.texte()};
+    if (d.intention == "liste") return {};
     if (article && (client || d.intention == "top_clients" || d.intention == "fournisseurs_article")) return {};
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
                             d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours";

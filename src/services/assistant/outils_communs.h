@@ -96,4 +96,6 @@ Reponse fiche_article(const Appel& a);
 Reponse piece(const Appel& a);
 Reponse factures(const Appel& a);
 
+Reponse liste(const Appel& a);
+
 }  // namespace assistant::outils
