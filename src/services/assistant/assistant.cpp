@@ -251,13 +251,15 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         return {.texte = tr("Choisissez un numéro parmi les propositions."), .statut = Statut::CLARIFICATION};
     }
 
-    if (true)
-        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty()) return repondre_par_liste(db, question, std::move(lue), jour);
+    if (contexte.derniere && contexte.derniere->intention == "liste" && !contexte.sans_reponse)
+        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
+            return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);
     if (comprise.genre == Comprise::CHIFFRES)
         return avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour);
     if (!comprise.compare && !comprise.chacun)
-        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty()) return repondre_par_liste(db, question, std::move(lue), jour);
+        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
+            return repondre_par_liste(db, question, std::move(lue), jour);
     Reponse reponse;
     if (comprise.compare) return comparer(db, comprise.retour.contexte.choix, jour);
     if (comprise.chacun) return dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);

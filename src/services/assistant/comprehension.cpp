@@ -14,7 +14,6 @@ constexpr std::size_t CHOIX_MAX = 8, LECTURES_MAX = 2000;
 bool joue(std::string_view mot, const char* role) {
     return Lexique::actuel().joue(mot, role);
 }
-}
 Reponse demander_retour(std::string texte, Statut statut = Statut::CLARIFICATION) {
     return {.texte = std::move(texte), .statut = statut};
 }

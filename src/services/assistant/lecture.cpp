@@ -30,8 +30,9 @@ std::vector<std::string> d_une_faute(const std::string& mot) {
 
 const std::set<std::string>& temps() {
     static const std::set<std::string> MOTS = [] {
-        std::set<std::string> mots = {"trimestre", "semestre", "semaine", "annee", "aujourd", "derniere", "dernier", "mois", "lundi",
-                                      "mardi", "exercice", "mercredi", "jeudi", "vendredi", "samedi", "dimanche", "passee", "prochain"};
+        std::set<std::string> mots = {"trimestre", "semestre", "semaine", "annee",    "aujourd",  "derniere",
+                                      "dernier",   "mois",     "lundi",   "mardi",    "exercice", "mercredi",
+                                      "jeudi",     "vendredi", "samedi",  "dimanche", "passee",   "prochain"};
         for (const auto& mois : Lexique::actuel().section("periodes").at("mois")) mots.insert(mois.get<std::string>());
         return mots;
     }();
@@ -46,19 +47,22 @@ struct Lue {
     bool suite = false;  // it goes on with what was said
 };
 
-std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui, const std::optional<indicateurs::Periode>& avant) {
+std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui,
+                             const std::optional<indicateurs::Periode>& avant) {
     const Question question(db, texte);
     if (question.dit_un_document()) return {};
     const Lexique& lexique = Lexique::des_listes();
     Lue lue;
     Mots mots = question.mots();
     const auto connu = [&](const std::string& mot) {
-        return lexique.vocabulaire().contains(mot) || lexique.vocabulaire().contains(francais::singulier(mot)) || temps().contains(mot);
+        return lexique.vocabulaire().contains(mot) || lexique.vocabulaire().contains(francais::singulier(mot)) ||
+               temps().contains(mot);
     };
     constexpr std::size_t ENTIER = 4;
     for (std::size_t i = 0; i < mots.size(); ++i)  // « davant » lacks an apostrophe
-        if (const std::string mot = mots[i]; !connu(mot) && mot.size() > ENTIER && std::string_view("djlmnst").find(mot[0]) != std::string_view::npos &&
-                                             std::string_view("aeiouh").find(mot[1]) != std::string_view::npos && connu(mot.substr(1))) {
+        if (const std::string mot = mots[i];
+            !connu(mot) && mot.size() > ENTIER && std::string_view("djlmnst").find(mot[0]) != std::string_view::npos &&
+            std::string_view("aeiouh").find(mot[1]) != std::string_view::npos && connu(mot.substr(1))) {
             mots[i] = mot.substr(1);
             mots.insert(mots.begin() + static_cast<std::ptrdiff_t>(i), mot.substr(0, 1));
         }
@@ -98,7 +102,8 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
     std::string inconnus;
     for (std::size_t i = 0; i < mots.size(); ++i) {
         const std::string mot = mots[i];
-        if (mot == periodes::COUPURE || mot.starts_with('@') || mot.starts_with('%') || francais::nombre_en_lettres(mot)) continue;
+        if (mot == periodes::COUPURE || mot.starts_with('@') || mot.starts_with('%') || francais::nombre_en_lettres(mot))
+            continue;
         const auto termes = lexique.lire(mots);
         const auto ici = std::ranges::find_if(termes, [&](const auto& t) { return i < t.position + t.mots.size(); });
         if (!ici->concept_.empty() || francais::est_vide(mot)) {
@@ -146,8 +151,10 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
         if (terme.concept_ == "VIDE" || mot == periodes::COUPURE || mot.starts_with('@')) continue;
         if (mot.starts_with('%'))
             lue.demande.mots.push_back(mot.substr(1));
-        else if (const auto compose = lexique.section("compose").find(terme.concept_); compose != lexique.section("compose").end())
-            for (const auto& un : *compose) lue.demande.mots.push_back(un.get<std::string>());  // « il en reste » is the stock of it
+        else if (const auto compose = lexique.section("compose").find(terme.concept_);
+                 compose != lexique.section("compose").end())
+            for (const auto& un : *compose)
+                lue.demande.mots.push_back(un.get<std::string>());  // « il en reste » is the stock of it
         else if (!terme.concept_.empty())
             lue.demande.mots.push_back(terme.concept_);
         else if (const auto n = francais::nombre_en_lettres(mot); n && mot != "un" && mot != "une") {
@@ -288,9 +295,11 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     reprendre_les_noms(d, liste, avant);
     const auto part = [&](const std::string& mot) {
         const auto dans = [&](const auto& colonnes) {
-            return std::ranges::any_of(colonnes, [&](const auto& c) { return std::ranges::count(c.mots, std::string_view(mot)) > 0; });
+            return std::ranges::any_of(colonnes,
+                                       [&](const auto& c) { return std::ranges::count(c.mots, std::string_view(mot)) > 0; });
         };
-        if (mot == "PLUS" || mot == "MOINS" || mot == "DERNIER" || mot == "PREMIER" || mot == "CHER" || mot == "PAS_CHER") return 1;
+        if (mot == "PLUS" || mot == "MOINS" || mot == "DERNIER" || mot == "PREMIER" || mot == "CHER" || mot == "PAS_CHER")
+            return 1;
         if (mot == "PLUS_DE" || mot == "MOINS_DE") return 2;
         if (dans(liste.filtres)) return 3;
         if (dans(liste.mesures)) return 4;
@@ -300,8 +309,8 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     };
     std::vector<std::string> dits;
     for (const std::string& mot : avant.mots)
-        if (const int p = part(mot); p == 0 || (dont && p == 3) ||
-                                     std::ranges::none_of(nouvelle.mots, [&](const std::string& n) { return part(n) == p; }))
+        if (const int p = part(mot);
+            p == 0 || (dont && p == 3) || std::ranges::none_of(nouvelle.mots, [&](const std::string& n) { return part(n) == p; }))
             dits.push_back(mot);
     dits.insert(dits.end(), nouvelle.mots.begin(), nouvelle.mots.end());
     d.mots = std::move(dits);
@@ -352,7 +361,8 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
     const bool de_lui = std::erase(lue->demande.mots, "LUI") > 0 && lue->mentions.empty();
     const bool suite = lue->suite || de_lui;
     // « Elle est payée », after an invoice: what is asked of one document.
-    if (contexte.derniere && !contexte.derniere->numero.empty() && !contexte.sans_reponse && lue->mentions.empty() && !lue->passe) return {};
+    if (contexte.derniere && !contexte.derniere->numero.empty() && !contexte.sans_reponse && lue->mentions.empty() && !lue->passe)
+        return {};
     const auto avant = contexte.derniere && !contexte.sans_reponse ? en_liste(*contexte.derniere) : std::nullopt;
     if (suite && !avant && !contexte.premier) return {};
 
@@ -376,8 +386,10 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
         const auto& sien = listes::trouver(avant->champ)->nomme;
         return std::ranges::find(sien, mot) != sien.end();
     };
-    const bool fragment = avant && (suite || (lue->demande.mots.size() <= COURTE && std::ranges::none_of(lue->demande.mots, a_son_sujet)));
-    const bool de_la_derniere = std::ranges::any_of(lue->demande.mots, [](const std::string& mot) { return mot == "DERNIER" || mot == "PREMIER"; });
+    const bool fragment =
+        avant && (suite || (lue->demande.mots.size() <= COURTE && std::ranges::none_of(lue->demande.mots, a_son_sujet)));
+    const bool de_la_derniere =
+        std::ranges::any_of(lue->demande.mots, [](const std::string& mot) { return mot == "DERNIER" || mot == "PREMIER"; });
     // « La plus belle journée » is that of the sales.
     const auto dit = [&](auto critere) { return std::ranges::any_of(lue->demande.mots, critere); };
     if (!avant && dit([](const std::string& mot) { return mot.starts_with("PAR_"); }) &&
@@ -401,7 +413,9 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
             if (de_lui && d.noms.empty()) continue;
             const auto plan = planifier(liste, d);
             if (!plan || (!d.textes.empty() && !existent(db, liste, d.textes))) continue;
-            if (lue->avenir && (plan->jour || d.champ == "lots")) d.periode = {lue->avenir->debut.texte(), lue->avenir->fin.texte()};
+            const bool a_venir = plan->jour || d.champ == "lots";
+            if (!a_venir && lue->passe && lue->passe->debut > jour) continue;
+            if (lue->avenir && a_venir) d.periode = {lue->avenir->debut.texte(), lue->avenir->fin.texte()};
             for (Demande& une : une_chacun(d, *plan)) possibles.emplace_back(plan->accord, adresser(db, std::move(une)));
         }
         if (possibles.empty() && avant && !fragment)

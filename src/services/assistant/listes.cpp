@@ -39,67 +39,79 @@ const std::string FAMILLES = " LEFT JOIN familles_articles f ON f.code = a.famil
 /// Goods that were sold, line by line.
 Liste ventes() {
     const std::string marge = "SUM(v.ht - v.qte * (" + documents_comptes::COUT + "))";
-    return {.id = "ventes",
-            .titre = a_traduire("Ventes"),
-            .droits = {"rapports_ventes", "articles", "clients"},
-            .module = M::FACTURATION,
-            .lire =
-                [](DatabaseWorker& db, const Periode& periode, bool couts) {
-                    Table t = documents_comptes::lignes_vendues(
-                        db, {.periode = periode}, {"client", "jour", "piece", "article_code", "qte", "ht", "ttc"});
-                    t.sql += " LEFT JOIN articles a ON a.code = v.article_code" + (couts ? documents_comptes::COUTS : "") + FAMILLES +
-                             " LEFT JOIN clients c ON c.id = v.client WHERE 1 = 1";
-                    return t;
-                },
-            .jour = "v.jour",
-            .ligne = "a.designation",
-            .nombre = false,
-            .unite = "COUNT(DISTINCT v.piece)",
-            .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE"},
-            .admis = {"SORTIE", "VALEUR"},
-            .nomme_si = {{"ACHAT", "VENIR"}, {"CLIENT"}, {CLIENT}},
-            .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}},
-            .textes = {"c.ville"},
-            .dites = 3,
-            .mesures = {{{"TTC", "TOTAL"}, "SUM(v.ttc)", a_traduire("Montant TTC"), MONTANT},
-                        {{"HT"}, "SUM(v.ht)", a_traduire("Montant HT"), MONTANT},
-                        {{"QUANTITE"}, "SUM(v.qte)", a_traduire("Quantité"), QUANTITE},
-                        {{"FACTURE", "SOUVENT", "FOIS"}, "COUNT(DISTINCT v.piece)", a_traduire("Factures"), ENTIER},
-                        {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"}, "SUM(v.ht) / NULLIF(SUM(v.qte), 0)", a_traduire("Prix moyen HT"), MONTANT},
-                        {{"MARGE"}, marge, a_traduire("Marge HT"), COUT},
-                        {{"TAUX_MARGE"}, "100.0 * " + marge + " / NULLIF(SUM(v.ht), 0)", a_traduire("Taux de marge"), Donnee::MARGE}},
-            .axes = {PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE}};
+    return {
+        .id = "ventes",
+        .titre = a_traduire("Ventes"),
+        .droits = {"rapports_ventes", "articles", "clients"},
+        .module = M::FACTURATION,
+        .lire =
+            [](DatabaseWorker& db, const Periode& periode, bool couts) {
+                Table t = documents_comptes::lignes_vendues(db, {.periode = periode},
+                                                            {"client", "jour", "piece", "article_code", "qte", "ht", "ttc"});
+                t.sql += " LEFT JOIN articles a ON a.code = v.article_code" + (couts ? documents_comptes::COUTS : "") + FAMILLES +
+                         " LEFT JOIN clients c ON c.id = v.client WHERE 1 = 1";
+                return t;
+            },
+        .jour = "v.jour",
+        .ligne = "a.designation",
+        .nombre = false,
+        .unite = "COUNT(DISTINCT v.piece)",
+        .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE"},
+        .admis = {"SORTIE", "VALEUR"},
+        .nomme_si = {{"ACHAT", "VENIR"}, {"CLIENT"}, {CLIENT}},
+        .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}},
+        .textes = {"c.ville"},
+        .dites = 3,
+        .mesures = {{{"TTC", "TOTAL"}, "SUM(v.ttc)", a_traduire("Montant TTC"), MONTANT},
+                    {{"HT"}, "SUM(v.ht)", a_traduire("Montant HT"), MONTANT},
+                    {{"QUANTITE"}, "SUM(v.qte)", a_traduire("Quantité"), QUANTITE},
+                    {{"FACTURE", "SOUVENT", "FOIS"}, "COUNT(DISTINCT v.piece)", a_traduire("Factures"), ENTIER},
+                    {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"},
+                     "SUM(v.ht) / NULLIF(SUM(v.qte), 0)",
+                     a_traduire("Prix moyen HT"),
+                     MONTANT},
+                    {{"MARGE"}, marge, a_traduire("Marge HT"), COUT},
+                    {{"TAUX_MARGE"}, "100.0 * " + marge + " / NULLIF(SUM(v.ht), 0)", a_traduire("Taux de marge"), Donnee::MARGE}},
+        .axes = {PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE}};
 }
 
 /// Goods that came from suppliers.
 Liste achats() {
-    return {.id = "achats",
-            .titre = a_traduire("Achats"),
-            .droits = {"rapports_fournisseurs", "articles", "fournisseurs", "entetes_documents"},
-            .module = M::FACTURATION,
-            .lire =
-                [](DatabaseWorker&, const Periode& periode, bool) {
-                    auto c = documents_comptes::documents(Sens::ACHAT, periode).et(documents_comptes::LIGNE_COMPTE);
-                    return Table{documents_comptes::LIGNES + " LEFT JOIN articles a ON a.code = l.article_code" + FAMILLES +
-                                     " LEFT JOIN fournisseurs c ON c.id = e.tiers_id WHERE " + c.sql,
-                                 c.valeurs};
-                },
-            .jour = "e.date_document",
-            .ligne = "a.designation",
-            .nombre = false,
-            .unite = "COUNT(DISTINCT e.id)",
-            .nomme = {"ACHAT", "RECU", "NOUS_LIVRE", "RECEPTION"},
-            .admis = {"ENTREE", "VALEUR"},
-            .nomme_si = {{"VENTE", "VENIR"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
-            .noms = {{FOURNISSEUR, "c.code"}, {ARTICLE, "l.article_code"}, {FAMILLE, "a.famille_code"}},
-            .textes = {"c.ville"},
-            .dites = 3,
-            .mesures = {{{"TTC", "TOTAL"}, "SUM(" + documents_comptes::montant("l.total_ligne_ttc") + ")", a_traduire("Montant TTC"), MONTANT},
-                        {{"HT"}, "SUM(" + documents_comptes::montant("l.total_ligne_ht") + ")", a_traduire("Montant HT"), MONTANT},
-                        {{"QUANTITE"}, "SUM(" + documents_comptes::QUANTITE + ")", a_traduire("Quantité"), QUANTITE},
-                        {{"FACTURE", "LIVRAISON", "SOUVENT", "FOIS"}, "COUNT(DISTINCT e.id)", a_traduire("Factures"), ENTIER},
-                        {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"}, "SUM(" + documents_comptes::montant("l.total_ligne_ht") + ") / NULLIF(SUM(" + documents_comptes::QUANTITE + "), 0)", a_traduire("Prix moyen HT"), MONTANT}},
-            .axes = {PAR_FOURNISSEUR, PAR_ARTICLE, PAR_FAMILLE}};
+    return {
+        .id = "achats",
+        .titre = a_traduire("Achats"),
+        .droits = {"rapports_fournisseurs", "articles", "fournisseurs", "entetes_documents"},
+        .module = M::FACTURATION,
+        .lire =
+            [](DatabaseWorker&, const Periode& periode, bool) {
+                auto c = documents_comptes::documents(Sens::ACHAT, periode).et(documents_comptes::LIGNE_COMPTE);
+                return Table{documents_comptes::LIGNES + " LEFT JOIN articles a ON a.code = l.article_code" + FAMILLES +
+                                 " LEFT JOIN fournisseurs c ON c.id = e.tiers_id WHERE " + c.sql,
+                             c.valeurs};
+            },
+        .jour = "e.date_document",
+        .ligne = "a.designation",
+        .nombre = false,
+        .unite = "COUNT(DISTINCT e.id)",
+        .nomme = {"ACHAT", "RECU", "NOUS_LIVRE", "RECEPTION"},
+        .admis = {"ENTREE", "VALEUR"},
+        .nomme_si = {{"VENTE", "VENIR"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
+        .noms = {{FOURNISSEUR, "c.code"}, {ARTICLE, "l.article_code"}, {FAMILLE, "a.famille_code"}},
+        .textes = {"c.ville"},
+        .dites = 3,
+        .mesures = {{{"TTC", "TOTAL"},
+                     "SUM(" + documents_comptes::montant("l.total_ligne_ttc") + ")",
+                     a_traduire("Montant TTC"),
+                     MONTANT},
+                    {{"HT"}, "SUM(" + documents_comptes::montant("l.total_ligne_ht") + ")", a_traduire("Montant HT"), MONTANT},
+                    {{"QUANTITE"}, "SUM(" + documents_comptes::QUANTITE + ")", a_traduire("Quantité"), QUANTITE},
+                    {{"FACTURE", "LIVRAISON", "SOUVENT", "FOIS"}, "COUNT(DISTINCT e.id)", a_traduire("Factures"), ENTIER},
+                    {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"},
+                     "SUM(" + documents_comptes::montant("l.total_ligne_ht") + ") / NULLIF(SUM(" + documents_comptes::QUANTITE +
+                         "), 0)",
+                     a_traduire("Prix moyen HT"),
+                     MONTANT}},
+        .axes = {PAR_FOURNISSEUR, PAR_ARTICLE, PAR_FAMILLE}};
 }
 
 /// Documents of one type, row by row.
@@ -165,10 +177,12 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
             .lire =
                 [sens](DatabaseWorker& db, const Periode& periode, bool) {
                     auto c = indicateurs::reglements(db, periode).et("r.sens = ?", {sens}).et(salaires::lisibles("r"));
-                    return Table{"reglements r LEFT JOIN clients c ON r.tiers_type = 'CLIENT' AND c.id = r.tiers_id"
-                                 " LEFT JOIN fournisseurs f ON r.tiers_type = 'FOURNISSEUR' AND f.id = r.tiers_id"
-                                 " LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE " + c.sql,
-                                 c.valeurs};
+                    return Table{
+                        "reglements r LEFT JOIN clients c ON r.tiers_type = 'CLIENT' AND c.id = r.tiers_id"
+                        " LEFT JOIN fournisseurs f ON r.tiers_type = 'FOURNISSEUR' AND f.id = r.tiers_id"
+                        " LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE " +
+                            c.sql,
+                        c.valeurs};
                 },
             .jour = "r.date_reglement",
             .ligne = "r.numero",
@@ -180,11 +194,14 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
             .dites = 1,
             .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT},
                         {{"AVANCE"}, "SUM(r.montant_disponible)", a_traduire("Sur aucune facture"), MONTANT}},
-            .axes = {{{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR", "QUI"}, "r.tiers_nom", tiers == CLIENT ? a_traduire("Client") : a_traduire("Fournisseur")},
+            .axes = {{{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR", "QUI"},
+                      "r.tiers_nom",
+                      tiers == CLIENT ? a_traduire("Client") : a_traduire("Fournisseur")},
                      {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},
             .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")}},
             .filtres = {{{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
-                        {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"}, tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
+                        {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"},
+                         tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
                          tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
 }
 
@@ -192,9 +209,11 @@ Liste depenses() {
     return {.id = "depenses",
             .titre = a_traduire("Dépenses"),
             .droits = {"depenses"},
-            .lire = [](DatabaseWorker&, const Periode& periode, bool) {
-                return de_la_periode("depenses d LEFT JOIN categories_depenses k ON k.code = d.categorie_code", "d.date_depense", periode);
-            },
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    return de_la_periode("depenses d LEFT JOIN categories_depenses k ON k.code = d.categorie_code",
+                                         "d.date_depense", periode);
+                },
             .compte = indicateurs::DEPENSE_COMPTE,
             .jour = "d.date_depense",
             .ligne = "d.libelle",
@@ -212,7 +231,9 @@ Liste depenses() {
             .filtres = {{{"BROUILLON"}, "d.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
                         {{"ANNULE"}, "d.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},
                         {{"IMPAYE"}, "d.statut = 'VALIDE'", a_traduire("non réglées")},
-                        {{"REMBOURSER"}, "d.employe_code <> '' AND d.est_rembourse = 0", a_traduire("avancées par un employé, à rembourser")}}};
+                        {{"REMBOURSER"},
+                         "d.employe_code <> '' AND d.est_rembourse = 0",
+                         a_traduire("avancées par un employé, à rembourser")}}};
 }
 
 Liste bulletins() {
@@ -220,9 +241,11 @@ Liste bulletins() {
             .titre = a_traduire("Bulletins de paie"),
             .droits = {"bulletins_paie"},
             .module = M::PAIE_RH,
-            .lire = [](DatabaseWorker&, const Periode& periode, bool) {
-                return de_la_periode("bulletins_paie b LEFT JOIN view_employes e ON e.code = b.employe_code", "b.periode_debut", periode);
-            },
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    return de_la_periode("bulletins_paie b LEFT JOIN view_employes e ON e.code = b.employe_code",
+                                         "b.periode_debut", periode);
+                },
             .compte = "b.statut NOT IN ('BROUILLON', 'ANNULE')",
             .jour = "b.periode_debut",
             .ligne = "e.nom_complet",
@@ -233,7 +256,10 @@ Liste bulletins() {
             .dites = 1,
             .mesures = {{{"NET", "TOTAL"}, "SUM(b.salaire_net)", a_traduire("Net à payer"), MONTANT},
                         {{"BRUT"}, "SUM(b.salaire_brut)", a_traduire("Brut"), MONTANT},
-                        {{"CNSS"}, "SUM(b.cotisations_salariales + b.cotisations_patronales)", a_traduire("Cotisations, les deux parts"), MONTANT},
+                        {{"CNSS"},
+                         "SUM(b.cotisations_salariales + b.cotisations_patronales)",
+                         a_traduire("Cotisations, les deux parts"),
+                         MONTANT},
                         {{"SALARIAL"}, "SUM(b.cotisations_salariales)", a_traduire("Part salariale"), MONTANT},
                         {{"PATRONAL"}, "SUM(b.cotisations_patronales)", a_traduire("Part patronale"), MONTANT},
                         {{"IMPOT"}, "SUM(b.impot_revenu)", a_traduire("Impôt retenu"), MONTANT}},
@@ -249,9 +275,12 @@ Liste employes() {
             .titre = a_traduire("Employés"),
             .droits = {"employes"},
             .module = M::PAIE_RH,
-            .lire = [](DatabaseWorker&, const Periode&, bool) {
-                return fiches("employes p LEFT JOIN view_employes e ON e.id = p.id LEFT JOIN postes o ON o.code = p.poste_code WHERE p.est_actif = 1");
-            },
+            .lire =
+                [](DatabaseWorker&, const Periode&, bool) {
+                    return fiches(
+                        "employes p LEFT JOIN view_employes e ON e.id = p.id LEFT JOIN postes o ON o.code = p.poste_code WHERE "
+                        "p.est_actif = 1");
+                },
             .ligne = "e.nom_complet",
             .nomme = {"EMPLOYE", "CDD", "CDI", "EMBAUCHE", "SALAIRE_BASE", "FONCTION"},
             .textes = {"e.nom_complet", "o.libelle"},
@@ -263,19 +292,19 @@ Liste employes() {
                        {{"FONCTION"}, "o.libelle", a_traduire("Poste")},
                        {{"TELEPHONE", "NUMERO"}, "p.telephone1", a_traduire("Téléphone")},
                        {{"NAISSANCE"}, "p.date_naissance", a_traduire("Date de naissance"), DATE}},
-            .filtres = {{{"CDD"}, "p.type_contrat = 'CDD'", a_traduire("en CDD")}, {{"CDI"}, "p.type_contrat = 'CDI'", a_traduire("en CDI")}}};
+            .filtres = {{{"CDD"}, "p.type_contrat = 'CDD'", a_traduire("en CDD")},
+                        {{"CDI"}, "p.type_contrat = 'CDI'", a_traduire("en CDI")}}};
 }
 
 /// Clients or suppliers, as their sheets know them.
 Liste tiers(const char* id, const char* titre, Entite::Type type, const char* nom, std::string factures) {
-    const std::string jamais = "NOT EXISTS (SELECT 1 FROM entetes_documents e WHERE e.tiers_id = c.id AND e.type_document = '" + factures +
-                               "' AND " + reste_a_payer::comptes("e") + ")";
+    const std::string jamais = "NOT EXISTS (SELECT 1 FROM entetes_documents e WHERE e.tiers_id = c.id AND e.type_document = '" +
+                               factures + "' AND " + reste_a_payer::comptes("e") + ")";
     return {.id = id,
             .titre = titre,
             .droits = {std::string_view(id)},
-            .lire = [id](DatabaseWorker&, const Periode& periode, bool) {
-                return de_la_periode(std::string(id) + " c", "c.date_creation", periode);
-            },
+            .lire = [id](DatabaseWorker&, const Periode& periode,
+                         bool) { return de_la_periode(std::string(id) + " c", "c.date_creation", periode); },
             .compte = "c.est_actif = 1",
             .ligne = "c.raison_sociale",
             .nomme = {nom},
@@ -304,15 +333,15 @@ Liste clients() {
 
 Liste articles() {
     const std::string &stock = documents_comptes::STOCK, &cout = documents_comptes::COUT;
-    const std::string vendu = "EXISTS (SELECT 1 FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero WHERE"
-                              " l.article_code = a.code AND l.deleted = 0 AND e.type_document = 'FACTURE_VENTE' AND " +
-                              reste_a_payer::comptes("e") + ")";
+    const std::string vendu =
+        "EXISTS (SELECT 1 FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero WHERE"
+        " l.article_code = a.code AND l.deleted = 0 AND e.type_document = 'FACTURE_VENTE' AND " +
+        reste_a_payer::comptes("e") + ")";
     return {.id = "articles",
             .titre = a_traduire("Articles"),
             .droits = {"articles"},
-            .lire = [](DatabaseWorker&, const Periode&, bool) {
-                return fiches("articles a" + documents_comptes::COUTS + FAMILLES + " WHERE a.est_actif = 1");
-            },
+            .lire = [](DatabaseWorker&, const Periode&,
+                       bool) { return fiches("articles a" + documents_comptes::COUTS + FAMILLES + " WHERE a.est_actif = 1"); },
             .ligne = "a.designation",
             .nomme = {"ARTICLE"},
             .nomme_par = {ARTICLE},
@@ -326,11 +355,12 @@ Liste articles() {
                        {{"MINIMUM"}, "a.stock_mini", a_traduire("Stock minimum"), QUANTITE},
                        {{"MAXIMUM"}, "a.stock_maxi", a_traduire("Stock maximum"), QUANTITE},
                        {{"CODE"}, "a.code", a_traduire("Code")}},
-            .filtres = {{{"EPUISE"}, "a.suivi_stock = 1 AND " + stock + " <= 0", a_traduire("épuisés")},
-                        {{"NEGATIF"}, stock + " < 0", a_traduire("au stock négatif")},
-                        {{"SOUS_MINIMUM"}, "a.stock_mini > 0 AND " + stock + " <= a.stock_mini", a_traduire("au minimum ou en dessous")},
-                        {{"JAMAIS_VENDU"}, "NOT " + vendu, a_traduire("jamais vendus")},
-                        {{"PAR_LOTS"}, "a.gere_lots = 1", a_traduire("suivis par lots")}}};
+            .filtres = {
+                {{"EPUISE"}, "a.suivi_stock = 1 AND " + stock + " <= 0", a_traduire("épuisés")},
+                {{"NEGATIF"}, stock + " < 0", a_traduire("au stock négatif")},
+                {{"SOUS_MINIMUM"}, "a.stock_mini > 0 AND " + stock + " <= a.stock_mini", a_traduire("au minimum ou en dessous")},
+                {{"JAMAIS_VENDU"}, "NOT " + vendu, a_traduire("jamais vendus")},
+                {{"PAR_LOTS"}, "a.gere_lots = 1", a_traduire("suivis par lots")}}};
 }
 
 /// What each depot holds.
@@ -339,9 +369,11 @@ Liste stocks() {
             .titre = a_traduire("Stock"),
             .droits = {"articles"},
             .module = M::STOCK,
-            .lire = [](DatabaseWorker&, const Periode&, bool) {
-                return fiches("view_stock_par_depot s JOIN articles a ON a.code = s.code_article" + FAMILLES + " WHERE s.stock_reel <> 0");
-            },
+            .lire =
+                [](DatabaseWorker&, const Periode&, bool) {
+                    return fiches("view_stock_par_depot s JOIN articles a ON a.code = s.code_article" + FAMILLES +
+                                  " WHERE s.stock_reel <> 0");
+                },
             .depot = "s.code_depot",
             .nomme = {"STOCK", "VALEUR", "NEGATIF"},
             .nomme_par = {ARTICLE, DEPOT},
@@ -358,10 +390,12 @@ Liste lots() {
             .titre = a_traduire("Lots en stock"),
             .droits = {"lots_articles", "articles"},
             .module = M::STOCK,
-            .lire = [](DatabaseWorker&, const Periode& periode, bool) {
-                return de_la_periode("view_lots_peremption v JOIN articles a ON a.code = v.article_code" + FAMILLES +
-                                         " LEFT JOIN fournisseurs c ON c.code = v.fournisseur_code", "v.date_peremption", periode);
-            },
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    return de_la_periode("view_lots_peremption v JOIN articles a ON a.code = v.article_code" + FAMILLES +
+                                             " LEFT JOIN fournisseurs c ON c.code = v.fournisseur_code",
+                                         "v.date_peremption", periode);
+                },
             .compte = "v.quantite_en_stock > 0",
             .jour = "v.date_peremption",
             .ligne = "v.article_designation",
@@ -379,32 +413,40 @@ Liste lots() {
 /// What came in and went out.
 Liste mouvements() {
     const std::string quantite = stock_model::QUANTITE_DE_BASE;
-    return {.id = "mouvements",
-            .titre = a_traduire("Mouvements de stock"),
-            .droits = {"mouvements_stock", "articles"},
-            .module = M::STOCK,
-            .lire = [](DatabaseWorker&, const Periode& periode, bool) {
-                return de_la_periode("view_mouvements_stock m LEFT JOIN articles a ON a.code = m.article_code" + FAMILLES, "m.date_mouvement", periode);
+    return {
+        .id = "mouvements",
+        .titre = a_traduire("Mouvements de stock"),
+        .droits = {"mouvements_stock", "articles"},
+        .module = M::STOCK,
+        .lire =
+            [](DatabaseWorker&, const Periode& periode, bool) {
+                return de_la_periode("view_mouvements_stock m LEFT JOIN articles a ON a.code = m.article_code" + FAMILLES,
+                                     "m.date_mouvement", periode);
             },
-            .jour = "m.date_mouvement",
-            .ligne = "m.article_designation",
-            .nomme = {"MOUVEMENT", "ENTREE", "SORTIE", "PERTE", "ABIME", "VOL", "TRANSPORT_PERDU", "MANUTENTION"},
-            .admis = {"STOCK", "ARTICLE"},
-            .noms = {{ARTICLE, "m.article_code"}, {FAMILLE, "a.famille_code"},
-                     {DEPOT, "CASE WHEN m.sens = 'ENTREE' THEN m.depot_destination_code ELSE m.depot_source_code END"}},
-            .textes = {"m.motif"},
-            .dites = 1,
-            .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(" + quantite + ")", a_traduire("Quantité"), QUANTITE},
-                        {{"VALEUR", "DEPENSE"}, "SUM(m.valeur_totale_ht)", a_traduire("Valeur"), COUT}},
-            .axes = {PAR_ARTICLE, PAR_FAMILLE, {{"MOTIF", "PAR_MOTIF"}, "m.motif", a_traduire("Motif")}, {{"PAR_OPERATEUR", "QUI"}, "m.operateur_nom", a_traduire("Opérateur")}},
-            .filtres = {{{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées")},
-                        {{"SORTIE"}, "m.sens = 'SORTIE' AND m.type_mouvement NOT IN ('TRANSFERT', 'MVT_TRANSFERT')", a_traduire("sorties")},
-                        {{"PERTE"}, "m.type_mouvement IN ('PERTE', 'AUTRE_SORTIE')", a_traduire("pertes")},
-                        {{"ABIME"}, "m.motif LIKE 'Casse%'", a_traduire("casse")},
-                        {{"VOL"}, "m.motif LIKE 'Vol%'", a_traduire("vols")},
-                        {{"PERIME"}, "m.motif LIKE 'Périmé%'", a_traduire("périmés")},
-                        {{"TRANSPORT_PERDU"}, "m.motif LIKE 'Perte lors du transport%'", a_traduire("perdus pendant le transport")},
-                        {{"MANUTENTION"}, "m.motif LIKE 'Erreur de manutention%'", a_traduire("erreurs de manutention")}}};
+        .jour = "m.date_mouvement",
+        .ligne = "m.article_designation",
+        .nomme = {"MOUVEMENT", "ENTREE", "SORTIE", "PERTE", "ABIME", "VOL", "TRANSPORT_PERDU", "MANUTENTION"},
+        .admis = {"STOCK", "ARTICLE"},
+        .noms = {{ARTICLE, "m.article_code"},
+                 {FAMILLE, "a.famille_code"},
+                 {DEPOT, "CASE WHEN m.sens = 'ENTREE' THEN m.depot_destination_code ELSE m.depot_source_code END"}},
+        .textes = {"m.motif"},
+        .dites = 1,
+        .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(" + quantite + ")", a_traduire("Quantité"), QUANTITE},
+                    {{"VALEUR", "DEPENSE"}, "SUM(m.valeur_totale_ht)", a_traduire("Valeur"), COUT}},
+        .axes = {PAR_ARTICLE,
+                 PAR_FAMILLE,
+                 {{"MOTIF", "PAR_MOTIF"}, "m.motif", a_traduire("Motif")},
+                 {{"PAR_OPERATEUR", "QUI"}, "m.operateur_nom", a_traduire("Opérateur")}},
+        .filtres = {
+            {{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées")},
+            {{"SORTIE"}, "m.sens = 'SORTIE' AND m.type_mouvement NOT IN ('TRANSFERT', 'MVT_TRANSFERT')", a_traduire("sorties")},
+            {{"PERTE"}, "m.type_mouvement IN ('PERTE', 'AUTRE_SORTIE')", a_traduire("pertes")},
+            {{"ABIME"}, "m.motif LIKE 'Casse%'", a_traduire("casse")},
+            {{"VOL"}, "m.motif LIKE 'Vol%'", a_traduire("vols")},
+            {{"PERIME"}, "m.motif LIKE 'Périmé%'", a_traduire("périmés")},
+            {{"TRANSPORT_PERDU"}, "m.motif LIKE 'Perte lors du transport%'", a_traduire("perdus pendant le transport")},
+            {{"MANUTENTION"}, "m.motif LIKE 'Erreur de manutention%'", a_traduire("erreurs de manutention")}}};
 }
 
 /// From one depot to another: « au dépôt Nord » is where they go.
@@ -423,9 +465,13 @@ Liste transferts() {
 
 /// Short lists of the settings.
 Liste petite(const char* id, const char* titre, const char* nom, Ressource droit) {
-    return {.id = id, .titre = titre, .droits = {droit},
+    return {.id = id,
+            .titre = titre,
+            .droits = {droit},
             .lire = [id](DatabaseWorker&, const Periode&, bool) { return fiches(std::string(id) + " x WHERE x.est_actif = 1"); },
-            .ligne = "x.libelle", .nomme = {nom}, .dites = 0};
+            .ligne = "x.libelle",
+            .nomme = {nom},
+            .dites = 0};
 }
 
 Liste ecritures() {
@@ -433,14 +479,14 @@ Liste ecritures() {
             .titre = a_traduire("Écritures comptables"),
             .droits = {"ecritures_comptables"},
             .module = M::COMPTABILITE,
-            .lire = [](DatabaseWorker&, const Periode& periode, bool) {
-                return de_la_periode("ecritures_comptables x", "x.date_ecriture", periode);
-            },
+            .lire = [](DatabaseWorker&, const Periode& periode,
+                       bool) { return de_la_periode("ecritures_comptables x", "x.date_ecriture", periode); },
             .jour = "x.date_ecriture",
             .nomme = {"ECRITURE", "JOURNAL", "DEBIT", "AU_CREDIT"},
             .admis = {"VENTE", "ACHAT"},
             .dites = 2,
-            .mesures = {{{"DEBIT"}, "SUM(x.debit)", a_traduire("Débit"), MONTANT}, {{"AU_CREDIT"}, "SUM(x.credit)", a_traduire("Crédit"), MONTANT}}};
+            .mesures = {{{"DEBIT"}, "SUM(x.debit)", a_traduire("Débit"), MONTANT},
+                        {{"AU_CREDIT"}, "SUM(x.credit)", a_traduire("Crédit"), MONTANT}}};
 }
 
 Liste categories() {
@@ -460,8 +506,14 @@ Liste categories() {
 /// What a tool knows to tell already.
 Liste outil(const char* id, const char* outil, Mots nomme, Mots admis, Mots exige = {}, std::set<Entite::Type> noms = {},
             bool periode = false) {
-    Liste l{.id = id, .titre = "", .outil = outil, .jour = periode ? "-" : "", .nomme = std::move(nomme), .admis = std::move(admis),
-            .exige = std::move(exige), .exige_noms = noms};
+    Liste l{.id = id,
+            .titre = "",
+            .outil = outil,
+            .jour = periode ? "-" : "",
+            .nomme = std::move(nomme),
+            .admis = std::move(admis),
+            .exige = std::move(exige),
+            .exige_noms = noms};
     for (const Entite::Type type : noms) l.noms[type] = "";
     return l;
 }
@@ -470,36 +522,53 @@ std::vector<Liste> declarer() {
     Liste achat = factures(documents("factures_achat", a_traduire("Factures d'achat"), "FACTURE_ACHAT", {"FACTURE"}));
     achat.exige = {"ACHAT", "FOURNISSEUR"};
     achat.exige_noms = {FOURNISSEUR};
-    Liste commande = attendus(documents("commandes_fournisseurs", a_traduire("Commandes fournisseurs"), "BON_COMMANDE_FOU", {"COMMANDE"}), a_traduire("à recevoir"));
+    Liste commande =
+        attendus(documents("commandes_fournisseurs", a_traduire("Commandes fournisseurs"), "BON_COMMANDE_FOU", {"COMMANDE"}),
+                 a_traduire("à recevoir"));
     commande.exige = achat.exige;
     commande.exige_noms = achat.exige_noms;
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
     retours.admis.push_back("ARTICLE");
     std::vector<Liste> listes = {
-        ventes(), achats(),
-        factures(documents("factures", a_traduire("Factures de vente"), "FACTURE_VENTE", {"FACTURE"})), achat,
+        ventes(),
+        achats(),
+        factures(documents("factures", a_traduire("Factures de vente"), "FACTURE_VENTE", {"FACTURE"})),
+        achat,
         attendus(documents("devis", a_traduire("Devis"), "DEVIS_PROFORMA", {"DEVIS"}), a_traduire("en attente")),
-        attendus(documents("commandes_clients", a_traduire("Commandes clients"), "BON_COMMANDE_CLI", {"COMMANDE"}), a_traduire("à livrer")),
+        attendus(documents("commandes_clients", a_traduire("Commandes clients"), "BON_COMMANDE_CLI", {"COMMANDE"}),
+                 a_traduire("à livrer")),
         commande,
         documents("livraisons", a_traduire("Bons de livraison"), "BON_LIVRAISON_CLI", {"LIVRAISON"}),
         documents("receptions", a_traduire("Bons de réception"), "BON_RECEPTION", {"RECEPTION"}),
         retours,
         documents("avoirs", a_traduire("Avoirs"), "AVOIR_FINANCIER", {"AVOIR"}),
-        paiements("encaissements", a_traduire("Paiements reçus"), reglements_model::SENS_ENTREE, {"ENCAISSE", "PAIEMENT", "RECU", "A_PAYE", "AVANCE"}, {"ENCAISSE", "CLIENT", "RECU", "A_PAYE"}, CLIENT),
-        paiements("decaissements", a_traduire("Paiements émis"), reglements_model::SENS_SORTIE, {"DECAISSE", "PAIEMENT", "VERSE", "AVANCE"}, {"DECAISSE", "FOURNISSEUR"}, FOURNISSEUR),
-        depenses(), bulletins(), employes(), clients(),
+        paiements("encaissements", a_traduire("Paiements reçus"), reglements_model::SENS_ENTREE,
+                  {"ENCAISSE", "PAIEMENT", "RECU", "A_PAYE", "AVANCE"}, {"ENCAISSE", "CLIENT", "RECU", "A_PAYE"}, CLIENT),
+        paiements("decaissements", a_traduire("Paiements émis"), reglements_model::SENS_SORTIE,
+                  {"DECAISSE", "PAIEMENT", "VERSE", "AVANCE"}, {"DECAISSE", "FOURNISSEUR"}, FOURNISSEUR),
+        depenses(),
+        bulletins(),
+        employes(),
+        clients(),
         tiers("fournisseurs", a_traduire("Fournisseurs"), FOURNISSEUR, "FOURNISSEUR", "FACTURE_ACHAT"),
-        articles(), stocks(), lots(), mouvements(), transferts(),
+        articles(),
+        stocks(),
+        lots(),
+        mouvements(),
+        transferts(),
         outil("creances", "creances", {"CREANCE"}, {"CLIENT", "FACTURE", "IMPAYE", "QUI", "PLUS"}),
-        outil("creances_echues", "creances_echues", {"CREANCE", "ECHU"}, {"CLIENT", "FACTURE", "IMPAYE", "QUI", "PLUS"}, {"ECHU"}),
+        outil("creances_echues", "creances_echues", {"CREANCE", "ECHU"}, {"CLIENT", "FACTURE", "IMPAYE", "QUI", "PLUS"},
+              {"ECHU"}),
         outil("dettes", "dettes", {"DETTE"}, {"FOURNISSEUR", "FACTURE", "IMPAYE", "QUI", "PLUS"}),
         outil("solde", "fiche_tiers:solde", {"SOLDE", "CREANCE", "DETTE"}, {"CLIENT", "FOURNISSEUR"}, {}, {CLIENT, FOURNISSEUR}),
         outil("prix", "fiche_article:prix", {"PRIX", "A_COMBIEN"}, {"VENTE", "HT", "TTC"}, {}, {ARTICLE}),
-        outil("prix_achat", "fiche_article:achat", {"PRIX_ACHAT", "A_COMBIEN"}, {"ACHAT", "HT", "TTC"}, {"PRIX_ACHAT", "ACHAT"}, {ARTICLE}),
+        outil("prix_achat", "fiche_article:achat", {"PRIX_ACHAT", "A_COMBIEN"}, {"ACHAT", "HT", "TTC"}, {"PRIX_ACHAT", "ACHAT"},
+              {ARTICLE}),
         outil("tarifs", "fiche_article:tarifs", {"PRIX_GROS"}, {"PRIX"}, {}, {ARTICLE}),
         outil("tva", "resultat:tva", {"TVA_DUE"}, {"TVA"}, {}, {}, true),
         outil("salaires_verses", "salaires:verses", {"SALAIRE"}, {"VERSE", "EMPLOYE"}, {"VERSE"}, {}, true),
-        ecritures(), categories(),
+        ecritures(),
+        categories(),
         petite("depots", a_traduire("Dépôts"), "DEPOT", "depots"),
         petite("familles_articles", a_traduire("Familles d'articles"), "FAMILLE", "familles_articles"),
     };
@@ -570,15 +639,18 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
         const bool demande = axe && (mot.starts_with("PAR_") || mot == "QUI" || mot == "OU" || parmi(interroge, avant));
         if (const Filtre* filtre = de(l.filtres, mot); filtre && !demande) p.filtres.push_back(filtre), connu = true;
         if (const Colonne* mesure = de(l.mesures, mot); mesure && mot != "TOTAL") p.mesures.push_back(mesure), connu = true;
-        if (const Colonne* champ = de(l.champs, mot); champ && !demande) {
+        if (const Colonne* champ = de(l.champs, mot); champ && (!demande || !d.noms.empty())) {
             p.champs.push_back(champ);
-            connu = true;
+            continue;
         }
         if (mot == "QUOI" || mot == "QUI") {  // « quel client »: the next word says it; « lesquels »: the rows
             const bool suivant = de(l.axes, apres) || de(l.champs, apres) || de(l.mesures, apres);
-            if (suivant || (mot == "QUOI" && parmi(l.nomme, apres) && l.ligne.empty())) connu = true;
-            else if (axe) connu = true;
-            else if (!l.ligne.empty()) p.lignes = connu = true;
+            if (suivant || (mot == "QUOI" && parmi(l.nomme, apres) && l.ligne.empty()))
+                connu = true;
+            else if (axe)
+                connu = true;
+            else if (!l.ligne.empty())
+                p.lignes = connu = true;
             if (suivant) continue;
         }
         if (axe && (demande || mot == "QUOI")) {
@@ -597,7 +669,9 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
     if (l.vers && std::ranges::count(d.noms, *l.vers, &Entite::type) != std::ranges::count(d.mots, "VERS")) return {};
     // « Komo », of clients, says nothing that is told without a column.
     const bool dit = !p.champs.empty() || !p.mesures.empty() || !p.filtres.empty() || p.axe || p.distincts;
-    if (!l.dites && !d.noms.empty() && !dit && std::ranges::none_of(d.mots, [&](const std::string& mot) { return parmi(l.nomme, mot); })) return {};
+    if (!l.dites && !d.noms.empty() && !dit &&
+        std::ranges::none_of(d.mots, [&](const std::string& mot) { return parmi(l.nomme, mot); }))
+        return {};
     constexpr int MONTANT_MIN = 1000;  // « 12 packs » is no amount, and « les 12 premiers » none either
     if (d.n && p.borne == Plan::SANS && (*d.n >= MONTANT_MIN || p.ordre == Plan::AUCUN)) {
         if (*d.n < MONTANT_MIN) return {};
@@ -614,7 +688,8 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
     }
     if (p.une || p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER) p.axe = nullptr;  // its rows tell it
     // « Date d'embauche » alone is that of nobody.
-    const bool choisies = !d.noms.empty() || !d.textes.empty() || !p.filtres.empty() || p.ordre != Plan::AUCUN || d.n || d.periode;
+    const bool choisies =
+        !d.noms.empty() || !d.textes.empty() || !p.filtres.empty() || p.ordre != Plan::AUCUN || d.n || d.periode;
     if (!p.champs.empty() && !choisies && !p.axe) return {};
     return p;
 }

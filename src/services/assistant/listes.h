@@ -22,7 +22,7 @@ struct Colonne {
     std::string sql;
     const char* titre;  // French
     Donnee donnee = Donnee::TEXTE;
-    std::string dont = {};  // of a day: the rows that a period of such days is about
+    std::string dont = {};                 // of a day: the rows that a period of such days is about
     std::optional<Entite::Type> qui = {};  // whom it names: two of one name stay two
 };
 /// Some of the rows. One that chooses by their state reads those that don't count too: drafts, cancelled ones.
@@ -35,18 +35,18 @@ struct Filtre {
 
 struct Liste {
     const char* id;
-    const char* titre;                     // French
+    const char* titre;              // French
     const char* outil = "";         // "fiche_article:prix": that tool tells it, by this field
     std::vector<Ressource> droits;  // to list all of these
     std::optional<Module> module = {};
     /// What follows FROM, with the conditions that always hold; `couts`: with what goods cost.
     std::function<documents_comptes::Table(DatabaseWorker& db, const indicateurs::Periode& periode, bool couts)> lire;
-    std::string compte = {};  // the rows that count
-    std::string jour = {};    // the day of a row; without it, the list is that of today
-    std::string ligne = {};   // what names a row; without it, they aren't told one by one
-    bool nombre = true;       // people count its rows
+    std::string compte = {};         // the rows that count
+    std::string jour = {};           // the day of a row; without it, the list is that of today
+    std::string ligne = {};          // what names a row; without it, they aren't told one by one
+    bool nombre = true;              // people count its rows
     std::string unite = "COUNT(*)";  // what a mean is of
-    std::string depot = {};   // for who doesn't see all depots
+    std::string depot = {};          // for who doesn't see all depots
 
     Mots nomme;       // each of these words names the list
     Mots admis = {};  // and these add nothing to it
@@ -57,14 +57,14 @@ struct Liste {
         Mots mots = {}, avec = {};
         std::set<Entite::Type> avec_noms = {};
     } nomme_si = {};
-    std::map<Entite::Type, std::string> noms = {};           // the column that holds the code of whom a question names
-    std::optional<Entite::Type> vers = {};                   // whom it takes only where « vers » him is said
-    std::vector<std::string> textes = {};                    // columns that hold other words that it may say: a town, a reason
+    std::map<Entite::Type, std::string> noms = {};  // the column that holds the code of whom a question names
+    std::optional<Entite::Type> vers = {};          // whom it takes only where « vers » him is said
+    std::vector<std::string> textes = {};           // columns that hold other words that it may say: a town, a reason
 
-    std::size_t dites = 2;               // so many of the first measures are told unasked
-    std::vector<Colonne> mesures = {};   // what is added up
-    std::vector<Colonne> axes = {};      // by what it is told, and what is counted once: « combien de clients »
-    std::vector<Colonne> champs = {};    // of each row
+    std::size_t dites = 2;              // so many of the first measures are told unasked
+    std::vector<Colonne> mesures = {};  // what is added up
+    std::vector<Colonne> axes = {};     // by what it is told, and what is counted once: « combien de clients »
+    std::vector<Colonne> champs = {};   // of each row
     std::vector<Filtre> filtres = {};
 };
 
@@ -82,8 +82,8 @@ struct Plan {
     enum Ordre { AUCUN, PLUS, MOINS, DERNIER, PREMIER } ordre = AUCUN;
     enum Borne { SANS, EGAL, PLUS_DE, MOINS_DE } borne = SANS;
     bool moyenne = false;
-    bool lignes = false;  // rows are asked for, one by one
-    bool une = false;     // the largest one
+    bool lignes = false;            // rows are asked for, one by one
+    bool une = false;               // the largest one
     const Colonne* jour = nullptr;  // the period is that of this column: « à échéance en mars »
     int accord = 0;                 // words that name the list
 };

@@ -216,7 +216,8 @@ bool commence_par(const std::string& nom, const std::string& mots) {
     const std::string premier = francais::singulier(francais::mots(mots).front());
     for (const std::string& mot : francais::mots(nom)) {
         if (francais::singulier(mot) == premier) return true;
-        if (!francais::est_vide(mot) && !Lexique::actuel().joue(mot, "contenant") && mot.find_first_of("0123456789") == mot.npos) return false;
+        if (!francais::est_vide(mot) && !Lexique::actuel().joue(mot, "contenant") && mot.find_first_of("0123456789") == mot.npos)
+            return false;
     }
     return false;
 }

@@ -17,8 +17,15 @@ namespace assistant::outils {
 using listes::Colonne;
 using listes::Plan;
 
+/// "montant TTC", behind a title.
+static std::string en_suite(const char* titre) {
+    const std::string texte = tr(titre);
+    const std::string initiale(premiers_caracteres(texte, 1));
+    return minuscules(initiale) + texte.substr(initiale.size());
+}
+
 static std::string dire(const Value& valeur, Donnee donnee) {
-    if (valeur.est_vide()) return "—";
+    if (valeur.est_vide() && (donnee == Donnee::TEXTE || donnee == Donnee::DATE || donnee == Donnee::MARGE)) return "—";
     if (donnee == Donnee::MOIS)
         if (const auto mois = Date::lire(valeur.texte() + "-01")) return libelle_mois(mois->annee, mois->mois);
     if (donnee == Donnee::DATE) return fmt_date(valeur.texte().substr(0, 10));
@@ -35,7 +42,8 @@ static int duree(Donnee unite, const indicateurs::Periode& periode, const Repons
     const auto premier = Date::lire(debut.size() == 7 ? debut + "-01" : debut);
     const Date dernier = std::min(jour, Date::lire(periode.fin).value_or(jour));
     if (!premier || dernier < *premier) return 0;
-    return unite == Donnee::MOIS ? (dernier.annee - premier->annee) * 12 + dernier.mois - premier->mois + 1 : dernier - *premier + 1;
+    return unite == Donnee::MOIS ? (dernier.annee - premier->annee) * 12 + dernier.mois - premier->mois + 1
+                                 : dernier - *premier + 1;
 }
 
 /// What a sum adds up.
@@ -45,7 +53,10 @@ static std::string d_une_ligne(const Colonne& somme) {
 
 /// Sums, of which a mean makes sense.
 static std::vector<const Colonne*> colonnes_sommees(std::vector<const Colonne*> colonnes) {
-    std::erase_if(colonnes, [](const Colonne* c) { return !(c->sql.starts_with("SUM(") && c->sql.ends_with(")") && c->sql.find(" / NULLIF") == std::string::npos) && c->sql != "COUNT(*)"; });
+    std::erase_if(colonnes, [](const Colonne* c) {
+        return !(c->sql.starts_with("SUM(") && c->sql.ends_with(")") && c->sql.find(" / NULLIF") == std::string::npos) &&
+               c->sql != "COUNT(*)";
+    });
     return colonnes;
 }
 
@@ -57,7 +68,8 @@ Reponse liste(const Appel& a) {
     const auto est_un_cout = [](const Colonne* c) { return reserve(c->donnee) == Reserve::COUT; };
     std::vector<const Colonne*> mesures = p.mesures;
     for (std::size_t i = 0; i < l.dites && i < l.mesures.size(); ++i)
-        if (!std::ranges::count(mesures, &l.mesures[i]) && (peut_voir_couts() || !est_un_cout(&l.mesures[i]))) mesures.push_back(&l.mesures[i]);
+        if (!std::ranges::count(mesures, &l.mesures[i]) && (peut_voir_couts() || !est_un_cout(&l.mesures[i])))
+            mesures.push_back(&l.mesures[i]);
     const bool couts = std::ranges::any_of(mesures, est_un_cout) || std::ranges::any_of(p.champs, est_un_cout);
     if (couts && !peut_voir_couts()) return refuser();
 
@@ -70,7 +82,7 @@ Reponse liste(const Appel& a) {
     if (p.jour) {
         c.dans(p.jour->sql, periode);
         if (!p.jour->dont.empty()) c.et(p.jour->dont);
-        quoi = " (" + minuscules(tr(p.jour->titre)) + ")";
+        quoi = " (" + en_suite(p.jour->titre) + ")";
     }
     bool etat = false;
     for (const listes::Filtre* f : p.filtres) {
@@ -96,7 +108,10 @@ Reponse liste(const Appel& a) {
     if (const auto permis = depots_autorises(a.db); permis && !l.depot.empty())
         c.et(l.depot + " IN (" + marques(permis->size()) + ")", Params(permis->begin(), permis->end()));
     if (p.borne != Plan::SANS)
-        c.et(d_une_ligne(p.mesures.empty() ? l.mesures.front() : *p.mesures.front()) + (p.borne == Plan::PLUS_DE ? " > ?" : p.borne == Plan::MOINS_DE ? " < ?" : " = ?"), {*a.demande.n});
+        c.et(d_une_ligne(p.mesures.empty() ? l.mesures.front() : *p.mesures.front()) + (p.borne == Plan::PLUS_DE    ? " > ?"
+                                                                                        : p.borne == Plan::MOINS_DE ? " < ?"
+                                                                                                                    : " = ?"),
+             {*a.demande.n});
     table.valeurs.insert(table.valeurs.end(), c.valeurs.begin(), c.valeurs.end());
     const std::string depuis = " FROM " + table.sql + (c.sql == " " ? "" : c.sql);
 
@@ -154,8 +169,11 @@ Reponse liste(const Appel& a) {
             std::vector<std::string> moyennes;
             const auto sommees = colonnes_sommees(colonnes);
             for (std::size_t i = 0; i < sommees.size(); ++i)
-                moyennes.push_back(tr_valeur(tr(sommees[i]->titre), dire(total["c" + std::to_string(i)].reel() / unites, sommees[i]->donnee == Donnee::ENTIER ? Donnee::QUANTITE : sommees[i]->donnee)));
-            r.texte += "\n" + tr_valeur(p.axe->donnee == Donnee::MOIS ? tr("En moyenne par mois") : tr("En moyenne par jour"), joindre(moyennes, ", "));
+                moyennes.push_back(tr_valeur(tr(sommees[i]->titre),
+                                             dire(total["c" + std::to_string(i)].reel() / unites,
+                                                  sommees[i]->donnee == Donnee::ENTIER ? Donnee::QUANTITE : sommees[i]->donnee)));
+            r.texte += "\n" + tr_valeur(p.axe->donnee == Donnee::MOIS ? tr("En moyenne par mois") : tr("En moyenne par jour"),
+                                        joindre(moyennes, ", "));
         }
         return r;
     }
@@ -165,19 +183,21 @@ Reponse liste(const Appel& a) {
         std::vector<Colonne> unes;  // of one row
         std::vector<const Colonne*> colonnes = {&nom};
         for (const Colonne* champ : p.champs) colonnes.push_back(champ);
-        if (!l.jour.empty() && std::ranges::none_of(p.champs, [&](const Colonne* champ) { return champ->sql == l.jour; })) colonnes.push_back(&jour);
+        if (!l.jour.empty() && std::ranges::none_of(p.champs, [&](const Colonne* champ) { return champ->sql == l.jour; }))
+            colonnes.push_back(&jour);
         unes.reserve(mesures.size() + 1);
-        if (!l.axes.empty() && std::ranges::count(l.axes.front().mots, std::string_view("QUI"))) colonnes.push_back(&l.axes.front());
+        if (!l.axes.empty() && std::ranges::count(l.axes.front().mots, std::string_view("QUI")))
+            colonnes.push_back(&l.axes.front());
         for (const Colonne* m : mesures)
             if (m->sql.find("COUNT(") == std::string::npos) {
                 unes.push_back({{}, d_une_ligne(*m), m->titre, m->donnee});
                 colonnes.push_back(&unes.back());
             }
-        const std::string ordre = p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty())
-                                      ? l.jour
-                                  : !p.champs.empty() ? p.champs.front()->sql
-                                  : unes.empty()      ? l.ligne
-                                                      : unes.front().sql;
+        const std::string ordre =
+            p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty()) ? l.jour
+            : !p.champs.empty() ? p.champs.front()->sql
+            : unes.empty()      ? l.ligne
+                                : unes.front().sql;
         montrer("SELECT " + selection(colonnes) + depuis + " ORDER BY " + ordre + sens, colonnes, n);
         if (un_ordre && l.ligne == "e.numero" && r.tableau) r.piece = r.tableau->lignes[0].valeurs[0].texte();
         return r;
@@ -188,7 +208,8 @@ Reponse liste(const Appel& a) {
     if (p.moyenne) {  // « le montant moyen d'une facture »
         titre += ", " + tr("en moyenne");
         moyennes.reserve(chiffres.size());
-        for (const Colonne*& c : chiffres) c = &moyennes.emplace_back(Colonne{{}, c->sql + " / NULLIF(" + l.unite + ", 0)", c->titre, c->donnee});
+        for (const Colonne*& c : chiffres)
+            c = &moyennes.emplace_back(Colonne{{}, c->sql + " / NULLIF(" + l.unite + ", 0)", c->titre, c->donnee});
     }
     Colonne distincts;
     if (p.distincts) {
@@ -198,7 +219,7 @@ Reponse liste(const Appel& a) {
     if (l.nombre) chiffres.insert(chiffres.begin() + (p.distincts || !p.mesures.empty()), &lignes);
     const Row total = a.db.fetch_one("SELECT " + selection(chiffres) + depuis, table.valeurs).value();
     const auto chiffre = [&](std::size_t i) { return dire(total["c" + std::to_string(i)], chiffres[i]->donnee); };
-    r.texte = tr_valeur(chiffres[0] == &lignes ? titre : titre + ", " + minuscules(tr(chiffres[0]->titre)), chiffre(0));
+    r.texte = tr_valeur(chiffres[0] == &lignes ? titre : titre + ", " + en_suite(chiffres[0]->titre), chiffre(0));
     for (std::size_t i = 1; i < chiffres.size(); ++i) r.texte += "\n• " + tr_valeur(tr(chiffres[i]->titre), chiffre(i));
     r.rien = total["c0"].reel() == 0;
     if (chiffres[0]->donnee == Donnee::MONTANT) r.montant = total["c0"].reel();
