@@ -68,6 +68,7 @@ TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
 }
 
 TEST_P(ListesComptees, un_mot_inexplique_ne_donne_aucun_chiffre) {
-    for (const char* question : {"combien de factures sans tampon", "combien de clients mécontents", "commandes que le chien a mangées"})
+    for (const char* question :
+         {"combien de factures sans tampon", "combien de clients mécontents", "commandes que le chien a mangées"})
         EXPECT_THAT(demander(question), testing::Not(HasSubstr(" : 1"))) << question;
 }
