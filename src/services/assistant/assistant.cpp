@@ -146,7 +146,8 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
         // What it says of this one: « Janvier : rien pour l'instant » may stand before.
         const auto dites = decouper(une.texte, "\n");
         const auto sienne = std::ranges::find_if(dites, [&](const std::string& l) { return l.starts_with(une.perimetre); });
-        const std::string& ligne = sienne == dites.end() ? dites.front() : *sienne;
+        std::string ligne = sienne == dites.end() ? dites.front() : *sienne;
+        if (ligne == une.perimetre) ligne += " — " + joindre({dites.begin() + 1, dites.end()}, ", ");  // a record
         if (une.statut != Statut::OK || ligne.ends_with(':')) return choix;  // a list has no line of its own
         lignes.push_back("• " + (ligne.find(une.perimetre) != ligne.npos ? ligne : une.perimetre + " — " + ligne));
     }
@@ -288,7 +289,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         // Who tells a story asks what to do; a few words after a figure ask for another one, and « son » is somebody's.
         // Nor does the manual know what happened in December. But « mot de passe oublié » is about no figure, whatever was shown.
         const std::size_t longueur = en_clair(question).size();
-        const bool histoire = longueur >= HISTOIRE, un_chiffre = !histoire && !net && (comprise.passe || contexte.derniere),
+        const bool histoire = longueur >= HISTOIRE || Question(db, question).affirme(),
+                   un_chiffre = !histoire && !net && (comprise.passe || contexte.derniere),
                    chiffre = comprise.chiffres || comprise.nomme || ecran || suite || !retour.contexte.a_completer.empty();
         const bool sur_l_usage =
             manuel && !un_chiffre &&

@@ -22,6 +22,7 @@ constexpr Source SOURCES[] = {
     {Entite::DEPOT, "depots", "libelle", "libelle"},
     {Entite::CATEGORIE, "categories_depenses", "libelle", "libelle"},
     {Entite::MODE, "modes_paiement", "libelle", "libelle"},
+    {Entite::EMPLOYE, "employes", "raison_sociale", "nom_court"},
 };
 
 std::string selection(const Source& source, std::string condition) {

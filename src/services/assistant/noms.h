@@ -1,6 +1,6 @@
 #pragma once
-// The names that a question may hold: clients, suppliers, articles, families, depots and ways to pay that the user may list, as
-// the base has them now.
+// The names that a question may hold: clients, suppliers, articles, families, depots, ways to pay and employees that the user may
+// list, as the base has them now.
 
 #include "services/aide/francais.h"
 #include "services/assistant/reponse.h"
