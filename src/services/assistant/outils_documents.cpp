@@ -146,22 +146,15 @@ struct Genre {
     const char *type, *titre;
     bool ouverts = false;  // those that wait for what comes next
 
-    bool masculin() const { return std::string_view(titre).starts_with("Devis") || champ == "retours" || champ == "avoirs"; }
+    bool masculin() const { return std::string_view(titre).starts_with("Devis"); }
 };
 static const Genre& genre(std::string_view champ) {
     static constexpr Genre VENTES{"", "FACTURE_VENTE", a_traduire("Factures de vente")};
-    static constexpr Genre AUTRES[] = {
-        {"achats", "FACTURE_ACHAT", a_traduire("Factures d'achat")},
-        {"dernier_achat", "FACTURE_ACHAT", a_traduire("Factures d'achat")},
-        {"devis", "DEVIS_PROFORMA", a_traduire("Devis")},
-        {"dernier_devis", "DEVIS_PROFORMA", a_traduire("Devis")},
-        {"devis_ouverts", "DEVIS_PROFORMA", a_traduire("Devis pas encore transformés"), true},
-        {"commandes", "BON_COMMANDE_CLI", a_traduire("Commandes clients")},
-        {"commandes_ouvertes", "BON_COMMANDE_CLI", a_traduire("Commandes clients à traiter"), true},
-        {"commandes_fournisseurs", "BON_COMMANDE_FOU", a_traduire("Commandes fournisseurs")},
-        {"commandes_attendues", "BON_COMMANDE_FOU", a_traduire("Commandes fournisseurs à traiter"), true},
-        {"retours", "RETOUR_VENTE", a_traduire("Retours clients")},
-        {"avoirs", "AVOIR_FINANCIER", a_traduire("Avoirs financiers")}};
+    static constexpr Genre AUTRES[] = {{"achats", "FACTURE_ACHAT", a_traduire("Factures d'achat")},
+                                       {"dernier_achat", "FACTURE_ACHAT", a_traduire("Factures d'achat")},
+                                       {"devis", "DEVIS_PROFORMA", a_traduire("Devis")},
+                                       {"dernier_devis", "DEVIS_PROFORMA", a_traduire("Devis")},
+                                       {"devis_ouverts", "DEVIS_PROFORMA", a_traduire("Devis pas encore transformés"), true}};
     const auto trouve = std::ranges::find(AUTRES, champ, &Genre::champ);
     return trouve == std::end(AUTRES) ? VENTES : *trouve;
 }
