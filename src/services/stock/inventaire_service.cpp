@@ -161,29 +161,34 @@ bool Comptage::cout_change() const {
 }
 
 std::vector<std::string> compter_lots(DatabaseWorker& db, const std::string& depot_code, const std::string& article_code,
-                                      const std::vector<LotCompte>& lots) {
+                                      std::vector<LotCompte>& lots) {
     const Acte acte(RESSOURCE, "LIST", tr("Vous n'avez pas le droit de saisir un inventaire."));
     if (!peut_compter(db, depot_code))
         throw DroitRefuse(tr("Vous n'avez pas le droit de compter le dépôt {d}.", {{"d", depot_code}}));
     const DroitQuiSuit du_comptage("mouvements_stock");
-    std::vector<mouvements_service::Sortie> manquants;
     std::vector<mouvements_service::Entree> trouves;
+    std::vector<mouvements_service::Sortie> manquants;
     for (const LotCompte& lot : lots) {
         const double ecart = arrondi(lot.quantite - lot.montre, 6);
-        if (ecart < 0)
-            manquants.push_back(
-                {.article_code = article_code, .depot_code = depot_code, .quantite = -ecart, .lot_numero = lot.numero});
         if (ecart > 0)
             trouves.push_back({.article_code = article_code,
                                .depot_code = depot_code,
                                .quantite = ecart,
                                .lot_numero = lot.numero,
                                .date_peremption = lot.peremption});
+        if (ecart < 0)
+            manquants.push_back({.article_code = article_code,
+                                 .depot_code = depot_code,
+                                 .quantite = -ecart,
+                                 .lot_numero = lot.numero,
+                                 .sans_lot = lot.numero.empty()});
     }
     const mouvements_service::Precisions precisions = {.motif = tr("Inventaire")};
-    auto numeros = mouvements_service::creer_sorties(db, manquants, precisions);
-    if (!trouves.empty())
-        std::ranges::copy(mouvements_service::creer_entrees(db, trouves, precisions), std::back_inserter(numeros));
+    std::vector<std::string> numeros;
+    if (!trouves.empty()) numeros = mouvements_service::creer_entrees(db, trouves, precisions);
+    for (LotCompte& lot : lots) lot.montre = std::max(lot.montre, lot.quantite);
+    if (!manquants.empty())
+        std::ranges::copy(mouvements_service::creer_sorties(db, manquants, precisions), std::back_inserter(numeros));
     return numeros;
 }
 

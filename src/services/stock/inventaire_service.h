@@ -72,15 +72,15 @@ struct Comptage {
 std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const std::vector<Comptage>& comptages,
                         const std::string& operateur_code = {}, const std::string& motif = {});
 
-/// What was counted of a lot, beside what was shown.
+/// What was counted of a lot, beside what was shown; without a number, of the goods that have none.
 struct LotCompte {
     std::string numero, peremption = {};
     double montre = 0, quantite = 0;
 };
-/// What is missing of a lot goes out, what was found of it comes in: what was sold while somebody counted stays sold. Gives the
-/// numbers of these movements.
+/// What was found of a lot comes in, what is missing goes out: what was sold while somebody counted stays sold. Gives the numbers
+/// of these movements. What was written is shown from then on: after a refusal, the same call writes the rest.
 std::vector<std::string> compter_lots(DatabaseWorker& db, const std::string& depot_code, const std::string& article_code,
-                                      const std::vector<LotCompte>& lots);
+                                      std::vector<LotCompte>& lots);
 
 /// What counts have changed, over movements that a list selects.
 struct Bilan {

@@ -91,12 +91,24 @@ std::vector<std::string> noter(const std::vector<Row>& lignes) {
     return numeros;
 }
 
+/// The lot of an exit: none is chosen yet where it is null, and an empty one is what came in without a lot.
+Value lot_a_sortir(DatabaseWorker& db, std::string_view article_code, std::string_view lot_numero, bool sans_lot = false) {
+    return lot_numero.empty() && !sans_lot ? Value() : Value(lots_service::numero_connu(db, article_code, lot_numero));
+}
+
 /// The lot that is named. Else one part a lot: once those that may be sold are used up, goods can only leave from the expired and
 /// the blocked ones; what no lot covers, and an article without lots, leave without one.
 std::vector<PartDeLot> parts_sorties(DatabaseWorker& db, const Row& sortie) {
     const std::string article_code = sortie.texte("article_code"), depot_code = sortie.texte("depot_source_code"),
                       lot_numero = sortie.texte("lot_numero");
     const double quantite = sortie.reel("quantite");
+    if (lot_numero.empty() && !sortie.est_null("lot_numero")) {
+        const double present = std::max(0.0, lots_service::quantite_sans_lot(db, article_code, depot_code));
+        if (arrondi(quantite - present, 6) > 0)
+            throw ErreurMetier(tr("Le dépôt {depot} ne contient que {n} sans numéro de lot.",
+                                  {{"depot", depots::apres_depot(db, depot_code)}, {"n", affichage::quantite(present)}}));
+        return {{.quantite = quantite}};
+    }
     if (!lot_numero.empty()) {
         const auto [parts, reste] = lots_service::prendre_lot(db, article_code, lot_numero, quantite, depot_code);
         if (reste > 0)
@@ -355,7 +367,7 @@ std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sor
         ligne.mettre({{"depot_source_code", s.depot_code},
                       {"projet_code", s.projet_code},
                       {"quantite", s.quantite},
-                      {"lot_numero", lots_service::numero_connu(db, s.article_code, s.lot_numero)}});
+                      {"lot_numero", lot_a_sortir(db, s.article_code, s.lot_numero, s.sans_lot)}});
         if (s.prix_unitaire.value_or(0) != 0) ligne.mettre("prix_unitaire_ht", *s.prix_unitaire);
         lignes.push_back(std::move(ligne));
     }
@@ -371,7 +383,7 @@ std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& t,
     sortie.mettre({{"depot_source_code", t.depot_source},
                    {"depot_destination_code", t.depot_destination},
                    {"quantite", t.quantite},
-                   {"lot_numero", lots_service::numero_connu(db, t.article_code, t.lot_numero)}});
+                   {"lot_numero", lot_a_sortir(db, t.article_code, t.lot_numero)}});
     return sortir(db, {sortie});
 }
 

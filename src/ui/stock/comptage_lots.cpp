@@ -32,19 +32,9 @@ public:
         for (const char* titre : {"N° lot", "Péremption", "En stock", "Compté"}) grille_->Add(new FieldLabel(corps_, titre));
         for (const auto& lot : lots_service::lots_disponibles(db, article_code, {depot_code, true, true}))
             ajouter({lot.lot_numero, lot.date_peremption, lot.quantite, lot.quantite});
-        auto* pile = new wxBoxSizer(wxVERTICAL);
-        pile->Add(grille_, 0, wxEXPAND);
-        if (const double n = lots_service::quantite_sans_lot(db, article_code, depot_code); n > 0) {
-            auto* note =
-                new StaticText(corps_,
-                               tr("{n} en stock sans numéro de lot : faites-en une sortie de stock, puis une entrée sous "
-                                  "leur numéro.",
-                                  {{"n", affichage::quantite(n)}}),
-                               font(10), C::WARNING_TEXT);
-            note->Wrap(FromDIP(LARGEUR));
-            pile->Add(note, 0, wxEXPAND | wxTOP, FromDIP(MARGE));
-        }
-        corps_->SetSizer(pile);
+        // Those that were there before their article was followed by lot.
+        if (const double n = lots_service::quantite_sans_lot(db, article_code, depot_code); n > 0) ajouter({"", "", n, n});
+        corps_->SetSizer(grille_);
         corps_->SetMinSize(FromDIP(wxSize(LARGEUR, -1)));
         composer(new Entete(this, article.designation.empty() ? article_code : article.designation,
                             tr("Comptez chaque lot : ce qui manque sort du stock, ce qui est en plus y entre.")),
@@ -70,7 +60,7 @@ private:
             t->SetLabelText(dit);
             grille_->Add(t, 0, wxALIGN_CENTER_VERTICAL);
         };
-        texte(lot.numero);
+        texte(lot.numero.empty() ? tr("Sans lot") : lot.numero);
         texte(lot.peremption.empty() ? "—" : fmt_date(lot.peremption));
         texte(affichage::quantite(lot.montre));
         auto* champ = new TextCtrl(corps_, "", wxTE_RIGHT);
