@@ -239,6 +239,14 @@ Reponse dire_la_langue(Reponse reponse, std::string_view question) {
     return reponse;
 }
 
+bool se_compte(DatabaseWorker& db, std::string_view question, const Date& jour) {
+    try {
+        return !Question(db, question).passe_outre(jour);
+    } catch (const ErreurMetier&) {  // periods that lists may take together
+        return true;
+    }
+}
+
 Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
     if (!rbac().can("assistant", "LIST"))
         return {.texte = tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur."),
@@ -258,7 +266,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     Comprise comprise = comprendre(db, question, contexte, jour);
     if (comprise.genre == Comprise::CHIFFRES)
         return avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour);
-    if (!comprise.compare && !comprise.chacun)
+    if (!comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE && se_compte(db, question, jour))
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
             return repondre_par_liste(db, question, std::move(lue), jour);
     Reponse reponse;

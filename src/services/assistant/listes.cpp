@@ -665,7 +665,8 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
     }
     if (!nommes || !exige) return {};
     p.accord = nommes + aussi + (*l.outil != 0);
-    if (*l.outil) return p;
+    const bool choisit = d.n || p.ordre == Plan::MOINS || (d.periode && l.jour.empty());  // which that tool doesn't
+    if (*l.outil) return choisit ? std::nullopt : std::optional(std::move(p));
     if (l.vers && std::ranges::count(d.noms, *l.vers, &Entite::type) != std::ranges::count(d.mots, "VERS")) return {};
     // « Komo », of clients, says nothing that is told without a column.
     const bool dit = !p.champs.empty() || !p.mesures.empty() || !p.filtres.empty() || p.axe || p.distincts;

@@ -448,6 +448,21 @@ bool Question::affirme() const {
     return std::ranges::any_of(mots_, est_nombre) && un_mot("fait") && !un_mot("interroge");
 }
 
+bool Question::passe_outre(const Date& jour) const {
+    const Mots reste = periodes::lire(mots_, jour).reste;
+    const auto des_listes = Lexique::des_listes().lire(reste);
+    const auto vide = [&](const Terme& t) {
+        return std::ranges::any_of(des_listes, [&](const Terme& l) {
+            return l.concept_ == "VIDE" && l.position < t.position + t.mots.size() && t.position < l.position + l.mots.size();
+        });
+    };
+    for (const Terme& t : Lexique::actuel().lire(reste))
+        if (joue(t.mots[0], "moment") || (t.concept_ == "RESTRICTION" && vide(t))) return true;
+    // « Qui n'achète plus » doesn't ask for those who buy most.
+    static const Motif PLUS_RIEN(R"(\b(?:ne?) (?:\w+ ){1,3}plus\b)");
+    return PLUS_RIEN.chercher(joindre(reste, " ")).has_value();
+}
+
 bool Question::nomme_seulement() const {
     return !mentions_.empty() && inconnus_.empty() && std::ranges::all_of(Lexique::actuel().lire(mots_), [](const Terme& t) {
         return t.concept_ == Lexique::NEUTRE || (t.concept_.empty() && t.mots[0].starts_with('@'));

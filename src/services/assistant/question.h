@@ -32,6 +32,9 @@ public:
 
     /// It is told in words that are no names: several of them, or one where no name would stand.
     bool raconte() const;
+    /// It holds a word that changes what is asked, and that lists pass over: « non vendus », « ventes du patron », « hier matin
+    /// ».
+    bool passe_outre(const Date& jour) const;
     /// « J'ai pris 20 000 dans la caisse » tells how much, and asks nothing.
     bool affirme() const;
 
