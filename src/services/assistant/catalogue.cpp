@@ -47,8 +47,7 @@ void lire_facons(const Intention& intention, const Lu& lu, Concepts& concepts, D
             if (std::find(lu.termes.begin(), avec, nom) == avec) concepts.erase(nom);
         }
     demande.cumul = intention.cumul || (concepts.contains("TOTAL") && intention.prend("cumul"));
-    for (const char* facon : {"AVEC", "TOTAL", "DETAIL"})
-        if (!intention.exclus.contains(facon)) concepts.erase(facon);
+    for (const char* facon : {"AVEC", "TOTAL", "DETAIL"}) concepts.erase(facon);
     for (const char* question : {"COMBIEN", "QUOI"})
         if (!intention.exclus.contains(question) &&
             std::ranges::none_of(intention.exemples, [&](const Concepts& e) { return e.contains(question); }))
@@ -96,8 +95,7 @@ bool lire_periode(const Intention& intention, const Lu& lu, const Date& jour, De
         demande.horizon_jours = jours->fin - jour;
         return jours->debut == jour || (jours->debut < jour && jours->fin > jour);
     }
-    return !intention.sans_jour && *jours == periodes::Jours{jour, jour} &&
-           lu.passe == lu.echeances;  // it tells how things stand today
+    return *jours == periodes::Jours{jour, jour} && lu.passe == lu.echeances;  // it tells how things stand today
 }
 
 }  // namespace
@@ -123,7 +121,6 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
         i.champ = objet.value("champ", "");
         i.complete = objet.value("periode", "") == "complete";
         i.cumul = objet.value("cumul", false);
-        i.sans_jour = objet.value("sans_jour", false);
         i.sans_verbe = objet.value("sans_verbe", false);
         if (objet.contains("qui")) i.qui = objet["qui"] == "seulement" ? Intention::SEULEMENT : Intention::OUI;
         i.facultatifs = objet.value("facultatifs", Concepts());
@@ -172,13 +169,12 @@ std::vector<Candidat> Catalogue::ajouter(const Demande& avant, const Lu& lu, con
     if (!sien) return {};
     const auto avec = [&](Concepts sujet) {
         for (const Entite& nom : lu.noms) sujet.erase(TYPES[nom.type].concept_);
+        if (std::ranges::count(lu.termes, "FACTURE")) sujet.erase("MEILLEUR");  // the best were clients
         Lu entier = lu;
         entier.termes.insert(entier.termes.begin(), sujet.begin(), sujet.end());
         return repondent(entier, jour);
     };
     if (auto suivants = avec(sien->sujet.empty() ? avant.dits : sien->sujet); !suivants.empty()) return suivants;
-    for (const Concepts& sujet : sien->autrement)
-        if (auto suivants = avec(sujet); !suivants.empty()) return suivants;
     for (Concepts sujet : sien->exemples) {  // said otherwise, it is still told by the same tool
         std::erase_if(sujet, [](const std::string& c) { return c.starts_with('@'); });
         const auto mesure = [&](const std::string& c) { return !avant.dits.contains(c) && Lexique::actuel().joue(c, "mesure"); };
@@ -189,6 +185,8 @@ std::vector<Candidat> Catalogue::ajouter(const Demande& avant, const Lu& lu, con
         std::erase_if(suivants, [&](const Candidat& c) { return c.intention->outil != sien->outil; });
         if (!suivants.empty()) return suivants;
     }
+    for (const Concepts& sujet : sien->autrement)
+        if (auto suivants = avec(sujet); !suivants.empty()) return suivants;
     return {};
 }
 
@@ -246,9 +244,7 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
         for (const Concepts& exemple : intention.exemples) {
             const auto accord = static_cast<std::size_t>(
                 std::ranges::count_if(exemple, [&](const std::string& c) { return concepts.contains(c); }));
-            if (accord <= candidat.accord || !contient(aussi, exemple) || !contient(exemple, lu.corriges) ||
-                !contient(exemple, lu.joints))
-                continue;
+            if (accord <= candidat.accord || !contient(aussi, exemple) || !contient(exemple, lu.corriges)) continue;
             const bool tout = std::ranges::all_of(
                 concepts, [&](const std::string& c) { return exemple.contains(c) || intention.facultatifs.contains(c); });
             if (!tout) continue;

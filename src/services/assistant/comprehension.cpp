@@ -14,6 +14,15 @@ constexpr std::size_t CHOIX_MAX = 8, LECTURES_MAX = 2000;
 bool joue(std::string_view mot, const char* role) {
     return Lexique::actuel().joue(mot, role);
 }
+/// « Chaise de bureau » is no desk, though « sac de riz » is rice.
+bool commence_par(const std::string& nom, const std::string& mots) {
+    const std::string premier = francais::singulier(francais::mots(mots).front());
+    for (const std::string& mot : francais::mots(nom)) {
+        if (francais::singulier(mot) == premier) return true;
+        if (!francais::est_vide(mot) && !joue(mot, "contenant") && mot.find_first_of("0123456789") == mot.npos) return false;
+    }
+    return false;
+}
 Reponse demander_retour(std::string texte, Statut statut = Statut::CLARIFICATION) {
     return {.texte = std::move(texte), .statut = statut};
 }
@@ -33,6 +42,7 @@ public:
         if (question_.dit_un_geste(true) && !contexte_.chiffres) return {Comprise::AIDE};
         if (auto ecart = entre_les_deux()) return *ecart;
         if (auto ecart = avec_celle_d_avant()) return *ecart;
+        question_.designer(contexte_.cites);
         try {
             if (question_.a_un("comparer"))
                 if (auto deux = comparer(true)) return *deux;
@@ -110,7 +120,7 @@ private:
         // « La cantine » is the family of that name before any « vivres de cantine ».
         if (sens.empty()) sens = std::move(en_partie);
         if (sens.empty()) sens = a_part();
-        if (sens.empty()) return deux_sujets();
+        if (sens.empty()) return {};
         const bool sur =
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
         if (apres({"le", "plus", "de"}))  // « qui achète le plus de ciment »: bags, not francs
@@ -119,7 +129,18 @@ private:
                     c.demande.mesure = indicateurs::Tri::QTE;
         if (sur)
             if (auto ensemble = tenir_ensemble(sens)) return ensemble;
-        if (sens.size() == 1 && sur) return Comprise{Comprise::CHIFFRES, sens[0].demande, sens[0].confiance};
+        if (sens.size() == 1 && sur)
+            return Comprise{.genre = Comprise::CHIFFRES,
+                            .demande = sens[0].demande,
+                            .confiance = sens[0].confiance,
+                            .de_tout = suite_.de_tout(sens[0].demande)};
+        // « Et les achats », after a client: his, and those of all. « Impayés »: ours, and those of clients.
+        const auto permis = [&](const Candidat& c) { return outils::refus(db_, c.demande.intention).empty(); };
+        if (sens.size() == 2 && question_.mentions().empty() && std::ranges::all_of(sens, permis)) {
+            Comprise deux{.chacun = true, .chiffres = true};
+            for (const Candidat& c : sens) deux.retour.contexte.choix.push_back(c.demande);
+            return deux;
+        }
         Comprise comprise = proposer(sens);
         comprise.chacun = sur && comprise.retour.choix.size() == std::min(sens.size(), CHOIX_MAX) &&
                           std::ranges::all_of(sens, [&](const Candidat& c) { return c.intention == sens[0].intention; }) &&
@@ -136,22 +157,20 @@ private:
         return !trouves.empty() && trouves.end() != mots.end() && trouves.end()->starts_with('@');
     }
 
-    /// The one that bears this name, or all articles that do when there are many.
-    std::optional<Entite> le_seul(const Noms::Mention& mention) const {
-        if (mention.candidats.size() == 1) return mention.candidats[0];
-        const bool beaucoup = mention.candidats.size() > CHOIX_MAX && mention.accord != Noms::Mention::PROCHE &&
-                              mention.articles.size() == mention.candidats.size() &&
-                              commence_par(mention.articles[0].libelle, mention.mots);  // « riz rouge » is one thing
-        return beaucoup ? std::optional(ensemble(mention)) : std::nullopt;
+    /// Fifty soaps; « riz rouge » is one thing.
+    static bool sont_beaucoup(const Noms::Mention& mention) {
+        return mention.candidats.size() > CHOIX_MAX && mention.accord != Noms::Mention::PROCHE &&
+               mention.articles.size() == mention.candidats.size() && commence_par(mention.articles[0].libelle, mention.mots);
     }
 
     /// « Stock du riz et du ciment »: no tool compares two of a kind, but the same is asked of each.
     std::vector<Candidat> a_part() const {
         std::vector<Entite> nommes;
         for (const auto& mention : question_.mentions()) {
-            const auto lui = le_seul(mention);
-            if (!lui || (!nommes.empty() && nommes[0].type != lui->type)) return {};
-            nommes.push_back(*lui);
+            const bool beaucoup = sont_beaucoup(mention);
+            if ((mention.candidats.size() != 1 && !beaucoup) || (!nommes.empty() && nommes[0].type != mention.candidats[0].type))
+                return {};
+            nommes.push_back(beaucoup ? ensemble(mention) : mention.candidats[0]);
         }
         std::vector<Candidat> sens;
         if (nommes.size() < 2) return sens;
@@ -163,32 +182,6 @@ private:
             sens.push_back(siens[0]);
         }
         return sens;
-    }
-
-    /// « Ventes et achats de mai »: each is asked by itself.
-    std::optional<Comprise> deux_sujets() const {
-        std::vector<Entite> nommes;
-        for (const auto& mention : question_.mentions()) {
-            const auto lui = le_seul(mention);
-            if (!lui) return {};
-            nommes.push_back(*lui);
-        }
-        const Lu lu = lire(nommes);
-        Comprise comprise{.chacun = true, .chiffres = true};
-        for (const std::string& sujet : lu.termes) {
-            if (!lu.joints.contains(sujet)) continue;
-            Lu seul = lu;
-            seul.joints.clear();
-            std::erase_if(seul.termes, [&](const std::string& t) { return t != sujet && lu.joints.contains(t); });
-            const auto siens = Catalogue::actuel().repondent(seul, jour_);
-            if (siens.size() != 1) return {};
-            comprise.retour.choix.push_back(mots_de(sujet.c_str()));
-            comprise.retour.contexte.choix.push_back(siens[0].demande);
-        }
-        if (comprise.retour.choix.size() < 2) return {};
-        comprise.retour.statut = Statut::CLARIFICATION;
-        comprise.retour.texte = tr("Je ne suis pas sûr de comprendre. Vouliez-vous dire :");
-        return comprise;
     }
 
     /// « L'écart entre les deux »: between the last two figures, if they are the same of two periods.
@@ -247,7 +240,7 @@ private:
             return Comprise{Comprise::CHIFFRES, demandes[0], 1};
         }
         Comprise comprise{.compare = true, .chiffres = true};
-        comprise.retour.contexte.choix = std::move(demandes);
+        comprise.retour.contexte = {.choix = std::move(demandes), .chacun = true};
         return comprise;
     }
 
@@ -299,8 +292,11 @@ private:
         };
         if (question_.inconnus().empty() && std::ranges::all_of(question_.mentions(), lieu)) return {};
         std::vector<Entite> seuls;
-        for (const auto& mention : question_.mentions())
-            if (mention.candidats.size() == 1 && mention.accord != Noms::Mention::PROCHE) seuls.push_back(mention.candidats[0]);
+        for (const auto& mention : question_.mentions()) {
+            if (mention.accord == Noms::Mention::PROCHE) continue;
+            if (mention.candidats.size() == 1) seuls.push_back(mention.candidats[0]);
+            if (sont_beaucoup(mention)) seuls.push_back(ensemble(mention));
+        }
         // Of two clients, nobody knows who « il » is.
         const auto genre = [](const Entite& e) { return e.est_tiers() ? Entite::CLIENT : e.type; };
         const std::vector<Entite> tous = seuls;
@@ -434,7 +430,7 @@ private:
     }
     /// What can be asked about whom it names.
     Reponse proposer_sur_lui() const {
-        static constexpr std::array<std::array<const char*, 3>, 8> QUESTIONS = {{
+        static constexpr std::array<std::array<const char*, 3>, 7> QUESTIONS = {{
             {"solde de ", "téléphone de ", "achats de "},  // by type
             {"solde de ", "téléphone de ", "achats chez "},
             {"stock de ", "ventes de "},
@@ -442,7 +438,6 @@ private:
             {},
             {"dépenses de "},
             {"encaissements "},
-            {"salaire de ", "téléphone de "},
         }};
         const auto& mention = question_.mentions()[0];
         const Entite& lui = mention.candidats[0];
@@ -463,6 +458,26 @@ private:
 };
 
 }  // namespace
+
+/// « Et en avril », after the rice and the cement, and « ils me doivent combien », after the best clients, are asked of each.
+static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view question, Contexte contexte, const Date& jour,
+                                         const std::vector<Demande>& eux) {
+    contexte = {.ecran = contexte.ecran, .chiffres = contexte.chiffres};
+    std::vector<Demande> demandes;
+    for (const Demande& lui : eux) {
+        contexte.derniere = lui;
+        const Comprise sienne = Comprehension(db, question, contexte, jour).comprendre();
+        if (sienne.genre != Comprise::CHIFFRES || (!demandes.empty() && sienne.demande.intention != demandes[0].intention))
+            return {};
+        if (!std::ranges::count(demandes, sienne.demande)) demandes.push_back(sienne.demande);
+    }
+    if (demandes.empty()) return {};
+    if (demandes.size() == 1) return Comprise{Comprise::CHIFFRES, demandes[0], 1};
+    const bool memes_noms = demandes[0].noms == demandes[1].noms;
+    Comprise comprise{.chacun = !memes_noms, .compare = memes_noms && demandes.size() == 2, .chiffres = true};
+    comprise.retour.contexte = {.choix = std::move(demandes), .chacun = true};
+    return comprise;
+}
 
 Comprise comprendre(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour) {
     if (!contexte.a_completer.empty()) {
@@ -486,7 +501,20 @@ Comprise comprendre(DatabaseWorker& db, std::string_view question, const Context
             if (dits.size() == 1) return {Comprise::CHIFFRES, dits[0], 1};
         }
     }
-    return Comprehension(db, question, contexte, jour).comprendre();
+    if (contexte.chacun)
+        if (auto tous = de_chacun(db, question, contexte, jour, contexte.choix)) return *tous;
+    Comprise comprise = Comprehension(db, question, contexte, jour).comprendre();
+    const Question posee(db, question);
+    if (comprise.genre == Comprise::RETOUR && contexte.derniere && !contexte.cites.empty() &&
+        (posee.a_un("eux") || posee.a_un("leur"))) {
+        std::vector<Demande> eux;
+        for (const Entite& lui : contexte.cites) {
+            eux.push_back(*contexte.derniere);
+            eux.back().noms = {lui};
+        }
+        if (auto tous = de_chacun(db, question, contexte, jour, eux)) return *tous;
+    }
+    return comprise;
 }
 
 std::string libelle(std::string_view intention) {

@@ -37,6 +37,9 @@ Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_vi
 void dire_les_premiers(Reponse& r, const std::vector<Row>& rows, const char* nom,
                        const std::function<std::string(const Row&)>& chiffre);
 
+/// Who stands in these rows may be spoken of next: « il », « le deuxième », « ils ».
+void citer(const Appel& a, Reponse& r, Entite::Type type, const std::vector<Row>& rows, const char* nom = "nom");
+
 /// « savon (50 articles) », when it is no single one.
 std::string nommer(const Entite& lui);
 /// Its code, or those of all articles that it names.
@@ -83,11 +86,6 @@ Reponse fournisseurs_article(const Appel& a);
 Reponse avances(const Appel& a);
 Reponse paiements_emis(const Appel& a);
 
-Reponse vendeurs(const Appel& a);
-Reponse parts(const Appel& a);
-Reponse delais(const Appel& a);
-
-Reponse etat_stock(const Appel& a);
 Reponse alertes_stock(const Appel& a);
 Reponse lots_peremption(const Appel& a);
 Reponse articles_en_stock(const Appel& a);
@@ -100,7 +98,5 @@ Reponse fiche_article(const Appel& a);
 
 Reponse piece(const Appel& a);
 Reponse factures(const Appel& a);
-
-Reponse liste(const Appel& a);
 
 }  // namespace assistant::outils

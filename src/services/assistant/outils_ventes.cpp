@@ -143,8 +143,7 @@ Reponse top_clients(const Appel& a) {
         if (const std::string sans = rapports::sans_client(a.db); !sans.empty()) r.texte += "\n" + sans;
         return r;
     }
-    if (const Row& lui = rows.front(); !lui.est_vide("tiers_id"))
-        r.contexte.premier = Entite{Entite::CLIENT, lui.entier("tiers_id"), lui.texte("code"), lui.texte("nom")};
+    citer(a, r, Entite::CLIENT, rows);
     r.graphique = rapports::Graphique{a_traduire("Meilleurs clients"), "nom", {mesure(tri).colonne.data()}, 12};
     const ChampsTr champs = {{"article", article ? nommer(*article) : ""}, {"periode", a.de_periode()}};
     classer(a, r,

@@ -11,7 +11,7 @@ namespace assistant {
 
 /// Whom or what a question names, as the base knows it.
 struct Entite {
-    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE, EMPLOYE } type = CLIENT;
+    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE } type = CLIENT;
     std::int64_t id = 0;
     std::string code, libelle;
     std::vector<std::string> codes = {};  // of all articles that bear this name, when there are too many for a line each
@@ -36,12 +36,12 @@ struct Demande {
     // What a follow-up goes on with: the subject of the catalogue that understood it, and by which concepts, names aside.
     std::string sujet = {};
     std::set<std::string> dits = {};
-    std::vector<std::string> mots = {}, textes = {};  // of a list, `champ`: concepts in their order, and words of its columns
 
     const Entite* nom(Entite::Type type) const {
         const auto trouve = std::ranges::find(noms, type, &Entite::type);
         return trouve == noms.end() ? nullptr : &*trouve;
     }
+    friend bool operator==(const Demande&, const Demande&) = default;
 };
 
 /// What the user has before him when he asks.
@@ -58,7 +58,8 @@ struct Contexte {
     std::vector<Demande> choix = {};             // what the numbers stand for
     std::optional<Demande> derniere = {};        // the last figures shown
     std::optional<Demande> avant_derniere = {};  // and those before
-    std::optional<Entite> premier = {};          // who came first in them: « il », where nobody was named
+    std::vector<Entite> cites = {};              // who stood in them, the first one first: « il », « le deuxième », « ils »
+    bool chacun = false;                         // each of `choix` was told: what follows is about them all
     /// Whom a question named that was asked back: who comes after it is spoken of as him. Empty for a name that nobody bears.
     std::optional<std::vector<Entite>> nommes = {};
     std::string a_completer = {};  // a question that told not whom it is about: he was asked back

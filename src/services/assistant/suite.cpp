@@ -63,10 +63,12 @@ std::vector<Candidat> Suite::candidats(Lu lu) const {
             return encore ? std::vector{*encore} : std::vector<Candidat>();
         }
     }
-    if (question_.a_un("eux") &&
-        std::ranges::none_of(presents(), &Entite::est_tiers)) {  // « je leur dois combien »: to everybody
-        if (apres_une_liste()) return {};
+    if (question_.a_un("eux")) {  // « je leur dois combien »: to the one that was named, else to everybody
         std::erase(lu.termes, "LUI");
+        if (std::ranges::any_of(nommes_avant(), &Entite::est_tiers))
+            lu.termes.push_back("LUI");
+        else if (apres_une_liste())  // of each of them
+            return {};
     }
 
     if (auto sien = du_document(lu); !sien.empty()) return sien;
@@ -131,7 +133,7 @@ std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
     const bool renvoie = dit(lu, "LUI") || dit(lu, "LE");
     const auto nommes = nommes_avant();
     auto siens = de_qui_on_parle(lu, renvoie ? presents() : nommes);
-    if (!contexte_.nommes) garder_la_periode(lu, siens);
+    garder_la_periode(lu, siens);
     // « Stock au dépôt central », after rice; « sorti », after rice, is no money
     const bool lieu = !lu.noms.empty() && std::ranges::all_of(lu.noms, &Entite::est_lieu);
     if (renvoie || ((lieu || question_.a_un("a_double_sens")) && !siens.empty())) return siens;
@@ -149,15 +151,21 @@ std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
         return !dit(lu, TYPES[e.type].concept_) && !dit_un_autre_genre(lu, e) && catalogue.se_dit_de(lu, e.type);
     };
     if (siens.empty() && std::ranges::any_of(nommes, le_regarde)) return {};
-    std::ranges::move(siens, std::back_inserter(seuls));
-    return seuls;
+    std::ranges::move(seuls, std::back_inserter(siens));
+    return siens;
 }
 
-/// The answer before is a list of people.
+/// What was shown last is a list of people, and not of all who owe.
 bool Suite::apres_une_liste() const {
     static const std::set<std::string> LISTES = {"top_clients", "top_fournisseurs", "payeurs", "clients_inactifs",
                                                  "nouveaux_clients"};
-    return avant() && LISTES.contains(avant()->intention);
+    return contexte_.derniere && !contexte_.nommes && LISTES.contains(contexte_.derniere->intention);
+}
+
+bool Suite::de_tout(const Demande& demande) const {
+    constexpr std::size_t COURTE = 4;  // words
+    return demande.noms.empty() && demande.numero.empty() && question_.mots().size() <= COURTE &&
+           (contexte_.nommes || !nommes_avant().empty());
 }
 
 bool Suite::parle() const {
@@ -165,7 +173,8 @@ bool Suite::parle() const {
 }
 
 const Demande* Suite::avant() const {
-    return contexte_.derniere && !contexte_.nommes && !contexte_.sans_reponse ? &*contexte_.derniere : nullptr;
+    return contexte_.derniere && !contexte_.nommes && !contexte_.sans_reponse && !contexte_.chacun ? &*contexte_.derniere
+                                                                                                   : nullptr;
 }
 
 std::vector<Entite> Suite::nommes_avant() const {
@@ -220,6 +229,7 @@ std::vector<Candidat> Suite::du_document(Lu lu) const {
     const bool ici = std::erase(lu.termes, "CE_DOCUMENT") > 0;
     const std::string numero = dite ? avant()->numero : contexte_.ecran.fiche == Ecran::DOCUMENT ? contexte_.ecran.cle : "";
     if (numero.empty() || !lu.numero.empty() || !lu.noms.empty() || lu.passe || (lu.termes.empty() && !lu.qui)) return {};
+    if (question_.a_un("d_autres")) return {};  // « ses factures »
     const bool de_lui = std::erase(lu.termes, "LUI") > 0;
     if (de_lui && (question_.dit_de_quelqu_un() || (!dite && !ici))) return {};  // « combien il me doit », before an invoice
     if (lu.termes.empty()) lu.termes.push_back("CLIENT");                        // « à qui »
@@ -276,7 +286,7 @@ std::vector<Candidat> Suite::de_qui_on_parle(const Lu& lu, const std::vector<Ent
 /// Of a question that says none, in the middle of a conversation.
 void Suite::garder_la_periode(const Lu& lu, std::vector<Candidat>& candidats) const {
     std::optional<indicateurs::Periode> periode;
-    if (contexte_.sans_reponse && contexte_.jours_dits)
+    if (contexte_.jours_dits)
         periode = {contexte_.jours_dits->debut.texte(), contexte_.jours_dits->fin.texte()};
     else if (contexte_.derniere)
         periode = contexte_.derniere->periode;
@@ -303,8 +313,8 @@ std::vector<Entite> Suite::presents() const {
     if (contexte_.nommes) return *contexte_.nommes;
     std::vector<Entite> tous = nommes_avant();
     if (const auto& lui = affiche(); lui && std::ranges::none_of(tous, &Entite::est_tiers)) tous.push_back(*lui);
-    if (contexte_.premier && question_.dit("LUI") && std::ranges::none_of(tous, &Entite::est_tiers))
-        tous.push_back(*contexte_.premier);
+    if (!contexte_.cites.empty() && question_.dit("LUI") && std::ranges::none_of(tous, &Entite::est_tiers))
+        tous.push_back(contexte_.cites[0]);
     return tous;
 }
 

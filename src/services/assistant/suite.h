@@ -23,6 +23,8 @@ public:
     std::vector<Candidat> candidats(Lu lu) const;
     /// Who was named in the conversation, then who is on the screen.
     std::vector<Entite> presents() const;
+    /// What it asks for says not of whom, after somebody was named.
+    bool de_tout(const Demande& demande) const;
     /// From when its period is counted. What goes on is about the time that was just spoken of: « et le mois d'avant », after the
     /// figures of June, is May.
     periodes::Repere repere() const;

@@ -44,7 +44,8 @@ LoginDialog::LoginDialog(wxWindow* parent, DatabaseWorker& db)
     }));
     mot_de_passe_->mettre(retenue.mot_de_passe);
     memoire_->SetValue(!retenue.login.empty());
-    (login_->valeur().empty() ? login_ : mot_de_passe_)->SetFocus();
+    (retenue.login.empty() ? login_ : mot_de_passe_)->SetFocus();
+    if (retenue.login.empty()) login_->SelectAll();
 }
 
 void LoginDialog::connecter() {

@@ -21,11 +21,8 @@ protected:
             case Comprise::CHIFFRES: return dire(c.demande);
             case Comprise::AIDE: return "aide";
             case Comprise::ORDRE: return "ordre";
-            default: break;
+            default: return "?";
         }
-        std::vector<std::string> chacun;  // what it asks is told of each by itself
-        if (c.chacun) std::ranges::transform(c.retour.contexte.choix, std::back_inserter(chacun), dire);
-        return c.chacun ? joindre(chacun, " & ") : "?";
     }
 };
 SUR_SQLITE(Comprehension);
