@@ -87,7 +87,8 @@ SELECT 'procedure ' || TRIM(RDB$PROCEDURE_NAME), HASH(RDB$PROCEDURE_SOURCE) FROM
                            " ON s.RDB$INDEX_NAME = i.RDB$INDEX_NAME ORDER BY i.RDB$INDEX_NAME, s.RDB$FIELD_POSITION")) {
             std::string& decrit = index[minuscules(c.texte("nom"))];
             decrit += !decrit.empty() ? "," : c.vrai("descend") ? "descending " : "";
-            decrit += c.est_vide("calcul") ? minuscules(c.texte("colonne")) : ApplicationServeur::decrire_index(c.texte("calcul"));
+            decrit +=
+                c.est_vide("calcul") ? minuscules(c.texte("colonne")) : ApplicationServeur::decrire_index(c.texte("calcul"));
         }
         return index;
     }

@@ -232,9 +232,10 @@ void additionner_rendus(DatabaseWorker& db, const std::function<bool()>& continu
     const ActeLibre acte;
     for (const char* type : {"CLIENT", "FOURNISSEUR"}) {
         // An old disk looks for their shares here, while nobody waits for it.
-        const auto rendus = db.fetch_all("SELECT d.numero, " + parts(db, "d.numero") + " AS rendu FROM reglements d WHERE " + TOUS +
-                                             " AND (" + PAS_PARTAGES + ") AND d.sens <> " + SENS + " AND d.montant_rendu IS NULL",
-                                         {type});
+        const auto rendus =
+            db.fetch_all("SELECT d.numero, " + parts(db, "d.numero") + " AS rendu FROM reglements d WHERE " + TOUS + " AND (" +
+                             PAS_PARTAGES + ") AND d.sens <> " + SENS + " AND d.montant_rendu IS NULL",
+                         {type});
         std::vector<Params> numeros;
         for (const Row& rendu : rendus) {
             numeros.push_back({rendu["numero"]});

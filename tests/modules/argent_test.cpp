@@ -115,7 +115,9 @@ TEST_P(Argent, ce_qu_un_remboursement_rend_est_additionne_une_fois_et_suit_ses_p
     attendre(570, {}, "nobody was owed that");
     additionner();
     attendre(570, 0, "added up");
-    const auto appliquer = [&](double montant) { db.execute("UPDATE reglements SET montant_applique = ? WHERE numero = 'RENDU'", {montant}); };
+    const auto appliquer = [&](double montant) {
+        db.execute("UPDATE reglements SET montant_applique = ? WHERE numero = 'RENDU'", {montant});
+    };
     db.insert("affectations_reglements", {{"reglement_numero", "RENDU"}, {"document_numero", "AV"}, {"montant_affecte", 500}});
     appliquer(500);
     attendre(70, {}, "it gives back the credit note");
