@@ -47,7 +47,8 @@ void lire_facons(const Intention& intention, const Lu& lu, Concepts& concepts, D
             if (std::find(lu.termes.begin(), avec, nom) == avec) concepts.erase(nom);
         }
     demande.cumul = intention.cumul || (concepts.contains("TOTAL") && intention.prend("cumul"));
-    for (const char* facon : {"AVEC", "TOTAL", "DETAIL"}) concepts.erase(facon);
+    for (const char* facon : {"AVEC", "TOTAL", "DETAIL"})
+        if (!intention.exclus.contains(facon)) concepts.erase(facon);
     for (const char* question : {"COMBIEN", "QUOI"})
         if (!intention.exclus.contains(question) &&
             std::ranges::none_of(intention.exemples, [&](const Concepts& e) { return e.contains(question); }))
@@ -95,7 +96,8 @@ bool lire_periode(const Intention& intention, const Lu& lu, const Date& jour, De
         demande.horizon_jours = jours->fin - jour;
         return jours->debut == jour || (jours->debut < jour && jours->fin > jour);
     }
-    return *jours == periodes::Jours{jour, jour} && lu.passe == lu.echeances;  // it tells how things stand today
+    return !intention.sans_jour && *jours == periodes::Jours{jour, jour} &&
+           lu.passe == lu.echeances;  // it tells how things stand today
 }
 
 }  // namespace
@@ -121,6 +123,7 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
         i.champ = objet.value("champ", "");
         i.complete = objet.value("periode", "") == "complete";
         i.cumul = objet.value("cumul", false);
+        i.sans_jour = objet.value("sans_jour", false);
         i.sans_verbe = objet.value("sans_verbe", false);
         if (objet.contains("qui")) i.qui = objet["qui"] == "seulement" ? Intention::SEULEMENT : Intention::OUI;
         i.facultatifs = objet.value("facultatifs", Concepts());
@@ -244,7 +247,9 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
         for (const Concepts& exemple : intention.exemples) {
             const auto accord = static_cast<std::size_t>(
                 std::ranges::count_if(exemple, [&](const std::string& c) { return concepts.contains(c); }));
-            if (accord <= candidat.accord || !contient(aussi, exemple) || !contient(exemple, lu.corriges)) continue;
+            if (accord <= candidat.accord || !contient(aussi, exemple) || !contient(exemple, lu.corriges) ||
+                !contient(exemple, lu.joints))
+                continue;
             const bool tout = std::ranges::all_of(
                 concepts, [&](const std::string& c) { return exemple.contains(c) || intention.facultatifs.contains(c); });
             if (!tout) continue;

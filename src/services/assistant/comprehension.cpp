@@ -14,15 +14,6 @@ constexpr std::size_t CHOIX_MAX = 8, LECTURES_MAX = 2000;
 bool joue(std::string_view mot, const char* role) {
     return Lexique::actuel().joue(mot, role);
 }
-/// « Chaise de bureau » is no desk, though « sac de riz » is rice.
-bool commence_par(const std::string& nom, const std::string& mots) {
-    const std::string premier = francais::singulier(francais::mots(mots).front());
-    for (const std::string& mot : francais::mots(nom)) {
-        if (francais::singulier(mot) == premier) return true;
-        if (!francais::est_vide(mot) && !joue(mot, "contenant") && mot.find_first_of("0123456789") == mot.npos) return false;
-    }
-    return false;
-}
 Reponse demander_retour(std::string texte, Statut statut = Statut::CLARIFICATION) {
     return {.texte = std::move(texte), .statut = statut};
 }
@@ -120,7 +111,7 @@ private:
         // « La cantine » is the family of that name before any « vivres de cantine ».
         if (sens.empty()) sens = std::move(en_partie);
         if (sens.empty()) sens = a_part();
-        if (sens.empty()) return {};
+        if (sens.empty()) return deux_sujets();
         const bool sur =
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
         if (apres({"le", "plus", "de"}))  // « qui achète le plus de ciment »: bags, not francs
@@ -162,15 +153,19 @@ private:
         return mention.candidats.size() > CHOIX_MAX && mention.accord != Noms::Mention::PROCHE &&
                mention.articles.size() == mention.candidats.size() && commence_par(mention.articles[0].libelle, mention.mots);
     }
+    /// The one that bears this name, or all articles that do when there are many.
+    std::optional<Entite> le_seul(const Noms::Mention& mention) const {
+        if (mention.candidats.size() == 1) return mention.candidats[0];
+        return sont_beaucoup(mention) ? std::optional(ensemble(mention)) : std::nullopt;
+    }
 
     /// « Stock du riz et du ciment »: no tool compares two of a kind, but the same is asked of each.
     std::vector<Candidat> a_part() const {
         std::vector<Entite> nommes;
         for (const auto& mention : question_.mentions()) {
-            const bool beaucoup = sont_beaucoup(mention);
-            if ((mention.candidats.size() != 1 && !beaucoup) || (!nommes.empty() && nommes[0].type != mention.candidats[0].type))
-                return {};
-            nommes.push_back(beaucoup ? ensemble(mention) : mention.candidats[0]);
+            const auto lui = le_seul(mention);
+            if (!lui || (!nommes.empty() && nommes[0].type != lui->type)) return {};
+            nommes.push_back(*lui);
         }
         std::vector<Candidat> sens;
         if (nommes.size() < 2) return sens;
@@ -182,6 +177,32 @@ private:
             sens.push_back(siens[0]);
         }
         return sens;
+    }
+
+    /// « Ventes et achats de mai »: each is asked by itself.
+    std::optional<Comprise> deux_sujets() const {
+        std::vector<Entite> nommes;
+        for (const auto& mention : question_.mentions()) {
+            const auto lui = le_seul(mention);
+            if (!lui) return {};
+            nommes.push_back(*lui);
+        }
+        const Lu lu = lire(nommes);
+        Comprise comprise{.chacun = true, .chiffres = true};
+        for (const std::string& sujet : lu.termes) {
+            if (!lu.joints.contains(sujet)) continue;
+            Lu seul = lu;
+            seul.joints.clear();
+            std::erase_if(seul.termes, [&](const std::string& t) { return t != sujet && lu.joints.contains(t); });
+            const auto siens = Catalogue::actuel().repondent(seul, jour_);
+            if (siens.size() != 1) return {};
+            comprise.retour.choix.push_back(mots_de(sujet.c_str()));
+            comprise.retour.contexte.choix.push_back(siens[0].demande);
+        }
+        if (comprise.retour.choix.size() < 2) return {};
+        comprise.retour.statut = Statut::CLARIFICATION;
+        comprise.retour.texte = tr("Je ne suis pas sûr de comprendre. Vouliez-vous dire :");
+        return comprise;
     }
 
     /// « L'écart entre les deux »: between the last two figures, if they are the same of two periods.
@@ -430,7 +451,7 @@ private:
     }
     /// What can be asked about whom it names.
     Reponse proposer_sur_lui() const {
-        static constexpr std::array<std::array<const char*, 3>, 7> QUESTIONS = {{
+        static constexpr std::array<std::array<const char*, 3>, 8> QUESTIONS = {{
             {"solde de ", "téléphone de ", "achats de "},  // by type
             {"solde de ", "téléphone de ", "achats chez "},
             {"stock de ", "ventes de "},
@@ -438,6 +459,7 @@ private:
             {},
             {"dépenses de "},
             {"encaissements "},
+            {"salaire de ", "téléphone de "},
         }};
         const auto& mention = question_.mentions()[0];
         const Entite& lui = mention.candidats[0];

@@ -13,7 +13,7 @@ namespace assistant {
 struct Type {
     const char *marque, *concept_, *libelle;
 };
-extern const std::array<Type, 7> TYPES;  // by `Entite::Type`
+extern const std::array<Type, 8> TYPES;  // by `Entite::Type`
 inline constexpr const char* DOCUMENT = "@DOCUMENT";
 
 /// The words of a text. What people write in short is written out, and « ça » is no turnover.
@@ -34,6 +34,11 @@ public:
 
     /// It is told in words that are no names: several of them, or one where no name would stand.
     bool raconte() const;
+    /// It holds a word that changes what is asked, and that lists pass over: « non vendus », « ventes du patron », « hier matin
+    /// ».
+    bool passe_outre(const Date& jour) const;
+    /// « J'ai pris 20 000 dans la caisse » tells how much, and asks nothing.
+    bool affirme() const;
 
     /// What it says once these are whom it names, one for each mention. Throws an ErreurMetier, ready to show, for a period that
     /// makes no sense. `sans_aide`: it asks for figures, whatever words of the manual it holds.

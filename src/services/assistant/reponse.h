@@ -11,7 +11,7 @@ namespace assistant {
 
 /// Whom or what a question names, as the base knows it.
 struct Entite {
-    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE } type = CLIENT;
+    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE, EMPLOYE } type = CLIENT;
     std::int64_t id = 0;
     std::string code, libelle;
     std::vector<std::string> codes = {};  // of all articles that bear this name, when there are too many for a line each
@@ -36,6 +36,7 @@ struct Demande {
     // What a follow-up goes on with: the subject of the catalogue that understood it, and by which concepts, names aside.
     std::string sujet = {};
     std::set<std::string> dits = {};
+    std::vector<std::string> mots = {}, textes = {};  // of a list, `champ`: concepts in their order, and words of its columns
 
     const Entite* nom(Entite::Type type) const {
         const auto trouve = std::ranges::find(noms, type, &Entite::type);

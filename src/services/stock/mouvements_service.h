@@ -30,6 +30,7 @@ struct Sortie {
     std::string projet_code = {};
     std::optional<double> prix_unitaire = {};  // charged to the project, instead of the average cost
     std::string lot_numero = {};               // that one alone, be it blocked or expired; else those that expire first
+    bool sans_lot = false;                     // what came in without a lot alone
 };
 struct Transfert {
     std::string article_code, depot_source, depot_destination;

@@ -44,8 +44,7 @@ LoginDialog::LoginDialog(wxWindow* parent, DatabaseWorker& db)
     }));
     mot_de_passe_->mettre(retenue.mot_de_passe);
     memoire_->SetValue(!retenue.login.empty());
-    (retenue.login.empty() ? login_ : mot_de_passe_)->SetFocus();
-    if (retenue.login.empty()) login_->SelectAll();
+    (login_->valeur().empty() ? login_ : mot_de_passe_)->SetFocus();
 }
 
 void LoginDialog::connecter() {

@@ -64,7 +64,7 @@ MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& d
     auto* ou = new wxBoxSizer(wxHORIZONTAL);
     FieldBox* boite;
     std::tie(boite, date_) = encadrer<ui::DatePicker>(corps_, "Date", false);
-    date_->mettre(aujourdhui());
+    date_->mettre(db.maintenant_serveur().substr(0, 10));
     ou->Add(boite, 2);
     depot_ = choix_depot(ou, corps_, transfert ? "Dépôt source" : "Dépôt", 0);
     if (transfert) destination_ = choix_depot(ou, corps_, "Dépôt destination", 1);

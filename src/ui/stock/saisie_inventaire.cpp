@@ -2,6 +2,8 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/query_builder.h"
+#include "services/articles/recherche_articles.h"
 #include "services/droits/couts.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/lots_service.h"
@@ -11,6 +13,7 @@
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/patienter.h"
+#include "ui/stock/comptage_lots.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -49,7 +52,8 @@ public:
 private:
     std::optional<std::vector<TbListCtrl::Ligne>> trouver(const std::string& texte) override {
         articles_ = sans_echec(NOM, std::vector<Article>(), [&] {
-            return inventaire_service::lister(db_, depot_code_, {.mouvementes = false, .texte = texte, .limite = 80});
+            return inventaire_service::lister(db_, depot_code_,
+                                              {.mouvementes = false, .texte = texte, .limite = 80, .lots = true});
         });
         std::vector<TbListCtrl::Ligne> lignes;
         for (const Article& a : articles_) lignes.push_back({a.article_code, a.designation, affichage::quantite(a.stock)});
@@ -137,6 +141,9 @@ SaisieInventaireDialog::SaisieInventaireDialog(wxWindow* parent, DatabaseWorker&
                                 "Cliquez une ligne pour la modifier, ou saisissez une référence pour en ajouter une. Entrée dans "
                                 "« Qté ajustée » ou « Coût unit. ajusté » valide la ligne en mémoire.",
                                 font(9), C::TEXT2);
+    if (db.table("articles").where("gere_lots", "=", 1).exists())
+        aide->SetLabelText(en_utf8(aide->GetLabelText()) + " " +
+                           tr("La référence d'un article suivi par lot ouvre le comptage de ses lots."));
     aide->Wrap(FromDIP(910));
     liste_ = new InventaireLignes(this);
     liste_->set_texte_vide(tr("Aucun article à compter dans ce dépôt : saisissez une référence pour commencer."));
@@ -342,6 +349,8 @@ void SaisieInventaireDialog::chercher_reference() {
         prendre(*article);
         return compter_colis(article->colis);
     }
+    if (const auto suivi = recherche_articles::chercher_article(db_, texte); suivi && lots_service::gere_lots(db_, suivi->code))
+        return compter_ses_lots(suivi->code);
     // The search would propose another one, ready for Enter.
     const std::string motif =
         sans_echec(NOM, std::string(), [&] { return inventaire_service::motif_non_inventoriable(db_, texte); });
@@ -371,7 +380,20 @@ void SaisieInventaireDialog::parcourir(const std::string& texte) {
         reference_->SetFocus();
 }
 
+/// Their count is written at once: it is no line of this window.
+void SaisieInventaireDialog::compter_ses_lots(const std::string& article_code) {
+    if (!quitter_ligne()) return;
+    vider_bande();
+    if (compter_lots(this, db_, depot_code_, article_code)) {
+        etat_->SetForegroundColour(C::SUCCESS_TEXT);
+        etat_->SetLabelText(
+            tr("Lots comptés : {article}", {{"article", lots_service::infos_article(db_, article_code).designation}}));
+    }
+    reference_->SetFocus();
+}
+
 void SaisieInventaireDialog::prendre(const Article& article) {
+    if (article.gere_lots) return compter_ses_lots(article.article_code);
     if (places_.contains(article.article_code)) return reprendre(article.article_code);
     if (!quitter_ligne()) return;
     remplit_ = true;

@@ -32,6 +32,7 @@ private:
     void chercher_reference();
     void compter_colis(const inventaire_service::Article::Colis& colis);
     void parcourir(const std::string& texte);
+    void compter_ses_lots(const std::string& article_code);
     void prendre(const inventaire_service::Article& article);
     void reprendre(const std::string& article_code);
     void remplir_bande(LigneInventaire ligne);

@@ -151,9 +151,8 @@ TEST_P(ConversationAssistant, la_suite_de_ce_qui_n_eut_pas_de_reponse_n_est_pas_
 }
 
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
-    for (const auto& [question, cible] : {std::pair{"salaire moyen du mois", "rapports_finances#livre_de_paie"},
+    for (const auto& [question, cible] : {std::pair{"grand livre des clients", "grand_livre_clients"},
                                           {"balance générale 2024", "balances"},
-                                          {"devis en attente", "devis"},
                                           {"quoi acheter demain", "proposition_commandes"}}) {
         const Reponse reponse = demander(question);
         EXPECT_EQ(reponse.statut, Statut::INDISPONIBLE) << question;

@@ -455,9 +455,14 @@ TEST_F(SaisieDePiece, ce_que_deux_postes_changent_a_la_meme_piece_y_reste) {
         piece.poser(piece.ligne("RIZ", 1));
         piece.enregistrer();
     }
-    for (wxWindow* champ : premier<PieceEntete>(facture)->GetChildren())
-        if (ui::source(champ, ui::Cle::HINT) == "Objet du document") dynamic_cast<ui::TextCtrl&>(*champ).mettre("Chantier");
+    for (wxWindow* champ : premier<PieceEntete>(facture)->GetChildren()) {
+        const std::string indication = ui::source(champ, ui::Cle::HINT);
+        if (indication == "Objet du document") dynamic_cast<ui::TextCtrl&>(*champ).mettre("Chantier");
+        if (indication == "Référence externe") dynamic_cast<ui::TextCtrl&>(*champ).mettre("BC-8");
+    }
+    repondre("Garder la sienne");
     taper(WXK_RETURN);
+    EXPECT_EQ(titre, "Fiche modifiée ailleurs") << "of the reference alone";
     EXPECT_EQ(quantites(facture), "RIZ 1") << "he sees it first";
     EXPECT_EQ(premier<PieceBande>(facture)->article(), "RIZ") << "his own line is another one";
     taper(WXK_RETURN);

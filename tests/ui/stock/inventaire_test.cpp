@@ -83,6 +83,28 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
     EXPECT_EQ(mouvements_service::etat_stock(db, "SEL", D1).quantite, 7);
 }
 
+TEST_F(SaisieInventaire, un_article_suivi_par_lot_se_compte_lot_par_lot) {
+    db.insert("articles", {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}});
+    for (const char* lot : {"L1", "L2"})
+        mouvements_service::creer_entree(db, {.article_code = "LAIT", .depot_code = D1, .quantite = 10, .lot_numero = lot});
+    SaisieInventaireDialog saisie(nullptr, db, D1);
+    dans_la_modale([&](wxDialog& f) {
+        dans_la_modale([&](wxDialog&) {
+            ecrire("8");
+            taper(WXK_RETURN);
+            ecrire("11");
+            taper(WXK_RETURN);
+        });
+        ecrire("lait");
+        taper(WXK_RETURN);
+        attendre([&] { return etat(f).find("Lots comptés : Lait") != std::string::npos; });
+        presser(f, "Annuler");
+    });
+    saisie.ShowModal();
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L1", D1), 8);
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L2", D1), 11);
+}
+
 TEST_F(SaisieInventaire, ce_qui_est_compte_attend_celui_qui_a_repris_le_depot) {
     presence().connecter(db, {.login = "awa"});
     Presence autre("autre");
