@@ -93,7 +93,7 @@ void PieceBande::construire() {
     poser(pu_ttc_ = nombre(montant, "P.U. TTC"));
     poser(quantite_ = nombre(large ? 84 : 62, "Quantité"));
     conditionnement_ = new Choice(this);
-    conditionnement_->SetMinSize(large ? taille(124, "Conditionnement") : FromDIP(wxSize(108, 32)));
+    conditionnement_->SetMinSize(large || !deux_prix ? taille(large ? 124 : 108, "Conditionnement") : FromDIP(wxSize(108, 32)));
     conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });
     poser(conditionnement_);
     poser(remise_ = nombre(56, "Remise %"));

@@ -279,7 +279,8 @@ wxString ListeColonnes::entete_dans(int affichee, int largeur) const {
     dc.SetFont(ui::bold(9));
     largeur -= MARGE_TITRE;
     if (dc.GetTextExtent(titre).x <= largeur) return titre;
-    if (dc.GetTextExtent(titre.Trim(false)).x <= largeur) return titre;  // without its distance from a number
+    titre.erase(0, marge(affichee).length());  // its distance from a number
+    if (dc.GetTextExtent(titre).x <= largeur) return titre;
     auto [haut, bas] = plier_titre(titre, [&dc](const wxString& ligne) { return dc.GetTextExtent(ligne).x; });
     haut = wxControl::Ellipsize(haut, dc, wxELLIPSIZE_END, largeur);
     if (bas.empty()) return haut;
@@ -313,7 +314,7 @@ wxString ListeColonnes::titre_coupe(int affichee) const {
     if (affichee < 0 || affichee >= std::ssize(visibles_)) return {};
     wxListItem montre;
     montre.SetMask(wxLIST_MASK_TEXT);
-    return GetColumn(affichee, montre) && montre.GetText().Contains(wxS("...")) ? entete(affichee).Trim(false) : wxString();
+    return GetColumn(affichee, montre) && montre.GetText().Contains(wxS("...")) ? entete(affichee).Mid(marge(affichee).length()) : wxString();
 }
 
 wxString ListeColonnes::cellule_coupee(long ligne, int affichee) const {
