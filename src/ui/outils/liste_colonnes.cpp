@@ -314,7 +314,8 @@ wxString ListeColonnes::titre_coupe(int affichee) const {
     if (affichee < 0 || affichee >= std::ssize(visibles_)) return {};
     wxListItem montre;
     montre.SetMask(wxLIST_MASK_TEXT);
-    return GetColumn(affichee, montre) && montre.GetText().Contains(wxS("...")) ? entete(affichee).Mid(marge(affichee).length()) : wxString();
+    return GetColumn(affichee, montre) && montre.GetText().Contains(wxS("...")) ? entete(affichee).Mid(marge(affichee).length())
+                                                                                : wxString();
 }
 
 wxString ListeColonnes::cellule_coupee(long ligne, int affichee) const {

@@ -65,8 +65,9 @@ ChoixLangueDialog::ChoixLangueDialog(wxWindow* parent, std::string_view code) : 
             ligne.emplace_back(affichage::entier(n));
     }
     constexpr auto DROITE = Alignement::DROITE;
-    liste_->populate({{"Langue", 210}, {"Traduits", 90, DROITE}, {"Dont approximatifs", 150, DROITE}, {"Non traduits", 110, DROITE}},
-                     std::move(lignes));
+    liste_->populate(
+        {{"Langue", 210}, {"Traduits", 90, DROITE}, {"Dont approximatifs", 150, DROITE}, {"Non traduits", 110, DROITE}},
+        std::move(lignes));
     if (choisie >= 0) liste_->set_selected_row(choisie);
     SetSize(FromDIP(wxSize(620, 480)));
     CentreOnParent();
