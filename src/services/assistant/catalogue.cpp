@@ -26,7 +26,8 @@ Concepts lire_exemple(const std::string& texte) {
     std::vector<std::string> mots = decouper(texte, " ");
     for (const auto& terme : Lexique::actuel().lire(mots)) {
         if (terme.concept_ == Lexique::NEUTRE) continue;
-        if (terme.concept_.empty() && !terme.mots[0].starts_with('@'))
+        const bool inconnu = terme.concept_ == "AUTRE" || terme.concept_ == "RESTRICTION" || terme.concept_ == "TEMPS";
+        if (inconnu || (terme.concept_.empty() && !terme.mots[0].starts_with('@')))
             throw std::runtime_error("Mot inconnu du lexique : " + texte);
         concepts.insert(terme.concept_.empty() ? majuscules(terme.mots[0]) : terme.concept_);
     }

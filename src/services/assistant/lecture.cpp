@@ -1,6 +1,7 @@
 #include "services/assistant/lecture.h"
 
 #include "base/textes.h"
+#include "services/aide/aide_index.h"
 #include "services/assistant/comprehension.h"
 #include "services/assistant/lexique.h"
 #include "services/assistant/listes.h"
@@ -137,7 +138,8 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
             continue;
         }
         constexpr std::size_t COURT = 4;  // « Port-Gentil » is no « part »
-        if (const std::string corrige = francais::corriger(mot, lexique.vocabulaire()); corrige != mot && mot.size() > COURT) {
+        if (const std::string corrige = francais::corriger(mot, lexique.vocabulaire());
+            corrige != mot && mot.size() > COURT && !aide_index::est_dit(mot)) {
             mots[i--] = corrige;
             continue;
         }

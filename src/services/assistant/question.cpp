@@ -327,11 +327,11 @@ bool Question::couper_l_elision(std::size_t i) {
     return true;
 }
 
-/// Of a word, and never of what could be a name: « cisse » is no slip for « caisse » in « solde de cisse », nor « cuisses »
-/// anywhere.
+/// Never of a word that people use (« portes » are no « pertes »), nor of what could be a name: « cisse » is no slip for « caisse
+/// » in « solde de cisse », nor « cuisses » anywhere.
 bool Question::corriger(std::size_t i) {
     const std::string mot = mots_[i], corrige = francais::corriger(mot, Lexique::actuel().vocabulaire());
-    if (corrige == mot) return false;
+    if (corrige == mot || aide_index::est_dit(mot)) return false;
     Mots essai = mots_;
     essai[i] = corrige;
     const auto termes = Lexique::actuel().lire(essai);
