@@ -296,8 +296,8 @@ Row PieceEntete::accorder(const Row& entete, const Row& lues, const Remplacer& r
         if (sans_lui[colonne] != lues[colonne] && sans_lui[colonne] != valeur) siennes.mettre(colonne, entete[colonne]);
     }
     for (const char* a_part : {"tiers_id", "tiers_nom", "statut"}) siennes.retirer(a_part);  // they change by themselves
-    if (!siennes.empty() && !remplacer(siennes)) avec_lui.mettre(siennes);
-    remplir(avec_lui);
+    remplir(avec_lui);  // he is asked with his own before him
+    if (!siennes.empty() && !remplacer(siennes)) remplir(avec_lui.mettre(siennes));
     return sans_lui;
 }
 
