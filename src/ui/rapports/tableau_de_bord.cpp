@@ -677,7 +677,8 @@ public:
         std::vector<bool> droits = {rbac().is_admin()};
         constexpr Ressource MONTREES[] = {"dashboard_kpis", "abonnements", "entetes_documents", "reglements", "articles"};
         for (const Ressource& montree : MONTREES) droits.push_back(rbac().can(montree, "LIST"));
-        if (page_ && chiffres == chiffres_ && modules == modules_ && droits == droits_) return dynamic_cast<Rechargeable&>(*page_).recharger();
+        if (page_ && chiffres == chiffres_ && modules == modules_ && droits == droits_)
+            return dynamic_cast<Rechargeable&>(*page_).recharger();
         if (page_) ui::detruire(page_);  // one of its cards may be what called
         GetSizer()->Clear();
         chiffres_ = chiffres;
