@@ -172,14 +172,20 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
 
 /// Read in several ways, each is told: the invoices of a client, and those of the supplier who bears his name.
 Reponse repondre_par_liste(DatabaseWorker& db, const std::string& question, std::vector<Demande> demandes, const Date& jour) {
-    if (demandes.size() == 1) return avec_l_annee_finie(db, montrer(db, demandes[0], jour), question, jour);
+    const auto ignores = demandes[0].ignores;
+    const auto sans_eux = [&](Reponse r) {
+        if (!ignores.empty() && r.statut == Statut::OK)
+            r.texte += "\n" + tr("Je n'ai pas tenu compte de « {mot} ».", {{"mot", joindre(ignores, ", ")}});
+        return r;
+    };
+    if (demandes.size() == 1) return sans_eux(avec_l_annee_finie(db, montrer(db, demandes[0], jour), question, jour));
     Reponse choix{.texte = tr("Je ne suis pas sûr de comprendre. Vouliez-vous dire :"), .statut = Statut::CLARIFICATION};
     for (const Demande& d : demandes) choix.choix.push_back(lecture::libelle(d));
     const Demande premiere = demandes[0];
     choix.contexte.choix = std::move(demandes);
     Reponse r = dire_chacun(db, std::move(choix), 0, jour);
     if (r.statut == Statut::OK) r.contexte.derniere = premiere;  // what follows goes on with it
-    return r;
+    return sans_eux(std::move(r));
 }
 
 /// « Ventes de mai et de mars »: the line of each that tells the figure, and what the later one has more. Two rankings are told

@@ -5,6 +5,7 @@
 #include "services/assistant/comprehension.h"
 #include "services/assistant/lexique.h"
 #include "services/assistant/listes.h"
+#include "services/assistant/motif.h"
 #include "services/assistant/noms.h"
 #include "services/assistant/question.h"
 #include "utils/langues.h"
@@ -46,14 +47,47 @@ struct Lue {
     std::vector<Noms::Mention> mentions = {};
     std::optional<periodes::Jours> passe = {}, avenir = {};
     bool suite = false;  // it goes on with what was said
+    bool le = false;     // it speaks of something that it doesn't name
 };
+
+/// The one word of the vocabulary that has a letter more or less: « partielement ». Empty without one.
+std::string a_une_lettre(const std::string& mot, const std::set<std::string>& vocabulaire) {
+    constexpr std::size_t COURT = 5;  // « Port-Gentil » is no « part »
+    std::string trouve;
+    if (mot.size() < COURT || vocabulaire.contains(mot)) return trouve;
+    for (const std::string& connu : vocabulaire) {
+        const std::string &grand = connu.size() > mot.size() ? connu : mot, &petit = connu.size() > mot.size() ? mot : connu;
+        if (grand.size() != petit.size() + 1 || connu[0] != mot[0]) continue;
+        const auto [a, b] = std::ranges::mismatch(grand, petit);
+        if (!std::equal(std::next(a), grand.end(), b, petit.end())) continue;
+        if (!trouve.empty() && francais::singulier(trouve) != francais::singulier(connu)) return {};
+        trouve = connu;
+    }
+    return trouve;
+}
+
+/// « Un client conteste une facture »: what one does with it doesn't say which. A noun would.
+bool est_un_verbe(const Mots& mots, std::size_t i) {
+    static const std::set<std::string> AVANT = {"je",  "tu",    "on",   "nous", "vous", "ils",  "elles", "qui",  "ai",
+                                                "ont", "avons", "avez", "ete",  "peut", "peux", "veut",  "veux", "faut",
+                                                "se",  "s",     "ne",   "n",    "me",   "m",    "y"};
+    const std::string& mot = mots[i];
+    const auto finit = [&](const char* fin) { return mot.ends_with(fin); };
+    const bool infinitif = std::ranges::any_of(std::array{"er", "ir", "dre", "tre"}, finit);
+    return mot.size() > 3 && i > 0 &&
+           (AVANT.contains(mots[i - 1]) || (infinitif && (mots[i - 1] == "a" || mots[i - 1] == "pour")));
+}
 
 std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui,
                              const std::optional<indicateurs::Periode>& avant) {
     const Question question(db, texte);
-    if (question.dit_un_document()) return {};
-    const Lexique& lexique = Lexique::des_listes();
     Lue lue;
+    lue.demande.numero = question.document();
+    if (question.demande_qui()) lue.demande.mots.push_back("QUI");
+    // « Je le prends où » is about something that was spoken of.
+    static const Motif LE(R"(\b(?:je|tu|on|nous|il|elle|ils|elles) (?:le|la|les|l) \w)");
+    lue.le = LE.chercher(joindre(question.mots(), " ")).has_value();
+    const Lexique& lexique = Lexique::des_listes();
     Mots mots = question.mots();
     const auto connu = [&](const std::string& mot) {
         return lexique.vocabulaire().contains(mot) || lexique.vocabulaire().contains(francais::singulier(mot)) ||
@@ -84,6 +118,7 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
         }
     static const std::set<std::string> SUITES = {"et", "dont", "donc", "sinon", "mais", "puis", "pareil"};
     lue.suite = !mots.empty() && SUITES.contains(mots[0]);
+    if (!mots.empty() && mots[0] == "si") return {};  // « si je baisse le prix »
     periodes::Repere jour(aujourdhui);
     if (avant && lue.suite)  // « et le premier trimestre » is that of the year that was spoken of
         if (const auto debut = Date::lire(avant->debut), fin = Date::lire(avant->fin); debut && fin) jour.dits = {*debut, *fin};
@@ -95,11 +130,25 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
     } else {
         lue.avenir = periodes::lire(mots, jour, periodes::ECHEANCES).jours;
         const auto passe = periodes::lire(mots, jour);
-        lue.passe = passe.jours;
+        if (passe.age == periodes::Lue::SEULEMENT && passe.jours)  // « de plus de 90 jours »
+            lue.demande.depuis_jours = aujourdhui - passe.jours->debut + 1;
+        else
+            lue.passe = passe.jours;
         mots = passe.reste;
     }
 
     const Noms noms(db);
+    for (std::size_t i = 0; i < mots.size(); ++i)  // « Okoume Negcoe » is one client
+        if (!connu(mots[i]) && mots[i] != periodes::COUPURE && !mots[i].starts_with('@') && !mots[i].starts_with('%') &&
+            !noms.autour(mots, i))
+            for (const std::string& autre : d_une_faute(mots[i])) {
+                Mots essai = mots;
+                essai[i] = autre;
+                if (noms.autour(essai, i)) {
+                    mots = std::move(essai);
+                    break;
+                }
+            }
     std::string inconnus;
     for (std::size_t i = 0; i < mots.size(); ++i) {
         const std::string mot = mots[i];
@@ -112,15 +161,6 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
             continue;
         }
         auto mention = noms.autour(mots, i);
-        if (!mention)
-            for (const std::string& autre : d_une_faute(mot)) {
-                Mots essai = mots;
-                essai[i] = autre;
-                if ((mention = noms.autour(essai, i))) {
-                    mots = std::move(essai);
-                    break;
-                }
-            }
         if (mention) {
             const auto debut = mots.begin() + static_cast<std::ptrdiff_t>(mention->debut),
                        fin = mots.begin() + static_cast<std::ptrdiff_t>(mention->fin);
@@ -137,20 +177,25 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
             mots[i--] = *autre;
             continue;
         }
-        constexpr std::size_t COURT = 4;  // « Port-Gentil » is no « part »
-        if (const std::string corrige = francais::corriger(mot, lexique.vocabulaire());
-            corrige != mot && mot.size() > COURT && !aide_index::est_dit(mot)) {
+        if (const std::string corrige = a_une_lettre(mot, lexique.vocabulaire()); !corrige.empty() && !aide_index::est_dit(mot)) {
             mots[i--] = corrige;
             continue;
         }
-        inconnus += (inconnus.empty() ? "" : " ") + mot;
+        if (est_un_verbe(mots, i))
+            lue.demande.ignores.push_back(mot);
+        else
+            inconnus += (inconnus.empty() ? "" : " ") + mot;
         mots[i] = periodes::COUPURE;
     }
     if (!inconnus.empty()) lue.demande.textes.push_back(inconnus);
+    for (const auto& terme : lexique.lire(mots))
+        if (terme.concept_ == "SIMPLE")  // « le riz ordinaire » is the one of that name and no more
+            for (auto& mention : lue.mentions)
+                if (mention.candidats.size() == 1) mention.articles = mention.candidats;
 
     for (const auto& terme : lexique.lire(mots)) {
         const std::string& mot = terme.mots[0];
-        if (terme.concept_ == "VIDE" || mot == periodes::COUPURE || mot.starts_with('@')) continue;
+        if (terme.concept_ == "VIDE" || terme.concept_ == "SIMPLE" || mot == periodes::COUPURE || mot.starts_with('@')) continue;
         if (mot.starts_with('%'))
             lue.demande.mots.push_back(mot.substr(1));
         else if (const auto compose = lexique.section("compose").find(terme.concept_);
@@ -184,14 +229,38 @@ std::vector<Entite> nommes(const Noms::Mention& mention, Entite::Type type) {
     return {tous};
 }
 
-/// Words that no one explains stand in a column of the list, or it isn't that one.
+/// Words that no one explains stand in a column of the list, each as a word or its beginning, or it isn't that one.
 bool existent(DatabaseWorker& db, const listes::Liste& liste, const std::vector<std::string>& textes) {
+    constexpr std::size_t COURT = 3;
     for (const std::string& texte : textes) {
+        const Mots dits = decouper(texte, " ");
+        if (std::ranges::any_of(dits, [](const std::string& mot) { return mot.size() <= COURT; })) return false;
         auto table = liste.lire(db, {}, false);
-        const std::string dit = listes::dit(db, liste, texte, table.valeurs);
-        if (db.fetch_all("SELECT 1 AS x FROM " + table.sql + " AND " + dit, table.valeurs, {1, 0}).empty()) return false;
+        const std::string condition = listes::dit(db, liste, texte, table.valeurs);
+        std::vector<std::string> colonnes;
+        for (std::size_t i = 0; i < liste.textes.size(); ++i) colonnes.push_back(liste.textes[i] + " AS t" + std::to_string(i));
+        const auto rows = db.fetch_all("SELECT DISTINCT " + joindre(colonnes, ", ") + " FROM " + table.sql + " AND " + condition,
+                                       table.valeurs, {20, 0});
+        const auto le_dit = [&](const Row& row) {
+            for (std::size_t i = 0; i < liste.textes.size(); ++i) {
+                const Mots mots = francais::mots(row.texte("t" + std::to_string(i)));
+                if (std::ranges::all_of(dits, [&](const std::string& dit) {
+                        return std::ranges::any_of(
+                            mots, [&](const std::string& mot) { return mot.starts_with(francais::singulier(dit)); });
+                    }))
+                    return true;
+            }
+            return false;
+        };
+        if (std::ranges::none_of(rows, le_dit)) return false;
     }
     return true;
+}
+
+bool existe(DatabaseWorker& db, const listes::Liste& liste, const std::string& numero) {
+    auto table = liste.lire(db, {}, false);
+    table.valeurs.push_back(numero);
+    return !db.fetch_all("SELECT 1 AS x FROM " + table.sql + " AND " + liste.cle + " = ?", table.valeurs, {1, 0}).empty();
 }
 
 /// What a tool told last, as its list would have been asked.
@@ -247,6 +316,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"effectif", "articles", "articles", {"ARTICLE"}},
         {"effectif", "employes", "employes", {"EMPLOYE"}},
         {"fiche_article", "stock", "stocks", {"STOCK"}},
+        {"fiche_article", "", "stocks", {"STOCK"}},
         {"fiche_article", "depots", "stocks", {"STOCK", "PAR", "DEPOT"}},
         {"fiche_article", "ventes", "ventes", {"VENTE"}},
         {"fiche_article", "achats", "achats", {"ACHAT"}},
@@ -315,6 +385,9 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
             p == 0 || (dont && p == 3) || std::ranges::none_of(nouvelle.mots, [&](const std::string& n) { return part(n) == p; }))
             dits.push_back(mot);
     dits.insert(dits.end(), nouvelle.mots.begin(), nouvelle.mots.end());
+    if (std::erase(dits, "TOUS_DEPOTS")) std::erase_if(d.noms, [](const Entite& e) { return e.type == Entite::DEPOT; });
+    if (std::ranges::count(dits, "VERS") > std::ranges::count(d.noms, Entite::DEPOT, &Entite::type))
+        dits.erase(std::ranges::find(dits, "VERS"));
     d.mots = std::move(dits);
     const bool possible = planifier(liste, d) && (nouvelle.textes.empty() || existent(db, liste, nouvelle.textes));
     return possible ? std::optional(std::move(d)) : std::nullopt;
@@ -360,13 +433,24 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
     } catch (const ErreurMetier&) {  // periods that make no sense together
     }
     if (!lue) return {};
-    const bool de_lui = std::erase(lue->demande.mots, "LUI") > 0 && lue->mentions.empty();
+    if (!lue->demande.ignores.empty() && std::ranges::count(lue->demande.mots, "QUI"))
+        return {};  // « qui a saisi » asks for who did that
+    const bool de_lui = (std::erase(lue->demande.mots, "LUI") > 0 || lue->le) && lue->mentions.empty();
+    // Only « qui » at the beginning or the end asks for people.
+    if (std::ranges::count(lue->demande.mots, "QUI") > 1) lue->demande.mots.erase(lue->demande.mots.begin());
     const bool suite = lue->suite || de_lui;
-    // « Elle est payée », after an invoice: what is asked of one document.
-    if (contexte.derniere && !contexte.derniere->numero.empty() && !contexte.sans_reponse && lue->mentions.empty() && !lue->passe)
-        return {};
+    // « Elle est échue quand », after an invoice: what is asked of that one.
+    if (contexte.derniere && !contexte.sans_reponse && lue->mentions.empty() && !lue->passe && lue->demande.numero.empty() &&
+        (suite || lue->demande.mots.size() <= 2))
+        lue->demande.numero = contexte.derniere->numero;
     const auto avant = contexte.derniere && !contexte.sans_reponse ? en_liste(*contexte.derniere) : std::nullopt;
-    if (suite && !avant && contexte.cites.empty()) return {};
+    if (suite && !avant && !!contexte.cites.empty() && lue->demande.numero.empty()) return {};
+    // « Combien de sacs », after what no list told, isn't asked of them all.
+    constexpr std::size_t TROP_PEU = 2;
+    const bool en_conversation = contexte.derniere || contexte.sans_reponse || contexte.nommes;
+    if (en_conversation && !avant && lue->demande.numero.empty() && lue->demande.mots.size() <= TROP_PEU &&
+        lue->mentions.size() <= 1 && !lue->passe && lue->demande.textes.empty())
+        return {};
 
     // Every kind of what it names.
     std::vector<std::vector<Entite>> lectures = {{}};
@@ -409,15 +493,19 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
             d.champ = liste.id;
             if (avant && !d.periode && !liste.jour.empty()) d.periode = avant->periode;
             // « La dernière facture », of whom is spoken of.
-            if (avant && (suite || de_la_derniere)) reprendre_les_noms(d, liste, *avant);
+            if (avant && (suite || fragment || de_la_derniere || (avant->champ == d.champ && !lue->passe)))
+                reprendre_les_noms(d, liste, *avant);
             if (de_lui && d.noms.empty() && !contexte.cites.empty() && liste.noms.contains(contexte.cites[0].type))
                 d.noms.push_back(contexte.cites[0]);
-            if (de_lui && d.noms.empty()) continue;
+            if (de_lui && d.noms.empty() && d.numero.empty()) continue;
             const auto plan = planifier(liste, d);
             if (!plan || (!d.textes.empty() && !existent(db, liste, d.textes))) continue;
+            if (!d.numero.empty() && !existe(db, liste, d.numero)) continue;
             const bool a_venir = plan->jour || d.champ == "lots";
+            if (d.champ == "lots" && d.periode && d.periode->debut == jour.texte() && d.periode->fin == jour.texte())
+                d.periode.reset();  // as they stand today
             if (!a_venir && lue->passe && lue->passe->debut > jour) continue;
-            if (lue->avenir && a_venir) d.periode = {lue->avenir->debut.texte(), lue->avenir->fin.texte()};
+            if (lue->avenir && a_venir && d.periode) d.periode = {lue->avenir->debut.texte(), lue->avenir->fin.texte()};
             for (Demande& une : une_chacun(d, *plan)) possibles.emplace_back(plan->accord, adresser(db, std::move(une)));
         }
         if (possibles.empty() && avant && !fragment)

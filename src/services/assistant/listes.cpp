@@ -54,6 +54,7 @@ Liste ventes() {
             },
         .jour = "v.jour",
         .ligne = "a.designation",
+        .aussi = "CLIENT",
         .nombre = false,
         .unite = "COUNT(DISTINCT v.piece)",
         .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE"},
@@ -91,6 +92,7 @@ Liste achats() {
             },
         .jour = "e.date_document",
         .ligne = "a.designation",
+        .aussi = "FOURNISSEUR",
         .nombre = false,
         .unite = "COUNT(DISTINCT e.id)",
         .nomme = {"ACHAT", "RECU", "NOUS_LIVRE", "RECEPTION"},
@@ -132,6 +134,8 @@ Liste documents(const char* id, const char* titre, const char* type, Mots nomme)
             .compte = reste_a_payer::comptes("e"),
             .jour = "e.date_document",
             .ligne = "e.numero",
+            .cle = "e.numero",
+            .aussi = "QUI",
             .nomme = std::move(nomme),
             .admis = {achat ? "ACHAT" : "VENTE"},
             .noms = {{achat ? FOURNISSEUR : CLIENT, "c.code"}},
@@ -150,12 +154,15 @@ Liste documents(const char* id, const char* titre, const char* type, Mots nomme)
 /// Those that are paid.
 Liste factures(Liste l) {
     const std::string due = reste_a_payer::condition("e");
-    l.mesures.push_back({{"IMPAYE", "PARTIEL", "ECHU"}, "SUM(e.montant_restant)", a_traduire("Reste à payer"), MONTANT});
+    l.mesures.push_back(
+        {{"IMPAYE", "PARTIEL", "ECHU", "RESTE", "PAYE"}, "SUM(e.montant_restant)", a_traduire("Reste à payer"), MONTANT});
     l.nomme.push_back("IMPAYE");
     l.nomme.push_back("PARTIEL");
+    l.nomme.push_back("RESTE");
+    l.du_le = "e.date_echeance";
     l.champs.push_back({{"ECHEANCE"}, "e.date_echeance", a_traduire("Échéance"), DATE, due});
     l.filtres.insert(l.filtres.end(),
-                     {{{"IMPAYE", "CREDIT"}, due, a_traduire("non réglées")},
+                     {{{"IMPAYE", "CREDIT", "RESTE"}, due, a_traduire("non réglées")},
                       {{"PAS_UN_FRANC"}, due + " AND e.montant_regle = 0", a_traduire("sans aucun paiement")},
                       {{"PARTIEL"}, due + " AND e.montant_regle > 0", a_traduire("réglées en partie")},
                       {{"PAYE"}, "NOT (" + due + ")", a_traduire("entièrement réglées")},
@@ -186,6 +193,8 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
                 },
             .jour = "r.date_reglement",
             .ligne = "r.numero",
+            .cle = "r.numero",
+            .aussi = "QUI",
             .nomme = std::move(nomme),
             .admis = {"IMPAYE"},
             .exige = std::move(exige),
@@ -250,7 +259,7 @@ Liste bulletins() {
             .jour = "b.periode_debut",
             .ligne = "e.nom_complet",
             .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "SALARIAL", "PATRONAL"},
-            .admis = {"VERSE", "DEPENSE"},
+            .admis = {"VERSE", "DEPENSE", "RESTE"},
             .nomme_si = {{"EMPLOYE"}, {"IMPAYE", "PAYE", "VERSE"}, {}},
             .textes = {"e.nom_complet"},
             .dites = 1,
@@ -374,8 +383,9 @@ Liste stocks() {
                     return fiches("view_stock_par_depot s JOIN articles a ON a.code = s.code_article" + FAMILLES +
                                   " WHERE s.stock_reel <> 0");
                 },
+            .nombre = false,
             .depot = "s.code_depot",
-            .nomme = {"STOCK", "VALEUR", "NEGATIF"},
+            .nomme = {"STOCK", "VALEUR", "NEGATIF", "RESTE"},
             .nomme_par = {ARTICLE, DEPOT},
             .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "s.code_depot"}},
             .dites = 2,
@@ -398,7 +408,9 @@ Liste lots() {
                 },
             .compte = "v.quantite_en_stock > 0",
             .jour = "v.date_peremption",
-            .ligne = "v.article_designation",
+            .ligne = "v.numero_lot",
+            .cle = "v.numero_lot",
+            .aussi = "ARTICLE",
             .nomme = {"LOT", "PERIME", "PERIMERA", "NON_PERIME"},
             .admis = {"STOCK", "ARTICLE"},
             .noms = {{ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}, {FOURNISSEUR, "v.fournisseur_code"}},
@@ -407,6 +419,7 @@ Liste lots() {
                         {{"VALEUR"}, "SUM(v.valeur_stock)", a_traduire("Valeur"), COUT}},
             .axes = {PAR_ARTICLE, PAR_FAMILLE, PAR_FOURNISSEUR},
             .filtres = {{{"PERIME"}, "v.jours_restants < 0", a_traduire("périmés")},
+                        {{"PERIMERA"}, "v.jours_restants >= 0", a_traduire("pas encore périmés")},
                         {{"NON_PERIME"}, "(v.jours_restants >= 0 OR v.jours_restants IS NULL)", a_traduire("encore bons")}}};
 }
 
@@ -602,6 +615,7 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
     };
     Plan p;
     int nommes = 0, aussi = 0;
+    const Colonne* cite = nullptr;  // « le dépôt qui en a le plus »
     bool exige = l.exige.empty() && l.exige_noms.empty();
     for (const Entite& e : d.noms) {
         if (!l.noms.contains(e.type)) return {};
@@ -609,6 +623,9 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
         exige |= l.exige_noms.contains(e.type);
     }
     if (!d.textes.empty() && l.textes.empty()) return {};
+    const bool numerote = !d.numero.empty();
+    if (numerote && l.cle.empty()) return {};
+    nommes += numerote;
 
     const bool accompagne = std::ranges::any_of(d.noms, [&](const Entite& e) { return l.nomme_si.avec_noms.contains(e.type); }) ||
                             std::ranges::any_of(d.mots, [&](const std::string& mot) { return parmi(l.nomme_si.avec, mot); });
@@ -629,12 +646,14 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
         if (mot == "MOINS_DE") p.borne = Plan::MOINS_DE, connu = d.n.has_value();
         if (mot == "MOYENNE") p.moyenne = connu = true;
         if (mot == "COMBIEN" || mot == "TOTAL" || mot == "PAR") connu = true;
+        if (mot == "TOUS_DEPOTS") connu = l.noms.contains(DEPOT);
         if (mot == "VERS") connu = std::ranges::count(d.noms, DEPOT, &Entite::type) > 0;
         if (mot == "ADJ") connu = avant == "PLUS" || avant == "MOINS";  // « le plus chargé »
 
         if (mot == "SOUVENT") p.ordre = Plan::PLUS;
         if (mot == "DETAIL") p.lignes = connu = true;
-        if (nomme && !l.ligne.empty() && (avant == "PLUS" || avant == "MOINS")) p.une = true;  // « la plus grosse facture »
+        if (nomme && l.nombre && !l.ligne.empty() && (avant == "PLUS" || avant == "MOINS" || apres == "PLUS" || apres == "MOINS"))
+            p.une = true;  // « la plus grosse facture »
         const Colonne* axe = de(l.axes, mot);
         const bool demande = axe && (mot.starts_with("PAR_") || mot == "QUI" || mot == "OU" || parmi(interroge, avant));
         if (const Filtre* filtre = de(l.filtres, mot); filtre && !demande) p.filtres.push_back(filtre), connu = true;
@@ -659,16 +678,25 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
             connu = true;
         } else if (axe) {
             if (avant == "COMBIEN" && !nomme) p.distincts = axe;
+            if (!nomme) cite = axe;
             connu = true;
         }
         if (!connu) return {};
     }
     if (!nommes || !exige) return {};
     p.accord = nommes + aussi + (*l.outil != 0);
-    const bool choisit = d.n || p.ordre == Plan::MOINS || (d.periode && l.jour.empty());  // which that tool doesn't
-    if (*l.outil) return choisit ? std::nullopt : std::optional(std::move(p));
+    if (*l.outil) {
+        const bool classe = p.ordre != Plan::AUCUN && !parmi(l.admis, "PLUS");
+        return classe || p.borne != Plan::SANS || d.depuis_jours || (d.periode && l.jour.empty()) || d.n.value_or(0) > 100 ? std::nullopt : std::optional(p);
+    }
     if (l.vers && std::ranges::count(d.noms, *l.vers, &Entite::type) != std::ranges::count(d.mots, "VERS")) return {};
     // « Komo », of clients, says nothing that is told without a column.
+    if (numerote) {  // what is asked of one: its state is told, and chooses nothing
+        if (p.filtres.empty() && p.mesures.empty() && p.champs.empty() && !p.lignes && !p.axe) return {};
+        p.filtres.clear();
+        p.axe = nullptr;
+        p.lignes = true;
+    }
     const bool dit = !p.champs.empty() || !p.mesures.empty() || !p.filtres.empty() || p.axe || p.distincts;
     if (!l.dites && !d.noms.empty() && !dit &&
         std::ranges::none_of(d.mots, [&](const std::string& mot) { return parmi(l.nomme, mot); }))
@@ -682,16 +710,20 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
     if (p.borne != Plan::SANS && (!l.nombre || l.ligne.empty() || l.mesures.empty())) return {};
     if ((p.ordre == Plan::PLUS || p.ordre == Plan::MOINS) && !l.dites && p.mesures.empty() && p.champs.empty()) return {};
     if (p.moyenne && !l.dites && p.mesures.empty() && p.champs.empty()) return {};
+    if (d.depuis_jours && l.du_le.empty()) return {};
+    if (p.ordre != Plan::AUCUN && d.n && !l.nombre && !p.axe && !cite) return {};  // « les 6 derniers »
     if (d.periode) {
         for (const Colonne* champ : p.champs)
             if (!champ->dont.empty()) p.jour = champ;
         if (l.jour.empty() && !p.jour && d.periode != Periode{aujourdhui(), aujourdhui()}) return {};
     }
+    if ((p.ordre == Plan::PLUS || p.ordre == Plan::MOINS) && !p.axe && !p.une) p.axe = cite;
     if (p.une || p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER) p.axe = nullptr;  // its rows tell it
     // « Date d'embauche » alone is that of nobody.
     const bool choisies =
-        !d.noms.empty() || !d.textes.empty() || !p.filtres.empty() || p.ordre != Plan::AUCUN || d.n || d.periode;
+        !d.noms.empty() || !d.textes.empty() || !p.filtres.empty() || p.ordre != Plan::AUCUN || d.n || d.periode || numerote;
     if (!p.champs.empty() && !choisies && !p.axe) return {};
+    if (p.ordre != Plan::AUCUN && !p.axe && l.ligne.empty()) return {};
     return p;
 }
 

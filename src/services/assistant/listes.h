@@ -43,7 +43,10 @@ struct Liste {
     std::function<documents_comptes::Table(DatabaseWorker& db, const indicateurs::Periode& periode, bool couts)> lire;
     std::string compte = {};         // the rows that count
     std::string jour = {};           // the day of a row; without it, the list is that of today
+    std::string du_le = {};          // the day since when it is late
     std::string ligne = {};          // what names a row; without it, they aren't told one by one
+    std::string cle = {};            // the number that a question may name it by
+    const char* aussi = "";          // the axis that is told beside it
     bool nombre = true;              // people count its rows
     std::string unite = "COUNT(*)";  // what a mean is of
     std::string depot = {};          // for who doesn't see all depots

@@ -78,13 +78,22 @@ Reponse liste(const Appel& a) {
     const auto periode = dans_le_temps ? *a.demande.periode : indicateurs::Periode{};
     auto table = l.lire(a.db, p.jour ? indicateurs::Periode{} : periode, couts);
     documents_comptes::Condition c{" "};
-    std::string quoi;
+    std::string quoi, titre_du_numero;
     if (p.jour) {
         c.dans(p.jour->sql, periode);
         if (!p.jour->dont.empty()) c.et(p.jour->dont);
         quoi = " (" + en_suite(p.jour->titre) + ")";
     }
-    bool etat = false;
+    if (a.demande.depuis_jours) {
+        const int jours = *a.demande.depuis_jours;
+        c.et("SUBSTR(" + l.du_le + ", 1, 10) < ?", {a.jour.plus_jours(-jours).texte()});
+        quoi = " " + tr("en retard de plus de {n} jours", {{"n", jours}});
+    }
+    bool etat = !a.demande.numero.empty();
+    if (etat) {
+        c.et(l.cle + " = ?", {a.demande.numero});
+        titre_du_numero = " " + a.demande.numero;
+    }
     for (const listes::Filtre* f : p.filtres) {
         c.et(remplacer(f->sql, "{jour}", a.jour.texte()));
         etat |= f->genre == listes::Filtre::ETAT;
@@ -115,7 +124,7 @@ Reponse liste(const Appel& a) {
     table.valeurs.insert(table.valeurs.end(), c.valeurs.begin(), c.valeurs.end());
     const std::string depuis = " FROM " + table.sql + (c.sql == " " ? "" : c.sql);
 
-    std::string titre = tr(l.titre) + quoi;
+    std::string titre = tr(l.titre) + titre_du_numero + quoi;
     if (!qui.empty()) titre += " — " + joindre(qui, ", ");
     if (dans_le_temps) titre += " " + a.de_periode();
     Reponse r{.source = tr(l.titre), .periode = dans_le_temps ? a.bornes() : a.situation(), .perimetre = joindre(qui, ", ")};
@@ -186,8 +195,8 @@ Reponse liste(const Appel& a) {
         if (!l.jour.empty() && std::ranges::none_of(p.champs, [&](const Colonne* champ) { return champ->sql == l.jour; }))
             colonnes.push_back(&jour);
         unes.reserve(mesures.size() + 1);
-        if (!l.axes.empty() && std::ranges::count(l.axes.front().mots, std::string_view("QUI")))
-            colonnes.push_back(&l.axes.front());
+        for (const Colonne& axe : l.axes)
+            if (*l.aussi && std::ranges::count(axe.mots, std::string_view(l.aussi))) colonnes.push_back(&axe);
         for (const Colonne* m : mesures)
             if (m->sql.find("COUNT(") == std::string::npos) {
                 unes.push_back({{}, d_une_ligne(*m), m->titre, m->donnee});
@@ -208,6 +217,7 @@ Reponse liste(const Appel& a) {
     if (p.moyenne) {  // « le montant moyen d'une facture »
         titre += ", " + tr("en moyenne");
         moyennes.reserve(chiffres.size());
+        std::erase_if(chiffres, [&](const Colonne* c) { return colonnes_sommees({c}).empty(); });
         for (const Colonne*& c : chiffres)
             c = &moyennes.emplace_back(Colonne{{}, c->sql + " / NULLIF(" + l.unite + ", 0)", c->titre, c->donnee});
     }
@@ -220,7 +230,10 @@ Reponse liste(const Appel& a) {
     const Row total = a.db.fetch_one("SELECT " + selection(chiffres) + depuis, table.valeurs).value();
     const auto chiffre = [&](std::size_t i) { return dire(total["c" + std::to_string(i)], chiffres[i]->donnee); };
     r.texte = tr_valeur(chiffres[0] == &lignes ? titre : titre + ", " + en_suite(chiffres[0]->titre), chiffre(0));
-    for (std::size_t i = 1; i < chiffres.size(); ++i) r.texte += "\n• " + tr_valeur(tr(chiffres[i]->titre), chiffre(i));
+    std::size_t dits = 1;
+    for (; dits < p.mesures.size() && dits < chiffres.size(); ++dits)  // all that was asked stands in the first line
+        r.texte += ", " + tr_valeur(en_suite(chiffres[dits]->titre), chiffre(dits));
+    for (; dits < chiffres.size(); ++dits) r.texte += "\n• " + tr_valeur(tr(chiffres[dits]->titre), chiffre(dits));
     r.rien = total["c0"].reel() == 0;
     if (chiffres[0]->donnee == Donnee::MONTANT) r.montant = total["c0"].reel();
     return r;

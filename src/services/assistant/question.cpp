@@ -440,7 +440,6 @@ bool Question::peut_etre(Entite::Type type) const {
     return true;
 }
 
-/// « Qui est à la caisse », « j'ai vendu le ciment à qui », and not « l'article qui se vend ».
 bool Question::demande_qui() const {
     bool debut = true;
     for (std::size_t i = 0; i < mots_.size(); ++i) {

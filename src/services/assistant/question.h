@@ -44,6 +44,9 @@ public:
     /// makes no sense. `sans_aide`: it asks for figures, whatever words of the manual it holds.
     Lu lire(const std::vector<Entite>& choisis, const periodes::Repere& jour, bool sans_aide = false) const;
 
+    /// « Qui est à la caisse », « j'ai vendu le ciment à qui », and not « l'article qui se vend ».
+    bool demande_qui() const;
+
     const francais::Mots& mots() const { return mots_; }
     bool dit(const char* concept_) const;
     /// One of its words plays this part: « mon » is a "possessif".
@@ -55,6 +58,7 @@ public:
     /// « Sotral m'a acheté combien »: as a client, though he is a supplier too.
     bool peut_etre(Entite::Type type) const;
     bool dit_un_document() const { return !numero_.empty(); }
+    const std::string& document() const { return numero_; }
     /// « À Kodjo »: whom, and nothing else.
     bool nomme_seulement() const;
     /// « Les pertes de mars », understood or not; « et en mars » and « la deuxième » go on with what was said.
@@ -71,7 +75,6 @@ public:
 private:
     void lire_documents(std::string_view texte);
     std::string par_la_fin(const std::string& genre, std::string_view numero, bool achat) const;
-    bool demande_qui() const;
     bool fait_par(const char* role, const std::function<bool(const std::string&)>& quelqu_un) const;
     bool suit_le_meme_nom(const Noms::Mention& voisin) const;
     bool est_un_morceau(std::size_t i) const;

@@ -36,6 +36,7 @@ struct Demande {
     // What a follow-up goes on with: the subject of the catalogue that understood it, and by which concepts, names aside.
     std::string sujet = {};
     std::set<std::string> dits = {};
+    std::vector<std::string> ignores = {};            // verbs that nothing explains, and that it was answered without
     std::vector<std::string> mots = {}, textes = {};  // of a list, `champ`: concepts in their order, and words of its columns
 
     const Entite* nom(Entite::Type type) const {
