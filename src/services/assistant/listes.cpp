@@ -687,7 +687,9 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
     p.accord = nommes + aussi + (*l.outil != 0);
     if (*l.outil) {
         const bool classe = p.ordre != Plan::AUCUN && !parmi(l.admis, "PLUS");
-        return classe || p.borne != Plan::SANS || d.depuis_jours || (d.periode && l.jour.empty()) || d.n.value_or(0) > 100 ? std::nullopt : std::optional(p);
+        return classe || p.borne != Plan::SANS || d.depuis_jours || (d.periode && l.jour.empty()) || d.n.value_or(0) > 100
+                   ? std::nullopt
+                   : std::optional(p);
     }
     if (l.vers && std::ranges::count(d.noms, *l.vers, &Entite::type) != std::ranges::count(d.mots, "VERS")) return {};
     // « Komo », of clients, says nothing that is told without a column.
