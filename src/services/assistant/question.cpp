@@ -340,12 +340,13 @@ bool Question::corriger(std::size_t i) {
     const bool seul = std::ranges::all_of(termes, [&](const Terme& t) {  // « pain de décembre » is no slip for « paie »
         return &t == &*ici || t.concept_ == Lexique::NEUTRE || t.concept_ == "COMBIEN" || t.concept_ == "TEMPS";
     });
-    if (ici->concept_ == Lexique::NEUTRE || std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1) return false;
-    if (ici->concept_ == "TEMPS" ? mot.size() < 5 : joue(avant, "avant_un_nom") || (seul && francais::singulier(mot).size() <= 5))
+    const bool temps = ici->concept_ == "TEMPS";  // « la semmaine dernière » says two such words
+    if (ici->concept_ == Lexique::NEUTRE || (!temps && std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1))
         return false;
+    if (temps ? mot.size() < 5 : joue(avant, "avant_un_nom") || (seul && francais::singulier(mot).size() <= 5)) return false;
     if ((seul || joue(avant, "article")) && une_autre_lettre(mot, corrige)) return false;
     mots_ = std::move(essai);
-    if (ici->concept_ != "TEMPS") corriges_.insert(ici->concept_);
+    if (!temps) corriges_.insert(ici->concept_);
     return true;
 }
 
