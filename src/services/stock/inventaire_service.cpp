@@ -259,6 +259,15 @@ Bilan bilan(DatabaseWorker& db, const modeles::Recherche& comptages) {
     return {l.entier("lignes"), l.entier("seances"), l.reel("quantite"), l.reel("valeur")};
 }
 
+bool compte_depuis(DatabaseWorker& db, std::string_view depot_code, std::string_view article_code, std::string_view instant) {
+    return db
+        .fetch_one(
+            "SELECT id FROM mouvements_stock WHERE article_code = ? AND enregistre_le >= ? AND type_mouvement = 'INVENTAIRE'"
+            " AND (depot_source_code = ? OR depot_destination_code = ?)",
+            {article_code, instant, depot_code, depot_code})
+        .has_value();
+}
+
 void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correction>& corrections) {
     std::vector<Row> lignes;
     for (const Correction& c : corrections) {

@@ -89,6 +89,9 @@ struct Bilan {
 };
 Bilan bilan(DatabaseWorker& db, const modeles::Recherche& comptages);
 
+/// Whether somebody has counted the article in this depot since that moment, by the clock of the base.
+bool compte_depuis(DatabaseWorker& db, std::string_view depot_code, std::string_view article_code, std::string_view instant);
+
 // For who writes counts of his own, in his block ---------------------------------------------------------------------
 
 struct Correction {

@@ -13,6 +13,7 @@
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/patienter.h"
+#include "ui/outils/refus.h"
 #include "ui/stock/comptage_lots.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -486,12 +487,14 @@ bool SaisieInventaireDialog::valider_ligne() {
         return false;
     }
     LigneInventaire ligne = {en_cours_->article, *quantite, *cout, colis_compte_ || en_cours_->en_colis,
-                             en_cours_->stock_attendu};
+                             en_cours_->stock_attendu, en_cours_->compte_le};
     const std::string code = ligne.article.article_code;
     const auto place = places_.find(code);
     if (*quantite != en_cours_->quantite)
         sans_echec(NOM, [&] {
-            if (const auto present = inventaire_service::trouver(db_, depot_code_, code)) ligne.stock_attendu = present->stock;
+            const std::string instant = db_.maintenant_serveur();
+            if (const auto present = inventaire_service::trouver(db_, depot_code_, code))
+                ligne.stock_attendu = present->stock, ligne.compte_le = instant;
         });
     if (!bande_entamee())  // a cost that was only proposed changes nothing
         ligne.cout = place != places_.end() ? lignes_[place->second].cout : ligne.article.cout;
@@ -542,11 +545,39 @@ bool SaisieInventaireDialog::suivre_scan(TextCtrl* champ, const std::string& cod
 
 // The end --------------------------------------------------------------------------------------------------------
 
+/// A count is a difference from the stock of its moment: the same goods, counted by two, would be missing twice. The later one
+/// stands.
+void SaisieInventaireDialog::garder_les_comptages_des_autres() {
+    std::vector<std::string> noms;
+    for (LigneInventaire& l : lignes_) {
+        const std::string& code = l.article.article_code;
+        if (!l.est_modifiee() || l.compte_le.empty() ||
+            !inventaire_service::compte_depuis(db_, depot_code_, code, l.compte_le))
+            continue;
+        if (const auto present = inventaire_service::trouver(db_, depot_code_, code)) l = {*present, present->stock, present->cout};
+        noms.push_back("•  " + l.article.designation);
+    }
+    if (noms.empty()) return;
+    montrer_lignes();
+    constexpr std::size_t NOMMES = 10;
+    if (noms.size() > NOMMES) noms.resize(NOMMES), noms.push_back("…");
+    messageBox(tr("Un autre poste a compté ces articles depuis : leur stock reste celui de son inventaire.") + "\n\n" +
+                   joindre(noms, "\n"),
+               TITRE, wxOK | wxICON_INFORMATION, this);
+}
+
 void SaisieInventaireDialog::enregistrer() {
     if (bande_entamee() && !valider_ligne()) return;
-    // Somebody else may have begun while the server was out of reach. What was counted here waits for him, and is compared with
-    // the stock that he leaves.
-    if (verrou_.assurer() == VerrouPiece::Etat::AILLEURS) return;
+    // Somebody else may have begun while the server was out of reach: what was counted here waits for him.
+    const auto etat = verrou_.assurer();
+    if (etat == VerrouPiece::Etat::AILLEURS) return;
+    repris_ = repris_ || etat == VerrouPiece::Etat::REPRIS;
+    try {
+        if (repris_) garder_les_comptages_des_autres();
+        repris_ = false;
+    } catch (const std::exception& e) {
+        return void(messageBox(refus::raison(e), "Erreur", wxOK | wxICON_ERROR, this));
+    }
     // What it replaces is the stock of now: others have sold since the window opened.
     std::unordered_map<std::string, double> presents;
     sans_echec(NOM, [&] {
