@@ -486,7 +486,7 @@ bool SaisieInventaireDialog::valider_ligne() {
         quantite_->SelectAll();
         return false;
     }
-    LigneInventaire ligne = {en_cours_->article, *quantite, *cout, colis_compte_ || en_cours_->en_colis,
+    LigneInventaire ligne = {en_cours_->article,       *quantite,           *cout, colis_compte_ || en_cours_->en_colis,
                              en_cours_->stock_attendu, en_cours_->compte_le};
     const std::string code = ligne.article.article_code;
     const auto place = places_.find(code);
@@ -551,10 +551,10 @@ void SaisieInventaireDialog::garder_les_comptages_des_autres() {
     std::vector<std::string> noms;
     for (LigneInventaire& l : lignes_) {
         const std::string& code = l.article.article_code;
-        if (!l.est_modifiee() || l.compte_le.empty() ||
-            !inventaire_service::compte_depuis(db_, depot_code_, code, l.compte_le))
+        if (!l.est_modifiee() || l.compte_le.empty() || !inventaire_service::compte_depuis(db_, depot_code_, code, l.compte_le))
             continue;
-        if (const auto present = inventaire_service::trouver(db_, depot_code_, code)) l = {*present, present->stock, present->cout};
+        if (const auto present = inventaire_service::trouver(db_, depot_code_, code))
+            l = {*present, present->stock, present->cout};
         noms.push_back("•  " + l.article.designation);
     }
     if (noms.empty()) return;
