@@ -333,7 +333,7 @@ std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Ent
 std::string conseil_entree() {
     return rbac().can("mouvements_stock", "CREATE")
                ? tr("S'il y en a en rayon, entrez-le d'abord : Stock ▸ Nouvelle entrée de stock.")
-               : "";
+               : tr("S'il y en a en rayon, demandez à un responsable de l'entrer en stock.");
 }
 
 double prix_achat(DatabaseWorker& db, std::string_view article_code, double fiche) {

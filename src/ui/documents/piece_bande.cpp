@@ -177,7 +177,8 @@ void PieceBande::proposer_unites() {
     if (prix_.sens() == Sens::ACHAT && article_ && article_->coefficient_conversion != 1)
         unites.push_back(
             {service::UNITE_D_ACHAT, {}, service::libelle_unite_achat(article_->unite_achat, article_->coefficient_conversion)});
-    unites.push_back({service::UNITE_DE_BASE, {}, LigneDocument().conditionnement});
+    unites.push_back(
+        {service::UNITE_DE_BASE, {}, article_ && !article_->unite.empty() ? article_->unite : LigneDocument().conditionnement});
     unites.insert(unites.end(), conditionnements_.begin(), conditionnements_.end());
     // Neither unit is stored: what a line holds tells them apart.
     const std::int64_t id = !ligne_.conditionnement_id.est_null() ? ligne_.conditionnement_id.entier()
