@@ -697,9 +697,9 @@ public:
 
 private:
     bool commencee() {
-        return std::ranges::any_of(std::array{"entetes_documents", "tickets_pos", "depenses"}, [&](const char* table) {
-            return !db_.fetch_all("SELECT id FROM " + std::string(table), {}, {1, {}}).empty();
-        });
+        return std::ranges::any_of(
+            std::array{"entetes_documents WHERE tiers_type = 'CLIENT'", "tickets_pos", "depenses"},
+            [&](const char* ou) { return !db_.fetch_all("SELECT id FROM " + std::string(ou), {}, {1, {}}).empty(); });
     }
 
     DatabaseWorker& db_;
