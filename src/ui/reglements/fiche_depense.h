@@ -20,7 +20,6 @@ protected:
     void ecrire_parts(BaseModel& depense) override;
 
 private:
-    bool est_deja_payee(const Row& depense);
     void joindre_justificatif();
     void ouvrir_justificatif();
 

@@ -8,7 +8,6 @@
 
 #include <thread>
 
-class TbListCtrl;
 class VirtualListCtrl;
 
 namespace tradolis {
@@ -27,7 +26,7 @@ private:
     void choisir();
 
     std::string code_;
-    TbListCtrl* liste_;
+    ui::ListCtrl* liste_;
 };
 
 /// The texts of one language. What is saved here shows at once where texts are made, and in the windows already open when this
