@@ -35,7 +35,7 @@ CREATE INDEX idx_clients_raison_sociale ON clients (raison_sociale);
 CREATE INDEX idx_fournisseurs_raison_sociale ON fournisseurs (raison_sociale);
 CREATE INDEX idx_reglements_tiers_nom ON reglements (tiers_nom);
 -- The few payments that `modules/dettes.cpp` looks at, under its own condition.
-CREATE INDEX idx_reglements_ouverts ON reglements COMPUTED BY (CASE WHEN statut <> 'AFFECTE' OR sens <> CASE tiers_type WHEN 'CLIENT' THEN 'ENCAISSEMENT' ELSE 'DECAISSEMENT' END THEN tiers_type END);
+CREATE INDEX idx_reglements_ouverts ON reglements COMPUTED BY (CASE WHEN statut <> 'AFFECTE' OR sens <> CASE tiers_type WHEN 'CLIENT' THEN 'ENCAISSEMENT' ELSE 'DECAISSEMENT' END AND COALESCE(montant_rendu, -1) <> montant THEN tiers_type END);
 CREATE INDEX idx_tickets_client_nom ON tickets_pos (client_nom);
 CREATE INDEX idx_employes_nom ON employes (nom);
 CREATE INDEX idx_livraisons_livreur ON livraisons (livreur);

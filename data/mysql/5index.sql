@@ -11,8 +11,8 @@ ALTER TABLE lignes_tickets_pos MODIFY COLUMN coefficient_stock DOUBLE PRECISION 
 CREATE INDEX idx_entetes_liste ON entetes_documents (type_document, date_document, id, statut, deleted, tiers_id, numero, total_net_ht, total_taxes, total_ttc, montant_regle, montant_restant);
 CREATE INDEX idx_lignes_document ON lignes_documents (document_numero, numero_ligne, article_code, type_ligne, deleted, quantite_facturee, coefficient_stock, total_ligne_ht, total_ligne_ttc, ligne_parent_id);
 CREATE INDEX idx_reglements_date ON reglements (date_reglement, numero, sens, statut, mode_paiement_code, montant);
--- What `modules/dettes.cpp` reads of payments, beside what each was shared out to.
-CREATE INDEX idx_reglements_ouverts ON reglements (tiers_type, tiers_id, sens, statut, montant, montant_disponible, numero);
+-- What `modules/dettes.cpp` reads of payments.
+CREATE INDEX idx_reglements_ouverts ON reglements (tiers_type, tiers_id, sens, statut, montant, montant_disponible, montant_rendu, numero);
 CREATE INDEX idx_affectations_reglement ON affectations_reglements (reglement_numero, montant_affecte);
 CREATE INDEX idx_articles_code_famille ON articles (code, famille_code);
 CREATE INDEX idx_stocks_article ON stocks (article_code, quantite_reelle, quantite_reservee, quantite_commandee, valeur_stock, prix_moyen_pondere);

@@ -1082,6 +1082,7 @@ CREATE TABLE IF NOT EXISTS categories_comptables (
 
 -- Payments and expenses
 
+-- `montant_rendu`, of a refund: what its shares come to, in coins; null until the program has added them up.
 CREATE TABLE IF NOT EXISTS reglements (
     id                  INTEGER       PRIMARY KEY AUTOINCREMENT,
     numero              VARCHAR(50)   NOT NULL,
@@ -1107,6 +1108,7 @@ CREATE TABLE IF NOT EXISTS reglements (
     date_modification   VARCHAR(30),
     impact_tresorerie   INTEGER       DEFAULT 1 NOT NULL,
     projet_code         VARCHAR(20),
+    montant_rendu       REAL,
     CONSTRAINT uq_reglements_numero UNIQUE (numero),
     CONSTRAINT fk_reglements_mode_paiement_code FOREIGN KEY (mode_paiement_code) REFERENCES modes_paiement (code) ON UPDATE CASCADE,
     CONSTRAINT fk_reglements_taxe_code FOREIGN KEY (taxe_code) REFERENCES types_taxes (code) ON UPDATE CASCADE,

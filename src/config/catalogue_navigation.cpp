@@ -88,7 +88,7 @@ const std::vector<Entree>& entrees() {
             .barre = {"CREATION", a_traduire("+ Facture"), a_traduire("Nouvelle facture de vente")}, .nature = COMMANDE},
         {.id = "nouveau_devis", .titre = a_traduire("Nouveau devis"), .droit = Droit{"entetes_documents", "CREATE"},
             .modules = {M::FACTURATION},
-            .barre = {"CREATION", a_traduire("+ Devis"), a_traduire("Nouveau devis / Proforma")}, .ouvre = "devis"},
+            .barre = {"CREATION", a_traduire("+ Devis"), a_traduire("Nouveau devis / Proforma")}, .nature = COMMANDE},
         {.id = "encaissement", .titre = a_traduire("Paiements reçus"), .droit = Droit{"reglements", "CREATE"},
             .modules = {M::FACTURATION},
             .barre = {"CREATION", a_traduire("+ Paiement"), a_traduire("Ouvrir les paiements reçus")}, .ouvre = "encaissements"},

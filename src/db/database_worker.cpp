@@ -141,7 +141,10 @@ void DatabaseWorker::rouvrir() {
         Garde::signaler(moteur_, params_, e);
         if (Garde::est_muet(moteur_, params_)) throw ErreurBase(ErreurBase::CONNEXION, Garde::message());
         prochain_essai_ = Horloge::now() + PAUSE_RECONNEXION;
-        throw;
+        const auto* base = dynamic_cast<const ErreurBase*>(&e);
+        if (!base || base->genre != ErreurBase::CONNEXION) throw;
+        // The server's own words are for who sets a connection up.
+        throw ErreurBase(ErreurBase::CONNEXION, en_clair(ErreurBase::CONNEXION, e.what()), base->codes);
     }
 }
 

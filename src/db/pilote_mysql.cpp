@@ -423,8 +423,15 @@ public:
         client().mysql_close(c_.base);
     }
 
+    /// Who may create none was given an empty one.
     void creer(std::string_view nom) {
-        c_.lancer("CREATE DATABASE " + citer(nom) + " CHARACTER SET utf8mb4 COLLATE utf8mb4_bin");
+        const auto lecture = prendre(
+            "SELECT COUNT(*) FROM information_schema.schemata WHERE schema_name = ? AND NOT EXISTS"
+            " (SELECT 1 FROM information_schema.tables WHERE table_schema = schema_name)");
+        lecture->executer({nom});
+        std::vector<Value> n;
+        const bool vide = lecture->lire(n) && n.front().vrai();
+        c_.lancer((vide ? "ALTER" : "CREATE") + (" DATABASE " + citer(nom)) + " CHARACTER SET utf8mb4 COLLATE utf8mb4_bin");
     }
     void supprimer(std::string_view nom) { c_.lancer("DROP DATABASE " + citer(nom)); }
 

@@ -190,11 +190,12 @@ std::optional<std::string> verifier_copie_sqlite(const fs::path& chemin) {
     return verifier_version(versions.front());
 }
 
-std::optional<std::string> verifier_base_firebird(DatabaseWorker& db) {
+std::optional<std::string> verifier_base_serveur(DatabaseWorker& db) {
     try {
         std::set<std::string> tables;
-        for (const auto& table :
-             db.fetch_all("SELECT TRIM(RDB$RELATION_NAME) AS name FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0"))
+        for (const auto& table : db.fetch_all(
+                 db.est_firebird() ? "SELECT TRIM(RDB$RELATION_NAME) AS name FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0"
+                                   : "SELECT table_name AS name FROM information_schema.tables WHERE table_schema = DATABASE()"))
             tables.insert(minuscules(table.texte("name")));
         return tables_manquantes(tables, majuscules);
     } catch (const std::exception& e) {
@@ -203,7 +204,7 @@ std::optional<std::string> verifier_base_firebird(DatabaseWorker& db) {
 }
 
 std::optional<std::string> verifier_copie_firebird(DatabaseWorker& db) {
-    if (auto motif = verifier_base_firebird(db)) return motif;
+    if (auto motif = verifier_base_serveur(db)) return motif;
     try {
         if (db.fetch_scalar("SELECT COUNT(*) FROM utilisateurs").entier() == 0)
             return tr("Cette sauvegarde n'a que la structure d'une base : elle ne contient aucune donnée de société.");

@@ -23,7 +23,8 @@ std::optional<std::string> verifier_base_sqlite(const std::filesystem::path& che
                                                 std::chrono::milliseconds patience = std::chrono::seconds(5));
 /// The same for a copy that is to take the place of a base: read whole, wherever it lies, and of a version known here.
 std::optional<std::string> verifier_copie_sqlite(const std::filesystem::path& chemin);
-std::optional<std::string> verifier_base_firebird(DatabaseWorker& db);
+/// Of Firebird or MySQL.
+std::optional<std::string> verifier_base_serveur(DatabaseWorker& db);
 /// The same for a base that was restored on trial: a company's, with its data, of a version known here.
 std::optional<std::string> verifier_copie_firebird(DatabaseWorker& db);
 

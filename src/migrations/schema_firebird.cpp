@@ -80,12 +80,15 @@ SELECT 'procedure ' || TRIM(RDB$PROCEDURE_NAME), HASH(RDB$PROCEDURE_SOURCE) FROM
 
     std::map<std::string, std::string> index_presents() override {
         std::map<std::string, std::string> index;
-        for (const Row& c : db_.fetch_all(
-                 "SELECT TRIM(s.RDB$INDEX_NAME) AS nom, CASE WHEN s.RDB$FIELD_POSITION = 0 AND i.RDB$INDEX_TYPE = 1 THEN"
-                 " 'descending ' ELSE '' END || TRIM(s.RDB$FIELD_NAME) AS colonne FROM RDB$INDEX_SEGMENTS s"
-                 " JOIN RDB$INDICES i ON i.RDB$INDEX_NAME = s.RDB$INDEX_NAME ORDER BY s.RDB$INDEX_NAME, s.RDB$FIELD_POSITION")) {
-            std::string& colonnes = index[minuscules(c.texte("nom"))];
-            colonnes += (colonnes.empty() ? "" : ",") + minuscules(c.texte("colonne"));
+        // Whatever this engine puts together is padded with blanks, and no index would be what it should.
+        for (const Row& c :
+             db_.fetch_all("SELECT TRIM(i.RDB$INDEX_NAME) AS nom, i.RDB$INDEX_TYPE AS descend, TRIM(s.RDB$FIELD_NAME) AS colonne,"
+                           " i.RDB$EXPRESSION_SOURCE AS calcul FROM RDB$INDICES i LEFT JOIN RDB$INDEX_SEGMENTS s"
+                           " ON s.RDB$INDEX_NAME = i.RDB$INDEX_NAME ORDER BY i.RDB$INDEX_NAME, s.RDB$FIELD_POSITION")) {
+            std::string& decrit = index[minuscules(c.texte("nom"))];
+            decrit += !decrit.empty() ? "," : c.vrai("descend") ? "descending " : "";
+            decrit +=
+                c.est_vide("calcul") ? minuscules(c.texte("colonne")) : ApplicationServeur::decrire_index(c.texte("calcul"));
         }
         return index;
     }

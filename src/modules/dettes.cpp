@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/acte_libre.h"
 #include "db/marques.h"
 #include "db/par_index.h"
 #include "modules/devise.h"
@@ -44,17 +45,22 @@ tiers_model::Selection dues(tiers_model::Type type, const std::string& qui, cons
 
 /// The way that payments of a party `d` usually go.
 const std::string SENS = "CASE d.tiers_type WHEN 'CLIENT' THEN 'ENCAISSEMENT' ELSE 'DECAISSEMENT' END";
+/// What a refund `numero` gave back of what was owed.
+std::string parts(DatabaseWorker& db, const std::string& numero) {
+    return "COALESCE((SELECT SUM(" + Devise(db).arrondir_sql("a.montant_affecte") +
+           ") FROM affectations_reglements a WHERE a.reglement_numero = " + numero + "), 0)";
+}
 /// What a payment `d` has left to settle; a refund that gave back nothing that was owed is due again.
 std::string avance(DatabaseWorker& db) {
-    return "CASE WHEN d.sens = " + SENS + " THEN d.montant_disponible ELSE COALESCE((SELECT SUM(" +
-           Devise(db).arrondir_sql("a.montant_affecte") +
-           ") FROM affectations_reglements a WHERE a.reglement_numero = d.numero), 0) - d.montant END";
+    return "CASE WHEN d.sens = " + SENS + " THEN d.montant_disponible ELSE COALESCE(d.montant_rendu, " + parts(db, "d.numero") +
+           ") - d.montant END";
 }
 
-/// The payments that may have some left, as a condition on `d`. Those shared out whole, nearly all of them, have none:
-/// `idx_reglements_ouverts` holds the others.
+/// Not shared out whole, as nearly all payments are: as `idx_reglements_ouverts` has it, to the letter.
+const std::string PAS_PARTAGES = "d.statut <> 'AFFECTE' OR d.sens <> " + SENS + " AND COALESCE(d.montant_rendu, -1) <> d.montant";
+/// The payments that may have some left, as a condition on `d`.
 std::string ouverts(const std::string& qui) {
-    return qui + " AND d.statut NOT IN ('ANNULE', 'REFUSE') AND (d.statut <> 'AFFECTE' OR d.sens <> " + SENS + ")";
+    return qui + " AND d.statut NOT IN ('ANNULE', 'REFUSE') AND (" + PAS_PARTAGES + ")";
 }
 
 /// Rows of `tiers_id` and `avance`.
@@ -64,8 +70,7 @@ std::vector<Row> avances(DatabaseWorker& db, tiers_model::Type type, const std::
     std::string ceux_ci = ouverts(qui);
     if (db.est_firebird() && tiers.empty()) {
         // As that index computes it, to the letter: it has nothing else to find them by.
-        ceux_ci = ouverts(TOUS_PAR_LEURS_DUS) + " AND CASE WHEN d.statut <> 'AFFECTE' OR d.sens <> " + SENS +
-                  " THEN d.tiers_type END = ?";
+        ceux_ci = ouverts(TOUS_PAR_LEURS_DUS) + " AND CASE WHEN " + PAS_PARTAGES + " THEN d.tiers_type END = ?";
         valeurs.emplace_back(tiers_model::nom(type));
     }
     // MySQL would rather read all payments by their party, row by row. The others find that index by themselves.
@@ -220,6 +225,28 @@ std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type typ
 
 double credit(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers) {
     return credits(db, type, tiers)[tiers];
+}
+
+void additionner_rendus(DatabaseWorker& db, const std::function<bool()>& continuer) {
+    constexpr std::size_t ENSEMBLE = 20;  // whoever sells writes in between
+    const ActeLibre acte;
+    for (const char* type : {"CLIENT", "FOURNISSEUR"}) {
+        // An old disk looks for their shares here, while nobody waits for it.
+        const auto rendus =
+            db.fetch_all("SELECT d.numero, " + parts(db, "d.numero") + " AS rendu FROM reglements d WHERE " + TOUS + " AND (" +
+                             PAS_PARTAGES + ") AND d.sens <> " + SENS + " AND d.montant_rendu IS NULL",
+                         {type});
+        std::vector<Params> numeros;
+        for (const Row& rendu : rendus) {
+            numeros.push_back({rendu["numero"]});
+            if (numeros.size() < ENSEMBLE && &rendu != &rendus.back()) continue;
+            if (!continuer()) return;
+            db.execute_many("UPDATE reglements SET montant_rendu = " + parts(db, "reglements.numero") +
+                                " WHERE numero = ? AND montant_rendu IS NULL",
+                            numeros);
+            numeros.clear();
+        }
+    }
 }
 
 std::string deja_deduits(const Du& du) {

@@ -5,6 +5,7 @@
 
 #include "modules/tiers_model.h"
 
+#include <functional>
 #include <map>
 
 namespace dettes {
@@ -45,6 +46,10 @@ std::map<std::int64_t, std::string> rendus_depuis(DatabaseWorker& db, tiers_mode
 std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers = 0);
 /// That of one party; 0 without any.
 double credit(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers);
+
+/// Adds up what refunds gave back of what was owed, once for each: all of them are asked about whenever somebody's debts are.
+/// Those of an old base, and the latest. For as long as `continuer` says.
+void additionner_rendus(DatabaseWorker& db, const std::function<bool()>& continuer);
 
 /// What a document still owes, in SQL, in coins that exist: it is paid with them, and ledgers count them. `alias` names
 /// `entetes_documents` in the query.

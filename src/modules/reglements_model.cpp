@@ -84,6 +84,7 @@ const ModelDef REGLEMENTS = {
         {"date_modification", "Modifié le", instant},
         {"impact_tresorerie", "Effet sur la trésorerie", entier, defaut(1), a_part},
         {"projet_code", "Projet", reference(PROJETS), a_part, personnel},
+        {"montant_rendu", "Montant rendu", nombre, nul, a_part},
     },
     .avant_suppression = garder_s_il_compte,
 };

@@ -57,11 +57,14 @@ TEST_F(Bases, une_societe_se_cree_sur_un_serveur) {
         const std::string nom = "societe" + std::to_string(std::random_device{}());
         params.mettre("database", moteur == Moteur::MYSQL ? nom : params.texte("dossier") + "/" + nom + ".fdb");
 
+        if (moteur == Moteur::MYSQL) {  // its administrator has made it, and it is empty
+            DatabaseWorker::creer_base(moteur, params);
+            DatabaseWorker vide(moteur, params);
+            EXPECT_THAT(verifier_base_serveur(vide), Optional(HasSubstr("Tables manquantes")));
+        }
         const auto db = creer_base({moteur, params});
         EXPECT_EQ(version_base(*db), SCHEMA_VERSION);
-        if (moteur == Moteur::FIREBIRD) {
-            EXPECT_EQ(verifier_base_firebird(*db), std::nullopt);
-        }
+        EXPECT_EQ(verifier_base_serveur(*db), std::nullopt);
         db->insert("clients", {{"code", "AWA"}, {"raison_sociale", "Awa"}});
         EXPECT_THROW(creer_base({moteur, params}), ErreurBase) << "the name is taken";
         EXPECT_EQ(db->fetch_scalar("SELECT code FROM clients WHERE code = 'AWA'"), Value("AWA"));

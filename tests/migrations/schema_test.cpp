@@ -285,8 +285,22 @@ TEST_P(Schema, un_index_etroit_d_une_ancienne_base_s_elargit) {
             db.execute("CREATE INDEX " + index + " ON " + table + " (" + colonne + ")");
         }
     }
+    if (db.est_firebird()) {  // one of what it computes
+        db.execute("DROP INDEX idx_reglements_ouverts");
+        db.execute(
+            "CREATE INDEX idx_reglements_ouverts ON reglements COMPUTED BY (CASE WHEN statut <> 'AFFECTE' THEN tiers_type END)");
+        db.execute("COMMENT ON INDEX idx_entetes_type IS 'large'");  // an index that is made anew loses it
+    }
     db.execute("UPDATE schema_version SET version = '0.30', empreinte = NULL");
     appliquer_schema(db);
+    if (db.est_firebird()) {
+        const auto de = [&](const char* quoi, const char* index) {
+            return db.fetch_scalar("SELECT " + std::string(quoi) + " FROM RDB$INDICES WHERE RDB$INDEX_NAME = UPPER(?)", {index})
+                .texte();
+        };
+        EXPECT_NE(de("RDB$EXPRESSION_SOURCE", "idx_reglements_ouverts").find("montant_rendu"), std::string::npos);
+        EXPECT_EQ(de("RDB$DESCRIPTION", "idx_entetes_type"), "large");
+    }
     const auto colonnes = [&](const char* index) {
         return db
             .fetch_scalar(db.est_sqlite() ? "SELECT COUNT(*) FROM pragma_index_info(?)"

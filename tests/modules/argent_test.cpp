@@ -98,6 +98,40 @@ TEST_P(Argent, un_client_doit_ce_que_ses_credits_ne_couvrent_pas_depuis_la_plus_
     attendre(0, "", 0, 0);
 }
 
+TEST_P(Argent, ce_qu_un_remboursement_rend_est_additionne_une_fois_et_suit_ses_parts) {
+    const Row rembourse{{"sens", "DECAISSEMENT"}, {"type_reglement", "REMBOURSEMENT_CLIENT"}, {"statut", "AFFECTE"}};
+    piece("AVOIR_FINANCIER", 500, {{"numero", "AV"}, {"montant_restant", 0}});
+    reglement(500, Row(rembourse).mettre("numero", "RENDU"));
+    reglement(70, Row(rembourse).mettre("numero", "DE_TROP"));
+    const auto attendre = [&](double du, const Value& rendu, const char* quand) {
+        const std::int64_t lui = client.entier();
+        EXPECT_EQ(dettes::de(db, tiers_model::CLIENT, client).montant, du) << quand;
+        EXPECT_EQ(dettes::de_tous(db, tiers_model::CLIENT)[lui], du) << quand;
+        EXPECT_EQ(dettes::sans_facture(db, tiers_model::CLIENT)[lui], -du) << quand;
+        const Value lu = db.fetch_scalar("SELECT montant_rendu FROM reglements WHERE numero = 'RENDU'");
+        EXPECT_TRUE(lu.est_null() ? rendu.est_null() : !rendu.est_null() && lu.reel() == rendu.reel()) << quand << lu.texte();
+    };
+    const auto additionner = [&] { dettes::additionner_rendus(db, [] { return true; }); };
+    attendre(570, {}, "nobody was owed that");
+    additionner();
+    attendre(570, 0, "added up");
+    const auto appliquer = [&](double montant) {
+        db.execute("UPDATE reglements SET montant_applique = ? WHERE numero = 'RENDU'", {montant});
+    };
+    db.insert("affectations_reglements", {{"reglement_numero", "RENDU"}, {"document_numero", "AV"}, {"montant_affecte", 500}});
+    appliquer(500);
+    attendre(70, {}, "it gives back the credit note");
+    additionner();
+    attendre(70, 500, "added up again");
+    db.execute("UPDATE affectations_reglements SET montant_affecte = 300");
+    appliquer(300);
+    attendre(270, {}, "less of it");
+    additionner();
+    db.execute("DELETE FROM affectations_reglements");
+    appliquer(0);
+    attendre(570, {}, "nothing any more");
+}
+
 TEST_P(Argent, un_client_facture_abonne_ou_qui_a_paye_ne_se_supprime_pas) {
     const auto supprimer = [&] { return modeles::par_cle(db, CLIENTS, client)->delete_(); };
     piece("FACTURE_VENTE", 100'000);

@@ -210,8 +210,9 @@ TEST(ModelesEtSchema, aucun_trigger_n_ecrit_ce_dont_un_poste_se_souvient) {
         const std::string triggers = fichiers::lire(chemins_schema(moteur).triggers).value();
         for (std::sregex_iterator m(triggers.begin(), triggers.end(), ecrit), fin; m != fin; ++m) {
             const ModelDef* def = modeles::par_table((*m)[1].str());
-            const bool tient = (*m)[2].length() && (*m)[2] == (*m)[3];  // written as it was, so that others wait
-            if (!def || tient) continue;
+            const bool tient = (*m)[2].length() && (*m)[2] == (*m)[3];            // written as it was, so that others wait
+            const bool sa_ligne = m->suffix().str().starts_with(" id = NEW.id");  // the one that was written just now
+            if (!def || tient || sa_ligne) continue;
             EXPECT_FALSE(def->reglage || def->sans_suite)
                 << nom_moteur(moteur) << " : " << m->str() << ", which stations remember (`reglage`, `sans_suite`: db/README.md)";
             ++vus;

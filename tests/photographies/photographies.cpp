@@ -118,8 +118,11 @@ protected:
                 wxListItem titre;
                 titre.SetMask(wxLIST_MASK_TEXT);
                 liste->GetColumn(i, titre);
-                const int manque = liste->GetTextExtent(titre.GetText()).x + 10 - liste->GetColumnWidth(i);
-                if (manque > 0) coupes.push_back("[" + std::to_string(manque) + "] " + en_utf8(titre.GetText()));
+                int largeur = 0;
+                const wxFont police = ui::bold(9);
+                liste->GetTextExtent(titre.GetText(), &largeur, nullptr, nullptr, nullptr, &police);
+                if (titre.GetText().Contains(wxS("...")) || largeur > liste->GetColumnWidth(i))
+                    coupes.push_back("[titre] " + en_utf8(titre.GetText()));
                 if (const std::string cellule = cellule_coupee(*liste, i); !cellule.empty())
                     coupes.push_back(en_utf8(titre.GetText()) + " = " + cellule);
             }

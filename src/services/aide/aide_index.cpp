@@ -278,4 +278,27 @@ const std::vector<Passage>& passages() {
     return PASSAGES;
 }
 
+/// « Acceptées », « accepter » and « accepte » are one word.
+static std::string sans_terminaison(std::string mot) {
+    for (const char* fin : {"ees", "ee", "es", "er", "ez", "e", "s"})
+        if (mot.size() > 4 && mot.ends_with(fin)) return mot.substr(0, mot.size() - std::string_view(fin).size());
+    return mot;
+}
+
+bool est_dit(std::string_view mot) {
+    static const std::set<std::string> DITS = [] {
+        std::set<std::string> dits;
+        const auto retenir = [&](const std::string& texte) {
+            for (const std::string& m : francais::mots(texte)) dits.insert({m, sans_terminaison(m) + "-"});
+        };
+        for (const Passage& p : passages()) {
+            retenir(p.texte);
+            for (const std::string& question : p.questions) retenir(question);
+        }
+        return dits;
+    }();
+    const std::string entier(mot), racine = sans_terminaison(entier);
+    return DITS.contains(entier) || (racine != entier && DITS.contains(racine + "-"));
+}
+
 }  // namespace aide_index

@@ -67,5 +67,7 @@ struct Passage {
 };
 /// In the order of the manual.
 const std::vector<Passage>& passages();
+/// Whether the manual, or who asks it, says this word in one of its forms: then it is no slip for another.
+bool est_dit(std::string_view mot);
 
 }  // namespace aide_index

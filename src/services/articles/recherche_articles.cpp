@@ -13,7 +13,8 @@ namespace {
 const std::string COLONNES =
     "a.code, a.designation, a.prix_vente_ht, a.prix_achat_ht, a.coefficient_conversion, a.conditionnement_vente_defaut,"
     " a.conditionnement_achat_defaut, a.est_actif,"
-    " (SELECT u.libelle FROM unites_mesure u WHERE u.code = a.unite_achat_code) AS unite_achat, " +
+    " (SELECT u.libelle FROM unites_mesure u WHERE u.code = a.unite_achat_code) AS unite_achat,"
+    " (SELECT u.libelle FROM unites_mesure u WHERE u.code = a.unite_vente_code) AS unite, " +
     articles_model::expr_vente_negative("a") + " AS vendre_en_negatif";
 constexpr const char* STOCK =
     "(SELECT v.stock_disponible FROM view_stock_articles v WHERE v.code_article = a.code) AS stock_disponible";
@@ -39,6 +40,7 @@ Article remplir(const Row& a) {
             .designation = a.texte("designation"),
             .prix_vente_ht = a.reel("prix_vente_ht"),
             .prix_achat_ht = a.reel("prix_achat_ht"),
+            .unite = a.texte("unite"),
             .coefficient_conversion = coefficient > 0 ? coefficient : 1,
             .unite_achat = a.texte("unite_achat"),
             .conditionnement_vente_defaut = a.texte("conditionnement_vente_defaut"),

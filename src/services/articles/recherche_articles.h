@@ -11,6 +11,7 @@ struct Article {
     std::string code, designation;
     double prix_vente_ht = 0;           // of a base unit
     double prix_achat_ht = 0;           // the same
+    std::string unite = {};             // the name of a base unit
     double coefficient_conversion = 1;  // base units in one purchase unit
     std::string unite_achat = {};       // the name of that one
     std::string conditionnement_vente_defaut = {}, conditionnement_achat_defaut = {};

@@ -8,6 +8,7 @@
 #include "services/assistant/comprehension.h"
 #include "services/assistant/ecrans.h"
 #include "services/assistant/historique.h"
+#include "services/assistant/lecture.h"
 #include "services/assistant/lexique.h"
 #include "services/assistant/outils.h"
 #include "services/assistant/question.h"
@@ -101,7 +102,7 @@ Reponse avec_l_annee_finie(DatabaseWorker& db, Reponse reponse, std::string_view
     const auto& demande = reponse.contexte.derniere;
     const std::string dite = " " + joindre(en_clair(question), " ") + " ";
     const auto dit = [&](const char* mots) { return dite.find(mots) != dite.npos; };
-    const int mois = dit(" l annee ") ? 12 : dit(" semestre ") ? 6 : dit(" trimestre ") ? 3 : 0;
+    const int mois = dit(" l annee ") ? 12 : dit(" semestre ") || dit(" s1 ") ? 6 : dit(" trimestre ") || dit(" t1 ") ? 3 : 0;
     const bool la_presente = dit(" debut ") || dit(" cours ") || dit(" ce ");
     if (!mois || la_presente || reponse.statut != Statut::OK || !demande || !demande->periode || jour.mois > 1 ||
         demande->periode->debut != Date{jour.annee}.texte() || demande->periode->fin != jour.texte())
@@ -153,8 +154,8 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
         const auto dites = decouper(une.texte, "\n");
         const auto sienne = std::ranges::find_if(dites, [&](const std::string& l) { return l.starts_with(une.perimetre); });
         std::string ligne = une.perimetre.empty() ? une.texte : sienne == dites.end() ? dites.front() : *sienne;
-        if (ligne == une.perimetre && dites.size() > 1) ligne += " — " + dites[1];
-        const bool liste = ligne.ends_with(':');  // has no line of its own
+        if (ligne == une.perimetre) ligne += " — " + joindre({dites.begin() + 1, dites.end()}, ", ");  // a record
+        const bool liste = ligne.ends_with(':');                                                       // has no line of its own
         if (une.statut != Statut::OK || liste) {
             if (!choix.texte.empty()) return choix;  // he chooses one
             if (!liste) return une;
@@ -165,9 +166,26 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
     if (autres) lignes.push_back(tr("Il y en a {n} autres.", {{"n", autres}}));
     choix.texte = joindre(lignes, "\n");
     choix.statut = Statut::OK;
-    choix.contexte.derniere = choix.contexte.choix[0];
     choix.contexte.chacun = true;
     return choix;
+}
+
+/// Read in several ways, each is told: the invoices of a client, and those of the supplier who bears his name.
+Reponse repondre_par_liste(DatabaseWorker& db, const std::string& question, std::vector<Demande> demandes, const Date& jour) {
+    const auto ignores = demandes[0].ignores;
+    const auto sans_eux = [&](Reponse r) {
+        if (!ignores.empty() && r.statut == Statut::OK)
+            r.texte += "\n" + tr("Je n'ai pas tenu compte de « {mot} ».", {{"mot", joindre(ignores, ", ")}});
+        return r;
+    };
+    if (demandes.size() == 1) return sans_eux(avec_l_annee_finie(db, montrer(db, demandes[0], jour), question, jour));
+    Reponse choix{.texte = tr("Je ne suis pas sûr de comprendre. Vouliez-vous dire :"), .statut = Statut::CLARIFICATION};
+    for (const Demande& d : demandes) choix.choix.push_back(lecture::libelle(d));
+    const Demande premiere = demandes[0];
+    choix.contexte.choix = std::move(demandes);
+    Reponse r = dire_chacun(db, std::move(choix), 0, jour);
+    if (r.statut == Statut::OK) r.contexte.derniere = premiere;  // what follows goes on with it
+    return sans_eux(std::move(r));
 }
 
 /// « Ventes de mai et de mars »: the line of each that tells the figure, and what the later one has more. Two rankings are told
@@ -242,6 +260,14 @@ Reponse dire_la_langue(Reponse reponse, std::string_view question) {
     return reponse;
 }
 
+bool se_compte(DatabaseWorker& db, std::string_view question, const Date& jour) {
+    try {
+        return !Question(db, question).passe_outre(jour);
+    } catch (const ErreurMetier&) {  // periods that lists may take together
+        return true;
+    }
+}
+
 Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
     if (!rbac().can("assistant", "LIST"))
         return {.texte = tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur."),
@@ -255,9 +281,15 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         return {.texte = tr("Choisissez un numéro parmi les propositions."), .statut = Statut::CLARIFICATION};
     }
 
+    if (contexte.derniere && contexte.derniere->intention == "liste" && !contexte.sans_reponse)
+        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
+            return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);
     if (comprise.genre == Comprise::CHIFFRES)
         return de_tout(comprise, avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour));
+    if (!comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE && se_compte(db, question, jour))
+        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
+            return repondre_par_liste(db, question, std::move(lue), jour);
     Reponse reponse;
     if (comprise.compare) return comparer(db, comprise.retour.contexte, jour);
     if (comprise.chacun) return dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);
@@ -286,11 +318,13 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         // Who tells a story asks what to do; a few words after a figure ask for another one, and « son » is somebody's.
         // Nor does the manual know what happened in December. But « mot de passe oublié » is about no figure, whatever was shown.
         const std::size_t longueur = en_clair(question).size();
-        const bool histoire = longueur >= HISTOIRE, un_chiffre = !histoire && !net && (comprise.passe || contexte.derniere),
-                   chiffre = comprise.chiffres || comprise.nomme || ecran || suite || comprise.de_qui;
-        const bool sur_l_usage = manuel && !un_chiffre &&
-                                 ((comprise.raconte && (sur || !suite)) ||
-                                  (chiffre && !histoire ? net && !comprise.de_qui : sur || longueur >= PHRASE));
+        const bool histoire = longueur >= HISTOIRE || Question(db, question).affirme(),
+                   un_chiffre = !histoire && !net && (comprise.passe || contexte.derniere),
+                   chiffre = comprise.chiffres || comprise.nomme || ecran || suite || !retour.contexte.a_completer.empty();
+        const bool sur_l_usage =
+            manuel && !un_chiffre &&
+            ((comprise.raconte && (sur || !suite)) ||
+             (chiffre && !histoire ? net && retour.contexte.a_completer.empty() : sur || longueur >= PHRASE));
         if (!sur_l_usage && ecran) return *ecran;
         if (!sur_l_usage && !(manuel && comprise.hors_sujet && !suite && !un_chiffre)) {
             reponse = std::move(comprise.retour);
@@ -315,7 +349,7 @@ void retenir_sans_reponse(DatabaseWorker& db, const std::string& question, const
     if (manuel && posee.dit("AIDE")) return;  // its pages are no answer to « avances non utilisées »
     const Date jour = indicateurs::date_reference(db);
     Contexte& contexte = reponse.contexte;
-    contexte.sans_reponse = posee.a_son_sujet(jour) ? question : avant.sans_reponse;
+    contexte.sans_reponse = avant.sans_reponse || posee.a_son_sujet(jour);
     contexte.jours_dits = avant.jours_dits;
     try {
         if (const auto dits = periodes::lire(en_clair(question), jour).jours) contexte.jours_dits = dits;
@@ -352,14 +386,7 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
         reponse.contexte.avant_derniere = contexte.avant_derniere;
         reponse.contexte.cites = contexte.cites;
         if (!reponse.contexte.nommes) reponse.contexte.nommes = contexte.nommes;
-        if (contexte.chacun && reponse.contexte.choix.empty()) {
-            reponse.contexte.choix = contexte.choix;
-            reponse.contexte.chacun = true;
-        }
     } else {
-        const auto un_d_eux = [&](const Entite& e) { return std::ranges::count(contexte.cites, e) > 0; };
-        if (reponse.contexte.cites.empty() && std::ranges::any_of(reponse.contexte.derniere->noms, un_d_eux))
-            reponse.contexte.cites = contexte.cites;  // « et le deuxième », after what the first one owes
         reponse.contexte.avant_derniere = contexte.derniere;
     }
     reponse.contexte.qui = qui;

@@ -26,7 +26,8 @@ Concepts lire_exemple(const std::string& texte) {
     std::vector<std::string> mots = decouper(texte, " ");
     for (const auto& terme : Lexique::actuel().lire(mots)) {
         if (terme.concept_ == Lexique::NEUTRE) continue;
-        if (terme.concept_.empty() && !terme.mots[0].starts_with('@'))
+        const bool inconnu = terme.concept_ == "AUTRE" || terme.concept_ == "RESTRICTION" || terme.concept_ == "TEMPS";
+        if (inconnu || (terme.concept_.empty() && !terme.mots[0].starts_with('@')))
             throw std::runtime_error("Mot inconnu du lexique : " + texte);
         concepts.insert(terme.concept_.empty() ? majuscules(terme.mots[0]) : terme.concept_);
     }
@@ -47,7 +48,8 @@ void lire_facons(const Intention& intention, const Lu& lu, Concepts& concepts, D
             if (std::find(lu.termes.begin(), avec, nom) == avec) concepts.erase(nom);
         }
     demande.cumul = intention.cumul || (concepts.contains("TOTAL") && intention.prend("cumul"));
-    for (const char* facon : {"AVEC", "TOTAL", "DETAIL"}) concepts.erase(facon);
+    for (const char* facon : {"AVEC", "TOTAL", "DETAIL"})
+        if (!intention.exclus.contains(facon)) concepts.erase(facon);
     for (const char* question : {"COMBIEN", "QUOI"})
         if (!intention.exclus.contains(question) &&
             std::ranges::none_of(intention.exemples, [&](const Concepts& e) { return e.contains(question); }))
@@ -95,7 +97,8 @@ bool lire_periode(const Intention& intention, const Lu& lu, const Date& jour, De
         demande.horizon_jours = jours->fin - jour;
         return jours->debut == jour || (jours->debut < jour && jours->fin > jour);
     }
-    return *jours == periodes::Jours{jour, jour} && lu.passe == lu.echeances;  // it tells how things stand today
+    return !intention.sans_jour && *jours == periodes::Jours{jour, jour} &&
+           lu.passe == lu.echeances;  // it tells how things stand today
 }
 
 }  // namespace
@@ -121,6 +124,7 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
         i.champ = objet.value("champ", "");
         i.complete = objet.value("periode", "") == "complete";
         i.cumul = objet.value("cumul", false);
+        i.sans_jour = objet.value("sans_jour", false);
         i.sans_verbe = objet.value("sans_verbe", false);
         if (objet.contains("qui")) i.qui = objet["qui"] == "seulement" ? Intention::SEULEMENT : Intention::OUI;
         i.facultatifs = objet.value("facultatifs", Concepts());
@@ -157,10 +161,7 @@ bool Catalogue::se_dit_de(const Lu& lu, Entite::Type type) const {
     std::erase_if(dits, [](const std::string& c) { return c.starts_with('@') || Lexique::actuel().joue(c, "precise"); });
     return !dits.empty() && std::ranges::any_of(intentions_, [&](const Intention& intention) {
         return std::ranges::any_of(intention.exemples, [&](Concepts exemple) {
-            const auto en_plus = [&](const std::string& c) {
-                return !dits.contains(c) && !c.starts_with('@') && !Lexique::actuel().joue(c, "precise");
-            };
-            if (!contient(exemple, dits) || std::ranges::any_of(exemple, en_plus)) return false;
+            if (!contient(exemple, dits)) return false;
             exemple.insert(intention.facultatifs.begin(), intention.facultatifs.end());
             return exemple.contains(TYPES[type].marque) || exemple.contains(TYPES[type].concept_);
         });
@@ -172,8 +173,6 @@ std::vector<Candidat> Catalogue::ajouter(const Demande& avant, const Lu& lu, con
     if (!sien) return {};
     const auto avec = [&](Concepts sujet) {
         for (const Entite& nom : lu.noms) sujet.erase(TYPES[nom.type].concept_);
-        if (std::ranges::count(lu.termes, "COMBIEN"))
-            for (const char* quoi : {"QUOI", "ARTICLE"}) sujet.erase(quoi);
         if (std::ranges::count(lu.termes, "FACTURE")) sujet.erase("MEILLEUR");  // the best were clients
         Lu entier = lu;
         entier.termes.insert(entier.termes.begin(), sujet.begin(), sujet.end());
@@ -217,8 +216,6 @@ std::optional<Candidat> Catalogue::changer(const Demande& avant, const Lu& lu, c
     if (!sien->cumul && (dit("TOTAL") || dit("DETAIL") || lu.n)) demande.cumul = facons.cumul;
     for (const char* mesure : {"TRI_QUANTITE", "TRI_MARGE", "TRI_CA", "EN_ARGENT"})
         if (sien->prend("mesure") && autres.erase(mesure)) demande.mesure = facons.mesure;
-    if (dit("COMBIEN") && !avant.noms.empty() && (avant.dits.contains("QUOI") || avant.dits.contains("ARTICLE")))
-        return {};  // « pour combien », after what he bought
     std::erase_if(autres, [&](const std::string& c) { return c == "COMBIEN" || c == "QUOI" || sien->apres.contains(c); });
     if (!autres.empty() || (lu.n && !lire_nombre(*sien, lu, demande))) return {};
     if (lu.passe) {
@@ -251,7 +248,9 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
         for (const Concepts& exemple : intention.exemples) {
             const auto accord = static_cast<std::size_t>(
                 std::ranges::count_if(exemple, [&](const std::string& c) { return concepts.contains(c); }));
-            if (accord <= candidat.accord || !contient(aussi, exemple) || !contient(exemple, lu.corriges)) continue;
+            if (accord <= candidat.accord || !contient(aussi, exemple) || !contient(exemple, lu.corriges) ||
+                !contient(exemple, lu.joints))
+                continue;
             const bool tout = std::ranges::all_of(
                 concepts, [&](const std::string& c) { return exemple.contains(c) || intention.facultatifs.contains(c); });
             if (!tout) continue;

@@ -19,7 +19,8 @@ struct Lu {
     std::optional<int> n = {};
     std::vector<Entite> noms = {};
     std::string numero = {};              // of a document
-    std::set<std::string> corriges = {};  // concepts that were misspelt: an answer needs them all
+    std::set<std::string> corriges = {};  // concepts that were misspelt, or follow « par »: an answer needs them all
+    std::set<std::string> joints = {};    // « ventes et achats »: no answer leaves out one of them
     bool qui = false;                     // it asks for people: no amount answers it
     bool sans_verbe = true;               // no word stands besides that may change its sense: « donné », « entré »
 
@@ -42,6 +43,7 @@ struct Intention {
     std::vector<std::pair<std::string, std::string>> colonnes;  // of its table, and the concept that asks for it
     bool complete = false;                                      // it looks ahead
     bool cumul = false;
+    bool sans_jour = false;                      // « combien de clients aujourd'hui » are those who came
     bool sans_verbe = false;                     // « riz hier » alone asks for it
     enum Qui { NON, OUI, SEULEMENT } qui = NON;  // whether it tells who
 

@@ -14,15 +14,6 @@ constexpr std::size_t CHOIX_MAX = 8, LECTURES_MAX = 2000;
 bool joue(std::string_view mot, const char* role) {
     return Lexique::actuel().joue(mot, role);
 }
-/// « Chaise de bureau » is no desk, though « sac de riz » is rice.
-bool commence_par(const std::string& nom, const std::string& mots) {
-    const std::string premier = francais::singulier(francais::mots(mots).front());
-    for (const std::string& mot : francais::mots(nom)) {
-        if (francais::singulier(mot) == premier) return true;
-        if (!francais::est_vide(mot) && !joue(mot, "contenant") && mot.find_first_of("0123456789") == mot.npos) return false;
-    }
-    return false;
-}
 Reponse demander_retour(std::string texte, Statut statut = Statut::CLARIFICATION) {
     return {.texte = std::move(texte), .statut = statut};
 }
@@ -69,7 +60,7 @@ public:
                                  .chiffres = demande_un_chiffre(),
                                  .passe = question_.dit_un_document() || dit_un_jour_passe()};
             comprise.retour.contexte.nommes = nommes();
-            comprise.de_qui = sans_savoir_de_qui();
+            if (sans_savoir_de_qui()) comprise.retour.contexte.a_completer = texte_;
             return comprise;
         } catch (const ErreurMetier& e) {  // a period that makes no sense, or two
             if (auto deux = comparer(false)) return *deux;
@@ -120,7 +111,7 @@ private:
         // « La cantine » is the family of that name before any « vivres de cantine ».
         if (sens.empty()) sens = std::move(en_partie);
         if (sens.empty()) sens = a_part();
-        if (sens.empty()) return {};
+        if (sens.empty()) return deux_sujets();
         const bool sur =
             std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
         if (apres({"le", "plus", "de"}))  // « qui achète le plus de ciment »: bags, not francs
@@ -162,15 +153,19 @@ private:
         return mention.candidats.size() > CHOIX_MAX && mention.accord != Noms::Mention::PROCHE &&
                mention.articles.size() == mention.candidats.size() && commence_par(mention.articles[0].libelle, mention.mots);
     }
+    /// The one that bears this name, or all articles that do when there are many.
+    std::optional<Entite> le_seul(const Noms::Mention& mention) const {
+        if (mention.candidats.size() == 1) return mention.candidats[0];
+        return sont_beaucoup(mention) ? std::optional(ensemble(mention)) : std::nullopt;
+    }
 
     /// « Stock du riz et du ciment »: no tool compares two of a kind, but the same is asked of each.
     std::vector<Candidat> a_part() const {
         std::vector<Entite> nommes;
         for (const auto& mention : question_.mentions()) {
-            const bool beaucoup = sont_beaucoup(mention);
-            if ((mention.candidats.size() != 1 && !beaucoup) || (!nommes.empty() && nommes[0].type != mention.candidats[0].type))
-                return {};
-            nommes.push_back(beaucoup ? ensemble(mention) : mention.candidats[0]);
+            const auto lui = le_seul(mention);
+            if (!lui || (!nommes.empty() && nommes[0].type != lui->type)) return {};
+            nommes.push_back(*lui);
         }
         std::vector<Candidat> sens;
         if (nommes.size() < 2) return sens;
@@ -182,6 +177,32 @@ private:
             sens.push_back(siens[0]);
         }
         return sens;
+    }
+
+    /// « Ventes et achats de mai »: each is asked by itself.
+    std::optional<Comprise> deux_sujets() const {
+        std::vector<Entite> nommes;
+        for (const auto& mention : question_.mentions()) {
+            const auto lui = le_seul(mention);
+            if (!lui) return {};
+            nommes.push_back(*lui);
+        }
+        const Lu lu = lire(nommes);
+        Comprise comprise{.chacun = true, .chiffres = true};
+        for (const std::string& sujet : lu.termes) {
+            if (!lu.joints.contains(sujet)) continue;
+            Lu seul = lu;
+            seul.joints.clear();
+            std::erase_if(seul.termes, [&](const std::string& t) { return t != sujet && lu.joints.contains(t); });
+            const auto siens = Catalogue::actuel().repondent(seul, jour_);
+            if (siens.size() != 1) return {};
+            comprise.retour.choix.push_back(mots_de(sujet.c_str()));
+            comprise.retour.contexte.choix.push_back(siens[0].demande);
+        }
+        if (comprise.retour.choix.size() < 2) return {};
+        comprise.retour.statut = Statut::CLARIFICATION;
+        comprise.retour.texte = tr("Je ne suis pas sûr de comprendre. Vouliez-vous dire :");
+        return comprise;
     }
 
     /// « L'écart entre les deux »: between the last two figures, if they are the same of two periods.
@@ -212,7 +233,7 @@ private:
         });
         if (!lue.jours || a_son_sujet) return {};
         const Demande& avant = *contexte_.derniere;
-        if (contexte_.nommes || !contexte_.sans_reponse.empty() || !avant.periode)
+        if (contexte_.nommes || contexte_.sans_reponse || !avant.periode)
             return Comprise{.retour = proposer_proches({}), .chiffres = true};
         Demande autre = avant;
         autre.periode = {lue.jours->debut.texte(), lue.jours->fin.texte()};
@@ -430,7 +451,7 @@ private:
     }
     /// What can be asked about whom it names.
     Reponse proposer_sur_lui() const {
-        static constexpr std::array<std::array<const char*, 3>, 7> QUESTIONS = {{
+        static constexpr std::array<std::array<const char*, 3>, 8> QUESTIONS = {{
             {"solde de ", "téléphone de ", "achats de "},  // by type
             {"solde de ", "téléphone de ", "achats chez "},
             {"stock de ", "ventes de "},
@@ -438,6 +459,7 @@ private:
             {},
             {"dépenses de "},
             {"encaissements "},
+            {"salaire de ", "téléphone de "},
         }};
         const auto& mention = question_.mentions()[0];
         const Entite& lui = mention.candidats[0];
@@ -459,32 +481,6 @@ private:
 
 }  // namespace
 
-/// « À Kombelo », after « combien je lui ai vendu », and « en mars », after « les devis »: all of it, asked again.
-static std::optional<Comprise> completer(DatabaseWorker& db, std::string_view question, const Contexte& contexte,
-                                         const Date& jour) {
-    Question suite(db, question), avant(db, contexte.sans_reponse);
-    suite.nommer();
-    avant.nommer();
-    francais::Mots mots = en_clair(contexte.sans_reponse);
-    try {
-        const auto lue = periodes::lire(suite.mots(), jour);
-        const bool seulement = std::ranges::all_of(Lexique::actuel().lire(lue.reste), [](const auto& t) {
-            return t.concept_ == Lexique::NEUTRE || t.mots[0].starts_with('@') || t.mots[0] == periodes::COUPURE;
-        });
-        if (!seulement || !suite.inconnus().empty() || (!lue.jours && suite.mentions().empty())) return {};
-        if (lue.jours) mots = periodes::lire(mots, jour).reste;
-    } catch (const ErreurMetier&) {
-        return {};
-    }
-    std::erase_if(mots, [&](const std::string& mot) {
-        return mot == periodes::COUPURE || (!suite.mentions().empty() && std::ranges::count(avant.inconnus(), mot) > 0);
-    });
-    const std::string entiere = joindre(mots, " ") + " " + std::string(question);
-    Comprise comprise = Comprehension(db, entiere, {.ecran = contexte.ecran}, jour).comprendre();
-    if (comprise.genre == Comprise::CHIFFRES || comprise.chacun || !comprise.retour.choix.empty()) return comprise;
-    return {};
-}
-
 /// « Et en avril », after the rice and the cement, and « ils me doivent combien », after the best clients, are asked of each.
 static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view question, Contexte contexte, const Date& jour,
                                          const std::vector<Demande>& eux) {
@@ -493,24 +489,27 @@ static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view qu
     for (const Demande& lui : eux) {
         contexte.derniere = lui;
         const Comprise sienne = Comprehension(db, question, contexte, jour).comprendre();
-        const bool pareille =
-            demandes.empty() || sienne.demande.intention == demandes[0].intention || sienne.demande.intention == lui.intention;
-        if (sienne.genre != Comprise::CHIFFRES && lui.noms.empty() && !demandes.empty()) continue;  // « reçu », of him alone
-        if (sienne.genre != Comprise::CHIFFRES || !pareille) return {};
+        if (sienne.genre != Comprise::CHIFFRES || (!demandes.empty() && sienne.demande.intention != demandes[0].intention))
+            return {};
         if (!std::ranges::count(demandes, sienne.demande)) demandes.push_back(sienne.demande);
     }
     if (demandes.empty()) return {};
     if (demandes.size() == 1) return Comprise{Comprise::CHIFFRES, demandes[0], 1};
-    const Demande &a = demandes[0], &b = demandes[1];
-    const bool compare = demandes.size() == 2 && a.sujet == b.sujet && a.noms == b.noms && a.periode && b.periode;
-    Comprise comprise{.chacun = !compare, .compare = compare, .chiffres = true};
+    const bool memes_noms = demandes[0].noms == demandes[1].noms;
+    Comprise comprise{.chacun = !memes_noms, .compare = memes_noms && demandes.size() == 2, .chiffres = true};
     comprise.retour.contexte = {.choix = std::move(demandes), .chacun = true};
     return comprise;
 }
 
 Comprise comprendre(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour) {
-    if (!contexte.sans_reponse.empty())
-        if (auto entiere = completer(db, question, contexte, jour)) return *entiere;
+    if (!contexte.a_completer.empty()) {
+        Question nom(db, question);
+        nom.nommer();
+        if (nom.nomme_seulement()) {
+            auto entiere = Comprehension(db, contexte.a_completer + " " + std::string(question), contexte, jour).comprendre();
+            if (entiere.genre == Comprise::CHIFFRES || !entiere.retour.choix.empty()) return entiere;
+        }
+    }
     // « Aminata », after the two who may be meant.
     if (!contexte.choix.empty()) {
         Question nom(db, question);
@@ -524,7 +523,7 @@ Comprise comprendre(DatabaseWorker& db, std::string_view question, const Context
             if (dits.size() == 1) return {Comprise::CHIFFRES, dits[0], 1};
         }
     }
-    if (contexte.chacun && contexte.sans_reponse.empty())
+    if (contexte.chacun)
         if (auto tous = de_chacun(db, question, contexte, jour, contexte.choix)) return *tous;
     Comprise comprise = Comprehension(db, question, contexte, jour).comprendre();
     const Question posee(db, question);

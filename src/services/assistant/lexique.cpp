@@ -38,6 +38,12 @@ const Lexique& Lexique::actuel() {
     return lexique;
 }
 
+const Lexique& Lexique::des_listes() {
+    static const Lexique lexique(
+        nlohmann::json::parse(fichiers::lire(resource_path("assistant/mots_des_listes.json")).value_or("")));
+    return lexique;
+}
+
 const nlohmann::json& Lexique::section(const char* nom) const {
     static const nlohmann::json ABSENTE;
     const auto trouvee = fichier_.find(nom);

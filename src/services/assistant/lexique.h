@@ -17,6 +17,8 @@ public:
     explicit Lexique(nlohmann::json fichier);
     /// The one of the program, read once.
     static const Lexique& actuel();
+    /// What people say of lists (`services/assistant/listes.h`).
+    static const Lexique& des_listes();
 
     /// One expression of a text. The concept is empty for a word that is in none.
     struct Terme {

@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "modules/articles_model.h"
+#include "services/assistant/lexique.h"
 #include "services/droits/rbac.h"
 
 using francais::Mots;
@@ -21,6 +22,7 @@ constexpr Source SOURCES[] = {
     {Entite::DEPOT, "depots", "libelle", "libelle"},
     {Entite::CATEGORIE, "categories_depenses", "libelle", "libelle"},
     {Entite::MODE, "modes_paiement", "libelle", "libelle"},
+    {Entite::EMPLOYE, "employes", "raison_sociale", "nom_court"},
 };
 
 std::string selection(const Source& source, std::string condition) {
@@ -209,6 +211,16 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::
         if (!mention.candidats.empty()) return mention;
     }
     return {};
+}
+
+bool commence_par(const std::string& nom, const std::string& mots) {
+    const std::string premier = francais::singulier(francais::mots(mots).front());
+    for (const std::string& mot : francais::mots(nom)) {
+        if (francais::singulier(mot) == premier) return true;
+        if (!francais::est_vide(mot) && !Lexique::actuel().joue(mot, "contenant") && mot.find_first_of("0123456789") == mot.npos)
+            return false;
+    }
+    return false;
 }
 
 std::optional<Entite> mode_de_paiement(DatabaseWorker& db, const Mots& mots) {

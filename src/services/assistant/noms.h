@@ -1,6 +1,6 @@
 #pragma once
-// The names that a question may hold: clients, suppliers, articles, families, depots and ways to pay that the user may list, as
-// the base has them now.
+// The names that a question may hold: clients, suppliers, articles, families, depots, ways to pay and employees that the user may
+// list, as the base has them now.
 
 #include "services/aide/francais.h"
 #include "services/assistant/reponse.h"
@@ -38,6 +38,8 @@ private:
     DatabaseWorker& db_;
 };
 
+/// « Chaise de bureau » is no desk, though « sac de riz » is rice.
+bool commence_par(const std::string& nom, const std::string& mots);
 /// « Solde airtel money » names one, by the first word of its label; « mobile money » none.
 std::optional<Entite> mode_de_paiement(DatabaseWorker& db, const francais::Mots& mots);
 /// The record of a screen; nothing when it is gone, or not for this user.

@@ -29,6 +29,10 @@ const Outil* trouver(std::string_view id) {
         {"clients_limites", {"clients", "entetes_documents"}, M::FACTURATION, clients_limites},
         {"ventes_par_mois", {"rapports_ventes", "articles"}, M::FACTURATION, ventes_par_mois},
         {"nouveaux_clients", {"rapports_clients", "clients"}, M::FACTURATION, nouveaux_clients},
+        {"vendeurs", {"rapports_ventes", "entetes_documents"}, M::FACTURATION, vendeurs},
+        {"parts", {"rapports_ventes"}, M::FACTURATION, parts},
+        {"delais", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, delais},
+        {"etat_stock", {"articles"}, M::STOCK, etat_stock},
         {"creances", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, echeances},
         {"creances_echues", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, echeances},
         {"creances_a_venir", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, echeances},
@@ -61,6 +65,7 @@ const Outil* trouver(std::string_view id) {
         {"effectif", {}, {}, effectif},
         {"piece", {"entetes_documents"}, M::FACTURATION, piece},
         {"factures", {"entetes_documents"}, M::FACTURATION, factures},
+        {"liste", {}, {}, liste},
     };
     const auto trouve = std::ranges::find(OUTILS, id, &Outil::id);
     return trouve == std::end(OUTILS) ? nullptr : trouve;
@@ -100,6 +105,7 @@ const std::vector<ColonneTableau>& connues() {
         {"encaisse", a_traduire("Encaissements"), Donnee::MONTANT, 130},
         {"decaisse", a_traduire("Décaissements"), Donnee::MONTANT, 130},
         {"categorie_libelle", a_traduire("Catégorie"), Donnee::TEXTE, 240},
+        {"salaire_net", a_traduire("Salaire net"), Donnee::MONTANT, 130},
         {"total_ht", a_traduire("Total HT"), Donnee::MONTANT, 130},
         {"total_ttc", a_traduire("Total TTC"), Donnee::MONTANT, 130},
         {"numero", a_traduire("Facture"), Donnee::TEXTE, 150},
@@ -170,7 +176,7 @@ void citer(const Appel& a, Reponse& r, Entite::Type type, const std::vector<Row>
     constexpr int DITS = 5, RETENUS = 10;
     for (const Row& row : rows) {
         if (std::ssize(r.contexte.cites) == std::min(a.demande.n.value_or(DITS), RETENUS)) return;
-        if (type == Entite::ARTICLE || !row.est_vide("tiers_id"))
+        if (!row.est_vide("tiers_id"))
             r.contexte.cites.push_back({type, row.entier("tiers_id"), row.texte("code"), row.texte(nom)});
     }
 }
@@ -272,7 +278,9 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
     const bool article = d.nom(Entite::ARTICLE), client = d.nom(Entite::CLIENT);
     const bool habitude =
         (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements" || d.champ.ends_with("_mois");
-    if (habitude || d.intention == "ventes_par_mois") return {jour.plus_mois(-12).texte(), jour.texte()};
+    if (habitude || d.intention == "ventes_par_mois" || d.intention == "parts" || d.intention == "delais")
+        return {jour.plus_mois(-12).texte(), jour.texte()};
+    if (d.intention == "liste") return {};
     if (article && (client || d.intention == "top_clients" || d.intention == "fournisseurs_article")) return {};
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
                             d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours";

@@ -16,13 +16,17 @@
 //                     is all that is owed, due or not
 // dettes, dettes_echues, dettes_a_venir
 //                     the same; noms: FOURNISSEUR
+// vendeurs            periode; noms: EMPLOYE
+// parts               periode, n; noms: CLIENT, ARTICLE, FAMILLE; champ: "clients", "articles", the n largest ones
+// delais              periode, of invoices that are paid; noms: CLIENT
+// etat_stock          champ: "" for all of it, "quantite", "valeur", the articles of which there is most
 // ca_periode          periode; champ: "par_jour", "meilleurs_jours", "meilleurs_mois", "moins_bons_mois"
 // resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse", "tva", "par_mode", with MODE
 // depenses            periode; noms: CATEGORIE; champ: "BROUILLON", "VALIDE", those that wait
 // alertes_stock       noms: FAMILLE
 // lots_peremption     horizon_jours; noms: ARTICLE, for all its lots
 // valeur_stock        noms: ARTICLE or FAMILLE, DEPOT; champ: "depots", "familles", of each
-// mouvements_stock    periode; champ: "TRANSFERT", "PERTE", "" for all but transfers
+// mouvements_stock    periode; noms: ARTICLE; champ: "TRANSFERT", "PERTE", "" for all but transfers
 // effectif            champ: "clients", "fournisseurs", "articles", with FAMILLE, "employes"; "acheteurs", with periode
 // solde_caisse
 // portefeuilles       noms: MODE
@@ -32,9 +36,9 @@
 // fournisseurs_article
 //                     periode; noms: ARTICLE, FOURNISSEUR
 // paiements_emis      periode; noms: MODE; champ: "fournisseurs"
-// salaires            periode, of the payslips; champ: "verses", what was paid in it first
-// avances             champ: "clients", "fournisseurs"; noms: one of them
-// fiche_tiers         noms: CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
+// salaires            periode, of the payslips; noms: EMPLOYE; champ: "verses", what was paid in it first, "dus", "moyen",
+// "classes" avances             champ: "clients", "fournisseurs"; noms: one of them fiche_tiers         noms: CLIENT or
+// FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
 //                     "dernier_achat", "dernier_paiement", "activite" and "articles", these two with periode and mesure
 // fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "tarifs"; "" for both; "code";
 //                     "ventes" and "prix_vendu", with periode, mesure and CLIENT; "stock" of a day that is over, with periode;

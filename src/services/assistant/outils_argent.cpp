@@ -288,12 +288,39 @@ Reponse payeurs(const Appel& a) {
     return r;
 }
 
-/// What the payslips of a period come to. Wages are often paid in the month after: what was paid meanwhile is told apart, and
-/// first when it was asked.
+/// Who earns most of them.
+static Reponse salaires_classes(const Appel& a) {
+    std::map<std::string, Row> par_employe;  // two may bear one name
+    double total = 0;
+    for (const Row& b : indicateurs::bulletins_paie(a.db, {.periode = a.periode}))
+        if (const std::string statut = b.texte("statut"); statut != "BROUILLON" && statut != "ANNULE") {
+            Row& lui = par_employe[b.texte("employe_code")];
+            lui.mettre("tiers_nom", b["employe"]).mettre("salaire_net", lui.reel("salaire_net") + b.reel("salaire_net"));
+            total += b.reel("salaire_net");
+        }
+    std::vector<Row> rows;
+    for (auto& [_, lui] : par_employe) rows.push_back(std::move(lui));
+    std::ranges::stable_sort(rows, std::greater(), [](const Row& row) { return row.reel("salaire_net"); });
+    Reponse r = en_tableau(a, a_traduire("Salaires"), {"tiers_nom", "salaire_net"}, rows);
+    r.source = tr("Livre de paie");
+    r.rien = rows.empty();
+    r.texte =
+        tr_valeur(tr("Salaires nets {periode}", {{"periode", a.de_periode()}}), rows.empty() ? tr("aucun.") : argent(total));
+    dire_les_premiers(r, rows, "tiers_nom", [](const Row& row) { return argent(row.reel("salaire_net")); });
+    return r;
+}
+
+/// What the payslips of a period come to, of all or of one employee. Wages are often paid in the month after: what was paid
+/// meanwhile is told apart, and first when it was asked.
 Reponse salaires(const Appel& a) {
+    if (a.demande.champ == "classes") return salaires_classes(a);
+    if (a.demande.champ == "dus" && !a.demande.periode && !a.periode.debut.empty())  // whatever month they are of
+        return salaires({a.db, a.demande, a.jour, {}});
+    const Entite* lui = a.demande.nom(Entite::EMPLOYE);
     double net = 0, brut = 0, salariales = 0, patronales = 0, impot = 0, du = 0, verse = 0;
     std::int64_t n = 0, a_payer = 0, brouillons = 0;
     for (const Row& b : indicateurs::bulletins_paie(a.db, {.periode = a.periode})) {
+        if (lui && b.texte("employe_code") != lui->code) continue;
         const std::string statut = b.texte("statut");
         brouillons += statut == "BROUILLON";
         if (statut == "BROUILLON" || statut == "ANNULE") continue;
@@ -313,9 +340,10 @@ Reponse salaires(const Appel& a) {
                            {{"periode", a.de_periode()}, {"net", argent(net)}, {"n", affichage::entier(double(n))}}),
                         a_traduire("Livre de paie"));
     if (n) {
-        r.texte += "\n" + (a_payer ? tr("Bulletins encore à payer : {n}, pour {montant}.",
-                                        {{"n", affichage::entier(double(a_payer))}, {"montant", argent(du)}})
-                                   : tr("Tous sont payés."));
+        const std::string reste = a_payer ? tr("Bulletins encore à payer : {n}, pour {montant}.",
+                                               {{"n", affichage::entier(double(a_payer))}, {"montant", argent(du)}})
+                                          : tr("Tous sont payés.");
+        r.texte = a.demande.champ == "dus" ? reste + "\n" + r.texte : r.texte + "\n" + reste;
         r.texte += "\n" + tr("Bruts {brut}, plus {patronales} de charges patronales : ils coûtent {cout}.",
                              {{"brut", argent(brut)}, {"patronales", argent(patronales)}, {"cout", argent(brut + patronales)}});
         r.texte += "\n" + tr("Retenus aux employés : {salariales} de cotisations et {impot} d'impôt.",
@@ -325,15 +353,24 @@ Reponse salaires(const Appel& a) {
         r.texte += "\n" + tr("Bulletins en brouillon, qui ne comptent pas encore : {n}.",
                              {{"n", affichage::entier(double(brouillons))}});
     if (rbac().can("reglements", "LIST")) {
-        const auto paiements = indicateurs::reglements(a.db, a.periode)
-                                   .et("r.sens = ?", {reglements_model::SENS_SORTIE})
-                                   .et("r.tiers_type = ?", {"EMPLOYE"});
+        auto paiements = indicateurs::reglements(a.db, a.periode)
+                             .et("r.sens = ?", {reglements_model::SENS_SORTIE})
+                             .et("r.tiers_type = ?", {"EMPLOYE"});
+        if (lui) paiements.et("r.tiers_id = ?", {lui->id});
         verse = a.db.fetch_scalar("SELECT SUM(r.montant) FROM reglements r WHERE " + paiements.sql, paiements.valeurs).reel();
         const std::string dit =
             tr("Salaires versés entre ces dates, de quelque mois qu'ils soient : {montant}.", {{"montant", argent(verse)}});
         r.texte = a.demande.champ == "verses" ? dit + "\n" + r.texte : r.texte + "\n" + dit;
     }
+    if (a.demande.champ == "moyen" && n)
+        r.texte =
+            tr("Salaire net moyen {periode} : {montant}.", {{"periode", a.de_periode()}, {"montant", argent(net / double(n))}}) +
+            "\n" + r.texte;
     r.rien = a.demande.champ == "verses" ? verse == 0 : n == 0;
+    if (lui) {
+        r.texte = lui->libelle + " — " + r.texte;
+        r.perimetre = lui->libelle;
+    }
     return r;
 }
 
@@ -409,12 +446,16 @@ void dire_les_plus_gros(const Appel& a, Reponse& r, const std::vector<Row>& fact
     std::vector<Row> rang;
     for (auto& [_, lui] : par_tiers) rang.push_back(std::move(lui));
     std::ranges::stable_sort(rang, std::greater(), [](const Row& lui) { return lui.reel("du"); });
+    const ChampsTr tous = {{"n", affichage::entier(double(rang.size()))}};
     rang.resize(std::min(rang.size(), dits));
     constexpr std::size_t LUS = 10;  // the others are in the table
     for (std::size_t i = 0; i < std::min(rang.size(), LUS); ++i) {
         r.texte += "\n" + std::to_string(i + 1) + ". " + rang[i].texte("tiers_nom") + " — " + argent(rang[i].reel("du"));
         if (a.demande.n) r.texte += ", " + tr("depuis le {date}", {{"date", fmt_date(rang[i].texte("depuis").substr(0, 10))}});
     }
+    if (std::ssize(par_tiers) > std::ssize(rang))
+        r.texte += "\n" + (a.demande.intention.starts_with("creances") ? tr("Clients qui doivent, en tout : {n}.", tous)
+                                                                       : tr("Fournisseurs à payer, en tout : {n}.", tous));
     if (a.demande.n) r.tableau = en_tableau(a, a_traduire("Reste à payer"), {"tiers_nom", "depuis", "du"}, rang).tableau;
     citer(a, r, a.demande.intention.starts_with("creances") ? Entite::CLIENT : Entite::FOURNISSEUR, rang, "tiers_nom");
 }

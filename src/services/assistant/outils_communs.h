@@ -86,6 +86,11 @@ Reponse fournisseurs_article(const Appel& a);
 Reponse avances(const Appel& a);
 Reponse paiements_emis(const Appel& a);
 
+Reponse vendeurs(const Appel& a);
+Reponse parts(const Appel& a);
+Reponse delais(const Appel& a);
+
+Reponse etat_stock(const Appel& a);
 Reponse alertes_stock(const Appel& a);
 Reponse lots_peremption(const Appel& a);
 Reponse articles_en_stock(const Appel& a);
@@ -98,5 +103,7 @@ Reponse fiche_article(const Appel& a);
 
 Reponse piece(const Appel& a);
 Reponse factures(const Appel& a);
+
+Reponse liste(const Appel& a);
 
 }  // namespace assistant::outils

@@ -93,12 +93,18 @@ Reponse piece(const Appel& a) {
     const Value libelle = a.db.fetch_scalar("SELECT libelle FROM types_documents WHERE code = ?", {type});
     const double reste = reste_a_payer::de(*d);
     const ChampsTr champs = {{"type", libelle.est_vide() ? type : tr(libelle.texte())},
-                             {"numero", a.demande.numero},
+                             {"numero", tr("{numero} du {date}", {{"numero", a.demande.numero},
+                                                                  {"date", fmt_date(d->texte("date_document").substr(0, 10))}})},
                              {"total", argent(d->reel("total_ttc"))},
                              {"reste", argent(reste)},
                              {"regle", argent(d->reel("montant_regle"))},
                              {"client", (*d)["tiers_nom"]},
                              {"date", fmt_date(d->texte("echeance").substr(0, 10))}};
+    const std::string paye = a.db.fetch_scalar(
+                                     "SELECT MAX(r.date_reglement) FROM affectations_reglements f JOIN reglements r ON r.numero ="
+                                     " f.reglement_numero WHERE f.document_numero = ? AND r.statut NOT IN ('ANNULE', 'REFUSE')",
+                                     {a.demande.numero})
+                                 .texte();
     const bool ses_lignes = a.demande.champ == "lignes";
     Reponse r =
         ses_lignes
@@ -114,6 +120,8 @@ Reponse piece(const Appel& a) {
                            ? tr("{type} {numero} : reste à rendre {reste} sur {total} TTC.", champs)
                            : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
                                  (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
+    if (!ses_lignes && a.demande.champ != "tiers" && !paye.empty())
+        r.texte += "\n" + tr("Dernier paiement : {date}", {{"date", fmt_date(paye.substr(0, 10))}});
     r.source = tr("Document affiché");
     r.perimetre = d->texte("tiers_nom");
     return r;
@@ -132,28 +140,47 @@ std::optional<Entite> tiers_du_document(DatabaseWorker& db, std::string_view num
                   .libelle = fiche->texte("raison_sociale")};
 }
 
+/// What a list of documents is told of, where it isn't the invoices of clients.
+struct Genre {
+    std::string_view champ;
+    const char *type, *titre;
+    bool ouverts = false;  // those that wait for what comes next
+
+    bool masculin() const { return std::string_view(titre).starts_with("Devis"); }
+};
+static const Genre& genre(std::string_view champ) {
+    static constexpr Genre VENTES{"", "FACTURE_VENTE", a_traduire("Factures de vente")};
+    static constexpr Genre AUTRES[] = {{"achats", "FACTURE_ACHAT", a_traduire("Factures d'achat")},
+                                       {"dernier_achat", "FACTURE_ACHAT", a_traduire("Factures d'achat")},
+                                       {"devis", "DEVIS_PROFORMA", a_traduire("Devis")},
+                                       {"dernier_devis", "DEVIS_PROFORMA", a_traduire("Devis")},
+                                       {"devis_ouverts", "DEVIS_PROFORMA", a_traduire("Devis pas encore transformés"), true}};
+    const auto trouve = std::ranges::find(AUTRES, champ, &Genre::champ);
+    return trouve == std::end(AUTRES) ? VENTES : *trouve;
+}
+
 /// The list of invoices, by what people look for in it. Without a period: of the month, the largest or last one of all.
 Reponse factures(const Appel& a) {
     const std::string& champ = a.demande.champ;
-    const Entite* article = a.demande.nom(Entite::ARTICLE);
+    const Genre& liste = genre(champ);
+    const Entite *article = a.demande.nom(Entite::ARTICLE), *client = a.demande.nom(Entite::CLIENT);
     const bool etat = champ == "BROUILLON" || champ == "ANNULE" || champ == "PARTIEL",
                reste = champ.starts_with("dues") || champ == "premiere_due" || champ == "PARTIEL",
-               une = champ == "derniere" || champ == "dernier_achat" || champ == "dernier_devis" ||
-                     champ.starts_with("premiere") || champ == "grosse" || champ == "petite";
-    const bool achats = champ == "achats" || champ == "dernier_achat",
-               devis = champ.starts_with("devis") || champ == "dernier_devis";
-    const bool bornees = a.demande.periode || champ.empty() || champ == "devis" || champ == "achats" || champ == "moyenne";
+               une = champ.starts_with("derni") || champ.starts_with("premiere") || champ == "grosse" || champ == "petite";
+    const bool bornees = a.demande.periode || champ.empty() || champ == "moyenne" || champ == "payees" ||
+                         (!liste.champ.empty() && !liste.ouverts && !une);
+    const bool achats = std::string_view(liste.type).ends_with("ACHAT") || std::string_view(liste.type).ends_with("FOU");
     if (!rbac().can(achats ? Ressource("fournisseurs") : Ressource("clients"), "LIST")) return refuser();
-    modeles::Recherche recherche = filtres_documents::perimetre(devis    ? "DEVIS_PROFORMA"
-                                                                : achats ? "FACTURE_ACHAT"
-                                                                         : "FACTURE_VENTE");
+    modeles::Recherche recherche = filtres_documents::perimetre(liste.type);
+    if (client) filtres_documents::filtrer(recherche, {.tiers_id = client->id});
     if (etat)
         recherche.et("statut = ?", {champ});
     else if (reste)
         recherche.et(reste_a_payer::condition());
     else
         recherche.et(reste_a_payer::comptes());
-    if (champ == "devis_ouverts") recherche.et("statut <> ?", {"TRANSFORME"});
+    if (champ == "payees") recherche.et("NOT (" + reste_a_payer::condition() + ")");
+    if (liste.ouverts) recherche.et("statut NOT IN ('TRANSFORME', 'LIVRE')");
     if (bornees) recherche.et("date_document >= ? AND date_document <= ?", {a.periode.debut, a.periode.fin + " 23:59:59"});
     if (article) {
         const auto codes = codes_de(*article);
@@ -175,28 +202,24 @@ Reponse factures(const Appel& a) {
     double total = 0;
     for (const Row& row : rows) total += row.reel(reste ? "montant_restant" : "total_ttc");
 
-    const std::string toutes = devis ? tr("Devis") : achats ? tr("Factures d'achat") : tr("Factures de vente");
-    Reponse r = en_tableau(a,
-                           devis    ? a_traduire("Devis")
-                           : achats ? a_traduire("Factures d'achat")
-                                    : a_traduire("Factures de vente"),
-                           {"numero", "date_document", "tiers_nom", "total_ttc"}, rows);
+    const std::string toutes = tr(liste.titre);
+    Reponse r = en_tableau(a, liste.titre, {"numero", "date_document", "tiers_nom", "total_ttc"}, rows);
     r.source = toutes;
     if (!bornees) r.periode = a.situation();
     if (article) r.perimetre = article->libelle;
+    if (client) r.perimetre = client->libelle;
     const ChampsTr champs = {{"montant", argent(a.demande.n.value_or(0))}, {"article", article ? nommer(*article) : ""}};
-    const std::string quoi = champ == "BROUILLON"       ? tr("Factures en brouillon")
-                             : champ == "ANNULE"        ? tr("Factures annulées")
-                             : champ == "PARTIEL"       ? tr("Factures réglées en partie")
-                             : champ == "dues_plus"     ? tr("Factures non réglées de plus de {montant}", champs)
-                             : champ == "dues_moins"    ? tr("Factures non réglées de moins de {montant}", champs)
-                             : champ == "dues"          ? tr("Factures non réglées")
-                             : champ == "devis_ouverts" ? tr("Devis pas encore transformés")
-                             : champ == "plus_de"       ? tr("Factures de plus de {montant}", champs)
-                             : champ == "moins_de"      ? tr("Factures de moins de {montant}", champs)
-                             : champ == "montant"       ? tr("Factures de {montant}", champs)
-                             : article                  ? tr("Factures avec {article}", champs)
-                                                        : toutes;
+    const std::string quoi = champ == "BROUILLON"    ? tr("Factures en brouillon")
+                             : champ == "ANNULE"     ? tr("Factures annulées")
+                             : champ == "PARTIEL"    ? tr("Factures réglées en partie")
+                             : champ == "dues_plus"  ? tr("Factures non réglées de plus de {montant}", champs)
+                             : champ == "dues_moins" ? tr("Factures non réglées de moins de {montant}", champs)
+                             : champ == "dues"       ? tr("Factures non réglées")
+                             : champ == "plus_de"    ? tr("Factures de plus de {montant}", champs)
+                             : champ == "moins_de"   ? tr("Factures de moins de {montant}", champs)
+                             : champ == "montant"    ? tr("Factures de {montant}", champs)
+                             : article               ? tr("Factures avec {article}", champs)
+                                                     : toutes;
     if (une && !rows.empty()) {
         const Row& elle = rows.front();
         r.texte =
@@ -211,18 +234,18 @@ Reponse factures(const Appel& a) {
     }
     r.rien = bornees && rows.empty();
     if (champ == "moyenne" && !rows.empty()) {
-        r.texte = tr("Montant moyen d'une facture {periode} : {montant} TTC, sur {n}.",
-                     {{"periode", a.de_periode()},
-                      {"montant", argent(total / double(rows.size()))},
-                      {"n", affichage::entier(double(rows.size()))}});
+        r.texte = (client ? client->libelle + " — " : "") + tr("Montant moyen d'une facture {periode} : {montant} TTC, sur {n}.",
+                                                               {{"periode", a.de_periode()},
+                                                                {"montant", argent(total / double(rows.size()))},
+                                                                {"n", affichage::entier(double(rows.size()))}});
         r.tableau.reset();
         return r;
     }
     const char* combien = a_traduire("{n}, pour {montant} TTC.");
     if (reste) combien = a_traduire("{n}, dont il reste {montant} à payer.");
-    r.texte = tr_valeur(
-        quoi + (bornees ? " " + a.de_periode() : ""),
-        rows.empty() ? tr("aucune.") : tr(combien, {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
+    r.texte = tr_valeur((client ? client->libelle + " — " : "") + quoi + (bornees ? " " + a.de_periode() : ""),
+                        rows.empty() ? (liste.masculin() ? tr("aucun.") : tr("aucune."))
+                                     : tr(combien, {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
     if (champ == "dues" && !rows.empty()) {
         double en_retard = 0;
         const auto n = std::ranges::count_if(rows, [&](const Row& row) {

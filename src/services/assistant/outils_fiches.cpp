@@ -178,10 +178,12 @@ Reponse solde(const Appel& a, const Entite& tiers) {
 Reponse fiche_tiers(const Appel& a) {
     const Entite* client = a.demande.nom(Entite::CLIENT);
     const Entite* tiers = client ? client : a.demande.nom(Entite::FOURNISSEUR);
+    if (!tiers) tiers = a.demande.nom(Entite::EMPLOYE);
     if (!tiers)
         return repondre(tr("Je ne trouve aucune fiche accessible avec ce nom. Précisez le code ou le nom."), Statut::ABSENT);
-    if (!rbac().can(client ? Ressource("clients") : Ressource("fournisseurs"), "LIST")) return refuser();
-    const auto fiche = modeles::par_cle(a.db, client ? CLIENTS : FOURNISSEURS, tiers->id);
+    const ModelDef& def = client ? CLIENTS : tiers->type == Entite::EMPLOYE ? EMPLOYES : FOURNISSEURS;
+    if (!rbac().can(Ressource(def.table), "LIST")) return refuser();
+    const auto fiche = modeles::par_cle(a.db, def, tiers->id);
     if (!fiche) return repondre(tr("Cette fiche n'est plus disponible."), Statut::ABSENT);
 
     const std::string& champ = a.demande.champ;

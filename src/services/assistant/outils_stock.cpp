@@ -2,6 +2,7 @@
 
 #include "services/assistant/outils_communs.h"
 
+#include "db/marques.h"
 #include "modules/modeles.h"
 #include "services/assistant/ecrans.h"
 #include "services/droits/couts.h"
@@ -77,6 +78,7 @@ Reponse lots_peremption(const Appel& a) {
     r.source = tr("Suivi des lots — péremption");
     const ChampsTr champs = {{"n", affichage::entier(double(rows.size()))},
                              {"perimes", affichage::entier(double(perimes))},
+                             {"a_venir", affichage::entier(double(std::ssize(rows) - perimes))},
                              {"date", fmt_date(a.jour.plus_jours(horizon).texte())},
                              {"jours", horizon}};
     if (article && horizon == TOUS) {  // « le lait périme quand »
@@ -102,7 +104,7 @@ Reponse lots_peremption(const Appel& a) {
                              a_traduire("{n} lots en stock sont déjà périmés.")),
                        champs)
                   : tr(selon(std::ssize(rows), a_traduire("1 lot en stock périme d'ici le {date}."),
-                             a_traduire("{n} lots en stock périment d'ici le {date}, dont {perimes} déjà périmés.")),
+                             a_traduire("Lots en stock : {perimes} déjà périmés, {a_venir} de plus d'ici le {date}.")),
                        champs);
     if (!rows.empty()) {
         double tout = 0, gate = 0;
@@ -200,15 +202,55 @@ Reponse valeur_stock(const Appel& a) {
     return r;
 }
 
+/// All that there is, or of what there is most.
+Reponse etat_stock(const Appel& a) {
+    Reponse r;
+    if (depots_restreints(a, r)) return r;
+    const bool valeur = a.demande.champ == "valeur", couts = peut_voir_couts();
+    if (valeur && !couts) return refuser();
+    std::vector<Row> rows;
+    double quantite = 0, vaut = 0;
+    for (const Row& s : indicateurs::etat_stock(a.db)) {
+        if (s.reel("stock_reel_total") <= 0) continue;
+        quantite += s.reel("stock_reel_total"), vaut += s.reel("valeur_stock_total");
+        rows.push_back({{"code", s["code_article"]},
+                        {"designation", s["designation"]},
+                        {"stock_reel", s["stock_reel_total"]},
+                        {"valeur_stock", s["valeur_stock_total"]}});
+    }
+    const char* mesure = valeur ? "valeur_stock" : "stock_reel";
+    std::ranges::stable_sort(rows, std::greater(), [&](const Row& row) { return row.reel(mesure); });
+    std::vector<std::string_view> colonnes{"code", "designation", "stock_reel"};
+    if (couts) colonnes.push_back("valeur_stock");
+    r = en_tableau(a, a_traduire("Stock"), colonnes, rows);
+    r.source = tr("Rapports — Situation de stock");
+    r.periode = a.situation();
+    r.texte = tr("En stock : {n} articles, pour une quantité de {quantite}.",
+                 {{"n", affichage::entier(double(rows.size()))}, {"quantite", affichage::quantite(quantite)}});
+    if (couts) r.texte += "\n" + tr("Valeur du stock : {montant} HT, au coût moyen.", {{"montant", affichage::argent(vaut)}});
+    if (a.demande.champ.empty()) return r;
+    r.texte = valeur ? tr("Les plus grosses valeurs en stock :") : tr("Les plus gros stocks :");
+    dire_les_premiers(r, rows, "designation", [&](const Row& row) {
+        return valeur ? affichage::argent(row.reel(mesure)) : affichage::quantite(row.reel(mesure));
+    });
+    return r;
+}
+
 /// What was moved, lost, or came in and went out: how many times, and which articles most.
 Reponse mouvements_stock(const Appel& a) {
     const std::string& champ = a.demande.champ;
-    modeles::Recherche recherche = champ.empty() ? flux_stock::journal() : modeles::Recherche{};
-    if (!champ.empty()) recherche.et("type_mouvement LIKE ?", {"%" + champ + "%"});
+    const Entite* article = a.demande.nom(Entite::ARTICLE);
     const auto siens = stock_model::recherche(stock_model::FiltreMouvements{
         .date_debut = a.periode.debut, .date_fin = a.periode.fin, .depots_permis = flux_stock::depots_permis(a.db)});
-    recherche.criteres.mettre(siens.criteres);
-    if (!siens.condition.empty()) recherche.et(siens.condition, siens.valeurs);
+    const auto parmi = [&](modeles::Recherche recherche) {
+        recherche.criteres.mettre(siens.criteres);
+        if (!siens.condition.empty()) recherche.et(siens.condition, siens.valeurs);
+        if (!article) return recherche;
+        const auto codes = codes_de(*article);
+        return recherche.et("article_code IN (" + marques(codes.size()) + ")", Params(codes.begin(), codes.end()));
+    };
+    const modeles::Recherche recherche =
+        parmi(champ.empty() ? flux_stock::journal() : modeles::Recherche().et("type_mouvement LIKE ?", {"%" + champ + "%"}));
     std::map<std::string, double> par_article;
     std::int64_t n = 0;
     double entre = 0, sorti = 0;
@@ -234,6 +276,21 @@ Reponse mouvements_stock(const Appel& a) {
     r.texte = champ == "TRANSFERT" ? tr("Transferts entre dépôts {periode} : {n}, pour une quantité de {quantite}.", champs)
               : champ == "PERTE"   ? tr("Pertes de stock {periode} : {n}, pour une quantité de {quantite}.", champs)
                                    : tr("Mouvements de stock {periode} : {n}. Entrés : {entre}, sortis : {sorti}.", champs);
+    if (article) {
+        r.texte = nommer(*article) + " — " + r.texte;
+        r.perimetre = article->libelle;
+    }
+    if (champ == "PERTE" && peut_voir_couts()) {
+        const auto cout = [&](const modeles::Recherche& sorties) {
+            double vaut = 0;
+            for (const auto& mois : flux_stock::par_mois(a.db, sorties)) vaut += mois.flux.valeur_sortie;
+            return vaut;
+        };
+        if (n) r.texte += "\n" + tr("Elles ont coûté {montant} HT.", {{"montant", affichage::argent(cout(recherche))}});
+        // Some write them down as these.
+        if (const double autres = cout(parmi(modeles::Recherche().et("type_mouvement IN ('AUTRE_SORTIE', 'MVT_SORTIE')"))))
+            r.texte += "\n" + tr("Autres sorties sans vente : {montant} HT.", {{"montant", affichage::argent(autres)}});
+    }
     dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("qte")); });
     r.texte += de_ses_depots(a.db);
     r.source = tr("Journal de stock");
@@ -258,9 +315,12 @@ Reponse effectif(const Appel& a) {
     if (acheteurs) {
         if (const std::string motif = refus(a.db, "top_clients"); !motif.empty()) return refuser(motif);
         const auto n = std::ssize(indicateurs::ventes_par_client(a.db, {.periode = a.periode, .montants_seuls = true}));
-        Reponse r =
-            repondre(tr(selon(n, a_traduire("Ventes {periode} : 1 client."), a_traduire("Ventes {periode} : {n} clients.")),
-                        {{"periode", a.de_periode()}, {"n", affichage::entier(double(n))}}));
+        Reponse r = repondre(
+            tr(selon(n, a_traduire("Ventes {periode} : 1 client."), a_traduire("Ventes {periode} : {n} clients.")),
+               {{"periode", a.de_periode()}, {"n", affichage::entier(double(n))}}) +
+            "\n" +
+            tr("Fiches de clients en tout : {n}.",
+               {{"n", affichage::entier(a.db.fetch_scalar("SELECT COUNT(*) FROM clients WHERE est_actif = 1").reel())}}));
         r.source = tr("Rapports — Meilleurs clients");
         r.periode = a.bornes();
         return r;

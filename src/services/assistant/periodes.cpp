@@ -358,6 +358,19 @@ std::string dire_l_annee_de_chacune(std::string texte) {
     return texte;
 }
 
+/// The one before it: the same months or days.
+static std::string d_avant(const Jours& jours, const Date& aujourdhui, bool annee) {
+    const int duree = jours.fin - jours.debut + 1;
+    const bool mois = jours.debut.jour == 1 && (jours.fin == jours.fin.fin_de_mois() || jours.fin == aujourdhui);
+    const int combien = annee ? 12 : (jours.fin.annee - jours.debut.annee) * 12 + jours.fin.mois - jours.debut.mois + 1;
+    const Date debut = mois ? jours.debut.plus_mois(-combien) : jours.debut.plus_jours(-duree),
+               fin = mois && jours.fin != jours.fin.fin_de_mois() ? jours.fin.plus_mois(-combien) : jours.debut.plus_jours(-1);
+    const auto dire = [](const Date& d) {
+        return std::to_string(d.jour) + "/" + std::to_string(d.mois) + "/" + std::to_string(d.annee);
+    };
+    return " du " + dire(debut) + " au " + dire(fin) + " ";
+}
+
 Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
     const std::string entier = dire_l_annee_de_chacune(joindre(mots, " "));
     std::string source = compare ? remplacer(entier, " et ", " || ") : entier;
@@ -368,6 +381,14 @@ Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
     }
     if (compare && trouvees.size() == 1) {  // « plus que le mois dernier »: this month
         const auto& [debut, fin, jours, regle] = trouvees[0];
+        // « Les ventes ont baissé en décembre »: since November.
+        const auto joue = [](const char* role) { return [role](const auto& mot) { return Lexique::actuel().joue(mot, role); }; };
+        francais::Mots avant = en_mots(entier.substr(0, debut));
+        std::erase_if(avant, [](const auto& mot) { return Lexique::actuel().joue(mot, "article"); });
+        const bool annee = std::ranges::count(mots, "annee") > 0;
+        if (std::ranges::any_of(mots, joue("change")) && (avant.empty() || !joue("que")(avant.back())))
+            return {.chacune = {en_mots(entier),
+                                en_mots(std::string(entier).replace(debut, fin - debut, d_avant(jours, aujourdhui, annee)))}};
         if (jours.fin >= aujourdhui) return {};
         const int duree = jours.fin - jours.debut;
         const std::string la_notre = duree == 0   ? " aujourd hui "

@@ -12,13 +12,14 @@ namespace assistant {
 
 using Terme = Lexique::Terme;
 
-const std::array<Type, 7> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
+const std::array<Type, 8> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
                                     {"@FOURNISSEUR", "FOURNISSEUR", a_traduire("fournisseur")},
                                     {"@ARTICLE", "ARTICLE", a_traduire("article")},
                                     {"@FAMILLE", "FAMILLE", a_traduire("famille")},
                                     {"@DEPOT", "DEPOT", a_traduire("dépôt")},
                                     {"@CATEGORIE", "CATEGORIE", a_traduire("dépenses")},
-                                    {"@MODE", "PORTEFEUILLE", a_traduire("mode de paiement")}}};
+                                    {"@MODE", "PORTEFEUILLE", a_traduire("mode de paiement")},
+                                    {"@EMPLOYE", "EMPLOYE", a_traduire("employé")}}};
 
 namespace {
 
@@ -62,7 +63,8 @@ bool une_autre_lettre(std::string a, std::string b) {
 }  // namespace
 
 Mots en_clair(std::string_view texte) {
-    const std::string propre = remplacer(remplacer(remplacer(texte, "ça", "cela"), "Ça", "cela"), "ÇA", "cela");
+    std::string propre = remplacer(remplacer(remplacer(texte, "ça", "cela"), "Ça", "cela"), "ÇA", "cela");
+    propre = remplacer(propre, "%", " pourcentage ");
     std::string phrase = " " + francais::phrase(propre) + " ";
     for (const auto& [court, entier] : Lexique::actuel().section("abreviations").items())
         phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");
@@ -288,6 +290,8 @@ void Question::nommer_le_mode() {
 
 /// Gives the place of the mark that stands for the name.
 std::size_t Question::remplacer_par(Noms::Mention mention) {
+    if (mention.fin < mots_.size() && mots_[mention.fin] == "pourcent")  // « alcool 70 % »
+        mots_.erase(mots_.begin() + static_cast<std::ptrdiff_t>(mention.fin));
     const auto debut = mots_.begin() + static_cast<std::ptrdiff_t>(mention.debut),
                fin = mots_.begin() + static_cast<std::ptrdiff_t>(mention.fin);
     mention.mots = joindre(Mots(debut, fin), " ");
@@ -323,11 +327,11 @@ bool Question::couper_l_elision(std::size_t i) {
     return true;
 }
 
-/// Of a word, and never of what could be a name: « cisse » is no slip for « caisse » in « solde de cisse », nor « cuisses »
-/// anywhere.
+/// Never of a word that people use (« portes » are no « pertes »), nor of what could be a name: « cisse » is no slip for « caisse
+/// » in « solde de cisse », nor « cuisses » anywhere.
 bool Question::corriger(std::size_t i) {
     const std::string mot = mots_[i], corrige = francais::corriger(mot, Lexique::actuel().vocabulaire());
-    if (corrige == mot) return false;
+    if (corrige == mot || aide_index::est_dit(mot)) return false;
     Mots essai = mots_;
     essai[i] = corrige;
     const auto termes = Lexique::actuel().lire(essai);
@@ -336,12 +340,13 @@ bool Question::corriger(std::size_t i) {
     const bool seul = std::ranges::all_of(termes, [&](const Terme& t) {  // « pain de décembre » is no slip for « paie »
         return &t == &*ici || t.concept_ == Lexique::NEUTRE || t.concept_ == "COMBIEN" || t.concept_ == "TEMPS";
     });
-    if (ici->concept_ == Lexique::NEUTRE || std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1) return false;
-    if (ici->concept_ == "TEMPS" ? mot.size() < 5 : joue(avant, "avant_un_nom") || (seul && francais::singulier(mot).size() <= 5))
+    const bool temps = ici->concept_ == "TEMPS";  // « la semmaine dernière » says two such words
+    if (ici->concept_ == Lexique::NEUTRE || (!temps && std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1))
         return false;
+    if (temps ? mot.size() < 5 : joue(avant, "avant_un_nom") || (seul && francais::singulier(mot).size() <= 5)) return false;
     if ((seul || joue(avant, "article")) && une_autre_lettre(mot, corrige)) return false;
     mots_ = std::move(essai);
-    if (ici->concept_ != "TEMPS") corriges_.insert(ici->concept_);
+    if (!temps) corriges_.insert(ici->concept_);
     return true;
 }
 
@@ -360,9 +365,19 @@ Lu Question::lire(const std::vector<Entite>& choisis, const periodes::Repere& jo
           .corriges = corriges_,
           .qui = demande_qui()};
     std::string introduit;  // the concept before a name: "client Kombelo" says no more than his name
+    std::string sujet;      // what the question is about so far
+    bool et = false;        // and something else
     for (const Terme& terme : Lexique::actuel().lire(reste)) {
         const std::string& mot = terme.mots[0];
         if (terme.concept_ == Lexique::NEUTRE && !std::ranges::all_of(terme.mots, francais::est_vide)) lu.sans_verbe = false;
+        if (terme.concept_ == Lexique::NEUTRE) et |= joue(mot, "joint");
+        if (mot.starts_with('@')) et = false;  // « de riz et de ciment »
+        if (!terme.concept_.empty() && terme.concept_ != Lexique::NEUTRE && !joue(terme.concept_, "a_cote_du_sujet")) {
+            if (terme.position && reste[terme.position - 1] == "par") lu.corriges.insert(terme.concept_);
+            if (et && !sujet.empty()) lu.joints.insert({sujet, terme.concept_});
+            sujet = terme.concept_;
+            et = false;
+        }
         if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "DEFINITION" || mot == periodes::COUPURE ||
             (sans_aide && terme.concept_ == "AIDE"))
             continue;
@@ -419,11 +434,13 @@ bool Question::peut_etre(Entite::Type type) const {
     const auto il = [](const std::string& mot) { return mot.starts_with('@') || joue(mot, "pronom"); };
     const bool a_lui = a_un("a_lui");
     if (type == Entite::FOURNISSEUR) return !dit("NOUS_ACHETE") && !fait_par("achete", il) && !(a_lui && dit("VENTE"));
+    const auto a_qui = std::ranges::adjacent_find(
+        mots_, [](const std::string& avant, const std::string& mot) { return avant == "a" && mot.starts_with('@'); });
+    if (type == Entite::EMPLOYE) return !dit("VENTE") || a_qui == mots_.end();  // « vendu à Serge »: he isn't the seller
     if (type == Entite::CLIENT) return !dit("NOUS_LIVRE") && !(a_lui && dit("J_ACHETE"));
     return true;
 }
 
-/// « Qui est à la caisse », « j'ai vendu le ciment à qui », and not « l'article qui se vend ».
 bool Question::demande_qui() const {
     bool debut = true;
     for (std::size_t i = 0; i < mots_.size(); ++i) {
@@ -438,6 +455,28 @@ bool Question::raconte() const {
     const auto ici = std::ranges::find(mots_, inconnus_[0]);
     return ici != mots_.begin() && ici != mots_.end() && !joue(ici[-1], "avant_un_nom") && !joue(ici[-1], "article") &&
            !joue(ici[-1], "annonce_un_nom");
+}
+
+bool Question::affirme() const {
+    const auto un_mot = [&](const char* role) {
+        return std::ranges::any_of(mots_, [&](const std::string& mot) { return joue(mot, role); });
+    };
+    return std::ranges::any_of(mots_, est_nombre) && un_mot("fait") && !un_mot("interroge");
+}
+
+bool Question::passe_outre(const Date& jour) const {
+    const Mots reste = periodes::lire(mots_, jour).reste;
+    const auto des_listes = Lexique::des_listes().lire(reste);
+    const auto vide = [&](const Terme& t) {
+        return std::ranges::any_of(des_listes, [&](const Terme& l) {
+            return l.concept_ == "VIDE" && l.position < t.position + t.mots.size() && t.position < l.position + l.mots.size();
+        });
+    };
+    for (const Terme& t : Lexique::actuel().lire(reste))
+        if (joue(t.mots[0], "moment") || (t.concept_ == "RESTRICTION" && vide(t))) return true;
+    // « Qui n'achète plus » doesn't ask for those who buy most.
+    static const Motif PLUS_RIEN(R"(\b(?:ne?) (?:\w+ ){1,3}plus\b)");
+    return PLUS_RIEN.chercher(joindre(reste, " ")).has_value();
 }
 
 bool Question::nomme_seulement() const {

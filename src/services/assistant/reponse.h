@@ -11,13 +11,12 @@ namespace assistant {
 
 /// Whom or what a question names, as the base knows it.
 struct Entite {
-    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE } type = CLIENT;
+    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE, EMPLOYE } type = CLIENT;
     std::int64_t id = 0;
     std::string code, libelle;
     std::vector<std::string> codes = {};  // of all articles that bear this name, when there are too many for a line each
 
     bool est_tiers() const { return type == CLIENT || type == FOURNISSEUR; }
-    bool est_marchandise() const { return type == ARTICLE || type == FAMILLE; }
     bool est_lieu() const { return type == DEPOT || type == MODE; }  // where goods lie, and money
     friend bool operator==(const Entite&, const Entite&) = default;
 };
@@ -37,6 +36,8 @@ struct Demande {
     // What a follow-up goes on with: the subject of the catalogue that understood it, and by which concepts, names aside.
     std::string sujet = {};
     std::set<std::string> dits = {};
+    std::vector<std::string> ignores = {};            // verbs that nothing explains, and that it was answered without
+    std::vector<std::string> mots = {}, textes = {};  // of a list, `champ`: concepts in their order, and words of its columns
 
     const Entite* nom(Entite::Type type) const {
         const auto trouve = std::ranges::find(noms, type, &Entite::type);
@@ -63,7 +64,8 @@ struct Contexte {
     bool chacun = false;                         // each of `choix` was told: what follows is about them all
     /// Whom a question named that was asked back: who comes after it is spoken of as him. Empty for a name that nobody bears.
     std::optional<std::vector<Entite>> nommes = {};
-    std::string sans_reponse = {};  // the last question about figures, where it had none: « et en mars » goes on with that one
+    std::string a_completer = {};  // a question that told not whom it is about: he was asked back
+    bool sans_reponse = false;     // nor was the last question about figures answered: « et en mars » asks for those
     std::optional<periodes::Jours> jours_dits = {};  // of that question: what follows is about the same days
     std::string qui = {};                            // who asks, and in which base
     std::chrono::steady_clock::time_point instant = {};

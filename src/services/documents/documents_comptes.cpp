@@ -109,11 +109,12 @@ Table reunir(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::strin
     return table;
 }
 
-/// The three that both tables have.
+/// Those that both tables have.
 std::vector<Colonne> de_la_piece(DatabaseWorker& db) {
     return {{"client", "e.tiers_id", CLIENT_DU_TICKET},
             {"jour", db.date_key_expr("e.date_document", "%Y-%m-%d"), db.date_key_expr("t.date_ticket", "%Y-%m-%d")},
-            {"piece", FACTURE_VENTE, "-t.id"}};
+            {"piece", FACTURE_VENTE, "-t.id"},
+            {"vendeur", "e.commercial_code", "t.caissier_login"}};
 }
 
 }  // namespace

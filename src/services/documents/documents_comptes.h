@@ -72,10 +72,10 @@ struct Table {
     Params valeurs;
 };
 /// A row a line, with the columns that are asked for, since each costs its time at half a million lines: `article_code`, `texte`
-/// (of one without article), `qte`, `ht`, `ttc`; and of its document or ticket `client`, `jour`,
-/// and `piece`, which tells them apart and is null for what lowers an invoice.
+/// (of one without article), `qte`, `ht`, `ttc`; and of its document or ticket `client`, `jour`, `vendeur` (an employee's code,
+/// or the login of a cashier) and `piece`, which tells them apart and is null for what lowers an invoice.
 Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes);
-/// A row a document or ticket, the same way: `client`, `jour`, `piece`, `ht`, `ttc`, `regle`, `restant`.
+/// A row a document or ticket, the same way: `client`, `jour`, `vendeur`, `piece`, `ht`, `ttc`, `regle`, `restant`.
 Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::string_view>& colonnes);
 
 /// The day of a sale there, null for what lowers an invoice.

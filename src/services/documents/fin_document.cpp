@@ -1,5 +1,6 @@
 #include "services/documents/fin_document.h"
 
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "db/acte_libre.h"
 #include "db/lecture_entiere.h"
@@ -15,6 +16,7 @@
 #include "services/documents/regles_documents.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/montants.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -82,6 +84,34 @@ std::string contre_un_rendu_de_trop(DatabaseWorker& db, const Changement& c) {
     return c.augmente ? avoirs::excedent(db, c.entete) : "";
 }
 
+/// Goods that came without an order enter the stock by their receipt note, and once more by their invoice: neither knows the
+/// other. The same quantity from the same supplier within a month is the same arrival, most of the time.
+std::string contre_un_double_arrivage(DatabaseWorker& db, const Changement& c) {
+    constexpr int JOURS = 31;
+    const std::string type = c.entete.texte("type_document");
+    const bool facture = type == "FACTURE_ACHAT";
+    if (!c.final || reste_a_payer::est_final(c.entete.texte("statut")) || (!facture && type != "BON_RECEPTION")) return {};
+    const auto jour = Date::lire(c.entete.texte("date_document"));
+    if (!jour) return {};
+    const auto recu = db.fetch_one(
+        "SELECT e.numero, e.date_document, l.designation, l.quantite_commandee * l.coefficient_stock AS quantite FROM"
+        " entetes_documents e JOIN lignes_documents r ON r.document_numero = e.numero JOIN lignes_documents l ON"
+        " l.article_code = r.article_code AND l.quantite_commandee * l.coefficient_stock = r.quantite_commandee *"
+        " r.coefficient_stock WHERE l.document_numero = ? AND l.ligne_origine_id IS NULL AND r.ligne_origine_id IS NULL AND"
+        " e.tiers_type = 'FOURNISSEUR' AND e.tiers_id = ? AND e.type_document = ? AND e.statut NOT IN ('ANNULE', 'BROUILLON')"
+        " AND e.deleted = 0 AND e.date_document >= ? AND e.date_document < ? ORDER BY e.date_document DESC, e.id DESC",
+        {c.entete["numero"], c.entete["tiers_id"], facture ? "BON_RECEPTION" : "FACTURE_ACHAT", jour->plus_jours(-JOURS).texte(),
+         jour->plus_jours(JOURS).texte()});
+    if (!recu) return {};
+    return tr(
+        "« {designation} » × {quantite} est déjà entré en stock par {numero}, du {date}. Cette pièce le ferait entrer une "
+        "deuxième fois.\n\nSi c'est le même arrivage, gardez une seule des deux pièces, et annulez l'autre.",
+        {{"designation", (*recu)["designation"]},
+         {"quantite", affichage::quantite(recu->reel("quantite"))},
+         {"numero", (*recu)["numero"]},
+         {"date", fmt_date(recu->texte("date_document").substr(0, 10))}});
+}
+
 /// What stands against a change, ready to show, or an empty text. Those that nobody may pass over come first.
 struct Regle {
     RefusDocument::Genre genre;
@@ -92,7 +122,7 @@ constexpr Regle REGLES[] = {
     {RefusDocument::PIECE_FIGEE, contre_son_projet},         {RefusDocument::CREDIT_INTERDIT, contre_le_credit},
     {RefusDocument::REFUS_METIER, contre_les_sorties},       {RefusDocument::ALERTE_STOCK, contre_un_stock_negatif},
     {RefusDocument::CLIENT_BLOQUE, contre_le_client},        {RefusDocument::PLAFOND_DEPASSE, contre_son_plafond},
-    {RefusDocument::RENDU_DE_TROP, contre_un_rendu_de_trop},
+    {RefusDocument::RENDU_DE_TROP, contre_un_rendu_de_trop}, {RefusDocument::DEJA_RECU, contre_un_double_arrivage},
 };
 
 // What is owed -------------------------------------------------------------------------------------------------
@@ -258,7 +288,8 @@ void payer(DatabaseWorker& db, std::string_view numero, double montant) {
     const std::string statut = avant.texte("statut");
     if (montant <= 0 || statut == "ANNULE" || reste_a_payer::est_final(statut)) return;
     if (!est_a_credit(db, lire_entete(db, numero)))
-        finir(db, numero, {.malgre = {RefusDocument::CLIENT_BLOQUE, RefusDocument::PLAFOND_DEPASSE}});  // he pays
+        finir(db, numero,
+              {.malgre = {RefusDocument::CLIENT_BLOQUE, RefusDocument::PLAFOND_DEPASSE, RefusDocument::DEJA_RECU}});  // he pays
     else if (statut == "BROUILLON")  // money came for it: it counts
         db.update("entetes_documents", {{"statut", "SAISI"}}, "id = ?", {avant["id"]});
 }

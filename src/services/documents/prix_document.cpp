@@ -40,6 +40,8 @@ LigneDocument lire(const Row& row) {
     ligne.conditionnement_id = row["conditionnement_id"];
     if (auto libelle = conditionnements_service::libelle_de_ligne(row); !libelle.empty())
         ligne.conditionnement = std::move(libelle);
+    else if (!row.est_vide("unite"))
+        ligne.conditionnement = row.texte("unite");
     ligne.coefficient_stock = coefficient_stocke(row);
     if (row.reel("quantite_commandee") != 0) ligne.quantite = row.reel("quantite_commandee");
     ligne.pu_ht = row.reel("prix_unitaire_ht");
@@ -262,7 +264,8 @@ std::vector<LigneDocument> PrixDocument::charger_lignes(std::string_view numero)
     for (const Row& row : db_.fetch_all(
              std::string(
                  "SELECT l.*, p.cumulable_remises_client AS cumulable, t.est_ttc AS prix_ttc, (SELECT o.document_numero FROM"
-                 " lignes_documents o WHERE o.id = l.ligne_origine_id) AS origine_numero, ") +
+                 " lignes_documents o WHERE o.id = l.ligne_origine_id) AS origine_numero, (SELECT u.libelle FROM articles a JOIN"
+                 " unites_mesure u ON u.code = a.unite_vente_code WHERE a.code = l.article_code) AS unite, ") +
                  conditionnements_service::COLONNES_LIBELLE +
                  " FROM lignes_documents l LEFT JOIN promotions p ON p.code = l.promotion_code"
                  " LEFT JOIN types_tarifs t ON t.code = l.tarif_code"

@@ -21,7 +21,7 @@ constexpr std::chrono::milliseconds UN_MOMENT{100}, LONGTEMPS{5000};
 
 /// What a MySQL server or its client answers.
 namespace mysql {
-constexpr long BASE_INTERDITE = 1044, UTILISATEUR_REFUSE = 1045, BASE_INCONNUE = 1049, SANS_CERTIFICAT = 2026;
+constexpr long BASE_PRISE = 1007, BASE_INTERDITE = 1044, UTILISATEUR_REFUSE = 1045, BASE_INCONNUE = 1049, SANS_CERTIFICAT = 2026;
 constexpr std::array<long, 3> MUET = {2002, 2003, 2005};  // no socket, no port, no such host
 }  // namespace mysql
 
@@ -89,10 +89,28 @@ std::unique_ptr<DatabaseWorker> ouvrir_firebird(const Connexion& connexion) {
     }
 }
 
-/// The engine says it in English, and names no remedy.
-std::string expliquer_mysql(const Connexion& connexion, const ErreurBase& erreur) {
+std::unique_ptr<DatabaseWorker> ouvrir_mysql(const Connexion& connexion) {
+    try {
+        return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
+    } catch (const ErreurBase& e) {
+        if (!e.codes.empty() && e.codes.front() == mysql::UTILISATEUR_REFUSE) {
+            const std::string voie = dire_la_voie(connexion, e);
+            if (connexion.params.est_vide("password")) demander_mot_de_passe(connexion, connexion.params["user"], voie);
+            throw MotDePasseRequis(expliquer_mysql(connexion, e) + voie, connexion);
+        }
+        throw ErreurMetier(tr("Connexion MySQL impossible :\n\n{exc}", {{"exc", expliquer_mysql(connexion, e)}}));
+    }
+}
+
+}  // namespace
+
+std::string expliquer_mysql(const Connexion& connexion, const std::exception& erreur) {
+    const auto* refus = dynamic_cast<const ErreurBase*>(&erreur);
+    const long code = refus && !refus->codes.empty() ? refus->codes.front() : 0;
     const ChampsTr champs = {hote(connexion), {"base", connexion.params["database"]}, {"utilisateur", connexion.params["user"]}};
-    const long code = erreur.codes.empty() ? 0 : erreur.codes.front();
+    if (code == mysql::UTILISATEUR_REFUSE)
+        return tr("Le serveur « {hote} » refuse l'utilisateur « {utilisateur} » : nom d'utilisateur ou mot de passe incorrect.",
+                  champs);
     std::string motif;
     if (std::ranges::count(mysql::MUET, code))
         motif =
@@ -101,28 +119,10 @@ std::string expliquer_mysql(const Connexion& connexion, const ErreurBase& erreur
                champs);
     else if (code == mysql::BASE_INTERDITE || code == mysql::BASE_INCONNUE)
         motif = tr("Le serveur « {hote} » n'a pas de base « {base} » que l'utilisateur « {utilisateur} » puisse ouvrir.", champs);
+    else if (code == mysql::BASE_PRISE)
+        motif = tr("Le serveur « {hote} » a déjà une base « {base} », qui n'est pas vide : donnez un autre nom.", champs);
     return motif.empty() ? erreur.what() : motif + "\n\n" + erreur.what();
 }
-
-std::unique_ptr<DatabaseWorker> ouvrir_mysql(const Connexion& connexion) {
-    try {
-        return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
-    } catch (const ErreurBase& e) {
-        if (!e.codes.empty() && e.codes.front() == mysql::UTILISATEUR_REFUSE) {
-            const std::string voie = dire_la_voie(connexion, e);
-            if (connexion.params.est_vide("password")) demander_mot_de_passe(connexion, connexion.params["user"], voie);
-            throw MotDePasseRequis(
-                tr("Le serveur « {hote} » refuse l'utilisateur « {utilisateur} » : nom d'utilisateur ou mot de "
-                   "passe incorrect.",
-                   {hote(connexion), {"utilisateur", connexion.params["user"]}}) +
-                    voie,
-                connexion);
-        }
-        throw ErreurMetier(tr("Connexion MySQL impossible :\n\n{exc}", {{"exc", expliquer_mysql(connexion, e)}}));
-    }
-}
-
-}  // namespace
 
 std::unique_ptr<DatabaseWorker> ouvrir(Connexion connexion) {
     if (connexion.est_serveur() && !connexion.params.contient("password"))
@@ -144,8 +144,8 @@ std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion, bool 
     }
     auto db = ouvrir(connexion);
     if (!fichier.empty()) journal_sqlite::retenir(fichier);
-    if (connexion.moteur == Moteur::FIREBIRD)
-        if (const auto motif = verifier_base_firebird(*db)) throw ErreurMetier(*motif);
+    if (connexion.moteur != Moteur::SQLITE)
+        if (const auto motif = verifier_base_serveur(*db)) throw ErreurMetier(*motif);
     return db;
 }
 

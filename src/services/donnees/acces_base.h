@@ -18,6 +18,9 @@ namespace acces_base {
 /// Opens the base as it is. Throws MotDePasseRequis, or an ErreurMetier that nothing typed here would mend.
 std::unique_ptr<DatabaseWorker> ouvrir(Connexion connexion);
 
+/// The server says it in English, and names no remedy.
+std::string expliquer_mysql(const Connexion& connexion, const std::exception& erreur);
+
 /// The base of a company, to work on: refused when it is damaged, or none of this program. A foreign file is left as it was.
 /// Damage is looked for at length, some seconds, in a file that this station doesn't know, or that its user has chosen among
 /// others: he may have reasons to. The one of every morning gets a moment.

@@ -10,6 +10,7 @@
 #include "services/donnees/fichier_vnl.h"
 #include "services/donnees/firebird_admin.h"
 #include "services/droits/acte.h"
+#include "services/societe/numerotation.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -194,7 +195,25 @@ void exiger_seul(const Connexion& base) {
 void restaurer(const Connexion& base, const fs::path& copie) {
     const Acte acte("restauration_base", "LIST", tr("Vous n'avez pas le droit de faire cela."));
     exiger_restaurable(base, copie);
-    remettre(base, copie);
+    garder_les_numeros(base, [&] { remettre(base, copie); });
+}
+
+void garder_les_numeros(const Connexion& base, const std::function<void()>& restaurer) {
+    constexpr const char* NOM = "services.donnees.copie_base";
+    std::string societe;
+    std::vector<Row> donnes;
+    sans_echec(NOM, [&] {  // a damaged base is what restores are for
+        DatabaseWorker avant(base.moteur, base.params);
+        donnes = numerotation::lire(avant);
+        societe = identite_base::lire_societe(base).creee_le;
+    });
+    restaurer();
+    if (!donnes.empty())
+        sans_echec(NOM, [&] {
+            if (identite_base::lire_societe(base).creee_le != societe) return;
+            DatabaseWorker reprise(base.moteur, base.params);
+            numerotation::poursuivre(reprise, donnes);
+        });
 }
 
 void installer(const fs::path& copie, const Connexion& base) {

@@ -6,6 +6,7 @@
 #include "db/configuration.h"
 #include "services/donnees/identite_base.h"
 
+#include <functional>
 #include <stop_token>
 
 namespace copie_base {
@@ -44,8 +45,10 @@ identite_base::Identite examiner(const Connexion& base, const std::filesystem::p
 /// in a company, that is no longer there. A Firebird server refuses by itself.
 void exiger_seul(const Connexion& base);
 /// Puts a copy in the place of what the base holds; what fails changes nothing. Who else works on an SQLite base then sees the
-/// restored data, a Firebird one has to be in nobody's hands.
+/// restored data, a Firebird one has to be in nobody's hands. Numbers go on as below.
 void restaurer(const Connexion& base, const std::filesystem::path& copie);
+/// For who restores in his own way: a company that comes back as it was goes on after the numbers that it has given since.
+void garder_les_numeros(const Connexion& base, const std::function<void()>& restaurer);
 /// Makes a base of a copy, under a name that is free. Nobody has rights there yet.
 void installer(const std::filesystem::path& copie, const Connexion& base);
 /// The same as `restaurer` for a copy that `copier` has just made of a base of any age, or of none of ours.

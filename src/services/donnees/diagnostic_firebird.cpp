@@ -172,7 +172,7 @@ Essai tester_base(const Row& params, bool creation) {
                     tr("Une base existe déjà à cet emplacement sur le serveur « {hote} » :\n{fichier}\n\nChoisissez un autre "
                        "nom, ou ouvrez cette base par Fichier ▸ Ouvrir.",
                        {{"hote", hote(params)}, {"fichier", params["database"]}})};
-        if (auto motif = verifier_base_firebird(db)) return {false, *motif};
+        if (auto motif = verifier_base_serveur(db)) return {false, *motif};
         if (embarque) return {true, tr("Connexion réussie : c'est bien une base Vernalis.")};
         std::string message =
             tr("Connexion réussie au serveur « {hote} » : c'est bien une base Vernalis.", {{"hote", hote(params)}});

@@ -119,7 +119,7 @@ void exiger_une_des_notres(const Connexion& base) {
         motif = verifier_base_sqlite(copie_base::fichier(base));
     } else {
         DatabaseWorker db(base.moteur, base.params);
-        motif = verifier_base_firebird(db);
+        motif = verifier_base_serveur(db);
     }
     if (motif) throw ErreurMetier(*motif);
 }

@@ -2,6 +2,7 @@
 
 #include "db/lecteurs.h"
 #include "migrations/schema.h"
+#include "modules/dettes.h"
 #include "services/droits/rbac.h"
 #include "services/postes/commandes.h"
 #include "services/postes/presence.h"
@@ -81,14 +82,13 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
             cout_moyen::poursuivre(*db, continuer);
             if (Horloge::now() >= statistiques_dues) {
                 statistiques_dues = Horloge::now() + STATISTIQUES;
-                regrouper_textes(*db, [&] {
-                    std::this_thread::sleep_for(50ms);
-                    return continuer();
-                });
-                statistiques::tenir(*db, [&] {
+                const auto sans_gener = [&] {
                     std::this_thread::sleep_for(50ms);  // whoever waits to write comes first
                     return continuer();
-                });
+                };
+                dettes::additionner_rendus(*db, sans_gener);
+                regrouper_textes(*db, sans_gener);
+                statistiques::tenir(*db, sans_gener);
             }
         } catch (const std::exception& e) {
             LOG.exception(Journal::DEBOGAGE, "La base ne se lit pas");

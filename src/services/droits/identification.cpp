@@ -164,6 +164,10 @@ std::string seul_login(DatabaseWorker& db) {
     return seul.entier("combien") == 1 ? seul.texte("login") : "";
 }
 
+std::string premier_login(DatabaseWorker& db) {
+    return db.fetch_scalar("SELECT login FROM utilisateurs WHERE login = 'admin' AND est_actif = 1").texte();
+}
+
 void reparer_administrateur(DatabaseWorker& db) {
     if (droits_model::reste_un_administrateur(db)) return;  // he took these rights away himself
     const ActeLibre acte;

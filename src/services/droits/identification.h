@@ -44,6 +44,10 @@ void choisir_premier_mot_de_passe(DatabaseWorker& db, const Row& administrateur,
 /// The login of the only account, which nobody has to remember; empty where there are several.
 std::string seul_login(DatabaseWorker& db);
 
+/// The login that the owner of a base was given; empty once that account is closed. He is told it when he has forgotten it: the
+/// window that chose his password said it once.
+std::string premier_login(DatabaseWorker& db);
+
 /// The user `admin` has the role ADMIN, and that role has all rights, whatever was done to them: a base never locks its
 /// owner out.
 void reparer_administrateur(DatabaseWorker& db);

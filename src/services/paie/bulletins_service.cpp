@@ -155,11 +155,18 @@ BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
     }
     return db.bloc_repris([&] {
         BaseModel bulletin = nouveau ? BaseModel(db, BULLETINS_PAIE, {{"numero", numero}}) : tenir(db, numero);
-        if (saisie.vu && *saisie.vu != Vu{bulletin.texte("statut"), est_verrouille(db, bulletin.valeurs())})
+        const auto& vu = saisie.vu;
+        if (vu && (vu->statut != bulletin.texte("statut") || vu->verrouille != est_verrouille(db, bulletin.valeurs())))
             throw ErreurMetier::conflit(
                 tr("Le bulletin {numero} vient d'être validé, payé ou rouvert sur un autre poste. Rien n'a été enregistré : "
                    "fermez-le, puis rouvrez-le.",
                    {{"numero", numero}}));
+        if (vu && !vu->modifie_le.empty() && vu->modifie_le != bulletin.texte("date_modification")) {
+            Row siennes;
+            for (const char* colonne : {"salaire_brut", "total_retenues", "salaire_net", "date_paiement", "notes"})
+                if (!bulletin.valeurs().est_vide(colonne)) siennes.mettre(colonne, bulletin.valeurs()[colonne]);
+            throw FicheChangee(tr("Un autre poste vient de modifier cette fiche."), siennes);
+        }
         // A draft counts no more than one that was cancelled.
         if (!nouveau && saisie.statut != bulletin.texte("statut") && (saisie.statut == "ANNULE" || saisie.statut == "BROUILLON"))
             exiger_sans_paiement(db, bulletin.valeurs());

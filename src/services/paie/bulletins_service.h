@@ -21,7 +21,7 @@ inline constexpr Ressource RESSOURCE = "bulletins_paie";
 struct Vu {
     std::string statut;
     bool verrouille = false;
-    friend bool operator==(const Vu&, const Vu&) = default;
+    std::string modifie_le = {};  // empty for who wants his own to stand
 };
 struct Saisie {
     std::string numero = {};  // a new payslip has none
@@ -29,7 +29,8 @@ struct Saisie {
     versements_service::Periode periode;
     std::string date_paiement = {}, statut = {}, mode_code = {}, notes = {};
     std::vector<paie_service::Ligne> lignes = {};
-    std::optional<Vu> vu = {};  // refused when another station has validated, paid or reopened it since
+    /// Refused when another station has validated, paid or reopened it since; a FicheChangee when it has written something else.
+    std::optional<Vu> vu = {};
 };
 
 /// Its lines, employee and month no longer change: it left the state of a draft, or was paid. An advance on its month locks

@@ -156,4 +156,22 @@ std::string prefixe_pris(DatabaseWorker& db, const Value& sequence, std::string_
     return {};
 }
 
+std::vector<Row> lire(DatabaseWorker& db) {
+    return db.fetch_all("SELECT * FROM parametres_numerotation");
+}
+
+void poursuivre(DatabaseWorker& db, const std::vector<Row>& donnes) {
+    const ActeLibre acte;
+    for (const Row& reprise : lire(db)) {
+        const auto donne = std::ranges::find(donnes, reprise["code_type"], [](const Row& s) { return s["code_type"]; });
+        if (donne == donnes.end()) continue;
+        const std::string avant = donne->texte("date_modification"), ici = reprise.texte("date_modification");
+        const bool meme_periode = avant.empty() || ici.empty() || periode(reprise, avant) == periode(reprise, ici);
+        const std::int64_t valeur = donne->entier("derniere_valeur"), a_elle = reprise.entier("derniere_valeur");
+        if (meme_periode ? valeur > a_elle : avant > ici)
+            db.update("parametres_numerotation", {{"derniere_valeur", valeur}, {"date_modification", std::max(avant, ici)}},
+                      "id = ?", {reprise["id"]});
+    }
+}
+
 }  // namespace numerotation

@@ -28,4 +28,9 @@ std::string apercu(DatabaseWorker& db, std::string_view code_type, const std::st
 /// Empty when it can.
 std::string prefixe_pris(DatabaseWorker& db, const Value& sequence, std::string_view prefixe);
 
+/// The sequences of a base whose backup is about to take its place.
+std::vector<Row> lire(DatabaseWorker& db);
+/// Those of the backup go on after them: what was numbered since is on paper, and its numbers don't come a second time.
+void poursuivre(DatabaseWorker& db, const std::vector<Row>& donnes);
+
 }  // namespace numerotation

@@ -18,9 +18,9 @@
 
 namespace inventaire_service {
 
-std::string inventoriable(std::string_view alias) {
+std::string inventoriable(std::string_view alias, bool lots) {
     const std::string a(alias);
-    return a + ".est_actif = 1 AND " + a + ".gere_lots = 0 AND " + lots_service::a_un_stock(alias) + " AND " +
+    return a + ".est_actif = 1 AND " + (lots ? "" : a + ".gere_lots = 0 AND ") + lots_service::a_un_stock(alias) + " AND " +
            articles_model::hors_abonnement(alias);
 }
 
@@ -53,11 +53,12 @@ Article lire(const Row& a) {
             // The exact cost where there is only one: a division would change its last digit.
             .cout = stock > 0 && a.reel("cout_mini") != a.reel("cout_maxi") ? a.reel("valeur") / a.reel("stock")
                                                                             : a.reel("cout_maxi"),
-            .prix_achat = a.reel("prix_achat_ht")};
+            .prix_achat = a.reel("prix_achat_ht"),
+            .gere_lots = a.vrai("gere_lots")};
 }
 
 std::vector<Article> chercher(DatabaseWorker& db, std::string_view depot_code, const std::string& condition,
-                              const Params& valeurs, const Page& page = {}) {
+                              const Params& valeurs, const Page& page = {}, bool lots = false) {
     std::vector<Article> articles;
     if (depot_code.empty()) return articles;
     const auto du_depot = [](const char* figure) {
@@ -65,17 +66,17 @@ std::vector<Article> chercher(DatabaseWorker& db, std::string_view depot_code, c
     };
     Params params = {depot_code};
     params.insert(params.end(), valeurs.begin(), valeurs.end());
-    for (const Row& a :
-         db.fetch_all("SELECT a.code, a.designation, a.famille_code, a.prix_achat_ht, f.libelle AS famille_libelle,"
-                      " COALESCE(u.libelle, a.unite_vente_code) AS unite, " +
-                          du_depot("SUM(s.quantite_reelle)") + " AS stock, " +
-                          du_depot("SUM(s.quantite_reelle * s.prix_moyen_pondere)") + " AS valeur, " +
-                          du_depot("MIN(s.prix_moyen_pondere)") + " AS cout_mini, " + du_depot("MAX(s.prix_moyen_pondere)") +
-                          " AS cout_maxi FROM articles a JOIN depots d ON d.code = ?"
-                          " LEFT JOIN familles_articles f ON f.code = a.famille_code"
-                          " LEFT JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE " +
-                          inventoriable() + condition + " ORDER BY " + db.ordre_expr("articles", "a.designation") + ", a.code",
-                      params, page))
+    for (const Row& a : db.fetch_all(
+             "SELECT a.code, a.designation, a.famille_code, a.prix_achat_ht, a.gere_lots, f.libelle AS famille_libelle,"
+             " COALESCE(u.libelle, a.unite_vente_code) AS unite, " +
+                 du_depot("SUM(s.quantite_reelle)") + " AS stock, " + du_depot("SUM(s.quantite_reelle * s.prix_moyen_pondere)") +
+                 " AS valeur, " + du_depot("MIN(s.prix_moyen_pondere)") + " AS cout_mini, " +
+                 du_depot("MAX(s.prix_moyen_pondere)") +
+                 " AS cout_maxi FROM articles a JOIN depots d ON d.code = ?"
+                 " LEFT JOIN familles_articles f ON f.code = a.famille_code"
+                 " LEFT JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE " +
+                 inventoriable("a", lots) + condition + " ORDER BY " + db.ordre_expr("articles", "a.designation") + ", a.code",
+             params, page))
         articles.push_back(lire(a));
     return articles;
 }
@@ -96,7 +97,7 @@ std::vector<Article> lister(DatabaseWorker& db, std::string_view depot_code, con
     if (const auto texte = rogner(filtre.texte); !texte.empty())
         condition +=
             " AND " + db.contient_expr("articles", {"code", "code_barre", "designation"}, mots_cherches(texte), valeurs, "a");
-    auto articles = chercher(db, depot_code, condition, valeurs, {filtre.limite, {}});
+    auto articles = chercher(db, depot_code, condition, valeurs, {filtre.limite, {}}, filtre.lots);
     if (!filtre.codes.empty()) {
         const std::set<std::string> codes(filtre.codes.begin(), filtre.codes.end());
         std::erase_if(articles, [&](const Article& a) { return !codes.contains(a.article_code); });
@@ -130,8 +131,7 @@ std::string motif_non_inventoriable(DatabaseWorker& db, std::string_view referen
     if (cherche.empty() || !article || article->vrai("inventoriable")) return {};
     const std::string nom = lots_service::libelle_article(article->texte("code"), article->texte("designation"));
     if (article->vrai("gere_lots"))
-        return tr("{article} est suivi par lots : son stock se corrige par une entrée ou une sortie de stock.",
-                  {{"article", nom}});
+        return tr("{article} est suivi par lots : ils se comptent un à un, à l'écran d'inventaire.", {{"article", nom}});
     if (article->texte("type_article") == "COMPOSE")
         return tr("{article} est un article composé : comptez ses composants.", {{"article", nom}});
     return article->vrai("est_actif") ? tr("Le stock de {article} n'est pas suivi : il ne se compte pas.", {{"article", nom}})
@@ -158,6 +158,38 @@ bool Comptage::quantite_changee() const {
 
 bool Comptage::cout_change() const {
     return std::abs(cout - cout_montre) > EPS;
+}
+
+std::vector<std::string> compter_lots(DatabaseWorker& db, const std::string& depot_code, const std::string& article_code,
+                                      std::vector<LotCompte>& lots) {
+    const Acte acte(RESSOURCE, "LIST", tr("Vous n'avez pas le droit de saisir un inventaire."));
+    if (!peut_compter(db, depot_code))
+        throw DroitRefuse(tr("Vous n'avez pas le droit de compter le dépôt {d}.", {{"d", depot_code}}));
+    const DroitQuiSuit du_comptage("mouvements_stock");
+    std::vector<mouvements_service::Entree> trouves;
+    std::vector<mouvements_service::Sortie> manquants;
+    for (const LotCompte& lot : lots) {
+        const double ecart = arrondi(lot.quantite - lot.montre, 6);
+        if (ecart > 0)
+            trouves.push_back({.article_code = article_code,
+                               .depot_code = depot_code,
+                               .quantite = ecart,
+                               .lot_numero = lot.numero,
+                               .date_peremption = lot.peremption});
+        if (ecart < 0)
+            manquants.push_back({.article_code = article_code,
+                                 .depot_code = depot_code,
+                                 .quantite = -ecart,
+                                 .lot_numero = lot.numero,
+                                 .sans_lot = lot.numero.empty()});
+    }
+    const mouvements_service::Precisions precisions = {.motif = tr("Inventaire")};
+    std::vector<std::string> numeros;
+    if (!trouves.empty()) numeros = mouvements_service::creer_entrees(db, trouves, precisions);
+    for (LotCompte& lot : lots) lot.montre = std::max(lot.montre, lot.quantite);
+    if (!manquants.empty())
+        std::ranges::copy(mouvements_service::creer_sorties(db, manquants, precisions), std::back_inserter(numeros));
+    return numeros;
 }
 
 std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const std::vector<Comptage>& comptages,
@@ -225,6 +257,15 @@ Bilan bilan(DatabaseWorker& db, const modeles::Recherche& comptages) {
     if (lignes.empty()) return {};
     const Row& l = lignes.front();
     return {l.entier("lignes"), l.entier("seances"), l.reel("quantite"), l.reel("valeur")};
+}
+
+bool compte_depuis(DatabaseWorker& db, std::string_view depot_code, std::string_view article_code, std::string_view instant) {
+    return db
+        .fetch_one(
+            "SELECT id FROM mouvements_stock WHERE article_code = ? AND enregistre_le >= ? AND type_mouvement = 'INVENTAIRE'"
+            " AND (depot_source_code = ? OR depot_destination_code = ?)",
+            {article_code, instant, depot_code, depot_code})
+        .has_value();
 }
 
 void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correction>& corrections) {

@@ -14,9 +14,9 @@ namespace inventaire_service {
 inline constexpr double EPS = 1e-6;
 inline constexpr Ressource RESSOURCE = "saisie_inventaire";
 
-/// SQL: can the article `alias` be counted? Neither a service or a kit, which have no stock, nor one followed by lot, whose stock
-/// is held lot by lot.
-std::string inventoriable(std::string_view alias = "a");
+/// SQL: can the article `alias` be counted? Neither a service or a kit, which have no stock, nor, unless `lots`, one followed by
+/// lot, whose stock is held lot by lot.
+std::string inventoriable(std::string_view alias = "a", bool lots = false);
 
 /// Counting moves goods: it takes more than the right to consult the depot.
 bool peut_compter(DatabaseWorker& db, std::string_view depot_code);
@@ -27,6 +27,7 @@ struct Article {
     std::string article_code, designation, famille_code, famille_libelle, unite;
     double stock = 0, cout = 0;  // in the depot, all its locations together
     double prix_achat = 0;       // of its record: what goods are worth that the depot never had
+    bool gere_lots = false;      // counted by `compter_lots`
     struct Colis {
         std::string libelle = {};
         double contenu = 0;  // base units in one; 0 without a packaging
@@ -38,6 +39,7 @@ struct Filtre {
     std::string famille_code = {};        // exactly this one
     std::vector<std::string> codes = {};  // all, when empty
     std::optional<std::int64_t> limite = {};
+    bool lots = false;  // those followed by lot too
 };
 /// By designation; none without a depot.
 std::vector<Article> lister(DatabaseWorker& db, std::string_view depot_code, const Filtre& filtre = {});
@@ -70,12 +72,25 @@ struct Comptage {
 std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const std::vector<Comptage>& comptages,
                         const std::string& operateur_code = {}, const std::string& motif = {});
 
+/// What was counted of a lot, beside what was shown; without a number, of the goods that have none.
+struct LotCompte {
+    std::string numero, peremption = {};
+    double montre = 0, quantite = 0;
+};
+/// What was found of a lot comes in, what is missing goes out: what was sold while somebody counted stays sold. Gives the numbers
+/// of these movements. What was written is shown from then on: after a refusal, the same call writes the rest.
+std::vector<std::string> compter_lots(DatabaseWorker& db, const std::string& depot_code, const std::string& article_code,
+                                      std::vector<LotCompte>& lots);
+
 /// What counts have changed, over movements that a list selects.
 struct Bilan {
     std::int64_t lignes = 0, seances = 0;
     double quantite = 0, valeur = 0;
 };
 Bilan bilan(DatabaseWorker& db, const modeles::Recherche& comptages);
+
+/// Whether somebody has counted the article in this depot since that moment, by the clock of the base.
+bool compte_depuis(DatabaseWorker& db, std::string_view depot_code, std::string_view article_code, std::string_view instant);
 
 // For who writes counts of his own, in his block ---------------------------------------------------------------------
 

@@ -59,12 +59,14 @@ void exiger_court(std::string_view texte, std::size_t longueur, const char* mess
 }
 
 /// The columns that the three genres share. Refuses the quantity, then the date.
-Row commencer(Genre genre, std::string_view article_code, double quantite, const Precisions& precisions) {
+Row commencer(DatabaseWorker& db, Genre genre, std::string_view article_code, double quantite, const Precisions& precisions) {
     if (!std::isfinite(quantite) || arrondi(quantite, 6) <= 0)
         throw ErreurMetier::saisie(tr("La quantité doit être supérieure à zéro."));
     const auto jour = precisions.jour.empty() ? Date::aujourdhui() : Date::lire(precisions.jour);
     if (!jour) throw ErreurMetier::saisie(tr("Date du mouvement invalide."));
-    if (*jour > Date::aujourdhui()) throw ErreurMetier::saisie(tr("Un mouvement de stock ne se saisit pas à une date future."));
+    // This station's clock may be behind.
+    if (*jour > Date::aujourdhui() && jour->texte() > db.maintenant_serveur().substr(0, 10))
+        throw ErreurMetier::saisie(tr("Un mouvement de stock ne se saisit pas à une date future."));
     const std::string motif(rogner(precisions.motif));
     exiger_court(motif, 255, a_traduire("Le motif est trop long : {n} caractères au plus."));
     return {{"article_code", article_code},
@@ -89,12 +91,24 @@ std::vector<std::string> noter(const std::vector<Row>& lignes) {
     return numeros;
 }
 
+/// The lot of an exit: none is chosen yet where it is null, and an empty one is what came in without a lot.
+Value lot_a_sortir(DatabaseWorker& db, std::string_view article_code, std::string_view lot_numero, bool sans_lot = false) {
+    return lot_numero.empty() && !sans_lot ? Value() : Value(lots_service::numero_connu(db, article_code, lot_numero));
+}
+
 /// The lot that is named. Else one part a lot: once those that may be sold are used up, goods can only leave from the expired and
 /// the blocked ones; what no lot covers, and an article without lots, leave without one.
 std::vector<PartDeLot> parts_sorties(DatabaseWorker& db, const Row& sortie) {
     const std::string article_code = sortie.texte("article_code"), depot_code = sortie.texte("depot_source_code"),
                       lot_numero = sortie.texte("lot_numero");
     const double quantite = sortie.reel("quantite");
+    if (lot_numero.empty() && !sortie.est_null("lot_numero")) {
+        const double present = std::max(0.0, lots_service::quantite_sans_lot(db, article_code, depot_code));
+        if (arrondi(quantite - present, 6) > 0)
+            throw ErreurMetier(tr("Le dépôt {depot} ne contient que {n} sans numéro de lot.",
+                                  {{"depot", depots::apres_depot(db, depot_code)}, {"n", affichage::quantite(present)}}));
+        return {{.quantite = quantite}};
+    }
     if (!lot_numero.empty()) {
         const auto [parts, reste] = lots_service::prendre_lot(db, article_code, lot_numero, quantite, depot_code);
         if (reste > 0)
@@ -252,7 +266,7 @@ std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& entree, 
 /// The row of an entry, as far as it can be told before its block.
 static Row preparer_entree(DatabaseWorker& db, const Entree& e, const Precisions& precisions) {
     const Row article = exiger(db, Genre::ENTREE, e.article_code, e.depot_code);
-    Row ligne = commencer(Genre::ENTREE, e.article_code, e.quantite, precisions);
+    Row ligne = commencer(db, Genre::ENTREE, e.article_code, e.quantite, precisions);
     const std::string lot = lots_service::numero_connu(db, e.article_code, e.lot_numero),
                       peremption = e.date_peremption.substr(0, 10);
     exiger_court(lot, 50, a_traduire("Le numéro de lot est trop long : {n} caractères au plus."));
@@ -319,7 +333,7 @@ std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Ent
 std::string conseil_entree() {
     return rbac().can("mouvements_stock", "CREATE")
                ? tr("S'il y en a en rayon, entrez-le d'abord : Stock ▸ Nouvelle entrée de stock.")
-               : "";
+               : tr("S'il y en a en rayon, demandez à un responsable de l'entrer en stock.");
 }
 
 double prix_achat(DatabaseWorker& db, std::string_view article_code, double fiche) {
@@ -346,14 +360,14 @@ std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sor
         if (s.prix_unitaire && s.projet_code.empty())
             throw ErreurMetier(tr("Le prix d'une sortie de stock ne se saisit que pour le compte d'un projet."));
         exiger(db, Genre::SORTIE, s.article_code, s.depot_code);
-        Row ligne = commencer(Genre::SORTIE, s.article_code, s.quantite, precisions);
+        Row ligne = commencer(db, Genre::SORTIE, s.article_code, s.quantite, precisions);
         exiger_prix(s.prix_unitaire);
         if (!s.projet_code.empty() && !db.table("projets").where("code", "=", s.projet_code).exists())
             throw ErreurMetier::introuvable(tr("Le projet « {code} » n'existe pas.", {{"code", s.projet_code}}));
         ligne.mettre({{"depot_source_code", s.depot_code},
                       {"projet_code", s.projet_code},
                       {"quantite", s.quantite},
-                      {"lot_numero", lots_service::numero_connu(db, s.article_code, s.lot_numero)}});
+                      {"lot_numero", lot_a_sortir(db, s.article_code, s.lot_numero, s.sans_lot)}});
         if (s.prix_unitaire.value_or(0) != 0) ligne.mettre("prix_unitaire_ht", *s.prix_unitaire);
         lignes.push_back(std::move(ligne));
     }
@@ -365,11 +379,11 @@ std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& t,
     if (!t.depot_source.empty() && t.depot_source == t.depot_destination)
         throw ErreurMetier(tr("Le dépôt de destination doit différer du dépôt source."));
     exiger(db, Genre::TRANSFERT, t.article_code, t.depot_source, t.depot_destination);
-    Row sortie = commencer(Genre::TRANSFERT, t.article_code, t.quantite, precisions);
+    Row sortie = commencer(db, Genre::TRANSFERT, t.article_code, t.quantite, precisions);
     sortie.mettre({{"depot_source_code", t.depot_source},
                    {"depot_destination_code", t.depot_destination},
                    {"quantite", t.quantite},
-                   {"lot_numero", lots_service::numero_connu(db, t.article_code, t.lot_numero)}});
+                   {"lot_numero", lot_a_sortir(db, t.article_code, t.lot_numero)}});
     return sortir(db, {sortie});
 }
 

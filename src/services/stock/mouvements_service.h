@@ -30,6 +30,7 @@ struct Sortie {
     std::string projet_code = {};
     std::optional<double> prix_unitaire = {};  // charged to the project, instead of the average cost
     std::string lot_numero = {};               // that one alone, be it blocked or expired; else those that expire first
+    bool sans_lot = false;                     // what came in without a lot alone
 };
 struct Transfert {
     std::string article_code, depot_source, depot_destination;
@@ -65,7 +66,7 @@ std::vector<Question> questions(std::string_view article_code, std::string_view 
 /// What a base unit of the article is bought at: the price of its record, else that of the last purchase; 0 without any.
 double prix_achat(DatabaseWorker& db, std::string_view article_code, double fiche);
 
-/// For a sale that lacks goods which stand on the shelf: where one enters them. Empty for who may not.
+/// For a sale that lacks goods which stand on the shelf: where one enters them, or who does.
 std::string conseil_entree();
 
 struct Etat {

@@ -21,6 +21,7 @@
 #include "ui/accueil/demarrage.h"
 #include "ui/accueil/recherche_maj.h"
 #include "ui/donnees/firebird_connection_dialog.h"
+#include "ui/donnees/mysql_connection_dialog.h"
 #include "ui/outils/patienter.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -104,16 +105,29 @@ std::unique_ptr<DatabaseWorker> ouvrir_societe(wxWindow* parent, const Connexion
     });
 }
 
-std::unique_ptr<DatabaseWorker> ouvrir_firebird(wxWindow* parent, const Row& prerempli = {}) {
-    FirebirdConnectionDialog dialogue(parent, FirebirdConnectionDialog::OUVRIR, prerempli);
+/// Asks how to reach a server until it gives the base: one slip among six fields leaves the others as they are.
+template <class Dialogue>
+std::unique_ptr<DatabaseWorker> joindre(Dialogue&& dialogue, Moteur moteur, const char* titre, const Ouvrir& ouvrir) {
     while (dialogue.ShowModal() == wxID_OK) {
         try {
-            if (auto db = ouvrir_societe(&dialogue, {Moteur::FIREBIRD, dialogue.get_values()})) return db;
-        } catch (const std::exception& e) {  // one slip among six fields: the others stay as they are
-            ui::messageBox(e.what(), "Ouvrir une base de données", wxOK | wxICON_ERROR, &dialogue);
+            if (auto db = ouvrir({moteur, dialogue.get_values()})) return db;
+        } catch (const std::exception& e) {
+            ui::messageBox(e.what(), titre, wxOK | wxICON_ERROR, &dialogue);
         }
     }
     return {};
+}
+
+constexpr const char* OUVERTURE = "Ouvrir une base de données";
+
+std::unique_ptr<DatabaseWorker> ouvrir_firebird(wxWindow* parent, const Row& prerempli = {}) {
+    FirebirdConnectionDialog dialogue(parent, FirebirdConnectionDialog::OUVRIR, prerempli);
+    return joindre(dialogue, Moteur::FIREBIRD, OUVERTURE, [&](const Connexion& c) { return ouvrir_societe(&dialogue, c); });
+}
+
+std::unique_ptr<DatabaseWorker> ouvrir_mysql(wxWindow* parent) {
+    MysqlConnectionDialog dialogue(parent, false);
+    return joindre(dialogue, Moteur::MYSQL, OUVERTURE, [&](const Connexion& c) { return ouvrir_societe(&dialogue, c); });
 }
 
 /// The next free name of a company among the bases of this station.
@@ -209,8 +223,9 @@ std::unique_ptr<DatabaseWorker> creer_societe(const Connexion& connexion) {
         return db;
     } catch (const std::exception& e) {
         LOG.exception(Journal::ERREUR, "Création de la base impossible");
-        const std::string motif =
-            connexion.moteur == Moteur::FIREBIRD ? diagnostic_firebird::expliquer(e, connexion.params) : e.what();
+        const std::string motif = connexion.moteur == Moteur::FIREBIRD ? diagnostic_firebird::expliquer(e, connexion.params)
+                                  : connexion.moteur == Moteur::MYSQL  ? acces_base::expliquer_mysql(connexion, e)
+                                                                       : e.what();
         throw ErreurMetier(tr("Création de la base impossible :\n\n{exc}", {{"exc", motif}}));
     }
 }
@@ -245,16 +260,12 @@ std::unique_ptr<DatabaseWorker> creer_fichier_test(wxWindow* parent) {
 }
 
 std::unique_ptr<DatabaseWorker> creer_firebird(wxWindow* parent, const Row& prerempli = {}) {
-    FirebirdConnectionDialog dialogue(parent, FirebirdConnectionDialog::CREER, prerempli);
-    while (dialogue.ShowModal() == wxID_OK) {
-        const Connexion connexion{Moteur::FIREBIRD, dialogue.get_values()};
-        try {
-            return creer_societe(connexion);
-        } catch (const std::exception& e) {  // one slip among six fields: the others stay as they are
-            ui::messageBox(e.what(), "Création de la base", wxOK | wxICON_ERROR, &dialogue);
-        }
-    }
-    return {};
+    return joindre(FirebirdConnectionDialog(parent, FirebirdConnectionDialog::CREER, prerempli), Moteur::FIREBIRD,
+                   "Création de la base", creer_societe);
+}
+
+std::unique_ptr<DatabaseWorker> creer_mysql(wxWindow* parent) {
+    return joindre(MysqlConnectionDialog(parent, true), Moteur::MYSQL, "Création de la base", creer_societe);
 }
 
 // Choosing -----------------------------------------------------------------------------------------------------
@@ -265,6 +276,8 @@ enum Voie {
     OUVRIR,
     FICHIER,
     FIREBIRD,
+    MYSQL,
+    PARTAGEE,
     TEST,
     SANS_BASE,
     CELLE_DE_L_AUTRE,
@@ -273,7 +286,7 @@ enum Voie {
     LANGUE
 };
 
-/// FICHIER or FIREBIRD, what the station has now first; wxID_CANCEL for neither.
+/// FICHIER, FIREBIRD or MYSQL, what the station has now first; wxID_CANCEL for none.
 int demander_type(wxWindow* parent, bool ouverture) {
     using Voie = ChoixDialog::Voie;
     const Voie existant{FICHIER, "open", a_traduire("Fichier Vernalis (.vnl) ou base SQLite (.db)"),
@@ -283,6 +296,7 @@ int demander_type(wxWindow* parent, bool ouverture) {
         ouverture ? existant : nouveau,
         {FIREBIRD, "server", a_traduire("Base Firebird"), a_traduire("Sur ce poste (embarqué) ou sur un serveur.")}};
     if (moteur_configure() == Moteur::FIREBIRD) std::swap(voies[0], voies[1]);
+    voies.push_back({MYSQL, "server", a_traduire("Base MariaDB ou MySQL"), a_traduire("Sur un serveur.")});
     if (!ouverture)
         voies.push_back({TEST, "new", a_traduire("Fichier de test"),
                          a_traduire("Une société de démonstration avec ses données, pour essayer sans risque.")});
@@ -415,8 +429,8 @@ ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<In
         def.phrase = a_traduire("La base de données configurée n'a pas pu être ouverte.");
         if (avec_reessayer) def.voies.insert(def.voies.begin(), reessayer);
     } else {
-        def.liens.push_back(
-            {FIREBIRD, a_traduire("Créer une base Firebird"), a_traduire("Pour une base partagée entre plusieurs postes.")});
+        def.liens.push_back({PARTAGEE, a_traduire("Créer une base partagée"),
+                             a_traduire("Entre plusieurs postes : Firebird, MariaDB ou MySQL.")});
     }
     return def;
 }
@@ -428,6 +442,7 @@ std::unique_ptr<DatabaseWorker> creer(wxWindow* parent) {
     switch (type) {
         case FICHIER: return creer_fichier(parent);
         case FIREBIRD: return creer_firebird(parent);
+        case MYSQL: return creer_mysql(parent);
         case TEST: return creer_fichier_test(parent);
         default: return {};
     }
@@ -435,7 +450,12 @@ std::unique_ptr<DatabaseWorker> creer(wxWindow* parent) {
 
 std::unique_ptr<DatabaseWorker> ouvrir(wxWindow* parent) {
     const int type = demander_type(parent, true);
-    return type == FICHIER ? choisir_fichier(parent) : type == FIREBIRD ? ouvrir_firebird(parent) : nullptr;
+    switch (type) {
+        case FICHIER: return choisir_fichier(parent);
+        case FIREBIRD: return ouvrir_firebird(parent);
+        case MYSQL: return ouvrir_mysql(parent);
+        default: return {};
+    }
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir_fichier(wxWindow* parent, const fs::path& chemin) {
@@ -511,10 +531,7 @@ Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
                     db = installation->en_reseau() ? ouvrir_firebird(parent, prerempli) : ouvrir(parent);
             } else {
                 // Somebody new is not asked for a type of base.
-                db = voie == OUVRIR     ? ouvrir(parent)
-                     : voie == FIREBIRD ? creer_firebird(parent)
-                     : connue           ? creer(parent)
-                                        : creer_fichier(parent);
+                db = voie == OUVRIR ? ouvrir(parent) : connue || voie == PARTAGEE ? creer(parent) : creer_fichier(parent);
             }
             if (db) return {.db = std::move(db), .a_retenir = voie != REESSAYER};
         } catch (const std::exception& e) {

@@ -44,8 +44,7 @@ LoginDialog::LoginDialog(wxWindow* parent, DatabaseWorker& db)
     }));
     mot_de_passe_->mettre(retenue.mot_de_passe);
     memoire_->SetValue(!retenue.login.empty());
-    (retenue.login.empty() ? login_ : mot_de_passe_)->SetFocus();
-    if (retenue.login.empty()) login_->SelectAll();
+    (login_->valeur().empty() ? login_ : mot_de_passe_)->SetFocus();
 }
 
 void LoginDialog::connecter() {
@@ -66,7 +65,11 @@ void LoginDialog::connecter() {
         if (!entree.horloge.empty()) ui::messageBox(entree.horloge, "Date de l'ordinateur", wxOK | wxICON_WARNING, this);
         EndModal(wxID_OK);
     } catch (const Refus& refus) {
-        dire(refus.what());
+        const std::string premier =
+            sans_echec("ui.accueil.login_dialog", std::string(), [&] { return identification::premier_login(db_); });
+        const bool oublie = (refus.a_retaper || login_->valeur().empty()) && !premier.empty() && login_->valeur() != premier;
+        dire(refus.what() +
+             (oublie ? " " + tr("Le premier compte s'appelle « {login} ».", {{"login", premier}}) : std::string()));
         if (refus.a_retaper) mot_de_passe_->mettre("");
         (login_->valeur().empty() ? login_ : mot_de_passe_)->SetFocus();
     } catch (const std::exception& e) {

@@ -165,7 +165,7 @@ void Veille::annoncer(const std::vector<Row>& messages) {
                             else
                                 ouvrir_messages(login);
                         },
-                    .urgent = a_tous});
+                    .urgent = a_tous && !point_de_vente::fenetre()});  // whose pads fill the screen, and are soon closed
 }
 
 void Veille::obeir(const Row& ordre) {

@@ -86,6 +86,8 @@ bool VernalisApp::demarrer() {
     auto [db, a_retenir, sans_base] = ouvrir_base();
     if (!db) return sans_base && ouvrir_sans_base();
     fermer_splash();
+    // The first base of a station is its own from now on: who leaves at his first password finds that question again.
+    if (a_retenir && !std::filesystem::exists(chemin_db_config())) choix_base::retenir(nullptr, *db), a_retenir = false;
     demarrage::etape_affichee("connexion utilisateur prête");
     const auto utilisateur = ouverture::identifier(nullptr, *db);
     if (!utilisateur) return false;

@@ -29,6 +29,7 @@
 
 #include <array>
 #include <cmath>
+#include <span>
 
 using namespace fiche;
 
@@ -337,8 +338,11 @@ void ArticleDialog::page_garnie(std::string_view titre) {
             suivre_lots(true);
         });
         champ("gere_peremption").sur_changement([this] { suivre_lots(true); });
+        for (const char* colonne : {"unite_vente_code", "unite_achat_code", "coefficient_conversion"})
+            champ(colonne).sur_changement([this] { suivre_unites(); });
         suivre_stock();
         suivre_lots();
+        suivre_unites();
     } else if (titre == PRIX) {
         if (!fiche().est_nouveau()) montrer_tarifs();
         champ("code_type_tarif_defaut").sur_changement([this] { suivre_tarif(); });
@@ -526,6 +530,23 @@ void ArticleDialog::suivre_stock() {
     figer("methode_valorisation", !champ("suivi_stock").valeur().vrai());
 }
 
+/// What is sold by the metre is bought so too, until somebody says otherwise; what one unit of the other holds is said in words.
+void ArticleDialog::suivre_unites() {
+    const double contenu = champ("coefficient_conversion").valeur().reel();
+    const Value vente = champ("unite_vente_code").valeur(), avant = std::exchange(unite_vente_, vente);
+    auto& achat = champ("unite_achat_code");
+    if (vente != avant && !avant.est_vide() && achat.valeur() == avant && contenu == 1) achat.mettre(vente);
+    const auto nom = [this](const Value& code) {
+        return db().fetch_scalar("SELECT libelle FROM unites_mesure WHERE code = ?", {code}).texte();
+    };
+    const std::string achetee = nom(achat.valeur()), vendue = nom(vente);
+    champ("coefficient_conversion")
+        .set_note(
+            achetee.empty() || vendue.empty() || (achetee == vendue && contenu == 1)
+                ? ""
+                : tr("1 {achat} = {n} {vente}", {{"achat", achetee}, {"n", affichage::quantite(contenu, 6)}, {"vente", vendue}}));
+}
+
 void ArticleDialog::suivre_lots(bool saisi) {
     const auto decocher = [&](const char* colonne) { saisi ? champ(colonne).mettre(0) : champ(colonne).remplir(0); };
     const bool lots = champ("gere_lots").valeur().vrai();
@@ -671,12 +692,12 @@ void ArticleDialog::dire_les_prix() {
     auto& premier = champ("prix_vente_ht");
     if (tarif_) tarifs_->poser(premier.modifie() ? std::optional(premier.valeur().reel()) : std::nullopt);
     const Devise devise(db());
-    for (const char* prix : PRIX_DE_VENTE) {
-        const bool taxe = prix == PRIX_DE_VENTE.front() && tarif_ && tarif_->est_ttc;
-        const double saisi = champ(prix).valeur().reel(), ttc = devise.arrondir(taxe ? saisi : saisi * coefficient);
+    const double saisi = premier.valeur().reel(), ttc = devise.arrondir(tarif_ && tarif_->est_ttc ? saisi : saisi * coefficient);
+    premier.set_note(
+        std::abs(saisi - ttc) < DEMI_CENTIME ? "" : tr("Le client paie {montant}.", {{"montant", affichage::argent(ttc)}}));
+    for (const char* prix : std::span(PRIX_DE_VENTE).subspan(1))
         champ(prix).set_note(
-            std::abs(saisi - ttc) < DEMI_CENTIME ? "" : tr("Le client paie {montant}.", {{"montant", affichage::argent(ttc)}}));
-    }
+            champ(prix).valeur().reel() > 0 ? tr("Sur les étiquettes seulement : les factures prennent un tarif.") : "");
 }
 
 void ArticleDialog::dire_les_taxes() {

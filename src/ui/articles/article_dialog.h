@@ -72,6 +72,7 @@ private:
     void suivre_abonnement();
     void figer(std::string_view colonne, bool fige);
     void suivre_stock();
+    void suivre_unites();
     /// With what the user has just changed, or with a record as it is stored.
     void suivre_lots(bool saisi = false);
     bool peut_quitter_les_lots();
@@ -100,6 +101,7 @@ private:
     PageComposition* page_composition_ = nullptr;
     OngletDocumentsArticle* documents_ = nullptr;
     bool page_stock_ = false;     // its fields are made
+    Value unite_vente_;           // as it was before it changed
     bool sans_prix_dit_ = false;  // the user knows that it would sell for nothing
     bool sans_stock_dit_;
     bool sans_cout_dit_ = false;

@@ -101,6 +101,15 @@ private:
 
     void executer() {
         if (!refus::exiger_droit(this, "articles", "UPDATE")) return;
+        if (!code()) {
+            const bool article = portee() == Portee::ARTICLE;
+            ui::messageBox(tr("Aucun article ne correspond à ce critère.") + "\n\n" +
+                               (article ? tr("Tapez la référence de l'article, ou choisissez-le dans la liste.")
+                                        : tr("Choisissez d'abord la famille d'articles.")),
+                           "Rien à générer", wxOK | wxICON_INFORMATION, this);
+            article ? article_->ctrl()->SetFocus() : famille_->SetFocus();
+            return;
+        }
         const auto articles = cibles();
         const auto n = std::ssize(articles);
         if (!n) {

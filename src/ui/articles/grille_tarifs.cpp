@@ -18,6 +18,10 @@ GrilleTarifs::GrilleTarifs(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
     const auto tarifs = tarification_model::types_actifs(db);
     if (tarifs.empty()) {
         pile->Add(new ui::StaticText(this, "Aucun type de tarif actif défini."));
+        pile->Add(
+            new ui::StaticText(this, "Un prix de gros, ou le prix d'un bon client : créez son tarif dans Paramètres ▸ Tarifs.",
+                               ui::font(9), ui::C::TEXT2),
+            0, wxTOP, FromDIP(4));
         return;
     }
     auto* grille = new wxFlexGridSizer(3, FromDIP(wxSize(ui::MARGE, ui::ECART)));

@@ -115,11 +115,11 @@ void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
         pave()->proposer(std::max(0.0, reporte_));
     } else if (session && session->reel("solde_theorique_fermeture") != session->reel("solde_ouverture")) {
         etat_->SetLabelText(
-            tr("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."));
+            tr("Des espèces sont entrées ou sorties pendant que la caisse était fermée : comptez ce que contient le tiroir."));
         pave()->proposer(std::max(0.0, reporte_));
     } else {
         etat_->SetLabelText(
-            db_.table("sessions_caisse").where("caisse_id", "=", caisse().id).exists()
+            pos_model::derniere_cloturee(db_, caisse().id)
                 ? tr("Solde reporté de la dernière clôture : {montant}.", {{"montant", montants_.avec_devise(reporte_)}})
                 : tr("Première session de cette caisse."));
         pave()->proposer(std::max(0.0, reporte_));

@@ -264,10 +264,9 @@ void PointDeVenteFrame::essayer(const std::function<void()>& acte) {
 
 void PointDeVenteFrame::dire_refus(const ErreurMetier& refus) {
     std::string message = refus.what();
-    if (dynamic_cast<const tickets_service::StockInsuffisant*>(&refus)) {
-        message += "\n\n" + tr("Vendez-en moins, ou retirez cet article du ticket.");
-        if (const std::string conseil = mouvements_service::conseil_entree(); !conseil.empty()) message += "\n" + conseil;
-    }
+    if (dynamic_cast<const tickets_service::StockInsuffisant*>(&refus))
+        message +=
+            "\n\n" + tr("Vendez-en moins, ou retirez cet article du ticket.") + "\n" + mouvements_service::conseil_entree();
     tactile::dire(this, TITRE, message);
 }
 

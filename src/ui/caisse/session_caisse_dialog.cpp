@@ -203,6 +203,11 @@ wxWindow* SessionCaisseDialog::creer_corps() {
     pile->Add(mouvements_, 1, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(corriger_, 0, wxALIGN_RIGHT | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(creer_formulaire(corps), 0, wxEXPAND);
+    issues_ = new ui::StaticText(corps,
+                                 "Fermer la session : pour une pause, elle pourra être rouverte. Clôturer la session : pour de "
+                                 "bon. Fermer : quitte seulement cette fenêtre.",
+                                 ui::font(9), C::TEXT2);
+    pile->Add(issues_, 0, wxALIGN_RIGHT);
     corps->SetSizer(pile);
     return corps;
 }
@@ -286,6 +291,7 @@ void SessionCaisseDialog::montrer() {
     formulaire_->Enable(ouverte && modifiable_);
     rouvrir_->Show(modifiable_ && statut == sessions_caisse::FERMEE);
     pause_->Show(modifiable_ && ouverte);
+    issues_->Show(pause_->IsShown());
     cloture_->Show(modifiable_ && statut != sessions_caisse::CLOTUREE);
     activer();
     Layout();
@@ -394,7 +400,8 @@ void SessionCaisseDialog::rouvrir() {
     if (sessions_caisse::est_automatique(session_)) {  // nobody has counted the drawer
         ComptageDialog comptage(
             this, "Réouvrir la session", sessions_caisse::solde(db_, session_id_), montants_,
-            a_traduire("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."),
+            a_traduire(
+                "Des espèces sont entrées ou sorties pendant que la caisse était fermée : comptez ce que contient le tiroir."),
             true);
         if (comptage.ShowModal() == wxID_OK)
             agir("Réouverture impossible", [&] {

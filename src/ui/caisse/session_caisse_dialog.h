@@ -45,4 +45,5 @@ private:
     ui::Choice* type_ = nullptr;
     FormField *montant_ = nullptr, *categorie_ = nullptr, *beneficiaire_ = nullptr, *libelle_ = nullptr;
     ui::Button *corriger_, *rouvrir_, *pause_, *cloture_;
+    ui::StaticText* issues_;  // what its three ways out do
 };

@@ -60,6 +60,7 @@ bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void(
                                 : e.genre == RefusDocument::ALERTE_STOCK      ? "Avertissement de stock"
                                 : e.genre == RefusDocument::RENDU_DE_TROP     ? "Plus que la facture"
                                 : e.genre == RefusDocument::SOLDE_INSUFFISANT ? "Solde insuffisant"
+                                : e.genre == RefusDocument::DEJA_RECU         ? "Marchandise déjà reçue"
                                                                               : "Crédit du client";
             if (ui::messageBox(e.what() + ("\n\n" + tr("Continuer quand même ?")), titre,
                                wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) != wxYES) {

@@ -93,7 +93,7 @@ void PieceBande::construire() {
     poser(pu_ttc_ = nombre(montant, "P.U. TTC"));
     poser(quantite_ = nombre(large ? 84 : 62, "Quantité"));
     conditionnement_ = new Choice(this);
-    conditionnement_->SetMinSize(large ? taille(124, "Conditionnement") : FromDIP(wxSize(108, 32)));
+    conditionnement_->SetMinSize(large || !deux_prix ? taille(large ? 124 : 108, "Conditionnement") : FromDIP(wxSize(108, 32)));
     conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });
     poser(conditionnement_);
     poser(remise_ = nombre(56, "Remise %"));
@@ -177,7 +177,8 @@ void PieceBande::proposer_unites() {
     if (prix_.sens() == Sens::ACHAT && article_ && article_->coefficient_conversion != 1)
         unites.push_back(
             {service::UNITE_D_ACHAT, {}, service::libelle_unite_achat(article_->unite_achat, article_->coefficient_conversion)});
-    unites.push_back({service::UNITE_DE_BASE, {}, LigneDocument().conditionnement});
+    unites.push_back(
+        {service::UNITE_DE_BASE, {}, article_ && !article_->unite.empty() ? article_->unite : LigneDocument().conditionnement});
     unites.insert(unites.end(), conditionnements_.begin(), conditionnements_.end());
     // Neither unit is stored: what a line holds tells them apart.
     const std::int64_t id = !ligne_.conditionnement_id.est_null() ? ligne_.conditionnement_id.entier()

@@ -24,6 +24,7 @@
 #include "ui/documents/piece_totaux.h"
 #include "ui/impression/apercu_pieces.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/fiche_changee.h"
 #include "ui/outils/icons.h"
 #include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
@@ -44,6 +45,8 @@ namespace {
 
 /// Below it the list shows too few lines to work in.
 constexpr int HAUTEUR_CONFORTABLE = 220;
+
+constexpr const char* PIED = "taux_remise_global";
 
 TypeDocument lire_type(DatabaseWorker& db, const std::string& code, bool nouvelle) {
     // Stock movements are entered in a window of their own, and read here.
@@ -465,8 +468,16 @@ bool PieceDialog::relire_apres_coupure() {
         const Row& entete = piece_->entete();
         const bool autre_tiers = entete_enregistre_.contient("tiers_id") && entete["tiers_id"] != entete_enregistre_["tiers_id"];
         const bool autre_statut = entete["statut"] != entete_enregistre_["statut"];
-        entete_enregistre_ = entete_->accorder(entete, entete_enregistre_);
-        if (pied_saisi && std::abs(*pied_saisi - pied) > 1e-9) entete_->montrer_pied(*pied_saisi);
+        const auto remplacer = [this](const Row& siennes) {
+            return fiche_changee::remplacer(this, db_, ENTETES_DOCUMENTS, siennes, [](const std::string& colonne) {
+                return colonne == PIED ? tr("Remise de pied %") : ENTETES_DOCUMENTS.titre(colonne);
+            });
+        };
+        entete_enregistre_ = entete_->accorder(entete, entete_enregistre_, remplacer);
+        const double autre_pied = entete.reel(PIED);
+        const auto differe = [&](double taux) { return pied_saisi && std::abs(*pied_saisi - taux) > 1e-9; };
+        if (differe(pied) && (autre_pied == pied || !differe(autre_pied) || remplacer({{PIED, autre_pied}})))
+            entete_->montrer_pied(*pied_saisi);
         if (!autre_tiers && !autre_statut && apres == avant) return true;
         const LigneDocument saisie = bande_->saisie();
         if (saisie.id && !apres.contains(saisie.id)) bande_->detacher();

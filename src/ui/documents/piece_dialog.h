@@ -97,7 +97,7 @@ private:
     bool confirmer(const LigneDocument& saisie);
     std::optional<std::vector<lots_service::PartDeLot>> choisir_lots(const LigneDocument& ligne);
     void choisir_provenance();
-    void conseiller_une_entree(const std::string& article_code);
+    void conseiller_une_entree(const LigneDocument& ligne);
     void placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots);
     const LigneDocument* choisie();
     void supprimer_ligne();

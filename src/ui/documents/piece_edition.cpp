@@ -152,10 +152,6 @@ void PieceDialog::appliquer_pied() {
 
 void PieceDialog::recalculer_taxes() {
     if (piece_->lignes().empty() || !modifiable()) return;
-    if (statut_ouvert_ != "BROUILLON") {
-        messageBox("Les taxes ne se recalculent que sur un brouillon.", "Recalculer les taxes", wxOK | wxICON_INFORMATION, this);
-        return;
-    }
     if (messageBox(
             "Recalculer les taxes de toutes les lignes avec la configuration actuelle (assujettissement, taxes des articles "
             "et des familles, taxe par défaut) ?",
@@ -222,7 +218,7 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
     if (!lots) return false;
     const bool placee = destination_ && !ligne.id;
     if (!(placee ? ecrire([&] { placer_apres_le_groupe(ligne, *lots); }) : changer([&] { piece_->poser(ligne, *lots); }))) {
-        conseiller_une_entree(ligne.article_code);
+        conseiller_une_entree(ligne);
         return false;
     }
     if (!ligne.id && !destination_ && liste_->GetItemCount()) {
@@ -237,12 +233,12 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
 }
 
 /// Goods that stand on the shelf and were never entered: what to do, under the line that was refused for want of them.
-void PieceDialog::conseiller_une_entree(const std::string& article_code) {
-    const std::string conseil = mouvements_service::conseil_entree();
-    if (conseil.empty() || type_.sens != Sens::VENTE || article_code.empty() || sans_stock(db_, article_code)) return;
-    if (sans_echec(NOM, false,
-                   [&] { return document_saisie_service::stock_disponible(db_, article_code, entete_->depot()) <= 0; }))
-        dire(conseil, C::WARNING_TEXT);
+void PieceDialog::conseiller_une_entree(const LigneDocument& ligne) {
+    const std::string& article = ligne.article_code;
+    if (type_.sens != Sens::VENTE || article.empty() || sans_stock(db_, article)) return;
+    const double voulu = ligne.quantite * ligne.coefficient_stock;
+    if (sans_echec(NOM, false, [&] { return document_saisie_service::stock_disponible(db_, article, entete_->depot()) < voulu; }))
+        dire(mouvements_service::conseil_entree(), C::WARNING_TEXT);
 }
 
 void PieceDialog::placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots) {
@@ -367,9 +363,10 @@ void PieceDialog::article_change(const std::string& article_code, const std::str
         stock_->SetForegroundColour(stock <= 0 && type_.sens == Sens::VENTE ? C::DANGER_TEXT : C::TEXT2);
         stock_->SetLabelText(tr("Stock dispo. ({code}) : {stock}", {{"code", ailleurs ? depots::nom(db_, depot) : article_code},
                                                                     {"stock", affichage::quantite(stock)}}));
-        if (stock <= 0 && sans_stock(db_, article_code)) stock_->SetLabelText("");
+        const bool sans = stock <= 0 && sans_stock(db_, article_code);
+        if (sans) stock_->SetLabelText("");
         // On a narrow screen the figure counts, and the code stands in the field below.
-        if (!ailleurs && stock_->GetPosition().x + stock_->GetBestSize().x > stock_->GetParent()->GetClientSize().x)
+        if (!sans && !ailleurs && stock_->GetPosition().x + stock_->GetBestSize().x > stock_->GetParent()->GetClientSize().x)
             stock_->SetLabelText(tr("{libelle} :", {{"libelle", tr("Stock dispo.")}}) + " " + affichage::quantite(stock));
     }
     Layout();

@@ -78,8 +78,11 @@ PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string
     termes_du_tiers();
 }
 
-/// With the usual party at once, and with all that one may choose once the window stands.
+/// With the usual party at once, and with all that one may choose once the window stands. Its day is that of payments and
+/// tickets, whatever this station's clock says.
 void PieceEntete::commencer() {
+    jour_ = db_.maintenant_serveur().substr(0, 10);
+    for (DatePicker* date : {date_, echeance_}) date->mettre(jour_);
     if (const auto habituel = sans_echec("ui.documents.piece_entete", std::optional<Tiers>(),
                                          [this] { return document_saisie_service::tiers_habituel(db_, sens_); })) {
         proposer(nommer({*habituel}));
@@ -277,7 +280,7 @@ void PieceEntete::montrer(const Row& entete) {
     enregistree_ = true;
 }
 
-Row PieceEntete::accorder(const Row& entete, const Row& lues) {
+Row PieceEntete::accorder(const Row& entete, const Row& lues, const Remplacer& remplacer) {
     const Row saisies = valeurs();
     if (du_document_) {
         montrer(entete);
@@ -286,10 +289,15 @@ Row PieceEntete::accorder(const Row& entete, const Row& lues) {
         remplir(entete);
     }
     const Row sans_lui = valeurs();
-    Row avec_lui = entete;
-    for (const auto& [colonne, valeur] : saisies)
-        if (valeur != lues[colonne]) avec_lui.mettre(colonne, valeur);
-    remplir(avec_lui);
+    Row avec_lui = entete, siennes;
+    for (const auto& [colonne, valeur] : saisies) {
+        if (valeur == lues[colonne]) continue;
+        avec_lui.mettre(colonne, valeur);
+        if (sans_lui[colonne] != lues[colonne] && sans_lui[colonne] != valeur) siennes.mettre(colonne, entete[colonne]);
+    }
+    for (const char* a_part : {"tiers_id", "tiers_nom", "statut"}) siennes.retirer(a_part);  // they change by themselves
+    remplir(avec_lui);  // he is asked with his own before him
+    if (!siennes.empty() && !remplacer(siennes)) remplir(avec_lui.mettre(siennes));
     return sans_lui;
 }
 

@@ -25,9 +25,11 @@ public:
     /// Shows a stored document, whose party and depot stay.
     void montrer(const Row& entete);
     void montrer_statut(const Row& entete);
+    /// Whether what was typed takes the place of these columns, which somebody else has written meanwhile.
+    using Remplacer = std::function<bool(const Row& siennes)>;
     /// Shows what others made of its document since its fields gave `lues`; what the user has changed since then stays. What the
     /// fields would give without him.
-    Row accorder(const Row& entete, const Row& lues);
+    Row accorder(const Row& entete, const Row& lues, const Remplacer& remplacer);
     /// From now on the document is stored.
     void enregistree() { enregistree_ = true; }
     /// What is to be saved; `tiers_id` is null without a party.

@@ -12,6 +12,7 @@
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"
 
+#include <algorithm>
 #include <span>
 #include <utility>
 
@@ -116,7 +117,11 @@ DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, FenetrePrinci
 void DonneesDialog::montrer(int page) {
     pages_->ChangeSelection(page);
     aide_ = PAGES[page].aide;
-    for (PanneauDonnees* panneau : std::exchange(panneaux_.at(static_cast<std::size_t>(page)), {})) panneau->a_l_affichage();
+    const auto& panneaux = panneaux_.at(static_cast<std::size_t>(page));
+    if (vues_.insert(page).second)
+        for (PanneauDonnees* panneau : panneaux) panneau->a_l_affichage();
+    const auto premier = std::ranges::find_if(panneaux, [](const PanneauDonnees* p) { return p->principal() != nullptr; });
+    SetDefaultItem(premier == panneaux.end() ? nullptr : (*premier)->principal());
     pages_->GetPage(static_cast<std::size_t>(page))->FitInside();  // its texts have grown
 }
 

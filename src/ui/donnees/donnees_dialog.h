@@ -5,6 +5,8 @@
 #include "ui/donnees/panneau_donnees.h"
 #include "ui/outils/onglets.h"
 
+#include <set>
+
 class DonneesDialog : public ui::Dialog {
 public:
     /// Opens on the page of a task, by its right: "sauvegarde_base". Without a main window, nothing can be put back.
@@ -21,5 +23,6 @@ private:
     std::function<void(FenetrePrincipale&)> suite_;
     ui::TabBar* barre_;
     ui::Simplebook* pages_;
-    std::vector<std::vector<PanneauDonnees*>> panneaux_;  // of each page, until it was shown
+    std::vector<std::vector<PanneauDonnees*>> panneaux_;  // of each page
+    std::set<int> vues_;                                  // pages that were shown
 };

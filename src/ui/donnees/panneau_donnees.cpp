@@ -67,6 +67,7 @@ ui::TextCtrl* PanneauDonnees::choix_fichier(std::string_view libelle, std::strin
 ui::Button* PanneauDonnees::bouton(std::string_view libelle, ui::Action action, ui::Habit habit) {
     auto* bouton = new ui::Button(this, libelle, {.action = std::move(action), .habit = habit});
     ajouter(bouton, 10, wxALIGN_LEFT);
+    if (!principal_ && habit == ui::Habit::PRIMAIRE) principal_ = bouton;
     return bouton;
 }
 

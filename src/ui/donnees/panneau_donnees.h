@@ -20,6 +20,8 @@ public:
 
     /// The page of the panel comes forward for the first time: what takes time to read is read now.
     virtual void a_l_affichage() {}
+    /// What Enter does while its page is in front; null without any.
+    ui::Button* principal() const { return principal_; }
 
 protected:
     static constexpr int PLI = 380, MARGE = 14;
@@ -49,6 +51,7 @@ protected:
     wxBoxSizer* pile_;
 
 private:
+    ui::Button* principal_ = nullptr;
     ui::StaticText* etat_ = nullptr;
     int pli_etat_ = PLI;
 };

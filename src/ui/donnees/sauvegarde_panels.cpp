@@ -208,7 +208,8 @@ void RestaurerPanel::restaurer_ailleurs(const std::filesystem::path& copie, cons
     firebird_admin::Rapport rapport;
     ui::patienter(this, "Restauration", [&, remplacer = remplacer_->GetValue()](const ui::Avancement& avancer) {
         avancer(-1, tr("Restauration en cours…"));
-        rapport = firebird_admin::restore(db_.conn_params(), copie, cible, remplacer);
+        copie_base::garder_les_numeros(base,
+                                       [&] { rapport = firebird_admin::restore(db_.conn_params(), copie, cible, remplacer); });
     });
     dire(tr(rapport.reussi ? a_traduire("✓  Restauration terminée.") : a_traduire("✗  Échec — voir le journal")));
     montrer_rapport(this, "Rapport de restauration",

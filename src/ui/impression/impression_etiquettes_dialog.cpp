@@ -237,13 +237,23 @@ bool ImpressionEtiquettesDialog::generer_codes(const PorteeEtiquettes& choix) {
     return true;
 }
 
+void ImpressionEtiquettesDialog::faire_choisir() {
+    const bool famille = portees_[1]->GetValue();
+    ui::messageBox(tr("Aucun article ne correspond à ce critère.") + "\n\n" +
+                       (famille ? tr("Choisissez d'abord la famille d'articles.")
+                                : tr("Choisissez d'abord l'article : tapez sa référence ou son nom, puis Entrée.")),
+                   TITRE, wxOK | wxICON_INFORMATION, this);
+    famille ? famille_->SetFocus() : article_->champ()->SetFocus();
+}
+
 void ImpressionEtiquettesDialog::imprimer(bool complete) {
     const auto dire = [&](const std::string& message, long icone) { ui::messageBox(message, TITRE, wxOK | icone, this); };
     try {
         const auto choix = portee();
+        if (!choix) return faire_choisir();
         std::vector<ArticleEtiquette> articles;  // all of them, it may be
         const auto lire = [&](DatabaseWorker& db, const ui::Avancement&) { articles = charger_etiquettes(db, *choix); };
-        if (choix && !ui::patienter(this, TITRE, db_, lire)) return;
+        if (!ui::patienter(this, TITRE, db_, lire)) return;
         if (articles.empty()) return dire("Aucun article ne correspond à ce critère.", wxICON_INFORMATION);
         const auto ecarter = [&] {
             return std::erase_if(articles, [](const auto& a) { return Value(a.code_barre).est_vide(); });

@@ -32,6 +32,8 @@ private:
     /// Nothing when the user still has to say which.
     std::optional<PorteeEtiquettes> portee();
     OptionsEtiquettes options(bool complete) const;
+    /// Says what is missing, and gives the keyboard to it.
+    void faire_choisir();
     bool generer_codes(const PorteeEtiquettes& choix);
     void imprimer(bool complete);
 

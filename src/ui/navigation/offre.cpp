@@ -30,7 +30,10 @@ bool Offre::contient(std::string_view id) const {
     if (!db_ && entree && entree->nature == catalogue_navigation::Nature::SANS_BASE) return true;
     if (id == "gestionnaire_firebird" && db_ && !db_->est_firebird()) return false;
     // A type of document that the company hides takes its shortcuts along.
-    const std::string liste(id == "nouvelle_facture" ? "factures_vente" : entree && !entree->ouvre.empty() ? entree->ouvre : id);
+    const std::string liste(id == "nouvelle_facture"           ? "factures_vente"
+                            : id == "nouveau_devis"            ? "devis"
+                            : entree && !entree->ouvre.empty() ? entree->ouvre
+                                                               : id);
     if (types_documents::est_liste(liste) && !listes_.contains(liste)) return false;
     return !fermes_.contains(std::string(id)) && peut_naviguer(id, listes_);
 }

@@ -39,6 +39,7 @@ bool dessiner(wxAnyButton* bouton, void* demande);
 wxSize mesurer(const wxAnyButton* bouton);
 /// Headings aren't widgets of the toolkit here: `ListCtrl::expliquer_les_titres`.
 void expliquer_les_titres(wxListCtrl* table, std::function<wxString(int place)> texte);
+void titres_sur(wxListCtrl* table, int lignes);
 
 template <class Bouton>
 class Habille : public Bouton {

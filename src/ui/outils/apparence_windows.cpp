@@ -501,6 +501,8 @@ void aerer(wxStaticText* texte) {
 }
 void aerer(wxCheckListBox*) {}
 
+static constexpr const wchar_t* LIGNES_EN_PLUS = L"vernalis.titres";  // pixels of headings beyond their first line
+
 /// The titles of a table: Windows leaves them as white as its rows.
 static void peindre_les_titres(HWND natif) {
     PAINTSTRUCT peinture;
@@ -529,11 +531,14 @@ static void peindre_les_titres(HWND natif) {
         SendMessageW(natif, HDM_GETITEMW, i, reinterpret_cast<LPARAM>(&titre));
         const int cote = titre.fmt & HDF_JUSTIFYMASK;
         InflateRect(&place, -6, 0);
+        RECT ecrit = place;
+        DrawTextW(dc, texte, -1, &ecrit, DT_CALCRECT | DT_NOPREFIX);
+        place.top += std::max(0L, (place.bottom - place.top - (ecrit.bottom - ecrit.top)) / 2);
         DrawTextW(dc, texte, -1, &place,
                   (cote == HDF_RIGHT    ? DT_RIGHT
                    : cote == HDF_CENTER ? DT_CENTER
                                         : DT_LEFT) |
-                      DT_VCENTER | DT_SINGLELINE | DT_END_ELLIPSIS | DT_NOPREFIX);
+                      DT_END_ELLIPSIS | DT_NOPREFIX);
     }
     if (titres) remplir({tout.left, tout.bottom - 1, tout.right, tout.bottom}, C::BORDER);
     SelectObject(dc, avant);
@@ -548,9 +553,23 @@ static LRESULT titre(const Ecoute& ecoute, UINT message, WPARAM w, LPARAM l) {
     const LRESULT reponse = ecoute.laisser(message, w, l);
     if (message == HDM_LAYOUT) {
         const auto& place = *reinterpret_cast<HDLAYOUT*>(l);
-        place.prc->top = place.pwpos->cy = static_cast<int>(reinterpret_cast<std::intptr_t>(ecoute.qui));
+        const auto plus = static_cast<int>(reinterpret_cast<std::intptr_t>(GetPropW(ecoute.natif, LIGNES_EN_PLUS)));
+        place.prc->top = place.pwpos->cy = static_cast<int>(reinterpret_cast<std::intptr_t>(ecoute.qui)) + plus;
     }
     return reponse;
+}
+
+void titres_sur(wxListCtrl* table, int lignes) {
+    const HWND natif = table->GetHWND(), titres = ListView_GetHeader(natif);
+    const auto plus = reinterpret_cast<HANDLE>(static_cast<std::intptr_t>((lignes - 1) * table->GetCharHeight()));
+    if (!titres || GetPropW(titres, LIGNES_EN_PLUS) == plus) return;
+    SetPropW(titres, LIGNES_EN_PLUS, plus);
+    // It asks its headings for their height when it changes its own.
+    RECT place;
+    GetWindowRect(natif, &place);
+    WINDOWPOS pareille{
+        natif, nullptr, 0, 0, place.right - place.left, place.bottom - place.top, SWP_NOACTIVATE | SWP_NOMOVE | SWP_NOZORDER};
+    SendMessageW(natif, WM_WINDOWPOSCHANGED, 0, reinterpret_cast<LPARAM>(&pareille));
 }
 
 /// The tooltip of headings: they aren't widgets of the toolkit.

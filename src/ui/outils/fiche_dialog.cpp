@@ -360,7 +360,7 @@ void FicheDialog::commencer() {
         Value valeur = def.initial;
         if (def.premiere)
             if (const auto entrees = choix(def); !entrees.empty()) valeur = entrees.front().valeur;
-        if (def.genre == ChampDef::DATE && def.obligatoire && valeur.est_null()) valeur = aujourdhui();
+        if (def.genre == ChampDef::DATE && def.obligatoire && valeur.est_null()) valeur = db_.maintenant_serveur().substr(0, 10);
         if (def.genre == ChampDef::COCHE && std::string_view(def.colonne) == "est_actif") valeur = 1;
         depart_.mettre(def.colonne, std::move(valeur));
     }

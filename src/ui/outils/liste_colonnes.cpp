@@ -22,8 +22,7 @@ const char* const JOURNAL = "ui.outils.liste_colonnes";
 
 constexpr int LARGEUR_MIN_BANDE = 24;
 constexpr int HAUTEUR_MIN = 32;                    // of a list that was laid out
-constexpr int TITRE_REDUIT = 58;                   // "Constit…", of a column without a single value
-constexpr int TITRE_LONG = 110;                    // "Disponible (tou…", over shorter numbers
+constexpr int TITRE_LONG = 110;                    // of a line, beyond which a heading over shorter cells is cut
 constexpr int MARGE_OUTILS = 9;                    // pixels of a cell where the toolkit writes nothing
 constexpr int MARGE_TITRE = 5;                     // the same of a heading
 constexpr float PETIT = 0.9F, PLUS_PETIT = 0.85F;  // letters of cells that would be cut
@@ -68,6 +67,18 @@ int nommee(const std::vector<ColonneTableau>& colonnes, const std::string& nom) 
         if (colonnes[static_cast<std::size_t>(i)].titre == nom) par_titre = i;
     }
     return par_titre;
+}
+
+/// The two lines of a heading, as short as they can be; the second one is empty for a single word.
+std::pair<wxString, wxString> plier_titre(const wxString& titre, const std::function<int(const wxString&)>& largeur) {
+    std::pair<wxString, wxString> lignes(titre, wxString());
+    int moindre = largeur(titre);
+    for (std::size_t i = titre.find(' '); i != wxString::npos; i = titre.find(' ', i + 1)) {
+        const wxString haut = titre.Left(i), bas = titre.Mid(i + 1);
+        if (bas.length() < 2) continue;  // "%", or the mark of the sort
+        if (const int ici = std::max(largeur(haut), largeur(bas)); ici < moindre) moindre = ici, lignes = {haut, bas};
+    }
+    return lignes;
 }
 
 std::vector<int> par_defaut(const std::vector<ColonneTableau>& colonnes, const ChoixColonnes& choix) {
@@ -261,16 +272,33 @@ wxString ListeColonnes::entete(int affichee) const {
     return marge(affichee) + en_wx(tr_libelle(colonnes_[static_cast<std::size_t>(colonne)].titre) + marque);
 }
 
-/// The toolkit would cut a heading that has no room in the middle of a letter.
+/// What a heading reads in this width: it goes on below rather than be cut, which the toolkit would do in the middle of a letter.
+wxString ListeColonnes::entete_dans(int affichee, int largeur) const {
+    wxString titre = entete(affichee);
+    wxClientDC dc(const_cast<ListeColonnes*>(this));
+    dc.SetFont(ui::bold(9));
+    largeur -= MARGE_TITRE;
+    if (dc.GetTextExtent(titre).x <= largeur) return titre;
+    titre.erase(0, marge(affichee).length());  // its distance from a number
+    if (dc.GetTextExtent(titre).x <= largeur) return titre;
+    auto [haut, bas] = plier_titre(titre, [&dc](const wxString& ligne) { return dc.GetTextExtent(ligne).x; });
+    haut = wxControl::Ellipsize(haut, dc, wxELLIPSIZE_END, largeur);
+    if (bas.empty()) return haut;
+    bas = wxControl::Ellipsize(bas, dc, wxELLIPSIZE_END, largeur);
+    // The toolkit begins both lines at the same place: over numbers they end there.
+    if (colonnes_[static_cast<std::size_t>(visibles_[static_cast<std::size_t>(affichee)])].alignement == Alignement::DROITE) {
+        wxString& courte = dc.GetTextExtent(haut).x < dc.GetTextExtent(bas).x ? haut : bas;
+        const int autre = dc.GetTextExtent(&courte == &haut ? bas : haut).x;
+        while (dc.GetTextExtent(wxS(" ") + courte).x <= autre) courte.insert(0, 1, ' ');
+    }
+    return haut + wxS("\n") + bas;
+}
+
 void ListeColonnes::ecrire_entetes() {
+    bool plies = false;
     for (int i = 0; i < std::ssize(visibles_); ++i) {
-        wxString titre = entete(i);
-        const int largeur = GetColumnWidth(i);
-        if (!bande_.empty() || (!besoins_.empty() && largeur < besoins_[static_cast<std::size_t>(i)].titre)) {
-            wxClientDC dc(this);
-            dc.SetFont(ui::bold(9));
-            titre = wxControl::Ellipsize(titre, dc, wxELLIPSIZE_END, largeur - MARGE_TITRE);
-        }
+        const wxString titre = bande_.empty() && besoins_.empty() ? entete(i) : entete_dans(i, GetColumnWidth(i));
+        plies = plies || titre.Contains(wxS("\n"));
         wxListItem montre;
         montre.SetMask(wxLIST_MASK_TEXT | wxLIST_MASK_FORMAT);
         GetColumn(i, montre);
@@ -278,6 +306,7 @@ void ListeColonnes::ecrire_entetes() {
         montre.SetText(titre);
         SetColumn(i, montre);
     }
+    titres_sur(plies ? 2 : 1);
 }
 
 /// What a heading has no room for.
@@ -285,7 +314,8 @@ wxString ListeColonnes::titre_coupe(int affichee) const {
     if (affichee < 0 || affichee >= std::ssize(visibles_)) return {};
     wxListItem montre;
     montre.SetMask(wxLIST_MASK_TEXT);
-    return GetColumn(affichee, montre) && montre.GetText() != entete(affichee) ? entete(affichee).Trim(false) : wxString();
+    return GetColumn(affichee, montre) && montre.GetText().Contains(wxS("...")) ? entete(affichee).Mid(marge(affichee).length())
+                                                                                : wxString();
 }
 
 wxString ListeColonnes::cellule_coupee(long ligne, int affichee) const {
@@ -364,9 +394,10 @@ void ListeColonnes::mesurer() {
     for (int i = 0; i < std::ssize(visibles_); ++i) {
         const int colonne = visibles_[static_cast<std::size_t>(i)];
         auto& b = besoins_.emplace_back(besoin(colonne, GetFont()));
-        b.titre = largeur_entiere(i, en_utf8(entete(i)), GetFont());
-        const bool vide = !b.valeur && !b.texte && GetItemCount() > 0;
-        b.titre_reduit = std::min<double>(b.titre, FromDIP(vide ? TITRE_REDUIT : TITRE_LONG));
+        const auto large = [&](const wxString& ligne) { return largeur_entiere(i, en_utf8(ligne), GetFont()); };
+        b.titre = large(entete(i));
+        const auto [haut, bas] = plier_titre(entete(i), large);
+        b.titre_reduit = std::min(std::max(large(haut), large(bas)), FromDIP(TITRE_LONG));
         b.voulue = FromDIP(colonnes_[static_cast<std::size_t>(colonne)].largeur);
     }
 }

@@ -123,6 +123,7 @@ private:
     wxString marge(int affichee) const;
     wxString marge_de_fin(int affichee) const;
     wxString entete(int affichee) const;
+    wxString entete_dans(int affichee, int largeur) const;
     wxFont police_des_cellules() const { return petite_.IsOk() ? petite_ : GetFont(); }
 
     std::vector<Colonne> colonnes_;

@@ -295,6 +295,8 @@ protected:
     int colonne_sous(int x) const;
     /// What a heading says under the mouse: `texte` gives it by the heading's place on screen, empty for nothing.
     void expliquer_les_titres(std::function<wxString(int place)> texte);
+    /// Gives the headings room for so many lines.
+    void titres_sur(int lignes);
 
 private:
     void tracer_les_lignes();

@@ -2,6 +2,8 @@
 
 #include "ui/outils/widgets.h"
 
+#include <wx/renderer.h>
+
 namespace ui {
 
 #ifdef __WXMSW__
@@ -67,6 +69,20 @@ void ListCtrl::expliquer_les_titres(std::function<wxString(int place)> texte) {
     };
     for (wxWindow* enfant : GetChildren())
         if (enfant != zone_des_lignes()) enfant->Bind(wxEVT_MOTION, montrer);
+#endif
+}
+
+void ListCtrl::titres_sur(int lignes) {
+#ifdef __WXMSW__
+    ui::titres_sur(this, lignes);
+#else
+    for (wxWindow* enfant : GetChildren()) {
+        if (enfant == zone_des_lignes()) continue;
+        const int hauteur = wxRendererNative::Get().GetHeaderButtonHeight(this) + (lignes - 1) * enfant->GetCharHeight();
+        if (enfant->GetMinSize().y == hauteur || (lignes == 1 && enfant->GetMinSize().y < 0)) continue;
+        enfant->SetMinSize({-1, hauteur});
+        Layout();
+    }
 #endif
 }
 

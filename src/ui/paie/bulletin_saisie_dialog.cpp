@@ -12,6 +12,7 @@
 #include "ui/impression/apercu_pieces.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/fiche_changee.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/icons.h"
 #include "ui/outils/refus.h"
@@ -590,20 +591,30 @@ bool BulletinSaisieDialog::enregistrer() {
             "Le bulletin ne comporte aucune ligne.\n\nUtilisez « Générer depuis les rubriques » ou ajoutez-les à la main.",
             "Bulletin vide");
     if (!confirmer_depart()) return false;
+    const bool nouveau = est_nouveau();
+    bulletins_service::Saisie saisie = {.numero = bulletin_.texte("numero"),
+                                        .employe_code = employe(),
+                                        .periode = periode(),
+                                        .date_paiement = date_->valeur().texte(),
+                                        .statut = statut_->valeur().texte(),
+                                        .mode_code = mode_->valeur().texte(),
+                                        .notes = notes_->valeur(),
+                                        .lignes = lignes_};
+    if (!nouveau) saisie.vu = {bulletin_.texte("statut"), verrouille_, bulletin_.texte("date_modification")};
+    const auto ecrire = [&] { return bulletins_service::enregistrer(db_, saisie).valeurs(); };
     try {
-        const bool nouveau = est_nouveau();
-        std::optional<bulletins_service::Vu> vu;
-        if (!nouveau) vu = {bulletin_.texte("statut"), verrouille_};
-        bulletin_ = bulletins_service::enregistrer(db_, {.numero = bulletin_.texte("numero"),
-                                                         .employe_code = employe(),
-                                                         .periode = periode(),
-                                                         .date_paiement = date_->valeur().texte(),
-                                                         .statut = statut_->valeur().texte(),
-                                                         .mode_code = mode_->valeur().texte(),
-                                                         .notes = notes_->valeur(),
-                                                         .lignes = lignes_,
-                                                         .vu = vu})
-                        .valeurs();
+        try {
+            bulletin_ = ecrire();
+        } catch (const FicheChangee& e) {
+            if (!fiche_changee::remplacer(this, db_, BULLETINS_PAIE, e.siennes,
+                                          [](const std::string& colonne) { return BULLETINS_PAIE.titre(colonne); })) {
+                issue_ = IssueFiche::MODIFIEE;  // the list shows theirs
+                EndModal(wxID_CANCEL);
+                return false;
+            }
+            saisie.vu->modifie_le.clear();
+            bulletin_ = ecrire();
+        }
         issue_ = nouveau ? IssueFiche::CREEE : IssueFiche::MODIFIEE;
     } catch (const bulletins_service::PeriodeCouverte& e) {
         return avertir(e.what(), "Période déjà couverte");

@@ -1,6 +1,7 @@
 // The tab where a company says who she is: what every printed document bears.
 
 #include "ui/navigation/ecrans.h"
+#include "ui/outils/defilement.h"
 #include "ui/outils/onglets.h"
 #include "ui/parametres/choix_fichiers.h"
 #include "ui/parametres/onglet_reglages.h"
@@ -42,7 +43,9 @@ private:
 
     /// The page behind the first one, which does not wait for it.
     void completer() {
-        if (livre_->GetPageCount() == 1) garnir([this](MiseEnPage& page) { devise(page); });
+        if (livre_->GetPageCount() > 1) return;
+        garnir([this](MiseEnPage& page) { devise(page); });
+        defilement::replier_page(livre_->GetPage(1));
     }
 
     void identite(MiseEnPage& page) {

@@ -674,11 +674,16 @@ public:
         // A server that is away makes no new company of this one.
         const bool chiffres = sans_echec(NOM, !page_ || chiffres_, [&] { return commencee(); });
         const auto modules = sans_echec(NOM, modules_, [&] { return modules_optionnels::modules_ouverts(db_); });
-        if (page_ && chiffres == chiffres_ && modules == modules_) return dynamic_cast<Rechargeable&>(*page_).recharger();
+        std::vector<bool> droits = {rbac().is_admin()};
+        constexpr Ressource MONTREES[] = {"dashboard_kpis", "abonnements", "entetes_documents", "reglements", "articles"};
+        for (const Ressource& montree : MONTREES) droits.push_back(rbac().can(montree, "LIST"));
+        if (page_ && chiffres == chiffres_ && modules == modules_ && droits == droits_)
+            return dynamic_cast<Rechargeable&>(*page_).recharger();
         if (page_) ui::detruire(page_);  // one of its cards may be what called
         GetSizer()->Clear();
         chiffres_ = chiffres;
         modules_ = modules;
+        droits_ = std::move(droits);
         page_ = nullptr;
         if (chiffres) {
             auto* tableau = new DashboardPanel(this, db_);
@@ -692,15 +697,16 @@ public:
 
 private:
     bool commencee() {
-        return std::ranges::any_of(std::array{"entetes_documents", "tickets_pos", "depenses"}, [&](const char* table) {
-            return !db_.fetch_all("SELECT id FROM " + std::string(table), {}, {1, {}}).empty();
-        });
+        return std::ranges::any_of(
+            std::array{"entetes_documents WHERE tiers_type = 'CLIENT'", "tickets_pos", "depenses"},
+            [&](const char* ou) { return !db_.fetch_all("SELECT id FROM " + std::string(ou), {}, {1, {}}).empty(); });
     }
 
     DatabaseWorker& db_;
     wxWindow* page_ = nullptr;
     bool chiffres_ = false;
     std::set<Module> modules_;  // that it was made for
+    std::vector<bool> droits_;  // the same: an administrator may change them while it stands here
 };
 
 const ecrans::Ecran ECRAN("dashboard", fabrique<Accueil>);

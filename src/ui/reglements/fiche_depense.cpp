@@ -81,6 +81,18 @@ void FicheDepense::fiche_changee() {
     champ("projet_code").lecture_seule(!peut_rattacher_projet());
 }
 
+/// Most are written down once the money has gone; a draft would leave it in the drawer.
+bool FicheDepense::est_deja_payee(const Row& depense) {
+    const std::string mode =
+        db().fetch_scalar("SELECT libelle FROM modes_paiement WHERE code = ?", {depense["mode_paiement_code"]}).texte();
+    if (mode.empty()) return false;  // nobody knows where it came from
+    return ui::messageBox(tr("« {libelle} » : {montant}, depuis « {mode} ».\n\nEst-ce déjà payé ?",
+                             {{"libelle", depense["libelle"]},
+                              {"montant", affichage::argent(depense.reel("montant_ttc"))},
+                              {"mode", tr(mode)}}),
+                          "Nouvelle dépense", wxYES_NO | wxICON_QUESTION, this) == wxYES;
+}
+
 bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
     corrections_ = {};
     reglement_.clear();
@@ -96,6 +108,11 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
         depense.mettre("numero", "");
     }
     std::optional<bool> sortie;
+    if (nouvelle && !champ("statut").modifie() && depense.reel("montant_ttc") > 0 && est_deja_payee(depense)) {
+        sortie = true;
+        corrections_.mettre("statut", "PAYE");
+        depense.mettre("statut", "PAYE");
+    }
     const auto demander_sortie = [&] {
         const std::string question =
             tr("« {libelle} » est payée : enregistrer aussi la sortie de {montant} ?",

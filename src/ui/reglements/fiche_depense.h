@@ -20,6 +20,7 @@ protected:
     void ecrire_parts(BaseModel& depense) override;
 
 private:
+    bool est_deja_payee(const Row& depense);
     void joindre_justificatif();
     void ouvrir_justificatif();
 

@@ -88,8 +88,7 @@ public:
         liste_ =
             poser_liste({{"N° lot", 140}, {"Péremption", 100}, {"Échéance¦lot", 140}, {"Dépôt", 140}, {"En stock", 90, DROITE}});
         vide_ = demande.vente ? tr("Aucun lot à vendre dans ce dépôt.") : tr("Aucun lot dans ce dépôt.");
-        if (const std::string conseil = mouvements_service::conseil_entree(); demande.vente && !conseil.empty())
-            vide_ += "\n" + conseil;
+        if (demande.vente) vide_ += "\n" + mouvements_service::conseil_entree();
         liste_->set_texte_vide(vide_);
         liste_->color_column(2, [this](const std::string& texte) {
             const auto lot = std::ranges::find(lots_, texte, &echeance);

@@ -10,6 +10,7 @@ struct LigneInventaire {
     double quantite = 0, cout = 0;
     bool en_colis = false;  // cartons were counted: the next one comes on top, even where they make up the stock of now
     std::optional<double> stock_attendu = {};  // when it was typed: what is sold later stays sold
+    std::string compte_le = {};                // that moment, by the clock of the base
 
     inventaire_service::Comptage comptage() const {
         return {article.article_code, article.stock, article.cout, quantite, cout, stock_attendu};

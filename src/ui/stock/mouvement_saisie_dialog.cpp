@@ -7,6 +7,7 @@
 #include "services/articles/recherche_articles.h"
 #include "services/droits/couts.h"
 #include "services/droits/rbac.h"
+#include "services/societe/modules_optionnels.h"
 #include "services/stock/depots.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/navigation/commandes_fenetre.h"
@@ -64,7 +65,7 @@ MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& d
     auto* ou = new wxBoxSizer(wxHORIZONTAL);
     FieldBox* boite;
     std::tie(boite, date_) = encadrer<ui::DatePicker>(corps_, "Date", false);
-    date_->mettre(aujourdhui());
+    date_->mettre(db.maintenant_serveur().substr(0, 10));
     ou->Add(boite, 2);
     depot_ = choix_depot(ou, corps_, transfert ? "Dépôt source" : "Dépôt", 0);
     if (transfert) destination_ = choix_depot(ou, corps_, "Dépôt destination", 1);
@@ -91,7 +92,10 @@ MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& d
     pile->Add(motif_, 0, wxEXPAND);
     corps_->SetSizer(pile);
     corps_->SetMinSize(FromDIP(wxSize(560, -1)));
-    composer(new ui::Entete(this, mouvements_service::libelle(genre)), corps_,
+    const bool achats = entree && modules_optionnels::module_ouvert(db, Module::FACTURATION);
+    composer(new ui::Entete(this, mouvements_service::libelle(genre),
+                            achats ? "Livré avec une facture ? Entrez-la dans Achats ▸ Facture d'achat : le stock suit." : ""),
+             corps_,
              {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
               new ui::Button(this, acte(genre), {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE})});
     montrer_stock();
@@ -162,11 +166,25 @@ void MouvementSaisieDialog::suivre_article() {
         Fit();
     }
     if (peremption_) peremption_->mettre(lots_service::date_peremption_proposee(db_, article_->code()));
+    nommer_l_unite();
     montrer_stock();
     if (article_->colis().id) quantite_->mettre(affichage::quantite(article_->colis().contenu));
     if (article_->code().empty()) return;
     quantite_->ctrl()->SetFocus();
     quantite_->ctrl()->SelectAll();
+}
+
+/// Two rolls are no two metres.
+void MouvementSaisieDialog::nommer_l_unite() {
+    const auto article = sans_echec("ui.stock.mouvement_saisie", std::optional<recherche_articles::Article>(),
+                                    [&] { return recherche_articles::lire(db_, article_->code()); });
+    const bool nommee = article && !article->unite.empty();
+    quantite_->set_label(nommee ? tr("Quantité ({unite})", {{"unite", article->unite}}) : tr("Quantité (unité de stock)"));
+    quantite_->set_note(nommee && article->coefficient_conversion != 1
+                            ? tr("1 {achat} = {n} {vente}", {{"achat", article->unite_achat},
+                                                             {"n", affichage::quantite(article->coefficient_conversion, 6)},
+                                                             {"vente", article->unite}})
+                            : "");
 }
 
 void MouvementSaisieDialog::montrer_stock() {

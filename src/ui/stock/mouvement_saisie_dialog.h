@@ -22,6 +22,7 @@ private:
     ui::Choice* choix_depot(wxSizer* rangee, wxWindow* parent, const char* libelle, std::size_t place);
     std::string depot(const ui::Choice* choix) const;
     void suivre_article();
+    void nommer_l_unite();
     void montrer_stock();
     /// Another article, scanned while a number has the keyboard, is no quantity: the window writes one movement.
     bool refuser_scan(FormField& champ, const wxKeyEvent& touche);

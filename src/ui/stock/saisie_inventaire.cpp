@@ -2,6 +2,8 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/query_builder.h"
+#include "services/articles/recherche_articles.h"
 #include "services/droits/couts.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/lots_service.h"
@@ -11,6 +13,8 @@
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/patienter.h"
+#include "ui/outils/refus.h"
+#include "ui/stock/comptage_lots.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -49,7 +53,8 @@ public:
 private:
     std::optional<std::vector<TbListCtrl::Ligne>> trouver(const std::string& texte) override {
         articles_ = sans_echec(NOM, std::vector<Article>(), [&] {
-            return inventaire_service::lister(db_, depot_code_, {.mouvementes = false, .texte = texte, .limite = 80});
+            return inventaire_service::lister(db_, depot_code_,
+                                              {.mouvementes = false, .texte = texte, .limite = 80, .lots = true});
         });
         std::vector<TbListCtrl::Ligne> lignes;
         for (const Article& a : articles_) lignes.push_back({a.article_code, a.designation, affichage::quantite(a.stock)});
@@ -137,6 +142,9 @@ SaisieInventaireDialog::SaisieInventaireDialog(wxWindow* parent, DatabaseWorker&
                                 "Cliquez une ligne pour la modifier, ou saisissez une référence pour en ajouter une. Entrée dans "
                                 "« Qté ajustée » ou « Coût unit. ajusté » valide la ligne en mémoire.",
                                 font(9), C::TEXT2);
+    if (db.table("articles").where("gere_lots", "=", 1).exists())
+        aide->SetLabelText(en_utf8(aide->GetLabelText()) + " " +
+                           tr("La référence d'un article suivi par lot ouvre le comptage de ses lots."));
     aide->Wrap(FromDIP(910));
     liste_ = new InventaireLignes(this);
     liste_->set_texte_vide(tr("Aucun article à compter dans ce dépôt : saisissez une référence pour commencer."));
@@ -342,6 +350,8 @@ void SaisieInventaireDialog::chercher_reference() {
         prendre(*article);
         return compter_colis(article->colis);
     }
+    if (const auto suivi = recherche_articles::chercher_article(db_, texte); suivi && lots_service::gere_lots(db_, suivi->code))
+        return compter_ses_lots(suivi->code);
     // The search would propose another one, ready for Enter.
     const std::string motif =
         sans_echec(NOM, std::string(), [&] { return inventaire_service::motif_non_inventoriable(db_, texte); });
@@ -371,7 +381,20 @@ void SaisieInventaireDialog::parcourir(const std::string& texte) {
         reference_->SetFocus();
 }
 
+/// Their count is written at once: it is no line of this window.
+void SaisieInventaireDialog::compter_ses_lots(const std::string& article_code) {
+    if (!quitter_ligne()) return;
+    vider_bande();
+    if (compter_lots(this, db_, depot_code_, article_code)) {
+        etat_->SetForegroundColour(C::SUCCESS_TEXT);
+        etat_->SetLabelText(
+            tr("Lots comptés : {article}", {{"article", lots_service::infos_article(db_, article_code).designation}}));
+    }
+    reference_->SetFocus();
+}
+
 void SaisieInventaireDialog::prendre(const Article& article) {
+    if (article.gere_lots) return compter_ses_lots(article.article_code);
     if (places_.contains(article.article_code)) return reprendre(article.article_code);
     if (!quitter_ligne()) return;
     remplit_ = true;
@@ -463,13 +486,15 @@ bool SaisieInventaireDialog::valider_ligne() {
         quantite_->SelectAll();
         return false;
     }
-    LigneInventaire ligne = {en_cours_->article, *quantite, *cout, colis_compte_ || en_cours_->en_colis,
-                             en_cours_->stock_attendu};
+    LigneInventaire ligne = {en_cours_->article,       *quantite,           *cout, colis_compte_ || en_cours_->en_colis,
+                             en_cours_->stock_attendu, en_cours_->compte_le};
     const std::string code = ligne.article.article_code;
     const auto place = places_.find(code);
     if (*quantite != en_cours_->quantite)
         sans_echec(NOM, [&] {
-            if (const auto present = inventaire_service::trouver(db_, depot_code_, code)) ligne.stock_attendu = present->stock;
+            const std::string instant = db_.maintenant_serveur();
+            if (const auto present = inventaire_service::trouver(db_, depot_code_, code))
+                ligne.stock_attendu = present->stock, ligne.compte_le = instant;
         });
     if (!bande_entamee())  // a cost that was only proposed changes nothing
         ligne.cout = place != places_.end() ? lignes_[place->second].cout : ligne.article.cout;
@@ -520,11 +545,39 @@ bool SaisieInventaireDialog::suivre_scan(TextCtrl* champ, const std::string& cod
 
 // The end --------------------------------------------------------------------------------------------------------
 
+/// A count is a difference from the stock of its moment: the same goods, counted by two, would be missing twice. The later one
+/// stands.
+void SaisieInventaireDialog::garder_les_comptages_des_autres() {
+    std::vector<std::string> noms;
+    for (LigneInventaire& l : lignes_) {
+        const std::string& code = l.article.article_code;
+        if (!l.est_modifiee() || l.compte_le.empty() || !inventaire_service::compte_depuis(db_, depot_code_, code, l.compte_le))
+            continue;
+        if (const auto present = inventaire_service::trouver(db_, depot_code_, code))
+            l = {*present, present->stock, present->cout};
+        noms.push_back("•  " + l.article.designation);
+    }
+    if (noms.empty()) return;
+    montrer_lignes();
+    constexpr std::size_t NOMMES = 10;
+    if (noms.size() > NOMMES) noms.resize(NOMMES), noms.push_back("…");
+    messageBox(tr("Un autre poste a compté ces articles depuis : leur stock reste celui de son inventaire.") + "\n\n" +
+                   joindre(noms, "\n"),
+               TITRE, wxOK | wxICON_INFORMATION, this);
+}
+
 void SaisieInventaireDialog::enregistrer() {
     if (bande_entamee() && !valider_ligne()) return;
-    // Somebody else may have begun while the server was out of reach. What was counted here waits for him, and is compared with
-    // the stock that he leaves.
-    if (verrou_.assurer() == VerrouPiece::Etat::AILLEURS) return;
+    // Somebody else may have begun while the server was out of reach: what was counted here waits for him.
+    const auto etat = verrou_.assurer();
+    if (etat == VerrouPiece::Etat::AILLEURS) return;
+    repris_ = repris_ || etat == VerrouPiece::Etat::REPRIS;
+    try {
+        if (repris_) garder_les_comptages_des_autres();
+        repris_ = false;
+    } catch (const std::exception& e) {
+        return void(messageBox(refus::raison(e), "Erreur", wxOK | wxICON_ERROR, this));
+    }
     // What it replaces is the stock of now: others have sold since the window opened.
     std::unordered_map<std::string, double> presents;
     sans_echec(NOM, [&] {

@@ -32,6 +32,7 @@ private:
     void chercher_reference();
     void compter_colis(const inventaire_service::Article::Colis& colis);
     void parcourir(const std::string& texte);
+    void compter_ses_lots(const std::string& article_code);
     void prendre(const inventaire_service::Article& article);
     void reprendre(const std::string& article_code);
     void remplir_bande(LigneInventaire ligne);
@@ -43,6 +44,7 @@ private:
     std::optional<double> lire_texte(const ui::TextCtrl* champ) const;
     std::optional<double> lire(ui::TextCtrl* champ, double charge, const std::string& texte_charge);
 
+    void garder_les_comptages_des_autres();
     void enregistrer();
     void fermer();
     std::size_t nb_modifiees() const;
@@ -58,6 +60,7 @@ private:
     std::string quantite_chargee_, cout_charge_;           // its fields as they were filled
     bool colis_compte_ = false;                            // the band holds what scanned cartons add up to
     bool remplit_ = false;
+    bool repris_ = false;  // somebody else may have counted while the server was out of reach
     ScanEgare scan_;
 
     wxStaticText* titre_ = nullptr;

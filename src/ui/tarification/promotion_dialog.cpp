@@ -5,6 +5,7 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "services/articles/recherche_articles.h"
+#include "services/societe/generateur_codes.h"
 #include "ui/articles/choix_article.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/formulaire.h"
@@ -202,7 +203,8 @@ PromotionDialog::PromotionDialog(wxWindow* parent, DatabaseWorker& db, const Val
     : FicheDialog(parent, db, FICHE_PROMOTION, cle, std::move(parcours)) {}
 
 void PromotionDialog::initialiser(Row& valeurs) {
-    valeurs.mettre("date_fin", Date::aujourdhui().plus_jours(30).texte());
+    valeurs.mettre("code", generateur_codes::generer_code_liste(db(), "promotions", "PROMO", 12, 3))
+        .mettre("date_fin", Date::aujourdhui().plus_jours(30).texte());
 }
 
 wxWindow* PromotionDialog::creer_widget(const ChampDef&, wxWindow* parent) {

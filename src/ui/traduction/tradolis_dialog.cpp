@@ -4,6 +4,7 @@
 #include "services/droits/rbac.h"
 #include "services/traduction/traduction_client.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/tb_list_ctrl.h"
 #include "ui/outils/virtual_list_ctrl.h"
 #include "utils/affichage.h"
 #include "utils/fils.h"
@@ -37,11 +38,7 @@ void ouvrir(wxWindow* parent) {
 ChoixLangueDialog::ChoixLangueDialog(wxWindow* parent, std::string_view code) : Dialog(parent, "Tradolis — Choix de la langue") {
     SetBackgroundColour(C::SURFACE);
     auto* corps = new ui::Panel(this);
-    liste_ = new ui::ListCtrl(corps, wxLC_REPORT | wxLC_SINGLE_SEL | wxLC_HRULES);
-    liste_->AppendColumn("Langue", FromDIP(210));
-    liste_->AppendColumn("Traduits", FromDIP(90), wxLIST_FORMAT_RIGHT);
-    liste_->AppendColumn("Dont approximatifs", FromDIP(150), wxLIST_FORMAT_RIGHT);
-    liste_->AppendColumn("Non traduits", FromDIP(110), wxLIST_FORMAT_RIGHT);
+    liste_ = new TbListCtrl(corps);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(new ui::StaticText(corps, "Dans quelle langue voulez-vous traduire le logiciel ?", ui::bold(11)), 0, wxBOTTOM,
               FromDIP(ui::ECART));
@@ -58,23 +55,27 @@ ChoixLangueDialog::ChoixLangueDialog(wxWindow* parent, std::string_view code) : 
     liste_->Bind(wxEVT_LIST_ITEM_DESELECTED, selection);
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { choisir(); });
     traduire->Disable();
+    std::vector<TbListCtrl::Ligne> lignes;
+    int choisie = -1;
     for (const auto& [langue, comptes] : compter_langues()) {
-        const long rang = liste_->InsertItem(liste_->GetItemCount(), en_wx(langues::libelle(langue)));
         const int non_traduits = comptes.par_etat[NON_TRADUIT];
-        int colonne = 0;
+        if (langue == code) choisie = static_cast<int>(lignes.size());
+        TbListCtrl::Ligne& ligne = lignes.emplace_back(TbListCtrl::Ligne{langues::libelle(langue)});
         for (const int n : {comptes.total - non_traduits, comptes.par_etat[APPROXIMATIVE], non_traduits})
-            liste_->SetItem(rang, ++colonne, en_wx(affichage::entier(n)));
-        if (langue == code)
-            liste_->SetItemState(rang, wxLIST_STATE_SELECTED | wxLIST_STATE_FOCUSED,
-                                 wxLIST_STATE_SELECTED | wxLIST_STATE_FOCUSED);
+            ligne.emplace_back(affichage::entier(n));
     }
+    constexpr auto DROITE = Alignement::DROITE;
+    liste_->populate(
+        {{"Langue", 210}, {"Traduits", 90, DROITE}, {"Dont approximatifs", 150, DROITE}, {"Non traduits", 110, DROITE}},
+        std::move(lignes));
+    if (choisie >= 0) liste_->set_selected_row(choisie);
     SetSize(FromDIP(wxSize(620, 480)));
     CentreOnParent();
     liste_->SetFocus();
 }
 
 void ChoixLangueDialog::choisir() {
-    const long rang = liste_->GetNextItem(-1, wxLIST_NEXT_ALL, wxLIST_STATE_SELECTED);
+    const int rang = liste_->get_selected_row();
     if (rang < 0) return;
     code_ = traduction_service::langues().at(static_cast<std::size_t>(rang));
     EndModal(wxID_OK);

@@ -8,6 +8,7 @@
 
 #include <thread>
 
+class TbListCtrl;
 class VirtualListCtrl;
 
 namespace tradolis {
@@ -26,7 +27,7 @@ private:
     void choisir();
 
     std::string code_;
-    ui::ListCtrl* liste_;
+    TbListCtrl* liste_;
 };
 
 /// The texts of one language. What is saved here shows at once where texts are made, and in the windows already open when this

@@ -21,8 +21,11 @@ protected:
             case Comprise::CHIFFRES: return dire(c.demande);
             case Comprise::AIDE: return "aide";
             case Comprise::ORDRE: return "ordre";
-            default: return "?";
+            default: break;
         }
+        std::vector<std::string> chacun;  // what it asks is told of each by itself
+        if (c.chacun) std::ranges::transform(c.retour.contexte.choix, std::back_inserter(chacun), dire);
+        return c.chacun ? joindre(chacun, " & ") : "?";
     }
 };
 SUR_SQLITE(Comprehension);
@@ -109,7 +112,7 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"dernière facture", "fiche_tiers:derniere_piece @F1"}},
         {{"mes meilleurs clients", "top_clients"}, {"leur marge", "top_clients MARGE"}},
         {{"marge d'avril", "top_articles 2024-04-01/2024-04-30 MARGE cumul"}, {"et leurs dettes", "?"}},
-        {{"devis d'avril", "factures:devis 2024-04-01/2024-04-30"}, {"et les factures", "factures 2024-04-01/2024-04-30"}},
+        {{"devis d'avril", "factures:devis 2024-04-01/2024-04-30"}, {"et les factures", "?"}},
         {{"factures en retard", "creances_echues"}, {"combien de clients", "?"}, {"combien de clients j'ai", "effectif:clients"}},
         {{"facture 12", "piece #FAC-2024-0012"}, {"et la marge", "?"}},
         {{"solde de la caisse", "solde_caisse"}, {"et sur airtel", "portefeuilles @AIRTEL"}},
@@ -139,11 +142,11 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"et en avril", "fiche_article:ventes 2024-04-01/2024-04-30 @A2"},
          {"et ma marge dessus", "fiche_article:ventes 2024-04-01/2024-04-30 @A2 MARGE"}},
         {{"stock de savon", "fiche_article:stock @A1"},
-         {"combien vendu", "?"},  // of soap, or of all?
-         {"qui l'achète", "top_clients @A1"},
+         {"combien vendu", "fiche_article:ventes @A1 & ca_periode"},  // of soap, or of all?
+         {"qui l'achète", "?"},
          {"combien on en a vendu", "fiche_article:ventes @A1"},
          {"et du riz", "fiche_article:ventes @A2"},
-         {"et combien ça a rapporté", "?"}},  // the rice, or the shop?
+         {"et combien ça a rapporté", "fiche_article:ventes @A2 MARGE & top_articles MARGE cumul"}},  // the rice, or the shop?
         {{"ventes de la famille boissons", "ca_par_famille @BOIS"},
          {"et l'hygiène", "ca_par_famille @HYG"},
          {"le mois dernier", "ca_par_famille 2024-04-01/2024-04-30 @HYG"}},
@@ -151,7 +154,7 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
         {{"mes dettes", "dettes"},
          {"et en retard", "dettes_echues"},
          {"mes dettes en retard", "dettes_echues"},
-         {"impayés", "?"},  // ours, or those of clients?
+         {"impayés", "dettes_echues & creances_echues"},  // ours, or those of clients?
          {"et ceux des clients en retard", "creances_echues"}},
         {{"achats chez Global cette année", "fiche_tiers:activite 2024-01-01/2024-05-15 @F3"},
          {"et l'an dernier", "fiche_tiers:activite 2023-01-01/2023-12-31 @F3"},
@@ -280,14 +283,15 @@ TEST_P(Comprehension, de_qui_on_parle_reste_celui_qui_fut_nomme) {
     const std::tuple<const char*, const char*, const char*> cas[] = {
         {"combien Kombelo m'a payé", "son téléphone", "fiche_tiers:telephone @KOMBELO"},  // asked back
         {"solde de Dupont", "son téléphone", "?"},                                        // not that of the screen
-        {"ventes de savon", "combien vendus ce mois", "?"},                               // of the soap, or of all?
+        {"ventes de savon", "combien vendus ce mois",
+         "fiche_article:ventes 2024-05-01/2024-05-15 @A1 & ca_periode 2024-05-01/2024-05-15"},  // of the soap, or of all?
         {"stock de savon", "je l'achète à combien", "fiche_article:achat @A1"},
         {"solde de Traoré", "et hier", "?"},  // which one was asked back
         {"contact Djoliba", "je leur dois combien", "fiche_tiers:solde @F1"},
         {"Kombelo et Awa me doivent combien", "son téléphone", "?"},
         {"ventes de savon", "à Kombelo", "fiche_article:ventes @KOMBELO @A1"},
-        {"stock de savon", "à Kombelo", "?"},              // not his telephone
-        {"combien de sacs de riz", "vendu combien", "?"},  // of the rice, or of all?
+        {"stock de savon", "à Kombelo", "?"},                                                  // not his telephone
+        {"combien de sacs de riz", "vendu combien", "fiche_article:ventes @A2 & ca_periode"},  // of the rice, or of all?
     };
     for (const auto& [avant, question, attendu] : cas)
         EXPECT_EQ(comprendre(question, apres(avant)), attendu) << avant << " / " << question;

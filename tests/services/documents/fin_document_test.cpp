@@ -193,6 +193,24 @@ TEST_P(FinDocument, a_credit_interdit_une_facture_reste_un_brouillon_tant_que_ri
     EXPECT_EQ(etat(f), "REGLE 0");
 }
 
+TEST_P(FinDocument, un_meme_arrivage_ne_rentre_pas_deux_fois_sans_le_dire) {
+    article("WAX", 2500);
+    const auto achat = [&](const char* type, double quantite) {
+        return enregistrer(type, {{{"article_code", "WAX"}, {"quantite", quantite}, {"prix_unitaire_ht", 1500}}});
+    };
+    const auto valider = [&](const std::string& numero, const Accord& accord = {}) {
+        return refus([&] { documents_service::valider(db, numero, {}, accord); });
+    };
+    const std::string bon = achat("BON_RECEPTION", 10);
+    EXPECT_EQ(valider(bon), "");
+    EXPECT_EQ(valider(achat("FACTURE_ACHAT", 9)), "");  // other goods
+    const std::string facture = achat("FACTURE_ACHAT", 10);
+    EXPECT_THAT(valider(facture), testing::AllOf(HasSubstr("DEJA_RECU 422 : « WAX » × 10"), HasSubstr(bon)));
+    EXPECT_EQ(valider(achat("FACTURE_ACHAT", 10), {.malgre = {RefusDocument::DEJA_RECU}}), "");
+    documents_service::annuler(db, bon, "Sa facture est venue");
+    EXPECT_EQ(valider(facture), "");
+}
+
 TEST_P(FinDocument, une_dette_est_la_meme_partout) {
     const std::string f = facture(10'000), tard = facture(3'000);
     documents_service::valider(db, f);

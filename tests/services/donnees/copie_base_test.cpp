@@ -5,6 +5,7 @@
 #include "services/donnees/entretien_base.h"
 #include "services/donnees/firebird_admin.h"
 #include "services/droits/rbac.h"
+#include "services/societe/numerotation.h"
 
 namespace fs = std::filesystem;
 using testing::HasSubstr;
@@ -42,6 +43,25 @@ TEST_F(Restauration, rend_les_donnees_a_tous_ceux_qui_travaillent_sur_la_base) {
     noter(*autre, "B");
     EXPECT_THAT(depots(*base), testing::ElementsAre("A", "B"));
     EXPECT_EQ(base->fetch_scalar("PRAGMA integrity_check").texte(), "ok");
+}
+
+TEST_F(Restauration, ne_donne_pas_une_seconde_fois_les_numeros_deja_imprimes) {
+    const auto prochain = [&](const char* type, const char* instant) { return numerotation::suivant(*base, type, instant); };
+    struct Cas {
+        const char *type, *avant, *depuis, *apres, *numero;
+    } const cas[] = {{"FACTURE_VENTE", "2026-05-03 08:00:00", "2026-05-04 09:00:00", "2026-05-04 10:00:00", "2026-000004"},
+                     {"DEPENSE", "2026-12-31 08:00:00", "2027-01-01 09:00:00", "2027-01-02 10:00:00", "2027-000003"},
+                     {"PROJET", "2026-05-03 08:00:00", nullptr, "2026-05-04 10:00:00", "2026-0002"}};
+    for (const Cas& c : cas) prochain(c.type, c.avant);
+    copie_base::copier(connexion(), copie);
+    for (const Cas& c : cas)
+        if (c.depuis) prochain(c.type, c.depuis), prochain(c.type, c.depuis);
+    copie_base::restaurer(connexion(), copie);
+    for (const Cas& c : cas) EXPECT_THAT(prochain(c.type, c.apres), HasSubstr(c.numero)) << c.type;
+
+    base->insert("parametres_societe", {{"raison_sociale", "Une autre"}, {"date_creation", "2020-01-01 00:00:00"}});
+    copie_base::restaurer(connexion(), copie);
+    EXPECT_THAT(prochain("FACTURE_VENTE", "2026-05-04 10:00:00"), HasSubstr("2026-000002")) << "another company counts by itself";
 }
 
 TEST_F(Restauration, sait_qu_un_autre_programme_a_la_base_ouverte) {

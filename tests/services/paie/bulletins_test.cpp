@@ -182,6 +182,25 @@ TEST_P(BulletinsPaie, un_brouillon_ouvert_n_annule_pas_ce_qu_un_autre_poste_a_pa
     EXPECT_EQ(relu(brouillon.numero).texte("statut"), "PAYE");
 }
 
+TEST_P(BulletinsPaie, ce_qu_un_autre_poste_a_ecrit_dans_un_brouillon_ne_disparait_pas_sans_question) {
+    Saisie ici = saisie(), ailleurs = saisie(170000);
+    ici.statut = ailleurs.statut = "BROUILLON";
+    ici.numero = ailleurs.numero = enregistrer(db, ici).texte("numero");
+    db.execute("UPDATE bulletins_paie SET date_modification = '2026-09-30 10:00:00'");
+    ici.vu = ailleurs.vu = {"BROUILLON", false, "2026-09-30 10:00:00"};
+    enregistrer(db, ailleurs);
+    try {
+        enregistrer(db, ici);
+        ADD_FAILURE();
+    } catch (const FicheChangee& e) {
+        EXPECT_EQ(e.siennes.reel("salaire_net"), 170000);
+    }
+    EXPECT_EQ(relu(ici.numero).reel("salaire_net"), 170000);
+    ici.vu->modifie_le.clear();
+    enregistrer(db, ici);
+    EXPECT_EQ(relu(ici.numero).reel("salaire_net"), 150000);
+}
+
 TEST_P(BulletinsPaie, deux_postes_ne_paient_pas_deux_fois) {
     const std::string numero = enregistrer(db, saisie()).texte("numero");
     std::atomic<int> payes = 0;

@@ -97,6 +97,36 @@ TEST_P(Inventaires, seuls_les_articles_que_l_on_peut_compter_sont_proposes) {
     EXPECT_EQ(reste.valeur, 150);
 }
 
+TEST_P(Inventaires, les_lots_se_comptent_un_a_un) {
+    article("LAIT", {{"gere_lots", 1}});
+    entrer("LAIT", 10, 50, "L1", jour(30));
+    entrer("LAIT", 5, 50, "L2", jour(10));
+    entrer("LAIT", 2, 50, "L3");
+    const auto reste = [&](const char* lot) { return lots_service::quantite_disponible(db, "LAIT", lot, D1); };
+    mouvements_service::creer_sortie(db, {.article_code = "LAIT", .depot_code = D1, .quantite = 1, .lot_numero = "L1"});
+    db.execute("UPDATE articles SET gere_lots = 0 WHERE code = 'LAIT'");
+    entrer("LAIT", 3, 50);
+    db.execute("UPDATE articles SET gere_lots = 1 WHERE code = 'LAIT'");
+
+    // Shown as 10 before that one was sold; what had no lot was L4.
+    std::vector<LotCompte> comptes = {
+        {"L1", jour(30), 10, 8}, {"L2", jour(10), 5, 6}, {"L3", "", 2, 2}, {"L4", "", 0, 4}, {"", "", 3, 0}};
+    EXPECT_EQ(compter_lots(db, D1, "LAIT", comptes).size(), 4);
+    EXPECT_EQ(reste("L1"), 7);
+    EXPECT_EQ(reste("L2"), 6);
+    EXPECT_EQ(reste("L3"), 2);
+    EXPECT_EQ(reste("L4"), 4);
+    EXPECT_EQ(lots_service::quantite_sans_lot(db, "LAIT", D1), 0);
+    EXPECT_EQ(stock("LAIT"), 19);
+
+    // Refused in part, it writes the rest when it is tried again.
+    comptes = {{"L2", "", 6, 7}, {"L1", "", 100, 8}};
+    EXPECT_THROW(compter_lots(db, D1, "LAIT", comptes), ErreurMetier);
+    comptes.pop_back();
+    EXPECT_THAT(compter_lots(db, D1, "LAIT", comptes), IsEmpty());
+    EXPECT_EQ(reste("L2"), 7);
+}
+
 TEST_P(Inventaires, seul_ce_qui_est_change_s_ecrit_sur_le_stock_du_moment) {
     for (const char* code : {"RIZ", "SEL", "CLOU", "EAU"}) article(code);
     for (const char* code : {"RIZ", "SEL", "CLOU"}) entrer(code, 10, 0.004);

@@ -51,8 +51,8 @@ TEST_F(Accueil, une_base_neuve_demande_deux_fois_un_mot_de_passe_puis_le_login) 
 
     dans_la_modale([&](wxDialog& f) {
         const auto saisis = champs(f);
-        EXPECT_TRUE(saisis[0]->HasFocus());
         EXPECT_EQ(saisis[0]->valeur(), "admin") << "nobody else may enter";
+        EXPECT_TRUE(saisis[1]->HasFocus());
         saisis[1]->mettre("clé");
         presser(f, "Se connecter");
         EXPECT_TRUE(dit(f, "Login ou mot de passe incorrect."));

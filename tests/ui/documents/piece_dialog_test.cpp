@@ -215,6 +215,46 @@ TEST_F(SaisieDePiece, un_conditionnement_se_choisit_en_le_tapant) {
     EXPECT_EQ(stock(), 182);
 }
 
+TEST_F(SaisieDePiece, ce_qui_se_vend_au_metre_se_lit_en_metres) {
+    db.execute("UPDATE articles SET unite_vente_code = 'M' WHERE code = 'SEL'");
+    std::string numero;
+    const auto ligne = [&](PieceDialog& facture) {
+        auto& lignes = *premier<PieceLignes>(facture);
+        std::string texte;
+        for (int c = 0; c < lignes.GetColumnCount(); ++c) texte += en_utf8(lignes.GetItemText(0, c)) + " ";
+        return texte;
+    };
+    {
+        auto& facture = ouvrir();
+        taper('S', wxMOD_CONTROL);
+        saisir("SEL", "2,5");
+        taper(WXK_RETURN);
+        EXPECT_THAT(ligne(facture), HasSubstr("Mètre"));
+        numero = facture.numero();
+    }
+    EXPECT_THAT(ligne(ouvrir(numero)), HasSubstr("Mètre"));
+}
+
+TEST_F(SaisieDePiece, les_taxes_d_une_facture_validee_suivent_encore_la_societe) {
+    db.execute("UPDATE options_logiciel SET taxe_defaut_vente = 'TVA18'");
+    std::string numero;
+    {
+        auto& facture = ouvrir();
+        taper('S', wxMOD_CONTROL);
+        saisir("SEL", "10");
+        taper(WXK_RETURN);
+        taper(WXK_RETURN, wxMOD_CONTROL);
+        numero = facture.numero();
+    }
+    const auto total = [&] { return db.fetch_scalar("SELECT total_ttc FROM entetes_documents WHERE numero = ?", {numero}); };
+    EXPECT_EQ(total(), Value(4130.0));
+    db.execute("UPDATE options_logiciel SET taxe_defaut_vente = NULL");
+    auto& rouverte = ouvrir(numero);
+    repondre("Oui");
+    presser(rouverte, "↻ Taxes");
+    EXPECT_EQ(total(), Value(3500.0));
+}
+
 TEST_F(SaisieDePiece, le_carton_hors_promotion_garde_la_remise_du_client) {
     db.insert("conditionnements", {{"code", "C6"}, {"libelle", "Carton de 6"}, {"quantite_contenu", 6}});
     db.insert("conditionnements_articles", {{"article_code", "SEL"}, {"conditionnement_code", "C6"}, {"prix_vente_ht", 2000}});
@@ -455,9 +495,14 @@ TEST_F(SaisieDePiece, ce_que_deux_postes_changent_a_la_meme_piece_y_reste) {
         piece.poser(piece.ligne("RIZ", 1));
         piece.enregistrer();
     }
-    for (wxWindow* champ : premier<PieceEntete>(facture)->GetChildren())
-        if (ui::source(champ, ui::Cle::HINT) == "Objet du document") dynamic_cast<ui::TextCtrl&>(*champ).mettre("Chantier");
+    for (wxWindow* champ : premier<PieceEntete>(facture)->GetChildren()) {
+        const std::string indication = ui::source(champ, ui::Cle::HINT);
+        if (indication == "Objet du document") dynamic_cast<ui::TextCtrl&>(*champ).mettre("Chantier");
+        if (indication == "Référence externe") dynamic_cast<ui::TextCtrl&>(*champ).mettre("BC-8");
+    }
+    repondre("Garder la sienne");
     taper(WXK_RETURN);
+    EXPECT_EQ(titre, "Fiche modifiée ailleurs") << "of the reference alone";
     EXPECT_EQ(quantites(facture), "RIZ 1") << "he sees it first";
     EXPECT_EQ(premier<PieceBande>(facture)->article(), "RIZ") << "his own line is another one";
     taper(WXK_RETURN);

@@ -213,6 +213,21 @@ TEST_F(ListeDEtat, ecrit_plus_petit_avant_de_couper_un_nom) {
     EXPECT_THAT(bulles, testing::Contains(en_wx(nom)));
 }
 
+TEST_F(ListeDEtat, un_titre_a_l_etroit_va_a_la_ligne) {
+    liste->populate({{"Nom", 100}, {"Disponible dans ce dépôt", 60, Alignement::DROITE}}, {{"Ciment gris de Ntoum", "12"}});
+    const auto titre = [&] {
+        wxListItem item;
+        item.SetMask(wxLIST_MASK_TEXT);
+        liste->GetColumn(1, item);
+        return en_utf8(item.GetText());
+    };
+    montrer(600);
+    EXPECT_EQ(titre(), "Disponible dans ce dépôt");
+    const int nom = liste->GetTextExtent(wxS("Ciment gris de Ntoum")).x;
+    montrer(nom + liste->GetTextExtent(wxS("Disponible dans")).x);
+    EXPECT_THAT(titre(), testing::AllOf(testing::HasSubstr("\n"), testing::Not(testing::HasSubstr("..."))));
+}
+
 TEST_F(ListeDEtat, la_plus_large_de_ses_cellules_est_entiere) {
     const std::string longue = "Essais et services", large = "MAGANGA Emma";
     liste->populate({{"Libellé", 100}, {"Catégorie", 100}}, {{longue, longue}, {large, large}});

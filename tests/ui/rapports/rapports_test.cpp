@@ -166,4 +166,6 @@ TEST_F(EcransDeRapports, le_tableau_de_bord_suit_la_societe_et_les_droits) {
     EXPECT_EQ(en_utf8(premier<TbGrid>(du_magasin)->GetCellValue(0, 3)), "RUPTURE");
     connecter("nouveau", {{"clients", {"LIST"}}});
     EXPECT_THAT(textes(ouvrir("dashboard")), HasSubstr("Pour commencer"));
+    dynamic_cast<Rechargeable&>(du_magasin).recharger();
+    EXPECT_THAT(textes(du_magasin), Not(HasSubstr("Alertes stock"))) << "what was taken away while it stood there";
 }

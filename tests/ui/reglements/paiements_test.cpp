@@ -373,6 +373,21 @@ TEST_F(FenetresDeReglement, une_depense_validee_est_payee_une_fois) {
     EXPECT_THAT(dernier().texte("notes"), HasSubstr("Dépense : DEP"));
 }
 
+TEST_F(FenetresDeReglement, une_nouvelle_depense_demande_si_elle_est_deja_payee) {
+    for (const int reponse : {wxNO, wxYES}) {
+        Depense fiche(nullptr, db, {});
+        dans_la_modale([&](wxDialog&) {
+            fiche.champ("libelle").mettre("Électricité");
+            fiche.champ("montant_ttc").mettre(250);
+            dans_la_modale([&](wxDialog& question) { question.EndModal(reponse); });
+            taper('S', wxMOD_CONTROL);
+        });
+        EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+        EXPECT_EQ(fiche.get_result()->texte("statut"), reponse == wxYES ? "PAYE" : "BROUILLON");
+        EXPECT_EQ(db.table("reglements").count(), reponse == wxYES);
+    }
+}
+
 TEST_F(FenetresDeReglement, une_depense_dite_payee_sort_de_la_caisse) {
     for (const int reponse : {wxNO, wxYES}) {
         Depense fiche(nullptr, db, {});

@@ -83,6 +83,28 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
     EXPECT_EQ(mouvements_service::etat_stock(db, "SEL", D1).quantite, 7);
 }
 
+TEST_F(SaisieInventaire, un_article_suivi_par_lot_se_compte_lot_par_lot) {
+    db.insert("articles", {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}});
+    for (const char* lot : {"L1", "L2"})
+        mouvements_service::creer_entree(db, {.article_code = "LAIT", .depot_code = D1, .quantite = 10, .lot_numero = lot});
+    SaisieInventaireDialog saisie(nullptr, db, D1);
+    dans_la_modale([&](wxDialog& f) {
+        dans_la_modale([&](wxDialog&) {
+            ecrire("8");
+            taper(WXK_RETURN);
+            ecrire("11");
+            taper(WXK_RETURN);
+        });
+        ecrire("lait");
+        taper(WXK_RETURN);
+        attendre([&] { return etat(f).find("Lots comptés : Lait") != std::string::npos; });
+        presser(f, "Annuler");
+    });
+    saisie.ShowModal();
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L1", D1), 8);
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L2", D1), 11);
+}
+
 TEST_F(SaisieInventaire, ce_qui_est_compte_attend_celui_qui_a_repris_le_depot) {
     presence().connecter(db, {.login = "awa"});
     Presence autre("autre");
@@ -94,18 +116,33 @@ TEST_F(SaisieInventaire, ce_qui_est_compte_attend_celui_qui_a_repris_le_depot) {
         taper(WXK_RETURN);
         ecrire("8");
         taper(WXK_RETURN);
-        attendre_lignes(f, 1);
+        ecrire("sel");
+        taper(WXK_RETURN);
+        ecrire("7");
+        taper(WXK_RETURN);
+        attendre_lignes(f, 2);
         // The server was out of reach for so long that somebody else began.
         db.delete_from("verrous_documents", "piece_cle = ?", {D1});
         verrous::prendre(db, Piece::INVENTAIRE, D1, {}, autre.session_id());
         dans_la_modale([&](wxDialog& boite) { dit = textes(boite), boite.EndModal(wxID_OK); });
         presser(f, "✓  Enregistrer");
+        inventaire_service::enregistrer(
+            db, D1, {{.article_code = "SEL", .stock_montre = 10, .cout_montre = 0.004, .quantite = 7, .cout = 0.004}});
         verrous::liberer(db, Piece::INVENTAIRE, D1, autre.session_id());
-        enregistrer(f);
+        dans_la_modale([&](wxDialog& boite) {
+            dit += textes(boite);
+            dans_la_modale([&](wxDialog& question) {
+                dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
+                question.EndModal(wxYES);
+            });
+            boite.EndModal(wxID_OK);
+        });
+        presser(f, "✓  Enregistrer");
     });
     EXPECT_EQ(saisie.ShowModal(), wxID_OK);
-    EXPECT_THAT(dit, HasSubstr("par Binta"));
+    EXPECT_THAT(dit, AllOf(HasSubstr("par Binta"), HasSubstr("SEL"), Not(HasSubstr("RIZ"))));
     EXPECT_EQ(mouvements_service::etat_stock(db, "RIZ", D1).quantite, 8);
+    EXPECT_EQ(mouvements_service::etat_stock(db, "SEL", D1).quantite, 7) << "counted by two, missing once";
     presence().quitter(db);
 }
 

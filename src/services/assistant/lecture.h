@@ -1,0 +1,14 @@
+#pragma once
+// Finds the list that a question asks (`listes.h`): the one that knows all of its words.
+
+#include "services/assistant/reponse.h"
+
+namespace assistant::lecture {
+
+/// What it may ask, the closest first; several when it can be read in several ways, none when a word stays unexplained.
+std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour);
+
+/// "Factures de vente — Sotral", to choose among several.
+std::string libelle(const Demande& demande);
+
+}  // namespace assistant::lecture

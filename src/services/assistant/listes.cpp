@@ -1,0 +1,742 @@
+#include "services/assistant/listes.h"
+
+#include "base/textes.h"
+#include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
+#include "modules/stock_model.h"
+#include "modules/types_documents.h"
+#include "services/droits/salaires.h"
+#include "services/rapports/indicateurs_periodes.h"
+
+namespace assistant::listes {
+
+using documents_comptes::Table;
+using indicateurs::Periode;
+using enum Entite::Type;
+using enum Donnee;
+using M = Module;
+
+namespace {
+
+Table fiches(std::string depuis) {
+    return {std::move(depuis), {}};
+}
+/// Rows of a period, by a column of days.
+Table de_la_periode(const std::string& depuis, const std::string& jour, const Periode& periode) {
+    documents_comptes::Condition c;
+    c.dans(jour, periode);
+    return {depuis + " WHERE " + c.sql, c.valeurs};
+}
+
+const Colonne PAR_CLIENT{{"CLIENT", "QUI"}, "c.raison_sociale", a_traduire("Client"), TEXTE, "", CLIENT},
+    PAR_FOURNISSEUR{{"FOURNISSEUR", "QUI"}, "c.raison_sociale", a_traduire("Fournisseur"), TEXTE, "", FOURNISSEUR},
+    PAR_ARTICLE{{"ARTICLE", "QUOI"}, "a.designation", a_traduire("Article"), TEXTE, "", ARTICLE},
+    PAR_FAMILLE{{"FAMILLE", "CATEGORIE"}, "f.libelle", a_traduire("Famille"), TEXTE, "", FAMILLE},
+    PAR_VILLE{{"VILLE"}, "c.ville", a_traduire("Ville")};
+
+const std::string FAMILLES = " LEFT JOIN familles_articles f ON f.code = a.famille_code";
+
+/// Goods that were sold, line by line.
+Liste ventes() {
+    const std::string marge = "SUM(v.ht - v.qte * (" + documents_comptes::COUT + "))";
+    return {
+        .id = "ventes",
+        .titre = a_traduire("Ventes"),
+        .droits = {"rapports_ventes", "articles", "clients"},
+        .module = M::FACTURATION,
+        .lire =
+            [](DatabaseWorker& db, const Periode& periode, bool couts) {
+                Table t = documents_comptes::lignes_vendues(db, {.periode = periode},
+                                                            {"client", "jour", "piece", "article_code", "qte", "ht", "ttc"});
+                t.sql += " LEFT JOIN articles a ON a.code = v.article_code" + (couts ? documents_comptes::COUTS : "") + FAMILLES +
+                         " LEFT JOIN clients c ON c.id = v.client WHERE 1 = 1";
+                return t;
+            },
+        .jour = "v.jour",
+        .ligne = "a.designation",
+        .aussi = "CLIENT",
+        .nombre = false,
+        .unite = "COUNT(DISTINCT v.piece)",
+        .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE"},
+        .admis = {"SORTIE", "VALEUR"},
+        .nomme_si = {{"ACHAT", "VENIR"}, {"CLIENT"}, {CLIENT}},
+        .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}},
+        .textes = {"c.ville"},
+        .dites = 3,
+        .mesures = {{{"TTC", "TOTAL"}, "SUM(v.ttc)", a_traduire("Montant TTC"), MONTANT},
+                    {{"HT"}, "SUM(v.ht)", a_traduire("Montant HT"), MONTANT},
+                    {{"QUANTITE"}, "SUM(v.qte)", a_traduire("Quantité"), QUANTITE},
+                    {{"FACTURE", "SOUVENT", "FOIS"}, "COUNT(DISTINCT v.piece)", a_traduire("Factures"), ENTIER},
+                    {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"},
+                     "SUM(v.ht) / NULLIF(SUM(v.qte), 0)",
+                     a_traduire("Prix moyen HT"),
+                     MONTANT},
+                    {{"MARGE"}, marge, a_traduire("Marge HT"), COUT},
+                    {{"TAUX_MARGE"}, "100.0 * " + marge + " / NULLIF(SUM(v.ht), 0)", a_traduire("Taux de marge"), Donnee::MARGE}},
+        .axes = {PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE}};
+}
+
+/// Goods that came from suppliers.
+Liste achats() {
+    return {
+        .id = "achats",
+        .titre = a_traduire("Achats"),
+        .droits = {"rapports_fournisseurs", "articles", "fournisseurs", "entetes_documents"},
+        .module = M::FACTURATION,
+        .lire =
+            [](DatabaseWorker&, const Periode& periode, bool) {
+                auto c = documents_comptes::documents(Sens::ACHAT, periode).et(documents_comptes::LIGNE_COMPTE);
+                return Table{documents_comptes::LIGNES + " LEFT JOIN articles a ON a.code = l.article_code" + FAMILLES +
+                                 " LEFT JOIN fournisseurs c ON c.id = e.tiers_id WHERE " + c.sql,
+                             c.valeurs};
+            },
+        .jour = "e.date_document",
+        .ligne = "a.designation",
+        .aussi = "FOURNISSEUR",
+        .nombre = false,
+        .unite = "COUNT(DISTINCT e.id)",
+        .nomme = {"ACHAT", "RECU", "NOUS_LIVRE", "RECEPTION"},
+        .admis = {"ENTREE", "VALEUR"},
+        .nomme_si = {{"VENTE", "VENIR"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
+        .noms = {{FOURNISSEUR, "c.code"}, {ARTICLE, "l.article_code"}, {FAMILLE, "a.famille_code"}},
+        .textes = {"c.ville"},
+        .dites = 3,
+        .mesures = {{{"TTC", "TOTAL"},
+                     "SUM(" + documents_comptes::montant("l.total_ligne_ttc") + ")",
+                     a_traduire("Montant TTC"),
+                     MONTANT},
+                    {{"HT"}, "SUM(" + documents_comptes::montant("l.total_ligne_ht") + ")", a_traduire("Montant HT"), MONTANT},
+                    {{"QUANTITE"}, "SUM(" + documents_comptes::QUANTITE + ")", a_traduire("Quantité"), QUANTITE},
+                    {{"FACTURE", "LIVRAISON", "SOUVENT", "FOIS"}, "COUNT(DISTINCT e.id)", a_traduire("Factures"), ENTIER},
+                    {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"},
+                     "SUM(" + documents_comptes::montant("l.total_ligne_ht") + ") / NULLIF(SUM(" + documents_comptes::QUANTITE +
+                         "), 0)",
+                     a_traduire("Prix moyen HT"),
+                     MONTANT}},
+        .axes = {PAR_FOURNISSEUR, PAR_ARTICLE, PAR_FAMILLE}};
+}
+
+/// Documents of one type, row by row.
+Liste documents(const char* id, const char* titre, const char* type, Mots nomme) {
+    const bool achat = types_documents::est_achat(type);
+    return {.id = id,
+            .titre = titre,
+            .droits = {"entetes_documents", achat ? Ressource("fournisseurs") : Ressource("clients")},
+            .module = M::FACTURATION,
+            .lire =
+                [type, achat](DatabaseWorker&, const Periode& periode, bool) {
+                    documents_comptes::Condition c{"e.type_document = ? AND e.deleted = 0", {type}};
+                    c.dans("e.date_document", periode);
+                    return Table{std::string("entetes_documents e LEFT JOIN ") + (achat ? "fournisseurs" : "clients") +
+                                     " c ON c.id = e.tiers_id WHERE " + c.sql,
+                                 c.valeurs};
+                },
+            .compte = reste_a_payer::comptes("e"),
+            .jour = "e.date_document",
+            .ligne = "e.numero",
+            .cle = "e.numero",
+            .aussi = "QUI",
+            .nomme = std::move(nomme),
+            .admis = {achat ? "ACHAT" : "VENTE"},
+            .noms = {{achat ? FOURNISSEUR : CLIENT, "c.code"}},
+            .textes = {"c.ville"},
+            .dites = 1,
+            .mesures = {{{"TTC", "TOTAL"}, "SUM(e.total_ttc)", a_traduire("Montant TTC"), MONTANT},
+                        {{"HT"}, "SUM(e.total_net_ht)", a_traduire("Montant HT"), MONTANT},
+                        {{"TVA"}, "SUM(e.total_taxes)", a_traduire("Taxes"), MONTANT},
+                        {{"REMISE"}, "SUM(e.total_remise)", a_traduire("Remises"), MONTANT}},
+            .axes = {achat ? PAR_FOURNISSEUR : PAR_CLIENT, PAR_VILLE},
+            .champs = {{{"NUMERO", "CODE"}, "e.numero", a_traduire("Numéro")}},
+            .filtres = {{{"BROUILLON"}, "e.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
+                        {{"ANNULE"}, "e.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT}}};
+}
+
+/// Those that are paid.
+Liste factures(Liste l) {
+    const std::string due = reste_a_payer::condition("e");
+    l.mesures.push_back(
+        {{"IMPAYE", "PARTIEL", "ECHU", "RESTE", "PAYE"}, "SUM(e.montant_restant)", a_traduire("Reste à payer"), MONTANT});
+    l.nomme.push_back("IMPAYE");
+    l.nomme.push_back("PARTIEL");
+    l.nomme.push_back("RESTE");
+    l.du_le = "e.date_echeance";
+    l.champs.push_back({{"ECHEANCE"}, "e.date_echeance", a_traduire("Échéance"), DATE, due});
+    l.filtres.insert(l.filtres.end(),
+                     {{{"IMPAYE", "CREDIT", "RESTE"}, due, a_traduire("non réglées")},
+                      {{"PAS_UN_FRANC"}, due + " AND e.montant_regle = 0", a_traduire("sans aucun paiement")},
+                      {{"PARTIEL"}, due + " AND e.montant_regle > 0", a_traduire("réglées en partie")},
+                      {{"PAYE"}, "NOT (" + due + ")", a_traduire("entièrement réglées")},
+                      {{"ECHU"}, due + " AND SUBSTR(e.date_echeance, 1, 10) < '{jour}'", a_traduire("en retard")}});
+    return l;
+}
+
+/// Those that wait for what follows them.
+Liste attendus(Liste l, const char* titre) {
+    l.filtres.push_back({{"NON_TRANSFORME"}, "e.statut NOT IN ('TRANSFORME', 'LIVRE', 'REGLE')", titre});
+    l.filtres.push_back({{"TRANSFORME"}, "e.statut IN ('TRANSFORME', 'LIVRE')", a_traduire("transformés")});
+    return l;
+}
+
+Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme, Mots exige, Entite::Type tiers) {
+    return {.id = id,
+            .titre = titre,
+            .droits = {"reglements"},
+            .lire =
+                [sens](DatabaseWorker& db, const Periode& periode, bool) {
+                    auto c = indicateurs::reglements(db, periode).et("r.sens = ?", {sens}).et(salaires::lisibles("r"));
+                    return Table{
+                        "reglements r LEFT JOIN clients c ON r.tiers_type = 'CLIENT' AND c.id = r.tiers_id"
+                        " LEFT JOIN fournisseurs f ON r.tiers_type = 'FOURNISSEUR' AND f.id = r.tiers_id"
+                        " LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE " +
+                            c.sql,
+                        c.valeurs};
+                },
+            .jour = "r.date_reglement",
+            .ligne = "r.numero",
+            .cle = "r.numero",
+            .aussi = "QUI",
+            .nomme = std::move(nomme),
+            .admis = {"IMPAYE"},
+            .exige = std::move(exige),
+            .exige_noms = {tiers, MODE},
+            .noms = {{tiers, tiers == CLIENT ? "c.code" : "f.code"}, {MODE, "r.mode_paiement_code"}},
+            .dites = 1,
+            .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT},
+                        {{"AVANCE"}, "SUM(r.montant_disponible)", a_traduire("Sur aucune facture"), MONTANT}},
+            .axes = {{{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR", "QUI"},
+                      "r.tiers_nom",
+                      tiers == CLIENT ? a_traduire("Client") : a_traduire("Fournisseur")},
+                     {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},
+            .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")}},
+            .filtres = {{{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
+                        {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"},
+                         tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
+                         tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
+}
+
+Liste depenses() {
+    return {.id = "depenses",
+            .titre = a_traduire("Dépenses"),
+            .droits = {"depenses"},
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    return de_la_periode("depenses d LEFT JOIN categories_depenses k ON k.code = d.categorie_code",
+                                         "d.date_depense", periode);
+                },
+            .compte = indicateurs::DEPENSE_COMPTE,
+            .jour = "d.date_depense",
+            .ligne = "d.libelle",
+            .nomme = {"DEPENSE", "REMBOURSER"},
+            .admis = {"DECAISSE", "SORTIE", "VERSE", "PAYE", "EMPLOYE"},
+            .nomme_par = {CATEGORIE},
+            .noms = {{CATEGORIE, "d.categorie_code"}},
+            .textes = {"d.libelle", "d.beneficiaire"},
+            .dites = 2,
+            .mesures = {{{"TTC", "TOTAL"}, "SUM(d.montant_ttc)", a_traduire("Montant TTC"), MONTANT},
+                        {{"HT"}, "SUM(d.montant_ht)", a_traduire("Montant HT"), MONTANT},
+                        {{"TVA"}, "SUM(d.montant_taxe)", a_traduire("Taxes"), MONTANT}},
+            .axes = {{{"CATEGORIE", "QUOI"}, "k.libelle", a_traduire("Catégorie")},
+                     {{"QUI"}, "d.beneficiaire", a_traduire("Bénéficiaire")}},
+            .filtres = {{{"BROUILLON"}, "d.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
+                        {{"ANNULE"}, "d.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},
+                        {{"IMPAYE"}, "d.statut = 'VALIDE'", a_traduire("non réglées")},
+                        {{"REMBOURSER"},
+                         "d.employe_code <> '' AND d.est_rembourse = 0",
+                         a_traduire("avancées par un employé, à rembourser")}}};
+}
+
+Liste bulletins() {
+    return {.id = "salaires",
+            .titre = a_traduire("Bulletins de paie"),
+            .droits = {"bulletins_paie"},
+            .module = M::PAIE_RH,
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    return de_la_periode("bulletins_paie b LEFT JOIN view_employes e ON e.code = b.employe_code",
+                                         "b.periode_debut", periode);
+                },
+            .compte = "b.statut NOT IN ('BROUILLON', 'ANNULE')",
+            .jour = "b.periode_debut",
+            .ligne = "e.nom_complet",
+            .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "SALARIAL", "PATRONAL"},
+            .admis = {"VERSE", "DEPENSE", "RESTE"},
+            .nomme_si = {{"EMPLOYE"}, {"IMPAYE", "PAYE", "VERSE"}, {}},
+            .textes = {"e.nom_complet"},
+            .dites = 1,
+            .mesures = {{{"NET", "TOTAL"}, "SUM(b.salaire_net)", a_traduire("Net à payer"), MONTANT},
+                        {{"BRUT"}, "SUM(b.salaire_brut)", a_traduire("Brut"), MONTANT},
+                        {{"CNSS"},
+                         "SUM(b.cotisations_salariales + b.cotisations_patronales)",
+                         a_traduire("Cotisations, les deux parts"),
+                         MONTANT},
+                        {{"SALARIAL"}, "SUM(b.cotisations_salariales)", a_traduire("Part salariale"), MONTANT},
+                        {{"PATRONAL"}, "SUM(b.cotisations_patronales)", a_traduire("Part patronale"), MONTANT},
+                        {{"IMPOT"}, "SUM(b.impot_revenu)", a_traduire("Impôt retenu"), MONTANT}},
+            .axes = {{{"EMPLOYE", "QUI"}, "e.nom_complet", a_traduire("Employé")}},
+            .champs = {{{"QUAND"}, "b.date_paiement", a_traduire("Payé le"), DATE}},
+            .filtres = {{{"IMPAYE"}, "b.statut = 'VALIDE'", a_traduire("non payés")},
+                        {{"PAYE"}, "b.statut = 'PAYE'", a_traduire("payés")},
+                        {{"BROUILLON"}, "b.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT}}};
+}
+
+Liste employes() {
+    return {.id = "employes",
+            .titre = a_traduire("Employés"),
+            .droits = {"employes"},
+            .module = M::PAIE_RH,
+            .lire =
+                [](DatabaseWorker&, const Periode&, bool) {
+                    return fiches(
+                        "employes p LEFT JOIN view_employes e ON e.id = p.id LEFT JOIN postes o ON o.code = p.poste_code WHERE "
+                        "p.est_actif = 1");
+                },
+            .ligne = "e.nom_complet",
+            .nomme = {"EMPLOYE", "CDD", "CDI", "EMBAUCHE", "SALAIRE_BASE", "FONCTION"},
+            .textes = {"e.nom_complet", "o.libelle"},
+            .dites = 0,
+            .mesures = {{{"SALAIRE_BASE"}, "SUM(p.salaire_base)", a_traduire("Salaire de base"), MONTANT}},
+            .axes = {{{"FONCTION"}, "o.libelle", a_traduire("Poste")}, {{"VILLE"}, "p.ville", a_traduire("Ville")}},
+            .champs = {{{"SALAIRE_BASE"}, "p.salaire_base", a_traduire("Salaire de base"), MONTANT},
+                       {{"EMBAUCHE", "QUAND"}, "p.date_embauche", a_traduire("Date d'embauche"), DATE, "p.date_embauche <> ''"},
+                       {{"FONCTION"}, "o.libelle", a_traduire("Poste")},
+                       {{"TELEPHONE", "NUMERO"}, "p.telephone1", a_traduire("Téléphone")},
+                       {{"NAISSANCE"}, "p.date_naissance", a_traduire("Date de naissance"), DATE}},
+            .filtres = {{{"CDD"}, "p.type_contrat = 'CDD'", a_traduire("en CDD")},
+                        {{"CDI"}, "p.type_contrat = 'CDI'", a_traduire("en CDI")}}};
+}
+
+/// Clients or suppliers, as their sheets know them.
+Liste tiers(const char* id, const char* titre, Entite::Type type, const char* nom, std::string factures) {
+    const std::string jamais = "NOT EXISTS (SELECT 1 FROM entetes_documents e WHERE e.tiers_id = c.id AND e.type_document = '" +
+                               factures + "' AND " + reste_a_payer::comptes("e") + ")";
+    return {.id = id,
+            .titre = titre,
+            .droits = {std::string_view(id)},
+            .lire = [id](DatabaseWorker&, const Periode& periode,
+                         bool) { return de_la_periode(std::string(id) + " c", "c.date_creation", periode); },
+            .compte = "c.est_actif = 1",
+            .ligne = "c.raison_sociale",
+            .nomme = {nom},
+            .nomme_par = {type},
+            .noms = {{type, "c.code"}},
+            .textes = {"c.ville", "c.quartier"},
+            .dites = 0,
+            .axes = {{{"VILLE"}, "c.ville", a_traduire("Ville")}},
+            .champs = {{{"VILLE"}, "c.ville", a_traduire("Ville")},
+                       {{"QUARTIER"}, "c.quartier", a_traduire("Quartier")},
+                       {{"NIF"}, "c.numero_contribuable", a_traduire("N° contribuable")},
+                       {{"RCCM"}, "c.numero_rccm", a_traduire("N° RCCM")},
+                       {{"TELEPHONE", "NUMERO"}, "c.telephone1", a_traduire("Téléphone")},
+                       {{"EMAIL"}, "c.email", a_traduire("E-mail")},
+                       {{"CODE"}, "c.code", a_traduire("Code")}},
+            .filtres = {{{"JAMAIS_VENDU"}, jamais, a_traduire("sans aucune facture")},
+                        {{"INACTIF"}, "c.est_actif = 0", a_traduire("inactifs"), Filtre::ETAT}}};
+}
+Liste clients() {
+    Liste l = tiers("clients", a_traduire("Clients"), CLIENT, "CLIENT", "FACTURE_VENTE");
+    l.champs.push_back({{"PLAFOND"}, "c.plafond_credit", a_traduire("Plafond de crédit"), MONTANT});
+    l.filtres.push_back({{"BLOQUE"}, "c.est_bloque = 1", a_traduire("bloqués")});
+    l.filtres.push_back({{"EXONERE"}, "c.est_exonere = 1", a_traduire("exonérés de taxes")});
+    return l;
+}
+
+Liste articles() {
+    const std::string &stock = documents_comptes::STOCK, &cout = documents_comptes::COUT;
+    const std::string vendu =
+        "EXISTS (SELECT 1 FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero WHERE"
+        " l.article_code = a.code AND l.deleted = 0 AND e.type_document = 'FACTURE_VENTE' AND " +
+        reste_a_payer::comptes("e") + ")";
+    return {.id = "articles",
+            .titre = a_traduire("Articles"),
+            .droits = {"articles"},
+            .lire = [](DatabaseWorker&, const Periode&,
+                       bool) { return fiches("articles a" + documents_comptes::COUTS + FAMILLES + " WHERE a.est_actif = 1"); },
+            .ligne = "a.designation",
+            .nomme = {"ARTICLE"},
+            .nomme_par = {ARTICLE},
+            .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}},
+            .dites = 0,
+            .mesures = {{{"STOCK", "QUANTITE"}, "SUM(" + stock + ")", a_traduire("En stock"), QUANTITE},
+                        {{"VALEUR"}, "SUM(" + stock + " * (" + cout + "))", a_traduire("Valeur du stock"), COUT}},
+            .axes = {PAR_FAMILLE},
+            .champs = {{{"PRIX", "CHER", "PAS_CHER"}, "a.prix_vente_ht", a_traduire("Prix de vente HT"), MONTANT},
+                       {{"PRIX_ACHAT"}, "a.prix_achat_ht", a_traduire("Prix d'achat HT"), COUT},
+                       {{"MINIMUM"}, "a.stock_mini", a_traduire("Stock minimum"), QUANTITE},
+                       {{"MAXIMUM"}, "a.stock_maxi", a_traduire("Stock maximum"), QUANTITE},
+                       {{"CODE"}, "a.code", a_traduire("Code")}},
+            .filtres = {
+                {{"EPUISE"}, "a.suivi_stock = 1 AND " + stock + " <= 0", a_traduire("épuisés")},
+                {{"NEGATIF"}, stock + " < 0", a_traduire("au stock négatif")},
+                {{"SOUS_MINIMUM"}, "a.stock_mini > 0 AND " + stock + " <= a.stock_mini", a_traduire("au minimum ou en dessous")},
+                {{"JAMAIS_VENDU"}, "NOT " + vendu, a_traduire("jamais vendus")},
+                {{"PAR_LOTS"}, "a.gere_lots = 1", a_traduire("suivis par lots")}}};
+}
+
+/// What each depot holds.
+Liste stocks() {
+    return {.id = "stocks",
+            .titre = a_traduire("Stock"),
+            .droits = {"articles"},
+            .module = M::STOCK,
+            .lire =
+                [](DatabaseWorker&, const Periode&, bool) {
+                    return fiches("view_stock_par_depot s JOIN articles a ON a.code = s.code_article" + FAMILLES +
+                                  " WHERE s.stock_reel <> 0");
+                },
+            .nombre = false,
+            .depot = "s.code_depot",
+            .nomme = {"STOCK", "VALEUR", "NEGATIF", "RESTE"},
+            .nomme_par = {ARTICLE, DEPOT},
+            .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "s.code_depot"}},
+            .dites = 2,
+            .mesures = {{{"STOCK", "QUANTITE"}, "SUM(s.stock_reel)", a_traduire("Quantité"), QUANTITE},
+                        {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur"), COUT}},
+            .axes = {{{"DEPOT", "OU"}, "s.depot_libelle", a_traduire("Dépôt")}, PAR_ARTICLE, PAR_FAMILLE},
+            .filtres = {{{"NEGATIF"}, "s.stock_reel < 0", a_traduire("négatif")}}};
+}
+
+Liste lots() {
+    return {.id = "lots",
+            .titre = a_traduire("Lots en stock"),
+            .droits = {"lots_articles", "articles"},
+            .module = M::STOCK,
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    return de_la_periode("view_lots_peremption v JOIN articles a ON a.code = v.article_code" + FAMILLES +
+                                             " LEFT JOIN fournisseurs c ON c.code = v.fournisseur_code",
+                                         "v.date_peremption", periode);
+                },
+            .compte = "v.quantite_en_stock > 0",
+            .jour = "v.date_peremption",
+            .ligne = "v.numero_lot",
+            .cle = "v.numero_lot",
+            .aussi = "ARTICLE",
+            .nomme = {"LOT", "PERIME", "PERIMERA", "NON_PERIME"},
+            .admis = {"STOCK", "ARTICLE"},
+            .noms = {{ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}, {FOURNISSEUR, "v.fournisseur_code"}},
+            .dites = 2,
+            .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(v.quantite_en_stock)", a_traduire("Quantité"), QUANTITE},
+                        {{"VALEUR"}, "SUM(v.valeur_stock)", a_traduire("Valeur"), COUT}},
+            .axes = {PAR_ARTICLE, PAR_FAMILLE, PAR_FOURNISSEUR},
+            .filtres = {{{"PERIME"}, "v.jours_restants < 0", a_traduire("périmés")},
+                        {{"PERIMERA"}, "v.jours_restants >= 0", a_traduire("pas encore périmés")},
+                        {{"NON_PERIME"}, "(v.jours_restants >= 0 OR v.jours_restants IS NULL)", a_traduire("encore bons")}}};
+}
+
+/// What came in and went out.
+Liste mouvements() {
+    const std::string quantite = stock_model::QUANTITE_DE_BASE;
+    return {
+        .id = "mouvements",
+        .titre = a_traduire("Mouvements de stock"),
+        .droits = {"mouvements_stock", "articles"},
+        .module = M::STOCK,
+        .lire =
+            [](DatabaseWorker&, const Periode& periode, bool) {
+                return de_la_periode("view_mouvements_stock m LEFT JOIN articles a ON a.code = m.article_code" + FAMILLES,
+                                     "m.date_mouvement", periode);
+            },
+        .jour = "m.date_mouvement",
+        .ligne = "m.article_designation",
+        .nomme = {"MOUVEMENT", "ENTREE", "SORTIE", "PERTE", "ABIME", "VOL", "TRANSPORT_PERDU", "MANUTENTION"},
+        .admis = {"STOCK", "ARTICLE"},
+        .noms = {{ARTICLE, "m.article_code"},
+                 {FAMILLE, "a.famille_code"},
+                 {DEPOT, "CASE WHEN m.sens = 'ENTREE' THEN m.depot_destination_code ELSE m.depot_source_code END"}},
+        .textes = {"m.motif"},
+        .dites = 1,
+        .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(" + quantite + ")", a_traduire("Quantité"), QUANTITE},
+                    {{"VALEUR", "DEPENSE"}, "SUM(m.valeur_totale_ht)", a_traduire("Valeur"), COUT}},
+        .axes = {PAR_ARTICLE,
+                 PAR_FAMILLE,
+                 {{"MOTIF", "PAR_MOTIF"}, "m.motif", a_traduire("Motif")},
+                 {{"PAR_OPERATEUR", "QUI"}, "m.operateur_nom", a_traduire("Opérateur")}},
+        .filtres = {
+            {{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées")},
+            {{"SORTIE"}, "m.sens = 'SORTIE' AND m.type_mouvement NOT IN ('TRANSFERT', 'MVT_TRANSFERT')", a_traduire("sorties")},
+            {{"PERTE"}, "m.type_mouvement IN ('PERTE', 'AUTRE_SORTIE')", a_traduire("pertes")},
+            {{"ABIME"}, "m.motif LIKE 'Casse%'", a_traduire("casse")},
+            {{"VOL"}, "m.motif LIKE 'Vol%'", a_traduire("vols")},
+            {{"PERIME"}, "m.motif LIKE 'Périmé%'", a_traduire("périmés")},
+            {{"TRANSPORT_PERDU"}, "m.motif LIKE 'Perte lors du transport%'", a_traduire("perdus pendant le transport")},
+            {{"MANUTENTION"}, "m.motif LIKE 'Erreur de manutention%'", a_traduire("erreurs de manutention")}}};
+}
+
+/// From one depot to another: « au dépôt Nord » is where they go.
+Liste transferts() {
+    Liste l = mouvements();
+    l.id = "transferts";
+    l.titre = a_traduire("Transferts entre dépôts");
+    l.compte = "m.type_mouvement IN ('TRANSFERT', 'MVT_TRANSFERT')";
+    l.nomme = {"TRANSFERT"};
+    l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "SORTIE", "ENTREE"};
+    l.noms[DEPOT] = "m.depot_destination_code";
+    l.vers = DEPOT;
+    l.filtres.clear();
+    return l;
+}
+
+/// Short lists of the settings.
+Liste petite(const char* id, const char* titre, const char* nom, Ressource droit) {
+    return {.id = id,
+            .titre = titre,
+            .droits = {droit},
+            .lire = [id](DatabaseWorker&, const Periode&, bool) { return fiches(std::string(id) + " x WHERE x.est_actif = 1"); },
+            .ligne = "x.libelle",
+            .nomme = {nom},
+            .dites = 0};
+}
+
+Liste ecritures() {
+    return {.id = "ecritures",
+            .titre = a_traduire("Écritures comptables"),
+            .droits = {"ecritures_comptables"},
+            .module = M::COMPTABILITE,
+            .lire = [](DatabaseWorker&, const Periode& periode,
+                       bool) { return de_la_periode("ecritures_comptables x", "x.date_ecriture", periode); },
+            .jour = "x.date_ecriture",
+            .nomme = {"ECRITURE", "JOURNAL", "DEBIT", "AU_CREDIT"},
+            .admis = {"VENTE", "ACHAT"},
+            .dites = 2,
+            .mesures = {{{"DEBIT"}, "SUM(x.debit)", a_traduire("Débit"), MONTANT},
+                        {{"AU_CREDIT"}, "SUM(x.credit)", a_traduire("Crédit"), MONTANT}}};
+}
+
+Liste categories() {
+    return {.id = "categories_depenses",
+            .titre = a_traduire("Catégories de dépenses"),
+            .droits = {"categories_depenses"},
+            .lire = [](DatabaseWorker&, const Periode&, bool) { return fiches("categories_depenses x WHERE x.est_actif = 1"); },
+            .ligne = "x.libelle",
+            .nomme = {"CATEGORIE"},
+            .admis = {"DEPENSE"},
+            .nomme_par = {CATEGORIE},
+            .noms = {{CATEGORIE, "x.code"}},
+            .dites = 0,
+            .champs = {{{"COMPTE"}, "x.compte_comptable", a_traduire("Compte")}}};
+}
+
+/// What a tool knows to tell already.
+Liste outil(const char* id, const char* outil, Mots nomme, Mots admis, Mots exige = {}, std::set<Entite::Type> noms = {},
+            bool periode = false) {
+    Liste l{.id = id,
+            .titre = "",
+            .outil = outil,
+            .jour = periode ? "-" : "",
+            .nomme = std::move(nomme),
+            .admis = std::move(admis),
+            .exige = std::move(exige),
+            .exige_noms = noms};
+    for (const Entite::Type type : noms) l.noms[type] = "";
+    return l;
+}
+
+std::vector<Liste> declarer() {
+    Liste achat = factures(documents("factures_achat", a_traduire("Factures d'achat"), "FACTURE_ACHAT", {"FACTURE"}));
+    achat.exige = {"ACHAT", "FOURNISSEUR"};
+    achat.exige_noms = {FOURNISSEUR};
+    Liste commande =
+        attendus(documents("commandes_fournisseurs", a_traduire("Commandes fournisseurs"), "BON_COMMANDE_FOU", {"COMMANDE"}),
+                 a_traduire("à recevoir"));
+    commande.exige = achat.exige;
+    commande.exige_noms = achat.exige_noms;
+    Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
+    retours.admis.push_back("ARTICLE");
+    std::vector<Liste> listes = {
+        ventes(),
+        achats(),
+        factures(documents("factures", a_traduire("Factures de vente"), "FACTURE_VENTE", {"FACTURE"})),
+        achat,
+        attendus(documents("devis", a_traduire("Devis"), "DEVIS_PROFORMA", {"DEVIS"}), a_traduire("en attente")),
+        attendus(documents("commandes_clients", a_traduire("Commandes clients"), "BON_COMMANDE_CLI", {"COMMANDE"}),
+                 a_traduire("à livrer")),
+        commande,
+        documents("livraisons", a_traduire("Bons de livraison"), "BON_LIVRAISON_CLI", {"LIVRAISON"}),
+        documents("receptions", a_traduire("Bons de réception"), "BON_RECEPTION", {"RECEPTION"}),
+        retours,
+        documents("avoirs", a_traduire("Avoirs"), "AVOIR_FINANCIER", {"AVOIR"}),
+        paiements("encaissements", a_traduire("Paiements reçus"), reglements_model::SENS_ENTREE,
+                  {"ENCAISSE", "PAIEMENT", "RECU", "A_PAYE", "AVANCE"}, {"ENCAISSE", "CLIENT", "RECU", "A_PAYE"}, CLIENT),
+        paiements("decaissements", a_traduire("Paiements émis"), reglements_model::SENS_SORTIE,
+                  {"DECAISSE", "PAIEMENT", "VERSE", "AVANCE"}, {"DECAISSE", "FOURNISSEUR"}, FOURNISSEUR),
+        depenses(),
+        bulletins(),
+        employes(),
+        clients(),
+        tiers("fournisseurs", a_traduire("Fournisseurs"), FOURNISSEUR, "FOURNISSEUR", "FACTURE_ACHAT"),
+        articles(),
+        stocks(),
+        lots(),
+        mouvements(),
+        transferts(),
+        outil("creances", "creances", {"CREANCE"}, {"CLIENT", "FACTURE", "IMPAYE", "QUI", "PLUS"}),
+        outil("creances_echues", "creances_echues", {"CREANCE", "ECHU"}, {"CLIENT", "FACTURE", "IMPAYE", "QUI", "PLUS"},
+              {"ECHU"}),
+        outil("dettes", "dettes", {"DETTE"}, {"FOURNISSEUR", "FACTURE", "IMPAYE", "QUI", "PLUS"}),
+        outil("solde", "fiche_tiers:solde", {"SOLDE", "CREANCE", "DETTE"}, {"CLIENT", "FOURNISSEUR"}, {}, {CLIENT, FOURNISSEUR}),
+        outil("prix", "fiche_article:prix", {"PRIX", "A_COMBIEN"}, {"VENTE", "HT", "TTC"}, {}, {ARTICLE}),
+        outil("prix_achat", "fiche_article:achat", {"PRIX_ACHAT", "A_COMBIEN"}, {"ACHAT", "HT", "TTC"}, {"PRIX_ACHAT", "ACHAT"},
+              {ARTICLE}),
+        outil("tarifs", "fiche_article:tarifs", {"PRIX_GROS"}, {"PRIX"}, {}, {ARTICLE}),
+        outil("tva", "resultat:tva", {"TVA_DUE"}, {"TVA"}, {}, {}, true),
+        outil("salaires_verses", "salaires:verses", {"SALAIRE"}, {"VERSE", "EMPLOYE"}, {"VERSE"}, {}, true),
+        ecritures(),
+        categories(),
+        petite("depots", a_traduire("Dépôts"), "DEPOT", "depots"),
+        petite("familles_articles", a_traduire("Familles d'articles"), "FAMILLE", "familles_articles"),
+    };
+    for (Liste& l : listes) {
+        if (l.jour.empty() || *l.outil) continue;
+        l.axes.push_back({{"PAR_MOIS"}, "SUBSTR(" + l.jour + ", 1, 7)", a_traduire("Mois"), MOIS});
+        l.axes.push_back({{"PAR_AN"}, "SUBSTR(" + l.jour + ", 1, 4)", a_traduire("Année")});
+        l.axes.push_back({{"PAR_JOUR"}, "SUBSTR(" + l.jour + ", 1, 10)", a_traduire("Jour"), DATE});
+        if (!l.ligne.empty()) l.champs.push_back({{"QUAND"}, l.jour, a_traduire("Date"), DATE});
+    }
+    return listes;
+}
+
+}  // namespace
+
+std::string dit(DatabaseWorker& db, const Liste& liste, std::string_view texte, Params& valeurs) {
+    std::vector<std::string> ou;
+    for (const std::string& colonne : liste.textes) {
+        std::vector<std::string> et;
+        for (const std::string& mot : decouper(texte, " ")) et.push_back(db.mot_expr(colonne, mot, valeurs));
+        ou.push_back(joindre(et, " AND "));
+    }
+    return "(" + joindre(ou, " OR ") + ")";
+}
+
+std::optional<Plan> planifier(const Liste& l, const Demande& d) {
+    const auto parmi = [](const Mots& mots, std::string_view mot) { return std::ranges::find(mots, mot) != mots.end(); };
+    const auto de = [&](const auto& colonnes, std::string_view mot) {
+        const auto trouvee = std::ranges::find_if(colonnes, [&](const auto& c) { return parmi(c.mots, mot); });
+        return trouvee == colonnes.end() ? nullptr : &*trouvee;
+    };
+    Plan p;
+    int nommes = 0, aussi = 0;
+    const Colonne* cite = nullptr;  // « le dépôt qui en a le plus »
+    bool exige = l.exige.empty() && l.exige_noms.empty();
+    for (const Entite& e : d.noms) {
+        if (!l.noms.contains(e.type)) return {};
+        nommes += l.nomme_par.contains(e.type);
+        exige |= l.exige_noms.contains(e.type);
+    }
+    if (!d.textes.empty() && l.textes.empty()) return {};
+    const bool numerote = !d.numero.empty();
+    if (numerote && l.cle.empty()) return {};
+    nommes += numerote;
+
+    const bool accompagne = std::ranges::any_of(d.noms, [&](const Entite& e) { return l.nomme_si.avec_noms.contains(e.type); }) ||
+                            std::ranges::any_of(d.mots, [&](const std::string& mot) { return parmi(l.nomme_si.avec, mot); });
+    const Mots interroge = {"PAR", "QUOI", "PLUS", "MOINS"};
+    for (std::size_t i = 0; i < d.mots.size(); ++i) {
+        const std::string_view mot = d.mots[i], avant = i ? std::string_view(d.mots[i - 1]) : "",
+                               apres = i + 1 < d.mots.size() ? std::string_view(d.mots[i + 1]) : "";
+        const bool nomme = parmi(l.nomme, mot) || (accompagne && parmi(l.nomme_si.mots, mot));
+        nommes += nomme;
+        aussi += !nomme && parmi(l.exige, mot);
+        exige |= parmi(l.exige, mot);
+        bool connu = nomme || parmi(l.admis, mot) || parmi(l.exige, mot);
+        if (mot == "PLUS" || mot == "CHER") p.ordre = Plan::PLUS, connu = true;
+        if (mot == "MOINS" || mot == "PAS_CHER") p.ordre = Plan::MOINS, connu = true;
+        if (mot == "DERNIER") p.ordre = Plan::DERNIER, connu = !l.jour.empty();
+        if (mot == "PREMIER") p.ordre = Plan::PREMIER, connu = !l.jour.empty();
+        if (mot == "PLUS_DE") p.borne = Plan::PLUS_DE, connu = d.n.has_value();
+        if (mot == "MOINS_DE") p.borne = Plan::MOINS_DE, connu = d.n.has_value();
+        if (mot == "MOYENNE") p.moyenne = connu = true;
+        if (mot == "COMBIEN" || mot == "TOTAL" || mot == "PAR") connu = true;
+        if (mot == "TOUS_DEPOTS") connu = l.noms.contains(DEPOT);
+        if (mot == "VERS") connu = std::ranges::count(d.noms, DEPOT, &Entite::type) > 0;
+        if (mot == "ADJ") connu = avant == "PLUS" || avant == "MOINS";  // « le plus chargé »
+
+        if (mot == "SOUVENT") p.ordre = Plan::PLUS;
+        if (mot == "DETAIL") p.lignes = connu = true;
+        if (nomme && l.nombre && !l.ligne.empty() && (avant == "PLUS" || avant == "MOINS" || apres == "PLUS" || apres == "MOINS"))
+            p.une = true;  // « la plus grosse facture »
+        const Colonne* axe = de(l.axes, mot);
+        const bool demande = axe && (mot.starts_with("PAR_") || mot == "QUI" || mot == "OU" || parmi(interroge, avant));
+        if (const Filtre* filtre = de(l.filtres, mot); filtre && !demande) p.filtres.push_back(filtre), connu = true;
+        if (const Colonne* mesure = de(l.mesures, mot); mesure && mot != "TOTAL") p.mesures.push_back(mesure), connu = true;
+        if (const Colonne* champ = de(l.champs, mot); champ && (!demande || !d.noms.empty())) {
+            p.champs.push_back(champ);
+            continue;
+        }
+        if (mot == "QUOI" || mot == "QUI") {  // « quel client »: the next word says it; « lesquels »: the rows
+            const bool suivant = de(l.axes, apres) || de(l.champs, apres) || de(l.mesures, apres);
+            if (suivant || (mot == "QUOI" && parmi(l.nomme, apres) && l.ligne.empty()))
+                connu = true;
+            else if (axe)
+                connu = true;
+            else if (!l.ligne.empty())
+                p.lignes = connu = true;
+            if (suivant) continue;
+        }
+        if (axe && (demande || mot == "QUOI")) {
+            if (p.axe && p.axe != axe) return {};
+            p.axe = axe;
+            connu = true;
+        } else if (axe) {
+            if (avant == "COMBIEN" && !nomme) p.distincts = axe;
+            if (!nomme) cite = axe;
+            connu = true;
+        }
+        if (!connu) return {};
+    }
+    if (!nommes || !exige) return {};
+    p.accord = nommes + aussi + (*l.outil != 0);
+    if (*l.outil) {
+        const bool classe = p.ordre != Plan::AUCUN && !parmi(l.admis, "PLUS");
+        return classe || p.borne != Plan::SANS || d.depuis_jours || (d.periode && l.jour.empty()) || d.n.value_or(0) > 100
+                   ? std::nullopt
+                   : std::optional(p);
+    }
+    if (l.vers && std::ranges::count(d.noms, *l.vers, &Entite::type) != std::ranges::count(d.mots, "VERS")) return {};
+    // « Komo », of clients, says nothing that is told without a column.
+    if (numerote) {  // what is asked of one: its state is told, and chooses nothing
+        if (p.filtres.empty() && p.mesures.empty() && p.champs.empty() && !p.lignes && !p.axe) return {};
+        p.filtres.clear();
+        p.axe = nullptr;
+        p.lignes = true;
+    }
+    const bool dit = !p.champs.empty() || !p.mesures.empty() || !p.filtres.empty() || p.axe || p.distincts;
+    if (!l.dites && !d.noms.empty() && !dit &&
+        std::ranges::none_of(d.mots, [&](const std::string& mot) { return parmi(l.nomme, mot); }))
+        return {};
+    constexpr int MONTANT_MIN = 1000;  // « 12 packs » is no amount, and « les 12 premiers » none either
+    if (d.n && p.borne == Plan::SANS && (*d.n >= MONTANT_MIN || p.ordre == Plan::AUCUN)) {
+        if (*d.n < MONTANT_MIN) return {};
+        p.borne = Plan::EGAL;
+        p.lignes = true;
+    }
+    if (p.borne != Plan::SANS && (!l.nombre || l.ligne.empty() || l.mesures.empty())) return {};
+    if ((p.ordre == Plan::PLUS || p.ordre == Plan::MOINS) && !l.dites && p.mesures.empty() && p.champs.empty()) return {};
+    if (p.moyenne && !l.dites && p.mesures.empty() && p.champs.empty()) return {};
+    if (d.depuis_jours && l.du_le.empty()) return {};
+    if (p.ordre != Plan::AUCUN && d.n && !l.nombre && !p.axe && !cite) return {};  // « les 6 derniers »
+    if (d.periode) {
+        for (const Colonne* champ : p.champs)
+            if (!champ->dont.empty()) p.jour = champ;
+        if (l.jour.empty() && !p.jour && d.periode != Periode{aujourdhui(), aujourdhui()}) return {};
+    }
+    if ((p.ordre == Plan::PLUS || p.ordre == Plan::MOINS) && !p.axe && !p.une) p.axe = cite;
+    if (p.une || p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER) p.axe = nullptr;  // its rows tell it
+    // « Date d'embauche » alone is that of nobody.
+    const bool choisies =
+        !d.noms.empty() || !d.textes.empty() || !p.filtres.empty() || p.ordre != Plan::AUCUN || d.n || d.periode || numerote;
+    if (!p.champs.empty() && !choisies && !p.axe) return {};
+    if (p.ordre != Plan::AUCUN && !p.axe && l.ligne.empty()) return {};
+    return p;
+}
+
+const std::vector<Liste>& toutes() {
+    static const std::vector<Liste> LISTES = declarer();
+    return LISTES;
+}
+
+const Liste* trouver(std::string_view id) {
+    const auto trouvee = std::ranges::find(toutes(), id, [](const Liste& l) { return std::string_view(l.id); });
+    return trouvee == toutes().end() ? nullptr : &*trouvee;
+}
+
+}  // namespace assistant::listes

@@ -1,0 +1,96 @@
+#pragma once
+// What Nilo counts himself: lists of the base, each with the words that people say of it. A word names the list, chooses among
+// its rows, says what is counted, by what it is told, or which column is read; a question is answered by the list that knows all
+// that it says. So « les factures annulées de plus de 100 000 par mois » needs no line of its own. To teach him a column, write
+// it here, and what people call it in `assistant/mots_des_listes.json`.
+//
+// `lecture.h` finds the list of a question, the tool "liste" answers it.
+
+#include "base/tableau.h"
+#include "config/modules.h"
+#include "config/permissions.h"
+#include "services/assistant/reponse.h"
+
+#include <functional>
+
+namespace assistant::listes {
+
+using Mots = std::vector<std::string_view>;  // concepts of `assistant/mots_des_listes.json`
+
+struct Colonne {
+    Mots mots;
+    std::string sql;
+    const char* titre;  // French
+    Donnee donnee = Donnee::TEXTE;
+    std::string dont = {};                 // of a day: the rows that a period of such days is about
+    std::optional<Entite::Type> qui = {};  // whom it names: two of one name stay two
+};
+/// Some of the rows. One that chooses by their state reads those that don't count too: drafts, cancelled ones.
+struct Filtre {
+    Mots mots;
+    std::string sql;
+    const char* titre;  // French, as it stands behind the title: "en retard"
+    enum { PARMI, ETAT } genre = PARMI;
+};
+
+struct Liste {
+    const char* id;
+    const char* titre;              // French
+    const char* outil = "";         // "fiche_article:prix": that tool tells it, by this field
+    std::vector<Ressource> droits;  // to list all of these
+    std::optional<Module> module = {};
+    /// What follows FROM, with the conditions that always hold; `couts`: with what goods cost.
+    std::function<documents_comptes::Table(DatabaseWorker& db, const indicateurs::Periode& periode, bool couts)> lire;
+    std::string compte = {};         // the rows that count
+    std::string jour = {};           // the day of a row; without it, the list is that of today
+    std::string du_le = {};          // the day since when it is late
+    std::string ligne = {};          // what names a row; without it, they aren't told one by one
+    std::string cle = {};            // the number that a question may name it by
+    const char* aussi = "";          // the axis that is told beside it
+    bool nombre = true;              // people count its rows
+    std::string unite = "COUNT(*)";  // what a mean is of
+    std::string depot = {};          // for who doesn't see all depots
+
+    Mots nomme;       // each of these words names the list
+    Mots admis = {};  // and these add nothing to it
+    Mots exige = {};  // one of these must be said, or somebody named who is in `exige_noms`
+    std::set<Entite::Type> exige_noms = {}, nomme_par = {};  // « le loyer » alone is an expense
+    /// A word that names it only beside others: a client who buys makes a sale.
+    struct {
+        Mots mots = {}, avec = {};
+        std::set<Entite::Type> avec_noms = {};
+    } nomme_si = {};
+    std::map<Entite::Type, std::string> noms = {};  // the column that holds the code of whom a question names
+    std::optional<Entite::Type> vers = {};          // whom it takes only where « vers » him is said
+    std::vector<std::string> textes = {};           // columns that hold other words that it may say: a town, a reason
+
+    std::size_t dites = 2;              // so many of the first measures are told unasked
+    std::vector<Colonne> mesures = {};  // what is added up
+    std::vector<Colonne> axes = {};     // by what it is told, and what is counted once: « combien de clients »
+    std::vector<Colonne> champs = {};   // of each row
+    std::vector<Filtre> filtres = {};
+};
+
+const std::vector<Liste>& toutes();
+const Liste* trouver(std::string_view id);
+
+/// In SQL, the rows that say these words, in any order, in one of its `textes`; the values are added.
+std::string dit(DatabaseWorker& db, const Liste& liste, std::string_view texte, Params& valeurs);
+
+/// What a question asks of a list.
+struct Plan {
+    std::vector<const Filtre*> filtres = {};
+    std::vector<const Colonne*> mesures = {}, champs = {};
+    const Colonne *axe = nullptr, *distincts = nullptr;  // by what it is told; of what it counts each once
+    enum Ordre { AUCUN, PLUS, MOINS, DERNIER, PREMIER } ordre = AUCUN;
+    enum Borne { SANS, EGAL, PLUS_DE, MOINS_DE } borne = SANS;
+    bool moyenne = false;
+    bool lignes = false;            // rows are asked for, one by one
+    bool une = false;               // the largest one
+    const Colonne* jour = nullptr;  // the period is that of this column: « à échéance en mars »
+    int accord = 0;                 // words that name the list
+};
+/// Nothing when the list doesn't know all that is said of it.
+std::optional<Plan> planifier(const Liste& liste, const Demande& demande);
+
+}  // namespace assistant::listes

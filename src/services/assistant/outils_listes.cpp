@@ -1,0 +1,242 @@
+// Lists, counted and read as a question asks: see `listes.h`.
+
+#include "services/assistant/outils_communs.h"
+
+#include "base/textes.h"
+#include "db/marques.h"
+#include "services/assistant/listes.h"
+#include "services/assistant/noms.h"
+#include "services/droits/couts.h"
+#include "services/droits/rbac.h"
+#include "services/rapports/mise_en_tableau.h"
+#include "utils/affichage.h"
+#include "utils/mois.h"
+
+namespace assistant::outils {
+
+using listes::Colonne;
+using listes::Plan;
+
+/// "montant TTC", behind a title.
+static std::string en_suite(const char* titre) {
+    const std::string texte = tr(titre);
+    const std::string initiale(premiers_caracteres(texte, 1));
+    return minuscules(initiale) + texte.substr(initiale.size());
+}
+
+static std::string dire(const Value& valeur, Donnee donnee) {
+    if (valeur.est_vide() && (donnee == Donnee::TEXTE || donnee == Donnee::DATE || donnee == Donnee::MARGE)) return "—";
+    if (donnee == Donnee::MOIS)
+        if (const auto mois = Date::lire(valeur.texte() + "-01")) return libelle_mois(mois->annee, mois->mois);
+    if (donnee == Donnee::DATE) return fmt_date(valeur.texte().substr(0, 10));
+    if (donnee == Donnee::MONTANT || donnee == Donnee::COUT) return affichage::argent(valeur.reel());
+    return affichage::valeur(valeur, donnee);
+}
+
+/// How many months or days were told of; without a period, from the first that has something.
+static int duree(Donnee unite, const indicateurs::Periode& periode, const Reponse& r, const Date& jour) {
+    std::string debut = periode.debut;
+    if (debut.empty() && r.tableau)
+        for (const auto& ligne : r.tableau->lignes)
+            if (const std::string dit = ligne.valeurs[0].texte(); debut.empty() || dit < debut) debut = dit;
+    const auto premier = Date::lire(debut.size() == 7 ? debut + "-01" : debut);
+    const Date dernier = std::min(jour, Date::lire(periode.fin).value_or(jour));
+    if (!premier || dernier < *premier) return 0;
+    return unite == Donnee::MOIS ? (dernier.annee - premier->annee) * 12 + dernier.mois - premier->mois + 1
+                                 : dernier - *premier + 1;
+}
+
+/// What a sum adds up.
+static std::string d_une_ligne(const Colonne& somme) {
+    return remplacer(somme.sql, "SUM(", "(");
+}
+
+/// Sums, of which a mean makes sense.
+static std::vector<const Colonne*> colonnes_sommees(std::vector<const Colonne*> colonnes) {
+    std::erase_if(colonnes, [](const Colonne* c) {
+        return !(c->sql.starts_with("SUM(") && c->sql.ends_with(")") && c->sql.find(" / NULLIF") == std::string::npos) &&
+               c->sql != "COUNT(*)";
+    });
+    return colonnes;
+}
+
+Reponse liste(const Appel& a) {
+    const listes::Liste& l = *listes::trouver(a.demande.champ);
+    const Plan p = listes::planifier(l, a.demande).value();
+    for (const Ressource droit : l.droits)
+        if (!rbac().can(droit, "LIST")) return refuser();
+    const auto est_un_cout = [](const Colonne* c) { return reserve(c->donnee) == Reserve::COUT; };
+    std::vector<const Colonne*> mesures = p.mesures;
+    for (std::size_t i = 0; i < l.dites && i < l.mesures.size(); ++i)
+        if (!std::ranges::count(mesures, &l.mesures[i]) && (peut_voir_couts() || !est_un_cout(&l.mesures[i])))
+            mesures.push_back(&l.mesures[i]);
+    const bool couts = std::ranges::any_of(mesures, est_un_cout) || std::ranges::any_of(p.champs, est_un_cout);
+    if (couts && !peut_voir_couts()) return refuser();
+
+    // The rows that are meant.
+    const bool dans_le_temps = a.demande.periode.has_value();
+    const auto periode = dans_le_temps ? *a.demande.periode : indicateurs::Periode{};
+    auto table = l.lire(a.db, p.jour ? indicateurs::Periode{} : periode, couts);
+    documents_comptes::Condition c{" "};
+    std::string quoi, titre_du_numero;
+    if (p.jour) {
+        c.dans(p.jour->sql, periode);
+        if (!p.jour->dont.empty()) c.et(p.jour->dont);
+        quoi = " (" + en_suite(p.jour->titre) + ")";
+    }
+    if (a.demande.depuis_jours) {
+        const int jours = *a.demande.depuis_jours;
+        c.et("SUBSTR(" + l.du_le + ", 1, 10) < ?", {a.jour.plus_jours(-jours).texte()});
+        quoi = " " + tr("en retard de plus de {n} jours", {{"n", jours}});
+    }
+    bool etat = !a.demande.numero.empty();
+    if (etat) {
+        c.et(l.cle + " = ?", {a.demande.numero});
+        titre_du_numero = " " + a.demande.numero;
+    }
+    for (const listes::Filtre* f : p.filtres) {
+        c.et(remplacer(f->sql, "{jour}", a.jour.texte()));
+        etat |= f->genre == listes::Filtre::ETAT;
+        quoi += " " + tr(f->titre);
+    }
+    if (!etat && !l.compte.empty() && p.borne != Plan::EGAL) c.et(l.compte);
+    std::vector<std::string> qui;
+    std::map<Entite::Type, std::vector<std::string>> nommes;  // two of a kind are told beside each other
+    for (const Entite& e : a.demande.noms) {
+        std::ranges::copy(codes_de(e), std::back_inserter(nommes[e.type]));
+        qui.push_back(e.type == Entite::ARTICLE ? nommer(e) : e.libelle);
+    }
+    for (const auto& [type, codes] : nommes)
+        c.et(l.noms.at(type) + " IN (" + marques(codes.size()) + ")", Params(codes.begin(), codes.end()));
+    for (const std::string& texte : a.demande.textes) {
+        Params valeurs;
+        const std::string dit = listes::dit(a.db, l, texte, valeurs);
+        c.et(dit, valeurs);
+        qui.push_back("« " + texte + " »");
+    }
+    if (const auto permis = depots_autorises(a.db); permis && !l.depot.empty())
+        c.et(l.depot + " IN (" + marques(permis->size()) + ")", Params(permis->begin(), permis->end()));
+    if (p.borne != Plan::SANS)
+        c.et(d_une_ligne(p.mesures.empty() ? l.mesures.front() : *p.mesures.front()) + (p.borne == Plan::PLUS_DE    ? " > ?"
+                                                                                        : p.borne == Plan::MOINS_DE ? " < ?"
+                                                                                                                    : " = ?"),
+             {*a.demande.n});
+    table.valeurs.insert(table.valeurs.end(), c.valeurs.begin(), c.valeurs.end());
+    const std::string depuis = " FROM " + table.sql + (c.sql == " " ? "" : c.sql);
+
+    std::string titre = tr(l.titre) + titre_du_numero + quoi;
+    if (!qui.empty()) titre += " — " + joindre(qui, ", ");
+    if (dans_le_temps) titre += " " + a.de_periode();
+    Reponse r{.source = tr(l.titre), .periode = dans_le_temps ? a.bornes() : a.situation(), .perimetre = joindre(qui, ", ")};
+
+    const char* sens = p.ordre == Plan::MOINS || p.ordre == Plan::PREMIER ? "" : " DESC";
+    constexpr std::int64_t DITES = 5, MONTREES = 100;
+    const auto montrer = [&](const std::string& sql, const std::vector<const Colonne*>& colonnes, std::int64_t n) {
+        const auto rows = a.db.fetch_all(sql, table.valeurs, {MONTREES, 0});
+        if (p.axe && p.axe->qui && !rows.empty() && !rows[0].est_vide("code"))
+            if (auto lui = entite(a.db, *p.axe->qui, rows[0].texte("code"))) r.contexte.cites = {std::move(*lui)};
+        std::vector<ColonneTableau> titres;
+        for (std::size_t i = 0; i < colonnes.size(); ++i)
+            titres.emplace_back("c" + std::to_string(i), colonnes[i]->titre, colonnes[i]->donnee, i ? 120 : 220);
+        r.rien = rows.empty();
+        const char* debut = rows.size() == 1 ? " " : "\n• ";
+        r.texte = rows.empty() ? tr_valeur(titre, tr("rien.")) : titre + " :";
+        if (rows.size() > 1 && p.ordre == Plan::AUCUN && l.nombre)  // how many, before the first of them
+            r.texte = tr_valeur(titre, affichage::entier(a.db.fetch_scalar("SELECT COUNT(*)" + depuis, table.valeurs).reel()));
+        for (std::size_t i = 0; i < rows.size() && std::cmp_less(i, n); ++i) {
+            std::vector<std::string> dits;
+            for (std::size_t k = 1; k < colonnes.size(); ++k)
+                if (const Value& v = rows[i]["c" + std::to_string(k)]; colonnes.size() == 2)
+                    dits.push_back(dire(v, colonnes[k]->donnee));
+                else
+                    dits.push_back(tr_valeur(tr(colonnes[k]->titre), dire(v, colonnes[k]->donnee)));
+            r.texte += debut + dire(rows[i]["c0"], colonnes[0]->donnee) + (dits.empty() ? "" : " — " + joindre(dits, ", "));
+        }
+        if (!rows.empty()) r.tableau = rapports::mettre_en_tableau(tr(l.titre), std::move(titres), rows).tableau;
+    };
+    const auto selection = [](const std::vector<const Colonne*>& colonnes) {
+        std::vector<std::string> sql;
+        for (std::size_t i = 0; i < colonnes.size(); ++i) sql.push_back(colonnes[i]->sql + " AS c" + std::to_string(i));
+        return joindre(sql, ", ");
+    };
+    const std::int64_t n = p.borne == Plan::SANS && a.demande.n ? *a.demande.n : DITES;
+    const Colonne lignes{{}, "COUNT(*)", a_traduire("Nombre"), Donnee::ENTIER};
+
+    if (p.axe) {
+        std::vector<const Colonne*> colonnes = {p.axe};
+        colonnes.insert(colonnes.end(), mesures.begin(), mesures.end());
+        if (l.nombre) colonnes.push_back(&lignes);
+        const bool temps = p.axe->donnee == Donnee::MOIS || p.axe->donnee == Donnee::DATE;
+        // Two of one name stay two; who comes first is « il » in what follows.
+        const std::string code = p.axe->qui && l.noms.contains(*p.axe->qui) ? l.noms.at(*p.axe->qui) : "";
+        montrer("SELECT " + selection(colonnes) + (code.empty() ? "" : ", " + code + " AS code") + depuis + " GROUP BY " +
+                    p.axe->sql + (code.empty() ? "" : ", " + code) +
+                    (temps && p.ordre == Plan::AUCUN ? " ORDER BY 1 DESC" : " ORDER BY 2" + std::string(sens)),
+                colonnes, temps ? std::max<std::int64_t>(n, 12) : n);
+        if (const int unites = temps ? duree(p.axe->donnee, periode, r, a.jour) : 0; unites > 1) {
+            const Row total = a.db.fetch_one("SELECT " + selection(colonnes_sommees(colonnes)) + depuis, table.valeurs).value();
+            std::vector<std::string> moyennes;
+            const auto sommees = colonnes_sommees(colonnes);
+            for (std::size_t i = 0; i < sommees.size(); ++i)
+                moyennes.push_back(tr_valeur(tr(sommees[i]->titre),
+                                             dire(total["c" + std::to_string(i)].reel() / unites,
+                                                  sommees[i]->donnee == Donnee::ENTIER ? Donnee::QUANTITE : sommees[i]->donnee)));
+            r.texte += "\n" + tr_valeur(p.axe->donnee == Donnee::MOIS ? tr("En moyenne par mois") : tr("En moyenne par jour"),
+                                        joindre(moyennes, ", "));
+        }
+        return r;
+    }
+    const bool un_ordre = p.ordre != Plan::AUCUN && !l.ligne.empty();
+    if (!l.ligne.empty() && (p.lignes || un_ordre || (!p.champs.empty() && !p.jour))) {
+        const Colonne nom{{}, l.ligne, l.titre}, jour{{}, l.jour, a_traduire("Date"), Donnee::DATE};
+        std::vector<Colonne> unes;  // of one row
+        std::vector<const Colonne*> colonnes = {&nom};
+        for (const Colonne* champ : p.champs) colonnes.push_back(champ);
+        if (!l.jour.empty() && std::ranges::none_of(p.champs, [&](const Colonne* champ) { return champ->sql == l.jour; }))
+            colonnes.push_back(&jour);
+        unes.reserve(mesures.size() + 1);
+        for (const Colonne& axe : l.axes)
+            if (*l.aussi && std::ranges::count(axe.mots, std::string_view(l.aussi))) colonnes.push_back(&axe);
+        for (const Colonne* m : mesures)
+            if (m->sql.find("COUNT(") == std::string::npos) {
+                unes.push_back({{}, d_une_ligne(*m), m->titre, m->donnee});
+                colonnes.push_back(&unes.back());
+            }
+        const std::string ordre =
+            p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty()) ? l.jour
+            : !p.champs.empty() ? p.champs.front()->sql
+            : unes.empty()      ? l.ligne
+                                : unes.front().sql;
+        montrer("SELECT " + selection(colonnes) + depuis + " ORDER BY " + ordre + sens, colonnes, n);
+        if (un_ordre && l.ligne == "e.numero" && r.tableau) r.piece = r.tableau->lignes[0].valeurs[0].texte();
+        return r;
+    }
+
+    std::vector<const Colonne*> chiffres = mesures;
+    std::vector<Colonne> moyennes;
+    if (p.moyenne) {  // « le montant moyen d'une facture »
+        titre += ", " + tr("en moyenne");
+        moyennes.reserve(chiffres.size());
+        std::erase_if(chiffres, [&](const Colonne* c) { return colonnes_sommees({c}).empty(); });
+        for (const Colonne*& c : chiffres)
+            c = &moyennes.emplace_back(Colonne{{}, c->sql + " / NULLIF(" + l.unite + ", 0)", c->titre, c->donnee});
+    }
+    Colonne distincts;
+    if (p.distincts) {
+        distincts = {{}, "COUNT(DISTINCT " + p.distincts->sql + ")", p.distincts->titre, Donnee::ENTIER};
+        chiffres.insert(chiffres.begin(), &distincts);
+    }
+    if (l.nombre) chiffres.insert(chiffres.begin() + (p.distincts || !p.mesures.empty()), &lignes);
+    const Row total = a.db.fetch_one("SELECT " + selection(chiffres) + depuis, table.valeurs).value();
+    const auto chiffre = [&](std::size_t i) { return dire(total["c" + std::to_string(i)], chiffres[i]->donnee); };
+    r.texte = tr_valeur(chiffres[0] == &lignes ? titre : titre + ", " + en_suite(chiffres[0]->titre), chiffre(0));
+    std::size_t dits = 1;
+    for (; dits < p.mesures.size() && dits < chiffres.size(); ++dits)  // all that was asked stands in the first line
+        r.texte += ", " + tr_valeur(en_suite(chiffres[dits]->titre), chiffre(dits));
+    for (; dits < chiffres.size(); ++dits) r.texte += "\n• " + tr_valeur(tr(chiffres[dits]->titre), chiffre(dits));
+    r.rien = total["c0"].reel() == 0;
+    if (chiffres[0]->donnee == Donnee::MONTANT) r.montant = total["c0"].reel();
+    return r;
+}
+
+}  // namespace assistant::outils

@@ -1,0 +1,80 @@
+// Questions that no subject of the catalogue knows are answered by the lists of the base.
+
+#include "services/assistant/assistant.h"
+
+#include "base/textes.h"
+#include "services/assistant/boutique_de_test.h"
+#include "utils/affichage.h"
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+/// Three invoices, of which one is cancelled and one half paid, and an order that waits.
+class ListesComptees : public BoutiqueDeTest {
+protected:
+    ListesComptees() {
+        const auto piece = [&](const char* numero, const char* type, const char* statut, double ttc, double reste) {
+            db.insert("entetes_documents", {{"numero", numero},
+                                            {"type_document", type},
+                                            {"statut", statut},
+                                            {"sens", "VENTE"},
+                                            {"date_document", "2024-03-05"},
+                                            {"tiers_type", "CLIENT"},
+                                            {"tiers_id", db.fetch_scalar("SELECT id FROM clients WHERE code = 'C2'")},
+                                            {"tiers_nom", "Boutique Soleil"},
+                                            {"total_ttc", ttc},
+                                            {"montant_regle", ttc - reste},
+                                            {"montant_restant", reste}});
+        };
+        piece("F-1", "FACTURE_VENTE", "REGLE", 150000, 0);
+        piece("F-2", "FACTURE_VENTE", "PARTIEL", 60000, 20000);
+        piece("F-3", "FACTURE_VENTE", "ANNULE", 5000, 5000);
+        piece("C-1", "BON_COMMANDE_CLI", "VALIDE", 90000, 90000);
+        db.execute("UPDATE clients SET ville = 'Mouila', numero_contribuable = 'NIF7' WHERE code = 'C2'");
+    }
+
+    std::string demander(std::string_view question) {
+        const assistant::Reponse reponse = assistant::demander(db, question, contexte);
+        contexte = reponse.contexte;
+        return remplacer(reponse.texte, affichage::FINE, " ");
+    }
+    assistant::Contexte contexte;
+};
+SUR_CHAQUE_MOTEUR(ListesComptees);
+
+}  // namespace
+
+TEST_P(ListesComptees, une_question_se_compose) {
+    for (const auto& [question, reponse] : {
+             std::pair{"combien de factures annulées en mars 2024", "Factures annulées de mars"},
+             {"commandes clients à livrer", "Commandes clients à livrer : 1"},
+             {"NIF de Boutique Soleil", "NIF7"},
+             {"dans quelle ville est Boutique Soleil", "Mouila"},
+             {"combien de clients à Mouila", "Clients — « mouila » : 1"},
+             {"clients qui n'ont jamais rien acheté", "Clients sans aucune facture : 5"},
+             {"combien de depots on a", "Dépôts : "},
+         }) {
+        contexte = {};
+        EXPECT_THAT(demander(question), HasSubstr(reponse)) << question;
+    }
+}
+
+TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
+    EXPECT_THAT(demander("factures clients de mars 2024 payées en partie"), HasSubstr("20 000"));
+    EXPECT_THAT(demander("et annulées"), HasSubstr("5 000"));
+    EXPECT_THAT(demander("de quelle ville"), HasSubstr("Mouila"));
+}
+
+TEST_P(ListesComptees, un_mot_inexplique_ne_donne_aucun_chiffre) {
+    for (const char* question :
+         {"combien de factures sans tampon", "combien de clients mécontents", "commandes que le chien a mangées"})
+        EXPECT_THAT(demander(question), testing::Not(HasSubstr(" : 1"))) << question;
+}
+
+TEST_P(ListesComptees, un_mot_qui_change_la_question_n_est_pas_passe) {
+    for (const char* question : {"factures du patron en mars 2024", "factures de mars 2024 autres que Boutique Soleil",
+                                 "valide les factures de mars 2024", "factures du 5 mars 2024 au matin"})
+        EXPECT_THAT(demander(question), testing::Not(HasSubstr("210 000"))) << question;
+}
