@@ -166,6 +166,7 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
     if (autres) lignes.push_back(tr("Il y en a {n} autres.", {{"n", autres}}));
     choix.texte = joindre(lignes, "\n");
     choix.statut = Statut::OK;
+    choix.contexte.derniere = choix.contexte.choix[0];
     choix.contexte.chacun = true;
     return choix;
 }
@@ -281,7 +282,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         return {.texte = tr("Choisissez un numéro parmi les propositions."), .statut = Statut::CLARIFICATION};
     }
 
-    if (contexte.derniere && contexte.derniere->intention == "liste" && !contexte.sans_reponse)
+    if (contexte.derniere && contexte.derniere->intention == "liste" && contexte.sans_reponse.empty())
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
             return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);
@@ -320,11 +321,10 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         const std::size_t longueur = en_clair(question).size();
         const bool histoire = longueur >= HISTOIRE || Question(db, question).affirme(),
                    un_chiffre = !histoire && !net && (comprise.passe || contexte.derniere),
-                   chiffre = comprise.chiffres || comprise.nomme || ecran || suite || !retour.contexte.a_completer.empty();
-        const bool sur_l_usage =
-            manuel && !un_chiffre &&
-            ((comprise.raconte && (sur || !suite)) ||
-             (chiffre && !histoire ? net && retour.contexte.a_completer.empty() : sur || longueur >= PHRASE));
+                   chiffre = comprise.chiffres || comprise.nomme || ecran || suite || comprise.de_qui;
+        const bool sur_l_usage = manuel && !un_chiffre &&
+                                 ((comprise.raconte && (sur || !suite)) ||
+                                  (chiffre && !histoire ? net && !comprise.de_qui : sur || longueur >= PHRASE));
         if (!sur_l_usage && ecran) return *ecran;
         if (!sur_l_usage && !(manuel && comprise.hors_sujet && !suite && !un_chiffre)) {
             reponse = std::move(comprise.retour);
@@ -349,7 +349,7 @@ void retenir_sans_reponse(DatabaseWorker& db, const std::string& question, const
     if (manuel && posee.dit("AIDE")) return;  // its pages are no answer to « avances non utilisées »
     const Date jour = indicateurs::date_reference(db);
     Contexte& contexte = reponse.contexte;
-    contexte.sans_reponse = avant.sans_reponse || posee.a_son_sujet(jour);
+    contexte.sans_reponse = posee.a_son_sujet(jour) ? question : avant.sans_reponse;
     contexte.jours_dits = avant.jours_dits;
     try {
         if (const auto dits = periodes::lire(en_clair(question), jour).jours) contexte.jours_dits = dits;
@@ -386,7 +386,14 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
         reponse.contexte.avant_derniere = contexte.avant_derniere;
         reponse.contexte.cites = contexte.cites;
         if (!reponse.contexte.nommes) reponse.contexte.nommes = contexte.nommes;
+        if (contexte.chacun && reponse.contexte.choix.empty()) {
+            reponse.contexte.choix = contexte.choix;
+            reponse.contexte.chacun = true;
+        }
     } else {
+        const auto un_d_eux = [&](const Entite& e) { return std::ranges::count(contexte.cites, e) > 0; };
+        if (reponse.contexte.cites.empty() && std::ranges::any_of(reponse.contexte.derniere->noms, un_d_eux))
+            reponse.contexte.cites = contexte.cites;  // « et le deuxième », after what the first one owes
         reponse.contexte.avant_derniere = contexte.derniere;
     }
     reponse.contexte.qui = qui;

@@ -161,7 +161,10 @@ bool Catalogue::se_dit_de(const Lu& lu, Entite::Type type) const {
     std::erase_if(dits, [](const std::string& c) { return c.starts_with('@') || Lexique::actuel().joue(c, "precise"); });
     return !dits.empty() && std::ranges::any_of(intentions_, [&](const Intention& intention) {
         return std::ranges::any_of(intention.exemples, [&](Concepts exemple) {
-            if (!contient(exemple, dits)) return false;
+            const auto en_plus = [&](const std::string& c) {
+                return !dits.contains(c) && !c.starts_with('@') && !Lexique::actuel().joue(c, "precise");
+            };
+            if (!contient(exemple, dits) || std::ranges::any_of(exemple, en_plus)) return false;
             exemple.insert(intention.facultatifs.begin(), intention.facultatifs.end());
             return exemple.contains(TYPES[type].marque) || exemple.contains(TYPES[type].concept_);
         });
@@ -173,6 +176,8 @@ std::vector<Candidat> Catalogue::ajouter(const Demande& avant, const Lu& lu, con
     if (!sien) return {};
     const auto avec = [&](Concepts sujet) {
         for (const Entite& nom : lu.noms) sujet.erase(TYPES[nom.type].concept_);
+        if (std::ranges::count(lu.termes, "COMBIEN"))
+            for (const char* quoi : {"QUOI", "ARTICLE"}) sujet.erase(quoi);
         if (std::ranges::count(lu.termes, "FACTURE")) sujet.erase("MEILLEUR");  // the best were clients
         Lu entier = lu;
         entier.termes.insert(entier.termes.begin(), sujet.begin(), sujet.end());
@@ -216,6 +221,8 @@ std::optional<Candidat> Catalogue::changer(const Demande& avant, const Lu& lu, c
     if (!sien->cumul && (dit("TOTAL") || dit("DETAIL") || lu.n)) demande.cumul = facons.cumul;
     for (const char* mesure : {"TRI_QUANTITE", "TRI_MARGE", "TRI_CA", "EN_ARGENT"})
         if (sien->prend("mesure") && autres.erase(mesure)) demande.mesure = facons.mesure;
+    if (dit("COMBIEN") && !avant.noms.empty() && (avant.dits.contains("QUOI") || avant.dits.contains("ARTICLE")))
+        return {};  // « pour combien », after what he bought
     std::erase_if(autres, [&](const std::string& c) { return c == "COMBIEN" || c == "QUOI" || sien->apres.contains(c); });
     if (!autres.empty() || (lu.n && !lire_nombre(*sien, lu, demande))) return {};
     if (lu.passe) {

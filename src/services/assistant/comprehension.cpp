@@ -60,7 +60,7 @@ public:
                                  .chiffres = demande_un_chiffre(),
                                  .passe = question_.dit_un_document() || dit_un_jour_passe()};
             comprise.retour.contexte.nommes = nommes();
-            if (sans_savoir_de_qui()) comprise.retour.contexte.a_completer = texte_;
+            comprise.de_qui = sans_savoir_de_qui();
             return comprise;
         } catch (const ErreurMetier& e) {  // a period that makes no sense, or two
             if (auto deux = comparer(false)) return *deux;
@@ -233,7 +233,7 @@ private:
         });
         if (!lue.jours || a_son_sujet) return {};
         const Demande& avant = *contexte_.derniere;
-        if (contexte_.nommes || contexte_.sans_reponse || !avant.periode)
+        if (contexte_.nommes || !contexte_.sans_reponse.empty() || !avant.periode)
             return Comprise{.retour = proposer_proches({}), .chiffres = true};
         Demande autre = avant;
         autre.periode = {lue.jours->debut.texte(), lue.jours->fin.texte()};
@@ -481,6 +481,32 @@ private:
 
 }  // namespace
 
+/// « À Kombelo », after « combien je lui ai vendu », and « en mars », after « les devis »: all of it, asked again.
+static std::optional<Comprise> completer(DatabaseWorker& db, std::string_view question, const Contexte& contexte,
+                                         const Date& jour) {
+    Question suite(db, question), avant(db, contexte.sans_reponse);
+    suite.nommer();
+    avant.nommer();
+    francais::Mots mots = en_clair(contexte.sans_reponse);
+    try {
+        const auto lue = periodes::lire(suite.mots(), jour);
+        const bool seulement = std::ranges::all_of(Lexique::actuel().lire(lue.reste), [](const auto& t) {
+            return t.concept_ == Lexique::NEUTRE || t.mots[0].starts_with('@') || t.mots[0] == periodes::COUPURE;
+        });
+        if (!seulement || !suite.inconnus().empty() || (!lue.jours && suite.mentions().empty())) return {};
+        if (lue.jours) mots = periodes::lire(mots, jour).reste;
+    } catch (const ErreurMetier&) {
+        return {};
+    }
+    std::erase_if(mots, [&](const std::string& mot) {
+        return mot == periodes::COUPURE || (!suite.mentions().empty() && std::ranges::count(avant.inconnus(), mot) > 0);
+    });
+    const std::string entiere = joindre(mots, " ") + " " + std::string(question);
+    Comprise comprise = Comprehension(db, entiere, {.ecran = contexte.ecran}, jour).comprendre();
+    if (comprise.genre == Comprise::CHIFFRES || comprise.chacun || !comprise.retour.choix.empty()) return comprise;
+    return {};
+}
+
 /// « Et en avril », after the rice and the cement, and « ils me doivent combien », after the best clients, are asked of each.
 static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view question, Contexte contexte, const Date& jour,
                                          const std::vector<Demande>& eux) {
@@ -489,27 +515,24 @@ static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view qu
     for (const Demande& lui : eux) {
         contexte.derniere = lui;
         const Comprise sienne = Comprehension(db, question, contexte, jour).comprendre();
-        if (sienne.genre != Comprise::CHIFFRES || (!demandes.empty() && sienne.demande.intention != demandes[0].intention))
-            return {};
+        const bool pareille =
+            demandes.empty() || sienne.demande.intention == demandes[0].intention || sienne.demande.intention == lui.intention;
+        if (sienne.genre != Comprise::CHIFFRES && lui.noms.empty() && !demandes.empty()) continue;  // « reçu », of him alone
+        if (sienne.genre != Comprise::CHIFFRES || !pareille) return {};
         if (!std::ranges::count(demandes, sienne.demande)) demandes.push_back(sienne.demande);
     }
     if (demandes.empty()) return {};
     if (demandes.size() == 1) return Comprise{Comprise::CHIFFRES, demandes[0], 1};
-    const bool memes_noms = demandes[0].noms == demandes[1].noms;
-    Comprise comprise{.chacun = !memes_noms, .compare = memes_noms && demandes.size() == 2, .chiffres = true};
+    const Demande &a = demandes[0], &b = demandes[1];
+    const bool compare = demandes.size() == 2 && a.sujet == b.sujet && a.noms == b.noms && a.periode && b.periode;
+    Comprise comprise{.chacun = !compare, .compare = compare, .chiffres = true};
     comprise.retour.contexte = {.choix = std::move(demandes), .chacun = true};
     return comprise;
 }
 
 Comprise comprendre(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour) {
-    if (!contexte.a_completer.empty()) {
-        Question nom(db, question);
-        nom.nommer();
-        if (nom.nomme_seulement()) {
-            auto entiere = Comprehension(db, contexte.a_completer + " " + std::string(question), contexte, jour).comprendre();
-            if (entiere.genre == Comprise::CHIFFRES || !entiere.retour.choix.empty()) return entiere;
-        }
-    }
+    if (!contexte.sans_reponse.empty())
+        if (auto entiere = completer(db, question, contexte, jour)) return *entiere;
     // « Aminata », after the two who may be meant.
     if (!contexte.choix.empty()) {
         Question nom(db, question);
@@ -523,7 +546,7 @@ Comprise comprendre(DatabaseWorker& db, std::string_view question, const Context
             if (dits.size() == 1) return {Comprise::CHIFFRES, dits[0], 1};
         }
     }
-    if (contexte.chacun)
+    if (contexte.chacun && contexte.sans_reponse.empty())
         if (auto tous = de_chacun(db, question, contexte, jour, contexte.choix)) return *tous;
     Comprise comprise = Comprehension(db, question, contexte, jour).comprendre();
     const Question posee(db, question);

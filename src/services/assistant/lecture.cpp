@@ -440,14 +440,14 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
     if (std::ranges::count(lue->demande.mots, "QUI") > 1) lue->demande.mots.erase(lue->demande.mots.begin());
     const bool suite = lue->suite || de_lui;
     // « Elle est échue quand », after an invoice: what is asked of that one.
-    if (contexte.derniere && !contexte.sans_reponse && lue->mentions.empty() && !lue->passe && lue->demande.numero.empty() &&
-        (suite || lue->demande.mots.size() <= 2))
+    if (contexte.derniere && contexte.sans_reponse.empty() && lue->mentions.empty() && !lue->passe &&
+        lue->demande.numero.empty() && (suite || lue->demande.mots.size() <= 2))
         lue->demande.numero = contexte.derniere->numero;
-    const auto avant = contexte.derniere && !contexte.sans_reponse ? en_liste(*contexte.derniere) : std::nullopt;
+    const auto avant = contexte.derniere && contexte.sans_reponse.empty() ? en_liste(*contexte.derniere) : std::nullopt;
     if (suite && !avant && !!contexte.cites.empty() && lue->demande.numero.empty()) return {};
     // « Combien de sacs », after what no list told, isn't asked of them all.
     constexpr std::size_t TROP_PEU = 2;
-    const bool en_conversation = contexte.derniere || contexte.sans_reponse || contexte.nommes;
+    const bool en_conversation = contexte.derniere || !contexte.sans_reponse.empty() || contexte.nommes;
     if (en_conversation && !avant && lue->demande.numero.empty() && lue->demande.mots.size() <= TROP_PEU &&
         lue->mentions.size() <= 1 && !lue->passe && lue->demande.textes.empty())
         return {};

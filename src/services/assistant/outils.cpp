@@ -176,7 +176,7 @@ void citer(const Appel& a, Reponse& r, Entite::Type type, const std::vector<Row>
     constexpr int DITS = 5, RETENUS = 10;
     for (const Row& row : rows) {
         if (std::ssize(r.contexte.cites) == std::min(a.demande.n.value_or(DITS), RETENUS)) return;
-        if (!row.est_vide("tiers_id"))
+        if (type == Entite::ARTICLE || !row.est_vide("tiers_id"))
             r.contexte.cites.push_back({type, row.entier("tiers_id"), row.texte("code"), row.texte(nom)});
     }
 }

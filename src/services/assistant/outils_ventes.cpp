@@ -105,6 +105,7 @@ Reponse top_articles(const Appel& a) {
             client ? tr("Aucun article vendu à ce client sur cette période.") : tr("Aucun article vendu sur cette période.");
         return r;
     }
+    citer(a, r, Entite::ARTICLE, rows, "designation");
     r.graphique = rapports::Graphique{a_traduire("Top articles"), "designation", {mesure(a.demande.mesure).colonne.data()}, 12};
     classer(a, r,
             client ? tr("{nom} — meilleurs achats {periode}", {{"periode", quand}, {"nom", client->libelle}})

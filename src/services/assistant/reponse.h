@@ -17,6 +17,7 @@ struct Entite {
     std::vector<std::string> codes = {};  // of all articles that bear this name, when there are too many for a line each
 
     bool est_tiers() const { return type == CLIENT || type == FOURNISSEUR; }
+    bool est_marchandise() const { return type == ARTICLE || type == FAMILLE; }
     bool est_lieu() const { return type == DEPOT || type == MODE; }  // where goods lie, and money
     friend bool operator==(const Entite&, const Entite&) = default;
 };
@@ -64,8 +65,7 @@ struct Contexte {
     bool chacun = false;                         // each of `choix` was told: what follows is about them all
     /// Whom a question named that was asked back: who comes after it is spoken of as him. Empty for a name that nobody bears.
     std::optional<std::vector<Entite>> nommes = {};
-    std::string a_completer = {};  // a question that told not whom it is about: he was asked back
-    bool sans_reponse = false;     // nor was the last question about figures answered: « et en mars » asks for those
+    std::string sans_reponse = {};  // the last question about figures, where it had none: « et en mars » goes on with that one
     std::optional<periodes::Jours> jours_dits = {};  // of that question: what follows is about the same days
     std::string qui = {};                            // who asks, and in which base
     std::chrono::steady_clock::time_point instant = {};

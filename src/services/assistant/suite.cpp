@@ -49,7 +49,9 @@ periodes::Repere Suite::repere() const {
 }
 
 std::vector<Candidat> Suite::candidats(Lu lu) const {
-    if (!lu.numero.empty()) std::erase(lu.termes, "LUI");                   // « la facture 12 est-elle payée »
+    if (!lu.numero.empty()) std::erase(lu.termes, "LUI");  // « la facture 12 est-elle payée »
+    if (lu.termes.size() > 1 && lu.termes.back() == "LUI" && std::ranges::any_of(lu.noms, &Entite::est_tiers))
+        lu.termes.pop_back();                                               // « et Awa, elle »
     const bool aussi = lu.termes.size() > 1 && lu.termes.back() == "AVEC";  // « peinture aussi »
     if (aussi) lu.termes.pop_back();
     if (question_.a_un("leur") && !dit_un_genre(lu)) {
@@ -75,7 +77,8 @@ std::vector<Candidat> Suite::candidats(Lu lu) const {
     const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
     const bool suite = aussi || question_.a_un("seulement") || joue(debut, "suite");
     if (avant()) {
-        if (!avant()->numero.empty() && suite && lu.noms.empty() && !lu.passe) return {};  // « et la marge » of an invoice
+        if (!avant()->numero.empty() && avant()->noms.empty() && suite && lu.noms.empty() && !lu.passe)
+            return {};  // « et la marge » of an invoice
         if (const auto encore = Catalogue::actuel().changer(*avant(), lu, jour_)) return {*encore};
     }
     if (question_.reprend() && parle() && !dit_un_genre(lu)) return a_la_suite(lu);  // « ceux de décembre »
@@ -100,8 +103,7 @@ std::vector<Candidat> Suite::preciser(const Lu& lu, bool suite) const {
     const bool entiere = dit_un_genre(lu) && std::ranges::count_if(lu.termes, ne_compte_pas) > 1;
     // « Sorties », after money that went out, is no stock; « impayés », after what we owe, may be those of clients.
     const bool double_sens = question_.a_un("a_double_sens") && lu.noms.empty() && parle();
-    auto seuls = Catalogue::actuel().repondent(lu, jour_);
-    if (lu.noms.empty()) garder_la_periode(lu, seuls);
+    auto seuls = lu.noms.empty() ? de_ces_jours(lu) : Catalogue::actuel().repondent(lu, jour_);
     if (entiere && !seuls.empty()) return seuls;
     if (auto suivants = a_la_suite(lu); !suivants.empty()) {
         if (double_sens && !suite) std::ranges::move(seuls, std::back_inserter(suivants));
@@ -116,7 +118,10 @@ std::vector<Candidat> Suite::preciser(const Lu& lu, bool suite) const {
     if (!parle()) return seuls;
     // « Et de ciment », « par mode », « non payées » and « dépôt central » are no questions by themselves.
     const std::string& debut = question_.mots().front();
-    if (joue(debut, "complement") || joue(debut, "facon") || suite || double_sens) return {};
+    const bool nom_commun =
+        lu.noms.empty() && question_.mots().size() > 1 && joue(question_.mots()[suite], "article");  // « et les factures »
+    if (joue(debut, "complement") || joue(debut, "facon") || (suite && !nom_commun) || (double_sens && dit(lu, "MOUVEMENT")))
+        return {};
     const bool se_suffit =
         lu.noms.empty()
             ? nommes.empty() && std::ranges::any_of(lu.termes, [](const std::string& t) { return joue(t, "se_suffit"); })
@@ -133,22 +138,22 @@ std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
     const bool renvoie = dit(lu, "LUI") || dit(lu, "LE");
     const auto nommes = nommes_avant();
     auto siens = de_qui_on_parle(lu, renvoie ? presents() : nommes);
+    if (siens.empty() && dit(lu, "LUI") && !contexte_.cites.empty()) siens = de_qui_on_parle(lu, {contexte_.cites[0]});
     garder_la_periode(lu, siens);
     // « Stock au dépôt central », after rice; « sorti », after rice, is no money
     const bool lieu = !lu.noms.empty() && std::ranges::all_of(lu.noms, &Entite::est_lieu);
     if (renvoie || ((lieu || question_.a_un("a_double_sens")) && !siens.empty())) return siens;
-    auto seuls = catalogue.repondent(lu, jour_);
+    auto seuls = suite || lu.noms.empty() ? de_ces_jours(lu) : catalogue.repondent(lu, jour_);
     if (seuls.empty()) {
         if (siens.empty()) siens = de_qui_on_parle(lu, presents());
         // « Tout l'argent de la boutique ça fait combien » says no more of what came before.
         const bool a_part = std::ranges::any_of(lu.termes, [](const std::string& t) { return joue(t, "sujet_a_part"); });
         return siens.empty() && !a_part ? a_la_suite(lu) : siens;
     }
-    if (suite || lu.noms.empty()) garder_la_periode(lu, seuls);
     if (!lu.noms.empty() || lu.qui || question_.a_un("de_tous")) return seuls;
     // « La marge », after what a client bought: his, which nobody tells, and not that of all.
     const auto le_regarde = [&](const Entite& e) {
-        return !dit(lu, TYPES[e.type].concept_) && !dit_un_autre_genre(lu, e) && catalogue.se_dit_de(lu, e.type);
+        return !e.est_lieu() && !dit(lu, TYPES[e.type].concept_) && !dit_un_autre_genre(lu, e) && catalogue.se_dit_de(lu, e.type);
     };
     if (siens.empty() && std::ranges::any_of(nommes, le_regarde)) return {};
     std::ranges::move(seuls, std::back_inserter(siens));
@@ -169,15 +174,16 @@ bool Suite::de_tout(const Demande& demande) const {
 }
 
 bool Suite::parle() const {
-    return contexte_.derniere || contexte_.nommes || contexte_.sans_reponse;
+    return contexte_.derniere || contexte_.nommes || !contexte_.sans_reponse.empty();
 }
 
 const Demande* Suite::avant() const {
-    return contexte_.derniere && !contexte_.nommes && !contexte_.sans_reponse && !contexte_.chacun ? &*contexte_.derniere
-                                                                                                   : nullptr;
+    return contexte_.derniere && !contexte_.nommes && contexte_.sans_reponse.empty() && !contexte_.chacun ? &*contexte_.derniere
+                                                                                                          : nullptr;
 }
 
 std::vector<Entite> Suite::nommes_avant() const {
+    if (contexte_.chacun) return {};  // several, and none of them
     return contexte_.nommes ? *contexte_.nommes : contexte_.derniere ? contexte_.derniere->noms : std::vector<Entite>();
 }
 
@@ -192,8 +198,9 @@ std::vector<Candidat> Suite::a_la_suite(const Lu& lu) const {
     if (!lu.n && precedente->prend("n") && precedente->parametres["n"].value("obligatoire", false)) complet.n = avant.n;
     for (const Entite& e : avant.noms)  // « tous les clients » and « en tout » are of no single one
         if (!dit(lu, TYPES[e.type].concept_) && !(e.est_lieu() && dit(lu, "TOTAL")) &&
-            std::ranges::none_of(lu.noms,
-                                 [&](const Entite& n) { return n.type == e.type || (n.est_tiers() && e.est_tiers()); })) {
+            std::ranges::none_of(lu.noms, [&](const Entite& n) {
+                return n.type == e.type || (n.est_tiers() && e.est_tiers()) || (n.est_marchandise() && e.est_marchandise());
+            })) {
             complet.noms.push_back(e);
             complet.termes.push_back(TYPES[e.type].marque);
         }
@@ -249,7 +256,8 @@ std::vector<Candidat> Suite::de_qui_on_parle(const Lu& lu, const std::vector<Ent
         return {};
     // « Je lui ai vendu combien de riz »: he isn't the rice, nor what was spoken of before.
     const bool quelqu_un = question_.dit_de_quelqu_un() && std::ranges::none_of(lu.noms, &Entite::est_tiers);
-    if ((lui || marchandise) && !quelqu_un && !lu.noms.empty())  // "Kombelo, il doit combien"
+    const bool nommee = std::ranges::any_of(lu.noms, &Entite::est_marchandise);
+    if ((marchandise ? nommee : lui && !lu.noms.empty()) && !quelqu_un)  // "Kombelo, il doit combien"
         if (auto siens = Catalogue::actuel().repondent(complet, jour_); !siens.empty()) return siens;
     std::vector<Entite> possibles;
     for (const Entite& e : presents) {
@@ -283,6 +291,20 @@ std::vector<Candidat> Suite::de_qui_on_parle(const Lu& lu, const std::vector<Ent
     return {};
 }
 
+/// By itself, of the days that are spoken of.
+std::vector<Candidat> Suite::de_ces_jours(Lu lu) const {
+    auto seuls = Catalogue::actuel().repondent(lu, jour_);
+    if (seuls.empty() && !lu.passe && contexte_.derniere && contexte_.derniere->periode) {  // « et les devis », which need some
+        lu.passe = en_jours(*contexte_.derniere->periode);
+        seuls = Catalogue::actuel().repondent(lu, jour_);
+        std::erase_if(seuls, [](const Candidat& c) {  // how the stock was then is no answer to « il reste »
+            return !c.intention->prend("debut") || c.intention->parametres["debut"].value("revolu", false);
+        });
+    }
+    garder_la_periode(lu, seuls);
+    return seuls;
+}
+
 /// Of a question that says none, in the middle of a conversation.
 void Suite::garder_la_periode(const Lu& lu, std::vector<Candidat>& candidats) const {
     std::optional<indicateurs::Periode> periode;
@@ -290,7 +312,7 @@ void Suite::garder_la_periode(const Lu& lu, std::vector<Candidat>& candidats) co
         periode = {contexte_.jours_dits->debut.texte(), contexte_.jours_dits->fin.texte()};
     else if (contexte_.derniere)
         periode = contexte_.derniere->periode;
-    if (!periode || lu.passe) return;
+    if (!periode || lu.passe || periode->debut > jour_.texte()) return;
     for (Candidat& c : candidats)
         if (c.intention->prend("debut") && !c.intention->complete) c.demande.periode = periode;
 }
@@ -313,8 +335,6 @@ std::vector<Entite> Suite::presents() const {
     if (contexte_.nommes) return *contexte_.nommes;
     std::vector<Entite> tous = nommes_avant();
     if (const auto& lui = affiche(); lui && std::ranges::none_of(tous, &Entite::est_tiers)) tous.push_back(*lui);
-    if (!contexte_.cites.empty() && question_.dit("LUI") && std::ranges::none_of(tous, &Entite::est_tiers))
-        tous.push_back(contexte_.cites[0]);
     return tous;
 }
 

@@ -41,6 +41,7 @@ private:
     std::vector<Candidat> a_la_suite(const Lu& lu) const;
     std::vector<Candidat> du_document(Lu lu) const;
     std::vector<Candidat> de_qui_on_parle(const Lu& lu, const std::vector<Entite>& presents) const;
+    std::vector<Candidat> de_ces_jours(Lu lu) const;
     void garder_la_periode(const Lu& lu, std::vector<Candidat>& candidats) const;
     const std::optional<Entite>& affiche() const;
 

@@ -152,6 +152,31 @@ TEST_P(ConversationAssistant, la_suite_de_ce_qui_n_eut_pas_de_reponse_n_est_pas_
     EXPECT_EQ(demander("et en mars").intention, "ca_periode") << "he only said it again";
 }
 
+TEST_P(ConversationAssistant, ce_qui_manquait_complete_la_question) {
+    demander("devis");
+    EXPECT_EQ(demander("en avril 2023").contexte.derniere->champ, "devis");
+    demander("solde de Dupont");
+    const Reponse solde = demander("pardon, Kombelo");
+    EXPECT_EQ(solde.contexte.derniere->champ, "solde");
+    EXPECT_EQ(solde.contexte.derniere->noms.front().code, "KOMBELO");
+}
+
+TEST_P(ConversationAssistant, la_suite_de_plusieurs_est_de_chacun) {
+    demander("stock du savon et du riz");
+    for (const char* question : {"et au dépôt central", "leur prix"}) {
+        const Reponse tous = demander(question);
+        EXPECT_THAT(tous.texte, testing::AllOf(HasSubstr("Savon de ménage 200 g"), HasSubstr("Riz parfumé 25 kg"))) << question;
+    }
+    demander("ventes de mai 2023 et de mars 2023");
+    EXPECT_THAT(demander("et les dépenses").texte, testing::AllOf(HasSubstr("de mai 2023"), HasSubstr("de mars 2023")));
+
+    // After a client, what may be his or everybody's is told of both; what isn't his says so.
+    demander("solde de Kombelo");
+    EXPECT_THAT(demander("et les ventes").texte, testing::AllOf(HasSubstr("• Kombelo SARL — ventes"), HasSubstr("\n• Ventes")));
+    demander("solde de Kombelo");
+    EXPECT_THAT(demander("et les dépenses").texte, testing::StartsWith("Toute l'entreprise — Dépenses"));
+}
+
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
     for (const auto& [question, cible] : {std::pair{"grand livre des clients", "grand_livre_clients"},
                                           {"balance générale 2024", "balances"},

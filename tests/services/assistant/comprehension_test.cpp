@@ -112,7 +112,7 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"dernière facture", "fiche_tiers:derniere_piece @F1"}},
         {{"mes meilleurs clients", "top_clients"}, {"leur marge", "top_clients MARGE"}},
         {{"marge d'avril", "top_articles 2024-04-01/2024-04-30 MARGE cumul"}, {"et leurs dettes", "?"}},
-        {{"devis d'avril", "factures:devis 2024-04-01/2024-04-30"}, {"et les factures", "?"}},
+        {{"devis d'avril", "factures:devis 2024-04-01/2024-04-30"}, {"et les factures", "factures 2024-04-01/2024-04-30"}},
         {{"factures en retard", "creances_echues"}, {"combien de clients", "?"}, {"combien de clients j'ai", "effectif:clients"}},
         {{"facture 12", "piece #FAC-2024-0012"}, {"et la marge", "?"}},
         {{"solde de la caisse", "solde_caisse"}, {"et sur airtel", "portefeuilles @AIRTEL"}},
@@ -143,7 +143,7 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"et ma marge dessus", "fiche_article:ventes 2024-04-01/2024-04-30 @A2 MARGE"}},
         {{"stock de savon", "fiche_article:stock @A1"},
          {"combien vendu", "fiche_article:ventes @A1 & ca_periode"},  // of soap, or of all?
-         {"qui l'achète", "?"},
+         {"qui l'achète", "top_clients @A1"},
          {"combien on en a vendu", "fiche_article:ventes @A1"},
          {"et du riz", "fiche_article:ventes @A2"},
          {"et combien ça a rapporté", "fiche_article:ventes @A2 MARGE & top_articles MARGE cumul"}},  // the rice, or the shop?
