@@ -473,7 +473,7 @@ bool Question::passe_outre(const Date& jour) const {
         });
     };
     for (const Terme& t : Lexique::actuel().lire(reste))
-        if (joue(t.mots[0], "moment") || (t.concept_ == "RESTRICTION" && vide(t))) return true;
+        if (joue(joindre(t.mots, " "), "jamais_passe") || (t.concept_ == "RESTRICTION" && vide(t))) return true;
     // « Qui n'achète plus » doesn't ask for those who buy most.
     static const Motif PLUS_RIEN(R"(\b(?:ne?) (?:\w+ ){1,3}plus\b)");
     return PLUS_RIEN.chercher(joindre(reste, " ")).has_value();
