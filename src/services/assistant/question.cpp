@@ -476,7 +476,11 @@ bool Question::passe_outre(const Date& jour) const {
         if (joue(joindre(t.mots, " "), "jamais_passe") || (t.concept_ == "RESTRICTION" && vide(t))) return true;
     // « Qui n'achète plus » doesn't ask for those who buy most.
     static const Motif PLUS_RIEN(R"(\b(?:ne?) (?:\w+ ){1,3}plus\b)");
-    return PLUS_RIEN.chercher(joindre(reste, " ")).has_value();
+    // « Dois-je divorcer » is about no debt.
+    static const Motif DEVOIR(
+        R"(\b(?:dois|doit|doivent|devons) (?:je |on |nous |ils? |elles? )?(?!payer|regler|verser|donner|rendre|encaisser|recevoir)\w+(?:er|ir|re)\b)");
+    const std::string texte = joindre(reste, " ");
+    return PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte);
 }
 
 bool Question::nomme_seulement() const {
