@@ -74,6 +74,9 @@ bool est_un_verbe(const Mots& mots, std::size_t i) {
     const std::string& mot = mots[i];
     const auto finit = [&](const char* fin) { return mot.ends_with(fin); };
     const bool infinitif = std::ranges::any_of(std::array{"er", "ir", "dre", "tre"}, finit);
+    static const std::set<std::string> NIENT = {"pas",    "jamais", "plus", "rien", "aucun",
+                                                "aucune", "sauf",   "sans", "hors", "personne"};
+    if (NIENT.contains(mot)) return false;
     return mot.size() > 3 && i > 0 &&
            (AVANT.contains(mots[i - 1]) || (infinitif && (mots[i - 1] == "a" || mots[i - 1] == "pour")));
 }
@@ -373,6 +376,9 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
         if (mot == "PLUS" || mot == "MOINS" || mot == "DERNIER" || mot == "PREMIER" || mot == "CHER" || mot == "PAS_CHER")
             return 1;
         if (mot == "PLUS_DE" || mot == "MOINS_DE") return 2;
+        if (mot == "IMPAYE" || mot == "PARTIEL" || mot == "PAYE" || mot == "PAS_UN_FRANC" || mot == "ANNULE" ||
+            mot == "BROUILLON")
+            return 7;  // it is one of them
         if (dans(liste.filtres)) return 3;
         if (dans(liste.mesures)) return 4;
         if (dans(liste.axes)) return 5;
@@ -434,17 +440,21 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
     }
     if (!lue) return {};
     if (!lue->demande.ignores.empty() && std::ranges::count(lue->demande.mots, "QUI"))
-        return {};  // « qui a saisi » asks for who did that
+        return {};                                                                   // « qui a saisi » asks for who did that
+    if (lue->demande.n) std::ranges::replace(lue->demande.mots, "PREMIER", "PLUS");  // « les trois premiers »
+    if (std::ranges::count(lue->demande.mots, "LUI"))                                // « son numéro » is that of his telephone
+        std::ranges::replace(lue->demande.mots, "NUMERO", "TELEPHONE");
     const bool de_lui = (std::erase(lue->demande.mots, "LUI") > 0 || lue->le) && lue->mentions.empty();
     // Only « qui » at the beginning or the end asks for people.
     if (std::ranges::count(lue->demande.mots, "QUI") > 1) lue->demande.mots.erase(lue->demande.mots.begin());
+    if (std::erase(lue->demande.mots, "DEDANS") && lue->mentions.empty() && lue->demande.mots.size() <= 2) lue->suite = true;
     const bool suite = lue->suite || de_lui;
     // « Elle est échue quand », after an invoice: what is asked of that one.
     if (contexte.derniere && contexte.sans_reponse.empty() && lue->mentions.empty() && !lue->passe &&
         lue->demande.numero.empty() && (suite || lue->demande.mots.size() <= 2))
         lue->demande.numero = contexte.derniere->numero;
     const auto avant = contexte.derniere && contexte.sans_reponse.empty() ? en_liste(*contexte.derniere) : std::nullopt;
-    if (suite && !avant && !!contexte.cites.empty() && lue->demande.numero.empty()) return {};
+    if (suite && !avant && contexte.cites.empty() && lue->demande.numero.empty()) return {};
     // « Combien de sacs », after what no list told, isn't asked of them all.
     constexpr std::size_t TROP_PEU = 2;
     const bool en_conversation = contexte.derniere || !contexte.sans_reponse.empty() || contexte.nommes;
@@ -481,17 +491,21 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
     if (!avant && dit([](const std::string& mot) { return mot.starts_with("PAR_"); }) &&
         dit([](const std::string& mot) { return mot == "PLUS" || mot == "MOINS"; }) && lue->demande.mots.size() <= COURTE + 1)
         lue->demande.mots.push_back("VENTE");
+    const auto de_ces_jours = [&](Demande d) {  // « et en février », of what expires, is the next one
+        if (d.champ == "lots" && lue->avenir) d.periode = {lue->avenir->debut.texte(), lue->avenir->fin.texte()};
+        return d;
+    };
     std::vector<std::pair<int, Demande>> possibles;
     for (const auto& noms : lectures) {
         Demande dite = lue->demande;
         dite.intention = "liste";
         dite.noms = noms;
         if (fragment && avant)
-            if (auto d = poursuivre(db, dite, *avant, question.starts_with("dont"))) return {adresser(db, *d)};
+            if (auto d = poursuivre(db, dite, *avant, question.starts_with("dont"))) return {adresser(db, de_ces_jours(*d))};
         for (const listes::Liste& liste : listes::toutes()) {
             Demande d = dite;
             d.champ = liste.id;
-            if (avant && !d.periode && !liste.jour.empty()) d.periode = avant->periode;
+            if (avant && !d.periode && !liste.jour.empty() && !de_la_derniere) d.periode = avant->periode;
             // « La dernière facture », of whom is spoken of.
             if (avant && (suite || fragment || de_la_derniere || (avant->champ == d.champ && !lue->passe)))
                 reprendre_les_noms(d, liste, *avant);
@@ -509,7 +523,7 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
             for (Demande& une : une_chacun(d, *plan)) possibles.emplace_back(plan->accord, adresser(db, std::move(une)));
         }
         if (possibles.empty() && avant && !fragment)
-            if (auto d = poursuivre(db, dite, *avant, false)) return {adresser(db, *d)};
+            if (auto d = poursuivre(db, dite, *avant, false)) return {adresser(db, de_ces_jours(*d))};
     }
     std::ranges::stable_sort(possibles, std::greater(), &std::pair<int, Demande>::first);
     std::vector<Demande> demandes;

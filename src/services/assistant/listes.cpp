@@ -59,7 +59,7 @@ Liste ventes() {
         .unite = "COUNT(DISTINCT v.piece)",
         .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE"},
         .admis = {"SORTIE", "VALEUR"},
-        .nomme_si = {{"ACHAT", "VENIR"}, {"CLIENT"}, {CLIENT}},
+        .nomme_si = {{"ACHAT", "VENIR", "DEPENSE"}, {"CLIENT"}, {CLIENT}},
         .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}},
         .textes = {"c.ville"},
         .dites = 3,
@@ -97,7 +97,7 @@ Liste achats() {
         .unite = "COUNT(DISTINCT e.id)",
         .nomme = {"ACHAT", "RECU", "NOUS_LIVRE", "RECEPTION"},
         .admis = {"ENTREE", "VALEUR"},
-        .nomme_si = {{"VENTE", "VENIR"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
+        .nomme_si = {{"VENTE", "VENIR", "DEPENSE"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
         .noms = {{FOURNISSEUR, "c.code"}, {ARTICLE, "l.article_code"}, {FAMILLE, "a.famille_code"}},
         .textes = {"c.ville"},
         .dites = 3,
@@ -158,6 +158,7 @@ Liste factures(Liste l) {
         {{"IMPAYE", "PARTIEL", "ECHU", "RESTE", "PAYE"}, "SUM(e.montant_restant)", a_traduire("Reste à payer"), MONTANT});
     l.nomme.push_back("IMPAYE");
     l.nomme.push_back("PARTIEL");
+    l.nomme.push_back("REMISE");
     l.nomme.push_back("RESTE");
     l.du_le = "e.date_echeance";
     l.champs.push_back({{"ECHEANCE"}, "e.date_echeance", a_traduire("Échéance"), DATE, due});
@@ -208,7 +209,8 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
                       tiers == CLIENT ? a_traduire("Client") : a_traduire("Fournisseur")},
                      {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},
             .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")}},
-            .filtres = {{{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
+            .filtres = {{{"MOBILE_MONEY"}, "m.type_paiement = 'MOBILE_MONEY'", a_traduire("par mobile money")},
+                        {{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
                         {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"},
                          tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
                          tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
@@ -227,7 +229,7 @@ Liste depenses() {
             .jour = "d.date_depense",
             .ligne = "d.libelle",
             .nomme = {"DEPENSE", "REMBOURSER"},
-            .admis = {"DECAISSE", "SORTIE", "VERSE", "PAYE", "EMPLOYE"},
+            .admis = {"HORS_SALAIRES", "DECAISSE", "SORTIE", "VERSE", "PAYE", "EMPLOYE"},
             .nomme_par = {CATEGORIE},
             .noms = {{CATEGORIE, "d.categorie_code"}},
             .textes = {"d.libelle", "d.beneficiaire"},
@@ -291,6 +293,7 @@ Liste employes() {
                         "p.est_actif = 1");
                 },
             .ligne = "e.nom_complet",
+            .rang = "p.date_embauche",
             .nomme = {"EMPLOYE", "CDD", "CDI", "EMBAUCHE", "SALAIRE_BASE", "FONCTION"},
             .textes = {"e.nom_complet", "o.libelle"},
             .dites = 0,
@@ -328,7 +331,8 @@ Liste tiers(const char* id, const char* titre, Entite::Type type, const char* no
                        {{"RCCM"}, "c.numero_rccm", a_traduire("N° RCCM")},
                        {{"TELEPHONE", "NUMERO"}, "c.telephone1", a_traduire("Téléphone")},
                        {{"EMAIL"}, "c.email", a_traduire("E-mail")},
-                       {{"CODE"}, "c.code", a_traduire("Code")}},
+                       {{"CODE"}, "c.code", a_traduire("Code")},
+                       {{"DELAI"}, "c.delai_paiement", a_traduire("Délai de paiement (jours)"), ENTIER}},
             .filtres = {{{"JAMAIS_VENDU"}, jamais, a_traduire("sans aucune facture")},
                         {{"INACTIF"}, "c.est_actif = 0", a_traduire("inactifs"), Filtre::ETAT}}};
 }
@@ -387,6 +391,7 @@ Liste stocks() {
             .depot = "s.code_depot",
             .nomme = {"STOCK", "VALEUR", "NEGATIF", "RESTE"},
             .nomme_par = {ARTICLE, DEPOT},
+            .nomme_si = {{"QUANTITE"}, {"DEPOT", "FAMILLE"}, {FAMILLE}},
             .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "s.code_depot"}},
             .dites = 2,
             .mesures = {{{"STOCK", "QUANTITE"}, "SUM(s.stock_reel)", a_traduire("Quantité"), QUANTITE},
@@ -450,16 +455,20 @@ Liste mouvements() {
         .axes = {PAR_ARTICLE,
                  PAR_FAMILLE,
                  {{"MOTIF", "PAR_MOTIF"}, "m.motif", a_traduire("Motif")},
-                 {{"PAR_OPERATEUR", "QUI"}, "m.operateur_nom", a_traduire("Opérateur")}},
-        .filtres = {
-            {{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées")},
-            {{"SORTIE"}, "m.sens = 'SORTIE' AND m.type_mouvement NOT IN ('TRANSFERT', 'MVT_TRANSFERT')", a_traduire("sorties")},
-            {{"PERTE"}, "m.type_mouvement IN ('PERTE', 'AUTRE_SORTIE')", a_traduire("pertes")},
-            {{"ABIME"}, "m.motif LIKE 'Casse%'", a_traduire("casse")},
-            {{"VOL"}, "m.motif LIKE 'Vol%'", a_traduire("vols")},
-            {{"PERIME"}, "m.motif LIKE 'Périmé%'", a_traduire("périmés")},
-            {{"TRANSPORT_PERDU"}, "m.motif LIKE 'Perte lors du transport%'", a_traduire("perdus pendant le transport")},
-            {{"MANUTENTION"}, "m.motif LIKE 'Erreur de manutention%'", a_traduire("erreurs de manutention")}}};
+                 {{"DEPOT", "OU"},
+                  "CASE WHEN m.sens = 'ENTREE' THEN m.depot_destination_libelle ELSE m.depot_source_libelle END",
+                  a_traduire("Dépôt")},
+                 {{"PAR_OPERATEUR"}, "m.operateur_nom", a_traduire("Opérateur")}},
+        .filtres = {{{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées")},
+                    {{"SORTIE"},
+                     "m.sens = 'SORTIE' AND m.type_mouvement NOT IN ('TRANSFERT', 'MVT_TRANSFERT')",
+                     a_traduire("sorties, hors transferts")},
+                    {{"PERTE"}, "m.type_mouvement IN ('PERTE', 'AUTRE_SORTIE')", a_traduire("pertes")},
+                    {{"ABIME"}, "m.motif LIKE 'Casse%'", a_traduire("casse")},
+                    {{"VOL"}, "m.motif LIKE 'Vol%'", a_traduire("vols")},
+                    {{"PERIME"}, "m.motif LIKE 'Périmé%'", a_traduire("périmés")},
+                    {{"TRANSPORT_PERDU"}, "m.motif LIKE 'Perte lors du transport%'", a_traduire("perdus pendant le transport")},
+                    {{"MANUTENTION"}, "m.motif LIKE 'Erreur de manutention%'", a_traduire("erreurs de manutention")}}};
 }
 
 /// From one depot to another: « au dépôt Nord » is where they go.
@@ -615,6 +624,7 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
     };
     Plan p;
     int nommes = 0, aussi = 0;
+    bool axe_dit = false;           // « quel dépôt », and not « qui »
     const Colonne* cite = nullptr;  // « le dépôt qui en a le plus »
     bool exige = l.exige.empty() && l.exige_noms.empty();
     for (const Entite& e : d.noms) {
@@ -640,8 +650,8 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
         bool connu = nomme || parmi(l.admis, mot) || parmi(l.exige, mot);
         if (mot == "PLUS" || mot == "CHER") p.ordre = Plan::PLUS, connu = true;
         if (mot == "MOINS" || mot == "PAS_CHER") p.ordre = Plan::MOINS, connu = true;
-        if (mot == "DERNIER") p.ordre = Plan::DERNIER, connu = !l.jour.empty();
-        if (mot == "PREMIER") p.ordre = Plan::PREMIER, connu = !l.jour.empty();
+        if (mot == "DERNIER") p.ordre = Plan::DERNIER, connu = !l.jour.empty() || !l.rang.empty();
+        if (mot == "PREMIER") p.ordre = Plan::PREMIER, connu = !l.jour.empty() || !l.rang.empty();
         if (mot == "PLUS_DE") p.borne = Plan::PLUS_DE, connu = d.n.has_value();
         if (mot == "MOINS_DE") p.borne = Plan::MOINS_DE, connu = d.n.has_value();
         if (mot == "MOYENNE") p.moyenne = connu = true;
@@ -653,7 +663,11 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
         if (mot == "SOUVENT") p.ordre = Plan::PLUS;
         if (mot == "DETAIL") p.lignes = connu = true;
         if (nomme && l.nombre && !l.ligne.empty() && (avant == "PLUS" || avant == "MOINS" || apres == "PLUS" || apres == "MOINS"))
-            p.une = true;  // « la plus grosse facture »
+            p.une = true;                                                   // « la plus grosse facture »
+        if (avant == "PAR" && mot == "FACTURE" && l.unite != "COUNT(*)") {  // « combien par facture »
+            p.moyenne = true;
+            continue;
+        }
         const Colonne* axe = de(l.axes, mot);
         const bool demande = axe && (mot.starts_with("PAR_") || mot == "QUI" || mot == "OU" || parmi(interroge, avant));
         if (const Filtre* filtre = de(l.filtres, mot); filtre && !demande) p.filtres.push_back(filtre), connu = true;
@@ -673,8 +687,11 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
             if (suivant) continue;
         }
         if (axe && (demande || mot == "QUOI")) {
-            if (p.axe && p.axe != axe) return {};
-            p.axe = axe;
+            axe_dit |= mot != "QUI";
+            if (!p.axe || p.axe == axe)
+                p.axe = axe;
+            else if (avant != "PLUS" && avant != "MOINS")  // « quel jour on reçoit le plus de marchandise »
+                return {};
             connu = true;
         } else if (axe) {
             if (avant == "COMBIEN" && !nomme) p.distincts = axe;
@@ -696,7 +713,7 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
     if (numerote) {  // what is asked of one: its state is told, and chooses nothing
         if (p.filtres.empty() && p.mesures.empty() && p.champs.empty() && !p.lignes && !p.axe) return {};
         p.filtres.clear();
-        p.axe = nullptr;
+        if (p.axe) p.champs.push_back(std::exchange(p.axe, nullptr));
         p.lignes = true;
     }
     const bool dit = !p.champs.empty() || !p.mesures.empty() || !p.filtres.empty() || p.axe || p.distincts;
@@ -720,6 +737,11 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
         if (l.jour.empty() && !p.jour && d.periode != Periode{aujourdhui(), aujourdhui()}) return {};
     }
     if ((p.ordre == Plan::PLUS || p.ordre == Plan::MOINS) && !p.axe && !p.une) p.axe = cite;
+    if (axe_dit) p.une = false;
+    // « Quel pagne sort le plus »: which of them.
+    if ((p.ordre == Plan::PLUS || p.ordre == Plan::MOINS) && !p.axe && !p.une)
+        for (const Entite& e : d.noms)
+            if (!e.codes.empty()) p.axe = de(l.axes, "ARTICLE");
     if (p.une || p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER) p.axe = nullptr;  // its rows tell it
     // « Date d'embauche » alone is that of nobody.
     const bool choisies =

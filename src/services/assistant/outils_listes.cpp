@@ -117,6 +117,11 @@ Reponse liste(const Appel& a) {
     if (const auto permis = depots_autorises(a.db); permis && !l.depot.empty())
         c.et(l.depot + " IN (" + marques(permis->size()) + ")", Params(permis->begin(), permis->end()));
     if (p.borne != Plan::SANS)
+        quoi += " " + tr(p.borne == Plan::PLUS_DE    ? a_traduire("de plus de {montant}")
+                         : p.borne == Plan::MOINS_DE ? a_traduire("de moins de {montant}")
+                                                     : a_traduire("de {montant}"),
+                         {{"montant", affichage::argent(*a.demande.n)}});
+    if (p.borne != Plan::SANS)
         c.et(d_une_ligne(p.mesures.empty() ? l.mesures.front() : *p.mesures.front()) + (p.borne == Plan::PLUS_DE    ? " > ?"
                                                                                         : p.borne == Plan::MOINS_DE ? " < ?"
                                                                                                                     : " = ?"),
@@ -203,7 +208,8 @@ Reponse liste(const Appel& a) {
                 colonnes.push_back(&unes.back());
             }
         const std::string ordre =
-            p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty()) ? l.jour
+            p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty())
+                ? (l.rang.empty() ? l.jour : l.rang)
             : !p.champs.empty() ? p.champs.front()->sql
             : unes.empty()      ? l.ligne
                                 : unes.front().sql;

@@ -144,8 +144,8 @@ TEST_P(ConversationAssistant, deux_periodes_se_comparent) {
 
 TEST_P(ConversationAssistant, la_suite_de_ce_qui_n_eut_pas_de_reponse_n_est_pas_celle_d_avant) {
     demander("CA ce mois");
-    EXPECT_NE(demander("remises d'avril").statut, Statut::OK);
-    EXPECT_NE(demander("et en mars").statut, Statut::OK) << "the discounts of March, and not its sales";
+    EXPECT_NE(demander("pourboires d'avril").statut, Statut::OK);
+    EXPECT_NE(demander("et en mars").statut, Statut::OK) << "the tips of March, and not its sales";
     EXPECT_THAT(demander("et les dépenses").texte, HasSubstr("Dépenses de mars"));
     demander("CA ce mois");
     EXPECT_NE(demander("par semaine").statut, Statut::OK);
