@@ -176,6 +176,10 @@ std::vector<Candidat> Catalogue::ajouter(const Demande& avant, const Lu& lu, con
     if (!sien) return {};
     const auto avec = [&](Concepts sujet) {
         for (const Entite& nom : lu.noms) sujet.erase(TYPES[nom.type].concept_);
+        for (const auto& [un, autre] : {std::pair{"PLUS_DE", "MOINS_DE"}, {"MEILLEUR", "MOINS_BON"}, {"ECHU", "A_VENIR"}}) {
+            if (std::ranges::count(lu.termes, un)) sujet.erase(autre);
+            if (std::ranges::count(lu.termes, autre)) sujet.erase(un);
+        }
         if (std::ranges::count(lu.termes, "COMBIEN"))
             for (const char* quoi : {"QUOI", "ARTICLE"}) sujet.erase(quoi);
         if (std::ranges::count(lu.termes, "FACTURE")) sujet.erase("MEILLEUR");  // the best were clients

@@ -498,9 +498,14 @@ static std::optional<Comprise> completer(DatabaseWorker& db, std::string_view qu
     } catch (const ErreurMetier&) {
         return {};
     }
-    std::erase_if(mots, [&](const std::string& mot) {
-        return mot == periodes::COUPURE || (!suite.mentions().empty() && std::ranges::count(avant.inconnus(), mot) > 0);
-    });
+    std::set<std::string> remplaces;  // by who is named now
+    if (!suite.mentions().empty()) {
+        remplaces.insert(avant.inconnus().begin(), avant.inconnus().end());
+        for (const auto& mention : avant.mentions())
+            if (mention.candidats[0].type == suite.mentions()[0].candidats[0].type)
+                for (const std::string& mot : decouper(mention.mots, " ")) remplaces.insert(mot);
+    }
+    std::erase_if(mots, [&](const std::string& mot) { return mot == periodes::COUPURE || remplaces.contains(mot); });
     const std::string entiere = joindre(mots, " ") + " " + std::string(question);
     Comprise comprise = Comprehension(db, entiere, {.ecran = contexte.ecran}, jour).comprendre();
     if (comprise.genre == Comprise::CHIFFRES || comprise.chacun || !comprise.retour.choix.empty()) return comprise;

@@ -76,6 +76,8 @@ static Reponse ventes_par_jour(const Appel& a) {
     for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
         r.texte += "\n• " + fmt_date(rows[i].texte("date_document")) + " — " + argent(rows[i].reel("ventes")) + " TTC";
     if (rows.size() > 1) r.graphique = rapports::Graphique{a_traduire("Ventes par jour"), "date_document", {"ventes"}};
+    if (const auto premier = Date::lire(rows.empty() ? "" : rows[0].texte("date_document")); premier && meilleurs)
+        r.contexte.jours_cites = periodes::Jours{*premier, *premier};
     return r;
 }
 
@@ -97,6 +99,7 @@ static Reponse mois_classes(const Appel& a) {
     constexpr std::size_t DITS = 3;
     for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i) {
         const Date mois = Date::lire(rows[i].texte("mois") + "-01").value();
+        if (i == 0) r.contexte.jours_cites = periodes::Jours{mois, std::min(mois.fin_de_mois(), a.jour)};
         r.texte += "\n• " + libelle_mois(mois.annee, mois.mois) + " — " + argent(rows[i].reel("ventes")) + " TTC";
     }
     return r;

@@ -50,6 +50,15 @@ Jours mois_entiers(int annee, int mois, int nombre = 1) {
     return {premier, premier.plus_mois(nombre - 1).fin_de_mois()};
 }
 
+/// The day, week, month or year in which this day lies.
+Jours entiere(const std::string& unite, const Date& jour) {
+    const Date lundi = jour.plus_jours(1 - jour.jour_semaine());
+    return unite == "annee"     ? mois_entiers(jour.annee, 1, 12)
+           : unite == "mois"    ? mois_entiers(jour.annee, jour.mois)
+           : unite == "semaine" ? Jours{lundi, lundi.plus_jours(6)}
+                                : seul(jour);
+}
+
 /// "20/03", "1er/03/2024", "3 mars", "2024-03-20", or a day alone.
 struct DateDite {
     int jour = 0, mois = 0, annee = 0;
@@ -238,6 +247,17 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      }},
     {"annee_precedente", [](const Contexte& c) { return c.partie(12, -1); }},
     {"annee_nommee", [](const Contexte& c) { return c.jusqu_ici(mois_entiers(c.annee_dite(), 1, 12)); }},
+    {"celle_la",  // « ce mois-là »: the one that was spoken of, if it was a month
+     [](const Contexte& c) {
+         if (!c.dits || *c.dits != c.jusqu_ici(entiere(c.t["unite"], c.dits->debut))) throw Invalide();
+         return *c.dits;
+     }},
+    {"voisine",  // « la veille », « le mois suivant »
+     [](const Contexte& c) {
+         if (!c.dits) throw Invalide();
+         const Date voisin = c.t["veille"].empty() ? c.dits->fin.plus_jours(1) : c.dits->debut.plus_jours(-1);
+         return c.jusqu_ici(entiere(c.t["unite"], voisin));
+     }},
     {"aujourdhui", [](const Contexte& c) { return seul(c.r); }},
     {"hier", [](const Contexte& c) { return seul(c.r.plus_jours(-1)); }},
     {"avant_hier", [](const Contexte& c) { return seul(c.r.plus_jours(-2)); }},

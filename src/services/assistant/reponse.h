@@ -56,13 +56,14 @@ struct Ecran {
 
 /// What a conversation remembers from one answer to the next question.
 struct Contexte {
-    Ecran ecran = {};                            // set by the panel before each question
-    bool chiffres = false;                       // he wants figures, not the manual: set by an action
-    std::vector<Demande> choix = {};             // what the numbers stand for
-    std::optional<Demande> derniere = {};        // the last figures shown
-    std::optional<Demande> avant_derniere = {};  // and those before
-    std::vector<Entite> cites = {};              // who stood in them, the first one first: « il », « le deuxième », « ils »
-    bool chacun = false;                         // each of `choix` was told: what follows is about them all
+    Ecran ecran = {};                                 // set by the panel before each question
+    bool chiffres = false;                            // he wants figures, not the manual: set by an action
+    std::vector<Demande> choix = {};                  // what the numbers stand for
+    std::optional<Demande> derniere = {};             // the last figures shown
+    std::optional<Demande> avant_derniere = {};       // and those before
+    std::vector<Entite> cites = {};                   // who stood in them, the first one first: « il », « le deuxième », « ils »
+    std::optional<periodes::Jours> jours_cites = {};  // the first period in them: « ce jour-là »
+    bool chacun = false;                              // each of `choix` was told: what follows is about them all
     /// Whom a question named that was asked back: who comes after it is spoken of as him. Empty for a name that nobody bears.
     std::optional<std::vector<Entite>> nommes = {};
     std::string sans_reponse = {};  // the last question about figures, where it had none: « et en mars » goes on with that one

@@ -38,11 +38,15 @@ periodes::Repere Suite::repere() const {
     const auto [debut, fin] = en_jours(*contexte_.derniere->periode);
     const auto& mots = question_.mots();
     const auto rien_d_autre = [&] {
-        return std::ranges::all_of(Lexique::actuel().lire(periodes::lire(mots, jour_).reste), [](const auto& terme) {
+        const auto reste = periodes::lire(mots, {jour_, periodes::Jours{debut, fin}}).reste;
+        return std::ranges::all_of(Lexique::actuel().lire(reste), [](const auto& terme) {
             return terme.concept_ == Lexique::NEUTRE || terme.concept_ == "TEMPS" || terme.concept_ == "COMBIEN" ||
                    terme.mots[0] == periodes::COUPURE;
         });
     };
+    for (std::size_t i = 1; i < mots.size(); ++i)  // « ce jour-là »
+        if (mots[i] == "la" && (mots[i - 1] == "jour" || joue(mots[i - 1], "duree")))
+            return {jour_, contexte_.jours_cites.value_or(periodes::Jours{debut, fin})};
     if (!joue(mots.front(), "suite") && !rien_d_autre()) return jour_;
     if (question_.a_un("relatif") && question_.a_un("duree") && debut != fin) return std::min(jour_, fin);
     return {jour_, periodes::Jours{debut, fin}};
@@ -77,7 +81,7 @@ std::vector<Candidat> Suite::candidats(Lu lu) const {
     const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
     const bool suite = aussi || question_.a_un("seulement") || joue(debut, "suite");
     if (avant()) {
-        if (!avant()->numero.empty() && avant()->noms.empty() && suite && lu.noms.empty() && !lu.passe)
+        if (!avant()->numero.empty() && avant()->noms.empty() && suite && lu.noms.empty() && lu.numero.empty() && !lu.passe)
             return {};  // « et la marge » of an invoice
         if (const auto encore = Catalogue::actuel().changer(*avant(), lu, jour_)) return {*encore};
     }
@@ -115,7 +119,8 @@ std::vector<Candidat> Suite::preciser(const Lu& lu, bool suite) const {
             garder_la_periode(lu, siens);
             return siens;
         }
-    if (!parle()) return seuls;
+    if (!parle() || !lu.numero.empty()) return seuls;
+    if (lu.noms.empty() && !contexte_.sans_reponse.empty()) return {};  // of those that he couldn't tell
     // « Et de ciment », « par mode », « non payées » and « dépôt central » are no questions by themselves.
     const std::string& debut = question_.mots().front();
     const bool nom_commun =
