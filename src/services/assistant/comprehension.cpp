@@ -255,6 +255,8 @@ private:
         }
         if (demandes.size() != 2 || demandes[0].intention != demandes[1].intention || demandes[0].champ != demandes[1].champ)
             return {};
+        if (question_.a_un("change") && demandes[0].intention.starts_with("top_"))
+            return {};  // two rankings don't tell who sells more
         if (intervalle) {
             demandes[0].periode->fin = demandes[1].periode->fin;
             if (demandes[0].periode->fin < demandes[0].periode->debut) return {};
@@ -298,7 +300,7 @@ private:
         if (std::ranges::any_of(sens, [&](const Candidat& c) { return c.intention != tous.intention; })) return {};
         // A code, or the price of the one that bears this name and no more, is that of one article.
         const std::string& champ = tous.demande.champ;
-        const bool un_seul = mention->candidats.size() == 1 && (champ == "prix" || champ == "achat");
+        const bool un_seul = mention->candidats.size() == 1 && (champ == "prix" || champ == "achat" || champ == "minimum");
         if (un_seul || champ == "code" || champ == "tarifs") return {};
         *std::ranges::find(tous.demande.noms, Entite::ARTICLE, &Entite::type) = ensemble(*mention);
         return Comprise{Comprise::CHIFFRES, std::move(tous.demande), tous.confiance};

@@ -202,11 +202,24 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const Date dite = d.mois ? c.date(d) : c.jour_du_mois(c.t["date"]), lundi = dite.plus_jours(1 - dite.jour_semaine());
          return c.jusqu_ici({lundi, lundi.plus_jours(6)});
      }},
-    {"semaine_du_mois",  // its first or last seven days
+    {"bout",  // « le dernier trimestre 2026 », « les 10 premiers jours de mars », « la première quinzaine de mars »
      [](const Contexte& c) {
-         const int m = c.rang_du_mois(c.t["mois"]);
-         const auto [debut, fin] = mois_entiers(c.annee(m), m);
-         return c.jusqu_ici(c.t["laquelle"] == "premiere" ? Jours{debut, debut.plus_jours(6)} : Jours{fin.plus_jours(-6), fin});
+         const std::string unite = c.t["unite"], nom = c.t["mois"];
+         const int m = nom.empty() ? 0 : c.rang_du_mois(nom), n = c.t["n"].empty() ? 1 : nombre(c.t["n"], 1, 366);
+         const auto [debut, fin] = m                    ? mois_entiers(c.annee(m), m)
+                                   : !c.t["ce"].empty() ? c.de_ce_mois(-!c.t["passe"].empty())
+                                                        : mois_entiers(c.annee_dite(), 1, 12);
+         const bool la_fin = c.t["cote"] == "dernier";
+         if (const int mois = n * (unite == "mois" ? 1 : unite == "trimestre" ? 3 : unite == "semestre" ? 6 : 0)) {
+             if (mois > 12) throw Invalide();
+             return c.jusqu_ici(mois_entiers(debut.annee, la_fin ? 13 - mois : 1, mois));
+         }
+         if (unite == "quinzaine")
+             return c.jusqu_ici(la_fin ? Jours{debut.plus_jours(15), fin} : Jours{debut, debut.plus_jours(14)});
+         const int jours = n * (unite == "semaine" ? 7 : 1);
+         const Jours dits = la_fin ? Jours{fin.plus_jours(1 - jours), fin} : Jours{debut, debut.plus_jours(jours - 1)};
+         if (dits.debut < debut || fin < dits.fin) throw Invalide();
+         return c.jusqu_ici(dits);
      }},
     {"jusqu_au",
      [](const Contexte& c) {
@@ -214,8 +227,14 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const Date dite = d.mois ? c.date(d) : c.jour_du_mois(c.t["date"]), fin = dite.plus_jours(c.t["avant"].empty() ? 0 : -1);
          return Jours{c.sens == ECHEANCES ? std::min(c.r, fin) : Date{fin.annee, d.mois ? 1 : fin.mois, 1}, fin};
      }},
-    {"derniers_jours", [](const Contexte& c) { return Jours{c.ecart(-1), c.r}; }},
-    {"prochains_jours", [](const Contexte& c) { return Jours{c.r, c.ecart(1)}; }},
+    {"derniers_jours",
+     [](const Contexte& c) {
+         return Jours{c.ecart(-1), c.r};
+     }},
+    {"prochains_jours",
+     [](const Contexte& c) {
+         return Jours{c.r, c.ecart(1)};
+     }},
     {"mois",
      [](const Contexte& c) {
          const int m = c.rang_du_mois(c.t["mois"]);
@@ -233,13 +252,25 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"trimestre_precedent", [](const Contexte& c) { return c.partie(3, -1); }},
     {"semestre_courant", [](const Contexte& c) { return c.en_cours(c.partie(6, 0)); }},
     {"semestre_precedent", [](const Contexte& c) { return c.partie(6, -1); }},
-    {"semaine", [](const Contexte& c) { return c.en_cours({c.lundi(), c.lundi().plus_jours(6)}); }},
-    {"semaine_precedente", [](const Contexte& c) { return Jours{c.lundi().plus_jours(-7), c.lundi().plus_jours(-1)}; }},
-    {"semaine_prochaine", [](const Contexte& c) { return Jours{c.lundi().plus_jours(7), c.lundi().plus_jours(13)}; }},
+    {"semaine",
+     [](const Contexte& c) {
+         return c.en_cours({c.lundi(), c.lundi().plus_jours(6)});
+     }},
+    {"semaine_precedente",
+     [](const Contexte& c) {
+         return Jours{c.lundi().plus_jours(-7), c.lundi().plus_jours(-1)};
+     }},
+    {"semaine_prochaine",
+     [](const Contexte& c) {
+         return Jours{c.lundi().plus_jours(7), c.lundi().plus_jours(13)};
+     }},
     {"mois_courant", [](const Contexte& c) { return c.en_cours(c.de_ce_mois(0)); }},
     {"mois_precedent", [](const Contexte& c) { return c.de_ce_mois(-1); }},
     {"mois_prochain", [](const Contexte& c) { return c.de_ce_mois(1); }},
-    {"fin_du_mois", [](const Contexte& c) { return Jours{c.r, c.r.fin_de_mois()}; }},
+    {"fin_du_mois",
+     [](const Contexte& c) {
+         return Jours{c.r, c.r.fin_de_mois()};
+     }},
     {"annee",
      [](const Contexte& c) {
          const bool la_meme = c.dits && !c.t["dite"].empty() && c.sens == PASSE;  // « non, toute l'année »
@@ -302,9 +333,10 @@ const Regles& regles() {
             std::string motif = remplacer(
                 regle.at("motif").get<std::string>(), "{date}",
                 R"((?:\d{1,2}(?:er)?/\d{1,2}(?:/\d{4}|/\d{2})?|\d{1,2}(?:er)? {mois}(?: \d{4})?|\d{1,2} \d{1,2} (?:19|20)\d\d|(?:19|20)\d\d \d\d \d\d))");
+            motif = remplacer(motif, "{an}", "{cet_an}?");
             motif = remplacer(
-                motif, "{an}",
-                R"((?:(?: de| en| de l annee)? (?<annee>(?:19|20)\d\d)| (?:de )?l an(?:nee)? (?<an_passe>derniere?|passee?|precedente))?)");
+                motif, "{cet_an}",
+                R"((?:(?: de| en| de l annee)? (?<annee>(?:19|20)\d\d)| (?:de )?l an(?:nee)? (?<an_passe>derniere?|passee?|precedente)))");
             motif = remplacer(motif, "{mois}", "(?:" + joindre(r.mois, "|") + ")");
             motif = remplacer(motif, "{rang}", "(?:1er|premier|2e|2eme|deuxieme|second|3e|3eme|troisieme|4e|4eme|quatrieme)");
             motif = remplacer(motif, "{n}", "(?:" + francais::MOTIF_NOMBRE + ")");

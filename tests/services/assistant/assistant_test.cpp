@@ -127,7 +127,8 @@ TEST_P(ConversationAssistant, l_ecart_entre_les_deux_derniers_chiffres) {
 TEST_P(ConversationAssistant, deux_periodes_se_comparent) {
     for (const char* question :
          {"comparer mars 2024 et mars 2023", "ca 2022 et 2023", "ventes de mai 2023 par rapport à janvier 2023",
-          "est-ce que mai 2023 était meilleur que janvier 2023", "les ventes ont baissé par rapport à hier"}) {
+          "est-ce que mai 2023 était meilleur que janvier 2023", "les ventes ont baissé par rapport à hier",
+          "on a mieux vendu en mai 2023 qu'en janvier 2023"}) {
         const auto lignes = decouper(demander(question).texte, "\n");
         ASSERT_EQ(lignes.size(), 3u) << question;
         EXPECT_THAT(lignes[0], testing::StartsWith("Ventes d")) << question;
