@@ -227,14 +227,8 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const Date dite = d.mois ? c.date(d) : c.jour_du_mois(c.t["date"]), fin = dite.plus_jours(c.t["avant"].empty() ? 0 : -1);
          return Jours{c.sens == ECHEANCES ? std::min(c.r, fin) : Date{fin.annee, d.mois ? 1 : fin.mois, 1}, fin};
      }},
-    {"derniers_jours",
-     [](const Contexte& c) {
-         return Jours{c.ecart(-1), c.r};
-     }},
-    {"prochains_jours",
-     [](const Contexte& c) {
-         return Jours{c.r, c.ecart(1)};
-     }},
+    {"derniers_jours", [](const Contexte& c) { return Jours{c.ecart(-1), c.r}; }},
+    {"prochains_jours", [](const Contexte& c) { return Jours{c.r, c.ecart(1)}; }},
     {"mois",
      [](const Contexte& c) {
          const int m = c.rang_du_mois(c.t["mois"]);
@@ -252,25 +246,13 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"trimestre_precedent", [](const Contexte& c) { return c.partie(3, -1); }},
     {"semestre_courant", [](const Contexte& c) { return c.en_cours(c.partie(6, 0)); }},
     {"semestre_precedent", [](const Contexte& c) { return c.partie(6, -1); }},
-    {"semaine",
-     [](const Contexte& c) {
-         return c.en_cours({c.lundi(), c.lundi().plus_jours(6)});
-     }},
-    {"semaine_precedente",
-     [](const Contexte& c) {
-         return Jours{c.lundi().plus_jours(-7), c.lundi().plus_jours(-1)};
-     }},
-    {"semaine_prochaine",
-     [](const Contexte& c) {
-         return Jours{c.lundi().plus_jours(7), c.lundi().plus_jours(13)};
-     }},
+    {"semaine", [](const Contexte& c) { return c.en_cours({c.lundi(), c.lundi().plus_jours(6)}); }},
+    {"semaine_precedente", [](const Contexte& c) { return Jours{c.lundi().plus_jours(-7), c.lundi().plus_jours(-1)}; }},
+    {"semaine_prochaine", [](const Contexte& c) { return Jours{c.lundi().plus_jours(7), c.lundi().plus_jours(13)}; }},
     {"mois_courant", [](const Contexte& c) { return c.en_cours(c.de_ce_mois(0)); }},
     {"mois_precedent", [](const Contexte& c) { return c.de_ce_mois(-1); }},
     {"mois_prochain", [](const Contexte& c) { return c.de_ce_mois(1); }},
-    {"fin_du_mois",
-     [](const Contexte& c) {
-         return Jours{c.r, c.r.fin_de_mois()};
-     }},
+    {"fin_du_mois", [](const Contexte& c) { return Jours{c.r, c.r.fin_de_mois()}; }},
     {"annee",
      [](const Contexte& c) {
          const bool la_meme = c.dits && !c.t["dite"].empty() && c.sens == PASSE;  // « non, toute l'année »
