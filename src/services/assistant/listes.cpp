@@ -369,7 +369,7 @@ Liste articles() {
                        {{"MAXIMUM"}, "a.stock_maxi", a_traduire("Stock maximum"), QUANTITE},
                        {{"CODE"}, "a.code", a_traduire("Code")}},
             .filtres = {
-                {{"EPUISE"}, "a.suivi_stock = 1 AND " + stock + " <= 0", a_traduire("épuisés")},
+                {{"EPUISE"}, "a.suivi_stock = 1 AND a.type_article <> 'SERVICE' AND " + stock + " <= 0", a_traduire("épuisés")},
                 {{"NEGATIF"}, stock + " < 0", a_traduire("au stock négatif")},
                 {{"SOUS_MINIMUM"}, "a.stock_mini > 0 AND " + stock + " <= a.stock_mini", a_traduire("au minimum ou en dessous")},
                 {{"JAMAIS_VENDU"}, "NOT " + vendu, a_traduire("jamais vendus")},

@@ -536,15 +536,18 @@ void ArticleDialog::suivre_unites() {
     const Value vente = champ("unite_vente_code").valeur(), avant = std::exchange(unite_vente_, vente);
     auto& achat = champ("unite_achat_code");
     if (vente != avant && !avant.est_vide() && achat.valeur() == avant && contenu == 1) achat.mettre(vente);
-    const auto nom = [this](const Value& code) {
-        return db().fetch_scalar("SELECT libelle FROM unites_mesure WHERE code = ?", {code}).texte();
+    const auto unite = [this](const Value& code) {
+        return db().table("unites_mesure").where("code", "=", code).first().value_or(Row());
     };
-    const std::string achetee = nom(achat.valeur()), vendue = nom(vente);
+    const Row de_vente = unite(vente);
+    const std::string achetee = unite(achat.valeur()).texte("libelle"), vendue = de_vente.texte("libelle");
     champ("coefficient_conversion")
         .set_note(
             achetee.empty() || vendue.empty() || (achetee == vendue && contenu == 1)
                 ? ""
                 : tr("1 {achat} = {n} {vente}", {{"achat", achetee}, {"n", affichage::quantite(contenu, 6)}, {"vente", vendue}}));
+    if (const std::string courte = de_vente.texte("libelle_court"); !courte.empty())
+        champ("stock_initial").set_label(tr("Stock initial ({unite})", {{"unite", courte}}));
 }
 
 void ArticleDialog::suivre_lots(bool saisi) {

@@ -36,8 +36,9 @@ const std::vector<Raccourci> POUR_COMMENCER = {
 const std::vector<Raccourci> CHAQUE_JOUR = {
     {"nouvelle_facture", a_traduire("Nouvelle facture"), a_traduire("Vendez à un client, au comptant ou à crédit.")},
     {"pos", a_traduire("Point de vente"), a_traduire("Encaissez au comptoir et donnez un ticket.")},
-    {"encaissements", a_traduire("Paiements reçus"), a_traduire("Notez ce que vos clients vous ont payé.")},
+    {"factures_achat", a_traduire("Achats"), a_traduire("La facture d'un fournisseur : sa marchandise entre en stock.")},
     {"depenses", a_traduire("Dépenses"), a_traduire("Loyer, carburant, téléphone : ce qui sort de la caisse.")},
+    {"encaissements", a_traduire("Paiements reçus"), a_traduire("Notez ce que vos clients vous ont payé.")},
     {"mvt_entree", a_traduire("Entrée de stock"), a_traduire("Ajoutez la marchandise qui vient d'arriver.")},
 };
 
