@@ -77,6 +77,8 @@ bool est_un_verbe(const Mots& mots, std::size_t i) {
     static const std::set<std::string> NIENT = {"pas",    "jamais", "plus", "rien", "aucun",
                                                 "aucune", "sauf",   "sans", "hors", "personne"};
     if (NIENT.contains(mot)) return false;
+    for (std::size_t j = i; j > 0 && AVANT.contains(mots[j - 1]); --j)
+        if (mots[j - 1] == "qui") return false;  // « ceux qui mentent » aren't all of them
     return mot.size() > 3 && i > 0 &&
            (AVANT.contains(mots[i - 1]) || (infinitif && (mots[i - 1] == "a" || mots[i - 1] == "pour")));
 }
@@ -439,7 +441,8 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
     } catch (const ErreurMetier&) {  // periods that make no sense together
     }
     if (!lue) return {};
-    if (!lue->demande.ignores.empty() && std::ranges::count(lue->demande.mots, "QUI"))
+    if (!lue->demande.ignores.empty() &&
+        (std::ranges::count(lue->demande.mots, "QUI") || std::ranges::count(lue->demande.mots, "COMBIEN")))
         return {};                                                                   // « qui a saisi » asks for who did that
     if (lue->demande.n) std::ranges::replace(lue->demande.mots, "PREMIER", "PLUS");  // « les trois premiers »
     if (std::ranges::count(lue->demande.mots, "LUI"))                                // « son numéro » is that of his telephone

@@ -560,7 +560,7 @@ std::vector<Liste> declarer() {
         attendus(documents("commandes_clients", a_traduire("Commandes clients"), "BON_COMMANDE_CLI", {"COMMANDE"}),
                  a_traduire("à livrer")),
         commande,
-        documents("livraisons", a_traduire("Bons de livraison"), "BON_LIVRAISON_CLI", {"LIVRAISON"}),
+        attendus(documents("livraisons", a_traduire("Bons de livraison"), "BON_LIVRAISON_CLI", {"LIVRAISON"}), a_traduire("à facturer")),
         documents("receptions", a_traduire("Bons de réception"), "BON_RECEPTION", {"RECEPTION"}),
         retours,
         documents("avoirs", a_traduire("Avoirs"), "AVOIR_FINANCIER", {"AVOIR"}),

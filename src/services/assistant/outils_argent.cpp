@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "modules/dettes.h"
 #include "modules/reglements_model.h"
+#include "modules/tiers_model.h"
 #include "services/caisse/caissiers.h"
 #include "services/caisse/sessions_caisse.h"
 #include "services/caisse/tickets_service.h"
@@ -491,6 +492,51 @@ std::optional<Delai> delai_demande(const Appel& a) {
     return delai;
 }
 
+/// « Qui me doit plus de 5 millions »: those of whom all that they owe is more, or less.
+Reponse qui_doivent(const Appel& a, bool clients, const std::vector<Row>& factures) {
+    const bool plus = a.demande.champ == "plus_de";
+    const double borne = *a.demande.n;
+    std::map<std::int64_t, double> dus;
+    for (const Row& f : factures) dus[f.entier("tiers_id")] += f.reel("du");
+    std::vector<Row> siennes = factures;
+    std::erase_if(siennes, [&](const Row& f) {
+        const double du = dus.at(f.entier("tiers_id"));
+        return plus ? du <= borne : du >= borne;
+    });
+    std::erase_if(dus, [&](const auto& lui) { return plus ? lui.second <= borne : lui.second >= borne; });
+    double total = 0;
+    for (const auto& [_, du] : dus) total += du;
+    const ChampsTr champs = {{"montant", argent(borne)}};
+    const std::string qui = clients ? plus ? tr("Clients qui doivent plus de {montant}", champs)
+                                           : tr("Clients qui doivent moins de {montant}", champs)
+                            : plus ? tr("Fournisseurs à qui vous devez plus de {montant}", champs)
+                                    : tr("Fournisseurs à qui vous devez moins de {montant}", champs);
+    Reponse r{.source = tr("Échéancier — factures"), .periode = a.situation()};
+    r.texte = tr_valeur(
+        qui, tr("{n}, pour {montant} TTC.", {{"n", affichage::entier(double(dus.size()))}, {"montant", argent(total)}}));
+    Demande tous = a.demande;
+    tous.n = 100;
+    if (!siennes.empty()) dire_les_plus_gros({a.db, tous, a.jour, a.periode}, r, siennes);
+    return r;
+}
+
+/// « Qui est à jour »: who owes nothing.
+Reponse ne_doivent_rien(const Appel& a, const std::vector<Row>& factures) {
+    std::set<std::int64_t> doivent;
+    for (const Row& f : factures) doivent.insert(f.entier("tiers_id"));
+    auto clients = a.db.fetch_all(
+        "SELECT id, raison_sociale AS tiers_nom FROM clients WHERE est_actif = 1 AND code <> ? ORDER BY raison_sociale",
+        {tiers_model::DE_PASSAGE[tiers_model::CLIENT]});
+    std::erase_if(clients, [&](const Row& c) { return doivent.contains(c.entier("id")); });
+    Reponse r = en_tableau(a, a_traduire("Clients qui ne doivent rien"), {"tiers_nom"}, clients);
+    r.source = tr("Échéancier — factures");
+    r.periode = a.situation();
+    r.texte = tr_valeur(tr("Clients qui ne doivent rien"), affichage::entier(double(clients.size())));
+    constexpr std::size_t LUS = 10;
+    for (std::size_t i = 0; i < std::min(clients.size(), LUS); ++i) r.texte += "\n• " + clients[i].texte("tiers_nom");
+    return r;
+}
+
 std::string echeance(const Row& du) {
     return du.texte("echeance").substr(0, 10);
 }
@@ -547,6 +593,8 @@ Reponse echeances(const Appel& a) {
     auto rows = indicateurs::factures_ouvertes(a.db, type, {.jour = a.jour.texte(), .tiers_id = tiers_id});
     for (Row& rendu : indicateurs::rendus_en_trop(a.db, type, a.jour, tiers_id))
         rows.push_back(std::move(rendu.mettre("numero", tr("Remboursé en trop"))));
+    if (a.demande.champ == "rien") return ne_doivent_rien(a, rows);
+    if (a.demande.champ == "plus_de" || a.demande.champ == "moins_de") return qui_doivent(a, clients, rows);
     const double total = somme(rows);
     double retard = 0, rendus = 0;
     for (const Row& du : rows)

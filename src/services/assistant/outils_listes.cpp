@@ -33,14 +33,9 @@ static std::string dire(const Value& valeur, Donnee donnee) {
     return affichage::valeur(valeur, donnee);
 }
 
-/// How many months or days were told of; without a period, from the first that has something.
-static int duree(Donnee unite, const indicateurs::Periode& periode, const Reponse& r, const Date& jour) {
-    std::string debut = periode.debut;
-    if (debut.empty() && r.tableau)
-        for (const auto& ligne : r.tableau->lignes)
-            if (const std::string dit = ligne.valeurs[0].texte(); debut.empty() || dit < debut) debut = dit;
-    const auto premier = Date::lire(debut.size() == 7 ? debut + "-01" : debut);
-    const Date dernier = std::min(jour, Date::lire(periode.fin).value_or(jour));
+/// How many days were told of, or months that are over, from `debut` to `dernier`.
+static int duree(Donnee unite, const std::string& debut, const Date& dernier) {
+    const auto premier = Date::lire(debut.substr(0, 10));
     if (!premier || dernier < *premier) return 0;
     return unite == Donnee::MOIS ? (dernier.annee - premier->annee) * 12 + dernier.mois - premier->mois + 1
                                  : dernier - *premier + 1;
@@ -178,16 +173,30 @@ Reponse liste(const Appel& a) {
                     p.axe->sql + (code.empty() ? "" : ", " + code) +
                     (temps && p.ordre == Plan::AUCUN ? " ORDER BY 1 DESC" : " ORDER BY 2" + std::string(sens)),
                 colonnes, temps ? std::max<std::int64_t>(n, 12) : n);
-        if (const int unites = temps ? duree(p.axe->donnee, periode, r, a.jour) : 0; unites > 1) {
-            const Row total = a.db.fetch_one("SELECT " + selection(colonnes_sommees(colonnes)) + depuis, table.valeurs).value();
+        const std::string debut = !temps ? ""
+                                  : !periode.debut.empty()
+                                      ? periode.debut
+                                      : a.db.fetch_scalar("SELECT MIN(" + l.jour + ")" + depuis, table.valeurs).texte();
+        Date dernier = std::min(a.jour, Date::lire(periode.fin).value_or(a.jour));
+        if (p.axe->donnee == Donnee::MOIS && dernier != dernier.fin_de_mois())
+            dernier = Date{dernier.annee, dernier.mois, 1}.plus_jours(-1);
+        if (const int unites = temps ? duree(p.axe->donnee, debut, dernier) : 0; unites > 1) {
+            Params valeurs = table.valeurs;
+            valeurs.push_back(dernier.texte());
+            const Row total = a.db.fetch_one("SELECT " + selection(colonnes_sommees(colonnes)) + depuis + " AND SUBSTR(" +
+                                                 l.jour + ", 1, 10) <= ?",
+                                             valeurs)
+                                  .value();
             std::vector<std::string> moyennes;
             const auto sommees = colonnes_sommees(colonnes);
             for (std::size_t i = 0; i < sommees.size(); ++i)
                 moyennes.push_back(tr_valeur(tr(sommees[i]->titre),
                                              dire(total["c" + std::to_string(i)].reel() / unites,
                                                   sommees[i]->donnee == Donnee::ENTIER ? Donnee::QUANTITE : sommees[i]->donnee)));
-            r.texte += "\n" + tr_valeur(p.axe->donnee == Donnee::MOIS ? tr("En moyenne par mois") : tr("En moyenne par jour"),
-                                        joindre(moyennes, ", "));
+            const std::string dite =
+                tr_valeur(p.axe->donnee == Donnee::MOIS ? tr("En moyenne par mois terminé") : tr("En moyenne par jour"),
+                          joindre(moyennes, ", "));
+            r.texte = (p.moyenne ? titre + " :" : r.texte) + "\n" + dite;
         }
         return r;
     }

@@ -467,13 +467,18 @@ bool Question::affirme() const {
 bool Question::passe_outre(const Date& jour) const {
     const Mots reste = periodes::lire(mots_, jour).reste;
     const auto des_listes = Lexique::des_listes().lire(reste);
-    const auto vide = [&](const Terme& t) {
+    const auto lu = [&](const Terme& t, const auto& ainsi) {
         return std::ranges::any_of(des_listes, [&](const Terme& l) {
-            return l.concept_ == "VIDE" && l.position < t.position + t.mots.size() && t.position < l.position + l.mots.size();
+            return l.position < t.position + t.mots.size() && t.position < l.position + l.mots.size() && ainsi(l);
         });
     };
-    for (const Terme& t : Lexique::actuel().lire(reste))
-        if (joue(joindre(t.mots, " "), "jamais_passe") || (t.concept_ == "RESTRICTION" && vide(t))) return true;
+    const auto vide = [](const Terme& l) { return l.concept_ == "VIDE"; };
+    for (const Terme& t : Lexique::actuel().lire(reste)) {
+        // « Non livrées » is a state that they know.
+        const auto un_etat = [&](const Terme& l) { return l.mots.size() > t.mots.size() && l.concept_.ends_with("TRANSFORME"); };
+        if (joue(joindre(t.mots, " "), "jamais_passe") && !lu(t, un_etat)) return true;
+        if (t.concept_ == "RESTRICTION" && lu(t, vide)) return true;
+    }
     // « Qui n'achète plus » doesn't ask for those who buy most.
     static const Motif PLUS_RIEN(R"(\b(?:ne?) (?:\w+ ){1,3}plus\b)");
     // « Dois-je divorcer » is about no debt.
