@@ -521,7 +521,9 @@ static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view qu
     std::vector<Demande> demandes;
     for (const Demande& lui : eux) {
         contexte.derniere = lui;
-        const Comprise sienne = Comprehension(db, question, contexte, jour).comprendre();
+        Comprise sienne = Comprehension(db, question, contexte, jour).comprendre();
+        if (const auto& deux = sienne.retour.contexte.choix; sienne.chacun && deux.size() == 2 && deux[1].noms.empty())
+            sienne = {.genre = Comprise::CHIFFRES, .demande = deux[0]};  // his, and not that of all besides
         const bool pareille =
             demandes.empty() || sienne.demande.intention == demandes[0].intention || sienne.demande.intention == lui.intention;
         if (sienne.genre != Comprise::CHIFFRES && lui.noms.empty() && !demandes.empty()) continue;  // « reçu », of him alone

@@ -135,6 +135,12 @@ struct Contexte {
     Jours en_cours(Jours jours) const { return {sens == ECHEANCES && jours.fin == r ? r : jours.debut, fin(jours.fin)}; }
     /// Whole, or so far.
     Jours jusqu_ici(Jours jours) const { return jours.debut <= r && r <= jours.fin ? en_cours(jours) : jours; }
+    /// « Cette semaine » is the present one; « toute la semaine », after one of its days, the week of that day.
+    Jours celle_ci(const std::string& unite) const {
+        if (dits && !t["dite"].empty() && sens == PASSE)
+            if (const Jours leur = entiere(unite, dits->debut); dits->fin <= leur.fin) return jusqu_ici(leur);
+        return en_cours(entiere(unite, r));
+    }
     /// The first or second half of a year, the third quarter.
     Jours partie_nommee(const std::string& laquelle, int mois_par_partie) const {
         const int m = (rang(laquelle, 12 / mois_par_partie) - 1) * mois_par_partie + 1;
@@ -246,10 +252,10 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"trimestre_precedent", [](const Contexte& c) { return c.partie(3, -1); }},
     {"semestre_courant", [](const Contexte& c) { return c.en_cours(c.partie(6, 0)); }},
     {"semestre_precedent", [](const Contexte& c) { return c.partie(6, -1); }},
-    {"semaine", [](const Contexte& c) { return c.en_cours({c.lundi(), c.lundi().plus_jours(6)}); }},
+    {"semaine", [](const Contexte& c) { return c.celle_ci("semaine"); }},
     {"semaine_precedente", [](const Contexte& c) { return Jours{c.lundi().plus_jours(-7), c.lundi().plus_jours(-1)}; }},
     {"semaine_prochaine", [](const Contexte& c) { return Jours{c.lundi().plus_jours(7), c.lundi().plus_jours(13)}; }},
-    {"mois_courant", [](const Contexte& c) { return c.en_cours(c.de_ce_mois(0)); }},
+    {"mois_courant", [](const Contexte& c) { return c.celle_ci("mois"); }},
     {"mois_precedent", [](const Contexte& c) { return c.de_ce_mois(-1); }},
     {"mois_prochain", [](const Contexte& c) { return c.de_ce_mois(1); }},
     {"fin_du_mois", [](const Contexte& c) { return Jours{c.r, c.r.fin_de_mois()}; }},
