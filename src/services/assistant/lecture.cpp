@@ -351,6 +351,19 @@ bool du_meme_genre(Entite::Type a, Entite::Type b) {
     return a == b || (tiers(a) && tiers(b));
 }
 
+/// Whom a question may refer to, of those who were just told of: « je lui ai acheté » speaks of no rice, and of no client.
+std::vector<Entite> referents(const Question& question, const Contexte& contexte, bool marchandise) {
+    std::vector<Entite> eux = contexte.nommes     ? *contexte.nommes
+                              : contexte.derniere ? contexte.derniere->noms
+                                                  : std::vector<Entite>();
+    eux.insert(eux.end(), contexte.cites.begin(), contexte.cites.end());
+    std::erase_if(eux, [&](const Entite& e) {
+        return !question.peut_etre(e.type) || (question.dit_de_quelqu_un() && !e.est_tiers()) ||
+               ((marchandise || question.dit("LE")) && !e.est_marchandise());
+    });
+    return eux;
+}
+
 /// Whom the answer before was about, where this one names nobody of his kind.
 void reprendre_les_noms(Demande& d, const listes::Liste& liste, const Demande& avant) {
     const std::vector<Entite> dits = d.noms;
@@ -452,11 +465,24 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
     if (std::ranges::count(lue->demande.mots, "QUI") > 1) lue->demande.mots.erase(lue->demande.mots.begin());
     if (std::erase(lue->demande.mots, "DEDANS") && lue->mentions.empty() && lue->demande.mots.size() <= 2) lue->suite = true;
     const bool suite = lue->suite || de_lui;
+    // It refers to somebody or something: to no others, and never to all.
+    const Question posee(db, question);
+    const bool renvoie = de_lui || posee.dit("LUI") || posee.dit("LE");
+    const bool en_cours = contexte.derniere && contexte.sans_reponse.empty() && !contexte.chacun;
+    const auto vises = referents(posee, contexte, lue->le);
+    const auto convient = [&](const Demande& d) {
+        return !renvoie || !lue->mentions.empty() || !d.numero.empty() ||
+               std::ranges::any_of(d.noms, [&](const Entite& e) { return std::ranges::count(vises, e) > 0; });
+    };
+    // « Et en mars », after what somebody owes: only a list of things that happened is also that of March.
+    const bool un_jour_seulement = lue->passe && lue->demande.mots.empty() && lue->demande.textes.empty() &&
+                                   lue->demande.numero.empty() && lue->mentions.empty();
+    if (contexte.derniere && un_jour_seulement && contexte.derniere->intention != "liste") return {};
     // « Elle est échue quand », after an invoice: what is asked of that one.
-    if (contexte.derniere && contexte.sans_reponse.empty() && lue->mentions.empty() && !lue->passe &&
-        lue->demande.numero.empty() && (suite || lue->demande.mots.size() <= 2))
+    if (en_cours && lue->mentions.empty() && !lue->passe && lue->demande.numero.empty() &&
+        (suite || lue->demande.mots.size() <= 2))
         lue->demande.numero = contexte.derniere->numero;
-    const auto avant = contexte.derniere && contexte.sans_reponse.empty() ? en_liste(*contexte.derniere) : std::nullopt;
+    const auto avant = en_cours ? en_liste(*contexte.derniere) : std::nullopt;
     if (suite && !avant && contexte.cites.empty() && lue->demande.numero.empty()) return {};
     // « Combien de sacs », after what no list told, isn't asked of them all.
     constexpr std::size_t TROP_PEU = 2;
@@ -504,7 +530,8 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
         dite.intention = "liste";
         dite.noms = noms;
         if (fragment && avant)
-            if (auto d = poursuivre(db, dite, *avant, question.starts_with("dont"))) return {adresser(db, de_ces_jours(*d))};
+            if (auto d = poursuivre(db, dite, *avant, question.starts_with("dont")); d && convient(*d))
+                return {adresser(db, de_ces_jours(*d))};
         for (const listes::Liste& liste : listes::toutes()) {
             Demande d = dite;
             d.champ = liste.id;
@@ -516,7 +543,7 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
                 d.noms.push_back(contexte.cites[0]);
             if (de_lui && d.noms.empty() && d.numero.empty()) continue;
             const auto plan = planifier(liste, d);
-            if (!plan || (!d.textes.empty() && !existent(db, liste, d.textes))) continue;
+            if (!plan || !convient(d) || (!d.textes.empty() && !existent(db, liste, d.textes))) continue;
             if (!d.numero.empty() && !existe(db, liste, d.numero)) continue;
             const bool a_venir = plan->jour || d.champ == "lots";
             if (d.champ == "lots" && d.periode && d.periode->debut == jour.texte() && d.periode->fin == jour.texte())
@@ -526,7 +553,7 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
             for (Demande& une : une_chacun(d, *plan)) possibles.emplace_back(plan->accord, adresser(db, std::move(une)));
         }
         if (possibles.empty() && avant && !fragment)
-            if (auto d = poursuivre(db, dite, *avant, false)) return {adresser(db, de_ces_jours(*d))};
+            if (auto d = poursuivre(db, dite, *avant, false); d && convient(*d)) return {adresser(db, de_ces_jours(*d))};
     }
     std::ranges::stable_sort(possibles, std::greater(), &std::pair<int, Demande>::first);
     std::vector<Demande> demandes;

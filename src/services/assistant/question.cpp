@@ -433,6 +433,7 @@ bool Question::dit_de_quelqu_un() const {
 bool Question::peut_etre(Entite::Type type) const {
     const auto il = [](const std::string& mot) { return mot.starts_with('@') || joue(mot, "pronom"); };
     const bool a_lui = a_un("a_lui");
+    if ((type == Entite::CLIENT || type == Entite::FOURNISSEUR) && std::ranges::count(mots_, "dessus")) return false;
     if (type == Entite::FOURNISSEUR) return !dit("NOUS_ACHETE") && !fait_par("achete", il) && !(a_lui && dit("VENTE"));
     const auto a_qui = std::ranges::adjacent_find(
         mots_, [](const std::string& avant, const std::string& mot) { return avant == "a" && mot.starts_with('@'); });
