@@ -72,7 +72,8 @@ void PieceBande::construire() {
     };
 
     reference_ = new TextCtrl(this, "Réf.");
-    reference_->SetMinSize(FromDIP(wxSize(106, 32)));  // a code as the program makes them
+    const int code = reference_->GetTextExtent(wxS("ART-000000")).x;  // as the program makes them
+    reference_->SetMinSize({std::max(FromDIP(106), code + FromDIP(22)), FromDIP(32)});
     loupe_ = new Button(this, "Rechercher un article", {.action = [this] { parcourir(); }, .icone = "search"});
     loupe_->DisableFocusFromKeyboard();
     accoler(reference_, loupe_);

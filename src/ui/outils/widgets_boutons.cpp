@@ -20,6 +20,16 @@ static void garder_nos_mots(GtkButton* natif, GParamSpec*, void* bouton) {
 }
 #endif
 
+#ifdef __WXMSW__
+/// The toolkit's button takes Enter for itself: its window hears it first, as elsewhere, for it may end a scan.
+static void entendre_apres_la_fenetre(wxKeyEvent& e) {
+    e.Skip();
+    if (e.GetKeyCode() != WXK_RETURN && e.GetKeyCode() != WXK_NUMPAD_ENTER) return;
+    wxKeyEvent entree(e);
+    if (static_cast<wxWindow*>(e.GetEventObject())->GetParent()->ProcessWindowEvent(entree)) e.Skip(false);
+}
+#endif
+
 Button::Button(wxWindow* parent, std::string_view libelle, Options options) {
 #ifdef __WXGTK__
     // Without text at first: GTK would make a label, only to make another.
@@ -45,6 +55,9 @@ Button::Button(wxWindow* parent, std::string_view libelle, Options options) {
         SetBitmap(get_icon(options.icone, 18, teinte));
         SetBitmapDisabled(get_icon(options.icone, 18, C::ICON_MUTED));
     }
+#ifdef __WXMSW__
+    Bind(wxEVT_CHAR_HOOK, entendre_apres_la_fenetre);
+#endif
     if (options.action) Bind(wxEVT_BUTTON, [action = std::move(options.action)](wxCommandEvent&) { action(); });
     if (options.habit == Habit::PRIMAIRE && dynamic_cast<wxDialog*>(wxGetTopLevelParent(parent))) SetDefault();
 }

@@ -90,9 +90,13 @@ TEST_F(Tarifs, un_article_n_y_est_affecte_qu_une_fois) {
         db.execute("UPDATE articles SET code_barre = '3017620422003' WHERE code = 'HUILE'");
         db.insert("articles", {{"code", "LOT"}, {"designation", "Lot de 3 × 3017620422003"}});
         activer(fiche);
-        premier<VirtualListCtrl>(fiche)->SetFocus();
-        scanner("3017620422003");
-        EXPECT_EQ(nombre(), 1);
+        for (wxWindow* clavier : {nommes(fiche, "Affecter article").front(), nommes(fiche, "Fermer").front(),
+                                  static_cast<wxWindow*>(premier<VirtualListCtrl>(fiche))}) {
+            db.execute("DELETE FROM tarifs_articles");
+            clavier->SetFocus();
+            scanner("3017620422003");
+            EXPECT_EQ(nombre(), 1) << ui::source(clavier);
+        }
         fiche.EndModal(wxID_CANCEL);
     });
 }
