@@ -89,6 +89,9 @@ wxSizer* EncaissementDialog::creer_recu() {
     retirer_ = new Bouton(corps(), "Retirer la ligne", [this] { retirer(); },
                           {.genre = Genre::DANGER, .taille = {-1, 44}, .police = ui::bold(11), .fond_blanc = true});
     colonne->Add(retirer_, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(8));
+    conseil_ = texte(colonne, "Un ticket se paie tout de suite. Pour vendre à crédit, faites une facture.", 10, C::WARNING_TEXT);
+    conseil_->Wrap(FromDIP(290));
+    conseil_->Hide();
     solde_libelle_ = texte(colonne, "", 11, C::TEXT2);
     solde_ = new ui::StaticText(corps(), "", ui::black(22), C::TEXT, wxST_NO_AUTORESIZE);
     colonne->Add(solde_, 0, wxEXPAND);
@@ -153,8 +156,9 @@ void EncaissementDialog::valider() {
     if (reste() > DEMI_CENTIME) ajouter(pave()->valeur().value_or(0));
     if (reste() <= DEMI_CENTIME) return EndModal(wxID_OK);
     wxBell();
-    recu_->si_vide("Un ticket se paie tout de suite. Pour vendre à crédit, faites une facture.");
-    recu_->Refresh();
+    pave()->proposer({});  // Enter again would take what the client has not given
+    conseil_->Show();
+    corps()->Layout();
 }
 
 VenteTermineeDialog::VenteTermineeDialog(wxWindow* parent, const Ticket& ticket, const Montants& montants)

@@ -41,7 +41,7 @@ private:
     ui::TextCtrl* reference_;
     ListeTactile* recu_;
     tactile::Bouton* retirer_;
-    ui::StaticText *solde_libelle_, *solde_;
+    ui::StaticText *conseil_, *solde_libelle_, *solde_;
 };
 
 /// The change, in figures that one reads from afar. The next scan begins the next sale.

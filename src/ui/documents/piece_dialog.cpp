@@ -343,6 +343,9 @@ void PieceDialog::charger() {
     entete_->montrer(entete);
     piece_->relire();
     suivre_etat(entete);
+    // It begins as the whole invoice, which would be given back.
+    if (type_.code == "AVOIR_FINANCIER" && motif_.empty() && statut_ouvert_ == "BROUILLON" && !piece_->lignes().empty())
+        dire(tr("Ne gardez que ce que vous rendez au client : 20 articles vendus 100 de trop, c'est 20 à 100."), C::WARNING_TEXT);
     if (tenue.empty() || !motif_.empty()) return;
     figer(tr("Lecture seule : pièce {motif}.", {{"motif", tenue}}));
     if (payer_) payer_->Disable();  // what is due may be changing

@@ -104,7 +104,7 @@ DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, FenetrePrinci
         if (std::ranges::any_of(taches, [&](const Tache& t) { return t.droit.nom() == tache; })) premiere = static_cast<int>(i);
     }
     pile->Add(new ui::Divider(this), 0, wxEXPAND);
-    pile->Add(new ui::Button(this, "Fermer", {.id = wxID_CANCEL}), 0, wxALIGN_RIGHT | wxALL, FromDIP(ui::ECART));
+    pile->Add(fermer_ = new ui::Button(this, "Fermer", {.id = wxID_CANCEL}), 0, wxALIGN_RIGHT | wxALL, FromDIP(ui::ECART));
     SetSizer(pile);
     barre_->on_change([this](int i) { montrer(i); });
     barre_->set_active(premiere);
@@ -121,7 +121,7 @@ void DonneesDialog::montrer(int page) {
     if (vues_.insert(page).second)
         for (PanneauDonnees* panneau : panneaux) panneau->a_l_affichage();
     const auto premier = std::ranges::find_if(panneaux, [](const PanneauDonnees* p) { return p->principal() != nullptr; });
-    SetDefaultItem(premier == panneaux.end() ? nullptr : (*premier)->principal());
+    (premier == panneaux.end() ? fermer_ : (*premier)->principal())->SetDefault();
     pages_->GetPage(static_cast<std::size_t>(page))->FitInside();  // its texts have grown
 }
 

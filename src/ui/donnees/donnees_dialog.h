@@ -23,6 +23,7 @@ private:
     std::function<void(FenetrePrincipale&)> suite_;
     ui::TabBar* barre_;
     ui::Simplebook* pages_;
+    ui::Button* fermer_;
     std::vector<std::vector<PanneauDonnees*>> panneaux_;  // of each page
     std::set<int> vues_;                                  // pages that were shown
 };

@@ -165,6 +165,21 @@ TEST_F(Caisse, une_vente_en_especes_au_clavier) {
     EXPECT_EQ(ticket.reel("montant_rendu"), 1500);
 }
 
+TEST_F(Caisse, ce_que_le_client_n_a_pas_donne_ne_s_encaisse_pas_tout_seul) {
+    auto* fenetre = ouvrir();
+    fenetre->scanner("613000000001");
+    dans_la_modale([&](wxDialog& encaissement) {
+        for (const char c : {'2', '0', '0'}) taper(c);
+        taper(WXK_RETURN);
+        taper(WXK_RETURN);
+        EXPECT_TRUE(encaissement.IsModal());
+        EXPECT_THAT(textes(encaissement), HasSubstr("faites une facture."));
+        if (encaissement.IsModal()) encaissement.EndModal(wxID_CANCEL);
+    });
+    presser(*fenetre, "ENCAISSER");
+    EXPECT_EQ(db.table("tickets_pos").count(), 0);
+}
+
 TEST_F(Caisse, un_prix_change_au_bureau_se_dit_avant_de_payer) {
     auto* fenetre = ouvrir();
     db.execute("UPDATE articles SET prix_vente_ht = 600 WHERE code = 'Riz'");  // between two clients
