@@ -356,6 +356,7 @@ Liste articles() {
             .lire = [](DatabaseWorker&, const Periode&,
                        bool) { return fiches("articles a" + documents_comptes::COUTS + FAMILLES + " WHERE a.est_actif = 1"); },
             .ligne = "a.designation",
+            .borne = "PRIX",
             .nomme = {"ARTICLE"},
             .nomme_par = {ARTICLE},
             .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}},
@@ -657,6 +658,7 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
         if (mot == "MOINS_DE") p.borne = Plan::MOINS_DE, connu = d.n.has_value();
         if (mot == "MOYENNE") p.moyenne = connu = true;
         if (mot == "COMBIEN" || mot == "TOTAL" || mot == "PAR") connu = true;
+        if (mot == "ARGENT") connu = std::ranges::any_of(l.mesures, [](const Colonne& m) { return m.donnee == MONTANT; });
         if (mot == "TOUS_DEPOTS") connu = l.noms.contains(DEPOT);
         if (mot == "VERS") connu = std::ranges::count(d.noms, DEPOT, &Entite::type) > 0;
         if (mot == "ADJ") connu = avant == "PLUS" || avant == "MOINS";  // « le plus chargé »

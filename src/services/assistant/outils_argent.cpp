@@ -41,6 +41,12 @@ void ajouter_mois(const Appel& a, Reponse& r, const char* titre, std::vector<std
         Row& row = rows.emplace_back(Row{{"mois", m}});
         for (const auto chiffre : chiffres) row.mettre(chiffre, lu == lus.end() ? 0.0 : lu->reel(chiffre));
     }
+    constexpr std::size_t LUS = 12;  // the others are in the table
+    if (a.demande.dits.contains("PAR_MOIS"))
+        for (std::size_t i = 0; i < std::min(rows.size(), LUS); ++i) {
+            const Date m = *Date::lire(rows[i].texte("mois") + "-01");
+            r.texte += "\n• " + libelle_mois(m.annee, m.mois) + " — " + argent(rows[i].reel(chiffres.back()));
+        }
     std::vector<const char*> series;
     for (const auto chiffre : chiffres) series.push_back(chiffre.data());
     chiffres.insert(chiffres.begin(), "mois");

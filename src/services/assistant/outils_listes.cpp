@@ -26,6 +26,7 @@ static std::string en_suite(const char* titre) {
 
 static std::string dire(const Value& valeur, Donnee donnee) {
     if (valeur.est_vide() && (donnee == Donnee::TEXTE || donnee == Donnee::DATE || donnee == Donnee::MARGE)) return "—";
+    if (valeur.est_vide()) return dire(Value(0.0), donnee);  // the sum of nothing
     if (donnee == Donnee::MOIS)
         if (const auto mois = Date::lire(valeur.texte() + "-01")) return libelle_mois(mois->annee, mois->mois);
     if (donnee == Donnee::DATE) return fmt_date(valeur.texte().substr(0, 10));
@@ -111,15 +112,25 @@ Reponse liste(const Appel& a) {
     }
     if (const auto permis = depots_autorises(a.db); permis && !l.depot.empty())
         c.et(l.depot + " IN (" + marques(permis->size()) + ")", Params(permis->begin(), permis->end()));
+    const auto nombre = [](const Colonne& c) { return c.donnee != Donnee::TEXTE && c.donnee != Donnee::DATE; };
+    const auto champ = std::ranges::find_if(p.champs, [&](const Colonne* c) { return nombre(*c); });
+    const auto habituel = std::ranges::find_if(l.champs, [&](const Colonne& c) { return std::ranges::count(c.mots, l.borne); });
+    const Colonne* bornee = !p.mesures.empty()           ? p.mesures.front()
+                            : champ != p.champs.end()    ? *champ
+                            : habituel != l.champs.end() ? &*habituel
+                            : !l.mesures.empty()         ? &l.mesures.front()
+                                                         : nullptr;
     if (p.borne != Plan::SANS)
-        quoi += " " + tr(p.borne == Plan::PLUS_DE    ? a_traduire("de plus de {montant}")
-                         : p.borne == Plan::MOINS_DE ? a_traduire("de moins de {montant}")
-                                                     : a_traduire("de {montant}"),
-                         {{"montant", affichage::argent(*a.demande.n)}});
+        quoi += " " +
+                tr(p.borne == Plan::PLUS_DE    ? a_traduire("de plus de {montant}")
+                   : p.borne == Plan::MOINS_DE ? a_traduire("de moins de {montant}")
+                                               : a_traduire("de {montant}"),
+                   {{"montant", dire(Value(double(*a.demande.n)), bornee->donnee)}}) +
+                (habituel != l.champs.end() && bornee == &*habituel ? " (" + en_suite(bornee->titre) + ")" : "");
     if (p.borne != Plan::SANS)
-        c.et(d_une_ligne(p.mesures.empty() ? l.mesures.front() : *p.mesures.front()) + (p.borne == Plan::PLUS_DE    ? " > ?"
-                                                                                        : p.borne == Plan::MOINS_DE ? " < ?"
-                                                                                                                    : " = ?"),
+        c.et(d_une_ligne(*bornee) + (p.borne == Plan::PLUS_DE    ? " > ?"
+                                     : p.borne == Plan::MOINS_DE ? " < ?"
+                                                                 : " = ?"),
              {*a.demande.n});
     table.valeurs.insert(table.valeurs.end(), c.valeurs.begin(), c.valeurs.end());
     const std::string depuis = " FROM " + table.sql + (c.sql == " " ? "" : c.sql);

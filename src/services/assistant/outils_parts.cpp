@@ -129,6 +129,7 @@ Reponse delais(const Appel& a) {
         rows.push_back({{"nom", nom}, {"dit", dire(d)}, {"retards", d.en_retard}, {"jours", d.jours / double(d.factures)}});
     std::ranges::stable_sort(rows, std::greater(),
                              [](const Row& row) { return std::pair(row.entier("retards"), row.reel("jours")); });
+    if (a.demande.champ == "courts") std::ranges::stable_sort(rows, {}, [](const Row& row) { return row.reel("jours"); });
     const ChampsTr champs = {{"periode", a.de_periode()}, {"nom", client ? client->libelle : tr("Vos clients")}};
     Reponse r = repondre(tout.factures ? tr("{nom} — délai de paiement des factures {periode} :", champs) + " " + dire(tout) + "."
                                        : tr("{nom} — aucune facture entièrement payée {periode}.", champs));
