@@ -111,17 +111,15 @@ std::string expliquer_mysql(const Connexion& connexion, const std::exception& er
     if (code == mysql::UTILISATEUR_REFUSE)
         return tr("Le serveur « {hote} » refuse l'utilisateur « {utilisateur} » : nom d'utilisateur ou mot de passe incorrect.",
                   champs);
-    std::string motif;
-    if (std::ranges::count(mysql::MUET, code))
-        motif =
-            tr("Le serveur « {hote} » ne répond pas. Vérifiez son nom et son port, qu'il est allumé et que son pare-feu "
-               "laisse passer ce port.",
-               champs);
-    else if (code == mysql::BASE_INTERDITE || code == mysql::BASE_INCONNUE)
-        motif = tr("Le serveur « {hote} » n'a pas de base « {base} » que l'utilisateur « {utilisateur} » puisse ouvrir.", champs);
-    else if (code == mysql::BASE_PRISE)
-        motif = tr("Le serveur « {hote} » a déjà une base « {base} », qui n'est pas vide : donnez un autre nom.", champs);
-    return motif.empty() ? erreur.what() : motif + "\n\n" + erreur.what();
+    if (code == mysql::BASE_INTERDITE || code == mysql::BASE_INCONNUE)
+        return tr("Le serveur « {hote} » n'a pas de base « {base} » que l'utilisateur « {utilisateur} » puisse ouvrir.", champs);
+    if (code == mysql::BASE_PRISE)
+        return tr("Le serveur « {hote} » a déjà une base « {base} », qui n'est pas vide : donnez un autre nom.", champs);
+    if (std::ranges::count(mysql::MUET, code) == 0) return erreur.what();
+    return tr("Le serveur « {hote} » ne répond pas. Vérifiez son nom et son port, qu'il est allumé et que son pare-feu laisse "
+              "passer ce port.",
+              champs) +
+           "\n\n" + erreur.what();
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir(Connexion connexion) {
