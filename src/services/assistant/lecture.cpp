@@ -166,6 +166,7 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
             continue;
         }
         auto mention = noms.autour(mots, i);
+        if (mention && mention->fin == mention->debut + 1 && francais::singulier(mot) == "autre") return {};  // « et les autres »
         if (mention) {
             const auto debut = mots.begin() + static_cast<std::ptrdiff_t>(mention->debut),
                        fin = mots.begin() + static_cast<std::ptrdiff_t>(mention->fin);
@@ -348,7 +349,8 @@ std::optional<Demande> en_liste(const Demande& avant) {
 
 bool du_meme_genre(Entite::Type a, Entite::Type b) {
     const auto tiers = [](Entite::Type t) { return t == Entite::CLIENT || t == Entite::FOURNISSEUR; };
-    return a == b || (tiers(a) && tiers(b));
+    const auto marchandise = [](Entite::Type t) { return t == Entite::ARTICLE || t == Entite::FAMILLE; };
+    return a == b || (tiers(a) && tiers(b)) || (marchandise(a) && marchandise(b));
 }
 
 /// Whom a question may refer to, of those who were just told of: « je lui ai acheté » speaks of no rice, and of no client.
@@ -475,9 +477,19 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
                std::ranges::any_of(d.noms, [&](const Entite& e) { return std::ranges::count(vises, e) > 0; });
     };
     // « Et en mars », after what somebody owes: only a list of things that happened is also that of March.
-    const bool un_jour_seulement = lue->passe && lue->demande.mots.empty() && lue->demande.textes.empty() &&
-                                   lue->demande.numero.empty() && lue->mentions.empty();
-    if (contexte.derniere && un_jour_seulement && contexte.derniere->intention != "liste") return {};
+    const Demande& dite_ici = lue->demande;
+    const bool rien_d_autre =
+        dite_ici.mots.empty() && dite_ici.textes.empty() && dite_ici.numero.empty() && lue->mentions.empty();
+    const bool un_jour = lue->passe || lue->avenir || dite_ici.depuis_jours;
+    if (rien_d_autre && !dite_ici.n && !un_jour) return {};  // « et alors »
+    if (contexte.derniere && rien_d_autre && un_jour && contexte.derniere->intention != "liste") return {};
+    // « En pourcentage » and « dépôt sud » are said of what came before, and ask for no list.
+    const std::string debut = posee.mots().empty() ? "" : posee.mots().front();
+    const auto joue = [&](const char* role) { return Lexique::actuel().joue(debut, role); };
+    const bool lieu = std::ranges::any_of(lue->mentions, [](const auto& m) { return m.candidats[0].est_lieu(); });
+    const bool facon = contexte.derniere && !lue->passe && dite_ici.textes.empty() &&
+                       (lue->mentions.empty() ? dite_ici.mots.size() <= 1 && (joue("facon") || joue("complement"))
+                                              : dite_ici.mots.empty() && (lieu || suite || joue("facon") || joue("complement")));
     // « Elle est échue quand », after an invoice: what is asked of that one.
     if (en_cours && lue->mentions.empty() && !lue->passe && lue->demande.numero.empty() &&
         (suite || lue->demande.mots.size() <= 2))
@@ -533,6 +545,7 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
             if (auto d = poursuivre(db, dite, *avant, question.starts_with("dont")); d && convient(*d))
                 return {adresser(db, de_ces_jours(*d))};
         for (const listes::Liste& liste : listes::toutes()) {
+            if (facon) break;
             Demande d = dite;
             d.champ = liste.id;
             if (avant && !d.periode && !liste.jour.empty() && !de_la_derniere) d.periode = avant->periode;

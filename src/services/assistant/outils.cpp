@@ -174,6 +174,7 @@ void dire_les_premiers(Reponse& r, const std::vector<Row>& rows, const char* nom
 
 void citer(const Appel& a, Reponse& r, Entite::Type type, const std::vector<Row>& rows, const char* nom) {
     constexpr int DITS = 5, RETENUS = 10;
+    if (a.demande.cumul) return;  // nobody saw them
     for (const Row& row : rows) {
         if (std::ssize(r.contexte.cites) == std::min(a.demande.n.value_or(DITS), RETENUS)) return;
         if (type == Entite::ARTICLE || !row.est_vide("tiers_id"))

@@ -138,6 +138,8 @@ Reponse liste(const Appel& a) {
     std::string titre = tr(l.titre) + titre_du_numero + quoi;
     if (!qui.empty()) titre += " — " + joindre(qui, ", ");
     if (dans_le_temps) titre += " " + a.de_periode();
+    const bool depuis_toujours = !dans_le_temps && !l.jour.empty() && p.filtres.empty() && !etat && p.ordre == Plan::AUCUN;
+    if (depuis_toujours) titre += " " + tr("depuis le début");
     Reponse r{.source = tr(l.titre), .periode = dans_le_temps ? a.bornes() : a.situation(), .perimetre = joindre(qui, ", ")};
 
     const char* sens = p.ordre == Plan::MOINS || p.ordre == Plan::PREMIER ? "" : " DESC";
