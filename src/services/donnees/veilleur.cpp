@@ -101,7 +101,7 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
 }
 
 void Veilleur::lire(DatabaseWorker& db) {
-    Lecture lue{messages::non_lus(db), commandes::en_attente(db)};
+    Lecture lue{.messages = messages::non_lus(db), .ordre = commandes::en_attente(db), .montants = Montants::lire(db)};
     if (lue.ordre) commandes::prendre(db, *lue.ordre);
     const std::string schema = version_base(db).value_or("");
     if (schema_.empty()) schema_ = schema;  // which may lag behind: the next start tries again

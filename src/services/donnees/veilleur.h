@@ -4,6 +4,7 @@
 // window.
 
 #include "services/postes/messages.h"
+#include "services/societe/montants.h"
 
 #include <thread>
 
@@ -25,6 +26,7 @@ public:
         std::string refus = {};     // why the base can't be written any more, given once
         std::string dehors = {};    // why the user at work may stay no longer
         bool depasse = false;       // another station has given the base a schema that is not this program's, said once
+        std::optional<Montants> montants = {};  // as the company writes them by now
     };
     /// What was read since the last call; nothing when nothing was. Never waits.
     std::optional<Lecture> lecture();

@@ -14,8 +14,12 @@ public:
     /// From its row of `parametres_societe`.
     explicit Montants(const Row& societe);
 
-    /// What `affichage` writes from now on: called when a base opens, and when its settings are saved.
-    static void appliquer(DatabaseWorker& db);
+    /// Nothing until somebody has saved the company's row. Throws when the base can't be read.
+    static std::optional<Montants> lire(DatabaseWorker& db);
+
+    /// What `affichage` writes from now on: called when a base opens, and when its settings are saved, here or elsewhere.
+    void appliquer() const;
+    static void appliquer(DatabaseWorker& db) { Montants(db).appliquer(); }
 
     std::string operator()(double montant) const;
     std::string avec_devise(double montant) const;

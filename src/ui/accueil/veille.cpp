@@ -98,6 +98,7 @@ void Veille::battre() {
     if (!lecture) return;
     if (!lecture->refus.empty()) ui::messageBox(lecture->refus, "Base de données", wxOK | wxICON_ERROR, devant());
     if (!lecture->dehors.empty()) return congedier(lecture->dehors);
+    if (lecture->montants) lecture->montants->appliquer();
     if (lecture->ordre) obeir(*lecture->ordre);
     if (lecture->depasse) se_mettre_a_jour();
     a_lu();

@@ -173,6 +173,7 @@ TEST_P(Postes, le_veilleur_lit_sans_retenir_personne) {
     db.delete_from("postes_connectes", "1 = 1");
     presence().noter_ecran("Stock");
     db.update("schema_version", {{"version", "99.0"}}, "id = 1");
+    db.insert("parametres_societe", {{"raison_sociale", "Awa"}, {"nb_decimales_montant", 2}, {"devise_symbole", "$"}});
 
     Veilleur veilleur;
     veilleur.commencer(db);
@@ -182,6 +183,7 @@ TEST_P(Postes, le_veilleur_lit_sans_retenir_personne) {
     ASSERT_TRUE(lecture);
     EXPECT_EQ(lecture->messages.at(0).texte("texte"), "Le camion est là.");
     EXPECT_TRUE(lecture->depasse);
+    EXPECT_THAT(lecture->montants.value().avec_devise(2.5), testing::AllOf(testing::HasSubstr("50"), EndsWith("$")));
     EXPECT_TRUE(lecture->ordre);
     EXPECT_FALSE(commandes::en_attente(db)) << "it shows once";
     EXPECT_THAT(connectes(), ElementsAre("awa"));
