@@ -181,7 +181,8 @@ Reponse factures(const Appel& a) {
         recherche.et(reste_a_payer::comptes());
     if (champ == "payees") recherche.et("NOT (" + reste_a_payer::condition() + ")");
     if (liste.ouverts) recherche.et("statut NOT IN ('TRANSFORME', 'LIVRE')");
-    if (bornees) recherche.et("date_document >= ? AND date_document <= ?", {a.periode.debut, a.periode.fin + " 23:59:59"});
+    const std::string jour = champ == "dues_echeance" ? "date_echeance" : "date_document";
+    if (bornees) recherche.et(jour + " >= ? AND " + jour + " <= ?", {a.periode.debut, a.periode.fin + " 23:59:59"});
     if (article) {
         const auto codes = codes_de(*article);
         recherche.et(
@@ -215,6 +216,7 @@ Reponse factures(const Appel& a) {
                              : champ == "dues_plus"  ? tr("Factures non réglées de plus de {montant}", champs)
                              : champ == "dues_moins" ? tr("Factures non réglées de moins de {montant}", champs)
                              : champ == "dues"       ? tr("Factures non réglées")
+                             : champ == "dues_echeance" ? tr("Factures non réglées à l'échéance")
                              : champ == "plus_de"    ? tr("Factures de plus de {montant}", champs)
                              : champ == "moins_de"   ? tr("Factures de moins de {montant}", champs)
                              : champ == "montant"    ? tr("Factures de {montant}", champs)

@@ -498,21 +498,21 @@ Reponse fiche_article(const Appel& a) {
         vendu.champ = "prix_vendu";
         return ventes({a.db, vendu, a.jour, a.periode}, *article);
     }
-    if (champ == "achat" && (plusieurs || a.demande.nom(Entite::FOURNISSEUR)))
+    if ((champ == "achat" || champ == "les_deux_prix") && (plusieurs || a.demande.nom(Entite::FOURNISSEUR)))
         return fournisseurs_article({a.db, a.demande, a.jour, {}});
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
     Reponse r = champ == "ventes" || champ == "prix_vendu"                                ? ventes(a, *article)
                 : champ == "code"                                                         ? repondre(codes(a, *article))
-                : champ == "achat"                                                        ? prix_achat(a, *article)
+                : champ == "achat" || champ == "les_deux_prix"                            ? prix_achat(a, *article)
                 : champ == "mouvements"                                                   ? mouvements(a, *article)
                 : champ == "derniere_vente"                                               ? derniere_vente(a, *article)
                 : champ == "stock" || champ == "depots" || champ == "minimum" || les_deux ? stock(a, *article)
                 : plusieurs                                                               ? prix_de_tous(a, *article)
                                                                                           : prix(a, *article);
-    if (les_deux)
+    if (les_deux || (champ == "les_deux_prix" && r.statut == Statut::OK))
         r.texte += "\n" + prix(a, *article).texte;
-    else if (!r.texte.starts_with(article->libelle) && r.statut == Statut::OK)
+    if (!r.texte.starts_with(article->libelle) && r.statut == Statut::OK)
         r.texte = article->libelle + " — " + r.texte;
     r.perimetre = article->libelle;
     return r;

@@ -233,6 +233,12 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const Date dite = d.mois ? c.date(d) : c.jour_du_mois(c.t["date"]), fin = dite.plus_jours(c.t["avant"].empty() ? 0 : -1);
          return Jours{c.sens == ECHEANCES ? std::min(c.r, fin) : Date{fin.annee, d.mois ? 1 : fin.mois, 1}, fin};
      }},
+    {"apres",
+     [](const Contexte& c) {
+         const DateDite d = c.lire(c.t["date"]);
+         const Date debut = (d.mois ? c.date(d) : c.jour_du_mois(c.t["date"])).plus_jours(1);
+         return Jours{debut, debut <= c.r ? c.r : debut.plus_mois(12)};
+     }},
     {"derniers_jours", [](const Contexte& c) { return Jours{c.ecart(-1), c.r}; }},
     {"prochains_jours", [](const Contexte& c) { return Jours{c.r, c.ecart(1)}; }},
     {"mois",
@@ -449,8 +455,12 @@ Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
         return {};
     Deux deux{.intervalle = lien == "a" || lien == "au" || lien.starts_with("jusqu") ||
                             (!compare && !avant.empty() && avant.back() == "entre")};
-    for (const auto& autre : {b, a})
-        deux.chacune.push_back(en_mots(std::string(entier).replace(autre.debut, autre.fin - autre.debut, " ")));
+    for (const auto& autre : {b, a}) {
+        std::size_t debut = autre.debut;  // without « la » of « la semaine dernière », « cette semaine la » would be another one
+        for (const std::string_view article : {" la ", " le ", " l "})
+            if (std::string_view(entier).substr(0, debut).ends_with(article)) debut -= article.size() - 1;
+        deux.chacune.push_back(en_mots(std::string(entier).replace(debut, autre.fin - debut, " ")));
+    }
     return deux;
 }
 

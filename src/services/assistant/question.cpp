@@ -485,8 +485,10 @@ bool Question::passe_outre(const Date& jour) const {
     // « Dois-je divorcer » is about no debt.
     static const Motif DEVOIR(
         R"(\b(?:dois|doit|doivent|devons) (?:je |on |nous |ils? |elles? )?(?!payer|regler|verser|donner|rendre|encaisser|recevoir)\w+(?:er|ir|re)\b)");
+    // « Il vient tous les combien », « à la même date l'an dernier »: when, and nothing else.
+    static const Motif QUAND(R"(\btous les combien\b|\bfrequence\b|\b(?:cette|meme|pareille) (?:date|epoque)\b)");
     const std::string texte = joindre(reste, " ");
-    return PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte);
+    return PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte) || QUAND.chercher(texte);
 }
 
 bool Question::nomme_seulement() const {
