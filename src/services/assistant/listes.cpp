@@ -715,7 +715,7 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
     // « Komo », of clients, says nothing that is told without a column.
     const auto demande = [&](const char* mot) { return std::ranges::count(d.mots, mot) > 0; };
     if (demande("PAYE") && demande("ECHU")) return {};  // those that were paid late aren't late any more
-    if (numerote) {  // what is asked of one: its state is told, and chooses nothing
+    if (numerote) {                                     // what is asked of one: its state is told, and chooses nothing
         if (p.filtres.empty() && p.mesures.empty() && p.champs.empty() && !p.lignes && !p.axe) return {};
         p.filtres.clear();
         if (p.axe) p.champs.push_back(std::exchange(p.axe, nullptr));

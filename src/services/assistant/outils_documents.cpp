@@ -210,18 +210,18 @@ Reponse factures(const Appel& a) {
     if (article) r.perimetre = article->libelle;
     if (client) r.perimetre = client->libelle;
     const ChampsTr champs = {{"montant", argent(a.demande.n.value_or(0))}, {"article", article ? nommer(*article) : ""}};
-    const std::string quoi = champ == "BROUILLON"    ? tr("Factures en brouillon")
-                             : champ == "ANNULE"     ? tr("Factures annulées")
-                             : champ == "PARTIEL"    ? tr("Factures réglées en partie")
-                             : champ == "dues_plus"  ? tr("Factures non réglées de plus de {montant}", champs)
-                             : champ == "dues_moins" ? tr("Factures non réglées de moins de {montant}", champs)
-                             : champ == "dues"       ? tr("Factures non réglées")
+    const std::string quoi = champ == "BROUILLON"       ? tr("Factures en brouillon")
+                             : champ == "ANNULE"        ? tr("Factures annulées")
+                             : champ == "PARTIEL"       ? tr("Factures réglées en partie")
+                             : champ == "dues_plus"     ? tr("Factures non réglées de plus de {montant}", champs)
+                             : champ == "dues_moins"    ? tr("Factures non réglées de moins de {montant}", champs)
+                             : champ == "dues"          ? tr("Factures non réglées")
                              : champ == "dues_echeance" ? tr("Factures non réglées à l'échéance")
-                             : champ == "plus_de"    ? tr("Factures de plus de {montant}", champs)
-                             : champ == "moins_de"   ? tr("Factures de moins de {montant}", champs)
-                             : champ == "montant"    ? tr("Factures de {montant}", champs)
-                             : article               ? tr("Factures avec {article}", champs)
-                                                     : toutes;
+                             : champ == "plus_de"       ? tr("Factures de plus de {montant}", champs)
+                             : champ == "moins_de"      ? tr("Factures de moins de {montant}", champs)
+                             : champ == "montant"       ? tr("Factures de {montant}", champs)
+                             : article                  ? tr("Factures avec {article}", champs)
+                                                        : toutes;
     if (une && !rows.empty()) {
         const Row& elle = rows.front();
         r.texte =

@@ -510,10 +510,8 @@ Reponse fiche_article(const Appel& a) {
                 : champ == "stock" || champ == "depots" || champ == "minimum" || les_deux ? stock(a, *article)
                 : plusieurs                                                               ? prix_de_tous(a, *article)
                                                                                           : prix(a, *article);
-    if (les_deux || (champ == "les_deux_prix" && r.statut == Statut::OK))
-        r.texte += "\n" + prix(a, *article).texte;
-    if (!r.texte.starts_with(article->libelle) && r.statut == Statut::OK)
-        r.texte = article->libelle + " — " + r.texte;
+    if (les_deux || (champ == "les_deux_prix" && r.statut == Statut::OK)) r.texte += "\n" + prix(a, *article).texte;
+    if (!r.texte.starts_with(article->libelle) && r.statut == Statut::OK) r.texte = article->libelle + " — " + r.texte;
     r.perimetre = article->libelle;
     return r;
 }
