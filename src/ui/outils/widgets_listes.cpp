@@ -35,13 +35,18 @@ ListCtrl::ListCtrl(wxWindow* parent, long style)
     if (style & TRAITS_A_NOUS) tracer_les_lignes();
 }
 
+/// The headings, where they are a widget of the toolkit.
+static bool est_entete(const wxWindow* enfant) {
+    return enfant->GetName() == wxS("wxlistctrlcolumntitles");
+}
+
 wxWindow* ListCtrl::zone_des_lignes() const {
 #ifdef __WXMSW__
     return const_cast<ListCtrl*>(this);  // its children are what we lay over it
 #endif
     wxWindow* zone = nullptr;
     for (wxWindow* enfant : GetChildren())
-        if (!zone || enfant->GetSize().y > zone->GetSize().y) zone = enfant;
+        if (!est_entete(enfant) && (!zone || enfant->GetSize().y > zone->GetSize().y)) zone = enfant;
     return zone ? zone : const_cast<ListCtrl*>(this);
 }
 
@@ -68,7 +73,7 @@ void ListCtrl::expliquer_les_titres(std::function<wxString(int place)> texte) {
             titres->SetToolTip(bulle);
     };
     for (wxWindow* enfant : GetChildren())
-        if (enfant != zone_des_lignes()) enfant->Bind(wxEVT_MOTION, montrer);
+        if (est_entete(enfant)) enfant->Bind(wxEVT_MOTION, montrer);
 #endif
 }
 
@@ -76,13 +81,12 @@ void ListCtrl::titres_sur(int lignes) {
 #ifdef __WXMSW__
     ui::titres_sur(this, lignes);
 #else
-    for (wxWindow* enfant : GetChildren()) {
-        if (enfant == zone_des_lignes()) continue;
-        const int hauteur = wxRendererNative::Get().GetHeaderButtonHeight(this) + (lignes - 1) * enfant->GetCharHeight();
-        if (enfant->GetMinSize().y == hauteur || (lignes == 1 && enfant->GetMinSize().y < 0)) continue;
-        enfant->SetMinSize({-1, hauteur});
-        Layout();
-    }
+    const auto titres = std::ranges::find_if(GetChildren(), est_entete);
+    if (titres == GetChildren().end()) return;
+    const int hauteur = wxRendererNative::Get().GetHeaderButtonHeight(this) + (lignes - 1) * (*titres)->GetCharHeight();
+    if ((*titres)->GetMinSize().y == hauteur || (lignes == 1 && (*titres)->GetMinSize().y < 0)) return;
+    (*titres)->SetMinSize({-1, hauteur});
+    Layout();
 #endif
 }
 
