@@ -126,6 +126,7 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
       piece_{
           .exercice_code = exercice_code, .numero = numero, .journal = "OD", .date = aujourdhui(), .date_valeur = aujourdhui()} {
     aide_ = "ecritures";
+    if (est_nouvelle()) piece_.date = piece_.date_valeur = db.maintenant_serveur().substr(0, 10);
     if (!est_nouvelle()) {
         const auto qui = verrou_.prendre(db, Piece::ECRITURE, verrous::cle_ecriture(exercice_code, numero),
                                          tr("L'écriture {numero}", {{"numero", numero}}));

@@ -188,7 +188,7 @@ void FichePaiement::initialiser(Row& valeurs) {
     valeurs.mettre({{"sens", nouveau_.sens},
                     {"type_reglement", genre},
                     {"numero", apercu_},
-                    {"date_valeur", aujourdhui()},
+                    {"date_valeur", valeurs["date_reglement"]},
                     {"mode_paiement_code", mode_propose_},
                     {"statut", "EN_ATTENTE"}});
 }
