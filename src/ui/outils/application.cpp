@@ -95,7 +95,7 @@ bool Application::OnExceptionInMainLoop() {
     try {
         throw;
     } catch (const ErreurMetier& e) {
-        message = e.what();
+        message = refus::raison(e);
 #ifndef NDEBUG
     } catch (const std::logic_error& e) {
         message = std::string("std::logic_error : ") + e.what();

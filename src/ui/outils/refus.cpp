@@ -1,6 +1,7 @@
 #include "ui/outils/refus.h"
 
 #include "db/database_worker.h"
+#include "db/firebird_client.h"
 #include "services/droits/fiches.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/widgets.h"
@@ -15,7 +16,8 @@ std::string raison(const std::exception& e) {
     const auto* base = dynamic_cast<const ErreurBase*>(&e);
     if (base && base->genre == ErreurBase::OCCUPEE)
         return tr("Un autre poste travaille sur ces données. Réessayez dans un instant.");
-    if (base && base->genre == ErreurBase::CONNEXION)
+    // Which server, and what to restart there, is for who sets its connection up.
+    if ((base && base->genre == ErreurBase::CONNEXION) || dynamic_cast<const DelaiConnexion*>(&e))
         return tr("La base de données ne répond plus. Vérifiez la connexion, puis réessayez.");
     return e.what();
 }
