@@ -263,6 +263,7 @@ Liste bulletins() {
             .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "SALARIAL", "PATRONAL"},
             .admis = {"VERSE", "DEPENSE", "RESTE"},
             .nomme_si = {{"EMPLOYE"}, {"IMPAYE", "PAYE", "VERSE"}, {}},
+            .noms = {{EMPLOYE, "b.employe_code"}},
             .textes = {"e.nom_complet"},
             .dites = 1,
             .mesures = {{{"NET", "TOTAL"}, "SUM(b.salaire_net)", a_traduire("Net à payer"), MONTANT},
@@ -295,6 +296,7 @@ Liste employes() {
             .ligne = "e.nom_complet",
             .rang = "p.date_embauche",
             .nomme = {"EMPLOYE", "CDD", "CDI", "EMBAUCHE", "SALAIRE_BASE", "FONCTION"},
+            .noms = {{EMPLOYE, "p.code"}},
             .textes = {"e.nom_complet", "o.libelle"},
             .dites = 0,
             .mesures = {{{"SALAIRE_BASE"}, "SUM(p.salaire_base)", a_traduire("Salaire de base"), MONTANT}},
@@ -642,6 +644,7 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
     const bool accompagne = std::ranges::any_of(d.noms, [&](const Entite& e) { return l.nomme_si.avec_noms.contains(e.type); }) ||
                             std::ranges::any_of(d.mots, [&](const std::string& mot) { return parmi(l.nomme_si.avec, mot); });
     const Mots interroge = {"PAR", "QUOI", "PLUS", "MOINS"};
+    const bool de_gens = parmi(l.nomme, "CLIENT") || parmi(l.nomme, "FOURNISSEUR") || parmi(l.nomme, "EMPLOYE");
     for (std::size_t i = 0; i < d.mots.size(); ++i) {
         const std::string_view mot = d.mots[i], avant = i ? std::string_view(d.mots[i - 1]) : "",
                                apres = i + 1 < d.mots.size() ? std::string_view(d.mots[i + 1]) : "";
@@ -685,7 +688,7 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
                 connu = true;
             else if (axe)
                 connu = true;
-            else if (!l.ligne.empty())
+            else if (!l.ligne.empty() && (mot == "QUOI" || de_gens))
                 p.lignes = connu = true;
             if (suivant) continue;
         }

@@ -4,6 +4,7 @@
 
 #include "base/textes.h"
 #include "db/marques.h"
+#include "modules/modeles.h"
 #include "services/assistant/listes.h"
 #include "services/assistant/noms.h"
 #include "services/droits/couts.h"
@@ -56,6 +57,20 @@ static std::vector<const Colonne*> colonnes_sommees(std::vector<const Colonne*> 
     return colonnes;
 }
 
+/// One form for « en CDD » and « en CDI »: what stands between quotes is a value.
+static std::string en_parametres(const std::string& sql, Params& valeurs) {
+    const auto morceaux = decouper(sql, "'");
+    std::string forme;
+    for (std::size_t i = 0; i < morceaux.size(); ++i)
+        if (i % 2) {
+            valeurs.emplace_back(morceaux[i]);
+            forme += "?";
+        } else {
+            forme += morceaux[i];
+        }
+    return forme;
+}
+
 Reponse liste(const Appel& a) {
     const listes::Liste& l = *listes::trouver(a.demande.champ);
     const Plan p = listes::planifier(l, a.demande).value();
@@ -66,6 +81,16 @@ Reponse liste(const Appel& a) {
     for (std::size_t i = 0; i < l.dites && i < l.mesures.size(); ++i)
         if (!std::ranges::count(mesures, &l.mesures[i]) && (peut_voir_couts() || !est_un_cout(&l.mesures[i])))
             mesures.push_back(&l.mesures[i]);
+    // Who may list employees doesn't read all of their sheet.
+    const auto est_personnelle = [](const Colonne* c) {
+        return std::ranges::any_of(EMPLOYES.colonnes, [&](const auto& colonne) {
+            return c->sql.find("p." + std::string(colonne.nom)) != std::string::npos && est_cachee(EMPLOYES, colonne.nom);
+        });
+    };
+    if (std::string_view(l.id) == "employes" &&
+        (std::ranges::any_of(mesures, est_personnelle) || std::ranges::any_of(p.champs, est_personnelle) ||
+         (p.axe && est_personnelle(p.axe))))
+        return refuser();
     const bool couts = std::ranges::any_of(mesures, est_un_cout) || std::ranges::any_of(p.champs, est_un_cout);
     if (couts && !peut_voir_couts()) return refuser();
 
@@ -90,11 +115,22 @@ Reponse liste(const Appel& a) {
         c.et(l.cle + " = ?", {a.demande.numero});
         titre_du_numero = " " + a.demande.numero;
     }
+    std::vector<std::pair<std::string, Params>> filtres;  // « casse et vols » are either: two values of one thing
     for (const listes::Filtre* f : p.filtres) {
-        c.et(remplacer(f->sql, "{jour}", a.jour.texte()));
+        Params valeurs;
+        const std::string forme = en_parametres(remplacer(f->sql, "{jour}", a.jour.texte()), valeurs);
+        const auto meme = std::ranges::find_if(
+            filtres, [&](const auto& autre) { return autre.first == forme || autre.first.starts_with(forme + " OR "); });
+        if (meme != filtres.end()) {
+            meme->first += " OR " + forme;
+            std::ranges::move(valeurs, std::back_inserter(meme->second));
+        } else {
+            filtres.emplace_back(forme, std::move(valeurs));
+        }
         etat |= f->genre == listes::Filtre::ETAT;
         quoi += " " + tr(f->titre);
     }
+    for (auto& [forme, valeurs] : filtres) c.et("(" + forme + ")", std::move(valeurs));
     if (!etat && !l.compte.empty() && p.borne != Plan::EGAL) c.et(l.compte);
     std::vector<std::string> qui;
     std::map<Entite::Type, std::vector<std::string>> nommes;  // two of a kind are told beside each other

@@ -403,6 +403,24 @@ TEST_P(OutilsAssistant, un_long_tableau_est_coupe_et_compte_tout) {
     EXPECT_TRUE(t->totaux[2].est_null());
 }
 
+TEST_P(OutilsAssistant, qui_liste_les_employes_ne_lit_pas_toute_leur_fiche) {
+    creer(EMPLOYES, {{"code", "E1"},
+                     {"prenom", "Awa"},
+                     {"nom", "Diallo"},
+                     {"salaire_base", 312000},
+                     {"ville", "Mouila"},
+                     {"mobile", "0601"}});
+    const Entite awa{Entite::EMPLOYE, db.fetch_scalar("SELECT id FROM employes").entier(), "E1", "Awa Diallo"};
+    const Demande base{.intention = "liste", .champ = "employes", .noms = {awa}, .mots = {"SALAIRE_BASE"}},
+        adresse{.intention = "fiche_tiers", .champ = "contact", .noms = {awa}};
+    EXPECT_THAT(dit(base), HasSubstr("312"));
+    EXPECT_THAT(dit(adresse), HasSubstr("Mouila"));
+    role("ACCUEIL", {{"employes", {"LIST"}}, {"clients", {"LIST"}}, {"fournisseurs", {"LIST"}}});
+    connecter("moussa", {"ACCUEIL"});
+    EXPECT_EQ(demander(base).statut, Statut::REFUS);
+    EXPECT_THAT(dit(adresse), testing::AllOf(HasSubstr("0601"), testing::Not(HasSubstr("Mouila"))));
+}
+
 TEST_P(OutilsAssistant, qui_n_a_pas_le_droit_est_refuse) {
     role("VENDEUR", {{"rapports_ventes", {"LIST"}}, {"articles", {"LIST"}}, {"entetes_documents", {"LIST"}}});
     const Row vendeur = connecter("moussa", {"VENDEUR"});
