@@ -44,7 +44,8 @@ std::string coordonnees(const BaseModel& fiche, const std::string& champ) {
     const auto groupe = GROUPES.find(champ);
     std::vector<std::string> lignes;
     for (const char* colonne : (groupe == GROUPES.end() ? GROUPES.at("contact") : groupe->second))
-        if (!fiche[colonne].est_vide() && !est_cachee(fiche.def(), colonne)) lignes.push_back(tr_valeur(fiche.def().titre(colonne), fiche.texte(colonne)));
+        if (!fiche[colonne].est_vide() && !est_cachee(fiche.def(), colonne))
+            lignes.push_back(tr_valeur(fiche.def().titre(colonne), fiche.texte(colonne)));
     return joindre(lignes, "\n");
 }
 
