@@ -282,7 +282,9 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         return {.texte = tr("Choisissez un numéro parmi les propositions."), .statut = Statut::CLARIFICATION};
     }
 
-    if (contexte.derniere && contexte.derniere->intention == "liste" && contexte.sans_reponse.empty())
+    // « Et les ventes », after the returns, is no return.
+    if (contexte.derniere && contexte.derniere->intention == "liste" && contexte.sans_reponse.empty() &&
+        Question(db, question).precise())
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
             return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);

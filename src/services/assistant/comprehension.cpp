@@ -520,6 +520,7 @@ static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view qu
                                          const std::vector<Demande>& eux) {
     contexte = {.ecran = contexte.ecran, .chiffres = contexte.chiffres};
     std::vector<Demande> demandes;
+    bool de_tout = false;
     for (const Demande& lui : eux) {
         contexte.derniere = lui;
         Comprise sienne = Comprehension(db, question, contexte, jour).comprendre();
@@ -530,9 +531,11 @@ static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view qu
         if (sienne.genre != Comprise::CHIFFRES && lui.noms.empty() && !demandes.empty()) continue;  // « reçu », of him alone
         if (sienne.genre != Comprise::CHIFFRES || !pareille) return {};
         if (!std::ranges::count(demandes, sienne.demande)) demandes.push_back(sienne.demande);
+        de_tout = sienne.de_tout;
     }
     if (demandes.empty()) return {};
-    if (demandes.size() == 1) return Comprise{Comprise::CHIFFRES, demandes[0], 1};
+    if (demandes.size() == 1)
+        return Comprise{.genre = Comprise::CHIFFRES, .demande = demandes[0], .confiance = 1, .de_tout = de_tout};
     const Demande &a = demandes[0], &b = demandes[1];
     const bool compare = demandes.size() == 2 && a.sujet == b.sujet && a.noms == b.noms && a.periode && b.periode;
     Comprise comprise{.chacun = !compare, .compare = compare, .chiffres = true};

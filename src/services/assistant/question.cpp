@@ -508,6 +508,14 @@ bool Question::a_son_sujet(const Date& jour) const {
     }
 }
 
+bool Question::precise() const {
+    if (dit("MEILLEUR") && (dit("CLIENT") || dit("ARTICLE") || dit("FOURNISSEUR"))) return false;  // that says all
+    return a_un("a_quelqu_un") || std::ranges::all_of(Lexique::actuel().lire(mots_), [](const Terme& t) {
+               const std::string& c = t.concept_;
+               return c.empty() || c == Lexique::NEUTRE || c == "TEMPS" || joue(c, "presentation") || joue(c, "precise");
+           });
+}
+
 bool Question::commence_par(const char* concept_) const {
     const auto termes = Lexique::actuel().lire(mots_);
     const auto premier = std::ranges::find_if(termes, [](const Terme& t) { return t.concept_ != Lexique::NEUTRE; });

@@ -63,6 +63,8 @@ public:
     bool nomme_seulement() const;
     /// « Les pertes de mars », understood or not; « et en mars » and « la deuxième » go on with what was said.
     bool a_son_sujet(const Date& jour) const;
+    /// « Non payées », « de quelle ville » and « leur stock » say something of what came before.
+    bool precise() const;
     /// It begins with it, but for words that say nothing.
     bool commence_par(const char* concept_) const;
     /// « Supprime ce client », but neither « supprimer un client » nor « j'ai supprimé un client »: those ask the manual.

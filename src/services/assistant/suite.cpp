@@ -174,8 +174,10 @@ bool Suite::apres_une_liste() const {
 
 bool Suite::de_tout(const Demande& demande) const {
     constexpr std::size_t COURTE = 4;  // words
+    const bool de_plusieurs =
+        contexte_.chacun && std::ranges::any_of(contexte_.choix, [](const Demande& d) { return !d.noms.empty(); });
     return demande.noms.empty() && demande.numero.empty() && question_.mots().size() <= COURTE &&
-           (contexte_.nommes || !nommes_avant().empty());
+           (contexte_.nommes || de_plusieurs || !nommes_avant().empty());
 }
 
 bool Suite::parle() const {

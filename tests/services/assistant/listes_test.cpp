@@ -67,6 +67,13 @@ TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
     EXPECT_THAT(demander("de quelle ville"), HasSubstr("Mouila"));
 }
 
+TEST_P(ListesComptees, la_suite_qui_a_son_sujet_quitte_la_liste) {
+    demander("commandes clients à livrer en mars 2024");
+    EXPECT_THAT(demander("et les ventes"), StartsWith("Ventes de mars"));
+    demander("commandes clients de Boutique Soleil");
+    EXPECT_THAT(demander("et les salaires"), StartsWith("Toute l'entreprise"));
+}
+
 TEST_P(ListesComptees, un_mot_inexplique_ne_donne_aucun_chiffre) {
     for (const char* question :
          {"combien de factures sans tampon", "combien de clients mécontents", "commandes que le chien a mangées"})
