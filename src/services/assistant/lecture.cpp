@@ -113,6 +113,15 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
                     mot = autre;
                     break;
                 }
+    // « Avons-nous payer » is what was paid.
+    static const std::set<std::string> AUXILIAIRES = {"ai", "a", "avons", "ont", "avez"};
+    for (std::size_t i = 1; i < mots.size(); ++i)
+        if (mots[i].ends_with("er") && mots[i].size() > ENTIER &&
+            (AUXILIAIRES.contains(mots[i - 1]) ||
+             (i > 1 && (mots[i - 1] == "nous" || mots[i - 1] == "on") && AUXILIAIRES.contains(mots[i - 2]))) &&
+            connu(mots[i].substr(0, mots[i].size() - 1)) &&
+            !(mots[i - 1] == "a" && !(i > 1 && (mots[i - 2] == "m" || mots[i - 2] == "nous" || mots[i - 2] == "on"))))
+            mots[i].pop_back();
     // « Par mois » is no month.
     auto termes = lexique.lire(mots);
     std::ranges::reverse(termes);

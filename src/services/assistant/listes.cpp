@@ -159,6 +159,8 @@ Liste factures(Liste l) {
     l.nomme.push_back("IMPAYE");
     l.nomme.push_back("PARTIEL");
     l.nomme.push_back("REMISE");
+    l.admis.push_back("STOCK");  // « il reste des factures à payer »
+    l.du_montant = true;
     l.nomme.push_back("RESTE");
     l.du_le = "e.date_echeance";
     l.champs.push_back({{"ECHEANCE"}, "e.date_echeance", a_traduire("Échéance"), DATE, due});
@@ -261,9 +263,9 @@ Liste bulletins() {
             .jour = "b.periode_debut",
             .ligne = "e.nom_complet",
             .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "SALARIAL", "PATRONAL"},
-            .admis = {"VERSE", "DEPENSE", "RESTE"},
+            .admis = {"STOCK", "VERSE", "DEPENSE", "RESTE"},
             .nomme_si = {{"EMPLOYE"}, {"IMPAYE", "PAYE", "VERSE"}, {}},
-            .noms = {{EMPLOYE, "b.employe_code"}},
+            .noms = {{EMPLOYE, "b.employe_code"}, {MODE, "b.mode_paiement_code"}},
             .textes = {"e.nom_complet"},
             .dites = 1,
             .mesures = {{{"NET", "TOTAL"}, "SUM(b.salaire_net)", a_traduire("Net à payer"), MONTANT},
@@ -643,12 +645,14 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
 
     const bool accompagne = std::ranges::any_of(d.noms, [&](const Entite& e) { return l.nomme_si.avec_noms.contains(e.type); }) ||
                             std::ranges::any_of(d.mots, [&](const std::string& mot) { return parmi(l.nomme_si.avec, mot); });
+    const bool du_montant = l.du_montant && d.n.value_or(0) >= 1000;  // « une vente de 51 688 » is an invoice
     const Mots interroge = {"PAR", "QUOI", "PLUS", "MOINS"};
     const bool de_gens = parmi(l.nomme, "CLIENT") || parmi(l.nomme, "FOURNISSEUR") || parmi(l.nomme, "EMPLOYE");
     for (std::size_t i = 0; i < d.mots.size(); ++i) {
         const std::string_view mot = d.mots[i], avant = i ? std::string_view(d.mots[i - 1]) : "",
                                apres = i + 1 < d.mots.size() ? std::string_view(d.mots[i + 1]) : "";
-        const bool nomme = parmi(l.nomme, mot) || (accompagne && parmi(l.nomme_si.mots, mot));
+        const bool nomme = parmi(l.nomme, mot) || (accompagne && parmi(l.nomme_si.mots, mot)) ||
+                           (du_montant && (mot == "VENTE" || mot == "ACHAT") && parmi(l.admis, mot));
         nommes += nomme;
         aussi += !nomme && parmi(l.exige, mot);
         exige |= parmi(l.exige, mot);

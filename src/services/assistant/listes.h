@@ -63,6 +63,7 @@ struct Liste {
         std::set<Entite::Type> avec_noms = {};
     } nomme_si = {};
     std::map<Entite::Type, std::string> noms = {};  // the column that holds the code of whom a question names
+    bool du_montant = false;                        // a sale of so much is one of its rows
     std::optional<Entite::Type> vers = {};          // whom it takes only where « vers » him is said
     std::vector<std::string> textes = {};           // columns that hold other words that it may say: a town, a reason
 

@@ -475,9 +475,9 @@ bool Question::passe_outre(const Date& jour) const {
     };
     const auto vide = [](const Terme& l) { return l.concept_ == "VIDE"; };
     for (const Terme& t : Lexique::actuel().lire(reste)) {
-        // « Non livrées » is a state that they know.
-        const auto un_etat = [&](const Terme& l) { return l.mots.size() > t.mots.size() && l.concept_.ends_with("TRANSFORME"); };
-        if (joue(joindre(t.mots, " "), "jamais_passe") && !lu(t, un_etat)) return true;
+        // « Livrées » is something that they know.
+        const auto connu = [&](const Terme& l) { return !l.concept_.empty() && !vide(l); };
+        if (joue(joindre(t.mots, " "), "jamais_passe") && !lu(t, connu)) return true;
         if (t.concept_ == "RESTRICTION" && lu(t, vide)) return true;
     }
     // « Qui n'achète plus » doesn't ask for those who buy most.
