@@ -180,6 +180,7 @@ void ListeColonnes::reconstruire() {
         AppendColumn(colonne.titre, FromDIP(colonne.largeur), format);
     }
     besoins_.clear();
+    largeur_pliee_ = -1;
     ecrire_entetes();
     repartir_bientot();
 }
@@ -274,22 +275,30 @@ wxString ListeColonnes::entete(int affichee) const {
 
 /// What a heading reads in this width: it goes on below rather than be cut, which the toolkit would do in the middle of a letter.
 wxString ListeColonnes::entete_dans(int affichee, int largeur) const {
-    wxString titre = entete(affichee);
-    wxClientDC dc(const_cast<ListeColonnes*>(this));
-    dc.SetFont(ui::bold(9));
+    const wxFont police = ui::bold(9);
+    const auto large = [&](const wxString& ligne) {
+        int l = 0;
+        GetTextExtent(ligne, &l, nullptr, nullptr, nullptr, &police);
+        return l;
+    };
     largeur -= MARGE_TITRE;
-    if (dc.GetTextExtent(titre).x <= largeur) return titre;
+    wxString titre = entete(affichee);
+    if (large(titre) <= largeur) return titre;
     titre.erase(0, marge(affichee).length());  // its distance from a number
-    if (dc.GetTextExtent(titre).x <= largeur) return titre;
-    auto [haut, bas] = plier_titre(titre, [&dc](const wxString& ligne) { return dc.GetTextExtent(ligne).x; });
-    haut = wxControl::Ellipsize(haut, dc, wxELLIPSIZE_END, largeur);
+    if (large(titre) <= largeur) return titre;
+    auto [haut, bas] = plier_titre(titre, large);
+    for (wxString* ligne : {&haut, &bas}) {
+        if (large(*ligne) <= largeur) continue;
+        wxClientDC dc(const_cast<ListeColonnes*>(this));
+        dc.SetFont(police);
+        *ligne = wxControl::Ellipsize(*ligne, dc, wxELLIPSIZE_END, largeur);
+    }
     if (bas.empty()) return haut;
-    bas = wxControl::Ellipsize(bas, dc, wxELLIPSIZE_END, largeur);
     // The toolkit begins both lines at the same place: over numbers they end there.
     if (colonnes_[static_cast<std::size_t>(visibles_[static_cast<std::size_t>(affichee)])].alignement == Alignement::DROITE) {
-        wxString& courte = dc.GetTextExtent(haut).x < dc.GetTextExtent(bas).x ? haut : bas;
-        const int autre = dc.GetTextExtent(&courte == &haut ? bas : haut).x;
-        while (dc.GetTextExtent(wxS(" ") + courte).x <= autre) courte.insert(0, 1, ' ');
+        wxString& courte = large(haut) < large(bas) ? haut : bas;
+        const int autre = std::max(large(haut), large(bas));
+        while (large(wxS(" ") + courte) <= autre) courte.insert(0, 1, ' ');
     }
     return haut + wxS("\n") + bas;
 }
@@ -306,7 +315,10 @@ void ListeColonnes::ecrire_entetes() {
         montre.SetText(titre);
         SetColumn(i, montre);
     }
-    titres_sur(plies ? 2 : 1);
+    // Rows that leave a line to their headings may need a scroll bar, and then give the headings room again, for ever: what is
+    // folded once in a width stays as high.
+    if (plies) largeur_pliee_ = GetSize().x;
+    titres_sur(largeur_pliee_ == GetSize().x ? 2 : 1);
 }
 
 /// What a heading has no room for.

@@ -137,6 +137,7 @@ private:
     std::map<std::string, int> tirees_;                       // widths that the user drew, by title
     std::vector<wxWeakRef<wxWindow>> bande_;                  // its anchors, then its end
     int marge_bande_ = 0;
+    int largeur_pliee_ = -1;       // in which headings went on two lines
     bool bande_a_suivre_ = false;  // once it is laid out again
     std::vector<std::function<void()>> rappels_;
     ui::StaticText* vide_ = nullptr;
