@@ -151,6 +151,8 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
         mots = passe.reste;
     }
 
+    if (lue.passe && lue.passe->debut == periodes::TOUJOURS) lue.passe = lue.avenir = {};
+
     const Noms noms(db);
     for (std::size_t i = 0; i < mots.size(); ++i)  // « Okoume Negcoe » is one client
         if (!connu(mots[i]) && mots[i] != periodes::COUPURE && !mots[i].starts_with('@') && !mots[i].starts_with('%') &&

@@ -281,7 +281,7 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
         (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements" || d.champ.ends_with("_mois");
     if (habitude || d.intention == "ventes_par_mois" || d.intention == "parts" || d.intention == "delais")
         return {jour.plus_mois(-12).texte(), jour.texte()};
-    if (d.intention == "liste") return {};
+    if (d.intention == "liste" || (d.intention == "fiche_tiers" && d.champ == "paiements")) return {};
     if (article && (client || d.intention == "top_clients" || d.intention == "fournisseurs_article")) return {};
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
                             d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours";
@@ -313,12 +313,22 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
         return repondre(tr("{n} articles s'appellent « {nom} » : dites lequel, ou son code.",
                            {{"n", affichage::entier(double(tous->codes.size()))}, {"nom", tous->libelle}}),
                         Statut::CLARIFICATION);
-    const auto periode = demande.periode.value_or(periode_usuelle(demande, jour));
+    auto periode = demande.periode.value_or(periode_usuelle(demande, jour));
+    const auto premier_jour = [&] {
+        return db
+            .fetch_scalar(
+                "SELECT MIN(t.jour) FROM (SELECT MIN(date_document) AS jour FROM entetes_documents UNION ALL SELECT "
+                "MIN(date_depense)"
+                " FROM depenses UNION ALL SELECT MIN(date_reglement) FROM reglements) t WHERE t.jour <> ''")
+            .texte()
+            .substr(0, 10);
+    };
+    if (demande.periode && periode.debut == periodes::TOUJOURS.texte())
+        if (const std::string debut = premier_jour(); !debut.empty()) periode.debut = std::min(debut, periode.fin);
     Reponse r = outil->repondre({db, demande, jour, periode});
     if (r.rien && !demande.periode && !periode.debut.empty()) remonter(db, *outil, demande, jour, r);
     if (r.rien && demande.periode)  // no sales of 0, where nobody wrote them down
-        if (const std::string debut = db.fetch_scalar("SELECT MIN(date_document) FROM entetes_documents").texte().substr(0, 10);
-            !debut.empty() && periode.fin < debut)
+        if (const std::string debut = premier_jour(); !debut.empty() && periode.fin < debut)
             r.texte = tr("Rien n'est enregistré avant le {date}.", {{"date", fmt_date(debut)}}) + "\n" + r.texte;
     if (demande.cumul) {
         r.tableau.reset();

@@ -88,14 +88,9 @@ Reponse paiements(const Appel& a, const Entite& tiers) {
     const bool client = tiers.type == Entite::CLIENT;
     const double paye = indicateurs::paye(a.db, client ? Sens::VENTE : Sens::ACHAT, tiers.id, a.periode);
     const ChampsTr champs = {{"nom", tiers.libelle}, {"periode", a.de_periode()}, {"montant", argent(paye)}};
-    Reponse r = repondre(
-        (client ? tr("{nom} — paiements {periode} : {montant}.", champs)
-                : tr("{nom} — vos paiements {periode} : {montant}.", champs)) +
-        (a.demande.periode
-             ? ""
-             : "\n" + tr("Depuis le début : {montant}.",
-                         {{"montant", argent(indicateurs::paye(a.db, client ? Sens::VENTE : Sens::ACHAT, tiers.id, {}))}})) +
-        "\n" + reste_du(a, tiers));
+    Reponse r = repondre((client ? tr("{nom} — paiements {periode} : {montant}.", champs)
+                                 : tr("{nom} — vos paiements {periode} : {montant}.", champs)) +
+                         "\n" + reste_du(a, tiers));
     r.source = tr("Règlements");
     r.periode = a.bornes();
     r.rien = paye == 0;

@@ -140,11 +140,20 @@ Reponse liste(const Appel& a) {
     }
     for (const auto& [type, codes] : nommes)
         c.et(l.noms.at(type) + " IN (" + marques(codes.size()) + ")", Params(codes.begin(), codes.end()));
+    std::vector<std::string> lieux;
+    Params valeurs_dites;
     for (const std::string& texte : a.demande.textes) {
-        Params valeurs;
-        const std::string dit = listes::dit(a.db, l, texte, valeurs);
-        c.et(dit, valeurs);
+        lieux.push_back(listes::dit(a.db, l, texte, valeurs_dites));
         qui.push_back("« " + texte + " »");
+    }
+    if (!lieux.empty()) {
+        Params valeurs = table.valeurs;
+        valeurs.insert(valeurs.end(), valeurs_dites.begin(), valeurs_dites.end());
+        // « À Port-Gentil et Libreville »: nobody lives in both.
+        const bool ensemble =
+            lieux.size() == 1 ||
+            !a.db.fetch_all("SELECT 1 AS x FROM " + table.sql + " AND " + joindre(lieux, " AND "), valeurs, {1, 0}).empty();
+        c.et("(" + joindre(lieux, ensemble ? " AND " : " OR ") + ")", std::move(valeurs_dites));
     }
     if (const auto permis = depots_autorises(a.db); permis && !l.depot.empty())
         c.et(l.depot + " IN (" + marques(permis->size()) + ")", Params(permis->begin(), permis->end()));

@@ -20,6 +20,9 @@ struct Lue {
 };
 inline constexpr const char* COUPURE = "|";
 
+/// When « depuis le début » begins, whatever the base holds.
+inline constexpr Date TOUJOURS{1900, 1, 1};
+
 /// Whether a period looks back, to what was done, or ahead, to what falls due: "ce mois" then ends today or on its last day,
 /// "lundi" is the last one or the next one, and "janvier" asked in December the last one or the next one too.
 enum Sens { PASSE, ECHEANCES };

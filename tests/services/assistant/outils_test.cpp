@@ -140,7 +140,7 @@ TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) 
          "Soit 500 FCFA par unité vendue."},
         {{.intention = "top_clients", .noms = {riz}}, "1. Client comptoir — " + argent(riz_au_comptoir)},
         {{.intention = "fiche_tiers", .champ = "paiements", .noms = {moussa}},
-         "Moussa — paiements de mars : " + argent(clients["Moussa"])},
+         "Moussa — paiements depuis le début : " + argent(clients["Moussa"])},
         {{.intention = "articles_invendus", .depuis_jours = 2}, "1 article n'a pas été vendu"},  // the kit
         {{"articles_invendus"}, "1 article ne se vend pas"},  // as the report, though it is new
         {{"solde_caisse"}, argent(total)},
