@@ -22,6 +22,7 @@ struct Regime {
     // Of EXONERE_SAUF: the one tax, and the side that bears it, "VENTE", "ACHAT" or "LES_DEUX".
     std::string taxe_code = {};
     std::string domaine = LES_DEUX;
+    bool operator==(const Regime&) const = default;
 };
 Regime regime_taxes(DatabaseWorker& db);
 /// What a screen that configures taxes shows while the regime ignores them; empty when it does not.

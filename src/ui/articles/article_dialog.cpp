@@ -696,8 +696,9 @@ void ArticleDialog::dire_les_prix() {
     if (tarif_) tarifs_->poser(premier.modifie() ? std::optional(premier.valeur().reel()) : std::nullopt);
     const Devise devise(db());
     const double saisi = premier.valeur().reel(), ttc = devise.arrondir(tarif_ && tarif_->est_ttc ? saisi : saisi * coefficient);
-    premier.set_note(
-        std::abs(saisi - ttc) < DEMI_CENTIME ? "" : tr("Le client paie {montant}.", {{"montant", affichage::argent(ttc)}}));
+    premier.set_note(std::abs(saisi - ttc) < DEMI_CENTIME ? ""
+                                                          : tr("Le client paie {montant}, taxes comprises (Paramètres ▸ Taxes).",
+                                                               {{"montant", affichage::argent(ttc)}}));
     for (const char* prix : std::span(PRIX_DE_VENTE).subspan(1))
         champ(prix).set_note(
             champ(prix).valeur().reel() > 0 ? tr("Sur les étiquettes seulement : les factures prennent un tarif.") : "");

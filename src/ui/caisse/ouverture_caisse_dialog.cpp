@@ -1,6 +1,7 @@
 #include "ui/caisse/ouverture_caisse_dialog.h"
 
 #include "base/dates.h"
+#include "config/produit.h"
 #include "db/query_builder.h"
 #include "modules/pos_model.h"
 #include "services/caisse/sessions_caisse.h"
@@ -135,6 +136,7 @@ void OuvertureCaisseDialog::lister_caissiers() {
     possibles_ = caissiers::possibles(db_, caisse().id);
     for (auto* bouton : boutons_caissiers_) ui::detruire(bouton);
     boutons_caissiers_.clear();
+    if (conseil_) ui::detruire(std::exchange(conseil_, nullptr));
     auto* pile = zone_->GetSizer();
     pile->Clear();
     for (std::size_t i = 0; i < possibles_.size(); ++i) {
@@ -143,6 +145,12 @@ void OuvertureCaisseDialog::lister_caissiers() {
         bouton->dire(nom == login ? nom : nom + " (" + login + ")");
         pile->Add(bouton, 0, wxEXPAND | wxBOTTOM, FromDIP(6));
         boutons_caissiers_.push_back(bouton);
+    }
+    if (possibles_.size() == 1 && rbac().is_admin() && !produit::est_caldor()) {
+        conseil_ = new ui::StaticText(zone_, "Quelqu'un d'autre vend ? Créez son compte dans Fichier ▸ Autorisations.",
+                                      ui::font(10), C::TEXT2);
+        conseil_->Wrap(FromDIP(236));
+        pile->Add(conseil_);
     }
     zone_->FitInside();
     zone_->Layout();

@@ -32,7 +32,7 @@ private:
     std::string choisi_, caissier_;
     std::optional<double> fond_;
     std::vector<tactile::Bouton*> boutons_caisses_, boutons_caissiers_;
-    ui::StaticText *etat_, *fond_libelle_;
+    ui::StaticText *etat_, *fond_libelle_, *conseil_ = nullptr;
     ecran::ZoneDefilante* zone_;
     tactile::Bouton* ouvrir_;
 };

@@ -4,13 +4,16 @@
 #include "modules/types_documents.h"
 #include "services/documents/types_visibles.h"
 #include "ui/navigation/ecrans.h"
+#include "ui/outils/capacites.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/refus.h"
 #include "utils/langues.h"
 
+#include <algorithm>
+
 namespace {
 
-class TypesVisiblesPanel : public ui::Panel {
+class TypesVisiblesPanel : public ui::Panel, public AvecSaisie {
 public:
     TypesVisiblesPanel(wxWindow* parent, DatabaseWorker& db) : ui::Panel(parent), db_(db) {
         SetBackgroundColour(ui::C::SURFACE);
@@ -33,6 +36,26 @@ public:
         SetSizer(marge);
         effacer_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { etat_->SetLabelText(""); });
         charger();
+    }
+    bool modifie() const override {
+        return !std::ranges::equal(types_, cases_, {}, &types_documents::TypeDocument::est_visible,
+                                   [](const ui::CheckBox* coche) { return coche->GetValue(); });
+    }
+    bool enregistrer() override {
+        std::map<std::string, bool> voulus;
+        for (std::size_t i = 0; i < types_.size(); ++i) voulus[types_[i].code] = cases_[i]->GetValue();
+        try {
+            if (!confirmer(voulus)) return false;
+            const wxBusyCursor sablier;
+            types_visibles::definir(db_, voulus);
+        } catch (...) {
+            refus::montrer(this, refus::ENREGISTREMENT);
+            return false;
+        }
+        charger();
+        etat_->SetLabelText(tr("✓ Enregistré"));
+        effacer_.StartOnce(3000);
+        return true;
     }
 
 private:
@@ -68,22 +91,6 @@ private:
                       "irréversible.\n\nContinuer ?",
                       {{"liste", joindre(pieces, "\n")}}),
                    "Confirmation — archivage", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
-    }
-
-    void enregistrer() {
-        std::map<std::string, bool> voulus;
-        for (std::size_t i = 0; i < types_.size(); ++i) voulus[types_[i].code] = cases_[i]->GetValue();
-        try {
-            if (!confirmer(voulus)) return;
-            const wxBusyCursor sablier;
-            types_visibles::definir(db_, voulus);
-        } catch (...) {
-            refus::montrer(this, refus::ENREGISTREMENT);
-            return;
-        }
-        charger();
-        etat_->SetLabelText(tr("✓ Enregistré"));
-        effacer_.StartOnce(3000);
     }
 
     DatabaseWorker& db_;

@@ -15,6 +15,15 @@ public:
     virtual void recharger() = 0;
 };
 
+/// A page that holds what was typed until it is saved: whoever closes its window asks first.
+class AvecSaisie {
+public:
+    virtual ~AvecSaisie() = default;
+    virtual bool modifie() const = 0;
+    /// False when it could not be saved: the reason is shown.
+    virtual bool enregistrer() = 0;
+};
+
 /// A list whose "+" makes a record.
 class AvecCreation {
 public:

@@ -6,15 +6,13 @@
 #include "ui/outils/ecran.h"
 #include "ui/parametres/saisies.h"
 
-class OngletReglages : public ui::Panel, public Rechargeable {
+class OngletReglages : public ui::Panel, public Rechargeable, public AvecSaisie {
 public:
     void recharger() override;
 
     bool modifiable() const { return modifiable_; }
-    /// The user typed something that is not saved.
-    bool modifie() const { return modifiable_ && saisies_.modifiees(); }
-    /// False when it could not be saved: the reason is shown.
-    bool enregistrer();
+    bool modifie() const override { return modifiable_ && saisies_.modifiees(); }
+    bool enregistrer() override;
 
     /// The tab is brought forward again: others, an import among them, may have changed what it shows.
     void a_l_affichage() { modifie() ? rempli() : recharger(); }

@@ -131,6 +131,7 @@ void ParamsDialog::garnir(int i) {
     ecran::garnir_page(page, contenu);
     defilement::replier_page(page);
     if (auto* reglages = dynamic_cast<OngletReglages*>(contenu)) reglages_[i] = reglages;
+    if (auto* saisie = dynamic_cast<AvecSaisie*>(contenu)) saisies_[i] = saisie;
 }
 
 void ParamsDialog::montrer(int i) {
@@ -160,14 +161,14 @@ void ParamsDialog::dire(const std::string& texte) {
 }
 
 bool ParamsDialog::quitter() {
-    for (const auto& [i, reglages] : reglages_) {
-        if (!reglages->modifie()) continue;
+    for (const auto& [i, page] : saisies_) {
+        if (!page->modifie()) continue;
         montrer(i);
         barre_->set_active(i);
         const int reponse = ui::messageBox(
             tr("L'onglet « {titre} » a été modifié. Enregistrer les modifications ?", {{"titre", tr(onglets_[i]->titre)}}),
             "Modifications non enregistrées", wxYES_NO | wxCANCEL | wxICON_QUESTION, this);
-        if (reponse == wxCANCEL || (reponse == wxYES && !reglages->enregistrer())) return false;
+        if (reponse == wxCANCEL || (reponse == wxYES && !page->enregistrer())) return false;
     }
     return true;
 }

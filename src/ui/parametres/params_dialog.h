@@ -11,6 +11,7 @@
 #include <wx/timer.h>
 
 class DatabaseWorker;
+class AvecSaisie;
 class OngletReglages;
 
 class ParamsDialog : public ui::Dialog, public ecran::SansDefilementAuto {
@@ -38,6 +39,7 @@ private:
     ui::Simplebook* pages_ = nullptr;
     std::vector<ecran::ZoneDefilante*> zones_;  // null until its tab is made
     std::map<int, OngletReglages*> reglages_;   // the pages that hold settings
+    std::map<int, AvecSaisie*> saisies_;        // these, and those that have a button of their own
     OngletReglages* ouvert_ = nullptr;          // the one on screen; null for another page
     ui::Button* enregistrer_ = nullptr;
     ui::StaticText* etat_ = nullptr;

@@ -99,6 +99,12 @@ void ParametresTaxesPanel::recharger() {
     const auto taxe = std::ranges::find(codes_, regime.taxe_code);
     taxe_->SetSelection(taxe == codes_.end() ? 0 : static_cast<int>(taxe - codes_.begin()));
     activer();
+    montre_ = saisi();
+}
+
+Regime ParametresTaxesPanel::saisi() const {
+    const auto regime = std::ranges::find_if(regimes_, [](const auto* bouton) { return bouton->GetValue(); });
+    return {REGIMES[regime - regimes_.begin()].code, codes_[taxe_->GetSelection()], DOMAINES[domaine_->GetSelection()].first};
 }
 
 void ParametresTaxesPanel::charger_taxes() {
@@ -122,18 +128,20 @@ void ParametresTaxesPanel::activer() {
     for (auto* choix : {taxe_, domaine_}) choix->Enable(modifiable_ && regimes_[SAUF]->GetValue());
 }
 
-void ParametresTaxesPanel::enregistrer() {
-    const auto regime = std::ranges::find_if(regimes_, [](const auto* bouton) { return bouton->GetValue(); });
+bool ParametresTaxesPanel::enregistrer() {
     try {
-        enregistrer_regime(db_, {REGIMES[regime - regimes_.begin()].code, codes_[taxe_->GetSelection()],
-                                 DOMAINES[domaine_->GetSelection()].first});
+        enregistrer_regime(db_, saisi());
     } catch (const ErreurMetier& e) {
-        return dire(e.what(), C::DANGER_TEXT);
+        dire(e.what(), C::DANGER_TEXT);
+        return false;
     } catch (...) {
-        return refus::montrer(this, refus::ENREGISTREMENT);
+        refus::montrer(this, refus::ENREGISTREMENT);
+        return false;
     }
     types_->recharger();
+    montre_ = saisi();
     dire(tr("✓ Enregistré"), C::SUCCESS_TEXT);
+    return true;
 }
 
 void ParametresTaxesPanel::dire(const std::string& texte, const wxColour& couleur) {

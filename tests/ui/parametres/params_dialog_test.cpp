@@ -40,6 +40,19 @@ TEST_F(Parametres, montrent_les_onglets_permis_et_reviennent_au_dernier) {
     EXPECT_THAT(textes_coupes(fenetre), IsEmpty());
 }
 
+TEST_F(Parametres, ce_qui_n_est_pas_enregistre_se_demande_avant_de_fermer) {
+    save_parametres_prefs({.dernier_onglet = "Taxes"});
+    ParamsDialog fenetre(nullptr, *base);
+    dans_la_modale([&](wxDialog&) {
+        laisser_faire();
+        dynamic_cast<ui::RadioButton*>(nommes(page(fenetre), "Totalement exonéré").at(0))->SetValue(true);
+        dans_la_modale([](wxDialog& question) { presser(question, "Oui"); });
+        presser(fenetre, "Fermer");
+    });
+    fenetre.ShowModal();
+    EXPECT_EQ(taxes_service::regime_taxes(*base).regime, taxes_service::EXONERE);
+}
+
 TEST_F(Parametres, une_societe_exoneree_fige_ses_taxes) {
     auto* cadre = new ui::Frame(nullptr, "Taxes");
     cadre->SetClientSize(900, 560);
