@@ -20,6 +20,7 @@
 #include "ui/outils/capacites.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/virtual_list_ctrl.h"
+#include "ui/parametres/params_dialog.h"
 #include "un_jour.h"
 
 #include <wx/evtloop.h>
@@ -47,7 +48,7 @@ ListeColonnes* liste_remplie(wxWindow* dans) {
 }
 
 struct Vecu {
-    double immobile = 0, lignes = -1, tout = 0;  // ms; no rows came: -1
+    double immobile = 0, quand = 0, lignes = -1, tout = 0;  // ms; no rows came: -1
     std::int64_t lectures = 0, pages = 0;
 };
 
@@ -62,10 +63,13 @@ public:
     }
     void Notify() override {
         const auto maintenant = steady_clock::now();
-        immobile = std::max(immobile, ms(maintenant - passe));
+        if (ms(maintenant - passe) > immobile) {
+            immobile = ms(maintenant - passe);
+            quand = ms(passe - debut);
+        }
         passe = maintenant;
     }
-    double immobile = 0, dessinee = -1;
+    double immobile = 0, quand = 0, dessinee = -1;
     steady_clock::time_point debut, passe;
 };
 Montre* montre;
@@ -78,7 +82,11 @@ void regarder(wxDialog* dialogue) {
     });
     auto* minuterie = new wxTimer;
     minuterie->Bind(wxEVT_TIMER, [=](wxTimerEvent&) {
-        if (dialogue->IsModal()) dialogue->EndModal(wxID_CANCEL);
+        // The parameters take themselves apart, page by page.
+        if (dynamic_cast<ParamsDialog*>(dialogue))
+            dialogue->Close();
+        else if (dialogue->IsModal())
+            dialogue->EndModal(wxID_CANCEL);
         delete minuterie;
     });
     minuterie->StartOnce(2500);
@@ -113,6 +121,7 @@ Vecu vivre(const std::function<void()>& agir, const std::function<wxWindow*()>& 
     if (montre->dessinee >= 0) vecu.lignes = montre->dessinee;
     const auto apres = vieux_disque::travail();
     vecu.immobile = montre->immobile;
+    vecu.quand = montre->quand;
     vecu.tout = ms(occupe - debut);
     vecu.lectures = apres.lectures - avant.lectures;
     vecu.pages = apres.pages - avant.pages;
@@ -120,8 +129,8 @@ Vecu vivre(const std::function<void()>& agir, const std::function<wxWindow*()>& 
 }
 
 void dire(const std::string& nom, const Vecu& v) {
-    std::fprintf(stderr, "%-38s immobile %5.0f  lignes %6.0f  tout %6.0f ms  %5lld lectures %6lld pages\n", nom.c_str(),
-                 v.immobile, v.lignes, v.tout, static_cast<long long>(v.lectures), static_cast<long long>(v.pages));
+    std::fprintf(stderr, "%-38s immobile %5.0f à %5.0f  lignes %6.0f  tout %6.0f ms  %5lld lectures %6lld pages\n", nom.c_str(),
+                 v.immobile, v.quand, v.lignes, v.tout, static_cast<long long>(v.lectures), static_cast<long long>(v.pages));
     figure((nom + ".immobile").c_str(), v.immobile, "ms");
     if (v.lignes >= 0) figure((nom + ".lignes").c_str(), v.lignes, "ms");
 }

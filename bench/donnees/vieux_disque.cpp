@@ -1,6 +1,7 @@
 #include "donnees/vieux_disque.h"
 
 #include <sqlite3.h>
+#include <unistd.h>
 #include <algorithm>
 #include <condition_variable>
 #include <cstring>
@@ -10,6 +11,7 @@
 #include <memory>
 #include <mutex>
 #include <new>
+#include <set>
 #include <string>
 #include <thread>
 #include <vector>
@@ -168,18 +170,28 @@ vieux_disque::Travail vieux_disque::travail() {
 
 bool vieux_disque::ralentir_le_processeur() {
     namespace fs = std::filesystem;
-    // In slices that nobody sees.
-    constexpr const char *QUART = "2500", *PERIODE = "10000";
     const auto ecrire = [](const fs::path& ou, const std::string& quoi) { return bool(std::ofstream(ou) << quoi << std::flush); };
-    for (const fs::path racine : {"/sys/fs/cgroup/cpu", "/sys/fs/cgroup"}) {
-        const fs::path groupe = racine / "vernalis_vieux_pc";
+    const auto coeur = [&](const fs::path& groupe) {
+        constexpr const char *QUART = "2500", *PERIODE = "10000";  // in slices that nobody sees
         std::error_code erreur;
         fs::create_directory(groupe, erreur);
-        if (erreur) continue;
-        const bool lent = fs::exists(groupe / "cpu.max")
-                              ? ecrire(groupe / "cpu.max", std::string(QUART) + " " + PERIODE)
-                              : ecrire(groupe / "cpu.cfs_period_us", PERIODE) && ecrire(groupe / "cpu.cfs_quota_us", QUART);
-        if (lent && ecrire(groupe / "cgroup.procs", "0")) return true;
-    }
-    return false;
+        if (erreur) return false;
+        if (fs::exists(groupe / "cpu.max")) return ecrire(groupe / "cpu.max", std::string(QUART) + " " + PERIODE);
+        return ecrire(groupe / "cpu.cfs_period_us", PERIODE) && ecrire(groupe / "cpu.cfs_quota_us", QUART);
+    };
+    const fs::path un_par_fil = "/sys/fs/cgroup/cpu", fenetres = un_par_fil / "vernalis_fenetres",
+                   fond = un_par_fil / "vernalis_fond", ensemble = "/sys/fs/cgroup/vernalis_vieux_pc";
+    const std::string principal = std::to_string(getpid());
+    if (!fs::exists(un_par_fil) || !coeur(fenetres) || !coeur(fond) || !ecrire(fenetres / "tasks", principal))
+        return coeur(ensemble) && ecrire(ensemble / "cgroup.procs", "0");
+    // A thread begins where the one that started it runs.
+    static const std::jthread aiguilleur([=](const std::stop_token& arret) {
+        for (std::set<std::string> connus{principal}; !arret.stop_requested(); std::this_thread::sleep_for(2ms)) {
+            std::error_code erreur;
+            for (const auto& fil : fs::directory_iterator("/proc/self/task", erreur))
+                if (const std::string numero = fil.path().filename(); connus.insert(numero).second)
+                    ecrire(fond / "tasks", numero);
+        }
+    });
+    return true;
 }

@@ -19,7 +19,8 @@ struct Travail {
 /// Since it was installed.
 Travail travail();
 
-/// From now on, all threads of the program together have a quarter of a core. Says whether they do.
+/// From now on the thread of the windows, which calls it, has a quarter of a core, and all others together another one; where the
+/// system has one group for a whole program, they share it. Says whether they do.
 bool ralentir_le_processeur();
 
 }  // namespace vieux_disque

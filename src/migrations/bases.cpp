@@ -21,7 +21,11 @@ constexpr std::int64_t BLOC = 1'048'576;
 constexpr std::int64_t DESCRIPTION = 4 * BLOC;
 /// What is read ahead fits into the memory of a small PC: of a larger file, its beginning, where articles and clients stand, and
 /// what was written last.
-constexpr std::int64_t PRECHAUFFAGE_MAX_OCTETS = 512 * BLOC, DEBUT = 128 * BLOC, TRANCHE = 32 * BLOC;
+constexpr std::int64_t PRECHAUFFAGE_MAX_OCTETS = 480 * BLOC, DEBUT = 96 * BLOC, TRANCHE = 32 * BLOC;
+/// What the first screen adds up of all years: the index of what is unpaid lies all over the file.
+constexpr const char* IMPAYES =
+    "SELECT COUNT(*) FROM entetes_documents INDEXED BY idx_entetes_restant WHERE type_document IN ('FACTURE_VENTE',"
+    " 'FACTURE_ACHAT') AND montant_restant > 0.005";
 
 /// Reads a file in its order, into the memory of this machine, for as long as it comes quickly: over a network it would take
 /// minutes, and each window would wait behind it.
@@ -225,15 +229,19 @@ std::jthread prechauffer_fichier(const DatabaseWorker& db) {
         // Through SQLite: to close a plain file would drop the locks that this program has on it. Another program would
         // then take the base for abandoned and clear its journal away, with all that is written to it from there on.
         FichierSqlite base(chemin);
-        const lecteurs::Balayage balayage;
+        std::optional<lecteurs::Balayage> balayage(std::in_place);
         LectureDAvance avance(base);
+        bool vite = true;
         const auto lire = [&](std::int64_t de, std::int64_t a) {
-            for (; de < a && !arret.stop_requested() && avance.lire(de); de += BLOC) balayage.laisser_passer(arret);
+            for (; de < a && !arret.stop_requested() && (vite = vite && avance.lire(de)); de += BLOC)
+                balayage->laisser_passer(arret);
         };
         const std::int64_t debut = std::min(DEBUT, taille),
                            derniers = std::max(debut, taille - (PRECHAUFFAGE_MAX_OCTETS - DEBUT));
         lire(0, debut);
         // The latest first: a disk that turns reads each part in its order.
         for (std::int64_t fin = taille; fin > derniers; fin -= TRANCHE) lire(std::max(derniers, fin - TRANCHE), fin);
+        balayage.reset();
+        if (vite && !arret.stop_requested()) sans_echec("migrations.bases", [&] { base.lire(IMPAYES, {}, arret); });
     });
 }

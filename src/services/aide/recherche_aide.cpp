@@ -245,6 +245,7 @@ void preparer() {
 }
 
 std::vector<std::string> debuts(std::string_view texte) {
+    if (rogner(texte).empty()) return {};  // a page that shows nothing found doesn't wait for the index
     Mots mots = index().vocabulaire.lire(texte, true);
     std::erase_if(mots, [](const std::string& mot) { return vocabulaire_aide::est_vide(mot) || mot == "pas" || mot.size() < 2; });
     std::ranges::transform(mots, mots.begin(), [](const std::string& mot) { return francais::racine(mot); });

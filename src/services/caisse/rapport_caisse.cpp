@@ -8,6 +8,7 @@
 #include "services/caisse/reglages_pos.h"
 #include "services/caisse/tickets_attente.h"
 #include "services/reglements/tresorerie_service.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -72,16 +73,17 @@ Z plus_haut(DatabaseWorker& db, const Value& caisse_id) {
     return z ? lire_z(*z) : Z();
 }
 
-/// Numbers all sessions of a register that closed without their Z, in the order in which they closed. One that nobody held sold
-/// nothing, and takes none.
-void rattraper(DatabaseWorker& db, const Value& caisse_id) {
+/// Numbers the sessions of a register that closed without their Z, in the order in which they closed: all of them, or the first.
+/// One that nobody held sold nothing, and takes none. How many there were.
+std::int64_t rattraper(DatabaseWorker& db, const Value& caisse_id, const Page& lesquelles = {}) {
     Z z = plus_haut(db, caisse_id);
-    for (const Row& session : db.fetch_all("SELECT s.id, s.date_cloture FROM sessions_caisse s WHERE s.caisse_id = ?"
-                                           " AND s.statut = 'CLOTUREE' AND NOT EXISTS (SELECT 1 FROM z_caisse_pos z"
-                                           " WHERE z.session_caisse_id = s.id) AND (s.ouverture_automatique = 0 OR EXISTS"
-                                           " (SELECT 1 FROM tickets_pos t WHERE t.session_caisse_id = s.id))"
-                                           " ORDER BY s.date_cloture, s.id",
-                                           {caisse_id})) {
+    const auto sessions = db.fetch_all(
+        "SELECT s.id, s.date_cloture FROM sessions_caisse s WHERE s.caisse_id = ? AND s.statut = 'CLOTUREE' AND NOT EXISTS "
+        "(SELECT 1"
+        " FROM z_caisse_pos z WHERE z.session_caisse_id = s.id) AND (s.ouverture_automatique = 0 OR EXISTS (SELECT 1 FROM"
+        " tickets_pos t WHERE t.session_caisse_id = s.id)) ORDER BY s.date_cloture, s.id",
+        {caisse_id}, lesquelles);
+    for (const Row& session : sessions) {
         const Row ventes =
             db.fetch_one("SELECT COUNT(*) AS nombre, SUM(t.total_ttc) AS total" + std::string(VENDUS) + DE_LA_SESSION,
                          {session["id"]})
@@ -97,6 +99,7 @@ void rattraper(DatabaseWorker& db, const Value& caisse_id) {
                    {"cumul_ttc", z.cumul_ttc},
                    {"date_z", session.est_vide("date_cloture") ? Value(db.maintenant_serveur()) : session["date_cloture"]}});
     }
+    return std::ssize(sessions);
 }
 
 // Parts of the report --------------------------------------------------------------------------------------------------------
@@ -200,6 +203,18 @@ double Resume::autres_mouvements() const {
 
 Resume resume(DatabaseWorker& db, std::int64_t session_id) {
     return resumer(db, sessions_caisse::lire(db, session_id));
+}
+
+void numeroter_les_anciennes(DatabaseWorker& db, const std::function<bool()>& continuer) {
+    constexpr std::int64_t ENSEMBLE = 2;  // an old disk looks for their tickets while others wait to sell
+    if (!modules_optionnels::module_ouvert(db, Module::POS)) return;
+    const ActeLibre acte;
+    for (const Row& caisse : db.table("caisses").select("id").get())
+        while (continuer() && db.bloc_repris([&] {
+            db.tenir("caisses", "libelle", "id = ?", {caisse["id"]});
+            return rattraper(db, caisse["id"], {ENSEMBLE, {}}) == ENSEMBLE;
+        })) {
+        }
 }
 
 std::optional<Z> enregistrer_z(DatabaseWorker& db, std::int64_t session_id) {

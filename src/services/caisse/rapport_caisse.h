@@ -34,6 +34,9 @@ struct Z {
 };
 /// The Z of a session closed for good, written with those that are missing before it; nothing for another session.
 std::optional<Z> enregistrer_z(DatabaseWorker& db, std::int64_t session_id);
+/// Writes those that closings of an older version lack, a few at a time, for as long as `continuer` says: the next closing would
+/// stand still for all of them.
+void numeroter_les_anciennes(DatabaseWorker& db, const std::function<bool()>& continuer);
 /// The last one of a register, all zero without any; never fails.
 Z dernier_z(DatabaseWorker& db, std::int64_t caisse_id);
 

@@ -3,6 +3,7 @@
 #include "db/lecteurs.h"
 #include "migrations/schema.h"
 #include "modules/dettes.h"
+#include "services/caisse/rapport_caisse.h"
 #include "services/droits/rbac.h"
 #include "services/postes/commandes.h"
 #include "services/postes/presence.h"
@@ -87,6 +88,7 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
                     return continuer();
                 };
                 dettes::additionner_rendus(*db, sans_gener);
+                rapport_caisse::numeroter_les_anciennes(*db, sans_gener);
                 regrouper_textes(*db, sans_gener);
                 statistiques::tenir(*db, sans_gener);
             }

@@ -677,7 +677,9 @@ void PointDeVenteFrame::cloturer() {
                 if (pause)
                     sessions_caisse::fermer(db_, session_id_, cloture.comptage());
                 else
-                    sessions_caisse::cloturer(db_, session_id_, cloture.comptage(), &constat);
+                    ui::patienter(this, FERMETURE, [&, compte = cloture.comptage()](const ui::Avancement&) {
+                        sessions_caisse::cloturer(db_, session_id_, compte, &constat);  // and its invoices, and old reports
+                    });
                 fini = true;
             } catch (const sessions_caisse::ComptagePerime& e) {
                 tactile::dire(this, FERMETURE, e.what());

@@ -13,6 +13,7 @@
 #include "ui/caisse/impression_caisse.h"
 #include "ui/caisse/journal_caisse_dialog.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/patienter.h"
 #include "ui/outils/refus.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
@@ -383,7 +384,9 @@ void SessionCaisseDialog::compter(bool definitif) {
     agir(definitif ? "Clôture impossible" : "Fermeture impossible", [&] {
         try {
             if (definitif)
-                sessions_caisse::cloturer(db_, session_id_, comptage.comptage(), &constat);
+                ui::patienter(this, titre, [&, compte = comptage.comptage()](const ui::Avancement&) {
+                    sessions_caisse::cloturer(db_, session_id_, compte, &constat);  // and its invoices, and old reports
+                });
             else
                 sessions_caisse::fermer(db_, session_id_, comptage.comptage());
         } catch (const sessions_caisse::ComptagePerime& e) {

@@ -532,6 +532,30 @@ TEST_P(Tickets, les_z_suivent_l_ordre_des_clotures) {
     }
 }
 
+TEST_P(Tickets, les_anciens_z_s_ecrivent_peu_a_peu_avant_la_prochaine_cloture) {
+    article("RIZ", 1000, 100);
+    option("taxe_defaut_vente", nullptr);
+    const auto clore = [&](int comptes) {
+        ouvrir();
+        vendre({{"RIZ"}});
+        option("module_pos_actif", comptes);
+        sessions_caisse::cloturer(db, session);
+        option("module_pos_actif", 1);
+    };
+    for (int i = 0; i < 3; ++i) clore(0);
+    const auto continuer = [&](int fois) {
+        rapport_caisse::numeroter_les_anciennes(db, [fois]() mutable { return fois-- > 0; });
+        return nombre("z_caisse_pos");
+    };
+    EXPECT_EQ(continuer(0), 0);
+    EXPECT_EQ(continuer(1), 2);
+    EXPECT_EQ(continuer(9), 3);
+    EXPECT_EQ(continuer(9), 3);
+    clore(1);
+    EXPECT_EQ(rapport_caisse::enregistrer_z(db, session)->numero, 4);
+    EXPECT_EQ(rapport_caisse::enregistrer_z(db, session)->cumul_ttc, 4000);
+}
+
 TEST_P(Tickets, le_journal_compte_une_annulation_a_son_jour) {
     article("RIZ", 1000, 100);
     option("taxe_defaut_vente", nullptr);
