@@ -40,6 +40,19 @@ DialogueTactile::DialogueTactile(wxWindow* parent, std::string_view titre, std::
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) { sur_touche(e); });
 }
 
+wxRect DialogueTactile::place_des_avis() const {
+    const auto* dessous = dynamic_cast<const AvecPlaceDesAvis*>(GetParent());
+    if (!pave_ && dessous) return dessous->place_des_avis();
+    const wxRect corps = corps_->GetScreenRect(), tout = GetParent() ? GetParent()->GetScreenRect() : corps;
+    if (!pave_) return tout;
+    const wxRect pave = pave_->GetScreenRect();
+    const int a_droite = corps.GetRight() - pave.GetRight();
+    if (a_droite < pave.x - corps.x) return {tout.x, corps.y, pave.x - tout.x, corps.height};
+    // What is due stands at the foot of a column beside it.
+    const int hauteur = a_droite > pave.width / 2 ? corps.height * 5 / 8 : corps.height;
+    return {pave.GetRight() + 1, corps.y, tout.GetRight() - pave.GetRight(), hauteur};
+}
+
 int DialogueTactile::ShowModal() {
     tactile::ignorer_l_elan();
     const int reponse = Dialog::ShowModal();

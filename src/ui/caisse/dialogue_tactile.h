@@ -7,12 +7,14 @@
 
 class ListeTactile;
 
-class DialogueTactile : public ui::Dialog, public ecran::SansDefilementAuto, public RienDessus {
+class DialogueTactile : public ui::Dialog, public ecran::SansDefilementAuto, public RienDessus, public AvecPlaceDesAvis {
 public:
     /// Both texts stand in the head; the second, smaller one is composed.
     DialogueTactile(wxWindow* parent, std::string_view titre, std::string_view precision = {});
 
     int ShowModal() override;
+    /// Beside its pad, above the buttons: one goes on typing while the server is away.
+    wxRect place_des_avis() const override;
 
     /// A scan would end up as digits in the pad: what it held before them comes back. Null without a pad.
     PaveNumerique* pave() const { return pave_; }

@@ -34,13 +34,13 @@ wxRect interieur(const wxWindow& fenetre) {
     return {wxPoint(std::min(debut.x, fin.x), debut.y), taille};  // it begins at the right in some languages
 }
 
-/// Where the notices of a window stand. One that is open over it and has a place for them receives them all.
+/// Where the notices of a window stand. The last one that is open over it and has a place for them receives them all.
 wxRect place_dans(const wxWindow& fenetre) {
-    for (const wxWindow* ouverte : wxTopLevelWindows)
-        if (const auto* place =
-                ouverte->IsShown() && ouverte->GetParent() ? dynamic_cast<const AvecPlaceDesAvis*>(ouverte) : nullptr)
-            return place->place_des_avis();
     const auto* place = dynamic_cast<const AvecPlaceDesAvis*>(&fenetre);
+    for (const wxWindow* ouverte : wxTopLevelWindows)
+        if (const auto* la_sienne =
+                ouverte->IsShown() && ouverte->GetParent() ? dynamic_cast<const AvecPlaceDesAvis*>(ouverte) : nullptr)
+            place = la_sienne;
     return place ? place->place_des_avis() : interieur(fenetre);
 }
 

@@ -12,6 +12,7 @@
 #include "services/caisse/caisse_defaut.h"
 #include "services/caisse/poste_de_vente.h"
 #include "ui/caisse/encaissement_dialog.h"
+#include "ui/outils/toast.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -80,6 +81,23 @@ TEST_F(Caisse, aucun_scan_ne_se_perd_meme_sous_une_fenetre) {
     });
     presser(*fenetre, "Quantité");
     attendre([&] { return vendus(*fenetre) == std::vector<std::string>{"Riz 3", "Lait 2"}; });
+}
+
+TEST_F(Caisse, un_avis_laisse_le_pave_libre) {
+    auto* fenetre = ouvrir();
+    fenetre->SetSize(0, 0, 1024, 600);
+    fenetre->scanner("613000000001");
+    for (const char* bouton : {"Quantité", "ENCAISSER"}) {
+        dans_la_modale([&](wxDialog& saisie) {
+            const ui::Toast* avis = ui::show_toast(fenetre, "Serveur muet", {.urgent = true});
+            laisser_faire();
+            for (const char* touche : {"0", "5", "C"})
+                EXPECT_FALSE(avis->GetScreenRect().Intersects(nommes(saisie, touche).at(0)->GetScreenRect())) << bouton << touche;
+            ui::close_all();
+            saisie.EndModal(wxID_CANCEL);
+        });
+        presser(*fenetre, bouton);
+    }
 }
 
 TEST_F(Caisse, un_code_lu_n_est_jamais_une_quantite) {
