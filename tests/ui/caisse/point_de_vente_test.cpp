@@ -34,9 +34,9 @@ protected:
     void article(const char* code, const char* nom, double prix) {
         db.insert("articles", {{"code", nom}, {"code_barre", code}, {"designation", nom}, {"prix_vente_ht", prix}});
     }
-    PointDeVenteFrame* ouvrir() {
+    PointDeVenteFrame* ouvrir(wxWindow* parent = nullptr) {
         auto caisses = caissiers::caisses(db);
-        auto* fenetre = new PointDeVenteFrame(nullptr, db, {caisses.front(), poste_de_vente::ouvrir(db, caisse), "admin"}, {});
+        auto* fenetre = new PointDeVenteFrame(parent, db, {caisses.front(), poste_de_vente::ouvrir(db, caisse), "admin"}, {});
         montrer(*fenetre);
         return fenetre;
     }
@@ -84,20 +84,22 @@ TEST_F(Caisse, aucun_scan_ne_se_perd_meme_sous_une_fenetre) {
 }
 
 TEST_F(Caisse, un_avis_laisse_le_pave_libre) {
-    auto* fenetre = ouvrir();
-    fenetre->SetSize(0, 0, 1024, 600);
+    auto* gestion = new ui::Frame(nullptr, "Gestion du magasin");
+    montrer(*gestion);
+    auto* fenetre = ouvrir(gestion);
     fenetre->scanner("613000000001");
-    for (const char* bouton : {"Quantité", "ENCAISSER"}) {
-        dans_la_modale([&](wxDialog& saisie) {
-            const ui::Toast* avis = ui::show_toast(fenetre, "Serveur muet", {.urgent = true});
-            laisser_faire();
-            for (const char* touche : {"0", "5", "C"})
-                EXPECT_FALSE(avis->GetScreenRect().Intersects(nommes(saisie, touche).at(0)->GetScreenRect())) << bouton << touche;
-            ui::close_all();
-            saisie.EndModal(wxID_CANCEL);
-        });
-        presser(*fenetre, bouton);
-    }
+    dans_la_modale([&](wxDialog& encaissement) {
+        // Where the notices of the till stand.
+        const wxRect place = fenetre->place_des_avis();
+        encaissement.Move(place.GetRight() - encaissement.GetSize().x, place.GetBottom() - encaissement.GetSize().y);
+        const ui::Toast* avis = ui::show_toast(fenetre, "Serveur muet", {.urgent = true});
+        laisser_faire();
+        for (const char* bouton : {"0", ",", "C", "Ajouter ce montant"})
+            EXPECT_FALSE(avis->GetScreenRect().Intersects(nommes(encaissement, bouton).at(0)->GetScreenRect())) << bouton;
+        ui::close_all();
+        encaissement.EndModal(wxID_CANCEL);
+    });
+    presser(*fenetre, "ENCAISSER");
 }
 
 TEST_F(Caisse, un_code_lu_n_est_jamais_une_quantite) {
