@@ -97,7 +97,8 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
         throw ErreurMetier(tr("Le paiement dépasse le total de l'achat ({total}).", {{"total", affichage::montant(total)}}));
     if (fournisseur.empty() && devise.depasse(total, *paye))
         throw ErreurMetier(tr("Choisissez le fournisseur pour payer en partie."));
-    const auto reglements = documents::finir(db, numero, reglements_service::DECAISSEMENT, paiements);
+    const auto reglements =
+        documents::finir(db, numero, reglements_service::DECAISSEMENT, paiements, {.malgre = {RefusDocument::DEJA_RECU}});
     return documents::tranche(
         db, numero,
         {{"numero", numero}, {"total", total}, {"reglement", reglements.empty() ? Json() : Json(reglements.front())}});
