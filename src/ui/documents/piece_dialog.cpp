@@ -256,8 +256,8 @@ wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
     if (!est_mouvement())
         bouton("↻ Taxes", [this] { recalculer_taxes(); })
             ->SetToolTip(
-                "Recalculer les taxes de toutes les lignes avec la configuration actuelle (brouillon seulement). À "
-                "l'ouverture, un document garde les taxes avec lesquelles il a été enregistré.");
+                "Recalculer les taxes de toutes les lignes avec la configuration actuelle. À l'ouverture, un document garde les "
+                "taxes avec lesquelles il a été enregistré.");
     if (!provenance::type_source(type_.code).empty()) {
         const bool retour = type_.code.starts_with("RETOUR_");
         bouton(retour ? "Facture…" : "Commande…", [this] {
@@ -281,13 +281,13 @@ wxSizer* PieceDialog::construire_pied(wxWindow* parent) {
         rangee->Add(widget, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ecart));
     };
     poser(new Button(parent, "Fermer", {.action = [this] { fermer(); }, .id = wxID_CANCEL}), 0);
-    auto* enregistrer = new Button(parent, "Brouillon", [this] { brouillon(); });
-    enregistrer->SetToolTip("Enregistrer et fermer, pour continuer plus tard");
-    poser(enregistrer);
+    garder_ = new Button(parent, "Brouillon", [this] { brouillon(); });
+    garder_->SetToolTip("Enregistrer et fermer, pour continuer plus tard");
+    poser(garder_);
     suite_ = valider_ = new Button(parent, "✓  Valider", {.action = [this] { valider(); }, .habit = Habit::PRIMAIRE});
     valider_->SetToolTip("Valider la pièce (Ctrl+Entrée)");
     poser(valider_);
-    modifient_.insert(modifient_.end(), {enregistrer, valider_});
+    modifient_.insert(modifient_.end(), {garder_, valider_});
     rangee->AddStretchSpacer();
     poser(totaux_ = new PieceTotaux(parent));
     rangee->SetMinSize(-1, FromDIP(60));
@@ -389,7 +389,9 @@ void PieceDialog::suivre_etat(const Row& entete) {
 
 /// A document is validated, then paid, then printed: the next of these is in blue.
 void PieceDialog::montrer_la_suite(const Row& entete) {
-    suite_ = !reste_a_payer::est_final(entete.texte("statut")) ? valider_ : payer_ && payer_->IsEnabled() ? payer_ : imprimer_;
+    const bool final = reste_a_payer::est_final(entete.texte("statut"));
+    garder_->SetLabel(final ? "Enregistrer" : "Brouillon");  // it is none any more
+    suite_ = !final ? valider_ : payer_ && payer_->IsEnabled() ? payer_ : imprimer_;
     for (Button* bouton : {valider_, payer_, imprimer_})
         if (bouton) habiller(bouton, bouton == suite_ ? Habit::PRIMAIRE : Habit::SECONDAIRE);
     imprimer_->SetBitmap(get_icon("print", 18, suite_ == imprimer_ ? C::WHITE : C::TEXT));

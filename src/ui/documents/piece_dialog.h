@@ -134,6 +134,7 @@ private:
     std::optional<ui::EnteteRepliable> repliable_;
     ui::StaticText *titre_ = nullptr, *numero_affiche_ = nullptr, *etat_ = nullptr, *stock_ = nullptr;
     ui::Button *enregistrer_ = nullptr, *payer_ = nullptr, *imprimer_ = nullptr, *valider_ = nullptr;
+    ui::Button* garder_ = nullptr;
     ui::Button* suite_ = nullptr;       // the one in blue
     std::vector<wxWindow*> modifient_;  // the buttons that a frozen document disables
     std::vector<wxWindow*> stockee_;    // those that want a stored one
