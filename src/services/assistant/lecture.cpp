@@ -68,9 +68,8 @@ std::string a_une_lettre(const std::string& mot, const std::set<std::string>& vo
 
 /// « Un client conteste une facture »: what one does with it doesn't say which. A noun would.
 bool est_un_verbe(const Mots& mots, std::size_t i) {
-    static const std::set<std::string> AVANT = {"je",  "tu",    "on",   "nous", "vous", "ils",  "elles", "qui",  "ai",
-                                                "ont", "avons", "avez", "ete",  "peut", "peux", "veut",  "veux", "faut",
-                                                "se",  "s",     "ne",   "n",    "me",   "m",    "y"};
+    static const std::set<std::string> AVANT = {"je",    "tu",   "on",  "nous", "vous", "ils", "elles", "qui", "ai", "ont",
+                                                "avons", "avez", "ete", "se",   "s",    "ne",  "n",     "me",  "m",  "y"};
     const std::string& mot = mots[i];
     const auto finit = [&](const char* fin) { return mot.ends_with(fin); };
     const bool infinitif = std::ranges::any_of(std::array{"er", "ir", "dre", "tre"}, finit);
@@ -172,7 +171,14 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
             continue;
         const auto termes = lexique.lire(mots);
         const auto ici = std::ranges::find_if(termes, [&](const auto& t) { return i < t.position + t.mots.size(); });
-        if (!ici->concept_.empty() || francais::est_vide(mot)) {
+        // « Ventes de maïs » is about maize, though « mais » says nothing.
+        static const std::set<std::string> DE = {"de", "du", "d", "des"};
+        const bool rien = ici->concept_ == "VIDE" || (ici->concept_.empty() && francais::est_vide(mot));
+        const auto nom = rien && ici->mots.size() <= 1 && i > 0 && mot.size() >= ENTIER && DE.contains(mots[i - 1])
+                             ? noms.autour(mots, i)
+                             : std::nullopt;
+        const bool en_vente = nom && nom->debut == i && !nom->articles.empty();
+        if (!en_vente && (!ici->concept_.empty() || francais::est_vide(mot))) {
             if (!inconnus.empty()) lue.demande.textes.push_back(std::exchange(inconnus, {}));
             continue;
         }
@@ -194,7 +200,7 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
             mots[i--] = *autre;
             continue;
         }
-        if (const std::string corrige = a_une_lettre(mot, lexique.vocabulaire()); !corrige.empty() && !aide_index::est_dit(mot)) {
+        if (const std::string corrige = a_une_lettre(mot, lexique.vocabulaire()); !corrige.empty() && !est_un_vrai_mot(mot)) {
             mots[i--] = corrige;
             continue;
         }

@@ -51,6 +51,51 @@ const std::vector<std::pair<Motif, std::string>>& reecritures() {
     return TOUTES;
 }
 
+/// How a word sounds, whatever it is spelt like: « benefise », « quaisse », « vante ». Ends that aren't heard don't count.
+std::string entendu(std::string mot) {
+    static const std::pair<Motif, std::string> SONS[] = {
+        {Motif("ph"), "f"},
+        {Motif("tion"), "sion"},
+        {Motif("qu?|ck"), "k"},
+        {Motif("ch"), "C"},
+        {Motif("s?c(?=[eiy])"), "s"},
+        {Motif("c"), "k"},
+        {Motif("ge(?=[ao])|g(?=[eiy])"), "j"},
+        {Motif("gu(?=[eiy])"), "g"},
+        {Motif("h"), ""},
+        {Motif("z"), "s"},
+        {Motif("e?au"), "o"},
+        {Motif("ou"), "U"},
+        {Motif("(?:ai|ei)(?!n)"), "e"},
+        {Motif("(?:[ae]i|[iy])[nm](?![aeiouynm])"), "I"},
+        {Motif("[ae][nm](?![aeiouynm])"), "A"},
+        {Motif("o[nm](?![aeiouynm])"), "O"},
+        {Motif("y"), "i"},
+        {Motif("(?<l>[a-zA-Z])(?=\\k<l>)"), ""},
+        {Motif("(?:e?[rzst]|e|[dxp])$"), ""},
+    };
+    for (const auto& [lettres, son] : SONS) mot = lettres.remplacer(mot, son);
+    return mot;
+}
+/// The word that sounds like that one, if all that do say the same.
+std::string du_meme_son(const std::string& mot) {
+    constexpr std::size_t COURT = 3;
+    static const auto PAR_SON = [] {
+        std::multimap<std::string, std::string> mots;
+        for (const std::string& connu : Lexique::actuel().vocabulaire()) mots.emplace(entendu(connu), connu);
+        return mots;
+    }();
+    const std::string son = entendu(mot);
+    std::string trouve;
+    if (son.size() < COURT) return trouve;
+    for (auto [i, fin] = PAR_SON.equal_range(son); i != fin; ++i) {
+        const std::string dit = Lexique::actuel().lire({i->second})[0].concept_;
+        if (dit.empty() || (!trouve.empty() && Lexique::actuel().lire({trouve})[0].concept_ != dit)) return {};
+        if (trouve.empty() || i->second.size() < trouve.size()) trouve = i->second;
+    }
+    return trouve;
+}
+
 /// A letter stands for another one, and none is missing or misplaced.
 bool une_autre_lettre(std::string a, std::string b) {
     a = francais::singulier(a);
@@ -91,6 +136,10 @@ Mots en_clair(std::string_view texte) {
         mots.erase(mots.begin() + static_cast<std::ptrdiff_t>(i));
     }
     return mots;
+}
+
+bool est_un_vrai_mot(const std::string& mot) {
+    return aide_index::est_dit(mot) || joue(mot, "vrai_mot") || joue(francais::singulier(mot), "vrai_mot");
 }
 
 Question::Question(DatabaseWorker& db, std::string_view texte) : db_(&db) {
@@ -330,8 +379,14 @@ bool Question::couper_l_elision(std::size_t i) {
 /// Never of a word that people use (« portes » are no « pertes »), nor of what could be a name: « cisse » is no slip for « caisse
 /// » in « solde de cisse », nor « cuisses » anywhere.
 bool Question::corriger(std::size_t i) {
-    const std::string mot = mots_[i], corrige = francais::corriger(mot, Lexique::actuel().vocabulaire());
-    if (corrige == mot || aide_index::est_dit(mot)) return false;
+    const std::string mot = mots_[i];
+    if (est_un_vrai_mot(mot)) return false;
+    const std::string suivant = i + 1 < mots_.size() ? mots_[i + 1] : "";
+    const bool dans_un_nom =
+        !suivant.empty() && !est_connu(suivant) && !est_nombre(suivant) && !francais::est_vide(suivant);  // « boutik soleil »
+    const std::string entendu = dans_un_nom ? "" : du_meme_son(mot),
+                      corrige = entendu.empty() ? francais::corriger(mot, Lexique::actuel().vocabulaire()) : entendu;
+    if (corrige == mot) return false;
     Mots essai = mots_;
     essai[i] = corrige;
     const auto termes = Lexique::actuel().lire(essai);
@@ -343,6 +398,11 @@ bool Question::corriger(std::size_t i) {
     const bool temps = ici->concept_ == "TEMPS";  // « la semmaine dernière » says two such words
     if (ici->concept_ == Lexique::NEUTRE || (!temps && std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1))
         return false;
+    if (!entendu.empty() && !joue(avant, "avant_un_nom")) {
+        mots_ = std::move(essai);
+        if (!temps) corriges_.insert(ici->concept_);
+        return true;
+    }
     if (temps ? mot.size() < 5 : joue(avant, "avant_un_nom") || (seul && francais::singulier(mot).size() <= 5)) return false;
     if ((seul || joue(avant, "article")) && une_autre_lettre(mot, corrige)) return false;
     mots_ = std::move(essai);
@@ -474,9 +534,18 @@ bool Question::passe_outre(const Date& jour) const {
         });
     };
     const auto vide = [](const Terme& l) { return l.concept_ == "VIDE"; };
+    const bool de_qui = std::ranges::any_of(mentions_, [](const auto& m) { return m.candidats[0].est_tiers(); }) ||
+                        std::ranges::any_of(des_listes, [](const Terme& l) {
+                            return l.concept_ == "COMMANDE" || l.concept_ == "CLIENT" || l.concept_ == "FOURNISSEUR";
+                        });
     for (const Terme& t : Lexique::actuel().lire(reste)) {
-        // « Livrées » is something that they know.
-        const auto connu = [&](const Terme& l) { return !l.concept_.empty() && !vide(l); };
+        // « Livrées » is something that they know; « au détail » is no detail, and « 10 % des clients » no rate.
+        // « La farine livrée » came from a supplier, or went to clients.
+        const bool livre = t.mots[0].starts_with("livre") && !de_qui;
+        const auto connu = [&](const Terme& l) {
+            return !l.concept_.empty() && !vide(l) && l.concept_ != "DETAIL" && l.concept_ != "TAUX_MARGE" &&
+                   (!livre || l.mots.size() > t.mots.size());
+        };
         if (joue(joindre(t.mots, " "), "jamais_passe") && !lu(t, connu)) return true;
         if (t.concept_ == "RESTRICTION" && lu(t, vide)) return true;
     }

@@ -19,6 +19,9 @@ inline constexpr const char* DOCUMENT = "@DOCUMENT";
 /// The words of a text. What people write in short is written out, and « ça » is no turnover.
 francais::Mots en_clair(std::string_view texte);
 
+/// People use it, in the manual or elsewhere: it is no slip for another one.
+bool est_un_vrai_mot(const std::string& mot);
+
 class Question {
 public:
     Question(DatabaseWorker& db, std::string_view texte);
