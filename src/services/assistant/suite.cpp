@@ -109,7 +109,10 @@ std::vector<Candidat> Suite::preciser(const Lu& lu, bool suite) const {
     const bool double_sens = question_.a_un("a_double_sens") && lu.noms.empty() && parle();
     auto seuls = lu.noms.empty() ? de_ces_jours(lu) : Catalogue::actuel().repondent(lu, jour_);
     if (entiere && !seuls.empty()) return seuls;
-    if (auto suivants = a_la_suite(lu); !suivants.empty()) {
+    auto suivants = a_la_suite(lu);
+    // « Et les factures », after the cancelled ones, are all of them.
+    if (suite && avant() && !seuls.empty()) std::erase_if(suivants, [&](const Candidat& c) { return c.demande == *avant(); });
+    if (!suivants.empty()) {
         if (double_sens && !suite) std::ranges::move(seuls, std::back_inserter(suivants));
         return suivants;
     }
