@@ -12,6 +12,7 @@
 #include "services/assistant/lexique.h"
 #include "services/assistant/outils.h"
 #include "services/assistant/question.h"
+#include "services/assistant/suite.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/indicateurs.h"
 #include "utils/affichage.h"
@@ -288,11 +289,18 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
             return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);
-    if (comprise.genre == Comprise::CHIFFRES)
+    // « Kombelo », after the cancelled invoices, asks for his, and not where he lives.
+    const bool nomme = contexte.derniere && comprise.demande.champ == "contact" && Question(db, question).nomme_seulement();
+    const bool chiffres = comprise.genre == Comprise::CHIFFRES;
+    if ((!chiffres || nomme) && !comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE &&
+        se_compte(db, question, jour))
+        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty()) {
+            const Question posee(db, question);
+            comprise.de_tout = Suite(db, posee, contexte, jour).de_tout(lue[0]);
+            return de_tout(comprise, repondre_par_liste(db, question, std::move(lue), jour));
+        }
+    if (chiffres)
         return de_tout(comprise, avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour));
-    if (!comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE && se_compte(db, question, jour))
-        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
-            return repondre_par_liste(db, question, std::move(lue), jour);
     Reponse reponse;
     if (comprise.compare) return comparer(db, comprise.retour.contexte, jour);
     if (comprise.chacun) return dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);

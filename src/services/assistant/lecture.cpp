@@ -500,13 +500,13 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
     const bool un_jour = lue->passe || lue->avenir || dite_ici.depuis_jours;
     if (rien_d_autre && !dite_ici.n && !un_jour) return {};  // « et alors »
     if (contexte.derniere && rien_d_autre && un_jour && contexte.derniere->intention != "liste") return {};
-    // « En pourcentage » and « dépôt sud » are said of what came before, and ask for no list.
+    // « En pourcentage », « dépôt sud » and « farine » are said of what came before, and ask for no other list.
     const std::string debut = posee.mots().empty() ? "" : posee.mots().front();
     const auto joue = [&](const char* role) { return Lexique::actuel().joue(debut, role); };
-    const bool lieu = std::ranges::any_of(lue->mentions, [](const auto& m) { return m.candidats[0].est_lieu(); });
-    const bool facon = contexte.derniere && !lue->passe && dite_ici.textes.empty() &&
-                       (lue->mentions.empty() ? dite_ici.mots.size() <= 1 && (joue("facon") || joue("complement"))
-                                              : dite_ici.mots.empty() && (lieu || suite || joue("facon") || joue("complement")));
+    const bool facon =
+        contexte.derniere && !lue->passe && dite_ici.textes.empty() &&
+        (lue->mentions.empty() ? dite_ici.mots.size() <= 1 && (joue("facon") || joue("complement"))
+                               : std::ranges::all_of(dite_ici.mots, [](const std::string& mot) { return mot == "VERS"; }));
     // « Elle est échue quand », after an invoice: what is asked of that one.
     if (en_cours && lue->mentions.empty() && !lue->passe && lue->demande.numero.empty() &&
         (suite || lue->demande.mots.size() <= 2))
