@@ -290,12 +290,14 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
             return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);
     // « Kombelo », after the cancelled invoices, asks for his, and not where he lives.
-    const bool nomme = contexte.derniere && comprise.demande.champ == "contact" && Question(db, question).nomme_seulement();
-    const bool chiffres = comprise.genre == Comprise::CHIFFRES;
-    if ((!chiffres || nomme) && !comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE &&
+    Question posee(db, question);
+    posee.nommer();
+    const Demande& dite = comprise.chacun ? comprise.retour.contexte.choix[0] : comprise.demande;
+    const bool nomme = contexte.derniere && dite.champ == "contact" && posee.nomme_seulement(),
+               chiffres = comprise.genre == Comprise::CHIFFRES;
+    if ((nomme || (!chiffres && !comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE)) &&
         se_compte(db, question, jour))
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty()) {
-            const Question posee(db, question);
             comprise.de_tout = Suite(db, posee, contexte, jour).de_tout(lue[0]);
             return de_tout(comprise, repondre_par_liste(db, question, std::move(lue), jour));
         }

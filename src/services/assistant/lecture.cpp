@@ -332,7 +332,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"articles_en_stock", "*", "stocks", {"STOCK"}},
         {"valeur_stock", "*", "stocks", {"VALEUR"}},
         {"mouvements_stock", "PERTE", "mouvements", {"PERTE"}},
-        {"mouvements_stock", "TRANSFERT", "mouvements", {"TRANSFERT"}},
+        {"mouvements_stock", "TRANSFERT", "transferts", {"TRANSFERT"}},
         {"mouvements_stock", "*", "mouvements", {"MOUVEMENT"}},
         {"effectif", "clients", "clients", {"CLIENT"}},
         {"effectif", "fournisseurs", "fournisseurs", {"FOURNISSEUR"}},

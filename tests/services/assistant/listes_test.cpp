@@ -74,6 +74,13 @@ TEST_P(ListesComptees, la_suite_qui_a_son_sujet_quitte_la_liste) {
     EXPECT_THAT(demander("et les salaires"), StartsWith("Toute l'entreprise"));
 }
 
+TEST_P(ListesComptees, un_nom_seul_ne_demande_que_la_suite) {
+    demander("factures annulées de mars 2024");
+    EXPECT_THAT(demander("Boutique Soleil"), StartsWith("Factures de vente annulées — Boutique Soleil"));
+    demander("transferts de mars 2024");
+    EXPECT_THAT(demander("au dépôt central"), testing::Not(HasSubstr("Stock —")));
+}
+
 TEST_P(ListesComptees, un_mot_inexplique_ne_donne_aucun_chiffre) {
     for (const char* question :
          {"combien de factures sans tampon", "combien de clients mécontents", "commandes que le chien a mangées"})
