@@ -286,7 +286,7 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
                             d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours";
     const Date ce_mois{jour.annee, jour.mois};
-    const bool depuis_peu = classement && !d.cumul && d.noms.empty() && jour.jour <= PREMIERS_JOURS;
+    const bool depuis_peu = classement && (!d.cumul || d.n) && d.noms.empty() && jour.jour <= PREMIERS_JOURS;
     return {(depuis_peu ? ce_mois.plus_mois(-1) : ce_mois).texte(), jour.texte()};
 }
 

@@ -55,6 +55,7 @@ void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_v
         for (const Row& row : rows) total += row.reel(colonne), ht += row.reel("ca_ht");
         if (tri != Tri::QTE) r.montant = total;
         r.texte = (r.perimetre.empty() ? "" : r.perimetre + " — ") +
+                  (a.demande.n ? tr("Les {n} premiers", {{"n", std::ssize(rows)}}) + " — " : "") +
                   tr("{mesure} {periode} : {valeur}.",
                      {{"mesure", tr(mesure(tri).titre)},
                       {"periode", a.de_periode()},
