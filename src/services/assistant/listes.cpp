@@ -704,7 +704,12 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
                 return {};
             connu = true;
         } else if (axe) {
-            if (avant == "COMBIEN" && !nomme) p.distincts = axe;
+            // « Combien de riz au dépôt Nord »: how much, and not how many depots.
+            const bool cite_un = (mot == "DEPOT" && std::ranges::count(d.noms, DEPOT, &Entite::type)) ||
+                                 (mot == "FAMILLE" && std::ranges::count(d.noms, FAMILLE, &Entite::type)) ||
+                                 (mot == "CLIENT" && std::ranges::count(d.noms, CLIENT, &Entite::type)) ||
+                                 (mot == "FOURNISSEUR" && std::ranges::count(d.noms, FOURNISSEUR, &Entite::type));
+            if (avant == "COMBIEN" && !nomme && !cite_un) p.distincts = axe;
             if (!nomme) cite = axe;
             connu = true;
         }

@@ -556,8 +556,10 @@ bool Question::passe_outre(const Date& jour) const {
         R"(\b(?:dois|doit|doivent|devons) (?:je |on |nous |ils? |elles? )?(?!payer|regler|verser|donner|rendre|encaisser|recevoir)\w+(?:er|ir|re)\b)");
     // « Il vient tous les combien », « à la même date l'an dernier »: when, and nothing else.
     static const Motif QUAND(R"(\btous les combien\b|\bfrequence\b|\b(?:cette|meme|pareille) (?:date|epoque)\b)");
+    // What a client earns isn't what is earned on him.
+    static const Motif IL_GAGNE(R"(@\S* (?:gagne|gagnent)\b)");
     const std::string texte = joindre(reste, " ");
-    return PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte) || QUAND.chercher(texte);
+    return IL_GAGNE.chercher(texte) || PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte) || QUAND.chercher(texte);
 }
 
 bool Question::nomme_seulement() const {
