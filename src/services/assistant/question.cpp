@@ -534,14 +534,14 @@ bool Question::passe_outre(const Date& jour) const {
         });
     };
     const auto vide = [](const Terme& l) { return l.concept_ == "VIDE"; };
-    const bool de_qui = std::ranges::any_of(mentions_, [](const auto& m) { return m.candidats[0].est_tiers(); }) ||
-                        std::ranges::any_of(des_listes, [](const Terme& l) {
-                            return l.concept_ == "COMMANDE" || l.concept_ == "CLIENT" || l.concept_ == "FOURNISSEUR";
-                        });
+    const bool de_qui = std::ranges::any_of(des_listes, [](const Terme& l) {
+        return l.concept_ == "COMMANDE" || l.concept_ == "CLIENT" || l.concept_ == "FOURNISSEUR";
+    });
     for (const Terme& t : Lexique::actuel().lire(reste)) {
         // « Livrées » is something that they know; « au détail » is no detail, and « 10 % des clients » no rate.
         // « La farine livrée » came from a supplier, or went to clients.
-        const bool livre = t.mots[0].starts_with("livre") && !de_qui;
+        const std::size_t apres = t.position + t.mots.size();
+        const bool livre = t.mots[0].starts_with("livre") && !de_qui && !(apres < reste.size() && reste[apres] == "par");
         const auto connu = [&](const Terme& l) {
             return !l.concept_.empty() && !vide(l) && l.concept_ != "DETAIL" && l.concept_ != "TAUX_MARGE" &&
                    (!livre || l.mots.size() > t.mots.size());
@@ -557,7 +557,8 @@ bool Question::passe_outre(const Date& jour) const {
     // « Il vient tous les combien », « à la même date l'an dernier »: when, and nothing else.
     static const Motif QUAND(R"(\btous les combien\b|\bfrequence\b|\b(?:cette|meme|pareille) (?:date|epoque)\b)");
     // What a client earns isn't what is earned on him.
-    static const Motif IL_GAGNE(R"(@\S* (?:gagne|gagnent)\b)");
+    static const Motif IL_GAGNE(
+        R"((?<!\bje )(?<!\bon )(?<!\bnous )(?<!\by )(?<!\bai )(?<!\ba )(?<!\bavons )\bgagne(?:nt)?\b(?! (?:t on|je|nous)\b))");
     const std::string texte = joindre(reste, " ");
     return IL_GAGNE.chercher(texte) || PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte) || QUAND.chercher(texte);
 }
