@@ -419,6 +419,12 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
         if (dans(liste.champs)) return 6;
         return 0;
     };
+    // « Et le stock », after the wages, is no more of them.
+    const auto autre_sujet = [&](const std::string& mot) {
+        return part(mot) == 0 && !std::ranges::count(liste.nomme, mot) &&
+               std::ranges::any_of(listes::toutes(), [&](const auto& l) { return std::ranges::count(l.nomme, mot) > 0; });
+    };
+    if (std::ranges::any_of(nouvelle.mots, autre_sujet)) return {};
     std::vector<std::string> dits;
     for (const std::string& mot : avant.mots)
         if (const int p = part(mot);
@@ -503,9 +509,11 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
     // « En pourcentage », « dépôt sud » and « farine » are said of what came before, and ask for no other list.
     const std::string debut = posee.mots().empty() ? "" : posee.mots().front();
     const auto joue = [&](const char* role) { return Lexique::actuel().joue(debut, role); };
+    // « Et les sorties », after money, are none of the stock.
+    const bool sorties = posee.a_un("a_double_sens") && posee.dit("MOUVEMENT");
     const bool facon =
         contexte.derniere && !lue->passe && dite_ici.textes.empty() &&
-        (lue->mentions.empty() ? dite_ici.mots.size() <= 1 && (joue("facon") || joue("complement"))
+        (lue->mentions.empty() ? dite_ici.mots.size() <= 1 && (sorties || joue("facon") || joue("complement"))
                                : std::ranges::all_of(dite_ici.mots, [](const std::string& mot) { return mot == "VERS"; }));
     // « Elle est échue quand », after an invoice: what is asked of that one.
     if (en_cours && lue->mentions.empty() && !lue->passe && lue->demande.numero.empty() &&
