@@ -426,6 +426,19 @@ Reponse depenses(const Appel& a) {
     } else {
         r.tableau.reset();  // the sentence says it all
     }
+    if (a.demande.dits.contains("MEILLEUR")) {  // of one day, and not of a kind
+        auto unes = indicateurs::depenses(a.db, {.periode = a.periode});
+        std::erase_if(unes, [&](const Row& d) {
+            return d.texte("statut") == "BROUILLON" || d.texte("statut") == "ANNULE" ||
+                   (categorie && d.texte("categorie_code") != categorie->code);
+        });
+        std::ranges::stable_sort(unes, std::greater(), [](const Row& d) { return d.reel("montant_ttc"); });
+        const auto dites = std::min(unes.size(), static_cast<std::size_t>(a.demande.n.value_or(3)));
+        if (dites) r.texte += "\n" + tr("Les plus grosses dépenses :");
+        for (std::size_t i = 0; i < dites; ++i)
+            r.texte += "\n" + std::to_string(i + 1) + ". " + unes[i].texte("categorie_libelle") + " — " +
+                       argent(unes[i].reel("montant_ttc")) + ", " + fmt_date(unes[i].texte("date_depense").substr(0, 10));
+    }
     if (categorie) {
         r.texte = categorie->libelle + " — " + r.texte;
         r.perimetre = categorie->libelle;
