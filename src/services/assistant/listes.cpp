@@ -765,6 +765,9 @@ std::optional<Plan> planifier(const Liste& l, const Demande& d) {
         !d.noms.empty() || !d.textes.empty() || !p.filtres.empty() || p.ordre != Plan::AUCUN || d.n || d.periode || numerote;
     if (!p.champs.empty() && !choisies && !p.axe) return {};
     if (p.ordre != Plan::AUCUN && !p.axe && l.ligne.empty()) return {};
+    const bool temps = p.axe && (p.axe->donnee == MOIS || p.axe->donnee == DATE);
+    if (p.moyenne && p.axe && !temps) return {};                           // « la dépense moyenne par client »
+    if (p.borne != Plan::SANS && temps && !demande("FACTURE")) return {};  // « les mois où j'ai vendu plus de 400 millions »
     return p;
 }
 
