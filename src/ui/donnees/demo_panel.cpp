@@ -82,21 +82,23 @@ wxSizer* DemoPanel::section(Jeu& jeu, std::string_view titre, const std::string&
 }
 
 void DemoPanel::actualiser() {
-    for (const Jeu* jeu : {&reduit_, &grand_}) {
-        std::string etat;
-        try {
-            const auto n = jeu_demo::compter(db_, jeu->taille);
-            etat = n.articles ? tr("Présent : {articles} articles, {clients} clients, {factures} factures",
-                                   {{"articles", affichage::entier(n.articles)},
-                                    {"clients", affichage::entier(n.clients)},
-                                    {"factures", affichage::entier(n.factures_vente + n.factures_achat)}})
-                              : tr("Absent de cette base");
-        } catch (const std::exception& e) {
-            etat = tr("Erreur : {exc}", {{"exc", e.what()}});
-        }
-        jeu->etat->SetLabelText(etat);
+    for (Jeu* jeu : {&reduit_, &grand_}) {
+        const auto dire = [this, jeu](const std::string& etat) {
+            jeu->etat->SetLabelText(etat);
+            Layout();
+        };
+        dire(tr("Lecture…"));
+        jeu->compte.demander(
+            db_, [&taille = jeu->taille](DatabaseWorker& db) { return jeu_demo::compter(db, taille); },
+            [dire](const jeu_demo::Comptes& n) {
+                dire(n.articles ? tr("Présent : {articles} articles, {clients} clients, {factures} factures",
+                                     {{"articles", affichage::entier(n.articles)},
+                                      {"clients", affichage::entier(n.clients)},
+                                      {"factures", affichage::entier(n.factures_vente + n.factures_achat)}})
+                                : tr("Absent de cette base"));
+            },
+            [dire](const std::string& exc) { dire(tr("Erreur : {exc}", {{"exc", exc}})); });
     }
-    Layout();
 }
 
 bool DemoPanel::suivre(const char* titre, const std::function<void(const jeu_demo::Progression&)>& travail) {

@@ -4,6 +4,7 @@
 
 #include "services/donnees/jeu_demo.h"
 #include "ui/donnees/panneau_donnees.h"
+#include "ui/outils/lecture.h"
 
 class DemoPanel : public PanneauDonnees {
 public:
@@ -14,6 +15,7 @@ private:
     struct Jeu {
         const jeu_demo::Taille& taille;
         ui::StaticText* etat = nullptr;
+        ui::Lecture compte = {};
     };
     wxSizer* section(Jeu& jeu, std::string_view titre, const std::string& description, std::string_view inserer,
                      std::string_view supprimer);

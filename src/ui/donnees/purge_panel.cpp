@@ -168,33 +168,38 @@ PurgePanel::PurgePanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(par
 }
 
 void PurgePanel::actualiser() {
-    try {
-        const auto n = purge_service::compter(db_);
-        documents_->SetLabelText(
-            tr("{mouvements} mouvement(s) de stock · {commandes_cli} bon(s) de commande client · {commandes_fou} "
-               "bon(s) de commande fournisseur · {factures_vente} facture(s) de vente · {factures_achat} "
-               "facture(s) d'achat",
-               {{"mouvements", affichage::entier(n.mouvements)},
-                {"commandes_cli", affichage::entier(n.commandes_cli)},
-                {"commandes_fou", affichage::entier(n.commandes_fou)},
-                {"factures_vente", affichage::entier(n.factures_vente)},
-                {"factures_achat", affichage::entier(n.factures_achat)}}));
-        documents_->Wrap(GetClientSize().x - 2 * FromDIP(ui::MARGE));
-    } catch (const std::exception& e) {
-        documents_->SetLabelText(tr("Erreur : {exc}", {{"exc", e.what()}}));
-    }
-    try {
-        const auto journal = purge_service::journal(db_);
-        journal_->SetLabelText(tr("{total} entrée(s)", {{"total", journal.lignes}}) +
+    const auto dire = [this](ui::StaticText* ou, const std::string& texte) {
+        ou->SetLabelText(texte);
+        if (ou == documents_) ou->Wrap(GetClientSize().x - 2 * FromDIP(ui::MARGE));
+        Layout();
+    };
+    dire(documents_, tr("Lecture…"));
+    dire(journal_, tr("Lecture…"));
+    purger_journal_->Disable();
+    compte_.demander(
+        db_, purge_service::compter,
+        [=, this](const purge_service::Comptes& n) {
+            dire(documents_,
+                 tr("{mouvements} mouvement(s) de stock · {commandes_cli} bon(s) de commande client · {commandes_fou} "
+                    "bon(s) de commande fournisseur · {factures_vente} facture(s) de vente · {factures_achat} "
+                    "facture(s) d'achat",
+                    {{"mouvements", affichage::entier(n.mouvements)},
+                     {"commandes_cli", affichage::entier(n.commandes_cli)},
+                     {"commandes_fou", affichage::entier(n.commandes_fou)},
+                     {"factures_vente", affichage::entier(n.factures_vente)},
+                     {"factures_achat", affichage::entier(n.factures_achat)}}));
+        },
+        [=, this](const std::string& exc) { dire(documents_, tr("Erreur : {exc}", {{"exc", exc}})); });
+    journal_lu_.demander(
+        db_, purge_service::journal,
+        [=, this](const auto& journal) {
+            purger_journal_->Enable(journal.lignes > 0);
+            dire(journal_, tr("{total} entrée(s)", {{"total", journal.lignes}}) +
                                (journal.plus_ancienne.empty()
                                     ? ""
                                     : " — " + tr("la plus ancienne du {date}", {{"date", fmt_date(journal.plus_ancienne)}})));
-        purger_journal_->Enable(journal.lignes > 0);
-    } catch (const std::exception& e) {
-        journal_->SetLabelText(tr("Indisponible ({exc})", {{"exc", e.what()}}));
-        purger_journal_->Disable();
-    }
-    Layout();
+        },
+        [=, this](const std::string& exc) { dire(journal_, tr("Indisponible ({exc})", {{"exc", exc}})); });
 }
 
 void PurgePanel::purger(bool factures) {

@@ -3,6 +3,7 @@
 // backup and a code to type.
 
 #include "ui/donnees/panneau_donnees.h"
+#include "ui/outils/lecture.h"
 
 class PurgePanel : public PanneauDonnees {
 public:
@@ -17,6 +18,7 @@ private:
     ui::StaticText *documents_, *journal_;
     ui::Choice* retention_;
     ui::Button* purger_journal_;
+    ui::Lecture compte_, journal_lu_;
 };
 
 /// Has the user save the open base before something that can't be undone. False when there is no such backup.
