@@ -89,7 +89,7 @@ std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const D
     lue.demande.numero = question.document();
     if (question.demande_qui()) lue.demande.mots.push_back("QUI");
     // « Je le prends où » is about something that was spoken of.
-    static const Motif LE(R"(\b(?:je|tu|on|nous|il|elle|ils|elles) (?:le|la|les|l) \w)");
+    static const Motif LE(R"(\b(?:je|tu|on|nous|il|elle|ils|elles|me) (?:le|la|les|l) \w)");
     lue.le = LE.chercher(joindre(question.mots(), " ")).has_value();
     const Lexique& lexique = Lexique::des_listes();
     Mots mots = question.mots();

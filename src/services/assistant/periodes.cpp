@@ -284,6 +284,18 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const Date voisin = c.t["veille"].empty() ? c.dits->fin.plus_jours(1) : c.dits->debut.plus_jours(-1);
          return c.jusqu_ici(entiere(c.t["unite"], voisin));
      }},
+    {"pareille",  // « et celle d'avant », after the sales of a week
+     [](const Contexte& c) {
+         std::array unites = {"jour", "mois", "semaine", "annee"};
+         if (!c.t["elle"].empty()) std::ranges::reverse(unites);  // « celle » is a year or a week
+         for (const char* unite : unites) {
+             const Jours leur = entiere(unite, c.dits ? c.dits->debut : c.r);
+             if (c.dits && c.dits->debut == leur.debut &&
+                 (c.dits->fin == leur.fin || (c.dits->fin == c.r && c.r < leur.fin)))  // it may last still
+                 return c.jusqu_ici(entiere(unite, c.t["apres"].empty() ? leur.debut.plus_jours(-1) : leur.fin.plus_jours(1)));
+         }
+         throw Invalide();
+     }},
     {"aujourdhui", [](const Contexte& c) { return seul(c.r); }},
     {"hier", [](const Contexte& c) { return seul(c.r.plus_jours(-1)); }},
     {"avant_hier", [](const Contexte& c) { return seul(c.r.plus_jours(-2)); }},
