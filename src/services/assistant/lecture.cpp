@@ -1,12 +1,10 @@
 #include "services/assistant/lecture.h"
 
 #include "base/textes.h"
-#include "services/aide/aide_index.h"
 #include "services/assistant/comprehension.h"
+#include "services/assistant/explication.h"
 #include "services/assistant/lexique.h"
 #include "services/assistant/listes.h"
-#include "services/assistant/motif.h"
-#include "services/assistant/noms.h"
 #include "services/assistant/question.h"
 #include "utils/langues.h"
 
@@ -14,227 +12,6 @@ namespace assistant::lecture {
 namespace {
 
 using francais::Mots;
-
-/// Who types fast swaps two letters, « trimetsre », or forgets that one is double: « brouete ».
-std::vector<std::string> d_une_faute(const std::string& mot) {
-    std::vector<std::string> autres;
-    constexpr std::size_t COURT = 3;
-    if (mot.size() < COURT || std::ranges::any_of(mot, [](unsigned char c) { return std::isdigit(c); })) return autres;
-    for (std::size_t i = 0; mot.size() > COURT && i + 1 < mot.size(); ++i)
-        if (mot[i] != mot[i + 1]) {
-            autres.push_back(mot);
-            std::swap(autres.back()[i], autres.back()[i + 1]);
-        }
-    for (std::size_t i = 1; i < mot.size(); ++i)
-        if (mot[i] != mot[i - 1]) autres.push_back(mot.substr(0, i) + mot[i] + mot.substr(i));
-    return autres;
-}
-
-const std::set<std::string>& temps() {
-    static const std::set<std::string> MOTS = [] {
-        std::set<std::string> mots = {"trimestre", "semestre", "semaine", "annee",    "aujourd",  "derniere",
-                                      "dernier",   "mois",     "lundi",   "mardi",    "exercice", "mercredi",
-                                      "jeudi",     "vendredi", "samedi",  "dimanche", "passee",   "prochain"};
-        for (const auto& mois : Lexique::actuel().section("periodes").at("mois")) mots.insert(mois.get<std::string>());
-        return mots;
-    }();
-    return MOTS;
-}
-
-/// What was read of a question, whatever list it is about.
-struct Lue {
-    Demande demande = {};
-    std::vector<Noms::Mention> mentions = {};
-    std::optional<periodes::Jours> passe = {}, avenir = {};
-    bool suite = false;  // it goes on with what was said
-    bool le = false;     // it speaks of something that it doesn't name
-};
-
-/// The one word of the vocabulary that has a letter more or less: « partielement ». Empty without one.
-std::string a_une_lettre(const std::string& mot, const std::set<std::string>& vocabulaire) {
-    constexpr std::size_t COURT = 5;  // « Port-Gentil » is no « part »
-    std::string trouve;
-    if (mot.size() < COURT || vocabulaire.contains(mot)) return trouve;
-    for (const std::string& connu : vocabulaire) {
-        const std::string &grand = connu.size() > mot.size() ? connu : mot, &petit = connu.size() > mot.size() ? mot : connu;
-        if (grand.size() != petit.size() + 1 || connu[0] != mot[0]) continue;
-        const auto [a, b] = std::ranges::mismatch(grand, petit);
-        if (!std::equal(std::next(a), grand.end(), b, petit.end())) continue;
-        if (!trouve.empty() && francais::singulier(trouve) != francais::singulier(connu)) return {};
-        trouve = connu;
-    }
-    return trouve;
-}
-
-/// « Un client conteste une facture »: what one does with it doesn't say which. A noun would.
-bool est_un_verbe(const Mots& mots, std::size_t i) {
-    static const std::set<std::string> AVANT = {"je",    "tu",   "on",  "nous", "vous", "ils", "elles", "qui", "ai", "ont",
-                                                "avons", "avez", "ete", "se",   "s",    "ne",  "n",     "me",  "m",  "y"};
-    const std::string& mot = mots[i];
-    const auto finit = [&](const char* fin) { return mot.ends_with(fin); };
-    const bool infinitif = std::ranges::any_of(std::array{"er", "ir", "dre", "tre"}, finit);
-    static const std::set<std::string> NIENT = {"pas",    "jamais", "plus", "rien", "aucun",
-                                                "aucune", "sauf",   "sans", "hors", "personne"};
-    if (NIENT.contains(mot)) return false;
-    for (std::size_t j = i; j > 0 && AVANT.contains(mots[j - 1]); --j)
-        if (mots[j - 1] == "qui") return false;  // « ceux qui mentent » aren't all of them
-    return mot.size() > 3 && i > 0 &&
-           (AVANT.contains(mots[i - 1]) || (infinitif && (mots[i - 1] == "a" || mots[i - 1] == "pour")));
-}
-
-std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui,
-                             const std::optional<indicateurs::Periode>& avant) {
-    const Question question(db, texte);
-    Lue lue;
-    lue.demande.numero = question.document();
-    if (question.demande_qui()) lue.demande.mots.push_back("QUI");
-    // « Je le prends où » is about something that was spoken of.
-    static const Motif LE(R"(\b(?:je|tu|on|nous|il|elle|ils|elles|me) (?:le|la|les|l) \w)");
-    lue.le = LE.chercher(joindre(question.mots(), " ")).has_value();
-    const Lexique& lexique = Lexique::des_listes();
-    Mots mots = question.mots();
-    const auto connu = [&](const std::string& mot) {
-        return lexique.vocabulaire().contains(mot) || lexique.vocabulaire().contains(francais::singulier(mot)) ||
-               temps().contains(mot);
-    };
-    constexpr std::size_t ENTIER = 4;
-    for (std::size_t i = 0; i < mots.size(); ++i)  // « davant » lacks an apostrophe
-        if (const std::string mot = mots[i];
-            !connu(mot) && mot.size() > ENTIER && std::string_view("djlmnst").find(mot[0]) != std::string_view::npos &&
-            std::string_view("aeiouh").find(mot[1]) != std::string_view::npos && connu(mot.substr(1))) {
-            mots[i] = mot.substr(1);
-            mots.insert(mots.begin() + static_cast<std::ptrdiff_t>(i), mot.substr(0, 1));
-        }
-    for (std::string& mot : mots)
-        if (!connu(mot))
-            for (const std::string& autre : d_une_faute(mot))
-                if (connu(autre)) {
-                    mot = autre;
-                    break;
-                }
-    // « Avons-nous payer » is what was paid.
-    static const std::set<std::string> AUXILIAIRES = {"ai", "a", "avons", "ont", "avez"};
-    for (std::size_t i = 1; i < mots.size(); ++i)
-        if (mots[i].ends_with("er") && mots[i].size() > ENTIER &&
-            (AUXILIAIRES.contains(mots[i - 1]) ||
-             (i > 1 && (mots[i - 1] == "nous" || mots[i - 1] == "on") && AUXILIAIRES.contains(mots[i - 2]))) &&
-            connu(mots[i].substr(0, mots[i].size() - 1)) &&
-            !(mots[i - 1] == "a" && !(i > 1 && (mots[i - 2] == "m" || mots[i - 2] == "nous" || mots[i - 2] == "on"))))
-            mots[i].pop_back();
-    // « Par mois » is no month.
-    auto termes = lexique.lire(mots);
-    std::ranges::reverse(termes);
-    for (const auto& t : termes)
-        if (t.concept_.starts_with("PAR_") && t.mots.size() > 1) {
-            const auto debut = mots.begin() + static_cast<std::ptrdiff_t>(t.position);
-            mots.insert(mots.erase(debut, debut + static_cast<std::ptrdiff_t>(t.mots.size())), "%" + t.concept_);
-        }
-    static const std::set<std::string> SUITES = {"et", "dont", "donc", "sinon", "mais", "puis", "pareil"};
-    lue.suite = !mots.empty() && SUITES.contains(mots[0]);
-    if (!mots.empty() && mots[0] == "si") return {};  // « si je baisse le prix »
-    periodes::Repere jour(aujourdhui);
-    if (avant && lue.suite)  // « et le premier trimestre » is that of the year that was spoken of
-        if (const auto debut = Date::lire(avant->debut), fin = Date::lire(avant->fin); debut && fin) jour.dits = {*debut, *fin};
-    if (const auto deux = periodes::deux(mots, aujourdhui, false).chacune; deux.size() == 2) {  // « en novembre et décembre »
-        const auto a = periodes::lire(deux[0], jour), b = periodes::lire(deux[1], jour);
-        if (!a.jours || !b.jours || a.jours->fin.plus_jours(1) != b.jours->debut) return {};
-        lue.passe = periodes::Jours{a.jours->debut, b.jours->fin};
-        mots = a.reste;
-    } else {
-        lue.avenir = periodes::lire(mots, jour, periodes::ECHEANCES).jours;
-        const auto passe = periodes::lire(mots, jour);
-        if (passe.age == periodes::Lue::SEULEMENT && passe.jours)  // « de plus de 90 jours »
-            lue.demande.depuis_jours = aujourdhui - passe.jours->debut + 1;
-        else
-            lue.passe = passe.jours;
-        mots = passe.reste;
-    }
-
-    if (lue.passe && lue.passe->debut == periodes::TOUJOURS) lue.passe = lue.avenir = {};
-
-    const Noms noms(db);
-    for (std::size_t i = 0; i < mots.size(); ++i)  // « Okoume Negcoe » is one client
-        if (!connu(mots[i]) && mots[i] != periodes::COUPURE && !mots[i].starts_with('@') && !mots[i].starts_with('%') &&
-            !noms.autour(mots, i))
-            for (const std::string& autre : d_une_faute(mots[i])) {
-                Mots essai = mots;
-                essai[i] = autre;
-                if (noms.autour(essai, i)) {
-                    mots = std::move(essai);
-                    break;
-                }
-            }
-    std::string inconnus;
-    for (std::size_t i = 0; i < mots.size(); ++i) {
-        const std::string mot = mots[i];
-        if (mot == periodes::COUPURE || mot.starts_with('@') || mot.starts_with('%') || francais::nombre_en_lettres(mot))
-            continue;
-        const auto termes = lexique.lire(mots);
-        const auto ici = std::ranges::find_if(termes, [&](const auto& t) { return i < t.position + t.mots.size(); });
-        // « Ventes de maïs » is about maize, though « mais » says nothing.
-        static const std::set<std::string> DE = {"de", "du", "d", "des"};
-        const bool rien = ici->concept_ == "VIDE" || (ici->concept_.empty() && francais::est_vide(mot));
-        const auto nom = rien && ici->mots.size() <= 1 && i > 0 && mot.size() >= ENTIER && DE.contains(mots[i - 1])
-                             ? noms.autour(mots, i)
-                             : std::nullopt;
-        const bool en_vente = nom && nom->debut == i && !nom->articles.empty();
-        if (!en_vente && (!ici->concept_.empty() || francais::est_vide(mot))) {
-            if (!inconnus.empty()) lue.demande.textes.push_back(std::exchange(inconnus, {}));
-            continue;
-        }
-        auto mention = noms.autour(mots, i);
-        if (mention && mention->fin == mention->debut + 1 && francais::singulier(mot) == "autre") return {};  // « et les autres »
-        if (mention) {
-            const auto debut = mots.begin() + static_cast<std::ptrdiff_t>(mention->debut),
-                       fin = mots.begin() + static_cast<std::ptrdiff_t>(mention->fin);
-            mention->mots = joindre(Mots(debut, fin), " ");
-            i = mention->debut;
-            static const std::set<std::string> VERS = {"au", "aux", "a", "dans"};
-            if (i > 0 && VERS.contains(mots[i - 1]) && mention->candidats[0].type == Entite::DEPOT) mots[i - 1] = "vers";
-            mots.insert(mots.erase(debut, fin), std::string(lue.mentions.size() + 1, '@'));
-            lue.mentions.push_back(std::move(*mention));
-            continue;
-        }
-        const auto& autres = Lexique::actuel().section("autres_noms");
-        if (const auto autre = autres.find(francais::singulier(mot)); autre != autres.end()) {  // « le courant » is electricity
-            mots[i--] = *autre;
-            continue;
-        }
-        if (const std::string corrige = a_une_lettre(mot, lexique.vocabulaire()); !corrige.empty() && !est_un_vrai_mot(mot)) {
-            mots[i--] = corrige;
-            continue;
-        }
-        if (est_un_verbe(mots, i))
-            lue.demande.ignores.push_back(mot);
-        else
-            inconnus += (inconnus.empty() ? "" : " ") + mot;
-        mots[i] = periodes::COUPURE;
-    }
-    if (!inconnus.empty()) lue.demande.textes.push_back(inconnus);
-    for (const auto& terme : lexique.lire(mots))
-        if (terme.concept_ == "SIMPLE")  // « le riz ordinaire » is the one of that name and no more
-            for (auto& mention : lue.mentions)
-                if (mention.candidats.size() == 1) mention.articles = mention.candidats;
-
-    for (const auto& terme : lexique.lire(mots)) {
-        const std::string& mot = terme.mots[0];
-        if (terme.concept_ == "VIDE" || terme.concept_ == "SIMPLE" || mot == periodes::COUPURE || mot.starts_with('@')) continue;
-        if (mot.starts_with('%'))
-            lue.demande.mots.push_back(mot.substr(1));
-        else if (const auto compose = lexique.section("compose").find(terme.concept_);
-                 compose != lexique.section("compose").end())
-            for (const auto& un : *compose)
-                lue.demande.mots.push_back(un.get<std::string>());  // « il en reste » is the stock of it
-        else if (!terme.concept_.empty())
-            lue.demande.mots.push_back(terme.concept_);
-        else if (const auto n = francais::nombre_en_lettres(mot); n && mot != "un" && mot != "une") {
-            if (lue.demande.n) return {};
-            lue.demande.n = n;
-        } else if (!francais::est_vide(mot))
-            return {};
-    }
-    return lue;
-}
 
 /// Fifty soaps are told of together, three clients of one name each by himself.
 std::vector<Entite> nommes(const Noms::Mention& mention, Entite::Type type) {
@@ -439,10 +216,8 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     return possible ? std::optional(std::move(d)) : std::nullopt;
 }
 
-}  // namespace
-
 /// What another tool tells is asked of that one.
-static Demande adresser(DatabaseWorker& db, Demande d) {
+Demande adresser(DatabaseWorker& db, Demande d) {
     if (const std::string_view outil = listes::trouver(d.champ)->outil; !outil.empty()) {
         const auto coupure = std::min(outil.find(':'), outil.size());
         d.intention = outil.substr(0, coupure);
@@ -457,7 +232,7 @@ static Demande adresser(DatabaseWorker& db, Demande d) {
 }
 
 /// « L'huile ou la farine »: the same is asked of each.
-static std::vector<Demande> une_chacun(const Demande& d, const listes::Plan& plan) {
+std::vector<Demande> une_chacun(const Demande& d, const listes::Plan& plan) {
     std::map<Entite::Type, std::vector<Entite>> noms;
     for (const Entite& e : d.noms) noms[e.type].push_back(e);
     std::vector<Demande> demandes;
@@ -472,132 +247,182 @@ static std::vector<Demande> une_chacun(const Demande& d, const listes::Plan& pla
     return demandes;
 }
 
+/// A question that was explained, against the lists and what was said before it.
+class Lecture {
+public:
+    Lecture(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour, Lue lue)
+        : db_(db),
+          contexte_(contexte),
+          jour_(jour),
+          posee_(db, question),
+          dont_(question.starts_with("dont")),
+          lue_(std::move(lue)) {}
+
+    std::vector<Demande> lire() {
+        if (!accorder_les_mots() || !demande_une_liste()) return {};
+        const bool en_cours = contexte_.derniere && contexte_.sans_reponse.empty() && !contexte_.chacun;
+        // « Elle est échue quand », after an invoice: what is asked of that one.
+        if (en_cours && lue_.mentions.empty() && !lue_.passe && dite().numero.empty() && (suite_ || dite().mots.size() <= 2))
+            dite().numero = contexte_.derniere->numero;
+        if (en_cours) avant_ = en_liste(*contexte_.derniere);
+        if (!peut_s_entendre()) return {};
+        if (lue_.passe) dite().periode = {lue_.passe->debut.texte(), lue_.passe->fin.texte()};
+        // « La plus belle journée » is that of the sales.
+        const bool par_jour = std::ranges::any_of(dite().mots, [](const std::string& mot) { return mot.starts_with("PAR_"); });
+        if (!avant_ && par_jour && (lue_.dit("PLUS") || lue_.dit("MOINS")) && dite().mots.size() <= COURTE + 1)
+            dite().mots.push_back("VENTE");
+        fragment_ = avant_ && (suite_ || (dite().mots.size() <= COURTE && std::ranges::none_of(dite().mots, [&](const auto& mot) {
+                                              return std::ranges::count(listes::trouver(avant_->champ)->nomme, mot) > 0;
+                                          })));
+        for (const auto& noms : lectures()) {
+            Demande d = dite();
+            d.intention = "liste";
+            d.noms = noms;
+            if (auto suivante = fragment_ ? continuer(d, dont_) : std::nullopt) return {std::move(*suivante)};
+            if (!facon_) demander_aux_listes(d);
+            if (auto suivante = possibles_.empty() && !fragment_ ? continuer(d, false) : std::nullopt)
+                return {std::move(*suivante)};
+        }
+        std::ranges::stable_sort(possibles_, std::greater(), &std::pair<int, Demande>::first);
+        std::vector<Demande> demandes;
+        for (auto& [accord, d] : possibles_)
+            if (accord == possibles_[0].first) demandes.push_back(std::move(d));
+        return demandes;
+    }
+
+private:
+    static constexpr std::size_t COURTE = 3;  // concepts: « combien de clients », after those who owe, counts them
+
+    Demande& dite() { return lue_.demande; }
+
+    /// Words that say another thing beside others. False where one that nothing explains changes what is asked.
+    bool accorder_les_mots() {
+        auto& mots = dite().mots;
+        if (!dite().ignores.empty() && (lue_.dit("QUI") || lue_.dit("COMBIEN"))) return false;  // « qui a saisi »
+        if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");                            // « les trois premiers »
+        if (lue_.dit("LUI")) std::ranges::replace(mots, "NUMERO", "TELEPHONE");                 // « son numéro »
+        de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le) && lue_.mentions.empty();
+        // Only « qui » at the beginning or the end asks for people.
+        if (std::ranges::count(mots, "QUI") > 1) mots.erase(mots.begin());
+        if (std::erase(mots, "DEDANS") && lue_.mentions.empty() && mots.size() <= 2) lue_.suite = true;
+        suite_ = lue_.suite || de_lui_;
+        renvoie_ = de_lui_ || posee_.dit("LUI") || posee_.dit("LE");
+        vises_ = referents(posee_, contexte_, lue_.le);
+        return true;
+    }
+
+    /// False for « et alors », and for « et en mars » after what no list tells.
+    bool demande_une_liste() {
+        const bool rien_d_autre = dite().mots.empty() && dite().textes.empty() && dite().numero.empty() && lue_.mentions.empty();
+        const bool un_jour = lue_.passe || lue_.avenir || dite().depuis_jours;
+        if (rien_d_autre && !dite().n && !un_jour) return false;
+        if (contexte_.derniere && rien_d_autre && un_jour && contexte_.derniere->intention != "liste") return false;
+        // « En pourcentage », « dépôt sud » and « farine » are said of what came before, and ask for no other list.
+        const std::string debut = posee_.mots().empty() ? "" : posee_.mots().front();
+        const auto joue = [&](const char* role) { return Lexique::actuel().joue(debut, role); };
+        // « Et les sorties », after money, are none of the stock.
+        const bool sorties = posee_.a_un("a_double_sens") && posee_.dit("MOUVEMENT");
+        facon_ = contexte_.derniere && !lue_.passe && dite().textes.empty() &&
+                 (lue_.mentions.empty() ? dite().mots.size() <= 1 && (sorties || joue("facon") || joue("complement"))
+                                        : std::ranges::all_of(dite().mots, [](const std::string& mot) { return mot == "VERS"; }));
+        return true;
+    }
+
+    /// « Combien de sacs », after what no list told, isn't asked of them all.
+    bool peut_s_entendre() {
+        if (suite_ && !avant_ && contexte_.cites.empty() && dite().numero.empty()) return false;
+        constexpr std::size_t TROP_PEU = 2;
+        const bool en_conversation = contexte_.derniere || !contexte_.sans_reponse.empty() || contexte_.nommes;
+        return !en_conversation || avant_ || !dite().numero.empty() || dite().mots.size() > TROP_PEU ||
+               lue_.mentions.size() > 1 || lue_.passe || !dite().textes.empty();
+    }
+
+    /// Every kind of what it names.
+    std::vector<std::vector<Entite>> lectures() const {
+        std::vector<std::vector<Entite>> toutes = {{}};
+        for (const auto& mention : lue_.mentions) {
+            std::vector<std::vector<Entite>> suivantes;
+            std::set<Entite::Type> types;
+            for (const Entite& e : mention.candidats) types.insert(e.type);
+            for (const auto& debut : toutes)
+                for (const Entite::Type type : types)
+                    if (const auto eux = nommes(mention, type); !eux.empty()) {
+                        suivantes.push_back(debut);
+                        suivantes.back().insert(suivantes.back().end(), eux.begin(), eux.end());
+                    }
+            toutes = std::move(suivantes);
+        }
+        return toutes;
+    }
+
+    /// It refers to somebody or something: to no others, and never to all.
+    bool convient(const Demande& d) const {
+        return !renvoie_ || !lue_.mentions.empty() || !d.numero.empty() ||
+               std::ranges::any_of(d.noms, [&](const Entite& e) { return std::ranges::count(vises_, e) > 0; });
+    }
+
+    /// What goes on with the list before.
+    std::optional<Demande> continuer(const Demande& dite, bool dont) const {
+        if (!avant_) return {};
+        auto d = poursuivre(db_, dite, *avant_, dont);
+        if (!d || !convient(*d)) return {};
+        if (d->champ == "lots" && lue_.avenir)  // « et en février », of what expires, is the next one
+            d->periode = {lue_.avenir->debut.texte(), lue_.avenir->fin.texte()};
+        return adresser(db_, std::move(*d));
+    }
+
+    void demander_aux_listes(const Demande& dite) {
+        const bool de_la_derniere = lue_.dit("DERNIER") || lue_.dit("PREMIER");
+        for (const listes::Liste& liste : listes::toutes()) {
+            Demande d = dite;
+            d.champ = liste.id;
+            if (avant_ && !d.periode && !liste.jour.empty() && !de_la_derniere) d.periode = avant_->periode;
+            // « La dernière facture », of whom is spoken of.
+            if (avant_ && (suite_ || fragment_ || de_la_derniere || (avant_->champ == d.champ && !lue_.passe)))
+                reprendre_les_noms(d, liste, *avant_);
+            if (de_lui_ && d.noms.empty() && !contexte_.cites.empty() && liste.noms.contains(contexte_.cites[0].type))
+                d.noms.push_back(contexte_.cites[0]);
+            if (de_lui_ && d.noms.empty() && d.numero.empty()) continue;
+            const auto plan = planifier(liste, d);
+            if (!plan || !convient(d) || (!d.textes.empty() && !existent(db_, liste, d.textes))) continue;
+            if ((!d.numero.empty() && !existe(db_, liste, d.numero)) || !dater(d, *plan)) continue;
+            for (Demande& une : une_chacun(d, *plan)) possibles_.emplace_back(plan->accord, adresser(db_, std::move(une)));
+        }
+    }
+
+    /// False for what is told of days that are over, and asked of those to come.
+    bool dater(Demande& d, const listes::Plan& plan) const {
+        const bool lots = d.champ == "lots", a_venir = plan.jour || lots;
+        if (lots && d.periode && d.periode->debut == jour_.texte() && d.periode->fin == jour_.texte())
+            d.periode.reset();  // as they stand today
+        if (!a_venir && lue_.passe && lue_.passe->debut > jour_) return false;
+        if (lue_.avenir && a_venir && d.periode) d.periode = {lue_.avenir->debut.texte(), lue_.avenir->fin.texte()};
+        return true;
+    }
+
+    DatabaseWorker& db_;
+    const Contexte& contexte_;
+    const Date jour_;
+    const Question posee_;
+    const bool dont_;
+    Lue lue_;
+    std::vector<Entite> vises_ = {};                         // whom it may refer to
+    std::optional<Demande> avant_ = {};                      // the answer before, as its list would have been asked
+    bool de_lui_ = false, suite_ = false, renvoie_ = false;  // it is of him; goes on; refers to somebody or something
+    bool facon_ = false;                                     // it says how, and asks for no other list
+    bool fragment_ = false;                                  // of the question before
+    std::vector<std::pair<int, Demande>> possibles_ = {};    // by how many words name the list
+};
+
+}  // namespace
+
 std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour) {
     std::optional<Lue> lue;
     try {
         lue = expliquer(db, question, jour, contexte.derniere ? contexte.derniere->periode : std::nullopt);
     } catch (const ErreurMetier&) {  // periods that make no sense together
     }
-    if (!lue) return {};
-    if (!lue->demande.ignores.empty() &&
-        (std::ranges::count(lue->demande.mots, "QUI") || std::ranges::count(lue->demande.mots, "COMBIEN")))
-        return {};                                                                   // « qui a saisi » asks for who did that
-    if (lue->demande.n) std::ranges::replace(lue->demande.mots, "PREMIER", "PLUS");  // « les trois premiers »
-    if (std::ranges::count(lue->demande.mots, "LUI"))                                // « son numéro » is that of his telephone
-        std::ranges::replace(lue->demande.mots, "NUMERO", "TELEPHONE");
-    const bool de_lui = (std::erase(lue->demande.mots, "LUI") > 0 || lue->le) && lue->mentions.empty();
-    // Only « qui » at the beginning or the end asks for people.
-    if (std::ranges::count(lue->demande.mots, "QUI") > 1) lue->demande.mots.erase(lue->demande.mots.begin());
-    if (std::erase(lue->demande.mots, "DEDANS") && lue->mentions.empty() && lue->demande.mots.size() <= 2) lue->suite = true;
-    const bool suite = lue->suite || de_lui;
-    // It refers to somebody or something: to no others, and never to all.
-    const Question posee(db, question);
-    const bool renvoie = de_lui || posee.dit("LUI") || posee.dit("LE");
-    const bool en_cours = contexte.derniere && contexte.sans_reponse.empty() && !contexte.chacun;
-    const auto vises = referents(posee, contexte, lue->le);
-    const auto convient = [&](const Demande& d) {
-        return !renvoie || !lue->mentions.empty() || !d.numero.empty() ||
-               std::ranges::any_of(d.noms, [&](const Entite& e) { return std::ranges::count(vises, e) > 0; });
-    };
-    // « Et en mars », after what somebody owes: only a list of things that happened is also that of March.
-    const Demande& dite_ici = lue->demande;
-    const bool rien_d_autre =
-        dite_ici.mots.empty() && dite_ici.textes.empty() && dite_ici.numero.empty() && lue->mentions.empty();
-    const bool un_jour = lue->passe || lue->avenir || dite_ici.depuis_jours;
-    if (rien_d_autre && !dite_ici.n && !un_jour) return {};  // « et alors »
-    if (contexte.derniere && rien_d_autre && un_jour && contexte.derniere->intention != "liste") return {};
-    // « En pourcentage », « dépôt sud » and « farine » are said of what came before, and ask for no other list.
-    const std::string debut = posee.mots().empty() ? "" : posee.mots().front();
-    const auto joue = [&](const char* role) { return Lexique::actuel().joue(debut, role); };
-    // « Et les sorties », after money, are none of the stock.
-    const bool sorties = posee.a_un("a_double_sens") && posee.dit("MOUVEMENT");
-    const bool facon =
-        contexte.derniere && !lue->passe && dite_ici.textes.empty() &&
-        (lue->mentions.empty() ? dite_ici.mots.size() <= 1 && (sorties || joue("facon") || joue("complement"))
-                               : std::ranges::all_of(dite_ici.mots, [](const std::string& mot) { return mot == "VERS"; }));
-    // « Elle est échue quand », after an invoice: what is asked of that one.
-    if (en_cours && lue->mentions.empty() && !lue->passe && lue->demande.numero.empty() &&
-        (suite || lue->demande.mots.size() <= 2))
-        lue->demande.numero = contexte.derniere->numero;
-    const auto avant = en_cours ? en_liste(*contexte.derniere) : std::nullopt;
-    if (suite && !avant && contexte.cites.empty() && lue->demande.numero.empty()) return {};
-    // « Combien de sacs », after what no list told, isn't asked of them all.
-    constexpr std::size_t TROP_PEU = 2;
-    const bool en_conversation = contexte.derniere || !contexte.sans_reponse.empty() || contexte.nommes;
-    if (en_conversation && !avant && lue->demande.numero.empty() && lue->demande.mots.size() <= TROP_PEU &&
-        lue->mentions.size() <= 1 && !lue->passe && lue->demande.textes.empty())
-        return {};
-
-    // Every kind of what it names.
-    std::vector<std::vector<Entite>> lectures = {{}};
-    for (const auto& mention : lue->mentions) {
-        std::vector<std::vector<Entite>> suivantes;
-        std::set<Entite::Type> types;
-        for (const Entite& e : mention.candidats) types.insert(e.type);
-        for (const auto& debut : lectures)
-            for (const Entite::Type type : types)
-                if (const auto eux = nommes(mention, type); !eux.empty()) {
-                    suivantes.push_back(debut);
-                    suivantes.back().insert(suivantes.back().end(), eux.begin(), eux.end());
-                }
-        lectures = std::move(suivantes);
-    }
-    if (lue->passe) lue->demande.periode = {lue->passe->debut.texte(), lue->passe->fin.texte()};
-    constexpr std::size_t COURTE = 3;  // concepts: « combien de clients », after those who owe, counts them
-    const auto a_son_sujet = [&](const std::string& mot) {
-        const auto& sien = listes::trouver(avant->champ)->nomme;
-        return std::ranges::find(sien, mot) != sien.end();
-    };
-    const bool fragment =
-        avant && (suite || (lue->demande.mots.size() <= COURTE && std::ranges::none_of(lue->demande.mots, a_son_sujet)));
-    const bool de_la_derniere =
-        std::ranges::any_of(lue->demande.mots, [](const std::string& mot) { return mot == "DERNIER" || mot == "PREMIER"; });
-    // « La plus belle journée » is that of the sales.
-    const auto dit = [&](auto critere) { return std::ranges::any_of(lue->demande.mots, critere); };
-    if (!avant && dit([](const std::string& mot) { return mot.starts_with("PAR_"); }) &&
-        dit([](const std::string& mot) { return mot == "PLUS" || mot == "MOINS"; }) && lue->demande.mots.size() <= COURTE + 1)
-        lue->demande.mots.push_back("VENTE");
-    const auto de_ces_jours = [&](Demande d) {  // « et en février », of what expires, is the next one
-        if (d.champ == "lots" && lue->avenir) d.periode = {lue->avenir->debut.texte(), lue->avenir->fin.texte()};
-        return d;
-    };
-    std::vector<std::pair<int, Demande>> possibles;
-    for (const auto& noms : lectures) {
-        Demande dite = lue->demande;
-        dite.intention = "liste";
-        dite.noms = noms;
-        if (fragment && avant)
-            if (auto d = poursuivre(db, dite, *avant, question.starts_with("dont")); d && convient(*d))
-                return {adresser(db, de_ces_jours(*d))};
-        for (const listes::Liste& liste : listes::toutes()) {
-            if (facon) break;
-            Demande d = dite;
-            d.champ = liste.id;
-            if (avant && !d.periode && !liste.jour.empty() && !de_la_derniere) d.periode = avant->periode;
-            // « La dernière facture », of whom is spoken of.
-            if (avant && (suite || fragment || de_la_derniere || (avant->champ == d.champ && !lue->passe)))
-                reprendre_les_noms(d, liste, *avant);
-            if (de_lui && d.noms.empty() && !contexte.cites.empty() && liste.noms.contains(contexte.cites[0].type))
-                d.noms.push_back(contexte.cites[0]);
-            if (de_lui && d.noms.empty() && d.numero.empty()) continue;
-            const auto plan = planifier(liste, d);
-            if (!plan || !convient(d) || (!d.textes.empty() && !existent(db, liste, d.textes))) continue;
-            if (!d.numero.empty() && !existe(db, liste, d.numero)) continue;
-            const bool a_venir = plan->jour || d.champ == "lots";
-            if (d.champ == "lots" && d.periode && d.periode->debut == jour.texte() && d.periode->fin == jour.texte())
-                d.periode.reset();  // as they stand today
-            if (!a_venir && lue->passe && lue->passe->debut > jour) continue;
-            if (lue->avenir && a_venir && d.periode) d.periode = {lue->avenir->debut.texte(), lue->avenir->fin.texte()};
-            for (Demande& une : une_chacun(d, *plan)) possibles.emplace_back(plan->accord, adresser(db, std::move(une)));
-        }
-        if (possibles.empty() && avant && !fragment)
-            if (auto d = poursuivre(db, dite, *avant, false); d && convient(*d)) return {adresser(db, de_ces_jours(*d))};
-    }
-    std::ranges::stable_sort(possibles, std::greater(), &std::pair<int, Demande>::first);
-    std::vector<Demande> demandes;
-    for (auto& [accord, d] : possibles)
-        if (accord == possibles[0].first) demandes.push_back(std::move(d));
-    return demandes;
+    return lue ? Lecture(db, question, contexte, jour, std::move(*lue)).lire() : std::vector<Demande>();
 }
 
 std::string libelle(const Demande& demande) {

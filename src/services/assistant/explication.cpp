@@ -1,0 +1,294 @@
+#include "services/assistant/explication.h"
+
+#include "base/textes.h"
+#include "services/assistant/lexique.h"
+#include "services/assistant/motif.h"
+#include "services/assistant/question.h"
+
+namespace assistant::lecture {
+namespace {
+
+using francais::Mots;
+
+constexpr std::size_t ENTIER = 4;  // letters: a shorter word may be a piece of one
+
+/// Who types fast swaps two letters, « trimetsre », or forgets that one is double: « brouete ».
+std::vector<std::string> d_une_faute(const std::string& mot) {
+    std::vector<std::string> autres;
+    constexpr std::size_t COURT = 3;
+    if (mot.size() < COURT || std::ranges::any_of(mot, [](unsigned char c) { return std::isdigit(c); })) return autres;
+    for (std::size_t i = 0; mot.size() > COURT && i + 1 < mot.size(); ++i)
+        if (mot[i] != mot[i + 1]) {
+            autres.push_back(mot);
+            std::swap(autres.back()[i], autres.back()[i + 1]);
+        }
+    for (std::size_t i = 1; i < mot.size(); ++i)
+        if (mot[i] != mot[i - 1]) autres.push_back(mot.substr(0, i) + mot[i] + mot.substr(i));
+    return autres;
+}
+
+const std::set<std::string>& temps() {
+    static const std::set<std::string> MOTS = [] {
+        std::set<std::string> mots = {"trimestre", "semestre", "semaine", "annee",    "aujourd",  "derniere",
+                                      "dernier",   "mois",     "lundi",   "mardi",    "exercice", "mercredi",
+                                      "jeudi",     "vendredi", "samedi",  "dimanche", "passee",   "prochain"};
+        for (const auto& mois : Lexique::actuel().section("periodes").at("mois")) mots.insert(mois.get<std::string>());
+        return mots;
+    }();
+    return MOTS;
+}
+
+/// The lists or periods say it.
+bool connu(const std::string& mot) {
+    const auto& vocabulaire = Lexique::des_listes().vocabulaire();
+    return vocabulaire.contains(mot) || vocabulaire.contains(francais::singulier(mot)) || temps().contains(mot);
+}
+
+/// The one word of the vocabulary that has a letter more or less: « partielement ». Empty without one.
+std::string a_une_lettre(const std::string& mot, const std::set<std::string>& vocabulaire) {
+    constexpr std::size_t COURT = 5;  // « Port-Gentil » is no « part »
+    std::string trouve;
+    if (mot.size() < COURT || vocabulaire.contains(mot)) return trouve;
+    for (const std::string& connu : vocabulaire) {
+        const std::string &grand = connu.size() > mot.size() ? connu : mot, &petit = connu.size() > mot.size() ? mot : connu;
+        if (grand.size() != petit.size() + 1 || connu[0] != mot[0]) continue;
+        const auto [a, b] = std::ranges::mismatch(grand, petit);
+        if (!std::equal(std::next(a), grand.end(), b, petit.end())) continue;
+        if (!trouve.empty() && francais::singulier(trouve) != francais::singulier(connu)) return {};
+        trouve = connu;
+    }
+    return trouve;
+}
+
+/// « Un client conteste une facture »: what one does with it doesn't say which. A noun would.
+bool est_un_verbe(const Mots& mots, std::size_t i) {
+    static const std::set<std::string> AVANT = {"je",    "tu",   "on",  "nous", "vous", "ils", "elles", "qui", "ai", "ont",
+                                                "avons", "avez", "ete", "se",   "s",    "ne",  "n",     "me",  "m",  "y"};
+    const std::string& mot = mots[i];
+    const auto finit = [&](const char* fin) { return mot.ends_with(fin); };
+    const bool infinitif = std::ranges::any_of(std::array{"er", "ir", "dre", "tre"}, finit);
+    static const std::set<std::string> NIENT = {"pas",    "jamais", "plus", "rien", "aucun",
+                                                "aucune", "sauf",   "sans", "hors", "personne"};
+    if (NIENT.contains(mot)) return false;
+    for (std::size_t j = i; j > 0 && AVANT.contains(mots[j - 1]); --j)
+        if (mots[j - 1] == "qui") return false;  // « ceux qui mentent » aren't all of them
+    return mot.size() > 3 && i > 0 &&
+           (AVANT.contains(mots[i - 1]) || (infinitif && (mots[i - 1] == "a" || mots[i - 1] == "pour")));
+}
+
+class Explication {
+public:
+    Explication(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui) : noms_(db), jour_(aujourdhui) {
+        const Question question(db, texte);
+        lue_.demande.numero = question.document();
+        if (question.demande_qui()) lue_.demande.mots.push_back("QUI");
+        // « Je le prends où » is about something that was spoken of.
+        static const Motif LE(R"(\b(?:je|tu|on|nous|il|elle|ils|elles|me) (?:le|la|les|l) \w)");
+        mots_ = question.mots();
+        lue_.le = LE.chercher(joindre(mots_, " ")).has_value();
+    }
+
+    std::optional<Lue> expliquer(const std::optional<indicateurs::Periode>& avant) {
+        separer_les_elisions();
+        corriger_les_mots();
+        corriger_les_participes();
+        marquer_les_parts();
+        static const std::set<std::string> SUITES = {"et", "dont", "donc", "sinon", "mais", "puis", "pareil"};
+        lue_.suite = !mots_.empty() && SUITES.contains(mots_[0]);
+        if (!mots_.empty() && mots_[0] == "si") return {};  // « si je baisse le prix »
+        if (!lire_la_periode(avant)) return {};
+        corriger_les_noms();
+        if (!nommer()) return {};
+        if (!retenir_les_concepts()) return {};
+        return std::move(lue_);
+    }
+
+private:
+    auto place(std::size_t i) { return mots_.begin() + static_cast<std::ptrdiff_t>(i); }
+    static bool est_marque(const std::string& mot) {
+        return mot == periodes::COUPURE || mot.starts_with('@') || mot.starts_with('%');
+    }
+
+    /// « Davant » lacks an apostrophe.
+    void separer_les_elisions() {
+        for (std::size_t i = 0; i < mots_.size(); ++i)
+            if (const std::string mot = mots_[i];
+                !connu(mot) && mot.size() > ENTIER && std::string_view("djlmnst").find(mot[0]) != std::string_view::npos &&
+                std::string_view("aeiouh").find(mot[1]) != std::string_view::npos && connu(mot.substr(1))) {
+                mots_[i] = mot.substr(1);
+                mots_.insert(place(i), mot.substr(0, 1));
+            }
+    }
+
+    void corriger_les_mots() {
+        for (std::string& mot : mots_) {
+            if (connu(mot)) continue;
+            const auto autres = d_une_faute(mot);
+            if (const auto autre = std::ranges::find_if(autres, connu); autre != autres.end()) mot = *autre;
+        }
+    }
+
+    /// « Avons-nous payer » is what was paid.
+    void corriger_les_participes() {
+        static const std::set<std::string> AUXILIAIRES = {"ai", "a", "avons", "ont", "avez"};
+        const auto sujet = [&](std::size_t i) { return mots_[i] == "nous" || mots_[i] == "on"; };
+        for (std::size_t i = 1; i < mots_.size(); ++i) {
+            const bool apres = AUXILIAIRES.contains(mots_[i - 1]) ||
+                               (i > 1 && sujet(i - 1) && AUXILIAIRES.contains(mots_[i - 2]));  // « avons-nous »
+            const bool a_payer = mots_[i - 1] == "a" && !(i > 1 && (mots_[i - 2] == "m" || sujet(i - 2)));
+            if (mots_[i].ends_with("er") && mots_[i].size() > ENTIER && apres && !a_payer &&
+                connu(mots_[i].substr(0, mots_[i].size() - 1)))
+                mots_[i].pop_back();
+        }
+    }
+
+    /// « Par mois » is no month.
+    void marquer_les_parts() {
+        auto termes = lexique_.lire(mots_);
+        std::ranges::reverse(termes);
+        for (const auto& t : termes)
+            if (t.concept_.starts_with("PAR_") && t.mots.size() > 1)
+                mots_.insert(mots_.erase(place(t.position), place(t.position + t.mots.size())), "%" + t.concept_);
+    }
+
+    bool lire_la_periode(const std::optional<indicateurs::Periode>& avant) {
+        periodes::Repere jour(jour_);
+        if (avant && lue_.suite)  // « et le premier trimestre » is that of the year that was spoken of
+            if (const auto debut = Date::lire(avant->debut), fin = Date::lire(avant->fin); debut && fin)
+                jour.dits = {*debut, *fin};
+        if (const auto deux = periodes::deux(mots_, jour_, false).chacune; deux.size() == 2) {  // « en novembre et décembre »
+            const auto a = periodes::lire(deux[0], jour), b = periodes::lire(deux[1], jour);
+            if (!a.jours || !b.jours || a.jours->fin.plus_jours(1) != b.jours->debut) return false;
+            lue_.passe = periodes::Jours{a.jours->debut, b.jours->fin};
+            mots_ = a.reste;
+        } else {
+            lue_.avenir = periodes::lire(mots_, jour, periodes::ECHEANCES).jours;
+            const auto passe = periodes::lire(mots_, jour);
+            if (passe.age == periodes::Lue::SEULEMENT && passe.jours)  // « de plus de 90 jours »
+                lue_.demande.depuis_jours = jour_ - passe.jours->debut + 1;
+            else
+                lue_.passe = passe.jours;
+            mots_ = passe.reste;
+        }
+        if (lue_.passe && lue_.passe->debut == periodes::TOUJOURS) lue_.passe = lue_.avenir = {};
+        return true;
+    }
+
+    /// « Okoume Negcoe » is one client.
+    void corriger_les_noms() {
+        for (std::size_t i = 0; i < mots_.size(); ++i) {
+            if (connu(mots_[i]) || est_marque(mots_[i]) || noms_.autour(mots_, i)) continue;
+            for (const std::string& autre : d_une_faute(mots_[i])) {
+                Mots essai = mots_;
+                essai[i] = autre;
+                if (noms_.autour(essai, i)) {
+                    mots_ = std::move(essai);
+                    break;
+                }
+            }
+        }
+    }
+
+    /// Whom it names, and the words that a column may hold. False for those that say « the others ».
+    bool nommer() {
+        std::string inconnus;
+        const auto finir = [&] {
+            if (!inconnus.empty()) lue_.demande.textes.push_back(std::exchange(inconnus, {}));
+        };
+        for (std::size_t i = 0; i < mots_.size(); ++i) {
+            const std::string mot = mots_[i];
+            if (est_marque(mot) || francais::nombre_en_lettres(mot)) continue;
+            if (est_explique(i)) {
+                finir();
+                continue;
+            }
+            if (auto mention = noms_.autour(mots_, i)) {
+                if (mention->fin == mention->debut + 1 && francais::singulier(mot) == "autre") return false;  // « et les autres »
+                i = remplacer_par(std::move(*mention));
+            } else if (const std::string autre = autrement(mot); !autre.empty()) {
+                mots_[i--] = autre;
+            } else {
+                if (est_un_verbe(mots_, i))
+                    lue_.demande.ignores.push_back(mot);
+                else
+                    inconnus += (inconnus.empty() ? "" : " ") + mot;
+                mots_[i] = periodes::COUPURE;
+            }
+        }
+        finir();
+        return true;
+    }
+
+    bool est_explique(std::size_t i) const {
+        const std::string& mot = mots_[i];
+        const auto termes = lexique_.lire(mots_);
+        const auto ici = std::ranges::find_if(termes, [&](const auto& t) { return i < t.position + t.mots.size(); });
+        if (ici->concept_.empty() && !francais::est_vide(mot)) return false;
+        // « Ventes de maïs » is about maize, though « mais » says nothing.
+        static const std::set<std::string> DE = {"de", "du", "d", "des"};
+        const bool rien = ici->concept_ == "VIDE" || ici->concept_.empty();
+        if (!rien || ici->mots.size() > 1 || i == 0 || mot.size() < ENTIER || !DE.contains(mots_[i - 1])) return true;
+        const auto nom = noms_.autour(mots_, i);
+        return !nom || nom->debut != i || nom->articles.empty();
+    }
+
+    /// Another word for the same: « le courant » is electricity. Empty without one.
+    std::string autrement(const std::string& mot) const {
+        const auto& autres = Lexique::actuel().section("autres_noms");
+        if (const auto autre = autres.find(francais::singulier(mot)); autre != autres.end()) return *autre;
+        return est_un_vrai_mot(mot) ? "" : a_une_lettre(mot, lexique_.vocabulaire());
+    }
+
+    /// Gives the place of its mark.
+    std::size_t remplacer_par(Noms::Mention mention) {
+        const std::size_t i = mention.debut;
+        mention.mots = joindre(Mots(place(i), place(mention.fin)), " ");
+        static const std::set<std::string> VERS = {"au", "aux", "a", "dans"};
+        if (i > 0 && VERS.contains(mots_[i - 1]) && mention.candidats[0].type == Entite::DEPOT) mots_[i - 1] = "vers";
+        mots_.insert(mots_.erase(place(i), place(mention.fin)), std::string(lue_.mentions.size() + 1, '@'));
+        lue_.mentions.push_back(std::move(mention));
+        return i;
+    }
+
+    /// False where a word is left, or a second number.
+    bool retenir_les_concepts() {
+        Demande& d = lue_.demande;
+        for (const auto& terme : lexique_.lire(mots_)) {
+            const std::string& mot = terme.mots[0];
+            if (terme.concept_ == "SIMPLE")  // « le riz ordinaire » is the one of that name and no more
+                for (auto& mention : lue_.mentions)
+                    if (mention.candidats.size() == 1) mention.articles = mention.candidats;
+            if (terme.concept_ == "VIDE" || terme.concept_ == "SIMPLE" || mot == periodes::COUPURE || mot.starts_with('@'))
+                continue;
+            if (mot.starts_with('%')) {
+                d.mots.push_back(mot.substr(1));
+            } else if (const auto compose = lexique_.section("compose").find(terme.concept_);
+                       compose != lexique_.section("compose").end()) {
+                for (const auto& un : *compose) d.mots.push_back(un.get<std::string>());  // « il en reste » is the stock of it
+            } else if (!terme.concept_.empty()) {
+                d.mots.push_back(terme.concept_);
+            } else if (const auto n = francais::nombre_en_lettres(mot); n && mot != "un" && mot != "une") {
+                if (d.n) return false;
+                d.n = n;
+            } else if (!francais::est_vide(mot)) {
+                return false;
+            }
+        }
+        return true;
+    }
+
+    const Noms noms_;
+    const Lexique& lexique_ = Lexique::des_listes();
+    const Date jour_;
+    Mots mots_ = {};
+    Lue lue_ = {};
+};
+
+}  // namespace
+
+std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui,
+                             const std::optional<indicateurs::Periode>& avant) {
+    return Explication(db, texte, aujourdhui).expliquer(avant);
+}
+
+}  // namespace assistant::lecture

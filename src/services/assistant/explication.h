@@ -1,0 +1,25 @@
+#pragma once
+// The words of a question as lists know them (`listes.h`): each is a concept of theirs, a name of the base, a period, a number,
+// or a word that one of their columns may hold.
+
+#include "services/assistant/noms.h"
+
+namespace assistant::lecture {
+
+/// What was read of a question, whatever list it is about.
+struct Lue {
+    Demande demande = {};
+    std::vector<Noms::Mention> mentions = {};
+    std::optional<periodes::Jours> passe = {}, avenir = {};
+    bool suite = false;  // it goes on with what was said
+    bool le = false;     // it speaks of something that it doesn't name
+
+    bool dit(std::string_view mot) const { return std::ranges::count(demande.mots, mot) > 0; }
+};
+
+/// Nothing where a word stays unexplained. `avant`: the period of the answer before. Throws an ErreurMetier for periods that make
+/// no sense.
+std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui,
+                             const std::optional<indicateurs::Periode>& avant);
+
+}  // namespace assistant::lecture

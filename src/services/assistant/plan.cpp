@@ -1,0 +1,238 @@
+// What a question asks of a list, word by word: see `listes.h`.
+
+#include "services/assistant/listes.h"
+
+#include "base/textes.h"
+
+namespace assistant::listes {
+
+using indicateurs::Periode;
+using enum Entite::Type;
+
+namespace {
+
+constexpr int MONTANT_MIN = 1000;  // « 12 packs » is no amount, and « les 12 premiers » none either
+
+bool parmi(const Mots& mots, std::string_view mot) {
+    return std::ranges::find(mots, mot) != mots.end();
+}
+/// The one that people call so.
+template <typename Colonnes>
+auto trouver(const Colonnes& colonnes, std::string_view mot) -> const typename Colonnes::value_type* {
+    const auto trouvee = std::ranges::find_if(colonnes, [&](const auto& c) { return parmi(c.mots, mot); });
+    return trouvee == colonnes.end() ? nullptr : &*trouvee;
+}
+
+class Planification {
+public:
+    Planification(const Liste& liste, const Demande& demande) : l_(liste), d_(demande) {}
+
+    std::optional<Plan> planifier() {
+        if (!lire_les_noms() || !lire_les_mots() || !nommes_ || !exige_) return {};
+        p_.accord = nommes_ + aussi_ + (*l_.outil != 0);
+        if (*l_.outil) return convient_a_l_outil() ? std::optional(p_) : std::nullopt;
+        if (l_.vers && noms(*l_.vers) != std::ranges::count(d_.mots, "VERS")) return {};
+        if (dit("PAYE") && dit("ECHU")) return {};  // those that were paid late aren't late any more
+        if (!numeroter() || !borner() || !a_de_quoi_repondre() || !dater()) return {};
+        ranger();
+        return choisit_des_lignes() ? std::optional(p_) : std::nullopt;
+    }
+
+private:
+    /// A word between its neighbours.
+    struct Mot {
+        std::string_view dit, avant, apres;
+        bool nomme;  // it names the list
+    };
+
+    bool dit(const char* mot) const { return std::ranges::count(d_.mots, mot) > 0; }
+    std::ptrdiff_t noms(Entite::Type type) const { return std::ranges::count(d_.noms, type, &Entite::type); }
+    bool classe() const { return p_.ordre == Plan::PLUS || p_.ordre == Plan::MOINS; }
+    bool numerote() const { return !d_.numero.empty(); }
+
+    bool lire_les_noms() {
+        exige_ = l_.exige.empty() && l_.exige_noms.empty();
+        for (const Entite& e : d_.noms) {
+            if (!l_.noms.contains(e.type)) return false;
+            nommes_ += l_.nomme_par.contains(e.type);
+            exige_ |= l_.exige_noms.contains(e.type);
+        }
+        nommes_ += numerote();
+        return (d_.textes.empty() || !l_.textes.empty()) && (!numerote() || !l_.cle.empty());
+    }
+
+    bool lire_les_mots() {
+        const bool accompagne =
+            std::ranges::any_of(d_.noms, [&](const Entite& e) { return l_.nomme_si.avec_noms.contains(e.type); }) ||
+            std::ranges::any_of(d_.mots, [&](const std::string& mot) { return parmi(l_.nomme_si.avec, mot); });
+        const bool du_montant = l_.du_montant && d_.n.value_or(0) >= MONTANT_MIN;  // « une vente de 51 688 » is an invoice
+        for (std::size_t i = 0; i < d_.mots.size(); ++i) {
+            const std::string_view mot = d_.mots[i];
+            const bool nomme = parmi(l_.nomme, mot) || (accompagne && parmi(l_.nomme_si.mots, mot)) ||
+                               (du_montant && (mot == "VENTE" || mot == "ACHAT") && parmi(l_.admis, mot));
+            nommes_ += nomme;
+            aussi_ += !nomme && parmi(l_.exige, mot);
+            exige_ |= parmi(l_.exige, mot);
+            if (!connait({mot, i ? std::string_view(d_.mots[i - 1]) : "",
+                          i + 1 < d_.mots.size() ? std::string_view(d_.mots[i + 1]) : "", nomme}))
+                return false;
+        }
+        return true;
+    }
+
+    bool connait(const Mot& m) {
+        bool connu = lire_la_facon(m).value_or(m.nomme || parmi(l_.admis, m.dit) || parmi(l_.exige, m.dit));
+        if (m.nomme && l_.nombre && !l_.ligne.empty() &&
+            (m.avant == "PLUS" || m.avant == "MOINS" || m.apres == "PLUS" || m.apres == "MOINS"))
+            p_.une = true;                                                       // « la plus grosse facture »
+        if (m.avant == "PAR" && m.dit == "FACTURE" && l_.unite != "COUNT(*)") {  // « combien par facture »
+            p_.moyenne = true;
+            return true;
+        }
+        static const Mots INTERROGE = {"PAR", "QUOI", "PLUS", "MOINS"};
+        const Colonne* axe = trouver(l_.axes, m.dit);
+        const bool demande = axe && (m.dit.starts_with("PAR_") || m.dit == "QUI" || m.dit == "OU" || parmi(INTERROGE, m.avant));
+        if (const Filtre* filtre = trouver(l_.filtres, m.dit); filtre && !demande) p_.filtres.push_back(filtre), connu = true;
+        if (const Colonne* mesure = trouver(l_.mesures, m.dit); mesure && m.dit != "TOTAL")
+            p_.mesures.push_back(mesure), connu = true;
+        if (const Colonne* champ = trouver(l_.champs, m.dit); champ && (!demande || !d_.noms.empty())) {
+            p_.champs.push_back(champ);
+            return true;
+        }
+        if (m.dit == "QUOI" || m.dit == "QUI") {  // « quel client »: the next word says it; « lesquels »: the rows
+            const bool suivant = trouver(l_.axes, m.apres) || trouver(l_.champs, m.apres) || trouver(l_.mesures, m.apres);
+            const bool de_gens = parmi(l_.nomme, "CLIENT") || parmi(l_.nomme, "FOURNISSEUR") || parmi(l_.nomme, "EMPLOYE");
+            if (suivant || axe || (m.dit == "QUOI" && parmi(l_.nomme, m.apres) && l_.ligne.empty()))
+                connu = true;
+            else if (!l_.ligne.empty() && (m.dit == "QUOI" || de_gens))
+                p_.lignes = connu = true;
+            if (suivant) return connu;
+        }
+        return axe ? lire_l_axe(m, axe, demande || m.dit == "QUOI") : connu;
+    }
+
+    /// How it is to be told: the largest, the last, above so much. Nothing for a word that says none of it.
+    std::optional<bool> lire_la_facon(const Mot& m) {
+        const std::string_view mot = m.dit;
+        const bool a_un_rang = !l_.jour.empty() || !l_.rang.empty();
+        const auto ranger = [&](Plan::Ordre ordre, bool connu) {
+            p_.ordre = ordre;
+            return connu;
+        };
+        const auto borner = [&](Plan::Borne borne) {
+            p_.borne = borne;
+            return d_.n.has_value();
+        };
+        if (mot == "SOUVENT") p_.ordre = Plan::PLUS;
+        if (mot == "PLUS" || mot == "CHER") return ranger(Plan::PLUS, true);
+        if (mot == "MOINS" || mot == "PAS_CHER") return ranger(Plan::MOINS, true);
+        if (mot == "DERNIER") return ranger(Plan::DERNIER, a_un_rang);
+        if (mot == "PREMIER") return ranger(Plan::PREMIER, a_un_rang);
+        if (mot == "PLUS_DE") return borner(Plan::PLUS_DE);
+        if (mot == "MOINS_DE") return borner(Plan::MOINS_DE);
+        if (mot == "MOYENNE") return p_.moyenne = true;
+        if (mot == "DETAIL") return p_.lignes = true;
+        if (mot == "COMBIEN" || mot == "TOTAL" || mot == "PAR") return true;
+        if (mot == "ARGENT") return std::ranges::any_of(l_.mesures, [](const Colonne& c) { return c.donnee == Donnee::MONTANT; });
+        if (mot == "TOUS_DEPOTS") return l_.noms.contains(DEPOT);
+        if (mot == "VERS") return noms(DEPOT) > 0;
+        if (mot == "ADJ") return m.avant == "PLUS" || m.avant == "MOINS";  // « le plus chargé »
+        return {};
+    }
+
+    /// By client, or which clients; else they are only spoken of, or counted.
+    bool lire_l_axe(const Mot& m, const Colonne* axe, bool demande) {
+        if (demande) {
+            axe_dit_ |= m.dit != "QUI";
+            if (!p_.axe || p_.axe == axe)
+                p_.axe = axe;
+            else if (m.avant != "PLUS" && m.avant != "MOINS")  // « quel jour on reçoit le plus de marchandise »
+                return false;
+            return true;
+        }
+        // « Combien de riz au dépôt Nord »: how much, and not how many depots.
+        const bool cite_un = (m.dit == "DEPOT" && noms(DEPOT)) || (m.dit == "FAMILLE" && noms(FAMILLE)) ||
+                             (m.dit == "CLIENT" && noms(CLIENT)) || (m.dit == "FOURNISSEUR" && noms(FOURNISSEUR));
+        if (m.avant == "COMBIEN" && !m.nomme && !cite_un) p_.distincts = axe;
+        if (!m.nomme) cite_ = axe;
+        return true;
+    }
+
+    bool convient_a_l_outil() const {
+        const bool range = p_.ordre != Plan::AUCUN && !parmi(l_.admis, "PLUS");
+        constexpr int LIGNES_MAX = 100;
+        return !range && p_.borne == Plan::SANS && !d_.depuis_jours && !(d_.periode && l_.jour.empty()) &&
+               d_.n.value_or(0) <= LIGNES_MAX;
+    }
+
+    /// What is asked of one that is named by its number: its state is told, and chooses nothing.
+    bool numeroter() {
+        if (!numerote()) return true;
+        if (p_.filtres.empty() && p_.mesures.empty() && p_.champs.empty() && !p_.lignes && !p_.axe) return false;
+        p_.filtres.clear();
+        if (p_.axe) p_.champs.push_back(std::exchange(p_.axe, nullptr));
+        return p_.lignes = true;
+    }
+
+    bool borner() {
+        if (d_.n && p_.borne == Plan::SANS && (*d_.n >= MONTANT_MIN || p_.ordre == Plan::AUCUN)) {
+            if (*d_.n < MONTANT_MIN) return false;
+            p_.borne = Plan::EGAL;
+            p_.lignes = true;
+        }
+        return p_.borne == Plan::SANS || (l_.nombre && !l_.ligne.empty() && !l_.mesures.empty());
+    }
+
+    bool a_de_quoi_repondre() const {
+        const bool colonnes = !p_.mesures.empty() || !p_.champs.empty();
+        // « Komo », of clients, says nothing that is told without a column.
+        const bool dit_plus = colonnes || !p_.filtres.empty() || p_.axe || p_.distincts;
+        const bool nommee = std::ranges::any_of(d_.mots, [&](const std::string& mot) { return parmi(l_.nomme, mot); });
+        if (!l_.dites && !d_.noms.empty() && !dit_plus && !nommee) return false;
+        return l_.dites || colonnes || !(classe() || p_.moyenne);
+    }
+
+    /// The period is that of the rows, or of a column: « à échéance en mars ».
+    bool dater() {
+        if (d_.depuis_jours && l_.du_le.empty()) return false;
+        if (p_.ordre != Plan::AUCUN && d_.n && !l_.nombre && !p_.axe && !cite_) return false;  // « les 6 derniers »
+        if (!d_.periode) return true;
+        for (const Colonne* champ : p_.champs)
+            if (!champ->dont.empty()) p_.jour = champ;
+        return !l_.jour.empty() || p_.jour || d_.periode == Periode{aujourdhui(), aujourdhui()};
+    }
+
+    /// Which of them come first: rows, or what they are told by.
+    void ranger() {
+        if (classe() && !p_.axe && !p_.une) p_.axe = cite_;  // « le dépôt qui en a le plus »
+        if (axe_dit_) p_.une = false;
+        if (classe() && !p_.axe && !p_.une)  // « quel pagne sort le plus »: which of them
+            for (const Entite& e : d_.noms)
+                if (!e.codes.empty()) p_.axe = trouver(l_.axes, "ARTICLE");
+        if (p_.une || p_.ordre == Plan::DERNIER || p_.ordre == Plan::PREMIER) p_.axe = nullptr;  // its rows tell it
+    }
+
+    /// « Date d'embauche » alone is that of nobody.
+    bool choisit_des_lignes() const {
+        const bool choisies = !d_.noms.empty() || !d_.textes.empty() || !p_.filtres.empty() || p_.ordre != Plan::AUCUN || d_.n ||
+                              d_.periode || numerote();
+        if (!p_.champs.empty() && !choisies && !p_.axe) return false;
+        return p_.ordre == Plan::AUCUN || p_.axe || !l_.ligne.empty();
+    }
+
+    const Liste& l_;
+    const Demande& d_;
+    Plan p_ = {};
+    int nommes_ = 0, aussi_ = 0;     // words that name the list, and that it asks for besides
+    bool exige_ = false;             // what it asks for was said
+    bool axe_dit_ = false;           // « quel dépôt », and not « qui »
+    const Colonne* cite_ = nullptr;  // an axis that is only spoken of
+};
+
+}  // namespace
+
+std::optional<Plan> planifier(const Liste& liste, const Demande& demande) {
+    return Planification(liste, demande).planifier();
+}
+
+}  // namespace assistant::listes
