@@ -134,14 +134,17 @@ std::vector<PartDeLot> parts_sorties(DatabaseWorker& db, const Row& sortie) {
     return parts;
 }
 
-/// All of them or none; each has its `quantite`.
-std::vector<std::string> sortir(DatabaseWorker& db, const std::vector<Row>& sorties) {
+/// All of them or none; each has its `quantite`. What was `compte` as missing is gone, whoever had reserved it.
+std::vector<std::string> sortir(DatabaseWorker& db, const std::vector<Row>& sorties, bool compte = false) {
+    const auto controler = [&](const Row& sortie) {
+        if (!compte)
+            controle_dans_le_depot(db, sortie.texte("article_code"), sortie.texte("depot_source_code"), sortie.reel("quantite"));
+    };
     std::set<std::string> articles;
     std::size_t voulus = 0;
     for (const Row& sortie : sorties) {
-        const std::string article = sortie.texte("article_code"), depot = sortie.texte("depot_source_code");
-        controle_dans_le_depot(db, article, depot, sortie.reel("quantite"));
-        articles.insert(article);
+        controler(sortie);
+        articles.insert(sortie.texte("article_code"));
         voulus += parts_sorties(db, sortie).size();
     }
     // Numbers are taken before the block; should another station have changed the lots meanwhile, more may be needed.
@@ -154,8 +157,7 @@ std::vector<std::string> sortir(DatabaseWorker& db, const std::vector<Row>& sort
                 lignes.clear();
                 lots_service::retenir(db, articles);
                 for (const Row& sortie : sorties) {
-                    const std::string article = sortie.texte("article_code"), depot = sortie.texte("depot_source_code");
-                    controle_dans_le_depot(db, article, depot, sortie.reel("quantite"));
+                    controler(sortie);
                     const auto parts = parts_sorties(db, sortie);
                     if (lignes.size() + parts.size() > numeros.size()) throw NumeroManquant();
                     const auto siennes =
@@ -196,6 +198,18 @@ static Acte exiger_saisie(DatabaseWorker& db) {
     return Acte("mouvements_stock", "CREATE", tr("Vous n'avez pas le droit d'enregistrer un mouvement de stock."));
 }
 
+static Row exiger_article(DatabaseWorker& db, std::string_view article_code) {
+    auto article = db.fetch_one(
+        "SELECT code, designation, type_article, unite_vente_code, prix_achat_ht FROM articles WHERE code = ?", {article_code});
+    if (!article)
+        throw ErreurMetier(article_code.empty() ? tr("Article introuvable.")
+                                                : tr("Article {code} introuvable.", {{"code", article_code}}));
+    if (const auto type = article->texte("type_article"); type == "SERVICE" || type == "COMPOSE")
+        throw ErreurMetier(tr("Un service ou un article composé n'a pas de stock : mouvementez plutôt ses composants."));
+    articles_abonnement::exiger_hors_abonnement(db, article_code);
+    return *article;
+}
+
 Row exiger(DatabaseWorker& db, Genre genre, std::string_view article_code, std::string_view depot_code,
            std::string_view depot_destination) {
     std::ignore = exiger_saisie(db);
@@ -209,15 +223,7 @@ Row exiger(DatabaseWorker& db, Genre genre, std::string_view article_code, std::
             throw ErreurMetier::droit(
                 tr("Vous n'avez pas le droit d'utiliser le dépôt {code} pour ce mouvement.", {{"code", depots[i]}}));
     }
-    auto article = db.fetch_one(
-        "SELECT code, designation, type_article, unite_vente_code, prix_achat_ht FROM articles WHERE code = ?", {article_code});
-    if (!article)
-        throw ErreurMetier(article_code.empty() ? tr("Article introuvable.")
-                                                : tr("Article {code} introuvable.", {{"code", article_code}}));
-    if (const auto type = article->texte("type_article"); type == "SERVICE" || type == "COMPOSE")
-        throw ErreurMetier(tr("Un service ou un article composé n'a pas de stock : mouvementez plutôt ses composants."));
-    articles_abonnement::exiger_hors_abonnement(db, article_code);
-    return *article;
+    return exiger_article(db, article_code);
 }
 
 static Question question_etat(std::string_view article_code, std::string_view depot_code) {
@@ -265,7 +271,8 @@ std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& entree, 
 
 /// The row of an entry, as far as it can be told before its block.
 static Row preparer_entree(DatabaseWorker& db, const Entree& e, const Precisions& precisions) {
-    const Row article = exiger(db, Genre::ENTREE, e.article_code, e.depot_code);
+    const Row article =
+        precisions.compte ? exiger_article(db, e.article_code) : exiger(db, Genre::ENTREE, e.article_code, e.depot_code);
     Row ligne = commencer(db, Genre::ENTREE, e.article_code, e.quantite, precisions);
     const std::string lot = lots_service::numero_connu(db, e.article_code, e.lot_numero),
                       peremption = e.date_peremption.substr(0, 10);
@@ -273,7 +280,7 @@ static Row preparer_entree(DatabaseWorker& db, const Entree& e, const Precisions
     const auto suivi = lots_service::infos_article(db, e.article_code);
     if (suivi.gere_lots && lot.empty()) throw ErreurMetier(tr("Cet article est suivi par lot : indiquez le numéro du lot."));
     if (!suivi.gere_lots && !lot.empty()) throw ErreurMetier(tr("Cet article n'est pas suivi par lot."));
-    if (!lot.empty() && suivi.gere_peremption && peremption.empty())
+    if (!lot.empty() && suivi.gere_peremption && peremption.empty() && !precisions.compte)
         throw ErreurMetier::saisie(tr("Indiquez la date de péremption du lot."));
     if (!peremption.empty() && !Date::lire(peremption)) throw ErreurMetier::saisie(tr("Date de péremption invalide."));
     exiger_prix(e.prix_unitaire);
@@ -359,7 +366,7 @@ std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sor
     for (const Sortie& s : sorties) {
         if (s.prix_unitaire && s.projet_code.empty())
             throw ErreurMetier(tr("Le prix d'une sortie de stock ne se saisit que pour le compte d'un projet."));
-        exiger(db, Genre::SORTIE, s.article_code, s.depot_code);
+        precisions.compte ? exiger_article(db, s.article_code) : exiger(db, Genre::SORTIE, s.article_code, s.depot_code);
         Row ligne = commencer(db, Genre::SORTIE, s.article_code, s.quantite, precisions);
         exiger_prix(s.prix_unitaire);
         if (!s.projet_code.empty() && !db.table("projets").where("code", "=", s.projet_code).exists())
@@ -371,7 +378,7 @@ std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sor
         if (s.prix_unitaire.value_or(0) != 0) ligne.mettre("prix_unitaire_ht", *s.prix_unitaire);
         lignes.push_back(std::move(ligne));
     }
-    return lignes.empty() ? std::vector<std::string>() : sortir(db, lignes);
+    return lignes.empty() ? std::vector<std::string>() : sortir(db, lignes, precisions.compte);
 }
 
 std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& t, const Precisions& precisions) {

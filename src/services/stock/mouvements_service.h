@@ -40,6 +40,9 @@ struct Transfert {
 struct Precisions {
     std::string jour = {};  // today unless told; never later
     std::string motif = {}, operateur_code = {};
+    /// Somebody who may count the depot found these goods there, or missing: neither reservations, nor a date that their lot lacks,
+    /// nor his rights on what comes and goes stand against it.
+    bool compte = false;
 };
 // Each gives the numbers it wrote: an exit is split over lots, one movement a lot.
 std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& entree, const Precisions& precisions = {});

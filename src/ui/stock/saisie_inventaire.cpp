@@ -383,9 +383,10 @@ void SaisieInventaireDialog::parcourir(const std::string& texte) {
 
 /// Their count is written at once: it is no line of this window.
 void SaisieInventaireDialog::compter_ses_lots(const std::string& article_code) {
-    if (!quitter_ligne()) return;
+    if (!quitter_ligne() || !tenir_le_depot()) return;
     vider_bande();
     if (compter_lots(this, db_, depot_code_, article_code)) {
+        lots_comptes_ = true;
         etat_->SetForegroundColour(C::SUCCESS_TEXT);
         etat_->SetLabelText(
             tr("Lots comptés : {article}", {{"article", lots_service::infos_article(db_, article_code).designation}}));
@@ -545,6 +546,13 @@ bool SaisieInventaireDialog::suivre_scan(TextCtrl* champ, const std::string& cod
 
 // The end --------------------------------------------------------------------------------------------------------
 
+/// Somebody else may have begun while the server was out of reach: what was counted here waits for him.
+bool SaisieInventaireDialog::tenir_le_depot() {
+    const auto etat = verrou_.assurer();
+    repris_ = repris_ || etat == VerrouPiece::Etat::REPRIS;
+    return etat != VerrouPiece::Etat::AILLEURS;
+}
+
 /// A count is a difference from the stock of its moment: the same goods, counted by two, would be missing twice. The later one
 /// stands.
 void SaisieInventaireDialog::garder_les_comptages_des_autres() {
@@ -568,10 +576,7 @@ void SaisieInventaireDialog::garder_les_comptages_des_autres() {
 
 void SaisieInventaireDialog::enregistrer() {
     if (bande_entamee() && !valider_ligne()) return;
-    // Somebody else may have begun while the server was out of reach: what was counted here waits for him.
-    const auto etat = verrou_.assurer();
-    if (etat == VerrouPiece::Etat::AILLEURS) return;
-    repris_ = repris_ || etat == VerrouPiece::Etat::REPRIS;
+    if (!tenir_le_depot()) return;
     try {
         if (repris_) garder_les_comptages_des_autres();
         repris_ = false;
@@ -646,7 +651,7 @@ void SaisieInventaireDialog::fermer() {
         messageBox("Des lignes ont été modifiées mais pas enregistrées. Quitter sans enregistrer ?", "Confirmer",
                    wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
         return;
-    EndModal(wxID_CANCEL);
+    EndModal(lots_comptes_ ? wxID_OK : wxID_CANCEL);
 }
 
 bool saisir_inventaire(wxWindow* parent, DatabaseWorker& db) {

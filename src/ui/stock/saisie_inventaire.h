@@ -44,6 +44,7 @@ private:
     std::optional<double> lire_texte(const ui::TextCtrl* champ) const;
     std::optional<double> lire(ui::TextCtrl* champ, double charge, const std::string& texte_charge);
 
+    bool tenir_le_depot();
     void garder_les_comptages_des_autres();
     void enregistrer();
     void fermer();
@@ -60,7 +61,8 @@ private:
     std::string quantite_chargee_, cout_charge_;           // its fields as they were filled
     bool colis_compte_ = false;                            // the band holds what scanned cartons add up to
     bool remplit_ = false;
-    bool repris_ = false;  // somebody else may have counted while the server was out of reach
+    bool lots_comptes_ = false;  // the stock has changed, whatever becomes of the lines
+    bool repris_ = false;        // somebody else may have counted while the server was out of reach
     ScanEgare scan_;
 
     wxStaticText* titre_ = nullptr;

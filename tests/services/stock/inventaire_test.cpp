@@ -127,6 +127,23 @@ TEST_P(Inventaires, les_lots_se_comptent_un_a_un) {
     EXPECT_EQ(reste("L2"), 7);
 }
 
+TEST_P(Inventaires, ce_qui_manque_d_un_lot_manque_quoi_qu_on_en_ait_promis) {
+    article("LAIT", {{"gere_lots", 1}});
+    entrer("LAIT", 10, 50, "L1");
+    entrer("LAIT", 10, 50, "L2");
+    db.update("articles", {{"gere_peremption", 1}}, "code = 'LAIT'");  // its lots have no date
+    piece("CDE-1", "BON_COMMANDE_CLI");
+    ligne("CDE-1", "LAIT", 20);
+    role("MAGASIN", {{"saisie_inventaire", {"LIST"}}});
+    connecter("koffi", {"MAGASIN"});
+    db.insert("droits_depots_utilisateurs", {{"utilisateur_id", rbac().user_id()}, {"depot_code", D1}, {"droit", "TRANSFERT"}});
+
+    std::vector<LotCompte> comptes = {{"L1", "", 10, 7}, {"L2", "", 10, 11}};
+    EXPECT_EQ(refus([&] { compter_lots(db, D1, "LAIT", comptes); }), "");
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L1", D1), 7);
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L2", D1), 11);
+}
+
 TEST_P(Inventaires, seul_ce_qui_est_change_s_ecrit_sur_le_stock_du_moment) {
     for (const char* code : {"RIZ", "SEL", "CLOU", "EAU"}) article(code);
     for (const char* code : {"RIZ", "SEL", "CLOU"}) entrer(code, 10, 0.004);

@@ -100,7 +100,7 @@ TEST_F(SaisieInventaire, un_article_suivi_par_lot_se_compte_lot_par_lot) {
         attendre([&] { return etat(f).find("Lots comptés : Lait") != std::string::npos; });
         presser(f, "Annuler");
     });
-    saisie.ShowModal();
+    EXPECT_EQ(saisie.ShowModal(), wxID_OK) << "the lists show the stock again";
     EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L1", D1), 8);
     EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L2", D1), 11);
 }
