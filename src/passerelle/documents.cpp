@@ -28,9 +28,9 @@ std::map<std::string, bool> provenances(const Json& corps) {
 documents_recus::Recu lire(const Json& corps) {
     documents_recus::Recu recu{.type_document = arguments::texte(corps, "type_document"),
                                .entete = presents(corps, documents_recus::CHAMPS),
-                               .valider = arguments::booleen(corps, "valider")};
+                               .valider = arguments::booleen(corps, "valider"),
+                               .accord = ARRIVAGE};
     if (arguments::booleen(corps, "confirmer_stock")) recu.accord.malgre.insert(RefusDocument::ALERTE_STOCK);
-    recu.accord.malgre.insert(RefusDocument::DEJA_RECU);  // the desk asks; a phone has counted what stands before it
     recu.accord.provenances = provenances(corps);
     const Json lignes = corps.value("lignes", Json());
     if (lignes.is_null()) return recu;

@@ -97,8 +97,7 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
         throw ErreurMetier(tr("Le paiement dépasse le total de l'achat ({total}).", {{"total", affichage::montant(total)}}));
     if (fournisseur.empty() && devise.depasse(total, *paye))
         throw ErreurMetier(tr("Choisissez le fournisseur pour payer en partie."));
-    const auto reglements =
-        documents::finir(db, numero, reglements_service::DECAISSEMENT, paiements, {.malgre = {RefusDocument::DEJA_RECU}});
+    const auto reglements = documents::finir(db, numero, reglements_service::DECAISSEMENT, paiements, documents::ARRIVAGE);
     return documents::tranche(
         db, numero,
         {{"numero", numero}, {"total", total}, {"reglement", reglements.empty() ? Json() : Json(reglements.front())}});
@@ -274,7 +273,7 @@ Json enregistrer(DatabaseWorker& db, const Contexte& contexte, const Json& args)
 Json valider(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args);
     const Tenue tenue(db, contexte, numero, args);
-    documents_service::valider(db, numero, texte(args, "mode_paiement_code"));
+    documents_service::valider(db, numero, texte(args, "mode_paiement_code"), documents::ARRIVAGE);
     return piece(db, numero, false);
 }
 

@@ -192,6 +192,11 @@ TEST_P(Operations, un_achat_paye_en_partie_est_une_dette) {
     EXPECT_TRUE(entree["numero"].is_null());
     EXPECT_THAT(db.fetch_scalar("SELECT date_mouvement FROM mouvements_stock ORDER BY id DESC").texte(), HasSubstr("2026-05-03"));
     EXPECT_EQ(stock("RIZ"), 25);
+
+    // Who validates on his phone what was typed at the desk can't be asked whether it is the same arrival.
+    const Row recu = {{"article_code", "RIZ"}, {"quantite", 7}, {"prix_unitaire_ht", 500}};
+    enregistrer("BON_RECEPTION", {recu}, true);
+    faire("documents.valider", {{"numero", enregistrer("FACTURE_ACHAT", {recu})}});
 }
 
 TEST_P(Operations, le_stock_bouge_en_entier_ou_pas) {

@@ -90,16 +90,21 @@ std::string contre_un_double_arrivage(DatabaseWorker& db, const Changement& c) {
     constexpr int JOURS = 31;
     const std::string type = c.entete.texte("type_document");
     const bool facture = type == "FACTURE_ACHAT";
-    if (!c.final || reste_a_payer::est_final(c.entete.texte("statut")) || (!facture && type != "BON_RECEPTION")) return {};
+    if (!c.final || reste_a_payer::est_final(c.entete.texte("statut")) || (!facture && type != "BON_RECEPTION") ||
+        !c.entete.vrai("impact_stock"))
+        return {};
     const auto jour = Date::lire(c.entete.texte("date_document"));
     if (!jour) return {};
     const auto recu = db.fetch_one(
         "SELECT e.numero, e.date_document, l.designation, l.quantite_commandee * l.coefficient_stock AS quantite FROM"
         " entetes_documents e JOIN lignes_documents r ON r.document_numero = e.numero JOIN lignes_documents l ON"
         " l.article_code = r.article_code AND l.quantite_commandee * l.coefficient_stock = r.quantite_commandee *"
-        " r.coefficient_stock WHERE l.document_numero = ? AND l.ligne_origine_id IS NULL AND r.ligne_origine_id IS NULL AND"
-        " e.tiers_type = 'FOURNISSEUR' AND e.tiers_id = ? AND e.type_document = ? AND e.statut NOT IN ('ANNULE', 'BROUILLON')"
-        " AND e.deleted = 0 AND e.date_document >= ? AND e.date_document < ? ORDER BY e.date_document DESC, e.id DESC",
+        " r.coefficient_stock JOIN articles a ON a.code = l.article_code WHERE l.document_numero = ? AND l.ligne_origine_id IS"
+        " NULL AND r.ligne_origine_id IS NULL AND " +
+            lots_service::a_un_stock("a") +
+            " AND e.tiers_type = 'FOURNISSEUR' AND e.tiers_id = ? AND e.type_document = ? AND e.impact_stock = 1 AND e.statut"
+            " NOT IN ('ANNULE', 'BROUILLON') AND e.deleted = 0 AND e.date_document >= ? AND e.date_document < ?"
+            " ORDER BY e.date_document DESC, e.id DESC",
         {c.entete["numero"], c.entete["tiers_id"], facture ? "BON_RECEPTION" : "FACTURE_ACHAT", jour->plus_jours(-JOURS).texte(),
          jour->plus_jours(JOURS).texte()});
     if (!recu) return {};

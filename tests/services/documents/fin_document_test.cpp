@@ -204,6 +204,9 @@ TEST_P(FinDocument, un_meme_arrivage_ne_rentre_pas_deux_fois_sans_le_dire) {
     const std::string bon = achat("BON_RECEPTION", 10);
     EXPECT_EQ(valider(bon), "");
     EXPECT_EQ(valider(achat("FACTURE_ACHAT", 9)), "");  // other goods
+    article("TRANSPORT", 500, 0, {{"type_article", "SERVICE"}});
+    for (const char* type : {"BON_RECEPTION", "FACTURE_ACHAT"})
+        EXPECT_EQ(valider(enregistrer(type, {{{"article_code", "TRANSPORT"}, {"prix_unitaire_ht", 500}}})), "") << "none at all";
     const std::string facture = achat("FACTURE_ACHAT", 10);
     EXPECT_THAT(valider(facture), testing::AllOf(HasSubstr("DEJA_RECU 422 : « WAX » × 10"), HasSubstr(bon)));
     EXPECT_EQ(valider(achat("FACTURE_ACHAT", 10), {.malgre = {RefusDocument::DEJA_RECU}}), "");

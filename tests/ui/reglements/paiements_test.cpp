@@ -8,6 +8,7 @@
 #include "db/query_builder.h"
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
+#include "services/documents/documents_recus.h"
 #include "services/reglements/reglements_service.h"
 #include "services/societe/numerotation.h"
 #include "ui/outils/fiche_champs.h"
@@ -93,6 +94,26 @@ TEST_F(FenetresDeReglement, une_facture_se_regle_en_une_touche) {
     });
     EXPECT_EQ(regler_facture(nullptr, db, "F2"), "");
     EXPECT_EQ(titre, "Accès refusé");
+}
+
+TEST_F(FenetresDeReglement, qui_paie_une_marchandise_deja_recue_le_sait_avant) {
+    db.insert("articles", {{"code", "RIZ"}, {"designation", "Riz"}, {"suivi_stock", 1}});
+    const auto arrivage = [&](const char* type, bool valider) {
+        return documents_recus::enregistrer(db, {.type_document = type,
+                                                 .entete = {{"tiers_code", "GROS"}},
+                                                 .lignes = {{{{"article_code", "RIZ"}, {"quantite", 10}, {"prix_unitaire_ht", 500}}}},
+                                                 .valider = valider,
+                                                 .accord = {.provenances = {{"", false}}}})
+            .document.entete.texte("numero");
+    };
+    arrivage("BON_RECEPTION", true);
+    std::string titre;
+    dans_la_modale([&](wxDialog& question) {
+        titre = ui::source(&question);
+        question.EndModal(wxID_NO);
+    });
+    EXPECT_EQ(regler_facture(nullptr, db, arrivage("FACTURE_ACHAT", false)), "");
+    EXPECT_EQ(titre, "Marchandise déjà reçue");
 }
 
 TEST_F(FenetresDeReglement, ce_qui_est_refuse_se_lit_sans_defiler) {
