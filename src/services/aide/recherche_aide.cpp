@@ -44,11 +44,19 @@ struct Terme {
     bool operator==(const Terme& autre) const { return cle == autre.cle; }
 };
 constexpr float LEGER = 0.8F, PAIRE = 0.5F;
+
+/// « Qui a supprimé la facture » asks for somebody, and « un client qui a payé » for nobody.
+bool demande_qui(const Mots& mots, std::size_t i) {
+    return mots[i] == "qui" && i + 1 < mots.size() && (mots[i + 1] == "a" || mots[i + 1] == "l") &&
+           (i == 0 || mots[i - 1] == "savoir" || vocabulaire_aide::est_vide(mots[i - 1]));
+}
+
 std::vector<Terme> termes(const Mots& mots) {
     constexpr std::size_t PRES = 3;
     std::vector<Terme> termes;
-    for (const std::string& mot : mots) {
-        if (vocabulaire_aide::est_vide(mot)) continue;
+    for (std::size_t i = 0; i < mots.size(); ++i) {
+        const std::string& mot = mots[i];
+        if (vocabulaire_aide::est_vide(mot) && !demande_qui(mots, i)) continue;
         const std::string racine = francais::racine(mot);
         termes.push_back({Cle(std::hash<std::string>()(racine)), est_leger(racine) ? LEGER : 1});
     }
@@ -256,7 +264,7 @@ std::vector<Trouvee> paragraphes(std::string_view texte, bool en_cours) {
     constexpr double QUESTIONS = 1.8;  // what the closest one weighs beside the words
     constexpr double SUIVANTE = 0.3;   // and the next one beside it
     constexpr double MOT_A_MOT = 0.95;
-    constexpr double MOYENNE = 5.1;  // of what is half sure
+    constexpr double MOYENNE = 5.3;  // of what is half sure
     std::vector<Terme> demandes;
     for (const Terme& terme : termes(index().vocabulaire.lire(texte, en_cours)))
         if ((terme.portee > PAIRE || index().dit(terme)) && std::ranges::find(demandes, terme) == demandes.end())
