@@ -32,6 +32,12 @@ static bool est_un_salaire(const std::string& mot, const Mots& avant) {
            (avant.size() == 1 || !SUJETS.contains(avant[avant.size() - 2]));
 }
 
+/// « Où est passé mon article »: it has disappeared.
+static bool a_disparu(const std::string& mot, const Mots& avant) {
+    return mot.starts_with("passe") && avant.size() > 1 && avant[avant.size() - 2] == "ou" &&
+           (avant.back() == "est" || avant.back() == "sont");
+}
+
 /// « mdp » for « mot de passe »
 static Mots en_toutes_lettres(std::string_view texte) {
     Mots mots;
@@ -40,7 +46,7 @@ static Mots en_toutes_lettres(std::string_view texte) {
         if (entier != aide_index::sommaire().abreviations.end())
             std::ranges::move(francais::mots(entier->second), std::back_inserter(mots));
         else
-            mots.push_back(est_un_salaire(mot, mots) ? "paie" : mot);
+            mots.push_back(est_un_salaire(mot, mots) ? "paie" : a_disparu(mot, mots) ? "disparu" : mot);
     }
     return mots;
 }

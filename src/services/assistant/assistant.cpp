@@ -141,6 +141,13 @@ std::optional<Reponse> chercher_dans_le_manuel(std::string_view question, const 
     return aide_reponses::repondre(question, contexte.ecran.rubrique);
 }
 
+/// « Ça veut dire quoi, stock à terme » asks for no list of what is in stock; « le ciment sort plus ? » may.
+bool est_au_manuel(const Comprise& comprise, const Question& posee, std::string_view question, const Contexte& contexte) {
+    if (comprise.genre != Comprise::AIDE || posee.mentions().empty()) return comprise.genre == Comprise::AIDE;
+    const auto manuel = posee.dit("AIDE") ? chercher_dans_le_manuel(question, contexte) : std::nullopt;
+    return manuel && manuel->statut == Statut::OK;
+}
+
 /// It was understood, but for which of these soaps is meant.
 bool choisit_un_nom(const Reponse& retour) {
     return std::ranges::any_of(retour.contexte.choix, [](const Demande& demande) { return !demande.noms.empty(); });
@@ -296,7 +303,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     const bool nomme = contexte.derniere && dite.champ == "contact" && posee.nomme_seulement(),
                chiffres = comprise.genre == Comprise::CHIFFRES;
     if ((nomme || (!chiffres && !comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE)) &&
-        se_compte(db, question, jour))
+        !est_au_manuel(comprise, posee, question, contexte) && se_compte(db, question, jour))
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty()) {
             comprise.de_tout = Suite(db, posee, contexte, jour).de_tout(lue[0]);
             return de_tout(comprise, repondre_par_liste(db, question, std::move(lue), jour));

@@ -83,6 +83,9 @@ TEST(AideReponses, le_paragraphe_est_celui_du_geste) {
                                           {"comment créer un article", "Les articles"},
                                           {"comment faire un bulletin de paie", "Préparer les salaires du mois"},
                                           {"corriger un bulletin", "Corriger un bulletin payé"},
+                                          {"supprimer une facture", "Corriger ou annuler une facture"},
+                                          {"qui a supprimé la facture", "Qui a changé ou supprimé une pièce"},
+                                          {"où est passé mon article", "Un article a disparu"},
                                           {"clôturer l'année comptable", "Clôturer l'année"},
                                           {"empêcher la vendeuse de voir les marges", "Cacher les prix d'achat"}})
         EXPECT_THAT(aide_reponses::repondre(question).value().texte, StartsWith(titre)) << question;

@@ -228,6 +228,8 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
     for (const auto& [question, rubrique] :
          {std::pair{"il me manque 3500 dans le tiroir ce soir", "caisse-session"},
           {"où je mets le loyer du magasin", "depenses"},
+          {"j'ai oublié de noter une vente d'avant hier", "facture-vente"},
+          {"ça veut dire quoi stock à terme", "mots"},
           {"je veux plus que ce monsieur prenne à crédit", "facture-vente"},
           {"on a acheté un camion et le patron veut savoir combien il nous coûte en tout", "projets-fiche"}}) {
         const Reponse usage = demander(question);
