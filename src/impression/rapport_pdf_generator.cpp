@@ -158,8 +158,7 @@ double RapportPDFGenerator::dessiner_entete(double y) {
         toile_.texte(GAUCHE, y, sous_titre, toile_.ajuster(sous_titre, {F, 10, ATTENUE}, reste));
         y -= 5 * MM;
     }
-    const std::string moment = remplacer(fmt_date(maintenant(), true), " ", " à ");
-    toile_.texte(droite_, y + 5 * MM, "Édité le " + moment, {FS, 8, ATTENUE}, Alignement::DROITE);
+    toile_.texte(droite_, y + 5 * MM, mention_edition(), {FS, 8, ATTENUE}, Alignement::DROITE);
     toile_.ligne(GAUCHE, y - 1 * MM, droite_, y - 1 * MM, {0.3});
     return y - 5 * MM;
 }
@@ -192,7 +191,7 @@ double RapportPDFGenerator::dessiner_figures(double y) {
 }
 
 double RapportPDFGenerator::dessiner_filtres(double y) {
-    const std::string complet = "Filtres : " + tableau_.filtres;
+    const std::string complet = tr_impression("Filtres : {filtres}", {{"filtres", tableau_.filtres}});
     const auto texte = premiers_caracteres(complet, 130);
     toile_.texte(GAUCHE, y, texte, toile_.ajuster(texte, {FS, 8, ATTENUE}, largeur_));
     return y - 12 * MM;
@@ -217,11 +216,10 @@ void RapportPDFGenerator::dessiner_table(double y) {
     y += HAUTEUR_LIGNE;
     toile_.ligne(GAUCHE, y, droite_, y, {0.5, BLEU});
     const auto details = std::ranges::count(tableau_.lignes, LigneTableau::DETAIL, &LigneTableau::rang);
-    const std::string imprimees = std::to_string(details);
     toile_.texte(GAUCHE, y - 4 * MM,
-                 tableau_.total > details
-                     ? "Liste incomplète : " + imprimees + " lignes imprimées sur " + std::to_string(tableau_.total)
-                     : "Total : " + imprimees + " ligne(s)",
+                 tableau_.total > details ? tr_impression("Liste incomplète : {n} lignes imprimées sur {total}",
+                                                          {{"n", details}, {"total", tableau_.total}})
+                                          : tr_impression("Total : {n} ligne(s)", {{"n", details}}),
                  {FS, 8, ATTENUE});
     if (!tableau_.remarque.empty())
         toile_.texte(GAUCHE, y - 8 * MM, tableau_.remarque, toile_.ajuster(tableau_.remarque, {FB, 8.5}, largeur_));
@@ -229,7 +227,7 @@ void RapportPDFGenerator::dessiner_table(double y) {
 
 double RapportPDFGenerator::dessiner_suite() {
     toile_.nouvelle_page(page_);
-    const std::string titre = titre_ + " (suite)";
+    const std::string titre = tr_impression("{titre} (suite)", {{"titre", titre_}});
     toile_.texte(GAUCHE, haut_ + 2 * MM, titre, toile_.ajuster(titre, {FB, 12}, largeur_));
     return dessiner_titres(haut_ - 8 * MM);
 }
@@ -306,7 +304,7 @@ void RapportPDFGenerator::dessiner_pied(int page) {
         toile_.texte(page_.largeur / 2, 16 * MM, forme + " — capital " + affichage::montant(capital, 0) + " FCFA", ecriture,
                      Alignement::CENTRE);
     toile_.texte(page_.largeur / 2, 12 * MM, identifiants_legaux(societe_), ecriture, Alignement::CENTRE);
-    toile_.texte(droite_, 16 * MM, "Page " + std::to_string(page), ecriture, Alignement::DROITE);
+    toile_.texte(droite_, 16 * MM, tr_impression("Page {page}", {{"page", page}}), ecriture, Alignement::DROITE);
 }
 
 void RapportPDFGenerator::ecrire(const Colonne& colonne, double y, std::string_view texte, const ToilePdf::Ecriture& ecriture) {

@@ -82,6 +82,12 @@ std::string identifiants_legaux(const Row& societe, const char* libelle_cnss) {
         " | ");
 }
 
+std::string mention_edition() {
+    const std::string moment = fmt_date(maintenant(), true);
+    const auto blanc = moment.find(' ');
+    return tr_impression("Édité le {date} à {heure}", {{"date", moment.substr(0, blanc)}, {"heure", moment.substr(blanc + 1)}});
+}
+
 void dessiner_pied_legal(ToilePdf& toile, const Row& societe, const PiedLegal& pied) {
     using namespace marges;
     const ToilePdf::Ecriture ecriture{F, pied.corps, ATTENUE};
@@ -95,7 +101,5 @@ void dessiner_pied_legal(ToilePdf& toile, const Row& societe, const PiedLegal& p
     const std::string identifiants = identifiants_legaux(societe, pied.libelle_cnss);
     toile.texte(A4.largeur / 2, 12 * MM, identifiants, toile.ajuster(identifiants, ecriture, CORPS), Alignement::CENTRE);
     if (pied.date_edition)
-        toile.texte(DROITE, 16 * MM,
-                    tr_impression("Édité le {date}", {{"date", remplacer(fmt_date(maintenant(), true), " ", " à ")}}),
-                    {FS, 7.5, ATTENUE}, Alignement::DROITE);
+        toile.texte(DROITE, 16 * MM, mention_edition(), {FS, 7.5, ATTENUE}, Alignement::DROITE);
 }

@@ -19,6 +19,9 @@ inline constexpr double CORPS = DROITE - GAUCHE, CENTRE = (GAUCHE + DROITE) / 2;
 /// The 22 millimetres at the head of a first page: logo, name, address and telephone, over a rule.
 void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trait, FormatPage page = A4);
 
+/// "Édité le 02/01/2027 à 18:04", in the language of papers.
+std::string mention_edition();
+
 /// "RCCM : … | NIF : … | CNSS : …"
 std::string identifiants_legaux(const Row& societe, const char* libelle_cnss = "CNSS : ");
 

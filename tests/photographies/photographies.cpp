@@ -131,6 +131,19 @@ protected:
         return coupes;
     }
 #ifdef __WXGTK__
+    /// What stands in a field, or its hint, is wider than it.
+    static bool champ_coupe(GtkEntry* champ) {
+        constexpr int BORD = 11, IMAGE = 22;
+        const char* ecrit = gtk_entry_get_text(champ);
+        const char* indice = gtk_entry_get_placeholder_text(champ);
+        PangoLayout* texte = gtk_widget_create_pango_layout(GTK_WIDGET(champ), *ecrit ? ecrit : indice ? indice : "");
+        int largeur = 0;
+        pango_layout_get_pixel_size(texte, &largeur, nullptr);
+        g_object_unref(texte);
+        for (const auto cote : {GTK_ENTRY_ICON_PRIMARY, GTK_ENTRY_ICON_SECONDARY})
+            if (gtk_entry_get_icon_storage_type(champ, cote) != GTK_IMAGE_EMPTY) largeur += IMAGE;
+        return largeur > gtk_widget_get_allocated_width(GTK_WIDGET(champ)) - 2 * BORD;
+    }
     static std::vector<std::string> libelles_coupes(GtkWidget* dans) {
         std::vector<std::string> coupes;
         if (!gtk_widget_get_mapped(dans)) return coupes;
@@ -140,6 +153,10 @@ protected:
             pango_layout_get_pixel_size(texte, &largeur, nullptr);
             if (pango_layout_is_ellipsized(texte) || largeur > gtk_widget_get_allocated_width(dans) + 2)
                 coupes.push_back(gtk_label_get_text(GTK_LABEL(dans)));
+        }
+        if (GTK_IS_ENTRY(dans) && champ_coupe(GTK_ENTRY(dans))) {
+            const char* ecrit = gtk_entry_get_text(GTK_ENTRY(dans));
+            coupes.push_back(std::string("[champ] ") + (*ecrit ? ecrit : gtk_entry_get_placeholder_text(GTK_ENTRY(dans))));
         }
         if (GTK_IS_CONTAINER(dans))
             gtk_container_forall(

@@ -81,7 +81,7 @@ const FicheDef FICHE_ARTICLE = {
             section("Niveaux & réapprovisionnement"),
             {"stock_mini", sur(3), sans_zero, indice("Seuil d'alerte")},
             {"stock_maxi", sur(3), sans_zero, indice("Seuil sur-stock")},
-            {"stock_initial", fige, sur(3), sans_zero, indice("Entre en stock à la création")},
+            {"stock_initial", fige, sur(3), sans_zero, indice("Déjà en stock")},
             {"delai_reappro", sur(3), sans_zero, indice("ex : 7")},
             section("Lots & péremption"),
             {"gere_lots", sur(7)},
@@ -596,7 +596,7 @@ void ArticleDialog::basculer_compose() {
                ui::messageBox(tr("Cet article a {n} composant(s). S'il n'est plus composé, sa composition sera SUPPRIMÉE à "
                                  "l'enregistrement.\n\nContinuer ?",
                                  {{"n", composition_.lignes.size()}}),
-                              "Article composé", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) == wxYES) {
+                              "Article composé", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES) {
         champ("type_article").mettre(autre_type_);
     }
     montrer_composition();

@@ -41,8 +41,8 @@ static const FicheDef FICHE_FAMILLE = {
                  "Tarif appliqué à la saisie des documents de vente pour les articles de cette famille. Le tarif par défaut d'un "
                  "article ou du client l'emporte.")},
             section("Numérotation automatique"),
-            {"racine_reference", sur(6), indice("Préfixe pour la génération auto des références (ex : VET-)")},
-            {"racine_code_barres", sur(6), indice("Préfixe propre à la famille (sinon la racine globale est utilisée)")},
+            {"racine_reference", sur(6), indice("ex : VET-")},
+            {"racine_code_barres", sur(6), indice("Sinon, celle de la société")},
             {"description", note, indice("Description détaillée de la famille d'articles…")},
             onglet("② Comptabilité"),
             section("Catégories comptables"),

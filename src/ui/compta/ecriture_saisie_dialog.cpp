@@ -227,7 +227,7 @@ wxSizer* EcritureSaisieDialog::construire_lignes(wxWindow* parent) {
     auto* pile = new wxBoxSizer(wxVERTICAL);
     auto* boutons = new wxBoxSizer(wxHORIZONTAL);
     const int ecart = FromDIP(ui::ECART);
-    ajouter_ = new ui::Button(parent, "Ajouter", {.action = [this] { saisir_ligne(true); }, .habit = ui::Habit::PRIMAIRE});
+    ajouter_ = new ui::Button(parent, "Ajouter", [this] { saisir_ligne(true); });
     modifier_ = new ui::Button(parent, "Modifier", [this] { saisir_ligne(false); });
     retirer_ = new ui::Button(parent, "Retirer", {.action = [this] { retirer(); }, .habit = ui::Habit::DANGER});
     for (auto* bouton : {ajouter_, modifier_, retirer_}) boutons->Add(bouton, 0, wxRIGHT, ecart);

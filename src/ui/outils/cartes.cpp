@@ -49,6 +49,14 @@ std::pair<std::string, std::string> separer_unite(const std::string& valeur) {
     return {valeur, {}};
 }
 
+/// "Informatique et bur… (22,9 %)": the figure that follows a name stays whole.
+std::string abreger_nom(wxGraphicsContext& gc, const std::string& texte, const wxFont& police, double place) {
+    const auto parenthese = texte.ends_with(')') ? texte.rfind(" (") : texte.npos;
+    if (parenthese == texte.npos) return vn_theme::abreger(gc, texte, police, place);
+    const std::string chiffre = texte.substr(parenthese);
+    return vn_theme::abreger(gc, texte.substr(0, parenthese), police, place - mesurer(gc, chiffre, police, C::TEXT).l) + chiffre;
+}
+
 void carte(vn_theme::Contexte& p, const wxWindow& fenetre) {
     const double x = ui::a_l_echelle(fenetre, OMBRE_COTE), y = ui::a_l_echelle(fenetre, OMBRE_HAUT);
     vn_theme::card(*p.gc, x, y, p.largeur - 2 * x, p.hauteur - y - ui::a_l_echelle(fenetre, OMBRE_BAS),
@@ -205,7 +213,7 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
         if (tiennent == 1) lignes = {nombre};
         if (lignes.size() > 2) lignes[1] += " " + lignes[2], lignes.resize(2);  // what follows leaves its "…"
         for (double haut = y; const std::string& ligne : lignes) {
-            const std::string ecrite = vn_theme::abreger(gc, ligne, police, place);
+            const std::string ecrite = abreger_nom(gc, ligne, police, place);
             const Taille t = mesurer(gc, ecrite, police, C::TEXT);
             gc.DrawText(a_lire(ecrite), p.x(x, t.l), haut);
             haut += t.h;

@@ -67,7 +67,8 @@ public:
         const bool prudent = style & (wxNO_DEFAULT | wxCANCEL_DEFAULT);
         const auto ajouter = [&](const char* libelle, int valeur, bool agit) {
             Button::Options options{.action = [this, valeur] { EndModal(valeur); }};
-            if (agit) options.habit = prudent ? Habit::DANGER : Habit::PRIMAIRE;
+            if (agit && !prudent) options.habit = Habit::PRIMAIRE;
+            if (agit && prudent && !(style & wxICON_QUESTION)) options.habit = Habit::DANGER;  // red is for losses
             auto* bouton = new Button(this, libelle, options);
             bouton->SetMinSize({FromDIP(88), -1});
             if (boutons.empty()) SetEscapeId(bouton->GetId());

@@ -13,6 +13,7 @@ namespace {
 
 constexpr int HAUTEUR = 46, BORD = 6, ENTRE_LIGNES = 2;
 constexpr int FLECHE = 40;  // of a choice, and its margins
+constexpr int LOUPE = 50;   // of a search, and its margins
 constexpr int RECHERCHE_MIN = 130;
 
 /// The first word found in a label gives the icon.
@@ -97,6 +98,8 @@ void PageToolBar::add_reset(ui::Action action) {
 
 ui::SearchCtrl* PageToolBar::add_search(ui::Action action, std::string_view indice, int largeur) {
     auto* champ = poser(new ui::SearchCtrl(this, indice), 8, largeur);
+    const int entier = champ->GetTextExtent(champ->GetDescriptiveText()).x + FromDIP(LOUPE);
+    if (champ->GetMinWidth() < entier) champ->SetMinSize({entier, -1});
     champ->Bind(wxEVT_TEXT, [action](wxCommandEvent&) { action(); });
     champ->Bind(wxEVT_SEARCH, [action](wxCommandEvent&) { action(); });
     retrecir_d_abord(champ);

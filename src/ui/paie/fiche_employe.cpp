@@ -81,7 +81,7 @@ static const FicheDef FICHE_EMPLOYE = {
 
             onglet(PAIE),
             {"mode_paiement_code", sur(6), aucun("(aucun)")},
-            {"rib", sur(6), indice("Code banque – Code guichet – N° compte – Clé RIB")},
+            {"rib", sur(6), indice("Code banque – Code guichet – N° compte – Clé")},
             {"banque_nom", sur(6)},
             {"banque_agence", sur(6), indice("Agence")},
             {"", "rubriques", propre, sur(12)},

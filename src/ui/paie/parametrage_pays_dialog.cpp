@@ -79,8 +79,8 @@ bool ParametragePaysDialog::ouvrir(const std::filesystem::path& chemin) {
 }
 
 void ParametragePaysDialog::montrer() {
-    std::string notice =
-        jeu_->libelle + " — " + tr("mis à jour le {date}", {{"date", jeu_->mis_a_jour.empty() ? "?" : jeu_->mis_a_jour}});
+    std::string notice = jeu_->libelle;
+    if (!jeu_->mis_a_jour.empty()) notice += " — " + tr("mis à jour le {date}", {{"date", jeu_->mis_a_jour}});
     if (!jeu_->avertissement.empty()) notice += "\n\n" + jeu_->avertissement;
     const auto enumerer = [&](const char* titre, const std::vector<std::string>& textes) {
         if (textes.empty()) return;

@@ -170,7 +170,7 @@ const std::vector<Reglage>& tous() {
 
         // Codes
         {OPTIONS,
-         {"racine_code_barre", indice("Préfixe utilisé pour toutes les familles sans racine propre"),
+         {"racine_code_barre", indice("Si la famille n'en a pas"),
           aide("Préfixe utilisé pour toutes les familles sans racine propre")}},
         {OPTIONS, {"type_code_barres"}, nullptr, en_capitales},
         {OPTIONS, {"racine_code_client", indice("ex : CLI-"), si_vide("CLI-")}},

@@ -72,13 +72,14 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
 }
 
 void AppareilsMobilesDialog::page_telephones() {
-    const Page page = this->page(liste_telephones_, {{"Téléphone", 170},
-                                                     {"Statut", 150},
-                                                     {"Utilisateur", 110},
-                                                     {"Mode¦connexion", 95},
-                                                     {"Dernier contact", 125},
-                                                     {"Adresse IP", 115},
-                                                     {"Caisse", 110}});
+    const Page page = this->page(liste_telephones_, tr("Aucun téléphone : ajoutez le premier."),
+                                 {{"Téléphone", 170},
+                                  {"Statut", 150},
+                                  {"Utilisateur", 110},
+                                  {"Mode¦connexion", 95},
+                                  {"Dernier contact", 125},
+                                  {"Adresse IP", 115},
+                                  {"Caisse", 110}});
     bouton(
         page, "Ajouter un téléphone...",
         [this] {
@@ -111,7 +112,7 @@ void AppareilsMobilesDialog::page_telephones() {
 
 void AppareilsMobilesDialog::page_comptages() {
     const Page page = this->page(
-        liste_comptages_,
+        liste_comptages_, tr("Rien ne vous attend ici."),
         {{"Dépôt", 110}, {"Reçu le", 125}, {"Utilisateur", 110}, {"Téléphone", 150}, {"Articles", 70, Alignement::DROITE}}, 0);
     liste_comptages_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { valider_comptages(); });
     valider_ = bouton(page, "Valider...", [this] { valider_comptages(); });
@@ -125,13 +126,14 @@ void AppareilsMobilesDialog::page_comptages() {
 
 void AppareilsMobilesDialog::page_fiches() {
     const auto DROITE = Alignement::DROITE;
-    const Page page = this->page(liste_lots_, {{"Reçu le", 125},
-                                               {"Utilisateur", 110},
-                                               {"Téléphone", 150},
-                                               {"Familles", 75, DROITE},
-                                               {"Articles", 75, DROITE},
-                                               {"Clients", 75, DROITE},
-                                               {"Fournisseurs", 95, DROITE}});
+    const Page page = this->page(liste_lots_, tr("Rien ne vous attend ici."),
+                                 {{"Reçu le", 125},
+                                  {"Utilisateur", 110},
+                                  {"Téléphone", 150},
+                                  {"Familles", 75, DROITE},
+                                  {"Articles", 75, DROITE},
+                                  {"Clients", 75, DROITE},
+                                  {"Fournisseurs", 95, DROITE}});
     liste_lots_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { importer(); });
     importer_ = bouton(page, "Voir et importer...", [this] { importer(); });
     rejeter_lot_ = bouton(page, "Rejeter...", [this] {
@@ -158,11 +160,12 @@ wxSizer* AppareilsMobilesDialog::rangee_passerelle(wxWindow* corps) {
     return pile;
 }
 
-AppareilsMobilesDialog::Page AppareilsMobilesDialog::page(TbListCtrl*& liste, const std::vector<TbListCtrl::Colonne>& colonnes,
-                                                          long style) {
+AppareilsMobilesDialog::Page AppareilsMobilesDialog::page(TbListCtrl*& liste, const std::string& vide,
+                                                          const std::vector<TbListCtrl::Colonne>& colonnes, long style) {
     auto* panneau = new ui::Panel(pages_);
     liste = new TbListCtrl(panneau, wxLC_HRULES | wxBORDER_NONE | style);
     liste->populate(colonnes, {});
+    liste->set_texte_vide(vide);
     liste->SetMinSize(FromDIP(wxSize(-1, 110)));
     for (const auto& evenement : {wxEVT_LIST_ITEM_SELECTED, wxEVT_LIST_ITEM_DESELECTED})
         liste->Bind(evenement, [this](wxListEvent& e) {

@@ -17,7 +17,8 @@ private:
         wxWindow* panneau;
         wxSizer* boutons;
     };
-    Page page(TbListCtrl*& liste, const std::vector<TbListCtrl::Colonne>& colonnes, long style = wxLC_SINGLE_SEL);
+    Page page(TbListCtrl*& liste, const std::string& vide, const std::vector<TbListCtrl::Colonne>& colonnes,
+              long style = wxLC_SINGLE_SEL);
     ui::Button* bouton(const Page& page, const char* libelle, ui::Action action, ui::Habit habit = ui::Habit::SECONDAIRE);
     wxSizer* rangee_passerelle(wxWindow* corps);
     void page_telephones();

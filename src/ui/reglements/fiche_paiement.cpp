@@ -211,6 +211,7 @@ void FichePaiement::fiche_changee() {
     if (fiche().est_nouveau()) {
         CallAfter([this] { tiers_choisi_->champ()->SetFocus(); });  // what is typed first
         suivre_le_mode();
+        inviter();
     } else {
         const Row& reglement = fiche().valeurs();
         const auto etat = etat_affectation(reglement);
@@ -241,7 +242,6 @@ wxWindow* FichePaiement::creer_widget(const ChampDef& def, wxWindow* parent) {
 wxWindow* FichePaiement::creer_bandeau() {
     if (!fiche().est_nouveau()) return nullptr;
     du_ = new BandeauDu(this);
-    du_->vider();
     return du_;
 }
 
@@ -289,6 +289,13 @@ void FichePaiement::changer_tiers() {
     montrer_salaire();
 }
 
+void FichePaiement::inviter() {
+    const std::string genre = type();
+    du_->vider(genre == "ENCAISSEMENT_CLIENT"    ? tr("Choisissez un client pour voir ce qu'il doit.")
+               : genre == "PAIEMENT_FOURNISSEUR" ? tr("Choisissez un fournisseur pour voir ce qui lui est dû.")
+                                                 : "");
+}
+
 /// Who pays is told what he owes, and pays it unless another amount is typed.
 void FichePaiement::lire_du() {
     if (!du_) return;
@@ -299,7 +306,7 @@ void FichePaiement::lire_du() {
         ChampFiche& champ = this->champ("montant");
         if (const double saisi = champ.valeur().reel(); saisi == 0 || saisi == montant_propose_)
             champ.mettre(montant_propose_ = std::max(0.0, montant));
-        if (!connu) du_->vider();
+        if (!connu) inviter();
     };
     if (id.est_vide()) return lecture_du_.oublier(), montrer(false, 0);
     const auto famille = client ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;

@@ -53,6 +53,7 @@ private:
     void changer_tiers();
     Row tiers();
     void proposer_mode();
+    void inviter();
     void lire_du();
 
     // A salary settles a payslip, or is an advance on a month: fiche_paiement_salaire.cpp.

@@ -191,7 +191,7 @@ private:
         constexpr std::size_t NOMMES = 15;
         std::string liste;
         for (std::size_t i = 0; i < std::min(lots.size(), NOMMES); ++i)
-            liste += "\n  • " + nommer(lots[i]) + " — " + affichage::quantite(lots[i].reel("quantite_en_stock"));
+            liste += "\n  • " + nommer(lots[i]) + "\u00A0—\u00A0" + affichage::quantite(lots[i].reel("quantite_en_stock"));
         if (lots.size() > NOMMES) liste += "\n" + tr("  … et {n} autre(s)", {{"n", lots.size() - NOMMES}});
         if (ui::messageBox(tr("Déstocker {n} lot(s) périmé(s) ?", {{"n", lots.size()}}) + "\n" + liste + "\n\n" +
                                tr("Un mouvement de sortie (motif PEREMPTION) sera créé pour chaque dépôt concerné, et les lots "

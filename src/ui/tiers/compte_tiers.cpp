@@ -144,15 +144,17 @@ BandeauDu::BandeauDu(wxWindow* parent) : ui::Panel(parent) {
     detail_ = new ui::StaticText(this, "", ui::font(10), C::TEXT2);
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     rangee->AddSpacer(FromDIP(ui::MARGE));
-    rangee->Add(phrase_, 0, wxALIGN_CENTER_VERTICAL | wxTOP | wxBOTTOM, FromDIP(10));
-    rangee->Add(detail_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::MARGE));
+    rangee->Add(phrase_, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::MARGE));
+    rangee->Add(detail_, 0, wxALIGN_CENTER_VERTICAL);
+    rangee->SetMinSize({-1, phrase_->GetCharHeight() + FromDIP(20)});
     SetSizer(rangee);
 }
 
-void BandeauDu::vider() {
+void BandeauDu::vider(const std::string& invite) {
     SetBackgroundColour(C::SURFACE);
-    phrase_->SetLabelText(" ");
-    detail_->SetLabelText("");
+    phrase_->Hide();
+    detail_->SetLabelText(invite);
+    Layout();
     Refresh();
 }
 
@@ -162,6 +164,7 @@ void BandeauDu::montrer(tiers_model::Type type, const dettes::Du& du) {
     SetBackgroundColour(en_attente ? C::WARNING_LIGHT : C::SUCCESS_LIGHT);
     phrase_->SetForegroundColour(en_attente ? C::WARNING_TEXT : C::SUCCESS_TEXT);
     phrase_->SetLabelText(phrase);
+    phrase_->Show();
     detail_->SetLabelText(detail);
     Layout();
     Refresh();

@@ -43,8 +43,8 @@ class BandeauDu : public ui::Panel {
 public:
     explicit BandeauDu(wxWindow* parent);
     void montrer(tiers_model::Type type, const dettes::Du& du);
-    /// Keeps its place, for who is chosen next: what stands below must not move under the mouse.
-    void vider();
+    /// Keeps its place, for who is chosen next: what stands below must not move under the mouse. `invite` asks for him.
+    void vider(const std::string& invite = {});
 
 private:
     ui::StaticText *phrase_, *detail_;

@@ -27,7 +27,7 @@ RemisesClient::RemisesClient(wxWindow* parent, DatabaseWorker& db)
     famille_->SetSelection(0);
     famille_->SetMinSize(FromDIP(wxSize(180, -1)));
     famille_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { filtrer(); });
-    recherche_ = new ui::SearchCtrl(this, "Rechercher (code ou désignation)…");
+    recherche_ = new ui::SearchCtrl(this, "Code ou désignation…");
     recherche_->SetMinSize(FromDIP(wxSize(180, -1)));
     recherche_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { attente_.StartOnce(DELAI_RECHERCHE); });
     // Enter goes on to the rate: the article is found.
@@ -80,6 +80,7 @@ wxSizer* RemisesClient::construire(Liste& liste, const char* titre, const char* 
     poser(new ui::Button(this, "+  Ajouter", [this, &liste] { ajouter(liste); }));
 
     liste.vue = new VirtualListCtrl(this, {{{colonne, "nom", 380}, {"Taux %", "taux", 80, cellule::nombre}}});
+    liste.vue->set_texte_vide(tr("Aucune remise."));
     liste.vue->SetMinSize(FromDIP(wxSize(-1, 110)));
     liste.vue->Bind(wxEVT_KEY_DOWN, [this, &liste](wxKeyEvent& e) {
         if (e.GetKeyCode() == WXK_DELETE)
