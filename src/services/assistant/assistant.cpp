@@ -12,6 +12,7 @@
 #include "services/assistant/lexique.h"
 #include "services/assistant/outils.h"
 #include "services/assistant/question.h"
+#include "services/assistant/recit.h"
 #include "services/assistant/suite.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/indicateurs.h"
@@ -156,8 +157,19 @@ bool choisit_un_nom(const Reponse& retour) {
 /// « Stock du riz », where there are three: a line for each. One of them may still be chosen.
 Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const Date& jour) {
     std::vector<std::string> lignes;
-    for (const Demande& demande : choix.contexte.choix) {
-        const Reponse une = outils::executer(db, demande, jour);
+    std::vector<Reponse> reponses;
+    const auto demander = [&] {
+        reponses.clear();
+        for (const Demande& demande : choix.contexte.choix) reponses.push_back(outils::executer(db, demande, jour));
+    };
+    demander();
+    // Told beside each other, they are about the same days.
+    if (std::ranges::any_of(reponses, [&](const Reponse& r) { return r.periode != reponses[0].periode; }) &&
+        std::ranges::none_of(choix.contexte.choix, [](const Demande& d) { return d.periode.has_value(); })) {
+        for (Demande& demande : choix.contexte.choix) demande.periode = {jour.plus_mois(-12).texte(), jour.texte()};
+        demander();
+    }
+    for (const Reponse& une : reponses) {
         // What it says of this one: « Janvier : rien pour l'instant » may stand before.
         const auto dites = decouper(une.texte, "\n");
         const auto sienne = std::ranges::find_if(dites, [&](const std::string& l) { return l.starts_with(une.perimetre); });
@@ -360,6 +372,46 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     return reponse;
 }
 
+bool est_un_chiffre(const Reponse& reponse) {
+    return reponse.statut == Statut::OK && !reponse.intention.empty() && reponse.intention != "aide";
+}
+
+/// What stands beside a question may name whom it asks about: « Owendo est là avec 50 pneus. On avait commandé combien ? ».
+/// Nothing where it may say of when, or of whom, what the answer doesn't know.
+std::optional<Reponse> repondre_sans_le_recit(DatabaseWorker& db, const recit::Question& posee, const Contexte& contexte,
+                                              const Date& jour) {
+    Question racontee(db, posee.recit);
+    racontee.nommer();
+    std::string noms;
+    for (const auto& mention : racontee.mentions()) noms += mention.mots + " ";
+    Contexte sien = contexte;
+    Reponse reponse = traiter(db, noms + posee.texte, sien);
+    const auto& demande = reponse.contexte.derniere;
+    if (!est_un_chiffre(reponse) || !demande) return {};
+    const bool quand = periodes::lire(en_clair(posee.recit), jour).jours.has_value(),
+               d_aujourd_hui =
+                   reponse.periode.empty() || reponse.periode == tr("Situation au {date}", {{"date", fmt_date(jour.texte())}});
+    if (quand && !demande->periode && !d_aujourd_hui) return {};
+    reponse.texte = tr("« {question} »", {{"question", posee.texte}}) + "\n" + reponse.texte;
+    return reponse;
+}
+
+/// The whole text, or where that asks for no figure, each question that stands in it.
+Reponse repondre_a_tout(DatabaseWorker& db, const std::string& texte, Contexte& contexte) {
+    Reponse entiere = traiter(db, texte, contexte);
+    if (est_un_chiffre(entiere)) return entiere;
+    const Date jour = indicateurs::date_reference(db);
+    std::optional<Reponse> toutes;
+    for (const recit::Question& posee : recit::questions(texte)) {
+        auto une = sans_echec("services.assistant", std::optional<Reponse>(),
+                              [&] { return repondre_sans_le_recit(db, posee, toutes ? toutes->contexte : contexte, jour); });
+        if (!une) continue;
+        if (toutes) une->texte = toutes->texte + "\n" + une->texte;
+        toutes = std::move(une);
+    }
+    return toutes ? *toutes : entiere;
+}
+
 /// « Et les dépenses », after the discounts of April that he couldn't tell, are those of April.
 void retenir_sans_reponse(DatabaseWorker& db, const std::string& question, const Contexte& avant, Reponse& reponse) {
     const bool manuel = reponse.statut == Statut::OK && reponse.intention == "aide";
@@ -386,7 +438,7 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
 
     Reponse reponse;
     try {
-        reponse = dire_la_langue(traiter(db, texte, contexte), texte);
+        reponse = dire_la_langue(repondre_a_tout(db, texte, contexte), texte);
     } catch (const std::exception& e) {
         LOG.avertir("Nilo : échec de traitement (%s)", {typeid(e).name()});  // never the question
         reponse = {.texte = tr("Je n'ai pas pu traiter cette demande. Réessayez ou précisez votre question."),

@@ -222,6 +222,7 @@ std::optional<Candidat> Catalogue::changer(const Demande& avant, const Lu& lu, c
         if (!std::ranges::count(demande.colonnes, colonne)) demande.colonnes.push_back(colonne);
     const auto dit = [&](const char* concept_) { return std::ranges::count(lu.termes, concept_) > 0; };
     if (dit("TOTAL") && std::ranges::any_of(demande.noms, &Entite::est_lieu)) return {};  // of all depots
+    if (dit("TOTAL") && lu.n && !sien->prend("cumul")) return {};                         // « total des deux premiers »
     if (!sien->cumul && (dit("TOTAL") || dit("DETAIL") || lu.n)) demande.cumul = facons.cumul;
     for (const char* mesure : {"TRI_QUANTITE", "TRI_MARGE", "TRI_CA", "EN_ARGENT"})
         if (sien->prend("mesure") && autres.erase(mesure)) demande.mesure = facons.mesure;

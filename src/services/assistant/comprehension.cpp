@@ -242,14 +242,26 @@ private:
         return comprise;
     }
 
+    bool dit_une_seule_periode() const {
+        try {
+            periodes::lire(dits_, jour_);
+            return true;
+        } catch (const ErreurMetier&) {  // two of them
+            return false;
+        }
+    }
+
     /// « Ventes de mai et de mars », « comparer mai et mars »: the same is asked of each.
     std::optional<Comprise> comparer(bool compare) const {
         const auto [chacune, intervalle] = periodes::deux(dits_, jour_, compare);
         std::vector<Demande> demandes;
+        // « Par rapport à 2025 », after what he couldn't tell, asks for no sales.
+        const bool a_part = contexte_.sans_reponse.empty() || !dit_une_seule_periode();
         for (francais::Mots mots : chacune) {
             std::erase_if(mots, [](const std::string& mot) { return joue(mot, "compare"); });
             Comprise une = Comprehension(db_, joindre(mots, " "), contexte_, jour_).comprendre();
-            if (une.genre != Comprise::CHIFFRES) une = Comprehension(db_, "ventes " + joindre(mots, " "), {}, jour_).comprendre();
+            if (une.genre != Comprise::CHIFFRES && a_part)
+                une = Comprehension(db_, "ventes " + joindre(mots, " "), {}, jour_).comprendre();
             if (une.genre != Comprise::CHIFFRES || !une.demande.periode) return {};
             demandes.push_back(std::move(une.demande));
         }
@@ -286,12 +298,16 @@ private:
 
     /// Fifty soaps: what they sold, or how many are left, is told of all together, be one of them called « Savon » and no more.
     std::optional<Comprise> tenir_ensemble(const std::vector<Candidat>& sens) const {
+        // These tell one ranking, and no line of each.
+        static const std::set<std::string> CLASSEMENTS = {"top_clients", "ventes_par_mois", "fournisseurs_article"};
+        const bool classement = !sens.empty() && CLASSEMENTS.contains(sens[0].demande.intention);
         const auto mention = std::ranges::find_if(question_.mentions(), [&](const auto& m) {
             // « Ciment 50 kg » may be the whole name of one; « batteries 70 Ah » are many.
             const std::string premier = francais::mots(m.mots).front();
             const bool precis = m.candidats.size() == 1 && m.mots.find_first_of("0123456789") != m.mots.npos &&
                                 francais::singulier(premier) == premier && !apres({"combien", "de"});
-            return m.articles.size() > CHOIX_MAX && !precis && m.accord != Noms::Mention::CODE &&
+            return (m.articles.size() > CHOIX_MAX || (classement && m.candidats.size() > 1)) && !precis &&
+                   m.accord != Noms::Mention::CODE &&
                    std::ranges::all_of(m.candidats, [](const Entite& e) { return e.type == Entite::ARTICLE; });
         });
         if (mention == question_.mentions().end() || sens.size() != mention->candidats.size() || !se_tiennent(*mention))
@@ -454,7 +470,7 @@ private:
     }
     /// What can be asked about whom it names.
     Reponse proposer_sur_lui() const {
-        static constexpr std::array<std::array<const char*, 3>, 8> QUESTIONS = {{
+        static constexpr std::array<std::array<const char*, 3>, 9> QUESTIONS = {{
             {"solde de ", "téléphone de ", "achats de "},  // by type
             {"solde de ", "téléphone de ", "achats chez "},
             {"stock de ", "ventes de "},

@@ -112,12 +112,20 @@ private:
     /// « Davant » lacks an apostrophe.
     void separer_les_elisions() {
         for (std::size_t i = 0; i < mots_.size(); ++i)
-            if (const std::string mot = mots_[i];
-                !connu(mot) && mot.size() > ENTIER && std::string_view("djlmnst").find(mot[0]) != std::string_view::npos &&
-                std::string_view("aeiouh").find(mot[1]) != std::string_view::npos && connu(mot.substr(1))) {
+            if (const std::string mot = mots_[i]; !connu(mot) && mot.size() > ENTIER &&
+                                                  std::string_view("djlmnst").find(mot[0]) != std::string_view::npos &&
+                                                  std::string_view("aeiouh").find(mot[1]) != std::string_view::npos &&
+                                                  (connu(mot.substr(1)) || est_un_nom(i, mot.substr(1)))) {
                 mots_[i] = mot.substr(1);
                 mots_.insert(place(i), mot.substr(0, 1));
             }
+    }
+
+    bool est_un_nom(std::size_t i, const std::string& mot) const {
+        if (est_un_vrai_mot(mots_[i]) || noms_.autour(mots_, i)) return false;
+        Mots essai = mots_;
+        essai[i] = mot;
+        return noms_.autour(essai, i).has_value();
     }
 
     void corriger_les_mots() {
@@ -191,6 +199,8 @@ private:
 
     /// Whom it names, and the words that a column may hold. False for those that say « the others ».
     bool nommer() {
+        for (std::size_t i = 0; i < mots_.size(); ++i)
+            if (auto caisse = noms_.caisse(mots_, i)) i = remplacer_par(std::move(*caisse));
         std::string inconnus;
         const auto finir = [&] {
             if (!inconnus.empty()) lue_.demande.textes.push_back(std::exchange(inconnus, {}));

@@ -39,41 +39,42 @@ const std::string FAMILLES = " LEFT JOIN familles_articles f ON f.code = a.famil
 /// Goods that were sold, line by line.
 Liste ventes() {
     const std::string marge = "SUM(v.ht - v.qte * (" + documents_comptes::COUT + "))";
-    return {
-        .id = "ventes",
-        .titre = a_traduire("Ventes"),
-        .droits = {"rapports_ventes", "articles", "clients"},
-        .module = M::FACTURATION,
-        .lire =
-            [](DatabaseWorker& db, const Periode& periode, bool couts) {
-                Table t = documents_comptes::lignes_vendues(db, {.periode = periode},
-                                                            {"client", "jour", "piece", "article_code", "qte", "ht", "ttc"});
-                t.sql += " LEFT JOIN articles a ON a.code = v.article_code" + (couts ? documents_comptes::COUTS : "") + FAMILLES +
-                         " LEFT JOIN clients c ON c.id = v.client WHERE 1 = 1";
-                return t;
-            },
-        .jour = "v.jour",
-        .ligne = "a.designation",
-        .aussi = "CLIENT",
-        .nombre = false,
-        .unite = "COUNT(DISTINCT v.piece)",
-        .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE"},
-        .admis = {"SORTIE", "VALEUR"},
-        .nomme_si = {{"ACHAT", "VENIR", "DEPENSE"}, {"CLIENT"}, {CLIENT}},
-        .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}},
-        .textes = {"c.ville"},
-        .dites = 3,
-        .mesures = {{{"TTC", "TOTAL"}, "SUM(v.ttc)", a_traduire("Montant TTC"), MONTANT},
-                    {{"HT"}, "SUM(v.ht)", a_traduire("Montant HT"), MONTANT},
-                    {{"QUANTITE"}, "SUM(v.qte)", a_traduire("Quantité"), QUANTITE},
-                    {{"FACTURE", "SOUVENT", "FOIS"}, "COUNT(DISTINCT v.piece)", a_traduire("Factures"), ENTIER},
-                    {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"},
-                     "SUM(v.ht) / NULLIF(SUM(v.qte), 0)",
-                     a_traduire("Prix moyen HT"),
-                     MONTANT},
-                    {{"MARGE"}, marge, a_traduire("Marge HT"), COUT},
-                    {{"TAUX_MARGE"}, "100.0 * " + marge + " / NULLIF(SUM(v.ht), 0)", a_traduire("Taux de marge"), Donnee::MARGE}},
-        .axes = {PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE}};
+    return {.id = "ventes",
+            .titre = a_traduire("Ventes"),
+            .droits = {"rapports_ventes", "articles", "clients"},
+            .module = M::FACTURATION,
+            .lire =
+                [](DatabaseWorker& db, const Periode& periode, bool couts) {
+                    Table t = documents_comptes::lignes_vendues(db, {.periode = periode},
+                                                                {"client", "jour", "piece", "article_code", "qte", "ht", "ttc"});
+                    t.sql += " LEFT JOIN articles a ON a.code = v.article_code" + (couts ? documents_comptes::COUTS : "") +
+                             FAMILLES + " LEFT JOIN clients c ON c.id = v.client WHERE 1 = 1";
+                    return t;
+                },
+            .jour = "v.jour",
+            .ligne = "a.designation",
+            .aussi = "CLIENT",
+            .nombre = false,
+            .unite = "COUNT(DISTINCT v.piece)",
+            .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE", "COUT_VENDU"},
+            .admis = {"SORTIE", "VALEUR"},
+            .nomme_si = {{"ACHAT", "VENIR", "DEPENSE"}, {"CLIENT"}, {CLIENT}},
+            .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}},
+            .textes = {"c.ville"},
+            .dites = 3,
+            .mesures =
+                {{{"TTC", "TOTAL"}, "SUM(v.ttc)", a_traduire("Montant TTC"), MONTANT},
+                 {{"HT"}, "SUM(v.ht)", a_traduire("Montant HT"), MONTANT},
+                 {{"QUANTITE"}, "SUM(v.qte)", a_traduire("Quantité"), QUANTITE},
+                 {{"FACTURE", "SOUVENT", "FOIS"}, "COUNT(DISTINCT v.piece)", a_traduire("Factures"), ENTIER},
+                 {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"},
+                  "SUM(v.ht) / NULLIF(SUM(v.qte), 0)",
+                  a_traduire("Prix moyen HT"),
+                  MONTANT},
+                 {{"MARGE"}, marge, a_traduire("Marge HT"), COUT},
+                 {{"COUT_VENDU"}, "SUM(v.qte * (" + documents_comptes::COUT + "))", a_traduire("Coût de ce qui est vendu"), COUT},
+                 {{"TAUX_MARGE"}, "100.0 * " + marge + " / NULLIF(SUM(v.ht), 0)", a_traduire("Taux de marge"), Donnee::MARGE}},
+            .axes = {PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE}};
 }
 
 /// Goods that came from suppliers.
@@ -151,6 +152,49 @@ Liste documents(const char* id, const char* titre, const char* type, Mots nomme)
                         {{"ANNULE"}, "e.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT}}};
 }
 
+/// Goods that orders name, line by line: what was asked for, and what is still awaited.
+Liste lignes_commandees(const char* id, const char* titre, const char* type, const char* attendues) {
+    const bool achat = types_documents::est_achat(type);
+    const std::string reste = "l.quantite_commandee > l.quantite_livree";
+    return {
+        .id = id,
+        .titre = titre,
+        .droits = {"entetes_documents", "articles", achat ? Ressource("fournisseurs") : Ressource("clients")},
+        .module = M::FACTURATION,
+        .lire =
+            [type, achat](DatabaseWorker&, const Periode& periode, bool) {
+                documents_comptes::Condition c{"e.type_document = ? AND e.deleted = 0 AND l.deleted = 0", {type}};
+                c.dans("e.date_document", periode).et(documents_comptes::LIGNE_COMPTE);
+                return Table{
+                    "entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero LEFT JOIN articles a"
+                    " ON a.code = l.article_code" +
+                        FAMILLES + " LEFT JOIN " + (achat ? "fournisseurs" : "clients") + " c ON c.id = e.tiers_id WHERE " +
+                        c.sql,
+                    c.valeurs};
+            },
+        .compte = "e.statut NOT IN ('ANNULE', 'BROUILLON')",
+        .jour = "e.date_document",
+        .ligne = "a.designation",
+        .cle = "e.numero",
+        .aussi = "QUI",
+        .nombre = false,
+        .unite = "COUNT(DISTINCT e.id)",
+        .nomme = {"COMMANDE"},
+        .admis = {"ARTICLE", achat ? "FOURNISSEUR" : "CLIENT", achat ? "ACHAT" : "VENTE"},
+        .d_articles = true,
+        .noms = {{achat ? FOURNISSEUR : CLIENT, "c.code"}, {ARTICLE, "l.article_code"}, {FAMILLE, "a.famille_code"}},
+        .textes = {"c.ville"},
+        .dites = 1,
+        .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(l.quantite_commandee)", a_traduire("Quantité commandée"), QUANTITE},
+                    {{"NON_TRANSFORME"},
+                     "SUM(CASE WHEN " + reste + " THEN l.quantite_commandee - l.quantite_livree ELSE 0 END)",
+                     attendues,
+                     QUANTITE}},
+        .axes = {achat ? PAR_FOURNISSEUR : PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE},
+        .champs = {{{"PREVU"}, "e.date_livraison_prevue", a_traduire("Livraison prévue"), DATE, "e.date_livraison_prevue <> ''"}},
+        .filtres = {{{"NON_TRANSFORME"}, reste, attendues}}};
+}
+
 /// Those that are paid.
 Liste factures(Liste l) {
     const std::string due = reste_a_payer::condition("e");
@@ -173,9 +217,16 @@ Liste factures(Liste l) {
     return l;
 }
 
-/// Those that wait for what follows them.
+/// Those that wait for what follows them: of an order, goods that have not moved yet.
 Liste attendus(Liste l, const char* titre) {
-    l.filtres.push_back({{"NON_TRANSFORME"}, "e.statut NOT IN ('TRANSFORME', 'LIVRE', 'REGLE')", titre});
+    const bool commande = std::string_view(l.id).starts_with("commandes");
+    l.filtres.push_back(
+        {{"NON_TRANSFORME"},
+         std::string("e.statut NOT IN ('TRANSFORME', 'LIVRE', 'REGLE'") +
+             (commande ? ", 'ANNULE', 'BROUILLON') AND EXISTS (SELECT 1 FROM lignes_documents l WHERE"
+                         " l.document_numero = e.numero AND l.deleted = 0 AND l.quantite_commandee > l.quantite_livree)"
+                       : ")"),
+         titre});
     l.filtres.push_back({{"TRANSFORME"}, "e.statut IN ('TRANSFORME', 'LIVRE')", a_traduire("transformés")});
     return l;
 }
@@ -224,8 +275,10 @@ Liste depenses() {
             .droits = {"depenses"},
             .lire =
                 [](DatabaseWorker&, const Periode& periode, bool) {
-                    return de_la_periode("depenses d LEFT JOIN categories_depenses k ON k.code = d.categorie_code",
-                                         "d.date_depense", periode);
+                    return de_la_periode(
+                        "depenses d LEFT JOIN categories_depenses k ON k.code = d.categorie_code"
+                        " LEFT JOIN view_employes y ON y.code = d.employe_code",
+                        "d.date_depense", periode);
                 },
             .compte = indicateurs::DEPENSE_COMPTE,
             .jour = "d.date_depense",
@@ -240,7 +293,7 @@ Liste depenses() {
                         {{"HT"}, "SUM(d.montant_ht)", a_traduire("Montant HT"), MONTANT},
                         {{"TVA"}, "SUM(d.montant_taxe)", a_traduire("Taxes"), MONTANT}},
             .axes = {{{"CATEGORIE", "QUOI"}, "k.libelle", a_traduire("Catégorie")},
-                     {{"QUI"}, "d.beneficiaire", a_traduire("Bénéficiaire")}},
+                     {{"QUI"}, "COALESCE(NULLIF(d.beneficiaire, ''), y.nom_complet)", a_traduire("Bénéficiaire")}},
             .filtres = {{{"BROUILLON"}, "d.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
                         {{"ANNULE"}, "d.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},
                         {{"IMPAYE"}, "d.statut = 'VALIDE'", a_traduire("non réglées")},
@@ -394,13 +447,14 @@ Liste stocks() {
                 },
             .nombre = false,
             .depot = "s.code_depot",
-            .nomme = {"STOCK", "VALEUR", "NEGATIF", "RESTE"},
+            .nomme = {"STOCK", "VALEUR", "NEGATIF", "RESTE", "RESERVE"},
             .nomme_par = {ARTICLE, DEPOT},
             .nomme_si = {{"QUANTITE"}, {"DEPOT", "FAMILLE"}, {FAMILLE}},
             .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "s.code_depot"}},
             .dites = 2,
             .mesures = {{{"STOCK", "QUANTITE"}, "SUM(s.stock_reel)", a_traduire("Quantité"), QUANTITE},
-                        {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur"), COUT}},
+                        {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur"), COUT},
+                        {{"RESERVE"}, "SUM(s.quantite_reservee)", a_traduire("Réservé par des commandes"), QUANTITE}},
             .axes = {{{"DEPOT", "OU"}, "s.depot_libelle", a_traduire("Dépôt")}, PAR_ARTICLE, PAR_FAMILLE},
             .filtres = {{{"NEGATIF"}, "s.stock_reel < 0", a_traduire("négatif")}}};
 }
@@ -490,6 +544,64 @@ Liste transferts() {
     return l;
 }
 
+/// What was sold at the till.
+Liste tickets() {
+    return {
+        .id = "tickets",
+        .titre = a_traduire("Tickets de caisse"),
+        .droits = {"tickets_pos"},
+        .module = M::POS,
+        .lire =
+            [](DatabaseWorker&, const Periode& periode, bool) {
+                return de_la_periode(
+                    "tickets_pos t JOIN sessions_caisse s ON s.id = t.session_caisse_id JOIN caisses k ON k.id = s.caisse_id",
+                    "t.date_ticket", periode);
+            },
+        .compte = "t.statut = 'VALIDE'",
+        .jour = "t.date_ticket",
+        .ligne = "t.numero",
+        .cle = "t.numero",
+        .nomme = {"TICKET", "PAR_HEURE"},
+        .admis = {"VENTE", "CAISSE"},
+        .nomme_si = {{"VENTE", "CAISSIER"}, {"CAISSE", "CAISSIER"}, {CAISSE}},
+        .noms = {{CAISSE, "k.code"}, {CLIENT, "t.client_code"}},
+        .dites = 1,
+        .mesures = {{{"TTC", "TOTAL"}, "SUM(t.total_ttc)", a_traduire("Montant TTC"), MONTANT},
+                    {{"HT"}, "SUM(t.total_ht)", a_traduire("Montant HT"), MONTANT}},
+        .axes = {{{"PAR_HEURE"}, "SUBSTR(t.date_ticket, 12, 2)", a_traduire("Heure")},
+                 {{"CAISSE"}, "k.libelle", a_traduire("Caisse")},
+                 {{"CAISSIER", "QUI"}, "t.caissier_login", a_traduire("Caissier")}},
+        .champs = {{{"PAR_MODE"},
+                    "(SELECT MIN(m.libelle) FROM paiements_tickets_pos q JOIN modes_paiement m ON m.code = q.mode_paiement_code"
+                    " WHERE q.ticket_id = t.id)",
+                    a_traduire("Mode de paiement")}},
+        .filtres = {{{"ANNULE"}, "t.statut = 'ANNULE'", a_traduire("annulés"), Filtre::ETAT}}};
+}
+
+/// Each time that a till was opened: who held it, and what was missing when it was counted.
+Liste sessions() {
+    return {
+        .id = "sessions",
+        .titre = a_traduire("Sessions de caisse"),
+        .droits = {"sessions_caisse"},
+        .module = M::CAISSE,
+        .lire =
+            [](DatabaseWorker&, const Periode& periode, bool) {
+                return de_la_periode("sessions_caisse s JOIN caisses k ON k.id = s.caisse_id", "s.date_ouverture", periode);
+            },
+        .jour = "s.date_ouverture",
+        .ligne = "s.numero",
+        .nomme = {"ECART_CAISSE", "SESSION"},
+        .admis = {"CAISSE"},
+        .noms = {{Entite::CAISSE, "k.code"}},
+        .dites = 1,
+        .mesures = {{{"ECART_CAISSE"},
+                     "SUM(COALESCE(s.ecart_ouverture, 0) + COALESCE(s.solde_reel_fermeture - s.solde_theorique_fermeture, 0))",
+                     a_traduire("Écart"),
+                     MONTANT}},
+        .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")}, {{"QUI"}, "s.caissier_login", a_traduire("Caissier")}}};
+}
+
 /// Short lists of the settings.
 Liste petite(const char* id, const char* titre, const char* nom, Ressource droit) {
     return {.id = id,
@@ -554,6 +666,10 @@ std::vector<Liste> declarer() {
                  a_traduire("à recevoir"));
     commande.exige = achat.exige;
     commande.exige_noms = achat.exige_noms;
+    Liste a_recevoir = lignes_commandees("articles_a_recevoir", a_traduire("Articles commandés aux fournisseurs"),
+                                         "BON_COMMANDE_FOU", a_traduire("à recevoir"));
+    a_recevoir.exige = commande.exige;
+    a_recevoir.exige_noms = commande.exige_noms;
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
     retours.admis.push_back("ARTICLE");
     std::vector<Liste> listes = {
@@ -565,6 +681,9 @@ std::vector<Liste> declarer() {
         attendus(documents("commandes_clients", a_traduire("Commandes clients"), "BON_COMMANDE_CLI", {"COMMANDE"}),
                  a_traduire("à livrer")),
         commande,
+        lignes_commandees("articles_commandes", a_traduire("Articles commandés par les clients"), "BON_COMMANDE_CLI",
+                          a_traduire("à livrer")),
+        a_recevoir,
         attendus(documents("livraisons", a_traduire("Bons de livraison"), "BON_LIVRAISON_CLI", {"LIVRAISON"}),
                  a_traduire("à facturer")),
         documents("receptions", a_traduire("Bons de réception"), "BON_RECEPTION", {"RECEPTION"}),
@@ -596,6 +715,8 @@ std::vector<Liste> declarer() {
         outil("tva", "resultat:tva", {"TVA_DUE"}, {"TVA"}, {}, {}, true),
         outil("salaires_verses", "salaires:verses", {"SALAIRE"}, {"VERSE", "EMPLOYE"}, {"VERSE"}, {}, true),
         ecritures(),
+        tickets(),
+        sessions(),
         categories(),
         petite("depots", a_traduire("Dépôts"), "DEPOT", "depots"),
         petite("familles_articles", a_traduire("Familles d'articles"), "FAMILLE", "familles_articles"),

@@ -57,6 +57,7 @@ struct Liste {
     Mots admis = {};  // and these add nothing to it
     Mots exige = {};  // one of these must be said, or somebody named who is in `exige_noms`
     std::set<Entite::Type> exige_noms = {}, nomme_par = {};  // « le loyer » alone is an expense
+    bool d_articles = false;  // it is asked only where goods are
     /// A word that names it only beside others: a client who buys makes a sale.
     struct {
         Mots mots = {}, avec = {};

@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "modules/articles_model.h"
 #include "services/assistant/lexique.h"
+#include "services/assistant/question.h"
 #include "services/droits/rbac.h"
 
 using francais::Mots;
@@ -68,6 +69,26 @@ std::vector<std::string> en_morceaux(const std::string& mot) {
     for (std::size_t i = 0; i + TAILLE <= mot.size(); i += TAILLE)
         morceaux.push_back(mot.substr(i, i + 2 * TAILLE > mot.size() ? std::string::npos : TAILLE));
     return morceaux;
+}
+
+/// Of the fingers, or of the ear. What has digits is as it is.
+bool est_une_faute(const std::string& mot, const std::string& nom) {
+    constexpr std::size_t COURT = 4, LONG = 7;
+    constexpr double PRESQUE = 0.9;
+    if (francais::est_vide(mot) || francais::singulier(mot) == francais::singulier(nom)) return true;
+    if (mot.find_first_of("0123456789") != mot.npos || mot.size() < COURT || est_un_vrai_mot(mot)) return false;
+    return francais::son(francais::singulier(mot)) == francais::son(francais::singulier(nom)) ||
+           (mot.size() >= LONG && francais::similarite(mot, nom) >= PRESQUE);
+}
+
+/// « Places » names no « Drap 2 places », nor « boîte » a « Stylo bleu, boîte de 50 »: they say how much one of them is.
+bool dit_la_mesure(const std::string& nom, const std::string& mot) {
+    const std::size_t debut = nom.find(mot), fin = debut + mot.size();
+    const auto chiffre = [&](std::size_t i) { return i < nom.size() && std::isdigit(static_cast<unsigned char>(nom[i])); };
+    const std::size_t avant = debut ? nom.rfind(' ', debut - 1) : std::string::npos;
+    const bool apres_un_nombre =
+        avant != std::string::npos && nom.find_first_not_of("0123456789", avant + 1) == debut && chiffre(avant + 1);
+    return apres_un_nombre || (nom.compare(fin, 3, "de ") == 0 && chiffre(fin + 3));
 }
 
 }  // namespace
@@ -162,6 +183,11 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
     if (std::ranges::any_of(possibles, [&](const Nom& nom) { return nom.fiche.type == Entite::ARTICLE && !sert_a(nom); }))
         std::erase_if(possibles, [&](const Nom& nom) { return nom.fiche.type == Entite::ARTICLE && sert_a(nom); });
 
+    if (mention.fin == mention.debut + 1)
+        std::erase_if(possibles, [mot = entoure(mots[mention.debut])](const Nom& nom) {
+            return nom.fiche.type == Entite::ARTICLE && nom.mots != mot && dit_la_mesure(nom.mots, mot);
+        });
+
     std::string entier = " ";
     for (std::size_t j = mention.debut; j < mention.fin; ++j) entier += francais::singulier(mots[j]) + " ";
     std::map<Entite::Type, Mention::Accord> meilleurs;
@@ -180,7 +206,46 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         if (accord(nom) == meilleurs.at(nom.fiche.type)) ajouter(mention.candidats, nom.fiche);
     for (const auto& [type, le_leur] : meilleurs)
         if (le_leur == Mention::PARTIE && mention.accord != Mention::PARTIE) mention.en_partie.insert(type);
+    preciser_par_la_ville(mots, mention);
     return mention.candidats.empty() ? std::nullopt : std::optional(std::move(mention));
+}
+
+/// « Ivindo Solutions de Ndendé » is the one who lives there.
+void Noms::preciser_par_la_ville(const Mots& mots, Mention& mention) const {
+    static const std::set<std::string> DE = {"de", "d", "a", "du"};
+    std::size_t ville = mention.fin;
+    while (ville < mots.size() && DE.contains(mots[ville])) ++ville;
+    if (mention.candidats.size() < 2 || ville == mention.fin || ville == mots.size() || !mention.candidats[0].est_tiers()) return;
+    std::vector<Entite> la_bas;
+    std::size_t fin = ville;
+    for (const Entite& e : mention.candidats) {
+        if (!e.est_tiers()) continue;
+        const Mots sienne =
+            francais::mots(db_.fetch_scalar(std::string("SELECT ville FROM ") +
+                                                (e.type == Entite::CLIENT ? "clients" : "fournisseurs") + " WHERE id = ?",
+                                            {e.id})
+                               .texte());
+        if (sienne.empty() || ville + sienne.size() > mots.size() ||
+            !std::equal(sienne.begin(), sienne.end(), mots.begin() + static_cast<std::ptrdiff_t>(ville)))
+            continue;
+        la_bas.push_back(e);
+        fin = ville + sienne.size();
+    }
+    if (la_bas.empty()) return;
+    mention.candidats = std::move(la_bas);
+    mention.fin = fin;
+}
+
+std::optional<Noms::Mention> Noms::caisse(const Mots& mots, std::size_t i) const {
+    if (francais::singulier(mots[i]) != "caisse" || !rbac().can("caisses", "LIST")) return {};
+    std::size_t nom = i + 1;
+    while (nom < mots.size() && francais::est_vide(mots[nom])) ++nom;
+    if (nom == mots.size()) return {};
+    Mention mention{i, nom + 1, Mention::ENTIER};
+    for (const Row& r : db_.fetch_all("SELECT id, code, libelle FROM caisses WHERE est_actif = 1 ORDER BY id"))
+        if (en_mots(r.texte("libelle")).find(entoure(mots[nom])) != std::string::npos)
+            mention.candidats.push_back({Entite::CAISSE, r.entier("id"), r.texte("code"), r.texte("libelle")});
+    return mention.candidats.size() == 1 ? std::optional(std::move(mention)) : std::nullopt;
 }
 
 std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::size_t mots_min) const {
@@ -208,7 +273,25 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::
             }
             if (trouve) ajouter(mention.candidats, nom.fiche);
         }
-        if (!mention.candidats.empty()) return mention;
+        if (mention.candidats.empty()) continue;
+        // « Smartfone » is heard as it should be, and « smarphone » lacks a letter: nobody is asked back for that.
+        const auto presque = [&](const std::string& mot) {
+            return std::ranges::any_of(mention.candidats, [&](const Entite& e) {
+                return std::ranges::any_of(francais::mots(e.libelle),
+                                           [&](const std::string& sien) { return est_une_faute(mot, sien); });
+            });
+        };
+        const bool biens = std::ranges::none_of(mention.candidats, [](const Entite& e) {  // who owes is confirmed
+            return e.est_tiers() || e.type == Entite::EMPLOYE;
+        });
+        if (biens &&
+            std::ranges::all_of(
+                Mots(mots.begin() + static_cast<std::ptrdiff_t>(i), mots.begin() + static_cast<std::ptrdiff_t>(fin)), presque)) {
+            mention.accord = Mention::PARTIE;
+            std::ranges::copy_if(mention.candidats, std::back_inserter(mention.articles),
+                                 [](const Entite& e) { return e.type == Entite::ARTICLE; });
+        }
+        return mention;
     }
     return {};
 }

@@ -23,6 +23,8 @@ public:
     /// The longest name around this word: it takes in neighbours that belong to it, "boutique" of "Boutique Soleil". Nothing when
     /// no name holds the word as it is written.
     std::optional<Mention> autour(const francais::Mots& mots, std::size_t i) const;
+    /// The till that the word here names with those behind it: « caisse boutique ».
+    std::optional<Mention> caisse(const francais::Mots& mots, std::size_t i) const;
     /// Names that look like it, to be confirmed.
     std::optional<Mention> proche(const francais::Mots& mots, std::size_t i, std::size_t mots_min = 1) const;
 
@@ -32,6 +34,7 @@ private:
         std::string mots;  // " boutique soleil "
         bool code;         // counts whole, or not at all
     };
+    void preciser_par_la_ville(const francais::Mots& mots, Mention& mention) const;
     /// Codes and names that hold one of these pieces.
     std::vector<Nom> qui_ont(const std::vector<std::string>& morceaux) const;
 

@@ -177,8 +177,14 @@ void citer(const Appel& a, Reponse& r, Entite::Type type, const std::vector<Row>
     if (a.demande.cumul) return;  // nobody saw them
     for (const Row& row : rows) {
         if (std::ssize(r.contexte.cites) == std::min(a.demande.n.value_or(DITS), RETENUS)) return;
+        std::string code = row.contient("code") ? row.texte("code") : "";
+        if (code.empty() && !row.est_vide("tiers_id"))
+            code = a.db.fetch_scalar("SELECT code FROM " + std::string(type == Entite::CLIENT ? "clients" : "fournisseurs") +
+                                         " WHERE id = ?",
+                                     {row["tiers_id"]})
+                       .texte();
         if (type == Entite::ARTICLE || !row.est_vide("tiers_id"))
-            r.contexte.cites.push_back({type, row.entier("tiers_id"), row.texte("code"), row.texte(nom)});
+            r.contexte.cites.push_back({type, row.entier("tiers_id"), code, row.texte(nom)});
     }
 }
 
@@ -273,9 +279,8 @@ static void remonter(DatabaseWorker& db, const Outil& outil, Demande demande, co
 }
 
 /// Who names no period means this month. What a client took of one thing, and who buys or supplies it, is told since the first
-/// day; and a ranking says little in the first days of a month: it begins with the month before.
+/// day; who is the best, of a year.
 static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) {
-    constexpr int PREMIERS_JOURS = 7;
     const bool article = d.nom(Entite::ARTICLE), client = d.nom(Entite::CLIENT);
     const bool habitude =
         (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements" || d.champ.ends_with("_mois");
@@ -284,10 +289,9 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
     if (d.intention == "liste" || (d.intention == "fiche_tiers" && d.champ == "paiements")) return {};
     if (article && (client || d.intention == "top_clients" || d.intention == "fournisseurs_article")) return {};
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
-                            d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours";
-    const Date ce_mois{jour.annee, jour.mois};
-    const bool depuis_peu = classement && (!d.cumul || d.n) && d.noms.empty() && jour.jour <= PREMIERS_JOURS;
-    return {(depuis_peu ? ce_mois.plus_mois(-1) : ce_mois).texte(), jour.texte()};
+                            d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours" || d.champ == "jours_semaine";
+    const bool d_un_an = classement && (!d.cumul || d.n) && d.noms.empty();
+    return {(d_un_an ? jour.plus_mois(-12) : Date{jour.annee, jour.mois}).texte(), jour.texte()};
 }
 
 bool se_dit_de_plusieurs(const Demande& d) {

@@ -19,6 +19,8 @@
 #include "utils/affichage.h"
 #include "utils/mois.h"
 
+#include <climits>
+
 namespace assistant::outils {
 
 using affichage::argent;
@@ -88,6 +90,36 @@ static Reponse ventes_par_jour(const Appel& a) {
     return r;
 }
 
+/// Which day of the week sells most: the mean of those days, closed ones aside.
+static Reponse jours_de_la_semaine(const Appel& a) {
+    static constexpr const char* JOURS[] = {a_traduire("Lundi"),   a_traduire("Mardi"),    a_traduire("Mercredi"),
+                                            a_traduire("Jeudi"),   a_traduire("Vendredi"), a_traduire("Samedi"),
+                                            a_traduire("Dimanche")};
+    const auto vendu = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"jour", "ttc"});
+    std::array<double, 7> sommes = {};
+    std::array<int, 7> nombres = {};
+    for (const Row& row :
+         a.db.fetch_all("SELECT v.jour AS jour, SUM(v.ttc) AS ttc FROM " + vendu.sql + " GROUP BY v.jour", vendu.valeurs))
+        if (const auto jour = Date::lire(row.texte("jour").substr(0, 10))) {
+            const auto i = static_cast<std::size_t>(jour->jour_semaine() - 1);
+            sommes[i] += row.reel("ttc");
+            ++nombres[i];
+        }
+    std::vector<std::size_t> ordre = {0, 1, 2, 3, 4, 5, 6};
+    std::erase_if(ordre, [&](std::size_t i) { return nombres[i] == 0; });
+    std::ranges::stable_sort(ordre, std::greater(), [&](std::size_t i) { return sommes[i] / nombres[i]; });
+    Reponse r = repondre(ordre.empty() ? tr("Aucune vente sur cette période.")
+                                       : tr("Ventes {periode}, par jour de la semaine :", {{"periode", a.de_periode()}}));
+    for (const std::size_t i : ordre)
+        r.texte +=
+            "\n• " + tr("{jour} — {montant} TTC, et {moyenne} en moyenne",
+                        {{"jour", tr(JOURS[i])}, {"montant", argent(sommes[i])}, {"moyenne", argent(sommes[i] / nombres[i])}});
+    r.source = tr("Rapports — Ventes");
+    r.periode = a.bornes();
+    r.rien = ordre.empty();
+    return r;
+}
+
 /// The best ones first, or the worst. A month without a sale isn't there.
 static Reponse mois_classes(const Appel& a) {
     const bool meilleurs = a.demande.champ == "meilleurs_mois";
@@ -114,6 +146,7 @@ static Reponse mois_classes(const Appel& a) {
 
 Reponse ca_periode(const Appel& a) {
     if (a.demande.champ.ends_with("_mois")) return mois_classes(a);
+    if (a.demande.champ == "jours_semaine") return jours_de_la_semaine(a);
     if (!a.demande.champ.empty()) return ventes_par_jour(a);
     const double ventes = indicateurs::totaux_periode(a.db, a.periode).ventes;
     Reponse r = chiffre(a, tr("Ventes {periode} : {montant} TTC.", {{"periode", a.de_periode()}, {"montant", argent(ventes)}}),
@@ -132,11 +165,12 @@ Reponse ca_periode(const Appel& a) {
 
 /// What the tills sold, whether it was invoiced afterwards or not.
 Reponse tickets(const Appel& a) {
-    const Row total = a.db.fetch_one(
-                              "SELECT COUNT(*) AS n, SUM(total_ttc) AS ttc FROM tickets_pos WHERE statut = ? AND"
-                              " date_ticket >= ? AND date_ticket <= ?",
-                              {tickets_service::VALIDE, a.periode.debut, a.periode.fin + " 23:59:59"})
-                          .value();
+    const Entite* caisse = a.demande.nom(Entite::CAISSE);
+    documents_comptes::Condition c{"t.statut = ?", {tickets_service::VALIDE}};
+    c.dans("t.date_ticket", a.periode);
+    if (caisse) c.et("t.session_caisse_id IN (SELECT id FROM sessions_caisse WHERE caisse_id = ?)", {caisse->id});
+    const Row total =
+        a.db.fetch_one("SELECT COUNT(*) AS n, SUM(t.total_ttc) AS ttc FROM tickets_pos t WHERE " + c.sql, c.valeurs).value();
     const auto n = total.entier("n");
     Reponse r = chiffre(
         a,
@@ -145,6 +179,11 @@ Reponse tickets(const Appel& a) {
             {"montant", argent(total.reel("ttc"))},
             {"tickets", tr(selon(n, a_traduire("1 ticket"), a_traduire("{n} tickets")), {{"n", affichage::entier(double(n))}})}}),
         a_traduire("Tickets de caisse"));
+    if (n > 1) r.texte += "\n" + tr("Soit {montant} par ticket.", {{"montant", argent(total.reel("ttc") / double(n))}});
+    if (caisse) {
+        r.texte = caisse->libelle + " — " + r.texte;
+        r.perimetre = caisse->libelle;
+    }
     r.rien = n == 0;
     return r;
 }
@@ -196,6 +235,16 @@ Reponse portefeuilles(const Appel& a) {
     r.source = tr("Portefeuilles");
     r.periode = a.situation();
     return r;
+}
+
+/// What the payslips of a period cost, for who may read them; 0 for others.
+static double cout_des_salaires(const Appel& a) {
+    double cout = 0;
+    if (refus(a.db, "salaires").empty())
+        for (const Row& b : indicateurs::bulletins_paie(a.db, {.periode = a.periode}))
+            if (const std::string statut = b.texte("statut"); statut != "BROUILLON" && statut != "ANNULE")
+                cout += b.reel("salaire_brut") + b.reel("cotisations_patronales");
+    return cout;
 }
 
 Reponse resultat(const Appel& a) {
@@ -273,6 +322,9 @@ Reponse resultat(const Appel& a) {
     r.texte += "\n" + tr("Ventes {ventes}, moins achats {achats} et dépenses {depenses}.",
                          {{"ventes", argent(t.ventes)}, {"achats", argent(t.achats)}, {"depenses", argent(t.depenses)}});
     r.texte += "\n" + tr("Les salaires n'y sont pas, et la marchandise achetée compte même si elle n'est pas encore vendue.");
+    if (const double salaires = cout_des_salaires(a); salaires > 0)
+        r.texte += "\n" + tr("Avec les salaires de ces mois, {salaires} charges comprises : {montant}.",
+                             {{"salaires", argent(salaires)}, {"montant", argent(t.resultat() - salaires)}});
     if (const std::string marge = indicateurs::marge_sur_le_vendu(a.db, a.periode); !marge.empty())
         r.texte = marge + ".\n" + r.texte;  // what was earned, before the goods that wait to be sold
     r.rien = t.ventes == 0 && t.achats == 0 && t.depenses == 0;
@@ -598,6 +650,28 @@ std::string dire_du(const Appel& a, bool clients, const Delai& delai, const std:
 
 }  // namespace
 
+/// How late it is: what isn't yet, then by months.
+static Reponse par_age(const Appel& a, bool clients, const std::vector<Row>& rows) {
+    static constexpr std::pair<int, const char*> AGES[] = {{0, a_traduire("Pas encore échu")},
+                                                           {30, a_traduire("En retard de 1 à 30 jours")},
+                                                           {60, a_traduire("De 31 à 60 jours")},
+                                                           {90, a_traduire("De 61 à 90 jours")},
+                                                           {INT_MAX, a_traduire("De plus de 90 jours")}};
+    std::array<double, std::size(AGES)> sommes = {};
+    for (const Row& du : rows) {
+        const auto jour = Date::lire(echeance(du).substr(0, 10));
+        const int retard = jour ? std::max(0, a.jour - *jour) : 0;
+        const auto age = std::ranges::find_if(AGES, [&](const auto& tranche) { return retard <= tranche.first; });
+        sommes[static_cast<std::size_t>(age - std::begin(AGES))] += du.reel("du");
+    }
+    Reponse r = repondre(tr_valeur(clients ? tr("À encaisser") : tr("À payer"), argent(somme(rows))));
+    for (std::size_t i = 0; i < sommes.size(); ++i) r.texte += "\n• " + tr_valeur(tr(AGES[i].second), argent(sommes[i]));
+    r.texte += "\n" + tr("Avances et avoirs déjà déduits.");
+    r.source = tr("Échéancier — factures");
+    r.periode = a.situation();
+    return r;
+}
+
 Reponse echeances(const Appel& a) {
     const bool clients = a.demande.intention.starts_with("creances");
     const Entite* tiers = a.demande.nom(clients ? Entite::CLIENT : Entite::FOURNISSEUR);
@@ -614,7 +688,9 @@ Reponse echeances(const Appel& a) {
         rows.push_back(std::move(rendu.mettre("numero", tr("Remboursé en trop"))));
     if (a.demande.champ == "rien") return ne_doivent_rien(a, rows);
     if (a.demande.champ == "plus_de" || a.demande.champ == "moins_de") return qui_doivent(a, clients, rows);
+    if (a.demande.champ == "ages") return par_age(a, clients, rows);
     const double total = somme(rows);
+    const auto toutes = std::ssize(rows);
     double retard = 0, rendus = 0;
     for (const Row& du : rows)
         if (echeance(du) < a.jour.texte()) retard += du.reel("du");
@@ -639,7 +715,9 @@ Reponse echeances(const Appel& a) {
     else if (delai->echu && a.demande.depuis_jours && retard > somme(rows))
         r.texte += "\n" + tr("Avec les retards plus courts : {montant}.", {{"montant", argent(retard)}});
     else if (delai->echu && total > somme(rows))
-        r.texte += "\n" + tr("Avec ce qui n'est pas encore échu : {montant}.", {{"montant", argent(total)}});
+        r.texte += "\n" + tr(selon(toutes, a_traduire("Avec ce qui n'est pas encore échu : {montant}, sur 1 facture."),
+                                   a_traduire("Avec ce qui n'est pas encore échu : {montant}, sur {n} factures.")),
+                             {{"montant", argent(total)}, {"n", affichage::entier(double(toutes))}});
     else if (!delai->echu && retard > 0)
         r.texte += "\n" + tr("Dont {montant} en retard.", {{"montant", argent(retard)}});
     if (rendus > 0) r.texte += "\n" + tr("Dont {montant} remboursés en trop.", {{"montant", argent(rendus)}});
@@ -657,6 +735,8 @@ Reponse solde_caisse(const Appel& a) {
     std::vector<std::int64_t> miennes;
     for (const auto& caisse : caissiers::caisses_utilisables(a.db)) miennes.push_back(caisse.id);
     auto rows = indicateurs::soldes_caisses(a.db, miennes);
+    const Entite* une = a.demande.nom(Entite::CAISSE);
+    if (une) std::erase_if(rows, [&](const Row& row) { return row.entier("caisse_id") != une->id; });
     if (rows.empty() && refus(a.db, "portefeuilles").empty()) {  // without a till, cash is a wallet
         Demande especes{.intention = "portefeuilles", .noms = {{Entite::MODE, 0, "ESP", ""}}};
         return portefeuilles({a.db, especes, a.jour, a.periode});

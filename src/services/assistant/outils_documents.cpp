@@ -2,6 +2,7 @@
 
 #include "services/assistant/outils_communs.h"
 
+#include "base/textes.h"
 #include "db/marques.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
@@ -33,6 +34,12 @@ static std::optional<Reponse> paiement(const Appel& a) {
                              {"tiers", (*p)["tiers_nom"]},
                              {"montant", argent(p->reel("montant"))},
                              {"mode", tr(p->texte("mode"))}}));
+    std::vector<std::string> reglees;
+    for (const Row& f : a.db.fetch_all("SELECT document_numero, montant_affecte FROM affectations_reglements WHERE"
+                                       " reglement_numero = ? ORDER BY id",
+                                       {a.demande.numero}))
+        reglees.push_back(f.texte("document_numero") + " (" + argent(f.reel("montant_affecte")) + ")");
+    if (!reglees.empty()) r.texte += "\n" + tr_valeur(tr("Il règle"), joindre(reglees, ", "));
     if (reste > 0) r.texte += "\n" + tr("Encore sur aucune facture : {montant}.", {{"montant", argent(reste)}});
     r.source = tr("Règlements");
     r.perimetre = p->texte("tiers_nom");

@@ -253,14 +253,15 @@ Reponse stock(const Appel& a, const Entite& article) {
                              {"minimum", affichage::quantite((*fiche)["stock_mini"].reel()) + en},
                              {"depot", depot ? depot->libelle : ""},
                              {"disponible", affichage::quantite(disponible)}};
-    r.texte = depot    ? tr("{article} — {quantite} en stock ({depot}).", champs)
-              : permis ? tr("{article} — {quantite} en stock dans vos dépôts.", champs)
-                       : tr("{article} — {quantite} en stock.", champs);
+    r.texte = a.demande.champ == "minimum" ? tr("{article} — stock minimum : {minimum}, pour {quantite} en stock.", champs)
+              : depot                      ? tr("{article} — {quantite} en stock ({depot}).", champs)
+              : permis                     ? tr("{article} — {quantite} en stock dans vos dépôts.", champs)
+                                           : tr("{article} — {quantite} en stock.", champs);
     if (disponible != reel)
         r.texte += "\n" + tr("Dont {disponible} disponibles, le reste étant réservé par des commandes.", champs);
     if (a.demande.champ == "depots" && !depot)
         for (const Row& d : rows) r.texte += "\n• " + d.texte("depot") + " — " + affichage::quantite(d.reel("stock_reel")) + en;
-    if (!a.demande.champ.empty() && !depot && (*fiche)["stock_mini"].reel() > 0)
+    if (!a.demande.champ.empty() && a.demande.champ != "minimum" && !depot && (*fiche)["stock_mini"].reel() > 0)
         r.texte += "\n" + tr("Stock minimum : {minimum}.", champs);
     r.source = tr("Fiche article — Stock");
     r.periode = a.situation();
@@ -322,6 +323,8 @@ Reponse prix_achat(const Appel& a, const Entite& article) {
         r.texte += " " + tr("Dernier achat le {date}, chez {fournisseur}.",
                             {{"date", fmt_date(dernier->texte("date_document").substr(0, 10))},
                              {"fournisseur", (*dernier)["tiers_nom"]}});
+    else if (rbac().can("entetes_documents", "LIST") && rbac().can("fournisseurs", "LIST"))
+        r.texte += " " + tr("Aucune facture d'achat ne le porte.");
     if (const double moyen =
             a.db.fetch_scalar("SELECT prix_moyen_pondere FROM view_stock_articles WHERE code_article = ?", {article.code}).reel();
         moyen > 0)

@@ -383,6 +383,8 @@ Reponse articles_en_stock(const Appel& a) {
                     r.texte += "\n• " + d.texte("libelle") + " — " + affichage::quantite(la->second);
         return r;
     }
+    double pieces = 0;
+    for (const Row& row : rows) pieces += row.reel("stock_reel");
     r.texte =
         r.perimetre + " — " +
         (epuises
@@ -392,6 +394,8 @@ Reponse articles_en_stock(const Appel& a) {
          : rows.empty() ? tr("rien en stock.")
                         : tr(selon(std::ssize(rows), a_traduire("1 article en stock."), a_traduire("{n} articles en stock.")),
                              {{"n", affichage::entier(double(rows.size()))}}));
+    if (!epuises && rows.size() > 1)
+        r.texte += " " + tr("Quantités ajoutées : {quantite}.", {{"quantite", affichage::quantite(pieces)}});
     dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("stock_reel")); });
     return r;
 }

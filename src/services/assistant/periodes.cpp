@@ -233,6 +233,7 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const Date dite = d.mois ? c.date(d) : c.jour_du_mois(c.t["date"]), fin = dite.plus_jours(c.t["avant"].empty() ? 0 : -1);
          return Jours{c.sens == ECHEANCES ? std::min(c.r, fin) : Date{fin.annee, d.mois ? 1 : fin.mois, 1}, fin};
      }},
+    {"toujours_jusqu_au", [](const Contexte& c) { return Jours{TOUJOURS, c.date(c.lire(c.t["date"]))}; }},
     {"toujours", [](const Contexte& c) { return Jours{TOUJOURS, c.r}; }},
     {"apres",
      [](const Contexte& c) {

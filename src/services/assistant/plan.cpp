@@ -58,6 +58,7 @@ private:
             exige_ |= l_.exige_noms.contains(e.type);
         }
         nommes_ += numerote();
+        if (l_.d_articles && !dit("ARTICLE") && !noms(ARTICLE) && !noms(FAMILLE)) return false;
         return (d_.textes.empty() || !l_.textes.empty()) && (!numerote() || !l_.cle.empty());
     }
 

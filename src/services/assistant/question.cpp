@@ -12,14 +12,15 @@ namespace assistant {
 
 using Terme = Lexique::Terme;
 
-const std::array<Type, 8> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
+const std::array<Type, 9> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
                                     {"@FOURNISSEUR", "FOURNISSEUR", a_traduire("fournisseur")},
                                     {"@ARTICLE", "ARTICLE", a_traduire("article")},
                                     {"@FAMILLE", "FAMILLE", a_traduire("famille")},
                                     {"@DEPOT", "DEPOT", a_traduire("dépôt")},
                                     {"@CATEGORIE", "CATEGORIE", a_traduire("dépenses")},
                                     {"@MODE", "PORTEFEUILLE", a_traduire("mode de paiement")},
-                                    {"@EMPLOYE", "EMPLOYE", a_traduire("employé")}}};
+                                    {"@EMPLOYE", "EMPLOYE", a_traduire("employé")},
+                                    {"@CAISSE", "CAISSE", a_traduire("caisse")}}};
 
 namespace {
 
@@ -172,6 +173,16 @@ std::string Question::par_la_fin(const std::string& genre, std::string_view nume
     return db_->fetch_scalar("SELECT numero FROM entetes_documents WHERE numero = ?", {modele}).texte();
 }
 
+/// « 4 384 652 », or what francs follow, numbers no invoice.
+static bool est_un_montant(const Mots& morceaux, std::size_t i) {
+    static const std::set<std::string> ARGENT = {"f",   "fr",  "francs", "franc",   "fcfa",
+                                                 "cfa", "xaf", "mille",  "million", "millions"};
+    const std::string suivant = i + 1 < morceaux.size() ? francais::phrase(morceaux[i + 1]) : "";
+    const bool milliers = suivant.size() == 3 && std::ranges::all_of(suivant, est_chiffre);
+    return milliers || ARGENT.contains(suivant) ||
+           (i > 0 && !morceaux[i - 1].empty() && morceaux[i].size() == 3 && std::ranges::all_of(morceaux[i - 1], est_chiffre));
+}
+
 /// Their numbers stand as they are written: "FAC-2024-0012".
 void Question::lire_documents(std::string_view texte) {
     std::string reste;
@@ -182,7 +193,9 @@ void Question::lire_documents(std::string_view texte) {
     std::string avant;
     const std::string entier = francais::phrase(texte);
     const bool achat = entier.find("fournisseur") != entier.npos || entier.find("achat") != entier.npos;
-    for (const std::string& morceau : decouper(remplacer(texte, "\n", " "), " ")) {
+    const auto morceaux = decouper(remplacer(texte, "\n", " "), " ");
+    for (std::size_t i = 0; i < morceaux.size(); ++i) {
+        const std::string& morceau = morceaux[i];
         const std::string_view numero = std::string_view(morceau).substr(0, morceau.find_last_not_of("?!.,;:()\"") + 1);
         const bool possible = numero_.empty() && numero.size() >= 4 && std::ranges::any_of(numero, est_chiffre) &&
                               std::ranges::any_of(numero, [](unsigned char c) { return std::isalpha(c); });
@@ -193,7 +206,7 @@ void Question::lire_documents(std::string_view texte) {
                     numero_ = db_->fetch_scalar("SELECT " + std::string(table) + " = ?", {majuscules(numero)}).texte();
         const std::string mot = francais::phrase(morceau);
         const std::string genre = mot == "numero" || mot == "n" ? avant : std::exchange(avant, mot);
-        if (!possible && numero_.empty()) {
+        if (!possible && numero_.empty() && !est_un_montant(morceaux, i)) {
             numero_ = par_la_fin(genre, numero, achat);
             if (!numero_.empty() && !est_connu(genre))
                 reste.erase(reste.rfind(' ', reste.size() - 2) + 1);  // « FACX », of its series
@@ -219,6 +232,7 @@ static Mots sans_les_jours(Mots mots) {
 
 void Question::nommer(bool aussi_connus) {
     inconnus_.clear();
+    nommer_la_caisse();
     nommer_le_mode();
     for (std::size_t i = 0; i < mots_.size(); ++i) {
         const std::string mot = mots_[i];
@@ -252,7 +266,7 @@ void Question::nommer(bool aussi_connus) {
         if (const auto autre = autres.find(francais::singulier(mot)); autre != autres.end()) {  // « frigo »
             Mots essai = sans_les_jours(mots_);
             essai[i] = *autre;
-            if (auto lui = Noms(*db_).autour(essai, i); lui && !lui->articles.empty()) {
+            if (auto lui = Noms(*db_).autour(essai, i); lui && !lui->candidats[0].est_tiers()) {
                 mots_[i] = *autre;
                 i = remplacer_par(std::move(*lui));
                 continue;
@@ -325,6 +339,12 @@ bool Question::un_nom_est_attendu(std::size_t i) const {
     return dite < i && (avant == "de" || (i > 1 && mots_[i - 2] == "de"));
 }
 
+/// « La caisse boutique » is one of them, though « boutique » says nothing elsewhere.
+void Question::nommer_la_caisse() {
+    for (std::size_t i = 0; i < mots_.size(); ++i)
+        if (auto elle = Noms(*db_).caisse(mots_, i)) i = remplacer_par(std::move(*elle));
+}
+
 /// The lexicon knows the ways to pay; the base, which of them is one of its own.
 void Question::nommer_le_mode() {
     if (dit("CAISSE")) return;  // all is cash there
@@ -368,9 +388,13 @@ bool Question::couper_l_elision(std::size_t i) {
     constexpr std::size_t ENTIER = 5;
     const std::string mot = mots_[i];
     if (est_connu(mot) || mot.size() <= ENTIER || std::string_view("ldjmns").find(mot[0]) == std::string_view::npos ||
-        std::string_view("aeiouh").find(mot[1]) == std::string_view::npos ||
-        Lexique::actuel().lire({mot.substr(1)})[0].concept_.empty())
+        std::string_view("aeiouh").find(mot[1]) == std::string_view::npos)
         return false;
+    if (Lexique::actuel().lire({mot.substr(1)})[0].concept_.empty()) {  // « lelectricite » is a name
+        Mots essai = mots_;
+        essai[i] = mot.substr(1);
+        if (est_un_vrai_mot(mot) || !Noms(*db_).autour(essai, i)) return false;
+    }
     mots_[i] = mot.substr(0, 1);
     mots_.insert(mots_.begin() + static_cast<std::ptrdiff_t>(i) + 1, mot.substr(1));
     return true;
@@ -553,7 +577,7 @@ bool Question::passe_outre(const Date& jour) const {
     static const Motif PLUS_RIEN(R"(\b(?:ne?) (?:\w+ ){1,3}plus\b)");
     // « Dois-je divorcer » is about no debt.
     static const Motif DEVOIR(
-        R"(\b(?:dois|doit|doivent|devons) (?:je |on |nous |ils? |elles? )?(?!payer|regler|verser|donner|rendre|encaisser|recevoir)\w+(?:er|ir|re)\b)");
+        R"(\b(?:dois|doit|doivent|devons) (?:je |on |nous |ils? |elles? )?(?!payer|regler|verser|donner|rendre|encaisser|recevoir|livrer|arriver|rester)\w+(?:er|ir|re)\b)");
     // « Il vient tous les combien », « à la même date l'an dernier »: when, and nothing else.
     static const Motif QUAND(R"(\btous les combien\b|\bfrequence\b|\b(?:cette|meme|pareille) (?:date|epoque)\b)");
     // What a client earns isn't what is earned on him.

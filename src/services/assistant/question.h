@@ -13,7 +13,7 @@ namespace assistant {
 struct Type {
     const char *marque, *concept_, *libelle;
 };
-extern const std::array<Type, 8> TYPES;  // by `Entite::Type`
+extern const std::array<Type, 9> TYPES;  // by `Entite::Type`
 inline constexpr const char* DOCUMENT = "@DOCUMENT";
 
 /// The words of a text. What people write in short is written out, and « ça » is no turnover.
@@ -87,6 +87,7 @@ private:
     bool un_nom_est_attendu(std::size_t i) const;
     std::size_t remplacer_par(Noms::Mention mention);
     void nommer_le_mode();
+    void nommer_la_caisse();
     bool couper_le_nombre(std::size_t i);
     bool couper_l_elision(std::size_t i);
     bool corriger(std::size_t i);

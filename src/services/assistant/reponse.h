@@ -11,14 +11,14 @@ namespace assistant {
 
 /// Whom or what a question names, as the base knows it.
 struct Entite {
-    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE, EMPLOYE } type = CLIENT;
+    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE, EMPLOYE, CAISSE } type = CLIENT;
     std::int64_t id = 0;
     std::string code, libelle;
     std::vector<std::string> codes = {};  // of all articles that bear this name, when there are too many for a line each
 
     bool est_tiers() const { return type == CLIENT || type == FOURNISSEUR; }
     bool est_marchandise() const { return type == ARTICLE || type == FAMILLE; }
-    bool est_lieu() const { return type == DEPOT || type == MODE; }  // where goods lie, and money
+    bool est_lieu() const { return type == DEPOT || type == MODE || type == CAISSE; }  // where goods lie, and money
     friend bool operator==(const Entite&, const Entite&) = default;
 };
 

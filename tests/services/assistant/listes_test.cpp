@@ -32,6 +32,15 @@ protected:
         piece("F-2", "FACTURE_VENTE", "PARTIEL", 60000, 20000);
         piece("F-3", "FACTURE_VENTE", "ANNULE", 5000, 5000);
         piece("C-1", "BON_COMMANDE_CLI", "VALIDE", 90000, 90000);
+        piece("C-2", "BON_COMMANDE_CLI", "VALIDE", 10000, 10000);
+        for (const auto& [numero, livre] : {std::pair{"C-1", 2}, {"C-2", 5}})  // the second one has left whole
+            creer(LIGNES_DOCUMENTS, {{"document_numero", numero},
+                                     {"numero_ligne", 1},
+                                     {"type_ligne", "ARTICLE"},
+                                     {"article_code", "A1"},
+                                     {"designation", "Savon"},
+                                     {"quantite_commandee", 5},
+                                     {"quantite_livree", livre}});
         db.execute("UPDATE clients SET ville = 'Mouila', numero_contribuable = 'NIF7' WHERE code = 'C2'");
     }
 

@@ -195,7 +195,7 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
          "À encaisser : 11 050 FCFA, sur 3 factures.\nDont 11 050 FCFA en retard.\n1. Binta — 6 000 FCFA\n2. Moussa — 5 050 "
          "FCFA"},
         {{.intention = "creances_echues", .noms = {binta}}, "Binta — À encaisser, déjà en retard : 6 000 FCFA, sur 2 factures."},
-        {{"dettes_echues"}, "Aucune dette fournisseur en retard.\nAvec ce qui n'est pas encore échu : 500 FCFA."},
+        {{"dettes_echues"}, "Aucune dette fournisseur en retard.\nAvec ce qui n'est pas encore échu : 500 FCFA, sur 1 facture."},
         {{.intention = "dettes_a_venir", .horizon_jours = 7}, "À payer d'ici le 22/03/2026 : 500 FCFA, sur 1 facture."},
         {{.intention = "dettes_a_venir", .periode = {{"2026-03-20", "2026-03-20"}}},
          "À payer le 20/03/2026 : 500 FCFA, sur 1 facture."},
@@ -224,7 +224,8 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
          "Riz — Dernier prix d'achat : 500 FCFA HT. Dernier achat le 02/02/2026, chez "},
         {{.intention = "fiche_article", .champ = "mouvements", .periode = fevrier, .noms = {riz}},
          "Riz — mouvements de février : 2 entrés, 2 sortis."},
-        {{.intention = "articles_en_stock", .noms = {vivres}}, "Vivres — 2 articles en stock.\n• LAIT — 106\n• RIZ — 95"},
+        {{.intention = "articles_en_stock", .noms = {vivres}},
+         "Vivres — 2 articles en stock. Quantités ajoutées : 201.\n• LAIT — 106\n• RIZ — 95"},
         {{.intention = "factures", .periode = annee}, "Factures de vente de l'année 2026 : 3, pour 12 450 FCFA TTC."},
         {{.intention = "factures", .champ = "grosse"}, "du 10/02/2026 : Moussa, 5 050 FCFA TTC."},
         {{.intention = "factures", .champ = "plus_de", .n = 5000}, "Factures de plus de 5 000 FCFA : 1, pour 5 050 FCFA TTC."},
