@@ -196,6 +196,7 @@ TEST_P(Operations, un_achat_paye_en_partie_est_une_dette) {
     // Who validates on his phone what was typed at the desk can't be asked whether it is the same arrival.
     const Row recu = {{"article_code", "RIZ"}, {"quantite", 7}, {"prix_unitaire_ht", 500}};
     enregistrer("BON_RECEPTION", {recu}, true);
+    connecter_mobile("koffi", {{"entetes_documents", {"LIST", "UPDATE"}}});
     faire("documents.valider", {{"numero", enregistrer("FACTURE_ACHAT", {recu})}});
 }
 
