@@ -6,6 +6,7 @@
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
 #include "modules/societe_model.h"
+#include "modules/tiers_model.h"
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
@@ -83,9 +84,11 @@ void FicheDepense::fiche_changee() {
 
 /// Most are written down once the money has gone; a draft would leave it in the drawer.
 bool FicheDepense::est_deja_payee(const Row& depense) {
-    const std::string mode =
-        db().fetch_scalar("SELECT libelle FROM modes_paiement WHERE code = ?", {depense["mode_paiement_code"]}).texte();
-    if (mode.empty()) return false;  // nobody knows where it came from
+    const std::string mode = db().fetch_scalar("SELECT libelle FROM modes_paiement WHERE code = ? AND " +
+                                                   std::string(tiers_model::EST_ARGENT),
+                                               {depense["mode_paiement_code"]})
+                                 .texte();
+    if (mode.empty()) return false;  // bought on credit, or nobody knows where its money came from
     return ui::messageBox(tr("« {libelle} » : {montant}, depuis « {mode} ».\n\nEst-ce déjà payé ?",
                              {{"libelle", depense["libelle"]},
                               {"montant", affichage::argent(depense.reel("montant_ttc"))},

@@ -407,6 +407,16 @@ TEST_F(FenetresDeReglement, une_nouvelle_depense_demande_si_elle_est_deja_payee)
         EXPECT_EQ(fiche.get_result()->texte("statut"), reponse == wxYES ? "PAYE" : "BROUILLON");
         EXPECT_EQ(db.table("reglements").count(), reponse == wxYES);
     }
+    Depense a_credit(nullptr, db, {});
+    dans_la_modale([&](wxDialog&) {
+        a_credit.champ("libelle").mettre("Réparation");
+        a_credit.champ("montant_ttc").mettre(250);
+        a_credit.champ("mode_paiement_code").mettre("CRED");
+        dans_la_modale([&](wxDialog& question) { question.EndModal(wxYES); });
+        taper('S', wxMOD_CONTROL);
+    });
+    a_credit.montrer();
+    EXPECT_EQ(a_credit.get_result()->texte("statut"), "BROUILLON");
 }
 
 TEST_F(FenetresDeReglement, une_depense_dite_payee_sort_de_la_caisse) {
