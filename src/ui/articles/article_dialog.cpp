@@ -378,7 +378,8 @@ void ArticleDialog::fiche_changee() {
     griser_page(DOCUMENTS, !facturation && !stock);
 
     montrer_photo();
-    if (page_stock_) suivre_stock(), suivre_lots();
+    unite_vente_ = {};
+    if (page_stock_) suivre_stock(), suivre_lots(), suivre_unites();
     suivre_abonnement();
     if (page_composition_) page_composition_->montrer(fiche()["afficher_composants"]);
     montrer_composition();
@@ -463,7 +464,7 @@ void ArticleDialog::suivre_famille() {
         const bool libre = fiche()[colonne].est_vide() || !fiche()[colonne].reel(1);
         if (nouveau || (libre && colonne != "disponible_pos")) champ(colonne).mettre(valeur);
     }
-    if (page_stock_) suivre_stock(), suivre_lots();
+    if (page_stock_) suivre_stock(), suivre_lots(), suivre_unites();
     if (fiche().est_nouveau()) proposer_codes(famille);
     if (tarifs_) suivre_tarif();
     suivre_abonnement();
