@@ -11,9 +11,11 @@
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
 #include "modules/tiers_model.h"
 #include "services/caisse/mouvement_especes.h"
+#include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/droits/acte.h"
 #include "services/droits/salaires.h"
@@ -177,12 +179,21 @@ std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande)
     return numero;
 }
 
+/// What a payment makes final asks its user nothing more.
+static void exiger_finissables(DatabaseWorker& db, const Plan& plan, const Accord& accord) {
+    for (const affectation_service::Part& part : plan)
+        if (const Row piece = regles_documents::lire_entete(db, part.facture.numero);
+            !reste_a_payer::est_final(piece.texte("statut")))
+            fin_document::exiger(db, {.entete = piece, .final = true, .augmente = false}, accord);
+}
+
 std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan, const Accord& accord) {
     const LecturesGroupees lectures(db);
     const Acte acte = exiger_droit(RESSOURCE, "CREATE");
     const std::string type = reglement.texte("type_reglement"), sens = reglements_model::sens_naturel(type);
     if (!sens.empty()) reglement.mettre("sens", sens);
-    exiger_fonds(db, {}, reglement, accord);  // before a number is spent
+    exiger_finissables(db, plan, accord);  // before a number is spent
+    exiger_fonds(db, {}, reglement, accord);
     const std::string numero = reserver(db, reglement.texte("sens"));
     double voulu = 0;
     for (const affectation_service::Part& part : plan) voulu += part.montant;

@@ -183,7 +183,8 @@ std::vector<std::string> compter_lots(DatabaseWorker& db, const std::string& dep
                                  .lot_numero = lot.numero,
                                  .sans_lot = lot.numero.empty()});
     }
-    const mouvements_service::Precisions precisions = {.motif = tr("Inventaire"), .compte = true};
+    const mouvements_service::Precisions precisions = {
+        .jour = db.maintenant_serveur().substr(0, 10), .motif = tr("Inventaire"), .compte = true};
     std::vector<std::string> numeros;
     if (!trouves.empty()) numeros = mouvements_service::creer_entrees(db, trouves, precisions);
     for (LotCompte& lot : lots) lot.montre = std::max(lot.montre, lot.quantite);

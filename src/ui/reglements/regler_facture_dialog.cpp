@@ -7,7 +7,6 @@
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
-#include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/reglements/compensation.h"
 #include "services/reglements/reglements_service.h"
@@ -165,13 +164,6 @@ std::string regler_facture(wxWindow* parent, DatabaseWorker& db, const std::stri
         if (!refus::exiger_droit(parent, reglements_service::RESSOURCE, "CREATE")) return {};
         if (facture.reel("montant_restant") <= 0)
             throw ErreurMetier(tr("La facture {numero} ne doit plus rien.", {{"numero", numero}}));
-        if (!reste_a_payer::est_final(facture.texte("statut"))) {  // its payment asks no more
-            Accord accord;
-            if (!demander_accord(parent, accord, [&] {
-                    fin_document::exiger(db, {.entete = facture, .final = true, .augmente = false}, accord);
-                }))
-                return {};
-        }
         ReglerFactureDialog dialogue(parent, db, facture);
         dialogue.ShowModal();
         return dialogue.get_result_numero();

@@ -108,9 +108,13 @@ TEST_F(FenetresDeReglement, qui_paie_une_marchandise_deja_recue_le_sait_avant) {
     };
     arrivage("BON_RECEPTION", true);
     std::string titre;
-    dans_la_modale([&](wxDialog& question) {
-        titre = ui::source(&question);
-        question.EndModal(wxID_NO);
+    dans_la_modale([&](wxDialog& fenetre) {
+        dans_la_modale([&](wxDialog& question) {
+            titre = ui::source(&question);
+            question.EndModal(wxID_NO);
+        });
+        presser(fenetre, "✓  Valider le règlement");
+        fenetre.EndModal(wxID_CANCEL);
     });
     EXPECT_EQ(regler_facture(nullptr, db, arrivage("FACTURE_ACHAT", false)), "");
     EXPECT_EQ(titre, "Marchandise déjà reçue");
@@ -412,10 +416,9 @@ TEST_F(FenetresDeReglement, une_nouvelle_depense_demande_si_elle_est_deja_payee)
         a_credit.champ("libelle").mettre("Réparation");
         a_credit.champ("montant_ttc").mettre(250);
         a_credit.champ("mode_paiement_code").mettre("CRED");
-        dans_la_modale([&](wxDialog& question) { question.EndModal(wxYES); });
         taper('S', wxMOD_CONTROL);
     });
-    a_credit.montrer();
+    EXPECT_EQ(a_credit.montrer(), IssueFiche::CREEE) << "without a question";
     EXPECT_EQ(a_credit.get_result()->texte("statut"), "BROUILLON");
 }
 
