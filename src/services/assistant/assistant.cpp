@@ -383,7 +383,10 @@ std::optional<Reponse> repondre_sans_le_recit(DatabaseWorker& db, const recit::Q
     Question racontee(db, posee.recit);
     racontee.nommer();
     std::string noms;
-    for (const auto& mention : racontee.mentions()) noms += mention.mots + " ";
+    for (const auto& mention : racontee.mentions())
+        if (const Entite& lui = mention.candidats[0];
+            lui.type != Entite::CATEGORIE && lui.type != Entite::MODE)  // « un relevé bancaire »
+            noms += mention.mots + " ";
     Contexte sien = contexte;
     Reponse reponse = traiter(db, noms + posee.texte, sien);
     const auto& demande = reponse.contexte.derniere;
@@ -402,9 +405,12 @@ Reponse repondre_a_tout(DatabaseWorker& db, const std::string& texte, Contexte& 
     if (est_un_chiffre(entiere)) return entiere;
     const Date jour = indicateurs::date_reference(db);
     std::optional<Reponse> toutes;
+    bool perdue = false;  // one before it has no answer: « lesquels manquent ? » would be of something else
     for (const recit::Question& posee : recit::questions(texte)) {
+        if (perdue && recit::renvoie(posee.texte)) continue;
         auto une = sans_echec("services.assistant", std::optional<Reponse>(),
                               [&] { return repondre_sans_le_recit(db, posee, toutes ? toutes->contexte : contexte, jour); });
+        perdue |= !une;
         if (!une) continue;
         if (toutes) une->texte = toutes->texte + "\n" + une->texte;
         toutes = std::move(une);

@@ -12,21 +12,6 @@ using francais::Mots;
 
 constexpr std::size_t ENTIER = 4;  // letters: a shorter word may be a piece of one
 
-/// Who types fast swaps two letters, « trimetsre », or forgets that one is double: « brouete ».
-std::vector<std::string> d_une_faute(const std::string& mot) {
-    std::vector<std::string> autres;
-    constexpr std::size_t COURT = 3;
-    if (mot.size() < COURT || std::ranges::any_of(mot, [](unsigned char c) { return std::isdigit(c); })) return autres;
-    for (std::size_t i = 0; mot.size() > COURT && i + 1 < mot.size(); ++i)
-        if (mot[i] != mot[i + 1]) {
-            autres.push_back(mot);
-            std::swap(autres.back()[i], autres.back()[i + 1]);
-        }
-    for (std::size_t i = 1; i < mot.size(); ++i)
-        if (mot[i] != mot[i - 1]) autres.push_back(mot.substr(0, i) + mot[i] + mot.substr(i));
-    return autres;
-}
-
 const std::set<std::string>& temps() {
     static const std::set<std::string> MOTS = [] {
         std::set<std::string> mots = {"trimestre", "semestre", "semaine", "annee",    "aujourd",  "derniere",

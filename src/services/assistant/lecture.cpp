@@ -302,6 +302,8 @@ private:
         if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");                            // « les trois premiers »
         if (lue_.dit("LUI")) std::ranges::replace(mots, "NUMERO", "TELEPHONE");                 // « son numéro »
         de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le) && lue_.mentions.empty();
+        if (lue_.avenir && lue_.avenir->fin > jour_)
+            std::ranges::replace(mots, "PERIME", "PERIMERA");              // « ce qui périme en mars »
         if (!lue_.passe && !lue_.dit("QUAND")) std::erase(mots, "PREVU");  // « ce qui doit arriver », whenever it does
         // Only « qui » at the beginning or the end asks for people.
         if (std::ranges::count(mots, "QUI") > 1) mots.erase(mots.begin());

@@ -71,6 +71,19 @@ std::vector<std::string> en_morceaux(const std::string& mot) {
     return morceaux;
 }
 
+/// Other ways to write what is heard: « simant » is « ciment ».
+std::vector<std::string> entendus(const std::string& mot) {
+    static constexpr std::pair<const char*, const char*> PAREILS[] = {{"si", "ci"}, {"se", "ce"}, {"an", "en"}, {"en", "an"},
+                                                                      {"k", "c"},   {"f", "ph"},  {"z", "s"},   {"i", "y"},
+                                                                      {"o", "au"},  {"ss", "c"}};
+    std::vector<std::string> autres = {mot};
+    for (const auto& [ecrit, aussi] : PAREILS)
+        for (std::size_t i = 0, n = autres.size(); i < n && autres.size() < 12; ++i)
+            if (autres[i].find(ecrit) != std::string::npos) autres.push_back(remplacer(autres[i], ecrit, aussi));
+    autres.erase(autres.begin());
+    return autres;
+}
+
 /// Of the fingers, or of the ear. What has digits is as it is.
 bool est_une_faute(const std::string& mot, const std::string& nom) {
     constexpr std::size_t COURT = 4, LONG = 7;
@@ -79,6 +92,15 @@ bool est_une_faute(const std::string& mot, const std::string& nom) {
     if (mot.find_first_of("0123456789") != mot.npos || mot.size() < COURT || est_un_vrai_mot(mot)) return false;
     return francais::son(francais::singulier(mot)) == francais::son(francais::singulier(nom)) ||
            (mot.size() >= LONG && francais::similarite(mot, nom) >= PRESQUE);
+}
+
+/// One of its words is heard as this one.
+bool se_dit_dans(const std::string& nom, const std::string& mot) {
+    constexpr std::size_t COURT = 5;
+    if (mot.size() < COURT) return false;
+    const std::string son = francais::son(francais::singulier(mot));
+    return std::ranges::any_of(decouper(nom, " "),
+                               [&](const std::string& sien) { return sien.size() >= COURT && francais::son(sien) == son; });
 }
 
 /// « Places » names no « Drap 2 places », nor « boîte » a « Stylo bleu, boîte de 50 »: they say how much one of them is.
@@ -258,14 +280,16 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::
     };
     if (mots[i].size() <= TROP_COURT) return {};
     if (mots[i].size() < LETTRES_MIN) mots_min = std::max<std::size_t>(mots_min, 2);  // alone, it is like too many
-    const std::vector<Nom> noms = qui_ont(en_morceaux(mots[i]));
+    std::vector<std::string> morceaux = en_morceaux(mots[i]);
+    for (const std::string& autre : entendus(mots[i])) std::ranges::move(en_morceaux(autre), std::back_inserter(morceaux));
+    const std::vector<Nom> noms = qui_ont(morceaux);
     // A whole name of several words, or any word of one.
     for (std::size_t fin = std::min(mots.size(), i + MOTS_MAX); fin >= i + mots_min; --fin) {
         const std::string cherche = en_mots(
             joindre(Mots(mots.begin() + static_cast<std::ptrdiff_t>(i), mots.begin() + static_cast<std::ptrdiff_t>(fin)), " "));
         Mention mention{i, fin, Mention::PROCHE};
         for (const Nom& nom : noms) {
-            bool trouve = !nom.code && ressemble(nom.mots, cherche);
+            bool trouve = !nom.code && (ressemble(nom.mots, cherche) || (fin == i + 1 && se_dit_dans(nom.mots, mots[i])));
             for (std::size_t debut = 0; fin == i + 1 && !nom.code && !trouve && debut + 1 < nom.mots.size();) {
                 const std::size_t apres = nom.mots.find(' ', debut + 1);
                 trouve = ressemble(std::string_view(nom.mots).substr(debut, apres + 1 - debut), cherche);
@@ -288,6 +312,8 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::
             std::ranges::all_of(
                 Mots(mots.begin() + static_cast<std::ptrdiff_t>(i), mots.begin() + static_cast<std::ptrdiff_t>(fin)), presque)) {
             mention.accord = Mention::PARTIE;
+            for (const std::string& sien : francais::mots(mention.candidats[0].libelle))
+                if (mention.corrige.empty() && est_une_faute(mots[i], sien)) mention.corrige = sien;
             std::ranges::copy_if(mention.candidats, std::back_inserter(mention.articles),
                                  [](const Entite& e) { return e.type == Entite::ARTICLE; });
         }

@@ -18,6 +18,7 @@ public:
         std::vector<Entite> candidats = {};
         std::set<Entite::Type> en_partie = {};  // kinds of which it is a part of the name, when it is the whole name of another
         std::string mots = {};                  // as they were typed
+        std::string corrige = {};               // the word that was meant, where it was heard or nearly typed
         std::vector<Entite> articles = {};      // all that bear it: « Brouette », and « Brouette 90 L »
     };
     /// The longest name around this word: it takes in neighbours that belong to it, "boutique" of "Boutique Soleil". Nothing when

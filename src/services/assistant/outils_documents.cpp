@@ -8,6 +8,7 @@
 #include "modules/modeles.h"
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
+#include "services/caisse/tickets_service.h"
 #include "services/documents/filtres_documents.h"
 #include "services/droits/couts.h"
 #include "services/droits/rbac.h"
@@ -67,6 +68,50 @@ static std::optional<Reponse> lot(const Appel& a) {
     return r;
 }
 
+/// A ticket of the till, with how it was paid.
+static std::optional<Reponse> ticket(const Appel& a) {
+    const auto t = a.db.fetch_one(
+        "SELECT t.id, t.date_ticket, t.total_ttc, t.statut, t.caissier_login, k.libelle AS caisse FROM tickets_pos t JOIN"
+        " sessions_caisse s ON s.id = t.session_caisse_id JOIN caisses k ON k.id = s.caisse_id WHERE t.numero = ?",
+        {a.demande.numero});
+    if (!t) return {};
+    if (!rbac().can("tickets_pos", "LIST")) return refuser();
+    std::vector<std::string> modes, articles;
+    for (const Row& p :
+         a.db.fetch_all("SELECT m.libelle, p.montant FROM paiements_tickets_pos p JOIN modes_paiement m ON m.code ="
+                        " p.mode_paiement_code WHERE p.ticket_id = ? ORDER BY p.id",
+                        {(*t)["id"]}))
+        modes.push_back(tr(p.texte("libelle")) + " (" + argent(p.reel("montant")) + ")");
+    for (const Row& l : a.db.fetch_all(
+             "SELECT designation, quantite FROM lignes_tickets_pos WHERE ticket_id = ? ORDER BY numero_ligne", {(*t)["id"]}))
+        articles.push_back("\n• " + l.texte("designation") + " — " + affichage::quantite(l.reel("quantite")));
+    const bool annule = t->texte("statut") == tickets_service::ANNULE;
+    Reponse r =
+        repondre(tr(annule ? a_traduire("Ticket {numero} du {date} : annulé, {montant} TTC.")
+                           : a_traduire("Ticket {numero} du {date} : {montant} TTC."),
+                    {{"numero", a.demande.numero},
+                     {"date", fmt_date(t->texte("date_ticket").substr(0, 10)) + " " + t->texte("date_ticket").substr(11, 5)},
+                     {"montant", argent(t->reel("total_ttc"))}}) +
+                 "\n" + tr_valeur(tr("Payé par"), joindre(modes, ", ")) + "\n" +
+                 tr_valeur(tr("Caisse"), t->texte("caisse") + ", " + t->texte("caissier_login")) + joindre(articles, ""));
+    r.source = tr("Tickets de caisse");
+    return r;
+}
+
+/// What an order still awaits, or that it was delivered whole.
+static std::string livraison(const Appel& a) {
+    const Row l = a.db.fetch_one(
+                          "SELECT SUM(quantite_commandee) AS commande, SUM(CASE WHEN quantite_commandee > quantite_livree THEN"
+                          " quantite_commandee - quantite_livree ELSE 0 END) AS reste FROM lignes_documents WHERE"
+                          " document_numero = ? AND deleted = 0 AND article_code IS NOT NULL",
+                          {a.demande.numero})
+                      .value();
+    return "\n" + (l.reel("reste") > 0
+                       ? tr("Reste à livrer : {reste} sur {commande}.", {{"reste", affichage::quantite(l.reel("reste"))},
+                                                                         {"commande", affichage::quantite(l.reel("commande"))}})
+                       : tr("Livré en entier."));
+}
+
 /// What is on it, line by line.
 static Reponse lignes(const Appel& a, const std::string& type) {
     const auto rows = a.db.fetch_all(
@@ -89,6 +134,8 @@ Reponse piece(const Appel& a) {
         if (auto r = paiement(a)) return *r;
     if (!d)
         if (auto r = lot(a)) return *r;
+    if (!d)
+        if (auto r = ticket(a)) return *r;
     if (!d) return repondre(tr("Ce document n'est plus disponible."), Statut::ABSENT);
     const std::string tiers = d->texte("tiers_type"), type = d->texte("type_document");
     if ((tiers == "CLIENT" && !rbac().can("clients", "LIST")) || (tiers == "FOURNISSEUR" && !rbac().can("fournisseurs", "LIST")))
@@ -127,6 +174,9 @@ Reponse piece(const Appel& a) {
                            ? tr("{type} {numero} : reste à rendre {reste} sur {total} TTC.", champs)
                            : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
                                  (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
+    if (type.starts_with("BON_COMMANDE")) r.texte += livraison(a);
+    if (!ses_lignes && a.demande.champ.empty())
+        r.texte += "\n" + tr_valeur(tiers == "CLIENT" ? tr("Client") : tr("Fournisseur"), d->texte("tiers_nom"));
     if (!ses_lignes && a.demande.champ != "tiers" && !paye.empty())
         r.texte += "\n" + tr("Dernier paiement : {date}", {{"date", fmt_date(paye.substr(0, 10))}});
     r.source = tr("Document affiché");

@@ -33,6 +33,9 @@ public:
         if (*l_.outil) return convient_a_l_outil() ? std::optional(p_) : std::nullopt;
         if (l_.vers && noms(*l_.vers) != std::ranges::count(d_.mots, "VERS")) return {};
         if (dit("PAYE") && dit("ECHU")) return {};  // those that were paid late aren't late any more
+        // « Le plus d'entrées et de sorties »: both, and not what is the one and the other.
+        if (dit("ENTREE") && dit("SORTIE"))
+            std::erase_if(p_.filtres, [](const Filtre* f) { return parmi(f->mots, "ENTREE") || parmi(f->mots, "SORTIE"); });
         if (!numeroter() || !borner() || !a_de_quoi_repondre() || !dater()) return {};
         ranger();
         return choisit_des_lignes() ? std::optional(p_) : std::nullopt;
@@ -82,6 +85,11 @@ private:
     }
 
     bool connait(const Mot& m) {
+        if (m.dit == "EN_POURCENT") {  // of the margin; a share is told by nobody here
+            const Colonne* taux = dit("MARGE") ? trouver(l_.mesures, "TAUX_MARGE") : nullptr;
+            if (taux) p_.mesures.push_back(taux);
+            return taux;
+        }
         bool connu = lire_la_facon(m).value_or(m.nomme || parmi(l_.admis, m.dit) || parmi(l_.exige, m.dit));
         if (m.nomme && l_.nombre && !l_.ligne.empty() &&
             (m.avant == "PLUS" || m.avant == "MOINS" || m.apres == "PLUS" || m.apres == "MOINS"))
@@ -90,7 +98,7 @@ private:
             p_.moyenne = true;
             return true;
         }
-        static const Mots INTERROGE = {"PAR", "QUOI", "PLUS", "MOINS"};
+        static const Mots INTERROGE = {"PAR", "QUOI", "QUI", "PLUS", "MOINS"};
         const Colonne* axe = trouver(l_.axes, m.dit);
         const bool demande = axe && (m.dit.starts_with("PAR_") || m.dit == "QUI" || m.dit == "OU" || parmi(INTERROGE, m.avant));
         if (const Filtre* filtre = trouver(l_.filtres, m.dit); filtre && !demande) p_.filtres.push_back(filtre), connu = true;
@@ -206,6 +214,10 @@ private:
     /// Which of them come first: rows, or what they are told by.
     void ranger() {
         if (classe() && !p_.axe && !p_.une) p_.axe = cite_;  // « le dépôt qui en a le plus »
+        // « Entre Nord et Sud, où il y a le plus de riz »: which of them.
+        for (const auto& [type, mot] :
+             {std::pair{DEPOT, "DEPOT"}, {CLIENT, "CLIENT"}, {FOURNISSEUR, "FOURNISSEUR"}, {FAMILLE, "FAMILLE"}})
+            if (classe() && !p_.axe && !p_.une && noms(type) > 1) p_.axe = trouver(l_.axes, mot);
         if (axe_dit_) p_.une = false;
         if (classe() && !p_.axe && !p_.une)  // « quel pagne sort le plus »: which of them
             for (const Entite& e : d_.noms)

@@ -139,6 +139,20 @@ Mots en_clair(std::string_view texte) {
     return mots;
 }
 
+std::vector<std::string> d_une_faute(const std::string& mot) {
+    std::vector<std::string> autres;
+    constexpr std::size_t COURT = 3;
+    if (mot.size() < COURT || std::ranges::any_of(mot, [](unsigned char c) { return std::isdigit(c); })) return autres;
+    for (std::size_t i = 0; mot.size() > COURT && i + 1 < mot.size(); ++i)
+        if (mot[i] != mot[i + 1]) {
+            autres.push_back(mot);
+            std::swap(autres.back()[i], autres.back()[i + 1]);
+        }
+    for (std::size_t i = 1; i < mot.size(); ++i)
+        if (mot[i] != mot[i - 1]) autres.push_back(mot.substr(0, i) + mot[i] + mot.substr(i));
+    return autres;
+}
+
 bool est_un_vrai_mot(const std::string& mot) {
     return aide_index::est_dit(mot) || joue(mot, "vrai_mot") || joue(francais::singulier(mot), "vrai_mot");
 }
@@ -201,7 +215,7 @@ void Question::lire_documents(std::string_view texte) {
                               std::ranges::any_of(numero, [](unsigned char c) { return std::isalpha(c); });
         if (possible)
             for (const char* table : {"numero FROM entetes_documents WHERE numero", "numero FROM reglements WHERE numero",
-                                      "numero_lot FROM lots_articles WHERE numero_lot"})
+                                      "numero FROM tickets_pos WHERE numero", "numero_lot FROM lots_articles WHERE numero_lot"})
                 if (numero_.empty())
                     numero_ = db_->fetch_scalar("SELECT " + std::string(table) + " = ?", {majuscules(numero)}).texte();
         const std::string mot = francais::phrase(morceau);
@@ -256,6 +270,10 @@ void Question::nommer(bool aussi_connus) {
             i = remplacer_par(std::move(*mention));
             continue;
         }
+        if (corriger_une_faute(i)) {
+            --i;
+            continue;
+        }
         // With digits, it is left to the periods: "1er", "20/03", "t1".
         if (couper_l_elision(i)) {
             --i;
@@ -273,6 +291,14 @@ void Question::nommer(bool aussi_connus) {
             }
         }
         auto voisin = Noms(*db_).proche(mots_, i);
+        if (voisin && !voisin->corrige.empty() && voisin->corrige != mot) {  // « marto eco » is one of the « marteaux »
+            Mots essai = sans_les_jours(mots_);
+            essai[i] = voisin->corrige;
+            if (auto entier = Noms(*db_).autour(essai, i)) {
+                i = remplacer_par(std::move(*entier));
+                continue;
+            }
+        }
         if (voisin && suit_le_meme_nom(*voisin)) {  // « sérum phisiologique »
             mots_.erase(mots_.begin() + static_cast<std::ptrdiff_t>(i--));
         } else if (voisin)
@@ -400,6 +426,20 @@ bool Question::couper_l_elision(std::size_t i) {
     return true;
 }
 
+/// « Decmebre » and « distributoin » are what they are with their letters in order.
+bool Question::corriger_une_faute(std::size_t i) {
+    const std::string mot = mots_[i];
+    if (est_connu(mot) || est_un_vrai_mot(mot)) return false;
+    for (const std::string& autre : d_une_faute(mot)) {
+        Mots essai = mots_;
+        essai[i] = autre;
+        if (!est_connu(autre) && !(mot.size() > 4 && Noms(*db_).autour(essai, i))) continue;
+        mots_ = std::move(essai);
+        return true;
+    }
+    return false;
+}
+
 /// Never of a word that people use (« portes » are no « pertes »), nor of what could be a name: « cisse » is no slip for « caisse
 /// » in « solde de cisse », nor « cuisses » anywhere.
 bool Question::corriger(std::size_t i) {
@@ -470,6 +510,8 @@ Lu Question::lire(const std::vector<Entite>& choisis, const periodes::Repere& jo
         } else if (!terme.concept_.empty()) {
             lu.termes.push_back(introduit = terme.concept_);
         } else if (mot == DOCUMENT) {
+            if (joue(introduit, "genre_de_piece")) lu.termes.pop_back();  // « la commande BC-12 »
+            introduit.clear();
             lu.termes.push_back(mot);
         } else if (mot.starts_with('@')) {
             const Type& type = TYPES[choisis[mot.size() - 1].type];

@@ -19,6 +19,9 @@ inline constexpr const char* DOCUMENT = "@DOCUMENT";
 /// The words of a text. What people write in short is written out, and « ça » is no turnover.
 francais::Mots en_clair(std::string_view texte);
 
+/// Who types fast swaps two letters, « trimetsre », or forgets that one is double, « brouete »: what the word may have been.
+std::vector<std::string> d_une_faute(const std::string& mot);
+
 /// People use it, in the manual or elsewhere: it is no slip for another one.
 bool est_un_vrai_mot(const std::string& mot);
 
@@ -90,6 +93,7 @@ private:
     void nommer_la_caisse();
     bool couper_le_nombre(std::size_t i);
     bool couper_l_elision(std::size_t i);
+    bool corriger_une_faute(std::size_t i);
     bool corriger(std::size_t i);
 
     DatabaseWorker* db_;

@@ -43,6 +43,7 @@ bool raconte(const francais::Mots& mots) {
     if (demande(mots) || contient(mots, "restreint")) return false;
     if (joue(mots.front(), "raconte") || std::ranges::all_of(mots, [](const auto& mot) { return joue(mot, "parole"); }))
         return true;
+    if (std::ranges::count(mots, "qui")) return false;  // « mes clients qui sont des entreprises »
     const bool quelqu_un = joue(mots.front(), "possessif") || joue(mots.front(), "article");
     constexpr std::size_t VERBE = 4;  // « la patronne du Nord dit »
     return quelqu_un && std::ranges::any_of(mots | std::views::drop(1) | std::views::take(VERBE),
@@ -65,6 +66,10 @@ Question epurer(const std::string& phrase) {
 }
 
 }  // namespace
+
+bool renvoie(std::string_view question) {
+    return contient(francais::mots(question), "renvoi");
+}
 
 std::vector<Question> questions(std::string_view texte) {
     std::vector<Question> posees;

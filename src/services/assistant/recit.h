@@ -15,4 +15,7 @@ struct Question {
 /// What a text asks, each question by itself. Empty where it is nothing but one question.
 std::vector<Question> questions(std::string_view texte);
 
+/// It speaks of what was said before it: « lesquels », « il », « ça ».
+bool renvoie(std::string_view question);
+
 }  // namespace assistant::recit
