@@ -196,6 +196,8 @@ private:
             std::erase_if(seul.termes, [&](const std::string& t) { return t != sujet && lu.joints.contains(t); });
             const auto siens = Catalogue::actuel().repondent(seul, jour_);
             if (siens.size() != 1) return {};
+            if (!lu.numero.empty())
+                return Comprise{Comprise::CHIFFRES, siens[0].demande, siens[0].confiance};  // all of it is told
             comprise.retour.choix.push_back(mots_de(sujet.c_str()));
             comprise.retour.contexte.choix.push_back(siens[0].demande);
         }
@@ -267,7 +269,7 @@ private:
         }
         if (demandes.size() != 2 || demandes[0].intention != demandes[1].intention || demandes[0].champ != demandes[1].champ)
             return {};
-        if (question_.a_un("change") && demandes[0].intention.starts_with("top_"))
+        if (question_.a_un("change") && (demandes[0].intention.starts_with("top_") || demandes[0].intention == "ca_par_famille"))
             return {};  // two rankings don't tell who sells more
         if (intervalle) {
             demandes[0].periode->fin = demandes[1].periode->fin;

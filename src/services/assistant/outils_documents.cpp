@@ -98,6 +98,19 @@ static std::optional<Reponse> ticket(const Appel& a) {
     return r;
 }
 
+/// The invoices of what a note has moved: their lines come from its own, or from those of the same order.
+static std::string facturation(const Appel& a) {
+    std::vector<std::string> factures;
+    for (const Row& f : a.db.fetch_all(
+             "SELECT DISTINCT e.numero FROM lignes_documents b JOIN lignes_documents f ON f.ligne_origine_id = b.id OR"
+             " f.ligne_origine_id = b.ligne_origine_id JOIN entetes_documents e ON e.numero = f.document_numero WHERE"
+             " b.document_numero = ? AND f.deleted = 0 AND e.deleted = 0 AND e.statut <> 'ANNULE' AND e.type_document IN"
+             " ('FACTURE_VENTE', 'FACTURE_ACHAT') ORDER BY e.numero",
+             {a.demande.numero}))
+        factures.push_back(f.texte("numero"));
+    return "\n" + (factures.empty() ? tr("Pas encore facturé.") : tr_valeur(tr("Facturé par"), joindre(factures, ", ")));
+}
+
 /// What an order still awaits, or that it was delivered whole.
 static std::string livraison(const Appel& a) {
     const Row l = a.db.fetch_one(
@@ -175,6 +188,7 @@ Reponse piece(const Appel& a) {
                            : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
                                  (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
     if (type.starts_with("BON_COMMANDE")) r.texte += livraison(a);
+    if (type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION") r.texte += facturation(a);
     if (!ses_lignes && a.demande.champ.empty())
         r.texte += "\n" + tr_valeur(tiers == "CLIENT" ? tr("Client") : tr("Fournisseur"), d->texte("tiers_nom"));
     if (!ses_lignes && a.demande.champ != "tiers" && !paye.empty())

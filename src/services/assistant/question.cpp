@@ -251,7 +251,7 @@ void Question::nommer(bool aussi_connus) {
     for (std::size_t i = 0; i < mots_.size(); ++i) {
         const std::string mot = mots_[i];
         const bool morceau = est_un_morceau(i);
-        const bool connu = est_connu(mot) && !morceau && !est_un_prenom(i);
+        const bool connu = (est_connu(mot) && !morceau && !est_un_prenom(i)) || (!numero_.empty() && joue(mot, "de_la_piece"));
         if (mot.starts_with('@') || est_nombre(mot) || francais::est_vide(mot)) continue;
         // « Vendre à crédit » says how, not what.
         const bool article =
@@ -502,6 +502,7 @@ Lu Question::lire(const std::vector<Entite>& choisis, const periodes::Repere& jo
             sujet = terme.concept_;
             et = false;
         }
+        if (!numero_.empty() && joue(mot, "de_la_piece")) continue;  // all that is known of it is told
         if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "DEFINITION" || mot == periodes::COUPURE ||
             (sans_aide && terme.concept_ == "AIDE"))
             continue;
