@@ -302,6 +302,12 @@ private:
         if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");                            // « les trois premiers »
         if (lue_.dit("LUI")) std::ranges::replace(mots, "NUMERO", "TELEPHONE");                 // « son numéro »
         de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le) && lue_.mentions.empty();
+        // « Les créances de Mouila » are invoices: they know where their clients live.
+        const auto detailler = [&](const char* quoi, std::initializer_list<const char*> en) {
+            if (!dite().textes.empty() && std::erase(mots, quoi)) mots.insert(mots.end(), en.begin(), en.end());
+        };
+        detailler("CREANCE", {"FACTURE", "IMPAYE"});
+        detailler("DETTE", {"FACTURE", "FOURNISSEUR", "IMPAYE"});
         if (lue_.avenir && lue_.avenir->fin > jour_)
             std::ranges::replace(mots, "PERIME", "PERIMERA");              // « ce qui périme en mars »
         if (!lue_.passe && !lue_.dit("QUAND")) std::erase(mots, "PREVU");  // « ce qui doit arriver », whenever it does
@@ -309,7 +315,8 @@ private:
         if (std::ranges::count(mots, "QUI") > 1) mots.erase(mots.begin());
         if (std::erase(mots, "DEDANS") && lue_.mentions.empty() && mots.size() <= 2) lue_.suite = true;
         suite_ = lue_.suite || de_lui_;
-        renvoie_ = de_lui_ || posee_.dit("LUI") || posee_.dit("LE");
+        const bool lequel = contexte_.derniere && !posee_.mots().empty() && posee_.a_un("lequel");
+        renvoie_ = de_lui_ || posee_.dit("LUI") || posee_.dit("LE") || lequel;
         vises_ = referents(posee_, contexte_, lue_.le);
         return true;
     }

@@ -289,7 +289,8 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
     if (d.intention == "liste" || (d.intention == "fiche_tiers" && d.champ == "paiements")) return {};
     if (article && (client || d.intention == "top_clients" || d.intention == "fournisseurs_article")) return {};
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
-                            d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours" || d.champ == "jours_semaine";
+                            d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours" || d.champ == "jours_semaine" ||
+                            d.champ == "trimestres";
     const bool d_un_an = classement && (!d.cumul || d.n) && d.noms.empty();
     return {(d_un_an ? jour.plus_mois(-12) : Date{jour.annee, jour.mois}).texte(), jour.texte()};
 }

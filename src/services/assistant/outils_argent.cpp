@@ -90,6 +90,19 @@ static Reponse ventes_par_jour(const Appel& a) {
     return r;
 }
 
+static Reponse ventes_par_trimestre(const Appel& a) {
+    std::map<std::string, double, std::greater<>> trimestres;
+    for (const Row& mois : indicateurs::resultat_par_mois(a.db, a.periode))
+        if (const auto debut = Date::lire(mois.texte("mois") + "-01"))
+            trimestres[std::to_string(debut->annee) + " T" + std::to_string((debut->mois + 2) / 3)] += mois.reel("ventes");
+    Reponse r = repondre(tr("Ventes {periode}, par trimestre :", {{"periode", a.de_periode()}}));
+    for (const auto& [nom, ventes] : trimestres) r.texte += "\n• " + nom + " — " + argent(ventes) + " TTC";
+    r.source = tr("Rapports — Ventes");
+    r.periode = a.bornes();
+    r.rien = trimestres.empty();
+    return r;
+}
+
 /// Which day of the week sells most: the mean of those days, closed ones aside.
 static Reponse jours_de_la_semaine(const Appel& a) {
     static constexpr const char* JOURS[] = {a_traduire("Lundi"),   a_traduire("Mardi"),    a_traduire("Mercredi"),
@@ -146,6 +159,7 @@ static Reponse mois_classes(const Appel& a) {
 
 Reponse ca_periode(const Appel& a) {
     if (a.demande.champ.ends_with("_mois")) return mois_classes(a);
+    if (a.demande.champ == "trimestres") return ventes_par_trimestre(a);
     if (a.demande.champ == "jours_semaine") return jours_de_la_semaine(a);
     if (!a.demande.champ.empty()) return ventes_par_jour(a);
     const double ventes = indicateurs::totaux_periode(a.db, a.periode).ventes;

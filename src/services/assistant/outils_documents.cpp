@@ -188,7 +188,7 @@ Reponse piece(const Appel& a) {
                            : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
                                  (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
     if (type.starts_with("BON_COMMANDE")) r.texte += livraison(a);
-    if (type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION") r.texte += facturation(a);
+    if (type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION" || type.starts_with("BON_COMMANDE")) r.texte += facturation(a);
     if (!ses_lignes && a.demande.champ.empty())
         r.texte += "\n" + tr_valeur(tiers == "CLIENT" ? tr("Client") : tr("Fournisseur"), d->texte("tiers_nom"));
     if (!ses_lignes && a.demande.champ != "tiers" && !paye.empty())

@@ -2,6 +2,7 @@
 
 #include "services/assistant/outils_communs.h"
 
+#include "base/nombres.h"
 #include "base/textes.h"
 #include "db/marques.h"
 #include "db/query_builder.h"
@@ -23,6 +24,8 @@
 #include "services/stock/flux_stock.h"
 #include "services/stock/mouvements_service.h"
 #include "utils/affichage.h"
+
+#include <cmath>
 
 namespace assistant::outils {
 
@@ -419,6 +422,30 @@ Reponse ventes_de_tous(const Appel& a, const Entite& articles, const Entite* cli
     return r;
 }
 
+/// How fast it sells, by the last three months, and how long its stock lasts.
+Reponse rythme(const Appel& a, const Entite& article) {
+    if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
+    constexpr int JOURS = 91, SEMAINE = 7;
+    const indicateurs::Periode trois_mois{a.jour.plus_jours(1 - JOURS).texte(), a.jour.texte()};
+    double vendu = 0;
+    for (const Row& row : indicateurs::ventes_par_article(a.db, {.periode = trois_mois, .recherche = article.code}))
+        if (row.texte("code") == article.code) vendu = row.reel("qte");
+    const double stock =
+        a.db.fetch_scalar("SELECT stock_reel_total FROM view_stock_articles WHERE code_article = ?", {article.code}).reel();
+    const std::string en = unite(a.db, article);
+    Reponse r = repondre(tr("{article} — vendu depuis trois mois : {vendu}, soit {semaine} par semaine.",
+                            {{"article", article.libelle},
+                             {"vendu", affichage::quantite(vendu) + en},
+                             {"semaine", affichage::quantite(arrondi(vendu / JOURS * SEMAINE, 1)) + en}}));
+    if (vendu > 0 && modules_optionnels::stock_ouvert(a.db))
+        r.texte += "\n" + tr("En stock : {stock}, de quoi vendre {jours} jours à ce rythme.",
+                             {{"stock", affichage::quantite(stock) + en},
+                              {"jours", affichage::entier(std::floor(stock / vendu * JOURS))}});
+    r.source = tr("Rapports — Top articles");
+    r.periode = tr("Du {debut} au {fin}", {{"debut", fmt_date(trois_mois.debut)}, {"fin", fmt_date(trois_mois.fin)}});
+    return r;
+}
+
 std::string codes(const Appel& a, const Entite& article) {
     const std::string barres = a.db.fetch_scalar("SELECT code_barre FROM articles WHERE code = ?", {article.code}).texte();
     return tr("Code : {code}.", {{"code", article.code}}) + " " +
@@ -502,6 +529,7 @@ Reponse fiche_article(const Appel& a) {
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
     Reponse r = champ == "ventes" || champ == "prix_vendu"                                ? ventes(a, *article)
+                : champ == "rythme" && !plusieurs                                         ? rythme(a, *article)
                 : champ == "code"                                                         ? repondre(codes(a, *article))
                 : champ == "achat" || champ == "les_deux_prix"                            ? prix_achat(a, *article)
                 : champ == "mouvements"                                                   ? mouvements(a, *article)

@@ -233,6 +233,17 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const Date dite = d.mois ? c.date(d) : c.jour_du_mois(c.t["date"]), fin = dite.plus_jours(c.t["avant"].empty() ? 0 : -1);
          return Jours{c.sens == ECHEANCES ? std::min(c.r, fin) : Date{fin.annee, d.mois ? 1 : fin.mois, 1}, fin};
      }},
+    {"semaine_numero",  // the one that holds the 4th of January is the first
+     [](const Contexte& c) {
+         const int n = std::stoi(c.t["n"]);
+         if (n < 1 || n > 53) throw Invalide();
+         const auto lundi = [&](int annee) {
+             const Date quatre{annee, 1, 4};
+             return quatre.plus_jours(1 - quatre.jour_semaine() + 7 * (n - 1));
+         };
+         const Date debut = lundi(c.r.annee) <= c.r ? lundi(c.r.annee) : lundi(c.r.annee - 1);
+         return c.jusqu_ici({debut, debut.plus_jours(6)});
+     }},
     {"toujours_jusqu_au", [](const Contexte& c) { return Jours{TOUJOURS, c.date(c.lire(c.t["date"]))}; }},
     {"toujours", [](const Contexte& c) { return Jours{TOUJOURS, c.r}; }},
     {"apres",

@@ -110,7 +110,7 @@ bool une_autre_lettre(std::string a, std::string b) {
 
 Mots en_clair(std::string_view texte) {
     std::string propre = remplacer(remplacer(remplacer(texte, "ça", "cela"), "Ça", "cela"), "ÇA", "cela");
-    propre = remplacer(propre, "%", " pourcentage ");
+    propre = remplacer(remplacer(propre, "%", " pourcentage "), "+ ", " plus ");  // « + de 90 jours »
     std::string phrase = " " + francais::phrase(propre) + " ";
     for (const auto& [court, entier] : Lexique::actuel().section("abreviations").items())
         phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");

@@ -55,6 +55,34 @@ SUR_CHAQUE_MOTEUR(ListesComptees);
 
 }  // namespace
 
+TEST_P(ListesComptees, ce_qui_est_commande_se_dit_article_par_article) {
+    for (const auto& [question, reponse] : {
+             std::pair{"qu'est-ce qu'on doit livrer à Boutique Soleil", "Savon de ménage 200 g — à livrer : 3"},
+             {"combien de savon commandé par les clients", "Boutique Soleil — 10"},
+             {"qu'est-ce qui doit arriver", "Articles commandés aux fournisseurs à recevoir : rien."},
+         }) {
+        contexte = {};
+        EXPECT_THAT(demander(question), HasSubstr(reponse)) << question;
+    }
+}
+
+/// Remarks are left aside, whom they name isn't; a story that changes what is asked has no answer.
+TEST_P(ListesComptees, une_question_se_trouve_dans_un_recit) {
+    for (const auto& [question, reponse] : {
+             std::pair{"Boutique Soleil est là avec son camion. On doit lui livrer combien de savon ?", "à livrer : 3"},
+             {"combien de factures annulées en mars 2024, je trouve que ça fait beaucoup", "Factures annulées de mars"},
+             {"Bonjour chef. Commandes clients à livrer ?", "Commandes clients à livrer : 1"},
+         }) {
+        contexte = {};
+        EXPECT_THAT(demander(question), HasSubstr(reponse)) << question;
+    }
+    for (const char* question :
+         {"Mes clients qui sont fâchés et les autres, combien de factures ?", "La caisse a été fermée ? Lesquels manquent ?"}) {
+        contexte = {};
+        EXPECT_THAT(demander(question), Not(HasSubstr("FCFA"))) << question;
+    }
+}
+
 TEST_P(ListesComptees, une_question_se_compose) {
     for (const auto& [question, reponse] : {
              std::pair{"combien de factures annulées en mars 2024", "Factures annulées de mars"},
