@@ -100,6 +100,5 @@ void dessiner_pied_legal(ToilePdf& toile, const Row& societe, const PiedLegal& p
                     ecriture, Alignement::CENTRE);
     const std::string identifiants = identifiants_legaux(societe, pied.libelle_cnss);
     toile.texte(A4.largeur / 2, 12 * MM, identifiants, toile.ajuster(identifiants, ecriture, CORPS), Alignement::CENTRE);
-    if (pied.date_edition)
-        toile.texte(DROITE, 16 * MM, mention_edition(), {FS, 7.5, ATTENUE}, Alignement::DROITE);
+    if (pied.date_edition) toile.texte(DROITE, 16 * MM, mention_edition(), {FS, 7.5, ATTENUE}, Alignement::DROITE);
 }

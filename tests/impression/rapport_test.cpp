@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/processus.h"
 #include "impression/rapport_pdf_generator.h"
+#include "utils/langues.h"
 
 #include <gmock/gmock.h>
 
@@ -121,6 +122,16 @@ TEST_F(Rapport, un_nombre_n_est_jamais_coupe) {
     tableau.lignes = {std::vector<Value>(ligne.begin(), ligne.end())};
     const auto texte = imprimer().at(0);
     for (const auto& cellule : ligne) EXPECT_THAT(texte, HasSubstr(cellule == ligne[2] ? "Soci" : cellule));
+}
+
+TEST_F(Rapport, ses_propres_mots_sont_dans_la_langue_des_papiers) {
+    remplir(40);
+    tableau.filtres = "2026";
+    langues::definir_impression("en");
+    const auto texte = imprimer();
+    langues::definir_impression("fr");
+    EXPECT_THAT(texte.at(0), AllOf(HasSubstr("Printed on "), HasSubstr(" at "), HasSubstr("Filters: 2026")));
+    EXPECT_THAT(texte.at(1), AllOf(HasSubstr("(continued)"), HasSubstr("Total: 40 line(s)")));
 }
 
 TEST_F(Rapport, sans_colonne_ni_societe_ni_dossier) {

@@ -93,11 +93,12 @@ MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& d
     corps_->SetSizer(pile);
     corps_->SetMinSize(FromDIP(wxSize(560, -1)));
     const bool achats = entree && modules_optionnels::module_ouvert(db, Module::FACTURATION);
-    composer(new ui::Entete(this, mouvements_service::libelle(genre),
-                            achats ? tr("Livré avec une facture ? Entrez-la dans Achats ▸ Facture d'achat : le stock suit.") : ""),
-             corps_,
-             {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
-              new ui::Button(this, acte(genre), {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE})});
+    composer(
+        new ui::Entete(this, mouvements_service::libelle(genre),
+                       achats ? tr("Livré avec une facture ? Entrez-la dans Achats ▸ Facture d'achat : le stock suit.") : ""),
+        corps_,
+        {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
+         new ui::Button(this, acte(genre), {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE})});
     montrer_stock();
     article_->champ()->SetFocus();
 }
