@@ -46,12 +46,19 @@ DocumentPDFGenerator::DocumentPDFGenerator(std::filesystem::path output_path, co
       d_(document),
       conditions_(conditions),
       toile_(document.titre + " " + document.numero) {
+    // Names are written a little smaller, all alike, where that spares some of them a second line.
+    for (const LigneImprimee& ligne : d_.lignes) {
+        if (ligne.genre != LigneImprimee::ARTICLE) continue;
+        const double place = CORPS * COLONNES_DOCUMENT[DESIGNATION].part - 2 * RETRAIT - 0.5;  // what just fits is not cut
+        const double corps = toile_.ajuster(ligne.designation, {F, corps_noms_}, place).corps;
+        if (corps >= 9) corps_noms_ = corps;
+    }
     for (const LigneImprimee& ligne : d_.lignes) {
         const double place = ligne.genre == LigneImprimee::SOUS_TOTAL ? gauche(TOTAL) - GAUCHE
                              : ligne.genre == LigneImprimee::TITRE    ? CORPS
                                                                       : CORPS * COLONNES_DOCUMENT[DESIGNATION].part;
-        auto textes = toile_.replier(ligne.designation, {ligne.niveau ? FB : F, 10},
-                                     place - (ligne.niveau == 2 ? 5 * MM : RETRAIT) - RETRAIT);
+        auto textes =
+            toile_.replier(ligne.designation, ecriture_du_nom(ligne), place - (ligne.niveau == 2 ? 5 * MM : RETRAIT) - RETRAIT);
         const double hauteur = std::max<double>(1, static_cast<double>(textes.size())) * INTERLIGNE + MARGE_RANGEE;
         rangees_.push_back({ligne, std::move(textes), hauteur});
         // Codes stand under one another in one size, unless one is very long.
@@ -176,6 +183,10 @@ double DocumentPDFGenerator::dessiner_references(double y) {
 
 // The lines ---------------------------------------------------------------------------------------------------
 
+ToilePdf::Ecriture DocumentPDFGenerator::ecriture_du_nom(const LigneImprimee& ligne) const {
+    return ligne.niveau ? ToilePdf::Ecriture{FB, 10} : ToilePdf::Ecriture{F, corps_noms_};
+}
+
 std::vector<DocumentPDFGenerator::PageTable> DocumentPDFGenerator::paginer(double haut) const {
     std::vector<PageTable> pages{{0, 0, haut, 0}};
     double y = haut - HAUTEUR_TITRES;
@@ -230,11 +241,11 @@ void DocumentPDFGenerator::dessiner_table(const PageTable& page) {
 
 void DocumentPDFGenerator::dessiner_rangee(const Rangee& r, double y) {
     const LigneImprimee& ligne = r.ligne;
-    const ToilePdf::Ecriture ecriture{ligne.niveau ? FB : F, 10};
+    const ToilePdf::Ecriture ecriture{ligne.niveau ? FB : F, 10}, nom = ecriture_du_nom(ligne);
     const double bas = y - r.hauteur;
     const double x = ligne.niveau ? GAUCHE + (ligne.niveau == 2 ? 5 * MM : RETRAIT) : gauche(DESIGNATION) + RETRAIT;
     for (std::size_t i = 0; i < r.textes.size(); ++i)
-        toile_.texte(x, y - static_cast<double>(i + 1) * INTERLIGNE, r.textes[i], ecriture);
+        toile_.texte(x, y - static_cast<double>(i + 1) * INTERLIGNE, r.textes[i], nom);
     for (std::size_t i = 0; i < COLONNES_DOCUMENT.size(); ++i) {
         const ColonneImprimee& colonne = COLONNES_DOCUMENT[i];
         const std::string texte = colonne.longue ? "" : colonne.texte(ligne);

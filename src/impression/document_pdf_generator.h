@@ -36,6 +36,7 @@ private:
     void dessiner_destinataire();
     double dessiner_references(double y);
     std::vector<PageTable> paginer(double haut) const;
+    ToilePdf::Ecriture ecriture_du_nom(const LigneImprimee& ligne) const;
     void dessiner_table(const PageTable& page);
     void dessiner_rangee(const Rangee& rangee, double y);
     void dessiner_taxes(double y);
@@ -48,7 +49,7 @@ private:
     Conditions conditions_;
     ToilePdf toile_;
     std::vector<Rangee> rangees_;
-    double corps_codes_ = 10;
+    double corps_codes_ = 10, corps_noms_ = 10;
     std::vector<std::pair<std::string, std::string>> sommes_;  // the totals before the last one
     std::vector<std::string> lettres_, notes_, mentions_;      // in lines
     double hauteur_totaux_, plancher_;                         // what stands under the table, and the lowest place of a row

@@ -160,9 +160,6 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
         pile->Add(avis, 0, wxBOTTOM, FromDIP(ui::ECART));
     }
     auto* entete = construire_entete(corps);
-    repliable_.emplace(corps, entete,
-                       ui::EnteteRepliable::Options{.cle = "ecriture_saisie", .resume = [this] { return resume(); }});
-    pile->Add(repliable_->barre(), 0, wxEXPAND);
     pile->Add(entete, 0, wxEXPAND);
     pile->Add(construire_lignes(corps), 1, wxEXPAND);
     corps->SetSizer(pile);
@@ -176,8 +173,12 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
                         : motif_.empty() ? a_traduire("Modifier une écriture")
                                          : a_traduire("Écriture comptable");
     SetLabelText(tr(titre));
-    composer(new ui::Entete(this, titre, numero), corps,
-             {new ui::Button(this, "Fermer", {.action = [this] { fermer(); }}), enregistrer_}, construire_totaux());
+    auto* tete = new ui::Entete(this, titre, numero);
+    repliable_.emplace(
+        corps, entete,
+        ui::EnteteRepliable::Options{.cle = "ecriture_saisie", .resume = [this] { return resume(); }, .parent_barre = tete});
+    tete->accoler(repliable_->barre());
+    composer(tete, corps, {new ui::Button(this, "Fermer", {.action = [this] { fermer(); }}), enregistrer_}, construire_totaux());
     SetSize(FromDIP(wxSize(900, 640)));
     SetEscapeId(wxID_NONE);
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { fermer(); });

@@ -216,7 +216,9 @@ Entete::Entete(wxWindow* parent, std::string_view titre, std::string_view detail
     m_container.DisableSelfFocus();
     entete_charte(this);
     auto* textes = new wxBoxSizer(wxVERTICAL);
-    textes->Add(new StaticText(this, titre, black()));
+    ligne_titre_ = new wxBoxSizer(wxHORIZONTAL);
+    ligne_titre_->Add(new StaticText(this, titre, black()), 0, wxALIGN_CENTER_VERTICAL);
+    textes->Add(ligne_titre_, 0, wxEXPAND);
     if (!details.empty()) {
         auto* detail = new StaticText(this, "", font(10), C::TEXT2);
         detail->SetLabelText(details);
@@ -226,6 +228,10 @@ Entete::Entete(wxWindow* parent, std::string_view titre, std::string_view detail
     sizer->AddSpacer(FromDIP(4));
     sizer->Add(textes, 0, wxEXPAND | wxALL, FromDIP(MARGE));
     SetSizer(sizer);
+}
+
+void Entete::accoler(wxWindow* enfant) {
+    ligne_titre_->Add(enfant, 1, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
 }
 
 void entete_charte(wxPanel* panneau) {

@@ -57,6 +57,11 @@ protected:
 class Entete : public Traduit<wxPanel> {
 public:
     Entete(wxWindow* parent, std::string_view titre, std::string_view details = {});
+    /// A child of it that stands beside the title.
+    void accoler(wxWindow* enfant);
+
+private:
+    wxSizer* ligne_titre_;
 };
 
 /// Draws a panel as the head of a dialog: white, blue along its top, a line under it.

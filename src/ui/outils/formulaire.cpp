@@ -113,7 +113,9 @@ void FieldBox::plier_erreur(int largeur) {
 int FieldBox::hauteur_erreur(const wxString& pliee) const {
     const auto lignes = [](const wxString& texte) { return texte.Freq('\n') + 1; };
     const int montrees = lignes(erreur_->GetLabel()), hauteur = erreur_->GetBestSize().y;
-    return std::max(FromDIP(HAUTEUR_ERREUR), (lignes(pliee) * hauteur + montrees - 1) / montrees);
+    const int besoin = (lignes(pliee) * hauteur + montrees - 1) / montrees;
+    // A single line keeps its room; below more of them the next field stands a little off.
+    return std::max(FromDIP(HAUTEUR_ERREUR), besoin + (lignes(pliee) > 1 ? FromDIP(6) : 0));
 }
 
 int FieldBox::hauteur_pour(int largeur) const {

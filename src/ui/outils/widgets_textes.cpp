@@ -44,14 +44,16 @@ wxString joindre_les_signes(const wxString& texte, wxUniChar blanc) {
     return en_wx(joindre(mots, " "));
 }
 
-wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) {
+static wxString plier(const wxWindow& fenetre, const wxString& texte, int largeur) {
     struct Lignes : wxTextWrapper {
         wxString toutes;
         void OnOutputLine(const wxString& ligne) override { toutes += ligne; }
         void OnNewLine() override { toutes += '\n'; }
     } pliees;
     const wxUniChar insecable = L'\u2007';  // the toolkit breaks at the usual one
-    pliees.Wrap(const_cast<wxWindow*>(&fenetre), joindre_les_signes(texte, insecable), largeur > 0 ? largeur : -1);
+    wxString joint = joindre_les_signes(texte, insecable);
+    joint.Replace(L"\u00A0", insecable);
+    pliees.Wrap(const_cast<wxWindow*>(&fenetre), joint, largeur > 0 ? largeur : -1);
     pliees.toutes.Replace(insecable, L" ");
     // A line goes the way of its text, not of its own first word.
     if (pliees.toutes.Contains(L"\n") && std::ranges::any_of(en_points(en_utf8(texte)), [](char32_t c) {
@@ -59,6 +61,21 @@ wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) 
         }))
         pliees.toutes.Replace(L"\n", L"\n\u200F");
     return largeur > 0 ? couper_les_longs(fenetre, pliees.toutes, largeur) : pliees.toutes;
+}
+
+wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) {
+    if (largeur <= 0 || !texte.Contains(L"•")) return plier(fenetre, texte, largeur);
+    // The lines of an entry stand under its first word.
+    const int blanc = std::max(1, fenetre.GetTextExtent(L" ").x);
+    wxArrayString lignes = wxSplit(texte, L'\n', L'\0');
+    for (wxString& ligne : lignes) {
+        const wxString puce = ligne.Left(std::min(ligne.find_first_not_of(L" •"), ligne.length()));
+        const int retrait = puce.Contains(L"•") ? fenetre.GetTextExtent(puce).x : 0;
+        wxString pliee = plier(fenetre, retrait ? ligne.Mid(puce.length()) : ligne, largeur - retrait);
+        pliee.Replace(L"\n", L"\n" + wxString(L' ', static_cast<std::size_t>((retrait + blanc / 2) / blanc)));
+        ligne = retrait ? puce + pliee : pliee;
+    }
+    return wxJoin(lignes, L'\n', L'\0');
 }
 
 void StaticText::Wrap(int largeur) {

@@ -504,8 +504,8 @@ void BulletinSaisieDialog::generer(bool demander) {
     lignes_touchees_ = true;
     rafraichir();
     if (!genere.avertissements.empty())
-        ui::messageBox(tr("Bulletin généré, mais certaines rubriques n'ont pas pu être calculées :") + "\n\n" +
-                           joindre(genere.avertissements, "\n") + "\n\n" + tr("Saisissez leur montant à la main."),
+        ui::messageBox(tr("Bulletin généré, mais certaines rubriques n'ont pas pu être calculées :") + "\n\n  • " +
+                           joindre(genere.avertissements, "\n  • ") + "\n\n" + tr("Saisissez leur montant à la main."),
                        "Rubriques non calculées", wxOK | wxICON_INFORMATION, this);
     liste_->SetFocus();
 }

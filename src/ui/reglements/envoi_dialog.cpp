@@ -55,7 +55,7 @@ EnvoiDialog::EnvoiDialog(wxWindow* parent, DatabaseWorker& db, envoi_service::Me
     a_ = new FormField(corps, "À (adresse e-mail)");
     objet_ = new FormField(corps, "Objet", {.defaut = message_.sujet});
     texte_ = new FormField(corps, "Message", {.defaut = message_.corps, .multiligne = true});
-    texte_->ctrl()->SetMinSize(FromDIP(wxSize(-1, 180)));
+    texte_->ctrl()->SetMinSize(FromDIP(wxSize(-1, 120)));
     note_ = new ui::StaticText(corps, "", ui::font(9), ui::C::TEXT2);
     auto* reglages = new ui::Button(this, "Réglages d'envoi...",
                                     {.action = [this] { ReglagesEnvoiDialog(this).ShowModal(); }, .habit = ui::Habit::DISCRET});

@@ -272,7 +272,7 @@ TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
     });
     ecran->on_print();
     langues::definir_impression("fr");
-    EXPECT_THAT(imprime, AllOf(HasSubstr("VILLES"), HasSubstr("Only: oyem"), HasSubstr("Founded"), HasSubstr("60 ligne(s)")));
+    EXPECT_THAT(imprime, AllOf(HasSubstr("VILLES"), HasSubstr("Only: oyem"), HasSubstr("Founded"), HasSubstr("60 line(s)")));
     EXPECT_THAT(imprime, AllOf(testing::ContainsRegex("\n *Oyem 101 +101 000 +—"), Not(HasSubstr("V1101"))));
 
     chercher("Libreville");
