@@ -74,7 +74,8 @@ Liste ventes() {
                  {{"MARGE"}, marge, a_traduire("Marge HT"), COUT},
                  {{"COUT_VENDU"}, "SUM(v.qte * (" + documents_comptes::COUT + "))", a_traduire("Coût de ce qui est vendu"), COUT},
                  {{"TAUX_MARGE"}, "100.0 * " + marge + " / NULLIF(SUM(v.ht), 0)", a_traduire("Taux de marge"), Donnee::MARGE}},
-            .axes = {PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE}};
+            .axes = {PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE},
+            .filtres = {{{"EXONERE"}, "v.ttc = v.ht", a_traduire("sans taxe")}}};
 }
 
 /// Goods that came from suppliers.
@@ -117,6 +118,11 @@ Liste achats() {
         .axes = {PAR_FOURNISSEUR, PAR_ARTICLE, PAR_FAMILLE}};
 }
 
+Colonne livraison_prevue() {
+    return {{"PREVU"}, "e.date_livraison_prevue", a_traduire("Livraison prévue"), DATE, "e.date_livraison_prevue <> ''"};
+}
+const std::string LIVRAISON_PASSEE = "SUBSTR(e.date_livraison_prevue, 1, 10) < '{jour}'";
+
 /// Documents of one type, row by row.
 Liste documents(const char* id, const char* titre, const char* type, Mots nomme) {
     const bool achat = types_documents::est_achat(type);
@@ -149,7 +155,8 @@ Liste documents(const char* id, const char* titre, const char* type, Mots nomme)
             .axes = {achat ? PAR_FOURNISSEUR : PAR_CLIENT, PAR_VILLE},
             .champs = {{{"NUMERO", "CODE"}, "e.numero", a_traduire("Numéro")}},
             .filtres = {{{"BROUILLON"}, "e.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
-                        {{"ANNULE"}, "e.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT}}};
+                        {{"ANNULE"}, "e.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},
+                        {{"EXONERE"}, "e.total_taxes = 0", a_traduire("sans taxe")}}};
 }
 
 /// Goods that orders name, line by line: what was asked for, and what is still awaited.
@@ -191,8 +198,9 @@ Liste lignes_commandees(const char* id, const char* titre, const char* type, con
                      attendues,
                      QUANTITE}},
         .axes = {achat ? PAR_FOURNISSEUR : PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE},
-        .champs = {{{"PREVU"}, "e.date_livraison_prevue", a_traduire("Livraison prévue"), DATE, "e.date_livraison_prevue <> ''"}},
-        .filtres = {{{"NON_TRANSFORME"}, reste, attendues}}};
+        .champs = {livraison_prevue()},
+        .filtres = {{{"NON_TRANSFORME"}, reste, attendues},
+                    {{"ECHU"}, reste + " AND " + LIVRAISON_PASSEE, a_traduire("en retard sur la livraison prévue")}}};
 }
 
 /// Those that are paid.
@@ -220,13 +228,16 @@ Liste factures(Liste l) {
 /// Those that wait for what follows them: of an order, goods that have not moved yet.
 Liste attendus(Liste l, const char* titre) {
     const bool commande = std::string_view(l.id).starts_with("commandes");
-    l.filtres.push_back(
-        {{"NON_TRANSFORME"},
-         std::string("e.statut NOT IN ('TRANSFORME', 'LIVRE', 'REGLE'") +
-             (commande ? ", 'ANNULE', 'BROUILLON') AND EXISTS (SELECT 1 FROM lignes_documents l WHERE"
-                         " l.document_numero = e.numero AND l.deleted = 0 AND l.quantite_commandee > l.quantite_livree)"
-                       : ")"),
-         titre});
+    const std::string attend =
+        std::string("e.statut NOT IN ('TRANSFORME', 'LIVRE', 'REGLE'") +
+        (commande ? ", 'ANNULE', 'BROUILLON') AND EXISTS (SELECT 1 FROM lignes_documents l WHERE"
+                    " l.document_numero = e.numero AND l.deleted = 0 AND l.quantite_commandee > l.quantite_livree)"
+                  : ")");
+    l.filtres.push_back({{"NON_TRANSFORME"}, attend, titre});
+    if (commande) {
+        l.champs.push_back(livraison_prevue());
+        l.filtres.push_back({{"ECHU"}, attend + " AND " + LIVRAISON_PASSEE, a_traduire("en retard sur la livraison prévue")});
+    }
     l.filtres.push_back({{"TRANSFORME"}, "e.statut IN ('TRANSFORME', 'LIVRE')", a_traduire("transformés")});
     return l;
 }
@@ -264,6 +275,7 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
             .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")}},
             .filtres = {{{"MOBILE_MONEY"}, "m.type_paiement = 'MOBILE_MONEY'", a_traduire("par mobile money")},
                         {{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
+                        {{"EMPLOYE", "SALAIRE"}, "r.tiers_type = 'EMPLOYE'", a_traduire("aux employés")},
                         {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"},
                          tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
                          tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
@@ -286,7 +298,7 @@ Liste depenses() {
             .nomme = {"DEPENSE", "REMBOURSER"},
             .admis = {"HORS_SALAIRES", "DECAISSE", "SORTIE", "VERSE", "PAYE", "EMPLOYE"},
             .nomme_par = {CATEGORIE},
-            .noms = {{CATEGORIE, "d.categorie_code"}},
+            .noms = {{CATEGORIE, "d.categorie_code"}, {EMPLOYE, "d.employe_code"}, {MODE, "d.mode_paiement_code"}},
             .textes = {"d.libelle", "d.beneficiaire"},
             .dites = 2,
             .mesures = {{{"TTC", "TOTAL"}, "SUM(d.montant_ttc)", a_traduire("Montant TTC"), MONTANT},
@@ -297,6 +309,9 @@ Liste depenses() {
             .filtres = {{{"BROUILLON"}, "d.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
                         {{"ANNULE"}, "d.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},
                         {{"IMPAYE"}, "d.statut = 'VALIDE'", a_traduire("non réglées")},
+                        {{"SANS_JUSTIFICATIF"},
+                         "(d.justificatif_chemin IS NULL OR d.justificatif_chemin = '')",
+                         a_traduire("sans justificatif")},
                         {{"REMBOURSER"},
                          "d.employe_code <> '' AND d.est_rembourse = 0",
                          a_traduire("avancées par un employé, à rembourser")}}};
@@ -431,6 +446,9 @@ Liste articles() {
                 {{"NEGATIF"}, stock + " < 0", a_traduire("au stock négatif")},
                 {{"SOUS_MINIMUM"}, "a.stock_mini > 0 AND " + stock + " <= a.stock_mini", a_traduire("au minimum ou en dessous")},
                 {{"JAMAIS_VENDU"}, "NOT " + vendu, a_traduire("jamais vendus")},
+                {{"EN_TROP"}, "a.stock_maxi > 0 AND " + stock + " > a.stock_maxi", a_traduire("au-dessus de leur stock maximum")},
+                {{"SANS_TAXE"}, "a.non_soumis_taxes = 1", a_traduire("vendus sans taxe")},
+                {{"SANS_CODE_BARRES"}, "(a.code_barre IS NULL OR a.code_barre = '')", a_traduire("sans code-barres")},
                 {{"PAR_LOTS"}, "a.gere_lots = 1", a_traduire("suivis par lots")}}};
 }
 
@@ -487,6 +505,29 @@ Liste lots() {
                         {{"NON_PERIME"}, "(v.jours_restants >= 0 OR v.jours_restants IS NULL)", a_traduire("encore bons")}}};
 }
 
+/// The same, where each depot keeps its own.
+Liste lots_des_depots() {
+    Liste l = lots();
+    l.id = "lots_des_depots";
+    l.titre = a_traduire("Lots par dépôt");
+    l.lire = [](DatabaseWorker&, const Periode& periode, bool) {
+        return de_la_periode("view_lots_peremption v JOIN view_stock_lots s ON s.article_code = v.article_code AND s.lot_numero ="
+                             " v.numero_lot JOIN articles a ON a.code = v.article_code" +
+                                 FAMILLES + " LEFT JOIN fournisseurs c ON c.code = v.fournisseur_code",
+                             "v.date_peremption", periode);
+    };
+    l.compte = "s.quantite > 0";
+    l.depot = "s.depot_code";
+    l.nombre = false;
+    l.exige = {"DEPOT", "OU"};
+    l.exige_noms = {DEPOT};
+    l.noms[DEPOT] = "s.depot_code";
+    l.mesures = {{{"QUANTITE", "TOTAL"}, "SUM(s.quantite)", a_traduire("Quantité"), QUANTITE},
+                 {{"VALEUR"}, "SUM(s.quantite * v.prix_achat_ht)", a_traduire("Valeur"), COUT}};
+    l.axes.push_back({{"DEPOT", "OU"}, "s.depot_libelle", a_traduire("Dépôt")});
+    return l;
+}
+
 /// What came in and went out.
 Liste mouvements() {
     const std::string quantite = stock_model::QUANTITE_DE_BASE;
@@ -517,7 +558,9 @@ Liste mouvements() {
                  {{"DEPOT", "OU"},
                   "CASE WHEN m.sens = 'ENTREE' THEN m.depot_destination_libelle ELSE m.depot_source_libelle END",
                   a_traduire("Dépôt")},
-                 {{"PAR_OPERATEUR"}, "m.operateur_nom", a_traduire("Opérateur")}},
+                 {{"PAR_OPERATEUR", "QUI"},
+                  "COALESCE(NULLIF(m.operateur_nom, ''), m.document_numero, m.motif)",
+                  a_traduire("Opérateur ou pièce")}},
         .filtres = {{{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées")},
                     {{"SORTIE"},
                      "m.sens = 'SORTIE' AND m.type_mouvement NOT IN ('TRANSFERT', 'MVT_TRANSFERT')",
@@ -528,6 +571,25 @@ Liste mouvements() {
                     {{"PERIME"}, "m.motif LIKE 'Périmé%'", a_traduire("périmés")},
                     {{"TRANSPORT_PERDU"}, "m.motif LIKE 'Perte lors du transport%'", a_traduire("perdus pendant le transport")},
                     {{"MANUTENTION"}, "m.motif LIKE 'Erreur de manutention%'", a_traduire("erreurs de manutention")}}};
+}
+
+/// What counts have changed.
+Liste inventaires() {
+    Liste l = mouvements();
+    l.id = "inventaires";
+    l.titre = a_traduire("Inventaires");
+    l.compte = "m.type_mouvement = 'INVENTAIRE'";
+    l.nomme = {"INVENTAIRE"};
+    l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "ECART", "PERTE"};
+    l.nombre = false;
+    l.dites = 2;
+    l.mesures = {{{"ECART", "QUANTITE"}, "SUM(m.stock_apres - m.stock_avant)", a_traduire("Écart"), QUANTITE},
+                 {{"VALEUR", "ARGENT"},
+                  "SUM(m.stock_apres * m.prix_moyen_apres - m.stock_avant * m.prix_moyen_avant)",
+                  a_traduire("Écart en valeur"),
+                  COUT}};
+    l.filtres.clear();
+    return l;
 }
 
 /// From one depot to another: « au dépôt Nord » is where they go.
@@ -628,6 +690,19 @@ Liste ecritures() {
                         {{"AU_CREDIT"}, "SUM(x.credit)", a_traduire("Crédit"), MONTANT}}};
 }
 
+Liste depots() {
+    Liste l = petite("depots", a_traduire("Dépôts"), "DEPOT", "depots");
+    l.lire = [](DatabaseWorker&, const Periode&, bool) {
+        return fiches("depots x LEFT JOIN view_employes y ON y.code = x.responsable_code WHERE x.est_actif = 1");
+    };
+    l.nomme_par = {DEPOT};
+    l.noms = {{DEPOT, "x.code"}};
+    l.champs = {{{"RESPONSABLE"}, "y.nom_complet", a_traduire("Responsable")},
+                {{"TELEPHONE", "NUMERO"}, "x.telephone", a_traduire("Téléphone")},
+                {{"VILLE", "ADRESSE"}, "x.ville", a_traduire("Ville")}};
+    return l;
+}
+
 Liste categories() {
     return {.id = "categories_depenses",
             .titre = a_traduire("Catégories de dépenses"),
@@ -672,6 +747,9 @@ std::vector<Liste> declarer() {
     a_recevoir.exige_noms = commande.exige_noms;
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
     retours.admis.push_back("ARTICLE");
+    Liste rendus = documents("retours_fournisseurs", a_traduire("Retours fournisseurs"), "RETOUR_ACHAT", {"RETOUR", "RETOUR_FOU"});
+    rendus.exige = {"FOURNISSEUR", "RETOUR_FOU"};
+    rendus.exige_noms = {FOURNISSEUR};
     std::vector<Liste> listes = {
         ventes(),
         achats(),
@@ -688,6 +766,7 @@ std::vector<Liste> declarer() {
                  a_traduire("à facturer")),
         documents("receptions", a_traduire("Bons de réception"), "BON_RECEPTION", {"RECEPTION"}),
         retours,
+        rendus,
         documents("avoirs", a_traduire("Avoirs"), "AVOIR_FINANCIER", {"AVOIR"}),
         paiements("encaissements", a_traduire("Paiements reçus"), reglements_model::SENS_ENTREE,
                   {"ENCAISSE", "PAIEMENT", "RECU", "A_PAYE", "AVANCE"}, {"ENCAISSE", "CLIENT", "RECU", "A_PAYE"}, CLIENT),
@@ -701,8 +780,10 @@ std::vector<Liste> declarer() {
         articles(),
         stocks(),
         lots(),
+        lots_des_depots(),
         mouvements(),
         transferts(),
+        inventaires(),
         outil("creances", "creances", {"CREANCE"}, {"CLIENT", "FACTURE", "IMPAYE", "QUI", "PLUS"}),
         outil("creances_echues", "creances_echues", {"CREANCE", "ECHU"}, {"CLIENT", "FACTURE", "IMPAYE", "QUI", "PLUS"},
               {"ECHU"}),
@@ -718,7 +799,7 @@ std::vector<Liste> declarer() {
         tickets(),
         sessions(),
         categories(),
-        petite("depots", a_traduire("Dépôts"), "DEPOT", "depots"),
+        depots(),
         petite("familles_articles", a_traduire("Familles d'articles"), "FAMILLE", "familles_articles"),
     };
     for (Liste& l : listes) {
