@@ -181,6 +181,9 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
             if (!liste) return une;
             ligne = une.texte;
         }
+        if (choix.contexte.choix[static_cast<std::size_t>(&une - reponses.data())].champ == "depots")
+            for (const std::string& depot : dites)
+                if (depot.starts_with("• ")) ligne += "\n    " + depot;
         lignes.push_back("• " + (ligne.find(une.perimetre) != ligne.npos ? ligne : une.perimetre + " — " + ligne));
     }
     if (autres) lignes.push_back(tr("Il y en a {n} autres.", {{"n", autres}}));

@@ -68,9 +68,13 @@ public:
         lue_.demande.numero = question.document();
         if (question.demande_qui()) lue_.demande.mots.push_back("QUI");
         // « Je le prends où » is about something that was spoken of.
-        static const Motif LE(R"(\b(?:je|tu|on|nous|il|elle|ils|elles|me) (?:le|la|les|l) \w)");
+        static const Motif LE(
+            R"(\b(?:je|tu|on|nous|il|elle|ils|elles|me) (?:le|la|les|l) \w|\b(?:recoit|recevra|arrive|livre|vend|sort|trouve|prend) cela\b)");
         mots_ = question.mots();
         lue_.le = LE.chercher(joindre(mots_, " ")).has_value();
+        static const Motif EN(
+            R"(\ben (?:a|ai|avons|avait|avais|reste|restent|restait|veut|veulent|faut|manque|vend|vends|vendons)\b)");
+        lue_.en = EN.chercher(joindre(mots_, " ")).has_value();
     }
 
     std::optional<Lue> expliquer(const std::optional<indicateurs::Periode>& avant) {

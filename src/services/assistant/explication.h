@@ -13,6 +13,7 @@ struct Lue {
     std::optional<periodes::Jours> passe = {}, avenir = {};
     bool suite = false;  // it goes on with what was said
     bool le = false;     // it speaks of something that it doesn't name
+    bool en = false;     // it may: « y en a en route »
 
     bool dit(std::string_view mot) const { return std::ranges::count(demande.mots, mot) > 0; }
 };

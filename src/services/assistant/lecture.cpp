@@ -141,6 +141,10 @@ std::optional<Demande> en_liste(const Demande& avant) {
     return d;
 }
 
+bool nomme_une_liste(const std::string& mot) {
+    return std::ranges::any_of(listes::toutes(), [&](const auto& l) { return std::ranges::count(l.nomme, mot) > 0; });
+}
+
 bool du_meme_genre(Entite::Type a, Entite::Type b) {
     const auto tiers = [](Entite::Type t) { return t == Entite::CLIENT || t == Entite::FOURNISSEUR; };
     const auto marchandise = [](Entite::Type t) { return t == Entite::ARTICLE || t == Entite::FAMILLE; };
@@ -198,8 +202,7 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     };
     // « Et le stock », after the wages, is no more of them.
     const auto autre_sujet = [&](const std::string& mot) {
-        return part(mot) == 0 && !std::ranges::count(liste.nomme, mot) &&
-               std::ranges::any_of(listes::toutes(), [&](const auto& l) { return std::ranges::count(l.nomme, mot) > 0; });
+        return part(mot) == 0 && !std::ranges::count(liste.nomme, mot) && nomme_une_liste(mot);
     };
     if (std::ranges::any_of(nouvelle.mots, autre_sujet)) return {};
     std::vector<std::string> dits;
@@ -269,11 +272,16 @@ public:
         if (lue_.passe) dite().periode = {lue_.passe->debut.texte(), lue_.passe->fin.texte()};
         // « La plus belle journée » is that of the sales.
         const bool par_jour = std::ranges::any_of(dite().mots, [](const std::string& mot) { return mot.starts_with("PAR_"); });
-        if (!avant_ && par_jour && (lue_.dit("PLUS") || lue_.dit("MOINS")) && dite().mots.size() <= COURTE + 1)
+        if (!avant_ && par_jour && (lue_.dit("PLUS") || lue_.dit("MOINS")) && dite().mots.size() <= COURTE + 1 &&
+            std::ranges::none_of(dite().mots, nomme_une_liste))
             dite().mots.push_back("VENTE");
-        fragment_ = avant_ && (suite_ || (dite().mots.size() <= COURTE && std::ranges::none_of(dite().mots, [&](const auto& mot) {
-                                              return std::ranges::count(listes::trouver(avant_->champ)->nomme, mot) > 0;
-                                          })));
+        const auto la_nomme = [&](const std::string& mot) {
+            return std::ranges::count(listes::trouver(avant_->champ)->nomme, mot) > 0;
+        };
+        const auto la_compte = [&](const std::string& mot) { return mot == "COMBIEN" || la_nomme(mot); };
+        fragment_ =
+            avant_ && (suite_ || (dite().mots.size() <= COURTE && std::ranges::none_of(dite().mots, la_nomme)) ||
+                       (lue_.dit("COMBIEN") && std::ranges::all_of(dite().mots, la_compte)));  // « le nombre de factures »
         for (const auto& noms : lectures()) {
             Demande d = dite();
             d.intention = "liste";
@@ -301,7 +309,8 @@ private:
         if (!dite().ignores.empty() && (lue_.dit("QUI") || lue_.dit("COMBIEN"))) return false;  // « qui a saisi »
         if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");                            // « les trois premiers »
         if (lue_.dit("LUI")) std::ranges::replace(mots, "NUMERO", "TELEPHONE");                 // « son numéro »
-        de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le) && lue_.mentions.empty();
+        const bool en = lue_.en && std::ranges::any_of(referents(posee_, contexte_, true), &Entite::est_marchandise);
+        de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le || en) && lue_.mentions.empty();
         // « Les créances de Mouila » are invoices: they know where their clients live.
         const auto detailler = [&](const char* quoi, std::initializer_list<const char*> en) {
             if (!dite().textes.empty() && std::erase(mots, quoi)) mots.insert(mots.end(), en.begin(), en.end());
@@ -317,7 +326,7 @@ private:
         suite_ = lue_.suite || de_lui_;
         const bool lequel = contexte_.derniere && !posee_.mots().empty() && posee_.a_un("lequel");
         renvoie_ = de_lui_ || posee_.dit("LUI") || posee_.dit("LE") || lequel;
-        vises_ = referents(posee_, contexte_, lue_.le);
+        vises_ = referents(posee_, contexte_, lue_.le || en);
         return true;
     }
 
@@ -340,7 +349,7 @@ private:
 
     /// « Combien de sacs », after what no list told, isn't asked of them all.
     bool peut_s_entendre() {
-        if (suite_ && !avant_ && contexte_.cites.empty() && dite().numero.empty()) return false;
+        if (suite_ && !avant_ && contexte_.cites.empty() && !(de_lui_ && contexte_.chacun) && dite().numero.empty()) return false;
         constexpr std::size_t TROP_PEU = 2;
         const bool en_conversation = contexte_.derniere || !contexte_.sans_reponse.empty() || contexte_.nommes;
         return !en_conversation || avant_ || !dite().numero.empty() || dite().mots.size() > TROP_PEU ||
@@ -392,6 +401,11 @@ private:
                 reprendre_les_noms(d, liste, *avant_);
             if (de_lui_ && d.noms.empty() && !contexte_.cites.empty() && liste.noms.contains(contexte_.cites[0].type))
                 d.noms.push_back(contexte_.cites[0]);
+            if (de_lui_ && d.noms.empty() && contexte_.chacun)  // all of whom were told beside each other
+                for (const Demande& lui : contexte_.choix)
+                    for (const Entite& e : lui.noms)
+                        if (e.est_marchandise() && liste.noms.contains(e.type) && !std::ranges::count(d.noms, e))
+                            d.noms.push_back(e);
             if (de_lui_ && d.noms.empty() && d.numero.empty()) continue;
             const auto plan = planifier(liste, d);
             if (!plan || !convient(d) || (!d.textes.empty() && !existent(db_, liste, d.textes))) continue;

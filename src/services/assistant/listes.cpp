@@ -163,44 +163,43 @@ Liste documents(const char* id, const char* titre, const char* type, Mots nomme)
 Liste lignes_commandees(const char* id, const char* titre, const char* type, const char* attendues) {
     const bool achat = types_documents::est_achat(type);
     const std::string reste = "l.quantite_commandee > l.quantite_livree";
-    return {
-        .id = id,
-        .titre = titre,
-        .droits = {"entetes_documents", "articles", achat ? Ressource("fournisseurs") : Ressource("clients")},
-        .module = M::FACTURATION,
-        .lire =
-            [type, achat](DatabaseWorker&, const Periode& periode, bool) {
-                documents_comptes::Condition c{"e.type_document = ? AND e.deleted = 0 AND l.deleted = 0", {type}};
-                c.dans("e.date_document", periode).et(documents_comptes::LIGNE_COMPTE);
-                return Table{
-                    "entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero LEFT JOIN articles a"
-                    " ON a.code = l.article_code" +
-                        FAMILLES + " LEFT JOIN " + (achat ? "fournisseurs" : "clients") + " c ON c.id = e.tiers_id WHERE " +
-                        c.sql,
-                    c.valeurs};
-            },
-        .compte = "e.statut NOT IN ('ANNULE', 'BROUILLON')",
-        .jour = "e.date_document",
-        .ligne = "a.designation",
-        .cle = "e.numero",
-        .aussi = "QUI",
-        .nombre = false,
-        .unite = "COUNT(DISTINCT e.id)",
-        .nomme = {"COMMANDE"},
-        .admis = {"ARTICLE", achat ? "FOURNISSEUR" : "CLIENT", achat ? "ACHAT" : "VENTE"},
-        .d_articles = true,
-        .noms = {{achat ? FOURNISSEUR : CLIENT, "c.code"}, {ARTICLE, "l.article_code"}, {FAMILLE, "a.famille_code"}},
-        .textes = {"c.ville"},
-        .dites = 1,
-        .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(l.quantite_commandee)", a_traduire("Quantité commandée"), QUANTITE},
-                    {{"NON_TRANSFORME"},
-                     "SUM(CASE WHEN " + reste + " THEN l.quantite_commandee - l.quantite_livree ELSE 0 END)",
-                     attendues,
-                     QUANTITE}},
-        .axes = {achat ? PAR_FOURNISSEUR : PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE},
-        .champs = {livraison_prevue()},
-        .filtres = {{{"NON_TRANSFORME"}, reste, attendues},
-                    {{"ECHU"}, reste + " AND " + LIVRAISON_PASSEE, a_traduire("en retard sur la livraison prévue")}}};
+    return {.id = id,
+            .titre = titre,
+            .droits = {"entetes_documents", "articles", achat ? Ressource("fournisseurs") : Ressource("clients")},
+            .module = M::FACTURATION,
+            .lire =
+                [type, achat](DatabaseWorker&, const Periode& periode, bool) {
+                    documents_comptes::Condition c{"e.type_document = ? AND e.deleted = 0 AND l.deleted = 0", {type}};
+                    c.dans("e.date_document", periode).et(documents_comptes::LIGNE_COMPTE);
+                    return Table{
+                        "entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero LEFT JOIN articles a"
+                        " ON a.code = l.article_code" +
+                            FAMILLES + " LEFT JOIN " + (achat ? "fournisseurs" : "clients") + " c ON c.id = e.tiers_id WHERE " +
+                            c.sql,
+                        c.valeurs};
+                },
+            .compte = "e.statut NOT IN ('ANNULE', 'BROUILLON')",
+            .jour = "e.date_document",
+            .ligne = "a.designation",
+            .cle = "e.numero",
+            .aussi = "QUI",
+            .nombre = false,
+            .unite = "COUNT(DISTINCT e.id)",
+            .nomme = {"COMMANDE"},
+            .admis = {"ARTICLE", achat ? "FOURNISSEUR" : "CLIENT", achat ? "ACHAT" : "VENTE"},
+            .d_articles = true,
+            .noms = {{achat ? FOURNISSEUR : CLIENT, "c.code"}, {ARTICLE, "l.article_code"}, {FAMILLE, "a.famille_code"}},
+            .textes = {"c.ville"},
+            .dites = 1,
+            .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(l.quantite_commandee)", a_traduire("Quantité commandée"), QUANTITE},
+                        {{"NON_TRANSFORME"},
+                         "SUM(CASE WHEN " + reste + " THEN l.quantite_commandee - l.quantite_livree ELSE 0 END)",
+                         attendues,
+                         QUANTITE}},
+            .axes = {achat ? PAR_FOURNISSEUR : PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE},
+            .champs = {livraison_prevue()},
+            .filtres = {{{"NON_TRANSFORME"}, reste, attendues},
+                        {{"ECHU"}, reste + " AND " + LIVRAISON_PASSEE, a_traduire("dont la livraison prévue est passée")}}};
 }
 
 /// Those that are paid.
@@ -236,7 +235,7 @@ Liste attendus(Liste l, const char* titre) {
     l.filtres.push_back({{"NON_TRANSFORME"}, attend, titre});
     if (commande) {
         l.champs.push_back(livraison_prevue());
-        l.filtres.push_back({{"ECHU"}, attend + " AND " + LIVRAISON_PASSEE, a_traduire("en retard sur la livraison prévue")});
+        l.filtres.push_back({{"ECHU"}, attend + " AND " + LIVRAISON_PASSEE, a_traduire("dont la livraison prévue est passée")});
     }
     l.filtres.push_back({{"TRANSFORME"}, "e.statut IN ('TRANSFORME', 'LIVRE')", a_traduire("transformés")});
     return l;
@@ -511,10 +510,11 @@ Liste lots_des_depots() {
     l.id = "lots_des_depots";
     l.titre = a_traduire("Lots par dépôt");
     l.lire = [](DatabaseWorker&, const Periode& periode, bool) {
-        return de_la_periode("view_lots_peremption v JOIN view_stock_lots s ON s.article_code = v.article_code AND s.lot_numero ="
-                             " v.numero_lot JOIN articles a ON a.code = v.article_code" +
-                                 FAMILLES + " LEFT JOIN fournisseurs c ON c.code = v.fournisseur_code",
-                             "v.date_peremption", periode);
+        return de_la_periode(
+            "view_lots_peremption v JOIN view_stock_lots s ON s.article_code = v.article_code AND s.lot_numero ="
+            " v.numero_lot JOIN articles a ON a.code = v.article_code" +
+                FAMILLES + " LEFT JOIN fournisseurs c ON c.code = v.fournisseur_code",
+            "v.date_peremption", periode);
     };
     l.compte = "s.quantite > 0";
     l.depot = "s.depot_code";
@@ -747,7 +747,8 @@ std::vector<Liste> declarer() {
     a_recevoir.exige_noms = commande.exige_noms;
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
     retours.admis.push_back("ARTICLE");
-    Liste rendus = documents("retours_fournisseurs", a_traduire("Retours fournisseurs"), "RETOUR_ACHAT", {"RETOUR", "RETOUR_FOU"});
+    Liste rendus =
+        documents("retours_fournisseurs", a_traduire("Retours fournisseurs"), "RETOUR_ACHAT", {"RETOUR", "RETOUR_FOU"});
     rendus.exige = {"FOURNISSEUR", "RETOUR_FOU"};
     rendus.exige_noms = {FOURNISSEUR};
     std::vector<Liste> listes = {

@@ -57,7 +57,7 @@ struct Liste {
     Mots admis = {};  // and these add nothing to it
     Mots exige = {};  // one of these must be said, or somebody named who is in `exige_noms`
     std::set<Entite::Type> exige_noms = {}, nomme_par = {};  // « le loyer » alone is an expense
-    bool d_articles = false;  // it is asked only where goods are
+    bool d_articles = false;                                 // it is asked only where goods are
     /// A word that names it only beside others: a client who buys makes a sale.
     struct {
         Mots mots = {}, avec = {};
@@ -89,6 +89,7 @@ struct Plan {
     enum Ordre { AUCUN, PLUS, MOINS, DERNIER, PREMIER } ordre = AUCUN;
     enum Borne { SANS, EGAL, PLUS_DE, MOINS_DE } borne = SANS;
     bool moyenne = false;
+    bool part = false;              // how much of all that is
     bool lignes = false;            // rows are asked for, one by one
     bool une = false;               // the largest one
     const Colonne* jour = nullptr;  // the period is that of this column: « à échéance en mars »

@@ -71,6 +71,20 @@ static std::string en_parametres(const std::string& sql, Params& valeurs) {
     return forme;
 }
 
+static std::string des_depots_permis(DatabaseWorker& db, const listes::Liste& l, Params& valeurs) {
+    const auto permis = depots_autorises(db);
+    if (!permis || l.depot.empty()) return {};
+    valeurs.insert(valeurs.end(), permis->begin(), permis->end());
+    return " AND " + l.depot + " IN (" + marques(permis->size()) + ")";
+}
+
+/// What a share is of: whatever was chosen among it.
+static double le_tout(DatabaseWorker& db, const listes::Liste& l, documents_comptes::Table table, const Colonne& mesure) {
+    if (!l.compte.empty()) table.sql += " AND " + l.compte;
+    table.sql += des_depots_permis(db, l, table.valeurs);
+    return db.fetch_scalar("SELECT " + mesure.sql + " FROM " + table.sql, table.valeurs).reel();
+}
+
 Reponse liste(const Appel& a) {
     const listes::Liste& l = *listes::trouver(a.demande.champ);
     const Plan p = listes::planifier(l, a.demande).value();
@@ -155,8 +169,7 @@ Reponse liste(const Appel& a) {
             !a.db.fetch_all("SELECT 1 AS x FROM " + table.sql + " AND " + joindre(lieux, " AND "), valeurs, {1, 0}).empty();
         c.et("(" + joindre(lieux, ensemble ? " AND " : " OR ") + ")", std::move(valeurs_dites));
     }
-    if (const auto permis = depots_autorises(a.db); permis && !l.depot.empty())
-        c.et(l.depot + " IN (" + marques(permis->size()) + ")", Params(permis->begin(), permis->end()));
+    c.sql += des_depots_permis(a.db, l, c.valeurs);
     const auto nombre = [](const Colonne& c) { return c.donnee != Donnee::TEXTE && c.donnee != Donnee::DATE; };
     const auto champ = std::ranges::find_if(p.champs, [&](const Colonne* c) { return nombre(*c); });
     const auto habituel = std::ranges::find_if(l.champs, [&](const Colonne& c) { return std::ranges::count(c.mots, l.borne); });
@@ -177,6 +190,10 @@ Reponse liste(const Appel& a) {
                                      : p.borne == Plan::MOINS_DE ? " < ?"
                                                                  : " = ?"),
              {*a.demande.n});
+    const double tout = p.part ? le_tout(a.db, l, table, *mesures.front()) : 0;
+    const auto part = [&](const Value& valeur) {
+        return tout > 0 ? affichage::taux(100 * valeur.reel() / tout, 1) : std::string();
+    };
     table.valeurs.insert(table.valeurs.end(), c.valeurs.begin(), c.valeurs.end());
     const std::string depuis = " FROM " + table.sql + (c.sql == " " ? "" : c.sql);
 
@@ -207,8 +224,17 @@ Reponse liste(const Appel& a) {
                 if (const Value& v = rows[i]["c" + std::to_string(k)]; colonnes.size() == 2)
                     dits.push_back(dire(v, colonnes[k]->donnee));
                 else
-                    dits.push_back(tr_valeur(tr(colonnes[k]->titre), dire(v, colonnes[k]->donnee)));
+                    dits.push_back(tr_valeur(tr(colonnes[k]->titre), dire(v, colonnes[k]->donnee)) +
+                                   (tout > 0 && colonnes[k] == mesures.front() ? " (" + part(v) + ")" : ""));
             r.texte += debut + dire(rows[i]["c0"], colonnes[0]->donnee) + (dits.empty() ? "" : " — " + joindre(dits, ", "));
+        }
+        if (tout > 0 && a.demande.n && rows.size() > 1) {
+            const auto colonne = std::ranges::find(colonnes, mesures.front()) - colonnes.begin();
+            double ensemble = 0;
+            for (std::size_t i = 0; i < rows.size() && std::cmp_less(i, n); ++i)
+                ensemble += rows[i]["c" + std::to_string(colonne)].reel();
+            r.texte +=
+                "\n" + tr_valeur(tr("Ensemble"), dire(Value(ensemble), mesures.front()->donnee) + " (" + part(ensemble) + ")");
         }
         if (!rows.empty()) r.tableau = rapports::mettre_en_tableau(tr(l.titre), std::move(titres), rows).tableau;
     };
@@ -306,6 +332,10 @@ Reponse liste(const Appel& a) {
     std::size_t dits = 1;
     for (; dits < p.mesures.size() && dits < chiffres.size(); ++dits)  // all that was asked stands in the first line
         r.texte += ", " + tr_valeur(en_suite(chiffres[dits]->titre), chiffre(dits));
+    if (tout > 0)
+        r.texte += "\n" + tr("Soit {part} de {tout}.",
+                             {{"part", part(a.db.fetch_scalar("SELECT " + mesures.front()->sql + depuis, table.valeurs))},
+                              {"tout", dire(Value(tout), mesures.front()->donnee)}});
     for (; dits < chiffres.size(); ++dits) r.texte += "\n• " + tr_valeur(tr(chiffres[dits]->titre), chiffre(dits));
     r.rien = total["c0"].reel() == 0;
     if (chiffres[0]->donnee == Donnee::MONTANT) r.montant = total["c0"].reel();

@@ -38,6 +38,7 @@ public:
             std::erase_if(p_.filtres, [](const Filtre* f) { return parmi(f->mots, "ENTREE") || parmi(f->mots, "SORTIE"); });
         if (!numeroter() || !borner() || !a_de_quoi_repondre() || !dater()) return {};
         ranger();
+        if (p_.part && !se_partage()) return {};
         return choisit_des_lignes() ? std::optional(p_) : std::nullopt;
     }
 
@@ -85,10 +86,11 @@ private:
     }
 
     bool connait(const Mot& m) {
-        if (m.dit == "EN_POURCENT") {  // of the margin; a share is told by nobody here
-            const Colonne* taux = dit("MARGE") ? trouver(l_.mesures, "TAUX_MARGE") : nullptr;
+        if (m.dit == "EN_POURCENT" || m.dit == "PART") {
+            const Colonne* taux = m.dit == "EN_POURCENT" && dit("MARGE") ? trouver(l_.mesures, "TAUX_MARGE") : nullptr;
             if (taux) p_.mesures.push_back(taux);
-            return taux;
+            p_.part = !taux;
+            return true;
         }
         bool connu = lire_la_facon(m).value_or(m.nomme || parmi(l_.admis, m.dit) || parmi(l_.exige, m.dit));
         if (m.nomme && l_.nombre && !l_.ligne.empty() &&
@@ -102,8 +104,10 @@ private:
         const Colonne* axe = trouver(l_.axes, m.dit);
         const bool demande = axe && (m.dit.starts_with("PAR_") || m.dit == "QUI" || m.dit == "OU" || parmi(INTERROGE, m.avant));
         if (const Filtre* filtre = trouver(l_.filtres, m.dit); filtre && !demande) p_.filtres.push_back(filtre), connu = true;
-        if (const Colonne* mesure = trouver(l_.mesures, m.dit); mesure && m.dit != "TOTAL")
-            p_.mesures.push_back(mesure), connu = true;
+        if (const Colonne* mesure = trouver(l_.mesures, m.dit); mesure && m.dit != "TOTAL") {
+            if (!std::ranges::count(p_.mesures, mesure)) p_.mesures.push_back(mesure);
+            connu = true;
+        }
         if (const Colonne* champ = trouver(l_.champs, m.dit); champ && (!demande || !d_.noms.empty())) {
             p_.champs.push_back(champ);
             return true;
@@ -223,6 +227,13 @@ private:
             for (const Entite& e : d_.noms)
                 if (!e.codes.empty()) p_.axe = trouver(l_.axes, "ARTICLE");
         if (p_.une || p_.ordre == Plan::DERNIER || p_.ordre == Plan::PREMIER) p_.axe = nullptr;  // its rows tell it
+    }
+
+    /// Some of it, or each by itself, and of what adds up.
+    bool se_partage() const {
+        const Colonne* mesure = !p_.mesures.empty() ? p_.mesures.front() : l_.dites ? &l_.mesures.front() : nullptr;
+        return mesure && mesure->sql.starts_with("SUM(") && mesure->sql.find(" / ") == std::string::npos && !p_.moyenne &&
+               !p_.jour && !numerote() && (p_.axe || !d_.noms.empty() || !d_.textes.empty() || !p_.filtres.empty());
     }
 
     /// « Date d'embauche » alone is that of nobody.

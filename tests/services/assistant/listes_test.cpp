@@ -92,6 +92,13 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"combien de clients à Mouila", "Clients — « mouila » : 1"},
              {"clients qui n'ont jamais rien acheté", "Clients sans aucune facture : 5"},
              {"combien de depots on a", "Dépôts : "},
+             {"livraisons pas encore parties", "Commandes clients à livrer : 1"},
+             {"quel client attend du savon", "à livrer — Savon"},
+             {"combien nous doivent les clients de Mouila", "reste à payer : 20 000"},
+             {"quelle part des commandes clients est pour Mouila", "Soit 100"},
+             {"qui a fait le dernier inventaire", "Inventaires : rien"},
+             {"retours aux fournisseurs en mars 2024", "Retours fournisseurs de mars"},
+             {"quel mois a eu le plus de dépenses", "Dépenses : rien"},
          }) {
         contexte = {};
         EXPECT_THAT(demander(question), HasSubstr(reponse)) << question;
@@ -102,6 +109,8 @@ TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
     EXPECT_THAT(demander("factures clients de mars 2024 payées en partie"), HasSubstr("20 000"));
     EXPECT_THAT(demander("et annulées"), HasSubstr("5 000"));
     EXPECT_THAT(demander("de quelle ville"), HasSubstr("Mouila"));
+    demander("combien nous doivent les clients de Mouila");
+    EXPECT_THAT(demander("le nombre de factures"), HasSubstr("20 000"));  // of those, and not of all
 }
 
 TEST_P(ListesComptees, la_suite_qui_a_son_sujet_quitte_la_liste) {
@@ -120,7 +129,8 @@ TEST_P(ListesComptees, un_nom_seul_ne_demande_que_la_suite) {
 
 TEST_P(ListesComptees, un_mot_inexplique_ne_donne_aucun_chiffre) {
     for (const char* question :
-         {"combien de factures sans tampon", "combien de clients mécontents", "commandes que le chien a mangées"})
+         {"combien de factures sans tampon", "combien de clients mécontents", "commandes que le chien a mangées",
+          "quel fournisseur livre le plus lentement", "valeur du stock à la clôture par dépôt"})
         EXPECT_THAT(demander(question), testing::Not(HasSubstr(" : 1"))) << question;
 }
 
