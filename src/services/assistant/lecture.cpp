@@ -313,7 +313,8 @@ private:
         de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le || en) && lue_.mentions.empty();
         // « Les créances de Mouila » are invoices: they know where their clients live.
         const auto detailler = [&](const char* quoi, std::initializer_list<const char*> en) {
-            if (!dite().textes.empty() && std::erase(mots, quoi)) mots.insert(mots.end(), en.begin(), en.end());
+            if (const auto dit = std::ranges::find(mots, quoi); !dite().textes.empty() && dit != mots.end())
+                mots.insert(mots.erase(dit), en.begin(), en.end());
         };
         detailler("CREANCE", {"FACTURE", "IMPAYE"});
         detailler("DETTE", {"FACTURE", "FOURNISSEUR", "IMPAYE"});

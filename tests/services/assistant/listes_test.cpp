@@ -70,7 +70,7 @@ TEST_P(ListesComptees, ce_qui_est_commande_se_dit_article_par_article) {
 TEST_P(ListesComptees, une_question_se_trouve_dans_un_recit) {
     for (const auto& [question, reponse] : {
              std::pair{"Boutique Soleil est là avec son camion. On doit lui livrer combien de savon ?", "à livrer : 3"},
-             {"combien de factures annulées en mars 2024, je trouve que ça fait beaucoup", "Factures annulées de mars"},
+             {"combien de factures annulées en mars 2024, je trouve ça bizarre", "Factures annulées de mars"},
              {"Bonjour chef. Commandes clients à livrer ?", "Commandes clients à livrer : 1"},
          }) {
         contexte = {};
