@@ -121,6 +121,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"fiche_article", "ventes", "ventes", {"VENTE"}},
         {"fiche_article", "achats", "achats", {"ACHAT"}},
         {"fiche_article", "mouvements", "mouvements", {"MOUVEMENT"}},
+        {"fiche_article", "*", "ventes", {"VENTE"}},
         {"fiche_tiers", "activite", "ventes", {"VENTE"}},
         {"fiche_tiers", "articles", "ventes", {"VENTE", "PAR", "ARTICLE"}},
         {"fiche_tiers", "solde", "factures", {"FACTURE", "IMPAYE"}},
@@ -308,6 +309,7 @@ private:
         auto& mots = dite().mots;
         if (!dite().ignores.empty() && (lue_.dit("QUI") || lue_.dit("COMBIEN"))) return false;  // « qui a saisi »
         if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");                            // « les trois premiers »
+        std::ranges::replace(mots, "ANCIEN", "PREMIER");                                        // « les trois plus anciennes »
         if (lue_.dit("LUI")) std::ranges::replace(mots, "NUMERO", "TELEPHONE");                 // « son numéro »
         const bool en = lue_.en && std::ranges::any_of(referents(posee_, contexte_, true), &Entite::est_marchandise);
         de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le || en) && lue_.mentions.empty();
@@ -353,8 +355,9 @@ private:
         if (suite_ && !avant_ && contexte_.cites.empty() && !(de_lui_ && contexte_.chacun) && dite().numero.empty()) return false;
         constexpr std::size_t TROP_PEU = 2;
         const bool en_conversation = contexte_.derniere || !contexte_.sans_reponse.empty() || contexte_.nommes;
-        return !en_conversation || avant_ || !dite().numero.empty() || dite().mots.size() > TROP_PEU ||
-               lue_.mentions.size() > 1 || lue_.passe || !dite().textes.empty();
+        return !en_conversation || avant_ || !dite().numero.empty() ||
+               dite().mots.size() > TROP_PEU + !contexte_.sans_reponse.empty() || lue_.mentions.size() > 1 || lue_.passe ||
+               !dite().textes.empty();
     }
 
     /// Every kind of what it names.

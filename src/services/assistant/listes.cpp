@@ -304,7 +304,7 @@ Liste depenses() {
                         {{"HT"}, "SUM(d.montant_ht)", a_traduire("Montant HT"), MONTANT},
                         {{"TVA"}, "SUM(d.montant_taxe)", a_traduire("Taxes"), MONTANT}},
             .axes = {{{"CATEGORIE", "QUOI"}, "k.libelle", a_traduire("Catégorie")},
-                     {{"QUI"}, "COALESCE(NULLIF(d.beneficiaire, ''), y.nom_complet)", a_traduire("Bénéficiaire")}},
+                     {{"QUI", "EMPLOYE"}, "COALESCE(NULLIF(d.beneficiaire, ''), y.nom_complet)", a_traduire("Bénéficiaire")}},
             .filtres = {{{"BROUILLON"}, "d.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
                         {{"ANNULE"}, "d.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},
                         {{"IMPAYE"}, "d.statut = 'VALIDE'", a_traduire("non réglées")},
@@ -745,6 +745,8 @@ std::vector<Liste> declarer() {
                                          "BON_COMMANDE_FOU", a_traduire("à recevoir"));
     a_recevoir.exige = commande.exige;
     a_recevoir.exige_noms = commande.exige_noms;
+    Liste devis = attendus(documents("devis", a_traduire("Devis"), "DEVIS_PROFORMA", {"DEVIS"}), a_traduire("en attente"));
+    devis.filtres.push_back({{"VALIDITE"}, "e.date_validite >= '{jour}'", a_traduire("encore valables")});
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
     retours.admis.push_back("ARTICLE");
     Liste rendus =
@@ -756,7 +758,7 @@ std::vector<Liste> declarer() {
         achats(),
         factures(documents("factures", a_traduire("Factures de vente"), "FACTURE_VENTE", {"FACTURE"})),
         achat,
-        attendus(documents("devis", a_traduire("Devis"), "DEVIS_PROFORMA", {"DEVIS"}), a_traduire("en attente")),
+        devis,
         attendus(documents("commandes_clients", a_traduire("Commandes clients"), "BON_COMMANDE_CLI", {"COMMANDE"}),
                  a_traduire("à livrer")),
         commande,

@@ -90,7 +90,9 @@ bool est_une_faute(const std::string& mot, const std::string& nom) {
     constexpr double PRESQUE = 0.9;
     if (francais::est_vide(mot) || francais::singulier(mot) == francais::singulier(nom)) return true;
     if (mot.find_first_of("0123456789") != mot.npos || mot.size() < COURT || est_un_vrai_mot(mot)) return false;
-    return francais::son(francais::singulier(mot)) == francais::son(francais::singulier(nom)) ||
+    constexpr std::size_t COUPE = 5;  // « physio »
+    return (mot.size() >= COUPE && nom.starts_with(mot)) ||
+           francais::son(francais::singulier(mot)) == francais::son(francais::singulier(nom)) ||
            (mot.size() >= LONG && francais::similarite(mot, nom) >= PRESQUE);
 }
 
@@ -99,8 +101,9 @@ bool se_dit_dans(const std::string& nom, const std::string& mot) {
     constexpr std::size_t COURT = 5;
     if (mot.size() < COURT) return false;
     const std::string son = francais::son(francais::singulier(mot));
-    return std::ranges::any_of(decouper(nom, " "),
-                               [&](const std::string& sien) { return sien.size() >= COURT && francais::son(sien) == son; });
+    return std::ranges::any_of(decouper(nom, " "), [&](const std::string& sien) {
+        return sien.size() >= COURT && (francais::son(sien) == son || sien.starts_with(mot));
+    });
 }
 
 /// « Places » names no « Drap 2 places », nor « boîte » a « Stylo bleu, boîte de 50 »: they say how much one of them is.

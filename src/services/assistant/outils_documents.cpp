@@ -60,6 +60,11 @@ static std::optional<Reponse> lot(const Appel& a) {
     Reponse r = repondre(
         tr("Lot {numero} : {article}, {quantite} en stock.",
            {{"numero", a.demande.numero}, {"article", (*l)["designation"]}, {"quantite", affichage::quantite(quantite)}}));
+    for (const Row& d :
+         a.db.fetch_all("SELECT p.libelle, s.quantite FROM stocks_lots s JOIN depots p ON p.code = s.depot_code WHERE"
+                        " s.lot_numero = ? AND s.article_code = ? AND s.quantite <> 0 ORDER BY p.libelle",
+                        {a.demande.numero, (*l)["article_code"]}))
+        r.texte += "\n• " + d.texte("libelle") + " — " + affichage::quantite(d.reel("quantite"));
     if (!l->est_vide("date_peremption"))
         r.texte += "\n" + tr("Péremption : {date}", {{"date", fmt_date(l->texte("date_peremption").substr(0, 10))}});
     r.source = tr("Suivi des lots — péremption");

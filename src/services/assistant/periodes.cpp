@@ -267,7 +267,13 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      }},
     {"trimestre", [](const Contexte& c) { return c.partie_nommee(c.t["t"], 3); }},
     {"semestre", [](const Contexte& c) { return c.partie_nommee(c.t["s"], 6); }},
-    {"trimestre_courant", [](const Contexte& c) { return c.en_cours(c.partie(3, 0)); }},
+    {"trimestre_courant",
+     [](const Contexte& c) {
+         const bool la_meme = c.dits && !c.t["dite"].empty() && c.sens == PASSE;  // « et tout le trimestre », after December
+         if (!la_meme) return c.en_cours(c.partie(3, 0));
+         const int premier = (c.dits->debut.mois - 1) / 3 * 3 + 1;
+         return c.jusqu_ici(mois_entiers(c.dits->debut.annee, premier, 3));
+     }},
     {"trimestre_precedent", [](const Contexte& c) { return c.partie(3, -1); }},
     {"semestre_courant", [](const Contexte& c) { return c.en_cours(c.partie(6, 0)); }},
     {"semestre_precedent", [](const Contexte& c) { return c.partie(6, -1); }},

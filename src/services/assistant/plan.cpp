@@ -102,6 +102,8 @@ private:
         }
         static const Mots INTERROGE = {"PAR", "QUOI", "QUI", "PLUS", "MOINS"};
         const Colonne* axe = trouver(l_.axes, m.dit);
+        if (m.avant == "PAR" && m.dit != "PAR" && !axe && !m.nomme && !trouver(l_.champs, m.dit) && !trouver(l_.mesures, m.dit))
+            return false;
         const bool demande = axe && (m.dit.starts_with("PAR_") || m.dit == "QUI" || m.dit == "OU" || parmi(INTERROGE, m.avant));
         if (const Filtre* filtre = trouver(l_.filtres, m.dit); filtre && !demande) p_.filtres.push_back(filtre), connu = true;
         if (const Colonne* mesure = trouver(l_.mesures, m.dit); mesure && m.dit != "TOTAL") {
@@ -202,6 +204,8 @@ private:
         const bool dit_plus = colonnes || !p_.filtres.empty() || p_.axe || p_.distincts;
         const bool nommee = std::ranges::any_of(d_.mots, [&](const std::string& mot) { return parmi(l_.nomme, mot); });
         if (!l_.dites && !d_.noms.empty() && !dit_plus && !nommee) return false;
+        const bool de_temps = p_.axe && (p_.axe->donnee == Donnee::MOIS || p_.axe->donnee == Donnee::DATE);
+        if (p_.moyenne && p_.axe && !de_temps) return false;  // « combien par client en moyenne »
         return l_.dites || colonnes || !(classe() || p_.moyenne);
     }
 
@@ -241,6 +245,7 @@ private:
         const bool choisies = !d_.noms.empty() || !d_.textes.empty() || !p_.filtres.empty() || p_.ordre != Plan::AUCUN || d_.n ||
                               d_.periode || numerote();
         if (!p_.champs.empty() && !choisies && !p_.axe) return false;
+        if (d_.mots.size() == 1 && p_.axe && d_.noms.empty() && d_.textes.empty()) return false;  // « à quelle heure »
         return p_.ordre == Plan::AUCUN || p_.axe || !l_.ligne.empty();
     }
 

@@ -184,7 +184,16 @@ std::string Question::par_la_fin(const std::string& genre, std::string_view nume
     modele.replace(modele.size() - numero.size(), numero.size(), numero);
     std::fill(modele.begin() + static_cast<std::ptrdiff_t>(debut), modele.end() - static_cast<std::ptrdiff_t>(numero.size()),
               '0');
-    return db_->fetch_scalar("SELECT numero FROM entetes_documents WHERE numero = ?", {modele}).texte();
+    const std::string numero_entier =
+        db_->fetch_scalar("SELECT numero FROM entetes_documents WHERE numero = ?", {modele}).texte();
+    if (!numero_entier.empty() || !serie) return numero_entier;
+    // « BCF 22 », in January, is of the year before.
+    const auto un = db_->table("entetes_documents")
+                        .select("numero")
+                        .where("numero", "LIKE", majuscules(genre) + "-%" + modele.substr(debut))
+                        .order_by("id", "DESC")
+                        .first();
+    return un ? un->texte("numero") : "";
 }
 
 /// « 4 384 652 », or what francs follow, numbers no invoice.
