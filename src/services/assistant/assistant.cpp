@@ -354,7 +354,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         // Nor does the manual know what happened in December. But « mot de passe oublié » is about no figure, whatever was shown.
         const std::size_t longueur = en_clair(question).size();
         const bool histoire = longueur >= HISTOIRE || Question(db, question).affirme(),
-                   un_chiffre = !histoire && !net && (comprise.passe || contexte.derniere),
+                   un_chiffre = (!histoire && !net && (comprise.passe || contexte.derniere)) ||
+                                Question(db, question).demande_des_donnees(jour),
                    chiffre = comprise.chiffres || comprise.nomme || ecran || suite || comprise.de_qui;
         const bool sur_l_usage = manuel && !un_chiffre &&
                                  ((comprise.raconte && (sur || !suite)) ||

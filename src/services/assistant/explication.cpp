@@ -63,7 +63,7 @@ bool est_un_verbe(const Mots& mots, std::size_t i) {
 
 class Explication {
 public:
-    Explication(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui) : noms_(db), jour_(aujourdhui) {
+    Explication(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui) : db_(db), noms_(db), jour_(aujourdhui) {
         const Question question(db, texte);
         lue_.demande.numero = question.document();
         if (question.demande_qui()) lue_.demande.mots.push_back("QUI");
@@ -85,6 +85,7 @@ public:
         static const std::set<std::string> SUITES = {"et", "dont", "donc", "sinon", "mais", "puis", "pareil"};
         lue_.suite = !mots_.empty() && SUITES.contains(mots_[0]);
         if (!mots_.empty() && mots_[0] == "si") return {};  // « si je baisse le prix »
+        numeroter_le_compte();
         if (!lire_la_periode(avant)) return {};
         corriger_les_noms();
         if (!nommer()) return {};
@@ -146,6 +147,15 @@ private:
         for (const auto& t : termes)
             if (t.concept_.starts_with("PAR_") && t.mots.size() > 1)
                 mots_.insert(mots_.erase(place(t.position), place(t.position + t.mots.size())), "%" + t.concept_);
+    }
+
+    /// « Compte 521 »
+    void numeroter_le_compte() {
+        for (std::size_t i = 1; i < mots_.size(); ++i)
+            if (mots_[i - 1] == "compte" && lue_.demande.numero.empty() && est_un_compte(db_, mots_[i])) {
+                lue_.demande.numero = mots_[i];
+                mots_.erase(place(i));
+            }
     }
 
     bool lire_la_periode(const std::optional<indicateurs::Periode>& avant) {
@@ -276,6 +286,7 @@ private:
         return true;
     }
 
+    DatabaseWorker& db_;
     const Noms noms_;
     const Lexique& lexique_ = Lexique::des_listes();
     const Date jour_;
@@ -284,6 +295,13 @@ private:
 };
 
 }  // namespace
+
+bool est_un_compte(DatabaseWorker& db, const std::string& numero) {
+    constexpr std::size_t COURT = 2;
+    return numero.size() >= COURT && std::ranges::all_of(numero, [](unsigned char c) { return std::isdigit(c); }) &&
+           !db.fetch_all("SELECT 1 AS x FROM plan_comptable WHERE SUBSTR(numero, 1, ?) = ?", {std::ssize(numero), numero}, {1, 0})
+                .empty();
+}
 
 std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui,
                              const std::optional<indicateurs::Periode>& avant) {

@@ -18,6 +18,9 @@ struct Lue {
     bool dit(std::string_view mot) const { return std::ranges::count(demande.mots, mot) > 0; }
 };
 
+/// An account of the books begins so.
+bool est_un_compte(DatabaseWorker& db, const std::string& numero);
+
 /// Nothing where a word stays unexplained. `avant`: the period of the answer before. Throws an ErreurMetier for periods that make
 /// no sense.
 std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui,

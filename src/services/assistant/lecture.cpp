@@ -58,6 +58,7 @@ bool existent(DatabaseWorker& db, const listes::Liste& liste, const std::vector<
 }
 
 bool existe(DatabaseWorker& db, const listes::Liste& liste, const std::string& numero) {
+    if (const bool compte = est_un_compte(db, numero); compte || liste.de_comptes) return compte && liste.de_comptes;
     auto table = liste.lire(db, {}, false);
     table.valeurs.push_back(numero);
     return !db.fetch_all("SELECT 1 AS x FROM " + table.sql + " AND " + liste.cle + " = ?", table.valeurs, {1, 0}).empty();

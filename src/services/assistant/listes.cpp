@@ -237,7 +237,9 @@ Liste attendus(Liste l, const char* titre) {
         l.champs.push_back(livraison_prevue());
         l.filtres.push_back({{"ECHU"}, attend + " AND " + LIVRAISON_PASSEE, a_traduire("dont la livraison prévue est passée")});
     }
-    l.filtres.push_back({{"TRANSFORME"}, "e.statut IN ('TRANSFORME', 'LIVRE')", a_traduire("transformés")});
+    Filtre suivis{{"TRANSFORME"}, "e.statut IN ('TRANSFORME', 'LIVRE')", a_traduire("transformés")};
+    if (std::string_view(l.id) == "livraisons") suivis = {{"TRANSFORME", "FACTURE"}, suivis.sql, a_traduire("déjà facturés")};
+    l.filtres.push_back(suivis);
     return l;
 }
 
@@ -656,12 +658,45 @@ Liste sessions() {
         .nomme = {"ECART_CAISSE", "SESSION"},
         .admis = {"CAISSE"},
         .noms = {{Entite::CAISSE, "k.code"}},
-        .dites = 1,
+        .dites = 2,
         .mesures = {{{"ECART_CAISSE"},
-                     "SUM(COALESCE(s.ecart_ouverture, 0) + COALESCE(s.solde_reel_fermeture - s.solde_theorique_fermeture, 0))",
-                     a_traduire("Écart"),
-                     MONTANT}},
+                     "SUM(COALESCE(s.solde_reel_fermeture - s.solde_theorique_fermeture, 0))",
+                     a_traduire("Écart à la fermeture"),
+                     MONTANT},
+                    {{"OUVERTURE"}, "SUM(COALESCE(s.ecart_ouverture, 0))", a_traduire("Écart à l'ouverture"), MONTANT}},
         .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")}, {{"QUI"}, "s.caissier_login", a_traduire("Caissier")}}};
+}
+
+/// What came into the drawers and left them.
+Liste mouvements_caisse() {
+    return {.id = "mouvements_caisse",
+            .titre = a_traduire("Mouvements de caisse"),
+            .droits = {"sessions_caisse"},
+            .module = M::CAISSE,
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    return de_la_periode(
+                        "mouvements_caisse q JOIN sessions_caisse s ON s.id = q.session_caisse_id JOIN caisses k ON k.id ="
+                        " s.caisse_id",
+                        "q.date_mouvement", periode);
+                },
+            .jour = "q.date_mouvement",
+            .ligne = "q.libelle",
+            .nomme = {"MOUVEMENT", "ENTREE", "SORTIE", "A_LA_MAIN"},
+            .admis = {"CAISSE", "ARGENT"},
+            .exige = {"CAISSE"},
+            .exige_noms = {Entite::CAISSE},
+            .noms = {{Entite::CAISSE, "k.code"}},
+            .textes = {"q.libelle", "q.beneficiaire"},
+            .dites = 1,
+            .mesures = {{{"TTC", "TOTAL", "VALEUR"}, "SUM(q.montant)", a_traduire("Montant"), MONTANT}},
+            .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")},
+                     {{"QUI", "CAISSIER"}, "q.utilisateur_login", a_traduire("Caissier")}},
+            .filtres = {{{"ENTREE"}, "q.type_mouvement = 'ENTREE'", a_traduire("entrées")},
+                        {{"SORTIE"}, "q.type_mouvement = 'SORTIE'", a_traduire("sorties")},
+                        {{"A_LA_MAIN"},
+                         "q.type_mouvement = 'SORTIE' AND q.a_la_main = 1",
+                         a_traduire("sorties à la main")}}};
 }
 
 /// Short lists of the settings.
@@ -675,19 +710,38 @@ Liste petite(const char* id, const char* titre, const char* nom, Ressource droit
             .dites = 0};
 }
 
+/// The books, line by line: « solde du compte 521 ».
 Liste ecritures() {
     return {.id = "ecritures",
             .titre = a_traduire("Écritures comptables"),
             .droits = {"ecritures_comptables"},
             .module = M::COMPTABILITE,
-            .lire = [](DatabaseWorker&, const Periode& periode,
-                       bool) { return de_la_periode("ecritures_comptables x", "x.date_ecriture", periode); },
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    Table t = de_la_periode("ecritures_comptables x", "x.date_ecriture", periode);
+                    t.sql += " AND " + salaires::ecritures_lisibles("x");
+                    return t;
+                },
             .jour = "x.date_ecriture",
+            .ligne = "x.libelle",
+            .cle = "x.compte_numero",
+            .de_comptes = true,
+            .vide = a_traduire("Il n'y a aucune écriture : Comptabilité ▸ Générer les écritures... les fait à partir de vos pièces."),
             .nomme = {"ECRITURE", "JOURNAL", "DEBIT", "AU_CREDIT"},
-            .admis = {"VENTE", "ACHAT"},
+            .admis = {"VENTE", "ACHAT", "MOUVEMENT"},
+            .textes = {"x.libelle"},
             .dites = 2,
             .mesures = {{{"DEBIT"}, "SUM(x.debit)", a_traduire("Débit"), MONTANT},
-                        {{"AU_CREDIT"}, "SUM(x.credit)", a_traduire("Crédit"), MONTANT}}};
+                        {{"AU_CREDIT"}, "SUM(x.credit)", a_traduire("Crédit"), MONTANT},
+                        {{"SOLDE"}, "SUM(x.debit - x.credit)", a_traduire("Solde (débit moins crédit)"), MONTANT}},
+            .axes = {{{"COMPTE"}, "x.compte_numero", a_traduire("Compte")},
+                     {{"JOURNAL"}, "x.journal_code", a_traduire("Journal")}},
+            .filtres = {{{"DESEQUILIBRE"},
+                         "ABS((SELECT SUM(y.debit - y.credit) FROM ecritures_comptables y WHERE y.numero_piece = x.numero_piece AND"
+                         " y.exercice_code = x.exercice_code)) > 0.005",
+                         a_traduire("de pièces déséquilibrées")},
+                        {{"NON_LETTRE"}, "x.est_lettree = 0", a_traduire("non lettrées")},
+                        {{"BROUILLON"}, "x.est_validee = 0", a_traduire("non validées")}}};
 }
 
 Liste depots() {
@@ -801,6 +855,7 @@ std::vector<Liste> declarer() {
         ecritures(),
         tickets(),
         sessions(),
+        mouvements_caisse(),
         categories(),
         depots(),
         petite("familles_articles", a_traduire("Familles d'articles"), "FAMILLE", "familles_articles"),

@@ -46,9 +46,11 @@ struct Liste {
     std::string du_le = {};          // the day since when it is late
     std::string ligne = {};          // what names a row; without it, they aren't told one by one
     std::string cle = {};            // the number that a question may name it by
+    bool de_comptes = false;         // that is an account, said by its beginning
     std::string borne = {};          // the field that « moins de 1 000 » is said of, where no other is named
     std::string rang = {};           // by what its first and last rows are found, where it has no day
     const char* aussi = "";          // the axis that is told beside it
+    const char* vide = "";           // French: said where there is nothing at all, instead of noughts
     bool nombre = true;              // people count its rows
     std::string unite = "COUNT(*)";  // what a mean is of
     std::string depot = {};          // for who doesn't see all depots

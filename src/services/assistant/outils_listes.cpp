@@ -112,6 +112,9 @@ Reponse liste(const Appel& a) {
     const bool dans_le_temps = a.demande.periode.has_value();
     const auto periode = dans_le_temps ? *a.demande.periode : indicateurs::Periode{};
     auto table = l.lire(a.db, p.jour ? indicateurs::Periode{} : periode, couts);
+    if (*l.vide)
+        if (const auto tous = l.lire(a.db, {}, false); a.db.fetch_all("SELECT 1 AS x FROM " + tous.sql, tous.valeurs, {1, 0}).empty())
+            return {.texte = tr(l.vide), .source = tr(l.titre), .rien = true};
     documents_comptes::Condition c{" "};
     std::string quoi, titre_du_numero;
     if (p.jour) {
@@ -126,7 +129,10 @@ Reponse liste(const Appel& a) {
     }
     bool etat = !a.demande.numero.empty();
     if (etat) {
-        c.et(l.cle + " = ?", {a.demande.numero});
+        if (l.de_comptes)
+            c.et("SUBSTR(" + l.cle + ", 1, ?) = ?", {std::ssize(a.demande.numero), a.demande.numero});
+        else
+            c.et(l.cle + " = ?", {a.demande.numero});
         titre_du_numero = " " + a.demande.numero;
     }
     std::vector<std::pair<std::string, Params>> filtres;  // « casse et vols » are either: two values of one thing

@@ -182,7 +182,7 @@ private:
 
     /// What is asked of one that is named by its number: its state is told, and chooses nothing.
     bool numeroter() {
-        if (!numerote()) return true;
+        if (!numerote() || l_.de_comptes) return true;
         if (p_.filtres.empty() && p_.mesures.empty() && p_.champs.empty() && !p_.lignes && !p_.axe) return false;
         p_.filtres.clear();
         if (p_.axe) p_.champs.push_back(std::exchange(p_.axe, nullptr));

@@ -4,6 +4,7 @@
 #include "db/query_builder.h"
 #include "services/aide/aide_index.h"
 #include "services/assistant/lexique.h"
+#include "services/assistant/listes.h"
 #include "services/assistant/motif.h"
 
 using francais::Mots;
@@ -701,6 +702,24 @@ bool Question::dit_un_geste(bool au_debut) const {
         avant = t.mots.back();
     }
     return false;
+}
+
+bool Question::demande_des_donnees(const Date& jour) const {
+    if (dit("AIDE") || dit("DEFINITION") || dit("ORDRE") || a_un("d_usage") || dit_un_geste(false)) return false;
+    if (std::ranges::count(mots_, "combien")) return true;
+    static const Motif QUELQU_UN_AGIT(R"(\b(?:je|j|peut on|on peut) (?!ai\b)|\b(?:un|une|difference) \w)"),
+        LESQUELS(R"(\b(?:quel|quelle|lesquel|lesquelle|qui|liste|total|solde|valeur|montant|y a t il|a t on)s?\b)");
+    const std::string texte = joindre(mots_, " ");
+    if (QUELQU_UN_AGIT.chercher(texte)) return false;
+    try {
+        if (periodes::lire(mots_, jour).jours) return true;
+    } catch (const ErreurMetier&) {  // two of them
+        return true;
+    }
+    return LESQUELS.chercher(texte) && std::ranges::any_of(Lexique::des_listes().lire(mots_), [](const Terme& t) {
+               return std::ranges::any_of(listes::toutes(),
+                                          [&](const auto& l) { return std::ranges::count(l.nomme, t.concept_) > 0; });
+           });
 }
 
 std::string Question::mots_de(const char* concept_, const Date& jour) const {

@@ -77,6 +77,8 @@ public:
     bool ordonne() const;
     /// « Vendre au kilo » asks how, « à vendre » what. `au_debut`: but for words that say nothing.
     bool dit_un_geste(bool au_debut) const;
+    /// How much, of when, or which of them: no page of the manual answers that.
+    bool demande_des_donnees(const Date& jour) const;
     /// The words that say this, its period aside.
     std::string mots_de(const char* concept_, const Date& jour) const;
 
