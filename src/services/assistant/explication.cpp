@@ -67,6 +67,10 @@ public:
         const Question question(db, texte);
         lue_.demande.numero = question.document();
         if (question.demande_qui()) lue_.demande.mots.push_back("QUI");
+        // « Fournisseurs qui ont livré »: which of them.
+        static const Motif EUX(
+            R"(^(?:les |nos |mes )?(?<eux>client|fournisseur|article|produit|depot|employe)s? qui (?:ne |n |nous |m |me )*(?:a|ont) )");
+        if (const auto eux = EUX.chercher(joindre(question.mots(), " "))) lue_.demande.mots.push_back("QUOI");
         // « Je le prends où » is about something that was spoken of.
         static const Motif LE(
             R"(\b(?:je|tu|on|nous|il|elle|ils|elles|me) (?:le|la|les|l) \w|\b(?:recoit|recevra|arrive|livre|vend|sort|trouve|prend) cela\b)");

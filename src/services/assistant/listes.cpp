@@ -211,6 +211,7 @@ Liste factures(Liste l) {
     l.nomme.push_back("PARTIEL");
     l.nomme.push_back("REMISE");
     l.admis.push_back("STOCK");  // « il reste des factures à payer »
+    l.admis.push_back("PAIEMENT");
     l.du_montant = true;
     l.nomme.push_back("RESTE");
     l.du_le = "e.date_echeance";
@@ -232,7 +233,7 @@ Liste attendus(Liste l, const char* titre) {
         (commande ? ", 'ANNULE', 'BROUILLON') AND EXISTS (SELECT 1 FROM lignes_documents l WHERE"
                     " l.document_numero = e.numero AND l.deleted = 0 AND l.quantite_commandee > l.quantite_livree)"
                   : ")");
-    l.filtres.push_back({{"NON_TRANSFORME"}, attend, titre});
+    l.filtres.push_back({{"NON_TRANSFORME", "EN_COURS", "BLOQUE"}, attend, titre});
     if (commande) {
         l.champs.push_back(livraison_prevue());
         l.filtres.push_back({{"ECHU"}, attend + " AND " + LIVRAISON_PASSEE, a_traduire("dont la livraison prévue est passée")});
@@ -299,6 +300,7 @@ Liste depenses() {
             .nomme = {"DEPENSE", "REMBOURSER"},
             .admis = {"HORS_SALAIRES", "DECAISSE", "SORTIE", "VERSE", "PAYE", "EMPLOYE"},
             .nomme_par = {CATEGORIE},
+            .nomme_si = {.mots = {"FACTURE"}, .avec_noms = {CATEGORIE}},
             .noms = {{CATEGORIE, "d.categorie_code"}, {EMPLOYE, "d.employe_code"}, {MODE, "d.mode_paiement_code"}},
             .textes = {"d.libelle", "d.beneficiaire"},
             .dites = 2,
@@ -334,7 +336,7 @@ Liste bulletins() {
             .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "SALARIAL", "PATRONAL"},
             .admis = {"STOCK", "VERSE", "DEPENSE", "RESTE"},
             .nomme_si = {{"EMPLOYE"}, {"IMPAYE", "PAYE", "VERSE"}, {}},
-            .noms = {{EMPLOYE, "b.employe_code"}, {MODE, "b.mode_paiement_code"}},
+            .noms = {{EMPLOYE, "b.employe_code"}},
             .textes = {"e.nom_complet"},
             .dites = 1,
             .mesures = {{{"NET", "TOTAL"}, "SUM(b.salaire_net)", a_traduire("Net à payer"), MONTANT},
@@ -427,7 +429,8 @@ Liste articles() {
             .titre = a_traduire("Articles"),
             .droits = {"articles"},
             .lire = [](DatabaseWorker&, const Periode&,
-                       bool) { return fiches("articles a" + documents_comptes::COUTS + FAMILLES + " WHERE a.est_actif = 1"); },
+                       bool) { return fiches("articles a" + documents_comptes::COUTS + FAMILLES + " WHERE 1 = 1"); },
+            .compte = "a.est_actif = 1",
             .ligne = "a.designation",
             .borne = "PRIX",
             .nomme = {"ARTICLE"},
@@ -450,6 +453,7 @@ Liste articles() {
                 {{"EN_TROP"}, "a.stock_maxi > 0 AND " + stock + " > a.stock_maxi", a_traduire("au-dessus de leur stock maximum")},
                 {{"SANS_TAXE"}, "a.non_soumis_taxes = 1", a_traduire("vendus sans taxe")},
                 {{"SANS_CODE_BARRES"}, "(a.code_barre IS NULL OR a.code_barre = '')", a_traduire("sans code-barres")},
+                {{"INACTIF"}, "a.est_actif = 0", a_traduire("retirés de la vente"), Filtre::ETAT},
                 {{"PAR_LOTS"}, "a.gere_lots = 1", a_traduire("suivis par lots")}}};
 }
 
@@ -644,27 +648,26 @@ Liste tickets() {
 
 /// Each time that a till was opened: who held it, and what was missing when it was counted.
 Liste sessions() {
-    return {
-        .id = "sessions",
-        .titre = a_traduire("Sessions de caisse"),
-        .droits = {"sessions_caisse"},
-        .module = M::CAISSE,
-        .lire =
-            [](DatabaseWorker&, const Periode& periode, bool) {
-                return de_la_periode("sessions_caisse s JOIN caisses k ON k.id = s.caisse_id", "s.date_ouverture", periode);
-            },
-        .jour = "s.date_ouverture",
-        .ligne = "s.numero",
-        .nomme = {"ECART_CAISSE", "SESSION"},
-        .admis = {"CAISSE"},
-        .noms = {{Entite::CAISSE, "k.code"}},
-        .dites = 2,
-        .mesures = {{{"ECART_CAISSE"},
-                     "SUM(COALESCE(s.solde_reel_fermeture - s.solde_theorique_fermeture, 0))",
-                     a_traduire("Écart à la fermeture"),
-                     MONTANT},
-                    {{"OUVERTURE"}, "SUM(COALESCE(s.ecart_ouverture, 0))", a_traduire("Écart à l'ouverture"), MONTANT}},
-        .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")}, {{"QUI"}, "s.caissier_login", a_traduire("Caissier")}}};
+    return {.id = "sessions",
+            .titre = a_traduire("Sessions de caisse"),
+            .droits = {"sessions_caisse"},
+            .module = M::CAISSE,
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    return de_la_periode("sessions_caisse s JOIN caisses k ON k.id = s.caisse_id", "s.date_ouverture", periode);
+                },
+            .jour = "s.date_ouverture",
+            .ligne = "s.numero",
+            .nomme = {"ECART_CAISSE", "SESSION"},
+            .admis = {"CAISSE"},
+            .noms = {{Entite::CAISSE, "k.code"}},
+            .dites = 2,
+            .mesures = {{{"ECART_CAISSE"},
+                         "SUM(COALESCE(s.solde_reel_fermeture - s.solde_theorique_fermeture, 0))",
+                         a_traduire("Écart à la fermeture"),
+                         MONTANT},
+                        {{"OUVERTURE"}, "SUM(COALESCE(s.ecart_ouverture, 0))", a_traduire("Écart à l'ouverture"), MONTANT}},
+            .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")}, {{"QUI"}, "s.caissier_login", a_traduire("Caissier")}}};
 }
 
 /// What came into the drawers and left them.
@@ -694,9 +697,7 @@ Liste mouvements_caisse() {
                      {{"QUI", "CAISSIER"}, "q.utilisateur_login", a_traduire("Caissier")}},
             .filtres = {{{"ENTREE"}, "q.type_mouvement = 'ENTREE'", a_traduire("entrées")},
                         {{"SORTIE"}, "q.type_mouvement = 'SORTIE'", a_traduire("sorties")},
-                        {{"A_LA_MAIN"},
-                         "q.type_mouvement = 'SORTIE' AND q.a_la_main = 1",
-                         a_traduire("sorties à la main")}}};
+                        {{"A_LA_MAIN"}, "q.type_mouvement = 'SORTIE' AND q.a_la_main = 1", a_traduire("sorties à la main")}}};
 }
 
 /// Short lists of the settings.
@@ -712,36 +713,38 @@ Liste petite(const char* id, const char* titre, const char* nom, Ressource droit
 
 /// The books, line by line: « solde du compte 521 ».
 Liste ecritures() {
-    return {.id = "ecritures",
-            .titre = a_traduire("Écritures comptables"),
-            .droits = {"ecritures_comptables"},
-            .module = M::COMPTABILITE,
-            .lire =
-                [](DatabaseWorker&, const Periode& periode, bool) {
-                    Table t = de_la_periode("ecritures_comptables x", "x.date_ecriture", periode);
-                    t.sql += " AND " + salaires::ecritures_lisibles("x");
-                    return t;
-                },
-            .jour = "x.date_ecriture",
-            .ligne = "x.libelle",
-            .cle = "x.compte_numero",
-            .de_comptes = true,
-            .vide = a_traduire("Il n'y a aucune écriture : Comptabilité ▸ Générer les écritures... les fait à partir de vos pièces."),
-            .nomme = {"ECRITURE", "JOURNAL", "DEBIT", "AU_CREDIT"},
-            .admis = {"VENTE", "ACHAT", "MOUVEMENT"},
-            .textes = {"x.libelle"},
-            .dites = 2,
-            .mesures = {{{"DEBIT"}, "SUM(x.debit)", a_traduire("Débit"), MONTANT},
-                        {{"AU_CREDIT"}, "SUM(x.credit)", a_traduire("Crédit"), MONTANT},
-                        {{"SOLDE"}, "SUM(x.debit - x.credit)", a_traduire("Solde (débit moins crédit)"), MONTANT}},
-            .axes = {{{"COMPTE"}, "x.compte_numero", a_traduire("Compte")},
-                     {{"JOURNAL"}, "x.journal_code", a_traduire("Journal")}},
-            .filtres = {{{"DESEQUILIBRE"},
-                         "ABS((SELECT SUM(y.debit - y.credit) FROM ecritures_comptables y WHERE y.numero_piece = x.numero_piece AND"
-                         " y.exercice_code = x.exercice_code)) > 0.005",
-                         a_traduire("de pièces déséquilibrées")},
-                        {{"NON_LETTRE"}, "x.est_lettree = 0", a_traduire("non lettrées")},
-                        {{"BROUILLON"}, "x.est_validee = 0", a_traduire("non validées")}}};
+    return {
+        .id = "ecritures",
+        .titre = a_traduire("Écritures comptables"),
+        .droits = {"ecritures_comptables"},
+        .module = M::COMPTABILITE,
+        .lire =
+            [](DatabaseWorker&, const Periode& periode, bool) {
+                Table t = de_la_periode("ecritures_comptables x", "x.date_ecriture", periode);
+                t.sql += " AND " + salaires::ecritures_lisibles("x");
+                return t;
+            },
+        .jour = "x.date_ecriture",
+        .ligne = "x.libelle",
+        .cle = "x.compte_numero",
+        .de_comptes = true,
+        .vide = a_traduire("Il n'y a aucune écriture : Comptabilité ▸ Générer les écritures... les fait à partir de vos pièces."),
+        .nomme = {"ECRITURE", "JOURNAL", "DEBIT", "AU_CREDIT"},
+        .admis = {"VENTE", "ACHAT", "MOUVEMENT"},
+        .textes = {"x.libelle"},
+        .dites = 2,
+        .mesures = {{{"DEBIT"}, "SUM(x.debit)", a_traduire("Débit"), MONTANT},
+                    {{"AU_CREDIT"}, "SUM(x.credit)", a_traduire("Crédit"), MONTANT},
+                    {{"SOLDE"}, "SUM(x.debit - x.credit)", a_traduire("Solde (débit moins crédit)"), MONTANT}},
+        .axes = {{{"COMPTE"}, "x.compte_numero", a_traduire("Compte")}, {{"JOURNAL"}, "x.journal_code", a_traduire("Journal")}},
+        .filtres = {
+            {{"DESEQUILIBRE"},
+             "ABS((SELECT SUM(y.debit - y.credit) FROM ecritures_comptables y WHERE y.numero_piece = x.numero_piece AND"
+             " y.exercice_code = x.exercice_code)) > 0.005",
+             a_traduire("de pièces déséquilibrées")},
+            {{"NON_LETTRE"}, "x.est_lettree = 0", a_traduire("non lettrées")},
+            {{"SANS_JUSTIFICATIF"}, "(x.document_numero IS NULL OR x.document_numero = '')", a_traduire("saisies sans pièce")},
+            {{"BROUILLON"}, "x.est_validee = 0", a_traduire("non validées")}}};
 }
 
 Liste depots() {
@@ -828,7 +831,7 @@ std::vector<Liste> declarer() {
         paiements("encaissements", a_traduire("Paiements reçus"), reglements_model::SENS_ENTREE,
                   {"ENCAISSE", "PAIEMENT", "RECU", "A_PAYE", "AVANCE"}, {"ENCAISSE", "CLIENT", "RECU", "A_PAYE"}, CLIENT),
         paiements("decaissements", a_traduire("Paiements émis"), reglements_model::SENS_SORTIE,
-                  {"DECAISSE", "PAIEMENT", "VERSE", "AVANCE"}, {"DECAISSE", "FOURNISSEUR"}, FOURNISSEUR),
+                  {"DECAISSE", "PAIEMENT", "VERSE", "AVANCE"}, {"DECAISSE", "FOURNISSEUR", "EMPLOYE", "SALAIRE"}, FOURNISSEUR),
         depenses(),
         bulletins(),
         employes(),
@@ -845,6 +848,8 @@ std::vector<Liste> declarer() {
         outil("creances_echues", "creances_echues", {"CREANCE", "ECHU"}, {"CLIENT", "FACTURE", "IMPAYE", "QUI", "PLUS"},
               {"ECHU"}),
         outil("dettes", "dettes", {"DETTE"}, {"FOURNISSEUR", "FACTURE", "IMPAYE", "QUI", "PLUS"}),
+        outil("soldes_clients", "creances", {"SOLDE"}, {"CLIENT", "PLUS", "QUI", "QUOI"}, {"CLIENT"}),
+        outil("soldes_fournisseurs", "dettes", {"SOLDE"}, {"FOURNISSEUR", "PLUS", "QUI", "QUOI"}, {"FOURNISSEUR"}),
         outil("solde", "fiche_tiers:solde", {"SOLDE", "CREANCE", "DETTE"}, {"CLIENT", "FOURNISSEUR"}, {}, {CLIENT, FOURNISSEUR}),
         outil("prix", "fiche_article:prix", {"PRIX", "A_COMBIEN"}, {"VENTE", "HT", "TTC"}, {}, {ARTICLE}),
         outil("prix_achat", "fiche_article:achat", {"PRIX_ACHAT", "A_COMBIEN"}, {"ACHAT", "HT", "TTC"}, {"PRIX_ACHAT", "ACHAT"},

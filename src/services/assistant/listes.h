@@ -87,6 +87,7 @@ std::string dit(DatabaseWorker& db, const Liste& liste, std::string_view texte, 
 struct Plan {
     std::vector<const Filtre*> filtres = {};
     std::vector<const Colonne*> mesures = {}, champs = {};
+    std::vector<const Colonne*> sans = {};               // of which a row has nothing: « sans téléphone »
     const Colonne *axe = nullptr, *distincts = nullptr;  // by what it is told; of what it counts each once
     enum Ordre { AUCUN, PLUS, MOINS, DERNIER, PREMIER } ordre = AUCUN;
     enum Borne { SANS, EGAL, PLUS_DE, MOINS_DE } borne = SANS;

@@ -113,7 +113,8 @@ Reponse liste(const Appel& a) {
     const auto periode = dans_le_temps ? *a.demande.periode : indicateurs::Periode{};
     auto table = l.lire(a.db, p.jour ? indicateurs::Periode{} : periode, couts);
     if (*l.vide)
-        if (const auto tous = l.lire(a.db, {}, false); a.db.fetch_all("SELECT 1 AS x FROM " + tous.sql, tous.valeurs, {1, 0}).empty())
+        if (const auto tous = l.lire(a.db, {}, false);
+            a.db.fetch_all("SELECT 1 AS x FROM " + tous.sql, tous.valeurs, {1, 0}).empty())
             return {.texte = tr(l.vide), .source = tr(l.titre), .rien = true};
     documents_comptes::Condition c{" "};
     std::string quoi, titre_du_numero;
@@ -149,6 +150,11 @@ Reponse liste(const Appel& a) {
         }
         etat |= f->genre == listes::Filtre::ETAT;
         quoi += " " + tr(f->titre);
+    }
+    for (const Colonne* manque : p.sans) {
+        const bool texte = manque->donnee == Donnee::TEXTE || manque->donnee == Donnee::DATE;
+        c.et("(" + manque->sql + " IS NULL OR " + manque->sql + (texte ? " = '')" : " = 0)"));
+        quoi += " " + tr("sans {colonne}", {{"colonne", en_suite(manque->titre)}});
     }
     for (auto& [forme, valeurs] : filtres) c.et("(" + forme + ")", std::move(valeurs));
     if (!etat && !l.compte.empty() && p.borne != Plan::EGAL) c.et(l.compte);

@@ -45,7 +45,7 @@ public:
 private:
     /// A word between its neighbours.
     struct Mot {
-        std::string_view dit, avant, apres;
+        std::string_view dit, avant, apres, plus_tot;
         bool nomme;  // it names the list
     };
 
@@ -79,7 +79,8 @@ private:
             aussi_ += !nomme && parmi(l_.exige, mot);
             exige_ |= parmi(l_.exige, mot);
             if (!connait({mot, i ? std::string_view(d_.mots[i - 1]) : "",
-                          i + 1 < d_.mots.size() ? std::string_view(d_.mots[i + 1]) : "", nomme}))
+                          i + 1 < d_.mots.size() ? std::string_view(d_.mots[i + 1]) : "",
+                          i > 1 ? std::string_view(d_.mots[i - 2]) : "", nomme}))
                 return false;
         }
         return true;
@@ -99,6 +100,17 @@ private:
         if (m.avant == "PAR" && m.dit == "FACTURE" && l_.unite != "COUNT(*)") {  // « combien par facture »
             p_.moyenne = true;
             return true;
+        }
+        if (m.dit == "SANS") return trouver(l_.champs, m.apres);
+        if (m.avant == "SANS") {
+            p_.sans.push_back(trouver(l_.champs, m.dit));
+            return true;
+        }
+        // « L'article le plus volé » is one of them, « la facture la plus grosse » a row.
+        if (const Colonne* eux = trouver(l_.axes, m.plus_tot);
+            p_.une && eux && !parmi(l_.nomme, m.plus_tot) && m.nomme && (m.avant == "PLUS" || m.avant == "MOINS")) {
+            p_.axe = eux;
+            axe_dit_ = true;
         }
         static const Mots INTERROGE = {"PAR", "QUOI", "QUI", "PLUS", "MOINS"};
         const Colonne* axe = trouver(l_.axes, m.dit);
@@ -147,6 +159,7 @@ private:
         if (mot == "MOINS_DE") return borner(Plan::MOINS_DE);
         if (mot == "MOYENNE") return p_.moyenne = true;
         if (mot == "DETAIL") return p_.lignes = true;
+        if (mot == "EN_COURS" && !trouver(l_.filtres, mot)) return true;  // « le stock en cours »
         if (mot == "COMBIEN" || mot == "TOTAL" || mot == "PAR") return true;
         if (mot == "ARGENT") return std::ranges::any_of(l_.mesures, [](const Colonne& c) { return c.donnee == Donnee::MONTANT; });
         if (mot == "TOUS_DEPOTS") return l_.noms.contains(DEPOT);
@@ -201,7 +214,7 @@ private:
     bool a_de_quoi_repondre() const {
         const bool colonnes = !p_.mesures.empty() || !p_.champs.empty();
         // « Komo », of clients, says nothing that is told without a column.
-        const bool dit_plus = colonnes || !p_.filtres.empty() || p_.axe || p_.distincts;
+        const bool dit_plus = colonnes || !p_.sans.empty() || !p_.filtres.empty() || p_.axe || p_.distincts;
         const bool nommee = std::ranges::any_of(d_.mots, [&](const std::string& mot) { return parmi(l_.nomme, mot); });
         if (!l_.dites && !d_.noms.empty() && !dit_plus && !nommee) return false;
         const bool de_temps = p_.axe && (p_.axe->donnee == Donnee::MOIS || p_.axe->donnee == Donnee::DATE);
@@ -242,8 +255,8 @@ private:
 
     /// « Date d'embauche » alone is that of nobody.
     bool choisit_des_lignes() const {
-        const bool choisies = !d_.noms.empty() || !d_.textes.empty() || !p_.filtres.empty() || p_.ordre != Plan::AUCUN || d_.n ||
-                              d_.periode || numerote();
+        const bool choisies = !d_.noms.empty() || !d_.textes.empty() || !p_.filtres.empty() || !p_.sans.empty() ||
+                              p_.ordre != Plan::AUCUN || d_.n || d_.periode || numerote();
         if (!p_.champs.empty() && !choisies && !p_.axe) return false;
         if (d_.mots.size() == 1 && p_.axe && d_.noms.empty() && d_.textes.empty()) return false;  // « à quelle heure »
         return p_.ordre == Plan::AUCUN || p_.axe || !l_.ligne.empty();

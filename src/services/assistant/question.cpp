@@ -705,11 +705,12 @@ bool Question::dit_un_geste(bool au_debut) const {
 }
 
 bool Question::demande_des_donnees(const Date& jour) const {
-    if (dit("AIDE") || dit("DEFINITION") || dit("ORDRE") || a_un("d_usage") || dit_un_geste(false)) return false;
-    if (std::ranges::count(mots_, "combien")) return true;
+    if (dit("AIDE") || dit("DEFINITION") || dit("ORDRE") || a_un("d_usage") || dit_un_geste(false) || affirme()) return false;
     static const Motif QUELQU_UN_AGIT(R"(\b(?:je|j|peut on|on peut) (?!ai\b)|\b(?:un|une|difference) \w)"),
         LESQUELS(R"(\b(?:quel|quelle|lesquel|lesquelle|qui|liste|total|solde|valeur|montant|y a t il|a t on)s?\b)");
     const std::string texte = joindre(mots_, " ");
+    constexpr std::size_t HISTOIRE = 11;  // words
+    if (std::ranges::count(mots_, "combien") && mots_.size() < HISTOIRE) return true;
     if (QUELQU_UN_AGIT.chercher(texte)) return false;
     try {
         if (periodes::lire(mots_, jour).jours) return true;

@@ -238,6 +238,11 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
         EXPECT_EQ(usage.actions.front().cible, rubrique) << question;
     }
 
+    // How much, and which, is told by no page of the manual.
+    for (const char* question :
+         {"quel fournisseur livre le plus lentement", "combien de clients ont un chien", "taux de rupture en mars 2024"})
+        EXPECT_NE(demander(question).intention, "aide") << question;
+
     // Nor does a figure that was shown make one of what follows.
     EXPECT_EQ(demander("CA ce mois").intention, "ca_periode");
     for (const char* question : {"le ticket ne sort pas", "stock insuffisant alors qu'il en reste", "copie sur clé usb"})

@@ -98,6 +98,12 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"quelle part des commandes clients est pour Mouila", "Soit 100"},
              {"qui a fait le dernier inventaire", "Inventaires : rien"},
              {"retours aux fournisseurs en mars 2024", "Retours fournisseurs de mars"},
+             {"solde du compte 521 au 31 mars 2024", "aucune écriture"},
+             {"clients sans numéro de téléphone", "Clients sans téléphone : 6"},
+             {"commandes clients en cours", "Commandes clients à livrer : 1"},
+             {"salaires versés en espèces en mars 2024", "Paiements émis aux employés"},
+             {"sorties de caisse du 5 mars 2024", "Mouvements de caisse sorties du 05/03/2024 : 0"},
+             {"journal des ventes de mars 2024", "Ventes de mars"},
              {"quel mois a eu le plus de dépenses", "Dépenses : rien"},
          }) {
         contexte = {};
