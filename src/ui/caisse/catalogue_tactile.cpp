@@ -58,7 +58,7 @@ CatalogueTactile::CatalogueTactile(wxWindow* parent, DatabaseWorker& db, const M
 }
 
 wxSizer* CatalogueTactile::creer_recherche() {
-    recherche_ = new ui::SearchCtrl(this, "Code barre, code ou nom de l'article");
+    recherche_ = new ui::SearchCtrl(this, "Code-barres, code ou nom");
     recherche_->SetFont(ui::font(14));
     recherche_->SetMinSize(FromDIP(wxSize(-1, 44)));
     // A scanner types its thirteen digits in no time: the page waits until it is done.

@@ -38,9 +38,13 @@ wxBitmap miniature(const wxWindow* fenetre, const modeles_documents::MiseEnPage&
         }
         if (r.height < 9) continue;  // too low for a word
         const wxDCClipper bords(dc, r);
-        dc.SetFont(ui::font(5, fort ? ui::Poids::BOLD : ui::Poids::SEMIBOLD));
+        const wxString mot = en_wx(libelles[static_cast<std::size_t>(zone.bloc)]);
+        for (const double points : {5.0, 4.5, 4.0, 3.5}) {
+            dc.SetFont(ui::font(points, fort ? ui::Poids::BOLD : ui::Poids::SEMIBOLD));
+            if (dc.GetTextExtent(mot).x <= r.width - 3) break;
+        }
         dc.SetTextForeground(primaire);
-        dc.DrawText(en_wx(libelles[static_cast<std::size_t>(zone.bloc)]), r.x + 2, r.y + 1);
+        dc.DrawText(mot, r.x + 2, r.y + 1);
         if (r.height > 14) {
             dc.SetPen(wxPen(TEXTE));
             dc.DrawLine(r.x + 3, r.GetBottom() - 4, r.x + std::max(4, px(0.72, r.width)), r.GetBottom() - 4);

@@ -43,7 +43,7 @@ Controle* champ(wxWindow* parent, FieldBox*& boite, std::string_view libelle, Re
 
 /// Breaks a name into lines that fit under its picture.
 std::string plier_nom(const std::string& nom) {
-    constexpr std::size_t LONGUEUR = 19;
+    constexpr std::size_t LONGUEUR = 17;
     const auto blanc = nom.rfind(' ', LONGUEUR);
     return nom.size() <= LONGUEUR || blanc == nom.npos ? nom : nom.substr(0, blanc) + "\n" + nom.substr(blanc + 1);
 }

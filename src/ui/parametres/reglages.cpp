@@ -58,7 +58,7 @@ const std::vector<Reglage>& tous() {
     using enum Reglage::Fiche;
     static const std::vector<Reglage> REGLAGES = avec_les_autres({
         // The company
-        {SOCIETE, {"forme_juridique", indice("SARL, SA, EI…")}},
+        {SOCIETE, {"forme_juridique", indice("SARL, SA…")}},
         {SOCIETE, {"capital_social", montant}},
         {SOCIETE, {"repertoire_fichiers", indice("ex : data/fichiers  (relatif) ou  D:\\Vernalis\\fichiers  (absolu)")}},
         {SOCIETE, {"devise_code", indice("XAF")}},
