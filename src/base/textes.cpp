@@ -198,7 +198,7 @@ std::vector<std::string> mots_de_ligne(std::string_view texte) {
     bool ouvert = false;  // by a quote, which the next word follows
     for (std::string& mot : decouper(texte, " ")) {
         const bool suit =
-            std::ranges::any_of(std::array{"»", ":", ";", "!", "?", "%"}, [&](auto s) { return mot.starts_with(s); });
+            std::ranges::any_of(std::array{"»", ":", ";", "!", "?", "%", "▸"}, [&](auto s) { return mot.starts_with(s); });
         const bool ouvre = mot.ends_with("«");
         if (!mots.empty() && (ouvert || suit))
             mots.back() += " " + mot;
