@@ -12,6 +12,8 @@
 #include "utils/affichage.h"
 #include "utils/langues.h"
 
+#include <algorithm>
+
 using namespace ui;
 
 namespace {
@@ -39,7 +41,7 @@ public:
         composer(new Entete(this, article.designation.empty() ? article_code : article.designation,
                             tr("Comptez chaque lot : ce qui manque sort du stock, ce qui est en plus y entre.")),
                  corps_,
-                 {new Button(this, "Annuler", {.id = wxID_CANCEL}),
+                 {new Button(this, "Annuler", {.action = [this] { fermer(); }, .id = wxID_CANCEL}),
                   new Button(this, "✓  Enregistrer", {.action = [this] { enregistrer(); }, .habit = Habit::PRIMAIRE})},
                  new Button(this, "Autre lot…", [this] { trouver_un_lot(); }));
         CentreOnParent();
@@ -90,6 +92,15 @@ private:
         viser(champs_[static_cast<std::size_t>(place)]);
     }
 
+    void fermer() {
+        const auto intact = [](const auto* champ, const auto& lot) { return champ->valeur() == affichage::quantite(lot.montre); };
+        if (!std::ranges::equal(champs_, lots_, intact) &&
+            messageBox("Des lignes ont été modifiées mais pas enregistrées. Quitter sans enregistrer ?", "Confirmer",
+                       wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
+            return;
+        EndModal(ecrit_ ? wxID_OK : wxID_CANCEL);
+    }
+
     void enregistrer() {
         for (std::size_t i = 0; i < champs_.size(); ++i) {
             const auto lue = affichage::lire_montant(champs_[i]->valeur());
@@ -101,11 +112,14 @@ private:
             if (!bonne) return viser(champs_[i]);
             lots_[i].quantite = *lue;
         }
+        const auto avant = lots_;
         try {
             const wxBusyCursor sablier;
             const auto numeros = inventaire_service::compter_lots(db_, depot_code_, article_code_, lots_);
-            EndModal(numeros.empty() ? wxID_CANCEL : wxID_OK);
+            EndModal(ecrit_ || !numeros.empty() ? wxID_OK : wxID_CANCEL);
         } catch (const std::exception& e) {
+            constexpr auto MONTRE = &inventaire_service::LotCompte::montre;
+            ecrit_ = ecrit_ || !std::ranges::equal(avant, lots_, {}, MONTRE, MONTRE);  // what was found is in
             messageBox(refus::raison(e), refus::titre(e, "Comptage impossible"), wxOK | wxICON_ERROR, this);
         }
     }
@@ -116,6 +130,7 @@ private:
     wxFlexGridSizer* grille_;
     std::vector<inventaire_service::LotCompte> lots_;
     std::vector<TextCtrl*> champs_;  // one a lot
+    bool ecrit_ = false;             // a part of it
 };
 
 }  // namespace

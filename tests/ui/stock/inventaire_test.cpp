@@ -91,6 +91,8 @@ TEST_F(SaisieInventaire, un_article_suivi_par_lot_se_compte_lot_par_lot) {
     dans_la_modale([&](wxDialog& f) {
         dans_la_modale([&](wxDialog&) {
             ecrire("8");
+            dans_la_modale([&](wxDialog& perdre) { perdre.EndModal(wxID_NO); });
+            taper(WXK_ESCAPE);
             taper(WXK_RETURN);
             ecrire("11");
             taper(WXK_RETURN);
