@@ -78,10 +78,9 @@ Z plus_haut(DatabaseWorker& db, const Value& caisse_id) {
 std::int64_t rattraper(DatabaseWorker& db, const Value& caisse_id, const Page& lesquelles = {}) {
     Z z = plus_haut(db, caisse_id);
     const auto sessions = db.fetch_all(
-        "SELECT s.id, s.date_cloture FROM sessions_caisse s WHERE s.caisse_id = ? AND s.statut = 'CLOTUREE' AND NOT EXISTS "
-        "(SELECT 1"
-        " FROM z_caisse_pos z WHERE z.session_caisse_id = s.id) AND (s.ouverture_automatique = 0 OR EXISTS (SELECT 1 FROM"
-        " tickets_pos t WHERE t.session_caisse_id = s.id)) ORDER BY s.date_cloture, s.id",
+        "SELECT s.id, s.date_cloture FROM sessions_caisse s WHERE s.caisse_id = ? AND s.statut = 'CLOTUREE'"
+        " AND NOT EXISTS (SELECT 1 FROM z_caisse_pos z WHERE z.session_caisse_id = s.id) AND (s.ouverture_automatique = 0"
+        " OR EXISTS (SELECT 1 FROM tickets_pos t WHERE t.session_caisse_id = s.id)) ORDER BY s.date_cloture, s.id",
         {caisse_id}, lesquelles);
     for (const Row& session : sessions) {
         const Row ventes =

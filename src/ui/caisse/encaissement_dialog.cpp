@@ -120,14 +120,17 @@ void EncaissementDialog::proposer() {
     }
 }
 
-void EncaissementDialog::ajouter(double montant) {
-    if (mode_ >= modes_.size() || montant <= 0) return;
-    if (!tactile::confirmer_si_enorme(this, "Encaissement¦ticket", montant, std::max(reste(), 0.0) + RENDU_ENORME))
-        return proposer();
+bool EncaissementDialog::ajouter(double montant) {
+    if (mode_ >= modes_.size() || montant <= 0) return true;
+    if (!tactile::confirmer_si_enorme(this, "Encaissement¦ticket", montant, std::max(reste(), 0.0) + RENDU_ENORME)) {
+        proposer();
+        return false;
+    }
     paiements_.push_back({modes_[mode_].code, arrondi(montant, 2), std::string(rogner(reference_->valeur()))});
     reference_->mettre("");
     montrer();
     proposer();
+    return true;
 }
 
 void EncaissementDialog::retirer() {
@@ -153,7 +156,7 @@ void EncaissementDialog::montrer() {
 }
 
 void EncaissementDialog::valider() {
-    if (reste() > DEMI_CENTIME) ajouter(pave()->valeur().value_or(0));
+    if (reste() > DEMI_CENTIME && !ajouter(pave()->valeur().value_or(0))) return;
     if (reste() <= DEMI_CENTIME) return EndModal(wxID_OK);
     wxBell();
     pave()->proposer({});  // Enter again would take what the client has not given

@@ -26,7 +26,8 @@ private:
     double reste() const;
     void choisir(std::size_t mode);
     void proposer();
-    void ajouter(double montant);
+    /// False when he had mistyped it.
+    bool ajouter(double montant);
     void retirer();
     void montrer();
     void valider() override;

@@ -37,10 +37,9 @@ static constexpr const char* NOM = "ui.documents.piece_dialog";
 /// A service, or what is made to order, never lacks.
 static bool sans_stock(DatabaseWorker& db, const std::string& article_code) {
     return sans_echec(NOM, false, [&] {
-        return !db.fetch_scalar(
-                      "SELECT id FROM articles WHERE code = ? AND (suivi_stock = 0 OR type_article = 'SERVICE') AND type_article "
-                      "<> 'COMPOSE'",
-                      {article_code})
+        return !db.fetch_scalar("SELECT a.id FROM articles a WHERE a.code = ? AND a.type_article <> 'COMPOSE' AND NOT " +
+                                    lots_service::a_un_stock("a"),
+                                {article_code})
                     .est_null();
     });
 }

@@ -189,6 +189,10 @@ TEST_F(Caisse, ce_que_le_client_n_a_pas_donne_ne_s_encaisse_pas_tout_seul) {
     auto* fenetre = ouvrir();
     fenetre->scanner("613000000001");
     dans_la_modale([&](wxDialog& encaissement) {
+        for (int i = 0; i < 8; ++i) taper('9');
+        dans_la_modale([&](wxDialog& enorme) { enorme.EndModal(wxID_NO); });
+        taper(WXK_RETURN);
+        EXPECT_THAT(textes(encaissement), testing::Not(HasSubstr("faites une facture."))) << "he mistyped it, and types it again";
         for (const char c : {'2', '0', '0'}) taper(c);
         taper(WXK_RETURN);
         taper(WXK_RETURN);
