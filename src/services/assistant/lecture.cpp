@@ -72,6 +72,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         std::vector<std::string> dits;
     };
     static const std::vector<Cas> CAS = {
+        {"ca_periode", "meilleurs_mois", "ventes", {"VENTE", "PAR_MOIS"}},
         {"ca_periode", "*", "ventes", {"VENTE"}},
         {"top_articles", "*", "ventes", {"VENTE", "PAR", "ARTICLE"}},
         {"top_clients", "*", "ventes", {"VENTE", "PAR", "CLIENT"}},
@@ -355,6 +356,11 @@ private:
     bool peut_s_entendre() {
         if (suite_ && !avant_ && contexte_.cites.empty() && !(de_lui_ && contexte_.chacun) && dite().numero.empty()) return false;
         constexpr std::size_t TROP_PEU = 2;
+        // « Les grosses sorties », of money or of goods?
+        const auto de_stock = [](const std::string& mot) { return mot != "ENTREE" && mot != "SORTIE" && mot != "PLUS"; };
+        if (posee_.a_un("a_double_sens") && !avant_ && lue_.mentions.empty() && !lue_.passe && dite().textes.empty() &&
+            std::ranges::none_of(dite().mots, de_stock))
+            return false;
         const bool en_conversation = contexte_.derniere || !contexte_.sans_reponse.empty() || contexte_.nommes;
         return !en_conversation || avant_ || !dite().numero.empty() ||
                dite().mots.size() > TROP_PEU + !contexte_.sans_reponse.empty() || lue_.mentions.size() > 1 || lue_.passe ||

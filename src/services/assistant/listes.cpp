@@ -45,10 +45,12 @@ Liste ventes() {
             .module = M::FACTURATION,
             .lire =
                 [](DatabaseWorker& db, const Periode& periode, bool couts) {
-                    Table t = documents_comptes::lignes_vendues(db, {.periode = periode},
-                                                                {"client", "jour", "piece", "article_code", "qte", "ht", "ttc"});
+                    Table t = documents_comptes::lignes_vendues(
+                        db, {.periode = periode}, {"client", "jour", "piece", "vendeur", "article_code", "qte", "ht", "ttc"});
                     t.sql += " LEFT JOIN articles a ON a.code = v.article_code" + (couts ? documents_comptes::COUTS : "") +
-                             FAMILLES + " LEFT JOIN clients c ON c.id = v.client WHERE 1 = 1";
+                             FAMILLES +
+                             " LEFT JOIN clients c ON c.id = v.client LEFT JOIN employes w ON w.code = v.vendeur"
+                             " LEFT JOIN utilisateurs u ON u.login = v.vendeur WHERE 1 = 1";
                     return t;
                 },
             .jour = "v.jour",
@@ -74,7 +76,11 @@ Liste ventes() {
                  {{"MARGE"}, marge, a_traduire("Marge HT"), COUT},
                  {{"COUT_VENDU"}, "SUM(v.qte * (" + documents_comptes::COUT + "))", a_traduire("Coût de ce qui est vendu"), COUT},
                  {{"TAUX_MARGE"}, "100.0 * " + marge + " / NULLIF(SUM(v.ht), 0)", a_traduire("Taux de marge"), Donnee::MARGE}},
-            .axes = {PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE},
+            .axes = {PAR_CLIENT,
+                     PAR_ARTICLE,
+                     PAR_FAMILLE,
+                     PAR_VILLE,
+                     {{"PAR_VENDEUR"}, "COALESCE(w.raison_sociale, u.nom, v.vendeur)", a_traduire("Vendeur")}},
             .filtres = {{{"EXONERE"}, "v.ttc = v.ht", a_traduire("sans taxe")}}};
 }
 

@@ -291,7 +291,8 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
                             d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours" || d.champ == "jours_semaine" ||
                             d.champ == "trimestres";
-    const bool d_un_an = classement && (!d.cumul || d.n) && d.noms.empty();
+    const bool de_tous = std::ranges::all_of(d.noms, [](const Entite& e) { return e.type == Entite::FAMILLE; });
+    const bool d_un_an = classement && (!d.cumul || d.n) && de_tous;
     return {(d_un_an ? jour.plus_mois(-12) : Date{jour.annee, jour.mois}).texte(), jour.texte()};
 }
 

@@ -257,7 +257,8 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"mois",
      [](const Contexte& c) {
          const int m = c.rang_du_mois(c.t["mois"]);
-         return c.jusqu_ici(mois_entiers(c.annee(m) - (m == c.r.mois && !c.t["passe"].empty()), m));
+         return c.jusqu_ici(mois_entiers(
+             c.annee(m) - (m == c.r.mois && (!c.t["passe"].empty() || (!c.t["depuis"].empty() && !c.annee_dite()))), m));
      }},
     {"mois_chiffre", [](const Contexte& c) { return c.jusqu_ici(mois_entiers(c.annee_dite(), rang(c.t["m"], 12))); }},
     {"fin_mois",

@@ -147,10 +147,18 @@ std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
     const auto nommes = nommes_avant();
     auto siens = de_qui_on_parle(lu, renvoie ? presents() : nommes);
     if (siens.empty() && dit(lu, "LUI") && !contexte_.cites.empty()) siens = de_qui_on_parle(lu, {contexte_.cites[0]});
+    // « Il », after who buys most cement, is that client.
+    const bool classes = dit(lu, "LUI") && !contexte_.cites.empty() && !contexte_.nommes && avant() &&
+                         !std::ranges::count(avant()->noms, contexte_.cites[0]);
+    if (classes && lu.noms.empty()) {
+        auto du_premier = de_qui_on_parle(lu, {contexte_.cites[0]});
+        if (!du_premier.empty() || contexte_.cites[0].est_tiers()) siens = std::move(du_premier);
+    }
     garder_la_periode(lu, siens);
     // « Stock au dépôt central », after rice; « sorti », after rice, is no money
     const bool lieu = !lu.noms.empty() && std::ranges::all_of(lu.noms, &Entite::est_lieu);
     if (renvoie || ((lieu || question_.a_un("a_double_sens")) && !siens.empty())) return siens;
+    if (question_.a_un("a_double_sens") && lu.noms.empty() && !contexte_.sans_reponse.empty()) return siens;
     auto seuls = suite || lu.noms.empty() ? de_ces_jours(lu) : catalogue.repondent(lu, jour_);
     if (seuls.empty()) {
         if (siens.empty()) siens = de_qui_on_parle(lu, presents());
