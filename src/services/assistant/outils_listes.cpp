@@ -197,7 +197,10 @@ Reponse liste(const Appel& a) {
                                                : a_traduire("de {montant}"),
                    {{"montant", dire(Value(double(*a.demande.n)), bornee->donnee)}}) +
                 (habituel != l.champs.end() && bornee == &*habituel ? " (" + en_suite(bornee->titre) + ")" : "");
-    if (p.borne != Plan::SANS)
+    const std::string au_dela =
+        p.somme_bornee ? " HAVING " + bornee->sql + (p.borne == Plan::PLUS_DE ? " > " : " < ") + std::to_string(*a.demande.n)
+                       : "";
+    if (p.borne != Plan::SANS && !p.somme_bornee)
         c.et(d_une_ligne(*bornee) + (p.borne == Plan::PLUS_DE    ? " > ?"
                                      : p.borne == Plan::MOINS_DE ? " < ?"
                                                                  : " = ?"),
@@ -266,9 +269,11 @@ Reponse liste(const Appel& a) {
         // Two of one name stay two; who comes first is « il » in what follows.
         const std::string code = p.axe->qui && l.noms.contains(*p.axe->qui) ? l.noms.at(*p.axe->qui) : "";
         montrer("SELECT " + selection(colonnes) + (code.empty() ? "" : ", " + code + " AS code") + depuis + " GROUP BY " +
-                    p.axe->sql + (code.empty() ? "" : ", " + code) +
+                    p.axe->sql + (code.empty() ? "" : ", " + code) + au_dela +
                     (temps && p.ordre == Plan::AUCUN ? " ORDER BY 1 DESC" : " ORDER BY 2" + std::string(sens)),
                 colonnes, temps ? std::max<std::int64_t>(n, 12) : n);
+        if (p.somme_bornee && r.tableau && std::cmp_greater(r.tableau->lignes.size(), n))
+            r.texte += "\n" + tr("En tout : {montant}.", {{"montant", affichage::entier(double(r.tableau->lignes.size()))}});
         const std::string debut = !temps ? ""
                                   : !periode.debut.empty()
                                       ? periode.debut

@@ -37,6 +37,7 @@ public:
         if (dit("ENTREE") && dit("SORTIE"))
             std::erase_if(p_.filtres, [](const Filtre* f) { return parmi(f->mots, "ENTREE") || parmi(f->mots, "SORTIE"); });
         if (!numeroter() || !borner() || !a_de_quoi_repondre() || !dater()) return {};
+        if (p_.somme_bornee && (classe() || p_.moyenne || p_.part || p_.distincts)) return {};
         ranger();
         if (p_.part && !se_partage()) return {};
         return choisit_des_lignes() ? std::optional(p_) : std::nullopt;
@@ -208,7 +209,12 @@ private:
             p_.borne = Plan::EGAL;
             p_.lignes = true;
         }
-        return p_.borne == Plan::SANS || (l_.nombre && !l_.ligne.empty() && !l_.mesures.empty());
+        if (p_.borne == Plan::SANS) return true;
+        const Colonne* axe = p_.axe ? p_.axe : cite_;
+        // A client owes more than so much with all of his invoices; « une facture de plus de » is one of them.
+        const bool somme = axe && axe->qui && p_.borne != Plan::EGAL && !l_.mesures.empty() && (!l_.nombre || !dit("FACTURE"));
+        if (somme) p_.somme_bornee = p_.axe = axe;
+        return somme || (l_.nombre && !l_.ligne.empty() && !l_.mesures.empty());
     }
 
     bool a_de_quoi_repondre() const {

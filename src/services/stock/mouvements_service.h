@@ -40,8 +40,8 @@ struct Transfert {
 struct Precisions {
     std::string jour = {};  // today unless told; never later
     std::string motif = {}, operateur_code = {};
-    /// Somebody who may count the depot found these goods there, or missing: neither reservations, nor a date that their lot lacks,
-    /// nor his rights on what comes and goes stand against it.
+    /// Somebody who may count the depot found these goods there, or missing: neither reservations, nor a date that their lot
+    /// lacks, nor his rights on what comes and goes stand against it.
     bool compte = false;
 };
 // Each gives the numbers it wrote: an exit is split over lots, one movement a lot.

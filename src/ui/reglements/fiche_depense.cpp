@@ -84,10 +84,10 @@ void FicheDepense::fiche_changee() {
 
 /// Most are written down once the money has gone; a draft would leave it in the drawer.
 bool FicheDepense::est_deja_payee(const Row& depense) {
-    const std::string mode = db().fetch_scalar("SELECT libelle FROM modes_paiement WHERE code = ? AND " +
-                                                   std::string(tiers_model::EST_ARGENT),
-                                               {depense["mode_paiement_code"]})
-                                 .texte();
+    const std::string mode =
+        db().fetch_scalar("SELECT libelle FROM modes_paiement WHERE code = ? AND " + std::string(tiers_model::EST_ARGENT),
+                          {depense["mode_paiement_code"]})
+            .texte();
     if (mode.empty()) return false;  // bought on credit, or nobody knows where its money came from
     return ui::messageBox(tr("« {libelle} » : {montant}, depuis « {mode} ».\n\nEst-ce déjà payé ?",
                              {{"libelle", depense["libelle"]},

@@ -104,6 +104,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"salaires versés en espèces en mars 2024", "Paiements émis aux employés"},
              {"sorties de caisse du 5 mars 2024", "Mouvements de caisse sorties du 05/03/2024 : 0"},
              {"journal des ventes de mars 2024", "Ventes de mars"},
+             {"quels clients ont commandé pour plus de 95 000 francs", "Boutique Soleil — Montant TTC : 100 000"},
              {"quel mois a eu le plus de dépenses", "Dépenses : rien"},
          }) {
         contexte = {};

@@ -95,21 +95,21 @@ TEST_F(Articles, s_achetent_dans_l_unite_ou_ils_se_vendent) {
         EXPECT_EQ(fiche.valeur("unite_achat_code"), "M") << "by hand";
         fiche.EndModal(wxID_CANCEL);
     });
-    db.execute("UPDATE articles SET unite_vente_code = 'PCS', unite_achat_code = 'CRT', coefficient_conversion = 12 WHERE code = 'RIZ'");
+    db.execute(
+        "UPDATE articles SET unite_vente_code = 'PCS', unite_achat_code = 'CRT', coefficient_conversion = 12 WHERE code = 'RIZ'");
     db.execute("UPDATE articles SET unite_vente_code = 'KG', unite_achat_code = 'KG' WHERE code = 'SEL'");
-    ouvrir(
-        cle("RIZ"),
-        [&](Article& fiche) {
-            fiche.montrer_page("② Stock & Dépôt");
-            EXPECT_THAT(textes(fiche), testing::HasSubstr("1 Carton = 12 Pièce"));
-            taper(WXK_RIGHT, wxMOD_ALT);
-            EXPECT_EQ(fiche.valeur("code"), "SEL");
-            EXPECT_THAT(textes(fiche), testing::Not(testing::HasSubstr("1 Carton")));
-            fiche.saisir("unite_vente_code", "M");
-            EXPECT_EQ(fiche.valeur("unite_achat_code"), "M");
-            fiche.EndModal(wxID_CANCEL);
-        },
-        {.fiches = {[&](auto, auto) { return db.fetch_all("SELECT * FROM articles ORDER BY code"); }, 2}, .position = 0});
+    ouvrir(cle("RIZ"),
+           [&](Article& fiche) {
+               fiche.montrer_page("② Stock & Dépôt");
+               EXPECT_THAT(textes(fiche), testing::HasSubstr("1 Carton = 12 Pièce"));
+               taper(WXK_RIGHT, wxMOD_ALT);
+               EXPECT_EQ(fiche.valeur("code"), "SEL");
+               EXPECT_THAT(textes(fiche), testing::Not(testing::HasSubstr("1 Carton")));
+               fiche.saisir("unite_vente_code", "M");
+               EXPECT_EQ(fiche.valeur("unite_achat_code"), "M");
+               fiche.EndModal(wxID_CANCEL);
+           },
+           {.fiches = {[&](auto, auto) { return db.fetch_all("SELECT * FROM articles ORDER BY code"); }, 2}, .position = 0});
 }
 
 TEST_F(Articles, sans_prix_le_disent_avant_de_se_vendre_zero) {

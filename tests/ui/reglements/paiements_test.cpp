@@ -99,11 +99,12 @@ TEST_F(FenetresDeReglement, une_facture_se_regle_en_une_touche) {
 TEST_F(FenetresDeReglement, qui_paie_une_marchandise_deja_recue_le_sait_avant) {
     db.insert("articles", {{"code", "RIZ"}, {"designation", "Riz"}, {"suivi_stock", 1}});
     const auto arrivage = [&](const char* type, bool valider) {
-        return documents_recus::enregistrer(db, {.type_document = type,
-                                                 .entete = {{"tiers_code", "GROS"}},
-                                                 .lignes = {{{{"article_code", "RIZ"}, {"quantite", 10}, {"prix_unitaire_ht", 500}}}},
-                                                 .valider = valider,
-                                                 .accord = {.provenances = {{"", false}}}})
+        return documents_recus::enregistrer(db,
+                                            {.type_document = type,
+                                             .entete = {{"tiers_code", "GROS"}},
+                                             .lignes = {{{{"article_code", "RIZ"}, {"quantite", 10}, {"prix_unitaire_ht", 500}}}},
+                                             .valider = valider,
+                                             .accord = {.provenances = {{"", false}}}})
             .document.entete.texte("numero");
     };
     arrivage("BON_RECEPTION", true);
