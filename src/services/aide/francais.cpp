@@ -214,6 +214,8 @@ std::string son(std::string_view mot) {
                                                                    {"gn", "N"},  {"y", "i"},  {"eau", "o"}, {"au", "o"},
                                                                    {"oi", "wa"}, {"ou", "U"}, {"ai", "e"},  {"ei", "e"}};
     std::string ecrit = normaliser(mot), s;
+    if (ecrit.ends_with("ing")) ecrit.pop_back();  // « parpaing »
+    if (ecrit.ends_with("ain") || ecrit.ends_with("ein")) ecrit.replace(ecrit.size() - 3, 3, "in");
     for (const auto& [lettres, entendu] : SONS) ecrit = remplacer(ecrit, lettres, entendu);
     for (std::size_t i = 0; i < ecrit.size(); ++i) {
         const char suivante = i + 1 < ecrit.size() ? ecrit[i + 1] : ' ';

@@ -354,8 +354,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         // Nor does the manual know what happened in December. But « mot de passe oublié » is about no figure, whatever was shown.
         const std::size_t longueur = en_clair(question).size();
         const bool histoire = longueur >= HISTOIRE || Question(db, question).affirme(),
-                   un_chiffre = (!histoire && !net && (comprise.passe || contexte.derniere)) ||
-                                Question(db, question).demande_des_donnees(jour),
+                   un_chiffre = (!histoire && !net && (comprise.passe || contexte.derniere)) || posee.demande_des_donnees(jour) ||
+                                (contexte.derniere && posee.est_un_bout()),
                    chiffre = comprise.chiffres || comprise.nomme || ecran || suite || comprise.de_qui;
         const bool sur_l_usage = manuel && !un_chiffre &&
                                  ((comprise.raconte && (sur || !suite)) ||

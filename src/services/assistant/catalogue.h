@@ -48,6 +48,8 @@ struct Intention {
     enum Qui { NON, OUI, SEULEMENT } qui = NON;  // whether it tells who
 
     bool prend(const char* parametre) const { return parametres.contains(parametre); }
+    /// It tells how things stood on a day that is over.
+    bool alors() const { return prend("debut") && parametres["debut"].value("revolu", false); }
 };
 
 struct Candidat {

@@ -25,8 +25,7 @@ const std::set<std::string>& temps() {
 
 /// The lists or periods say it.
 bool connu(const std::string& mot) {
-    const auto& vocabulaire = Lexique::des_listes().vocabulaire();
-    return vocabulaire.contains(mot) || vocabulaire.contains(francais::singulier(mot)) || temps().contains(mot);
+    return Lexique::des_listes().connait(mot) || temps().contains(mot);
 }
 
 /// The one word of the vocabulary that has a letter more or less: « partielement ». Empty without one.
@@ -106,10 +105,10 @@ private:
     /// « Davant » lacks an apostrophe.
     void separer_les_elisions() {
         for (std::size_t i = 0; i < mots_.size(); ++i)
-            if (const std::string mot = mots_[i]; !connu(mot) && mot.size() > ENTIER &&
-                                                  std::string_view("djlmnst").find(mot[0]) != std::string_view::npos &&
-                                                  std::string_view("aeiouh").find(mot[1]) != std::string_view::npos &&
-                                                  (connu(mot.substr(1)) || est_un_nom(i, mot.substr(1)))) {
+            if (const std::string mot = mots_[i];
+                !connu(mot) && mot.size() >= ENTIER && std::string_view("djlmnst").find(mot[0]) != std::string_view::npos &&
+                std::string_view("aeiouh").find(mot[1]) != std::string_view::npos &&
+                ((mot.size() > ENTIER && connu(mot.substr(1))) || est_un_nom(i, mot.substr(1)))) {
                 mots_[i] = mot.substr(1);
                 mots_.insert(place(i), mot.substr(0, 1));
             }
@@ -215,11 +214,13 @@ private:
                 finir();
                 continue;
             }
-            if (auto mention = noms_.autour(mots_, i)) {
+            if (auto mention = noms_.autour(mots_, i); mention && !est_un_adjectif(*mention)) {
                 if (mention->fin == mention->debut + 1 && francais::singulier(mot) == "autre") return false;  // « et les autres »
                 i = remplacer_par(std::move(*mention));
             } else if (const std::string autre = autrement(mot); !autre.empty()) {
                 mots_[i--] = autre;
+            } else if (const std::string nom = bien_ecrit(i); !nom.empty()) {
+                mots_[i--] = nom;
             } else {
                 if (est_un_verbe(mots_, i))
                     lue_.demande.ignores.push_back(mot);
@@ -245,19 +246,41 @@ private:
         return !nom || nom->debut != i || nom->articles.empty();
     }
 
+    /// « Fin » is no « sel fin ».
+    bool est_un_adjectif(const Noms::Mention& mention) const {
+        return mention.fin == mention.debut + 1 && !mention.articles.empty() &&
+               mention.articles.size() == mention.candidats.size() &&
+               std::ranges::none_of(mention.articles,
+                                    [&](const Entite& e) { return commence_par(e.libelle, mots_[mention.debut]); });
+    }
+
     /// Another word for the same: « le courant » is electricity. Empty without one.
     std::string autrement(const std::string& mot) const {
         const auto& autres = Lexique::actuel().section("autres_noms");
         if (const auto autre = autres.find(francais::singulier(mot)); autre != autres.end()) return *autre;
-        return est_un_vrai_mot(mot) ? "" : a_une_lettre(mot, lexique_.vocabulaire());
+        if (est_un_vrai_mot(mot)) return {};
+        const std::string entendu = du_meme_son(mot, lexique_);
+        return entendu.empty() ? a_une_lettre(mot, lexique_.vocabulaire()) : entendu;
+    }
+
+    /// « Parpin » is said of goods, with the words that stand beside it. Empty without any.
+    std::string bien_ecrit(std::size_t i) const {
+        const auto voisin = noms_.proche(mots_, i);
+        if (!voisin || voisin->corrige.empty() || voisin->corrige == mots_[i]) return {};
+        Mots essai = mots_;
+        essai[i] = voisin->corrige;
+        return noms_.autour(essai, i) ? voisin->corrige : "";
     }
 
     /// Gives the place of its mark.
     std::size_t remplacer_par(Noms::Mention mention) {
         const std::size_t i = mention.debut;
         mention.mots = joindre(Mots(place(i), place(mention.fin)), " ");
-        static const std::set<std::string> VERS = {"au", "aux", "a", "dans"};
-        if (i > 0 && VERS.contains(mots_[i - 1]) && mention.candidats[0].type == Entite::DEPOT) mots_[i - 1] = "vers";
+        static const std::set<std::string> VERS = {"au", "aux", "a", "dans"}, DEPUIS = {"du", "de", "depuis"};
+        if (i > 0 && mention.candidats[0].type == Entite::DEPOT) {
+            if (VERS.contains(mots_[i - 1])) mots_[i - 1] = "vers";
+            if (DEPUIS.contains(mots_[i - 1])) mots_[i - 1] = "%DEPUIS";
+        }
         mots_.insert(mots_.erase(place(i), place(mention.fin)), std::string(lue_.mentions.size() + 1, '@'));
         lue_.mentions.push_back(std::move(mention));
         return i;
@@ -287,6 +310,8 @@ private:
                 return false;
             }
         }
+        if (lue_.dit("CAISSE"))  // all is cash there
+            std::erase_if(lue_.mentions, [](const Noms::Mention& m) { return m.candidats[0].type == Entite::MODE; });
         return true;
     }
 

@@ -128,6 +128,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"fiche_tiers", "articles", "ventes", {"VENTE", "PAR", "ARTICLE"}},
         {"fiche_tiers", "solde", "factures", {"FACTURE", "IMPAYE"}},
         {"fiche_tiers", "paiements", "encaissements", {"ENCAISSE"}},
+        {"fiche_tiers", "dernier_paiement", "encaissements", {"ENCAISSE", "DERNIER"}},
     };
     if (avant.intention == "liste") return avant;
     const auto cas = std::ranges::find_if(
@@ -243,7 +244,7 @@ std::vector<Demande> une_chacun(const Demande& d, const listes::Plan& plan) {
     for (const Entite& e : d.noms) noms[e.type].push_back(e);
     std::vector<Demande> demandes;
     for (const auto& [type, siens] : noms)
-        if (siens.size() > 1 && !plan.axe && demandes.empty())
+        if (siens.size() > 1 && !plan.axe && demandes.empty() && listes::trouver(d.champ)->vers != type)
             for (const Entite& lui : siens) {
                 demandes.push_back(d);
                 std::erase_if(demandes.back().noms, [&](const Entite& e) { return e.type == type && e != lui; });
@@ -294,6 +295,9 @@ public:
             if (auto suivante = possibles_.empty() && !fragment_ ? continuer(d, false) : std::nullopt)
                 return {std::move(*suivante)};
         }
+        // « On avait reçu combien », after the cement: of it, and not all the money that came in.
+        const auto de_rien = [](const auto& possible) { return possible.second.noms.empty() && possible.second.numero.empty(); };
+        if (avant_ && !avant_->noms.empty() && !std::ranges::all_of(possibles_, de_rien)) std::erase_if(possibles_, de_rien);
         std::ranges::stable_sort(possibles_, std::greater(), &std::pair<int, Demande>::first);
         std::vector<Demande> demandes;
         for (auto& [accord, d] : possibles_)
@@ -309,10 +313,13 @@ private:
     /// Words that say another thing beside others. False where one that nothing explains changes what is asked.
     bool accorder_les_mots() {
         auto& mots = dite().mots;
-        if (!dite().ignores.empty() && (lue_.dit("QUI") || lue_.dit("COMBIEN"))) return false;  // « qui a saisi »
-        if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");                            // « les trois premiers »
-        std::ranges::replace(mots, "ANCIEN", "PREMIER");                                        // « les trois plus anciennes »
-        if (lue_.dit("LUI")) std::ranges::replace(mots, "NUMERO", "TELEPHONE");                 // « son numéro »
+        if (!dite().ignores.empty() && (lue_.dit("QUI") || lue_.dit("COMBIEN"))) return false;    // « qui a saisi »
+        if (std::ranges::count(mots, "QUAND") > 1) mots.erase(std::ranges::find(mots, "QUAND"));  // « date de quand »
+        if (lue_.dit("PAR_OPERATEUR")) std::erase(mots, "QUI");                                   // « qui a saisi la facture »
+        if (!lue_.dit("TRANSFERT")) std::erase(mots, "DEPUIS");
+        if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");             // « les trois premiers »
+        std::ranges::replace(mots, "ANCIEN", "PREMIER");                         // « les trois plus anciennes »
+        if (lue_.dit("LUI")) std::ranges::replace(mots, "NUMERO", "TELEPHONE");  // « son numéro »
         const bool en = lue_.en && std::ranges::any_of(referents(posee_, contexte_, true), &Entite::est_marchandise);
         de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le || en) && lue_.mentions.empty();
         // « Les créances de Mouila » are invoices: they know where their clients live.
@@ -346,9 +353,12 @@ private:
         const auto joue = [&](const char* role) { return Lexique::actuel().joue(debut, role); };
         // « Et les sorties », after money, are none of the stock.
         const bool sorties = posee_.a_un("a_double_sens") && posee_.dit("MOUVEMENT");
-        facon_ = contexte_.derniere && !lue_.passe && dite().textes.empty() &&
-                 (lue_.mentions.empty() ? dite().mots.size() <= 1 && (sorties || joue("facon") || joue("complement"))
-                                        : std::ranges::all_of(dite().mots, [](const std::string& mot) { return mot == "VERS"; }));
+        const bool d_une_piece = contexte_.derniere && !contexte_.derniere->numero.empty();  // « dans quel dépôt », after a lot
+        facon_ =
+            contexte_.derniere && !d_une_piece && !lue_.passe && dite().textes.empty() &&
+            (lue_.mentions.empty()
+                 ? dite().mots.size() <= 1 && (sorties || joue("facon") || joue("complement"))
+                 : std::ranges::all_of(dite().mots, [](const std::string& mot) { return mot == "VERS" || mot == "DEPUIS"; }));
         return true;
     }
 
@@ -427,7 +437,7 @@ private:
 
     /// False for what is told of days that are over, and asked of those to come.
     bool dater(Demande& d, const listes::Plan& plan) const {
-        const bool lots = d.champ == "lots", a_venir = plan.jour || lots;
+        const bool lots = d.champ == "lots", a_venir = (plan.jour && plan.jour->a_venir) || lots;
         if (lots && d.periode && d.periode->debut == jour_.texte() && d.periode->fin == jour_.texte())
             d.periode.reset();  // as they stand today
         if (!a_venir && lue_.passe && lue_.passe->debut > jour_) return false;
@@ -451,7 +461,22 @@ private:
 
 }  // namespace
 
+/// « Par quel mode », after the last payments of two who bear one name: of each.
+static std::vector<Demande> lire_de_chacun(DatabaseWorker& db, std::string_view question, Contexte contexte, const Date& jour) {
+    std::vector<Demande> toutes;
+    contexte.chacun = false;
+    for (const Demande& lui : std::exchange(contexte.choix, {})) {
+        contexte.derniere = lui;
+        const auto siennes = lire(db, question, contexte, jour);
+        if (siennes.size() != 1 || siennes[0].noms.empty()) return {};
+        toutes.push_back(siennes[0]);
+    }
+    return toutes;
+}
+
 std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour) {
+    if (contexte.chacun && contexte.sans_reponse.empty())
+        if (auto toutes = lire_de_chacun(db, question, contexte, jour); !toutes.empty()) return toutes;
     std::optional<Lue> lue;
     try {
         lue = expliquer(db, question, jour, contexte.derniere ? contexte.derniere->periode : std::nullopt);

@@ -4,12 +4,30 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 
+#include <array>
 #include <stdexcept>
 
 using francais::Mots;
 
 static Mots au_singulier(Mots mots) {
     std::ranges::transform(mots, mots.begin(), francais::singulier);
+    return mots;
+}
+
+/// « Reçue » is « reçu », « patronale » « patronal », and « arrivent » « arrive ».
+static std::string sans_accord(std::string mot) {
+    constexpr std::size_t COURT = 5;
+    const auto finit = [&](const char* fin) { return mot.ends_with(fin); };
+    if (mot.size() < COURT) return mot;
+    if (mot.size() > COURT && finit("ent")) mot.resize(mot.size() - 2);
+    if (std::ranges::any_of(std::array{"ee", "ie", "ue", "ale"}, finit)) mot.pop_back();
+    return mot;
+}
+/// « Clients qui achètent » isn't « qui achète ».
+static Mots sans_accord(Mots mots) {
+    const bool seul = mots.size() == 1;
+    for (std::string& mot : mots)
+        if (seul || !mot.ends_with("ent")) mot = sans_accord(std::move(mot));
     return mots;
 }
 
@@ -31,6 +49,10 @@ Lexique::Lexique(nlohmann::json fichier) : fichier_(std::move(fichier)) {
             vocabulaire_.insert(mots.begin(), mots.end());
             plus_longue_ = std::max(plus_longue_, mots.size());
         }
+    for (const auto& [mots, nom] : expressions_)
+        if (const auto [place, nouvelle] = sans_accord_.emplace(sans_accord(mots), nom); !nouvelle && place->second != nom)
+            place->second.clear();
+    for (const std::string& mot : vocabulaire_) mots_sans_accord_.insert(sans_accord(mot));
 }
 
 const Lexique& Lexique::actuel() {
@@ -42,6 +64,10 @@ const Lexique& Lexique::des_listes() {
     static const Lexique lexique(
         nlohmann::json::parse(fichiers::lire(resource_path("assistant/mots_des_listes.json")).value_or("")));
     return lexique;
+}
+
+bool Lexique::connait(const std::string& mot) const {
+    return vocabulaire_.contains(mot) || mots_sans_accord_.contains(sans_accord(francais::singulier(mot)));
 }
 
 const nlohmann::json& Lexique::section(const char* nom) const {
@@ -61,6 +87,13 @@ bool Lexique::joue(std::string_view mot, const char* role) const {
     return std::ranges::any_of(mots, [&](const auto& un) { return un.template get_ref<const std::string&>() == mot; });
 }
 
+const std::string& Lexique::de(const Mots& simples) const {
+    static const std::string AUCUN;
+    if (const auto dite = expressions_.find(simples); dite != expressions_.end()) return dite->second;
+    const auto autre_genre = sans_accord_.find(sans_accord(simples));
+    return autre_genre == sans_accord_.end() ? AUCUN : autre_genre->second;
+}
+
 std::vector<Lexique::Terme> Lexique::lire(const Mots& mots) const {
     const Mots simples = au_singulier(mots);
     std::vector<bool> pris(mots.size());
@@ -69,10 +102,9 @@ std::vector<Lexique::Terme> Lexique::lire(const Mots& mots) const {
         for (std::size_t i = 0; i + n <= mots.size(); ++i) {
             const auto debut = static_cast<std::ptrdiff_t>(i), fin = static_cast<std::ptrdiff_t>(i + n);
             if (std::any_of(pris.begin() + debut, pris.begin() + fin, std::identity())) continue;
-            const auto expression = expressions_.find(Mots(simples.begin() + debut, simples.begin() + fin));
-            if (expression == expressions_.end() && n > 1) continue;
-            termes.push_back(
-                {expression == expressions_.end() ? "" : expression->second, Mots(mots.begin() + debut, mots.begin() + fin), i});
+            const std::string& concept_ = de(Mots(simples.begin() + debut, simples.begin() + fin));
+            if (concept_.empty() && n > 1) continue;
+            termes.push_back({concept_, Mots(mots.begin() + debut, mots.begin() + fin), i});
             std::fill(pris.begin() + debut, pris.begin() + fin, true);
         }
     std::ranges::sort(termes, {}, &Terme::position);

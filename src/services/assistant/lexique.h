@@ -35,6 +35,8 @@ public:
     const std::vector<std::string>& variantes(const std::string& concept_) const;
     /// All words of all expressions.
     const std::set<std::string>& vocabulaire() const { return vocabulaire_; }
+    /// It is one of them, however it agrees: « reçues ».
+    bool connait(const std::string& mot) const;
 
     /// Whether a word, or a concept, plays this part in sentences: `roles` of the file lists them all.
     bool joue(std::string_view mot, const char* role) const;
@@ -43,8 +45,13 @@ public:
     const nlohmann::json& section(const char* nom) const;
 
 private:
+    /// The concept of an expression in the singular; empty without one.
+    const std::string& de(const francais::Mots& simples) const;
+
     nlohmann::json fichier_;
     std::map<francais::Mots, std::string> expressions_;  // in the singular
+    std::map<francais::Mots, std::string> sans_accord_;  // the same, for « reçue »; empty where two of them meet
+    std::set<std::string> mots_sans_accord_;
     std::map<std::string, std::vector<std::string>> variantes_;
     std::set<std::string> vocabulaire_;
     std::size_t plus_longue_ = 0;

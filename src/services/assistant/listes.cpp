@@ -6,6 +6,7 @@
 #include "modules/stock_model.h"
 #include "modules/types_documents.h"
 #include "services/droits/salaires.h"
+#include "services/paie/versements_service.h"
 #include "services/rapports/indicateurs_periodes.h"
 
 namespace assistant::listes {
@@ -34,6 +35,11 @@ const Colonne PAR_CLIENT{{"CLIENT", "QUI"}, "c.raison_sociale", a_traduire("Clie
     PAR_FAMILLE{{"FAMILLE", "CATEGORIE"}, "f.libelle", a_traduire("Famille"), TEXTE, "", FAMILLE},
     PAR_VILLE{{"VILLE"}, "c.ville", a_traduire("Ville")};
 
+/// Somebody bought it.
+const std::string VENDU =
+    "EXISTS (SELECT 1 FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero WHERE"
+    " l.article_code = a.code AND l.deleted = 0 AND e.type_document = 'FACTURE_VENTE' AND " +
+    reste_a_payer::comptes("e") + ")";
 const std::string FAMILLES = " LEFT JOIN familles_articles f ON f.code = a.famille_code";
 
 /// Goods that were sold, line by line.
@@ -105,7 +111,7 @@ Liste achats() {
         .unite = "COUNT(DISTINCT e.id)",
         .nomme = {"ACHAT", "RECU", "NOUS_LIVRE", "RECEPTION"},
         .admis = {"ENTREE", "VALEUR"},
-        .nomme_si = {{"VENTE", "VENIR", "DEPENSE"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
+        .nomme_si = {{"VENTE", "VENIR", "DEPENSE", "CHER", "PAS_CHER"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
         .noms = {{FOURNISSEUR, "c.code"}, {ARTICLE, "l.article_code"}, {FAMILLE, "a.famille_code"}},
         .textes = {"c.ville"},
         .dites = 3,
@@ -116,7 +122,7 @@ Liste achats() {
                     {{"HT"}, "SUM(" + documents_comptes::montant("l.total_ligne_ht") + ")", a_traduire("Montant HT"), MONTANT},
                     {{"QUANTITE"}, "SUM(" + documents_comptes::QUANTITE + ")", a_traduire("Quantité"), QUANTITE},
                     {{"FACTURE", "LIVRAISON", "SOUVENT", "FOIS"}, "COUNT(DISTINCT e.id)", a_traduire("Factures"), ENTIER},
-                    {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"},
+                    {{"PRIX", "PRIX_ACHAT", "CHER", "PAS_CHER", "A_COMBIEN"},
                      "SUM(" + documents_comptes::montant("l.total_ligne_ht") + ") / NULLIF(SUM(" + documents_comptes::QUANTITE +
                          "), 0)",
                      a_traduire("Prix moyen HT"),
@@ -125,7 +131,8 @@ Liste achats() {
 }
 
 Colonne livraison_prevue() {
-    return {{"PREVU"}, "e.date_livraison_prevue", a_traduire("Livraison prévue"), DATE, "e.date_livraison_prevue <> ''"};
+    return {{"PREVU"}, "e.date_livraison_prevue", a_traduire("Livraison prévue"), DATE, "e.date_livraison_prevue <> ''", {},
+            true};
 }
 const std::string LIVRAISON_PASSEE = "SUBSTR(e.date_livraison_prevue, 1, 10) < '{jour}'";
 
@@ -159,7 +166,9 @@ Liste documents(const char* id, const char* titre, const char* type, Mots nomme)
                         {{"TVA"}, "SUM(e.total_taxes)", a_traduire("Taxes"), MONTANT},
                         {{"REMISE"}, "SUM(e.total_remise)", a_traduire("Remises"), MONTANT}},
             .axes = {achat ? PAR_FOURNISSEUR : PAR_CLIENT, PAR_VILLE},
-            .champs = {{{"NUMERO", "CODE"}, "e.numero", a_traduire("Numéro")}},
+            .champs = {{{"NUMERO", "CODE"}, "e.numero", a_traduire("Numéro")},
+                       {{"NOUVEAU"}, "e.date_creation", a_traduire("Saisie le"), DATE, "e.date_creation <> ''"},
+                       {{"PAR_OPERATEUR"}, "e.createur_login", a_traduire("Saisi par")}},
             .filtres = {{{"BROUILLON"}, "e.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
                         {{"ANNULE"}, "e.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},
                         {{"EXONERE"}, "e.total_taxes = 0", a_traduire("sans taxe")}}};
@@ -218,10 +227,11 @@ Liste factures(Liste l) {
     l.nomme.push_back("REMISE");
     l.admis.push_back("STOCK");  // « il reste des factures à payer »
     l.admis.push_back("PAIEMENT");
+    l.admis.push_back("A_PAYE");
     l.du_montant = true;
     l.nomme.push_back("RESTE");
     l.du_le = "e.date_echeance";
-    l.champs.push_back({{"ECHEANCE"}, "e.date_echeance", a_traduire("Échéance"), DATE, due});
+    l.champs.push_back({{"ECHEANCE"}, "e.date_echeance", a_traduire("Échéance"), DATE, due, {}, true});
     l.filtres.insert(l.filtres.end(),
                      {{{"IMPAYE", "CREDIT", "RESTE"}, due, a_traduire("non réglées")},
                       {{"PAS_UN_FRANC"}, due + " AND e.montant_regle = 0", a_traduire("sans aucun paiement")},
@@ -243,8 +253,14 @@ Liste attendus(Liste l, const char* titre) {
     if (commande) {
         l.champs.push_back(livraison_prevue());
         l.filtres.push_back({{"ECHU"}, attend + " AND " + LIVRAISON_PASSEE, a_traduire("dont la livraison prévue est passée")});
+        l.filtres.push_back({{"PARTIEL"},
+                             attend + " AND EXISTS (SELECT 1 FROM lignes_documents l WHERE l.document_numero = e.numero AND"
+                                      " l.deleted = 0 AND l.quantite_livree > 0)",
+                             a_traduire("livrées en partie")});
     }
-    Filtre suivis{{"TRANSFORME"}, "e.statut IN ('TRANSFORME', 'LIVRE')", a_traduire("transformés")};
+    Filtre suivis{{"TRANSFORME", commande ? "RECU" : "TRANSFORME"},
+                  "e.statut IN ('TRANSFORME', 'LIVRE')",
+                  commande ? a_traduire("déjà livrées") : a_traduire("transformés")};
     if (std::string_view(l.id) == "livraisons") suivis = {{"TRANSFORME", "FACTURE"}, suivis.sql, a_traduire("déjà facturés")};
     l.filtres.push_back(suivis);
     return l;
@@ -280,10 +296,16 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
                       "r.tiers_nom",
                       tiers == CLIENT ? a_traduire("Client") : a_traduire("Fournisseur")},
                      {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},
-            .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")}},
+            .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")},
+                       {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
+                       {{"PAR_OPERATEUR"}, "r.createur_code", a_traduire("Saisi par")}},
             .filtres = {{{"MOBILE_MONEY"}, "m.type_paiement = 'MOBILE_MONEY'", a_traduire("par mobile money")},
                         {{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
                         {{"EMPLOYE", "SALAIRE"}, "r.tiers_type = 'EMPLOYE'", a_traduire("aux employés")},
+                        {{"AVANCE_SALAIRE"},
+                         "r.tiers_type = 'EMPLOYE' AND COALESCE(r.notes, '') NOT LIKE '%" +
+                             versements_service::marqueur_bulletin("") + "%'",
+                         a_traduire("d'avance sur un salaire")},
                         {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"},
                          tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
                          tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
@@ -340,7 +362,7 @@ Liste bulletins() {
             .jour = "b.periode_debut",
             .ligne = "e.nom_complet",
             .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "SALARIAL", "PATRONAL"},
-            .admis = {"STOCK", "VERSE", "DEPENSE", "RESTE"},
+            .admis = {"STOCK", "VERSE", "DECAISSE", "DEPENSE", "RESTE"},
             .nomme_si = {{"EMPLOYE"}, {"IMPAYE", "PAYE", "VERSE"}, {}},
             .noms = {{EMPLOYE, "b.employe_code"}},
             .textes = {"e.nom_complet"},
@@ -361,32 +383,73 @@ Liste bulletins() {
                         {{"BROUILLON"}, "b.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT}}};
 }
 
-Liste employes() {
-    return {.id = "employes",
-            .titre = a_traduire("Employés"),
-            .droits = {"employes"},
+/// What adds to a salary or is taken off it, by the name of its line: « prime de rendement », « cnamgs ».
+Liste rubriques() {
+    return {.id = "rubriques_paie",
+            .titre = a_traduire("Lignes des bulletins"),
+            .droits = {"bulletins_paie"},
             .module = M::PAIE_RH,
             .lire =
-                [](DatabaseWorker&, const Periode&, bool) {
-                    return fiches(
-                        "employes p LEFT JOIN view_employes e ON e.id = p.id LEFT JOIN postes o ON o.code = p.poste_code WHERE "
-                        "p.est_actif = 1");
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    Table t = de_la_periode(
+                        "lignes_bulletin_paie g JOIN bulletins_paie b ON b.numero = g.bulletin_numero LEFT JOIN view_employes e"
+                        " ON e.code = b.employe_code",
+                        "b.periode_debut", periode);
+                    t.sql += " AND b.statut NOT IN ('BROUILLON', 'ANNULE')";
+                    return t;
                 },
+            .jour = "b.periode_debut",
             .ligne = "e.nom_complet",
-            .rang = "p.date_embauche",
-            .nomme = {"EMPLOYE", "CDD", "CDI", "EMBAUCHE", "SALAIRE_BASE", "FONCTION"},
-            .noms = {{EMPLOYE, "p.code"}},
-            .textes = {"e.nom_complet", "o.libelle"},
-            .dites = 0,
-            .mesures = {{{"SALAIRE_BASE"}, "SUM(p.salaire_base)", a_traduire("Salaire de base"), MONTANT}},
-            .axes = {{{"FONCTION"}, "o.libelle", a_traduire("Poste")}, {{"VILLE"}, "p.ville", a_traduire("Ville")}},
-            .champs = {{{"SALAIRE_BASE"}, "p.salaire_base", a_traduire("Salaire de base"), MONTANT},
-                       {{"EMBAUCHE", "QUAND"}, "p.date_embauche", a_traduire("Date d'embauche"), DATE, "p.date_embauche <> ''"},
-                       {{"FONCTION"}, "o.libelle", a_traduire("Poste")},
-                       {{"TELEPHONE", "NUMERO"}, "p.telephone1", a_traduire("Téléphone")},
-                       {{"NAISSANCE"}, "p.date_naissance", a_traduire("Date de naissance"), DATE}},
-            .filtres = {{{"CDD"}, "p.type_contrat = 'CDD'", a_traduire("en CDD")},
-                        {{"CDI"}, "p.type_contrat = 'CDI'", a_traduire("en CDI")}}};
+            .nomme = {"PRIME", "HEURES_SUP", "ABSENCE", "INDEMNITE"},
+            .admis = {"SALAIRE", "EMPLOYE", "VERSE", "PAYE", "DECAISSE", "IMPOT"},
+            .nomme_par_texte = true,
+            .noms = {{EMPLOYE, "b.employe_code"}},
+            .textes = {"g.libelle"},
+            .dites = 1,
+            .mesures = {{{"TOTAL"}, "SUM(g.montant)", a_traduire("Montant"), MONTANT}},
+            .axes = {{{"EMPLOYE", "QUI"}, "e.nom_complet", a_traduire("Employé")},
+                     {{"RUBRIQUE", "QUOI"}, "g.libelle", a_traduire("Rubrique")}},
+            .filtres = {{{"PRIME"}, "g.libelle LIKE 'Prime%'", a_traduire("de primes")},
+                        {{"HEURES_SUP"}, "g.libelle LIKE 'Heures sup%'", a_traduire("d'heures supplémentaires")},
+                        {{"ABSENCE"}, "g.libelle LIKE 'Absence%'", a_traduire("d'absences")},
+                        {{"INDEMNITE"}, "g.libelle LIKE 'Indemnité%'", a_traduire("d'indemnités")},
+                        {{"PATRONAL"}, "g.libelle LIKE '%patronale%'", a_traduire("part patronale")},
+                        {{"SALARIAL"}, "g.libelle LIKE '%salariale%'", a_traduire("part salariale")}}};
+}
+
+Liste employes() {
+    return {
+        .id = "employes",
+        .titre = a_traduire("Employés"),
+        .droits = {"employes"},
+        .module = M::PAIE_RH,
+        .lire =
+            [](DatabaseWorker&, const Periode&, bool) {
+                return fiches(
+                    "employes p LEFT JOIN view_employes e ON e.id = p.id LEFT JOIN postes o ON o.code = p.poste_code WHERE "
+                    "p.est_actif = 1");
+            },
+        .ligne = "e.nom_complet",
+        .rang = "p.date_embauche",
+        .nomme = {"EMPLOYE", "CDD", "CDI", "EMBAUCHE", "FIN_CONTRAT", "SALAIRE_BASE", "FONCTION"},
+        .noms = {{EMPLOYE, "p.code"}},
+        .textes = {"e.nom_complet", "o.libelle"},
+        .dites = 0,
+        .mesures = {{{"SALAIRE_BASE"}, "SUM(p.salaire_base)", a_traduire("Salaire de base"), MONTANT}},
+        .axes = {{{"FONCTION"}, "o.libelle", a_traduire("Poste")},
+                 {{"PAR_CONTRAT"}, "p.type_contrat", a_traduire("Contrat")},
+                 {{"VILLE"}, "p.ville", a_traduire("Ville")}},
+        .champs =
+            {{{"SALAIRE_BASE"}, "p.salaire_base", a_traduire("Salaire de base"), MONTANT},
+             {{"EMBAUCHE", "QUAND"}, "p.date_embauche", a_traduire("Date d'embauche"), DATE, "p.date_embauche <> ''"},
+             {{"FIN_CONTRAT"}, "p.date_fin_contrat", a_traduire("Fin du contrat"), DATE, "p.date_fin_contrat <> ''", {}, true},
+             {{"CONTRAT"}, "p.type_contrat", a_traduire("Contrat")},
+             {{"FONCTION"}, "o.libelle", a_traduire("Poste")},
+             {{"RIB"}, "p.rib", a_traduire("RIB")},
+             {{"TELEPHONE", "NUMERO"}, "p.telephone1", a_traduire("Téléphone")},
+             {{"NAISSANCE"}, "p.date_naissance", a_traduire("Date de naissance"), DATE}},
+        .filtres = {{{"CDD"}, "p.type_contrat = 'CDD'", a_traduire("en CDD")},
+                    {{"CDI"}, "p.type_contrat = 'CDI'", a_traduire("en CDI")}}};
 }
 
 /// Clients or suppliers, as their sheets know them.
@@ -413,6 +476,10 @@ Liste tiers(const char* id, const char* titre, Entite::Type type, const char* no
                        {{"TELEPHONE", "NUMERO"}, "c.telephone1", a_traduire("Téléphone")},
                        {{"EMAIL"}, "c.email", a_traduire("E-mail")},
                        {{"CODE"}, "c.code", a_traduire("Code")},
+                       {{"RIB"}, "c.rib", a_traduire("RIB")},
+                       {{"BANQUE"}, "c.banque_nom", a_traduire("Banque")},
+                       {{"INTERLOCUTEUR"}, "c.contact_nom", a_traduire("Interlocuteur")},
+                       {{"NOUVEAU"}, "c.date_creation", a_traduire("Créé le"), DATE, "c.date_creation <> ''"},
                        {{"DELAI"}, "c.delai_paiement", a_traduire("Délai de paiement (jours)"), ENTIER}},
             .filtres = {{{"JAMAIS_VENDU"}, jamais, a_traduire("sans aucune facture")},
                         {{"INACTIF"}, "c.est_actif = 0", a_traduire("inactifs"), Filtre::ETAT}}};
@@ -427,40 +494,46 @@ Liste clients() {
 
 Liste articles() {
     const std::string &stock = documents_comptes::STOCK, &cout = documents_comptes::COUT;
-    const std::string vendu =
-        "EXISTS (SELECT 1 FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero WHERE"
-        " l.article_code = a.code AND l.deleted = 0 AND e.type_document = 'FACTURE_VENTE' AND " +
-        reste_a_payer::comptes("e") + ")";
-    return {.id = "articles",
-            .titre = a_traduire("Articles"),
-            .droits = {"articles"},
-            .lire = [](DatabaseWorker&, const Periode&,
-                       bool) { return fiches("articles a" + documents_comptes::COUTS + FAMILLES + " WHERE 1 = 1"); },
-            .compte = "a.est_actif = 1",
-            .ligne = "a.designation",
-            .borne = "PRIX",
-            .nomme = {"ARTICLE"},
-            .nomme_par = {ARTICLE},
-            .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}},
-            .dites = 0,
-            .mesures = {{{"STOCK", "QUANTITE"}, "SUM(" + stock + ")", a_traduire("En stock"), QUANTITE},
-                        {{"VALEUR"}, "SUM(" + stock + " * (" + cout + "))", a_traduire("Valeur du stock"), COUT}},
-            .axes = {PAR_FAMILLE},
-            .champs = {{{"PRIX", "CHER", "PAS_CHER"}, "a.prix_vente_ht", a_traduire("Prix de vente HT"), MONTANT},
-                       {{"PRIX_ACHAT"}, "a.prix_achat_ht", a_traduire("Prix d'achat HT"), COUT},
-                       {{"MINIMUM"}, "a.stock_mini", a_traduire("Stock minimum"), QUANTITE},
-                       {{"MAXIMUM"}, "a.stock_maxi", a_traduire("Stock maximum"), QUANTITE},
-                       {{"CODE"}, "a.code", a_traduire("Code")}},
-            .filtres = {
-                {{"EPUISE"}, "a.suivi_stock = 1 AND a.type_article <> 'SERVICE' AND " + stock + " <= 0", a_traduire("épuisés")},
-                {{"NEGATIF"}, stock + " < 0", a_traduire("au stock négatif")},
-                {{"SOUS_MINIMUM"}, "a.stock_mini > 0 AND " + stock + " <= a.stock_mini", a_traduire("au minimum ou en dessous")},
-                {{"JAMAIS_VENDU"}, "NOT " + vendu, a_traduire("jamais vendus")},
-                {{"EN_TROP"}, "a.stock_maxi > 0 AND " + stock + " > a.stock_maxi", a_traduire("au-dessus de leur stock maximum")},
-                {{"SANS_TAXE"}, "a.non_soumis_taxes = 1", a_traduire("vendus sans taxe")},
-                {{"SANS_CODE_BARRES"}, "(a.code_barre IS NULL OR a.code_barre = '')", a_traduire("sans code-barres")},
-                {{"INACTIF"}, "a.est_actif = 0", a_traduire("retirés de la vente"), Filtre::ETAT},
-                {{"PAR_LOTS"}, "a.gere_lots = 1", a_traduire("suivis par lots")}}};
+    return {
+        .id = "articles",
+        .titre = a_traduire("Articles"),
+        .droits = {"articles"},
+        .lire =
+            [](DatabaseWorker&, const Periode&, bool) {
+                return fiches("articles a" + documents_comptes::COUTS + FAMILLES +
+                              " LEFT JOIN fournisseurs p ON p.code = a.fournisseur_principal_code LEFT JOIN unites_mesure u ON"
+                              " u.code = a.unite_vente_code WHERE 1 = 1");
+            },
+        .compte = "a.est_actif = 1",
+        .ligne = "a.designation",
+        .borne = "PRIX",
+        .nomme = {"ARTICLE"},
+        .nomme_par = {ARTICLE},
+        .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}},
+        .dites = 0,
+        .mesures = {{{"STOCK", "QUANTITE"}, "SUM(" + stock + ")", a_traduire("En stock"), QUANTITE},
+                    {{"VALEUR"}, "SUM(" + stock + " * (" + cout + "))", a_traduire("Valeur du stock"), COUT}},
+        .axes = {PAR_FAMILLE},
+        .champs = {{{"PRIX", "CHER", "PAS_CHER"}, "a.prix_vente_ht", a_traduire("Prix de vente HT"), MONTANT},
+                   {{"PRIX_ACHAT"}, "a.prix_achat_ht", a_traduire("Prix d'achat HT"), COUT},
+                   {{"MINIMUM"}, "a.stock_mini", a_traduire("Stock minimum"), QUANTITE},
+                   {{"MAXIMUM"}, "a.stock_maxi", a_traduire("Stock maximum"), QUANTITE},
+                   {{"CODE"}, "a.code", a_traduire("Code")},
+                   {{"FOURNISSEUR_HABITUEL"}, "p.raison_sociale", a_traduire("Fournisseur habituel")},
+                   {{"EMPLACEMENT"}, "a.emplacement_defaut_code", a_traduire("Emplacement")},
+                   {{"UNITE"}, "u.libelle", a_traduire("Unité de vente")},
+                   {{"NOUVEAU"}, "a.date_creation", a_traduire("Créé le"), DATE, "a.date_creation <> ''"}},
+        .filtres = {
+            {{"EPUISE"}, "a.suivi_stock = 1 AND a.type_article <> 'SERVICE' AND " + stock + " <= 0", a_traduire("épuisés")},
+            {{"NEGATIF"}, stock + " < 0", a_traduire("au stock négatif")},
+            {{"SOUS_MINIMUM"}, "a.stock_mini > 0 AND " + stock + " <= a.stock_mini", a_traduire("au minimum ou en dessous")},
+            {{"JAMAIS_VENDU"}, "NOT " + VENDU, a_traduire("jamais vendus")},
+            {{"EN_TROP"}, "a.stock_maxi > 0 AND " + stock + " > a.stock_maxi", a_traduire("au-dessus de leur stock maximum")},
+            {{"SANS_TAXE"}, "a.non_soumis_taxes = 1", a_traduire("vendus sans taxe")},
+            {{"SANS_FOURNISSEUR"}, "COALESCE(a.fournisseur_principal_code, '') = ''", a_traduire("sans fournisseur habituel")},
+            {{"SANS_CODE_BARRES"}, "(a.code_barre IS NULL OR a.code_barre = '')", a_traduire("sans code-barres")},
+            {{"INACTIF"}, "a.est_actif = 0", a_traduire("retirés de la vente"), Filtre::ETAT},
+            {{"PAR_LOTS"}, "a.gere_lots = 1", a_traduire("suivis par lots")}}};
 }
 
 /// What each depot holds.
@@ -485,7 +558,8 @@ Liste stocks() {
                         {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur"), COUT},
                         {{"RESERVE"}, "SUM(s.quantite_reservee)", a_traduire("Réservé par des commandes"), QUANTITE}},
             .axes = {{{"DEPOT", "OU"}, "s.depot_libelle", a_traduire("Dépôt")}, PAR_ARTICLE, PAR_FAMILLE},
-            .filtres = {{{"NEGATIF"}, "s.stock_reel < 0", a_traduire("négatif")}}};
+            .filtres = {{{"NEGATIF"}, "s.stock_reel < 0", a_traduire("négatif")},
+                        {{"JAMAIS_VENDU"}, "NOT " + VENDU, a_traduire("jamais vendu")}}};
 }
 
 Liste lots() {
@@ -604,7 +678,7 @@ Liste inventaires() {
     return l;
 }
 
-/// From one depot to another: « au dépôt Nord » is where they go.
+/// From one depot to another: « au dépôt Nord » is where they go, « du dépôt Nord » where they come from.
 Liste transferts() {
     Liste l = mouvements();
     l.id = "transferts";
@@ -614,6 +688,7 @@ Liste transferts() {
     l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "SORTIE", "ENTREE"};
     l.noms[DEPOT] = "m.depot_destination_code";
     l.vers = DEPOT;
+    l.depuis = "m.depot_source_code";
     l.filtres.clear();
     return l;
 }
@@ -664,15 +739,16 @@ Liste sessions() {
                 },
             .jour = "s.date_ouverture",
             .ligne = "s.numero",
-            .nomme = {"ECART_CAISSE", "SESSION"},
-            .admis = {"CAISSE"},
+            .nomme = {"ECART_CAISSE", "SESSION", "FOND_CAISSE"},
+            .admis = {"CAISSE", "OUVERTURE"},
             .noms = {{Entite::CAISSE, "k.code"}},
             .dites = 2,
             .mesures = {{{"ECART_CAISSE"},
                          "SUM(COALESCE(s.solde_reel_fermeture - s.solde_theorique_fermeture, 0))",
                          a_traduire("Écart à la fermeture"),
                          MONTANT},
-                        {{"OUVERTURE"}, "SUM(COALESCE(s.ecart_ouverture, 0))", a_traduire("Écart à l'ouverture"), MONTANT}},
+                        {{"OUVERTURE"}, "SUM(COALESCE(s.ecart_ouverture, 0))", a_traduire("Écart à l'ouverture"), MONTANT},
+                        {{"FOND_CAISSE"}, "SUM(s.solde_ouverture)", a_traduire("Fond de caisse à l'ouverture"), MONTANT}},
             .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")}, {{"QUI"}, "s.caissier_login", a_traduire("Caissier")}}};
 }
 
@@ -802,10 +878,12 @@ std::vector<Liste> declarer() {
     Liste commande =
         attendus(documents("commandes_fournisseurs", a_traduire("Commandes fournisseurs"), "BON_COMMANDE_FOU", {"COMMANDE"}),
                  a_traduire("à recevoir"));
+    commande.admis.insert(commande.admis.end(), {"LIVRAISON", "RECEPTION"});  // « on attend quoi comme livraison »
     commande.exige = achat.exige;
     commande.exige_noms = achat.exige_noms;
     Liste a_recevoir = lignes_commandees("articles_a_recevoir", a_traduire("Articles commandés aux fournisseurs"),
                                          "BON_COMMANDE_FOU", a_traduire("à recevoir"));
+    a_recevoir.admis.insert(a_recevoir.admis.end(), {"LIVRAISON", "RECEPTION"});
     a_recevoir.exige = commande.exige;
     a_recevoir.exige_noms = commande.exige_noms;
     Liste devis = attendus(documents("devis", a_traduire("Devis"), "DEVIS_PROFORMA", {"DEVIS"}), a_traduire("en attente"));
@@ -816,6 +894,7 @@ std::vector<Liste> declarer() {
         documents("retours_fournisseurs", a_traduire("Retours fournisseurs"), "RETOUR_ACHAT", {"RETOUR", "RETOUR_FOU"});
     rendus.exige = {"FOURNISSEUR", "RETOUR_FOU"};
     rendus.exige_noms = {FOURNISSEUR};
+    rendus.admis.push_back("ARTICLE");
     std::vector<Liste> listes = {
         ventes(),
         achats(),
@@ -837,9 +916,11 @@ std::vector<Liste> declarer() {
         paiements("encaissements", a_traduire("Paiements reçus"), reglements_model::SENS_ENTREE,
                   {"ENCAISSE", "PAIEMENT", "RECU", "A_PAYE", "AVANCE"}, {"ENCAISSE", "CLIENT", "RECU", "A_PAYE"}, CLIENT),
         paiements("decaissements", a_traduire("Paiements émis"), reglements_model::SENS_SORTIE,
-                  {"DECAISSE", "PAIEMENT", "VERSE", "AVANCE"}, {"DECAISSE", "FOURNISSEUR", "EMPLOYE", "SALAIRE"}, FOURNISSEUR),
+                  {"DECAISSE", "PAIEMENT", "VERSE", "AVANCE", "AVANCE_SALAIRE"},
+                  {"DECAISSE", "FOURNISSEUR", "EMPLOYE", "SALAIRE", "AVANCE_SALAIRE"}, FOURNISSEUR),
         depenses(),
         bulletins(),
+        rubriques(),
         employes(),
         clients(),
         tiers("fournisseurs", a_traduire("Fournisseurs"), FOURNISSEUR, "FOURNISSEUR", "FACTURE_ACHAT"),
@@ -891,6 +972,19 @@ std::string dit(DatabaseWorker& db, const Liste& liste, std::string_view texte, 
         ou.push_back(joindre(et, " AND "));
     }
     return "(" + joindre(ou, " OR ") + ")";
+}
+
+const std::string& colonne(const Liste& liste, const Demande& demande, const Entite& nom) {
+    if (liste.depuis.empty() || nom.type != liste.vers) return liste.noms.at(nom.type);
+    std::vector<std::string> sens;
+    std::ranges::copy_if(demande.mots, std::back_inserter(sens),
+                         [](const std::string& mot) { return mot == "VERS" || mot == "DEPUIS"; });
+    std::size_t rang = 0;
+    for (const Entite& e : demande.noms) {
+        if (e == nom) break;
+        rang += e.type == nom.type;
+    }
+    return rang < sens.size() && sens[rang] == "DEPUIS" ? liste.depuis : liste.noms.at(nom.type);
 }
 
 const std::vector<Liste>& toutes() {

@@ -24,6 +24,7 @@ struct Colonne {
     Donnee donnee = Donnee::TEXTE;
     std::string dont = {};                 // of a day: the rows that a period of such days is about
     std::optional<Entite::Type> qui = {};  // whom it names: two of one name stay two
+    bool a_venir = false;                  // a day that is still to come: « à échéance en mars » is the next one
 };
 /// Some of the rows. One that chooses by their state reads those that don't count too: drafts, cancelled ones.
 struct Filtre {
@@ -60,6 +61,7 @@ struct Liste {
     Mots exige = {};  // one of these must be said, or somebody named who is in `exige_noms`
     std::set<Entite::Type> exige_noms = {}, nomme_par = {};  // « le loyer » alone is an expense
     bool d_articles = false;                                 // it is asked only where goods are
+    bool nomme_par_texte = false;                            // words of its columns name it: « prime de rendement »
     /// A word that names it only beside others: a client who buys makes a sale.
     struct {
         Mots mots = {}, avec = {};
@@ -68,6 +70,7 @@ struct Liste {
     std::map<Entite::Type, std::string> noms = {};  // the column that holds the code of whom a question names
     bool du_montant = false;                        // a sale of so much is one of its rows
     std::optional<Entite::Type> vers = {};          // whom it takes only where « vers » him is said
+    std::string depuis = {};                        // and the column of whom it takes « depuis » him
     std::vector<std::string> textes = {};           // columns that hold other words that it may say: a town, a reason
 
     std::size_t dites = 2;              // so many of the first measures are told unasked
@@ -83,6 +86,9 @@ const Liste* trouver(std::string_view id);
 /// In SQL, the rows that say these words, in any order, in one of its `textes`; the values are added.
 std::string dit(DatabaseWorker& db, const Liste& liste, std::string_view texte, Params& valeurs);
 
+/// The column that holds the code of this one of the names: two depots may be where goods come from and where they go.
+const std::string& colonne(const Liste& liste, const Demande& demande, const Entite& nom);
+
 /// What a question asks of a list.
 struct Plan {
     std::vector<const Filtre*> filtres = {};
@@ -96,6 +102,7 @@ struct Plan {
     bool part = false;              // how much of all that is
     bool lignes = false;            // rows are asked for, one by one
     bool une = false;               // the largest one
+    bool nombre = false;            // « combien de factures »
     const Colonne* jour = nullptr;  // the period is that of this column: « à échéance en mars »
     int accord = 0;                 // words that name the list
 };

@@ -14,6 +14,7 @@
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
+#include "services/rapports/mise_en_tableau.h"
 #include "services/reglements/tresorerie_service.h"
 #include "services/societe/modules_optionnels.h"
 #include "utils/affichage.h"
@@ -238,7 +239,8 @@ static Reponse en_lignes(const Appel& a, const char* titre, const char* montant,
 Reponse portefeuilles(const Appel& a) {
     std::vector<Row> rows;
     const Entite* mode = a.demande.nom(Entite::MODE);
-    for (const auto& p : tresorerie_service::portefeuilles(a.db))
+    const std::string alors = a.demande.periode ? a.periode.fin : "";
+    for (const auto& p : tresorerie_service::portefeuilles(a.db, false, alors))
         if (!mode || p.code == mode->code) rows.push_back({{"libelle", p.libelle}, {"contenu", p.solde}});
     Reponse r = en_lignes(a, a_traduire("Où est l'argent"), "contenu", rows);
     double tout = 0;
@@ -248,6 +250,10 @@ Reponse portefeuilles(const Appel& a) {
                          tr("En tout : {montant}.", {{"montant", argent(tout)}});
     r.source = tr("Portefeuilles");
     r.periode = a.situation();
+    if (!alors.empty()) {
+        r.periode = tr("Situation au {date}", {{"date", fmt_date(alors)}});
+        r.texte = tr("Le {date} au soir :", {{"date", fmt_date(alors)}}) + "\n" + r.texte;
+    }
     return r;
 }
 
@@ -686,10 +692,41 @@ static Reponse par_age(const Appel& a, bool clients, const std::vector<Row>& row
     return r;
 }
 
+std::vector<Row> dus_alors(const Appel& a, bool clients) {
+    const auto& livre = clients ? rapports::GRAND_LIVRE_CLIENTS : rapports::GRAND_LIVRE_FOURNISSEURS;
+    const auto comptes = livre.lire(a.db, {.periode = {"", a.periode.fin}, .choix = {{"vue", "SOLDES"}}});
+    std::vector<Row> dus;
+    for (std::size_t i = 0; i < comptes.cibles.size(); ++i)
+        dus.push_back({{"tiers_id", comptes.cibles[i].cle},
+                       {"tiers_nom", comptes.tableau.lignes[i].valeurs.front()},
+                       {"du", comptes.tableau.lignes[i].valeurs.back()}});
+    return dus;
+}
+
+/// « Les créances au 31 décembre ».
+static Reponse echeances_alors(const Appel& a, bool clients, const Entite* tiers) {
+    auto dus = dus_alors(a, clients);
+    std::erase_if(dus, [&](const Row& du) { return tiers ? du.entier("tiers_id") != tiers->id : du.reel("du") <= 0; });
+    std::ranges::stable_sort(dus, std::ranges::greater(), [](const Row& du) { return du.reel("du"); });
+    Reponse r = en_tableau(a, a_traduire("Soldes"), {"tiers_nom", "du"}, dus);
+    const ChampsTr champs = {{"date", fmt_date(a.periode.fin)}, {"montant", argent(somme(dus))}};
+    r.texte = clients ? tr("Vos clients vous devaient {montant} le {date} au soir.", champs)
+                      : tr("Vous deviez {montant} à vos fournisseurs le {date} au soir.", champs);
+    if (tiers) r.texte = tiers->libelle + " — " + tr("solde le {date} au soir : {montant}.", champs);
+    if (!tiers) dire_les_premiers(r, dus, "tiers_nom", [](const Row& du) { return argent(du.reel("du")); });
+    if (dus.size() < 2) r.tableau.reset();
+    r.source = tr("Grand livre");
+    r.periode = tr("Situation au {date}", champs);
+    r.perimetre = tiers ? tiers->libelle : "";
+    return r;
+}
+
 Reponse echeances(const Appel& a) {
     const bool clients = a.demande.intention.starts_with("creances");
     const Entite* tiers = a.demande.nom(clients ? Entite::CLIENT : Entite::FOURNISSEUR);
     const auto delai = delai_demande(a);
+    const bool echues = a.demande.dits.contains("ECHU") || a.demande.dits.contains("A_VENIR");
+    if (!delai && !echues && a.demande.champ.empty()) return echeances_alors(a, clients, tiers);
     if (!delai)
         return repondre(tr("L'échéancier montre la situation actuelle : une période passée n'est pas disponible. Demandez par "
                            "exemple « mes dettes échues » ou « à payer cette semaine »."),
@@ -745,7 +782,30 @@ Reponse echeances(const Appel& a) {
     return r;
 }
 
+/// What each till held when it was last closed, up to that day.
+static Reponse solde_caisse_alors(const Appel& a) {
+    const Entite* une = a.demande.nom(Entite::CAISSE);
+    Reponse r{.source = tr("Caisse — sessions"), .periode = tr("Situation au {date}", {{"date", fmt_date(a.periode.fin)}})};
+    for (const auto& caisse : caissiers::caisses_utilisables(a.db)) {
+        if (une && caisse.id != une->id) continue;
+        const auto session = a.db.fetch_one(
+            "SELECT date_ouverture AS jour, COALESCE(solde_reel_fermeture, solde_theorique_fermeture) AS solde FROM"
+            " sessions_caisse WHERE caisse_id = ? AND SUBSTR(date_ouverture, 1, 10) <= ? ORDER BY date_ouverture DESC, id DESC",
+            {caisse.id, a.periode.fin});
+        const ChampsTr champs = {{"caisse", caisse.libelle},
+                                 {"date", session ? fmt_date(session->texte("jour").substr(0, 10)) : ""},
+                                 {"solde", session ? argent(session->reel("solde")) : ""}};
+        r.texte += (r.texte.empty() ? "" : "\n") + (!session ? tr("{caisse} : pas encore ouverte ce jour-là.", champs)
+                                                    : session->est_vide("solde")
+                                                        ? tr("{caisse} : son argent n'a pas été compté le {date}.", champs)
+                                                        : tr("{caisse} : {solde} à la fermeture du {date}.", champs));
+    }
+    if (une) r.perimetre = une->libelle;
+    return r.texte.empty() ? repondre(tr("Aucune caisse active accessible.")) : r;
+}
+
 Reponse solde_caisse(const Appel& a) {
+    if (a.demande.periode) return solde_caisse_alors(a);
     std::vector<std::int64_t> miennes;
     for (const auto& caisse : caissiers::caisses_utilisables(a.db)) miennes.push_back(caisse.id);
     auto rows = indicateurs::soldes_caisses(a.db, miennes);

@@ -54,6 +54,9 @@ std::string dire_ventes(const Appel& a, const std::string& nom, const Row& vendu
 /// A line for who doesn't see all depots: the figure above is that of his own.
 std::string de_ses_depots(DatabaseWorker& db);
 
+/// What each party owed on the last evening of the period, or was owed: `tiers_id`, `tiers_nom` and `du`, as the ledger has it.
+std::vector<Row> dus_alors(const Appel& a, bool clients);
+
 /// The sentence for one, or for several.
 constexpr const char* selon(std::int64_t n, const char* un, const char* plusieurs) {
     return n == 1 ? un : plusieurs;

@@ -20,9 +20,11 @@
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
+#include "services/rapports/mise_en_tableau.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/stock/flux_stock.h"
 #include "services/stock/mouvements_service.h"
+#include "services/tarification/taxes_service.h"
 #include "utils/affichage.h"
 
 #include <cmath>
@@ -166,9 +168,32 @@ Reponse dernier_paiement(const Appel& a, const Entite& tiers) {
 }
 
 Reponse solde(const Appel& a, const Entite& tiers) {
+    if (a.demande.periode) {
+        const bool client = tiers.type == Entite::CLIENT;
+        const Demande alors{.intention = client ? "creances" : "dettes", .periode = a.demande.periode, .noms = {tiers}};
+        return echeances({a.db, alors, a.jour, a.periode});
+    }
     Reponse r = repondre(tiers.libelle + " — " + reste_du(a, tiers));
     r.source = tiers.type == Entite::CLIENT ? tr("Fiche client") : tr("Fiche fournisseur");
     r.periode = a.situation();
+    return r;
+}
+
+/// What he was invoiced and what he paid, line by line, as his ledger has it.
+Reponse compte(const Appel& a, const Entite& tiers) {
+    constexpr std::size_t MONTREES = 100;
+    const auto& livre = tiers.type == Entite::CLIENT ? rapports::GRAND_LIVRE_CLIENTS : rapports::GRAND_LIVRE_FOURNISSEURS;
+    const rapports::Periode periode = a.demande.periode.value_or(rapports::Periode{});
+    Tableau t = livre.pieces(a.db, {.periode = periode}, tiers.id).tableau;
+    std::vector<std::string> sommes;
+    for (const auto& figure : t.figures)
+        if (figure.donnee == Donnee::MONTANT) sommes.push_back("• " + tr_valeur(figure.libelle, argent(figure.valeur.reel())));
+    Reponse r = repondre(tr("{nom} — son compte :", {{"nom", tiers.libelle}}) + "\n" + joindre(sommes, "\n"));
+    if (t.lignes.size() > MONTREES) t.lignes.erase(t.lignes.begin(), t.lignes.end() - MONTREES);
+    t.titre = tiers.libelle;
+    r.tableau = std::move(t);
+    r.source = tr("Grand livre");
+    r.periode = a.demande.periode ? a.bornes() : a.situation();
     return r;
 }
 
@@ -188,9 +213,10 @@ Reponse fiche_tiers(const Appel& a) {
     const std::string& champ = a.demande.champ;
     Reponse r;
     if (champ == "solde" || champ == "paiements" || champ == "derniere_piece" || champ == "dernier_achat" ||
-        champ == "dernier_paiement") {
+        champ == "dernier_paiement" || (champ == "compte" && tiers->type != Entite::EMPLOYE)) {
         if (!pieces_liees::lisible(a.db, {.genre = pieces_liees::CLIENT})) return refuser(tr(SOLDE_REFUSE));
         r = champ == "solde"                     ? solde(a, *tiers)
+            : champ == "compte"                  ? compte(a, *tiers)
             : champ == "paiements"               ? paiements(a, *tiers)
             : champ == "dernier_paiement"        ? dernier_paiement(a, *tiers)
             : champ == "dernier_achat" && client ? dernier_achat(a, *tiers)
@@ -446,6 +472,17 @@ Reponse rythme(const Appel& a, const Entite& article) {
     return r;
 }
 
+/// Those that its sale bears; of several articles, once each.
+std::string taxes(const Appel& a, const Entite& article) {
+    taxes_service::TaxeResolver resolveur(a.db, Sens::VENTE);
+    std::set<std::string> dites;
+    for (const std::string& code : codes_de(article)) {
+        const std::string siennes = taxes_service::en_clair(resolveur.taxes_pour(code));
+        dites.insert(siennes.empty() ? tr("aucune taxe") : siennes);
+    }
+    return tr_valeur(tr("Taxes à la vente"), joindre({dites.begin(), dites.end()}, " ; "));
+}
+
 std::string codes(const Appel& a, const Entite& article) {
     const std::string barres = a.db.fetch_scalar("SELECT code_barre FROM articles WHERE code = ?", {article.code}).texte();
     return tr("Code : {code}.", {{"code", article.code}}) + " " +
@@ -531,6 +568,7 @@ Reponse fiche_article(const Appel& a) {
     Reponse r = champ == "ventes" || champ == "prix_vendu"                                ? ventes(a, *article)
                 : champ == "rythme" && !plusieurs                                         ? rythme(a, *article)
                 : champ == "code"                                                         ? repondre(codes(a, *article))
+                : champ == "taxes"                                                        ? repondre(taxes(a, *article))
                 : champ == "achat" || champ == "les_deux_prix"                            ? prix_achat(a, *article)
                 : champ == "mouvements"                                                   ? mouvements(a, *article)
                 : champ == "derniere_vente"                                               ? derniere_vente(a, *article)

@@ -159,13 +159,13 @@ Reponse liste(const Appel& a) {
     for (auto& [forme, valeurs] : filtres) c.et("(" + forme + ")", std::move(valeurs));
     if (!etat && !l.compte.empty() && p.borne != Plan::EGAL) c.et(l.compte);
     std::vector<std::string> qui;
-    std::map<Entite::Type, std::vector<std::string>> nommes;  // two of a kind are told beside each other
+    std::map<std::string, std::vector<std::string>> nommes;  // by column: two of a kind are told beside each other
     for (const Entite& e : a.demande.noms) {
-        std::ranges::copy(codes_de(e), std::back_inserter(nommes[e.type]));
+        std::ranges::copy(codes_de(e), std::back_inserter(nommes[listes::colonne(l, a.demande, e)]));
         qui.push_back(e.type == Entite::ARTICLE ? nommer(e) : e.libelle);
     }
-    for (const auto& [type, codes] : nommes)
-        c.et(l.noms.at(type) + " IN (" + marques(codes.size()) + ")", Params(codes.begin(), codes.end()));
+    for (const auto& [colonne, codes] : nommes)
+        c.et(colonne + " IN (" + marques(codes.size()) + ")", Params(codes.begin(), codes.end()));
     std::vector<std::string> lieux;
     Params valeurs_dites;
     for (const std::string& texte : a.demande.textes) {
@@ -342,12 +342,12 @@ Reponse liste(const Appel& a) {
         distincts = {{}, "COUNT(DISTINCT " + p.distincts->sql + ")", p.distincts->titre, Donnee::ENTIER};
         chiffres.insert(chiffres.begin(), &distincts);
     }
-    if (l.nombre) chiffres.insert(chiffres.begin() + (p.distincts || !p.mesures.empty()), &lignes);
+    if (l.nombre) chiffres.insert(chiffres.begin() + (p.distincts || (!p.mesures.empty() && !p.nombre)), &lignes);
     const Row total = a.db.fetch_one("SELECT " + selection(chiffres) + depuis, table.valeurs).value();
     const auto chiffre = [&](std::size_t i) { return dire(total["c" + std::to_string(i)], chiffres[i]->donnee); };
     r.texte = tr_valeur(chiffres[0] == &lignes ? titre : titre + ", " + en_suite(chiffres[0]->titre), chiffre(0));
     std::size_t dits = 1;
-    for (; dits < p.mesures.size() && dits < chiffres.size(); ++dits)  // all that was asked stands in the first line
+    for (; dits < p.mesures.size() + p.nombre && dits < chiffres.size(); ++dits)  // all that was asked stands in the first line
         r.texte += ", " + tr_valeur(en_suite(chiffres[dits]->titre), chiffre(dits));
     if (tout > 0)
         r.texte += "\n" + tr("Soit {part} de {tout}.",

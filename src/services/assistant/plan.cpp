@@ -31,7 +31,7 @@ public:
         if (!lire_les_noms() || !lire_les_mots() || !nommes_ || !exige_) return {};
         p_.accord = nommes_ + aussi_ + (*l_.outil != 0);
         if (*l_.outil) return convient_a_l_outil() ? std::optional(p_) : std::nullopt;
-        if (l_.vers && noms(*l_.vers) != std::ranges::count(d_.mots, "VERS")) return {};
+        if (l_.vers && noms(*l_.vers) != std::ranges::count(d_.mots, "VERS") + std::ranges::count(d_.mots, "DEPUIS")) return {};
         if (dit("PAYE") && dit("ECHU")) return {};  // those that were paid late aren't late any more
         // « Le plus d'entrées et de sorties »: both, and not what is the one and the other.
         if (dit("ENTREE") && dit("SORTIE"))
@@ -62,7 +62,7 @@ private:
             nommes_ += l_.nomme_par.contains(e.type);
             exige_ |= l_.exige_noms.contains(e.type);
         }
-        nommes_ += numerote();
+        nommes_ += numerote() + (l_.nomme_par_texte && !d_.textes.empty());
         if (l_.d_articles && !dit("ARTICLE") && !noms(ARTICLE) && !noms(FAMILLE)) return false;
         return (d_.textes.empty() || !l_.textes.empty()) && (!numerote() || !l_.cle.empty());
     }
@@ -95,6 +95,7 @@ private:
             return true;
         }
         bool connu = lire_la_facon(m).value_or(m.nomme || parmi(l_.admis, m.dit) || parmi(l_.exige, m.dit));
+        p_.nombre |= m.nomme && m.avant == "COMBIEN";
         if (m.nomme && l_.nombre && !l_.ligne.empty() &&
             (m.avant == "PLUS" || m.avant == "MOINS" || m.apres == "PLUS" || m.apres == "MOINS"))
             p_.une = true;                                                       // « la plus grosse facture »
@@ -118,7 +119,10 @@ private:
         if (m.avant == "PAR" && m.dit != "PAR" && !axe && !m.nomme && !trouver(l_.champs, m.dit) && !trouver(l_.mesures, m.dit))
             return false;
         const bool demande = axe && (m.dit.starts_with("PAR_") || m.dit == "QUI" || m.dit == "OU" || parmi(INTERROGE, m.avant));
-        if (const Filtre* filtre = trouver(l_.filtres, m.dit); filtre && !demande) p_.filtres.push_back(filtre), connu = true;
+        if (const Filtre* filtre = trouver(l_.filtres, m.dit); filtre && !demande) {
+            if (!std::ranges::count(p_.filtres, filtre)) p_.filtres.push_back(filtre);
+            connu = true;
+        }
         if (const Colonne* mesure = trouver(l_.mesures, m.dit); mesure && m.dit != "TOTAL") {
             if (!std::ranges::count(p_.mesures, mesure)) p_.mesures.push_back(mesure);
             connu = true;
@@ -160,11 +164,11 @@ private:
         if (mot == "MOINS_DE") return borner(Plan::MOINS_DE);
         if (mot == "MOYENNE") return p_.moyenne = true;
         if (mot == "DETAIL") return p_.lignes = true;
-        if (mot == "EN_COURS" && !trouver(l_.filtres, mot)) return true;  // « le stock en cours »
+        if (mot == "EN_COURS" && !trouver(l_.filtres, mot)) return l_.jour.empty();  // « le stock en cours »
         if (mot == "COMBIEN" || mot == "TOTAL" || mot == "PAR") return true;
         if (mot == "ARGENT") return std::ranges::any_of(l_.mesures, [](const Colonne& c) { return c.donnee == Donnee::MONTANT; });
         if (mot == "TOUS_DEPOTS") return l_.noms.contains(DEPOT);
-        if (mot == "VERS") return noms(DEPOT) > 0;
+        if (mot == "VERS" || mot == "DEPUIS") return noms(DEPOT) > 0;
         if (mot == "ADJ") return m.avant == "PLUS" || m.avant == "MOINS";  // « le plus chargé »
         return {};
     }

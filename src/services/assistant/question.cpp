@@ -68,6 +68,7 @@ std::string entendu(std::string mot) {
         {Motif("z"), "s"},
         {Motif("e?au"), "o"},
         {Motif("ou"), "U"},
+        {Motif("ai(?=[dstx]?$)"), "E"},  // « frais », « fraix »
         {Motif("(?:ai|ei)(?!n)"), "e"},
         {Motif("(?:[ae]i|[iy])[nm](?![aeiouynm])"), "I"},
         {Motif("[ae][nm](?![aeiouynm])"), "A"},
@@ -79,25 +80,6 @@ std::string entendu(std::string mot) {
     for (const auto& [lettres, son] : SONS) mot = lettres.remplacer(mot, son);
     return mot;
 }
-/// The word that sounds like that one, if all that do say the same.
-std::string du_meme_son(const std::string& mot) {
-    constexpr std::size_t COURT = 3;
-    static const auto PAR_SON = [] {
-        std::multimap<std::string, std::string> mots;
-        for (const std::string& connu : Lexique::actuel().vocabulaire()) mots.emplace(entendu(connu), connu);
-        return mots;
-    }();
-    const std::string son = entendu(mot);
-    std::string trouve;
-    if (son.size() < COURT) return trouve;
-    for (auto [i, fin] = PAR_SON.equal_range(son); i != fin; ++i) {
-        const std::string dit = Lexique::actuel().lire({i->second})[0].concept_;
-        if (dit.empty() || (!trouve.empty() && Lexique::actuel().lire({trouve})[0].concept_ != dit)) return {};
-        if (trouve.empty() || i->second.size() < trouve.size()) trouve = i->second;
-    }
-    return trouve;
-}
-
 /// A letter stands for another one, and none is missing or misplaced.
 bool une_autre_lettre(std::string a, std::string b) {
     a = francais::singulier(a);
@@ -108,6 +90,26 @@ bool une_autre_lettre(std::string a, std::string b) {
 }
 
 }  // namespace
+
+std::string du_meme_son(const std::string& mot, const Lexique& lexique) {
+    constexpr std::size_t COURT = 3;
+    using Sons = std::multimap<std::string, std::string>;
+    const auto ecouter = [](const Lexique& l) {
+        Sons mots;
+        for (const std::string& connu : l.vocabulaire()) mots.emplace(entendu(connu), connu);
+        return mots;
+    };
+    static const Sons DU_LEXIQUE = ecouter(Lexique::actuel()), DES_LISTES = ecouter(Lexique::des_listes());
+    const std::string son = entendu(mot);
+    std::string trouve;
+    if (son.size() < COURT) return trouve;
+    for (auto [i, fin] = (&lexique == &Lexique::des_listes() ? DES_LISTES : DU_LEXIQUE).equal_range(son); i != fin; ++i) {
+        const std::string dit = lexique.lire({i->second})[0].concept_;
+        if (dit.empty() || (!trouve.empty() && lexique.lire({trouve})[0].concept_ != dit)) return {};
+        if (trouve.empty() || i->second.size() < trouve.size()) trouve = i->second;
+    }
+    return trouve;
+}
 
 Mots en_clair(std::string_view texte) {
     std::string propre = remplacer(remplacer(remplacer(texte, "ça", "cela"), "Ça", "cela"), "ÇA", "cela");
@@ -421,12 +423,12 @@ bool Question::couper_le_nombre(std::size_t i) {
 
 /// « Larticle » and « jachete » lack an apostrophe.
 bool Question::couper_l_elision(std::size_t i) {
-    constexpr std::size_t ENTIER = 5;
+    constexpr std::size_t COURT = 3, ENTIER = 5;
     const std::string mot = mots_[i];
-    if (est_connu(mot) || mot.size() <= ENTIER || std::string_view("ldjmns").find(mot[0]) == std::string_view::npos ||
+    if (est_connu(mot) || mot.size() <= COURT || std::string_view("ldjmns").find(mot[0]) == std::string_view::npos ||
         std::string_view("aeiouh").find(mot[1]) == std::string_view::npos)
         return false;
-    if (Lexique::actuel().lire({mot.substr(1)})[0].concept_.empty()) {  // « lelectricite » is a name
+    if (mot.size() <= ENTIER || Lexique::actuel().lire({mot.substr(1)})[0].concept_.empty()) {  // « lelectricite » is a name
         Mots essai = mots_;
         essai[i] = mot.substr(1);
         if (est_un_vrai_mot(mot) || !Noms(*db_).autour(essai, i)) return false;
@@ -458,7 +460,7 @@ bool Question::corriger(std::size_t i) {
     const std::string suivant = i + 1 < mots_.size() ? mots_[i + 1] : "";
     const bool dans_un_nom =
         !suivant.empty() && !est_connu(suivant) && !est_nombre(suivant) && !francais::est_vide(suivant);  // « boutik soleil »
-    const std::string entendu = dans_un_nom ? "" : du_meme_son(mot),
+    const std::string entendu = dans_un_nom ? "" : du_meme_son(mot, Lexique::actuel()),
                       corrige = entendu.empty() ? francais::corriger(mot, Lexique::actuel().vocabulaire()) : entendu;
     if (corrige == mot) return false;
     Mots essai = mots_;
@@ -704,14 +706,27 @@ bool Question::dit_un_geste(bool au_debut) const {
     return false;
 }
 
+bool Question::est_un_bout() const {
+    constexpr std::size_t COURT = 4;
+    return !mots_.empty() && mots_.size() <= COURT && !dit("AIDE") && !dit("ORDRE") && !dit_un_geste(false) &&
+           (joue(mots_[0], "facon") || joue(mots_[0], "complement") || joue(mots_[0], "suite") || joue(mots_[0], "demande") ||
+            demande_qui());
+}
+
 bool Question::demande_des_donnees(const Date& jour) const {
     if (dit("AIDE") || dit("DEFINITION") || dit("ORDRE") || a_un("d_usage") || dit_un_geste(false) || affirme()) return false;
     static const Motif QUELQU_UN_AGIT(R"(\b(?:je|j|peut on|on peut) (?!ai\b)|\b(?:un|une|difference) \w)"),
-        LESQUELS(R"(\b(?:quel|quelle|lesquel|lesquelle|qui|liste|total|solde|valeur|montant|y a t il|a t on)s?\b)");
+        LESQUELS(R"(\b(?:quel|quelle|lesquel|lesquelle|qui|liste|total|solde|valeur|montant|y a t il|a t on)s?\b)"),
+        UN_CHIFFRE(R"(^(?:le |la |les |l )?(?:total|solde|valeur|montant|taux|nombre|cout|releve)s? d)");
     const std::string texte = joindre(mots_, " ");
     constexpr std::size_t HISTOIRE = 11;  // words
     if (std::ranges::count(mots_, "combien") && mots_.size() < HISTOIRE) return true;
     if (QUELQU_UN_AGIT.chercher(texte)) return false;
+    // No page is about « lait en poudre », nor about « Akanda Solutions ».
+    const auto precis = [](const Noms::Mention& m) {
+        return m.fin > m.debut + 1 && m.accord != Noms::Mention::PROCHE && m.candidats[0].type != Entite::MODE;
+    };
+    if (UN_CHIFFRE.chercher(texte) || std::ranges::any_of(mentions_, precis)) return true;
     try {
         if (periodes::lire(mots_, jour).jours) return true;
     } catch (const ErreurMetier&) {  // two of them

@@ -7,6 +7,8 @@
 
 #include <functional>
 
+class Lexique;
+
 namespace assistant {
 
 /// How names are marked among concepts, which concept introduces them ("client Kombelo"), and what people call them.
@@ -21,6 +23,9 @@ francais::Mots en_clair(std::string_view texte);
 
 /// Who types fast swaps two letters, « trimetsre », or forgets that one is double, « brouete »: what the word may have been.
 std::vector<std::string> d_une_faute(const std::string& mot);
+
+/// The word of a lexicon that sounds like that one, if all that do say the same. Empty without one.
+std::string du_meme_son(const std::string& mot, const Lexique& lexique);
 
 /// People use it, in the manual or elsewhere: it is no slip for another one.
 bool est_un_vrai_mot(const std::string& mot);
@@ -77,6 +82,8 @@ public:
     bool ordonne() const;
     /// « Vendre au kilo » asks how, « à vendre » what. `au_debut`: but for words that say nothing.
     bool dit_un_geste(bool au_debut) const;
+    /// « Par quel mode », « qui l'a saisie »: a few words that go on with what was said.
+    bool est_un_bout() const;
     /// How much, of when, or which of them: no page of the manual answers that.
     bool demande_des_donnees(const Date& jour) const;
     /// The words that say this, its period aside.

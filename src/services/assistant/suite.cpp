@@ -319,11 +319,21 @@ std::vector<Candidat> Suite::de_qui_on_parle(const Lu& lu, const std::vector<Ent
 /// By itself, of the days that are spoken of.
 std::vector<Candidat> Suite::de_ces_jours(Lu lu) const {
     auto seuls = Catalogue::actuel().repondent(lu, jour_);
+    // « Et les dettes », after what clients owed on the last of December: on that day too.
+    const Intention* avant = contexte_.derniere ? Catalogue::actuel().intention(contexte_.derniere->sujet) : nullptr;
+    if (avant && (avant->complete || avant->alors()) && !lu.passe && contexte_.derniere->periode &&
+        contexte_.derniere->periode->fin < jour_.texte()) {
+        lu.passe = lu.echeances = en_jours(*contexte_.derniere->periode);
+        auto alors = Catalogue::actuel().repondent(lu, jour_);
+        std::erase_if(alors, [](const Candidat& c) { return !c.intention->complete && !c.intention->alors(); });
+        if (!alors.empty()) return alors;
+        lu.passe = lu.echeances = {};
+    }
     if (seuls.empty() && !lu.passe && contexte_.derniere && contexte_.derniere->periode) {  // « et les devis », which need some
         lu.passe = en_jours(*contexte_.derniere->periode);
         seuls = Catalogue::actuel().repondent(lu, jour_);
         std::erase_if(seuls, [](const Candidat& c) {  // how the stock was then is no answer to « il reste »
-            return !c.intention->prend("debut") || c.intention->parametres["debut"].value("revolu", false);
+            return !c.intention->prend("debut") || c.intention->alors();
         });
     }
     garder_la_periode(lu, seuls);

@@ -21,8 +21,8 @@ struct Portefeuille {
 
     bool est_especes() const { return type_paiement == "ESPECES"; }
 };
-/// Cash first, then mobile money, then the others, by label.
-std::vector<Portefeuille> portefeuilles(DatabaseWorker& db, bool avec_inactifs = false);
+/// Cash first, then mobile money, then the others, by label. `au`: as they were on that evening.
+std::vector<Portefeuille> portefeuilles(DatabaseWorker& db, bool avec_inactifs = false, std::string_view au = {});
 /// In use or not; refuses a code that names none.
 Portefeuille portefeuille(DatabaseWorker& db, std::string_view code);
 double solde(DatabaseWorker& db, std::string_view code);

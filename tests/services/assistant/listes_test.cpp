@@ -106,6 +106,12 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"journal des ventes de mars 2024", "Ventes de mars"},
              {"quels clients ont commandé pour plus de 95 000 francs", "Boutique Soleil — Montant TTC : 100 000"},
              {"quel mois a eu le plus de dépenses", "Dépenses : rien"},
+             {"à qui a-t-on payé en espèces en mars 2024", "Paiements émis — Espèces"},
+             {"transferts du dépôt central vers le magasin du marché", "— Dépôt central, Magasin du marché"},
+             {"commandes clients livrées à moitié", "livrées en partie : 1"},
+             {"primes versées en mars 2024", "Lignes des bulletins de primes"},
+             {"articles rendus aux fournisseurs en mars 2024", "Retours fournisseurs de mars"},
+             {"combien de CDD et de CDI", "Employés : rien"},
          }) {
         contexte = {};
         EXPECT_THAT(demander(question), HasSubstr(reponse)) << question;
