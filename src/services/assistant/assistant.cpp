@@ -403,14 +403,25 @@ std::optional<Reponse> repondre_sans_le_recit(DatabaseWorker& db, const recit::Q
     return reponse;
 }
 
+/// « Je viens de recevoir 40 sacs, je les rentre où ? »: he asks what he has to do, and not how many he had.
+bool demande_quoi_faire(const std::string& posee) {
+    const francais::Mots mots = en_clair(posee);
+    const auto est = [&](const char* role) {
+        return std::ranges::any_of(mots, [&](const std::string& mot) { return Lexique::actuel().joue(mot, role); });
+    };
+    return est("moi_meme") && !est("chiffre");
+}
+
 /// The whole text, or where that asks for no figure, each question that stands in it.
 Reponse repondre_a_tout(DatabaseWorker& db, const std::string& texte, Contexte& contexte) {
     Reponse entiere = traiter(db, texte, contexte);
     if (est_un_chiffre(entiere)) return entiere;
+    const bool manuel = entiere.intention == "aide" && entiere.statut == Statut::OK;
     const Date jour = indicateurs::date_reference(db);
     std::optional<Reponse> toutes;
     bool perdue = false;  // one before it has no answer: « lesquels manquent ? » would be of something else
     for (const recit::Question& posee : recit::questions(texte)) {
+        if (manuel && demande_quoi_faire(posee.texte)) continue;
         if (perdue && recit::renvoie(posee.texte)) continue;
         auto une = sans_echec("services.assistant", std::optional<Reponse>(),
                               [&] { return repondre_sans_le_recit(db, posee, toutes ? toutes->contexte : contexte, jour); });
