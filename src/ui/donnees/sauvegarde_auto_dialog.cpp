@@ -4,6 +4,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "services/donnees/planificateur.h"
+#include "services/societe/fichiers_societe.h"
 #include "ui/outils/patienter.h"
 #include "utils/fils.h"
 #include "utils/journal.h"
@@ -167,7 +168,14 @@ BandeauSauvegardeAuto::BandeauSauvegardeAuto(wxWindow* parent, DatabaseWorker& d
         actualiser();
     });
     regler->Enable(copie_base::peut_copier());
-    pile->Add(regler);
+    pile->Add(regler, 0, wxBOTTOM, FromDIP(ui::ECART));
+    const auto dossier =
+        sans_echec("ui.donnees.sauvegarde_auto", std::filesystem::path(), [&] { return fichiers_societe::racine(db); });
+    auto* a_part = new ui::StaticText(this, "", ui::font(10), C::TEXT2);
+    a_part->SetLabelText(tr("Les photos, le logo et les justificatifs ne sont dans aucune sauvegarde : copiez aussi {dossier}.",
+                            {{"dossier", fichiers::en_texte(dossier)}}));
+    a_part->Wrap(FromDIP(pli_));
+    pile->Add(a_part, 0, wxEXPAND);
     SetSizer(pile);
     actualiser();
 }

@@ -174,9 +174,10 @@ TEST_F(Aide, un_mot_sans_accent_ouvre_sa_rubrique_et_y_ressort) {
 }
 
 TEST_F(Aide, un_sous_titre_s_ouvre_sous_les_yeux) {
-    const int dernier = std::ranges::find(aide_index::passages(), "Annuler un paiement", &aide_index::Passage::sous_titre)->rang;
+    const int dernier =
+        std::ranges::find(aide_index::passages(), "Corriger ou annuler un paiement", &aide_index::Passage::sous_titre)->rang;
     AideWindow* aide = AideWindow::afficher(nullptr, "encaissements", dernier);
-    EXPECT_THAT(page_aide::html("encaissements", "", dernier), HasSubstr("bgcolor=\"#FFE08A\">Annuler</font>"));
+    EXPECT_THAT(page_aide::html("encaissements", "", dernier), HasSubstr("bgcolor=\"#FFE08A\">Corriger</font>"));
     aide->SetSize(aide->FromDIP(wxSize(820, 420)));
     auto* page = premier<wxHtmlWindow>(*aide);
     attendre([&] { return page->GetViewStart().y > 0; });
