@@ -35,7 +35,8 @@ bool est_leger(std::string_view racine) {
     return RACINES.contains(racine);
 }
 
-/// A word by its root, or two that stand near one another: « trop rendu » is more than both.
+/// A word by its root, two roots that stand near one another, for « trop rendu » is more than both, or two words as they are
+/// said: « c'est quoi » asks for what « je l'ai » doesn't.
 using Cle = std::uint32_t;  // what its text comes to: nobody needs it back
 struct Terme {
     Cle cle;
@@ -51,7 +52,11 @@ bool demande_qui(const Mots& mots, std::size_t i) {
            (i == 0 || mots[i - 1] == "savoir" || vocabulaire_aide::est_vide(mots[i - 1]));
 }
 
-std::vector<Terme> termes(const Mots& mots) {
+Terme paire(Cle a, Cle b, float portee) {
+    return {Cle((std::uint64_t(a) << 32 | b) * 0x9E3779B97F4A7C15 >> 32), portee};
+}
+
+std::vector<Terme> racines(const Mots& mots) {
     constexpr std::size_t PRES = 3;
     std::vector<Terme> termes;
     for (std::size_t i = 0; i < mots.size(); ++i) {
@@ -63,9 +68,15 @@ std::vector<Terme> termes(const Mots& mots) {
     for (std::size_t i = 0, n = termes.size(); i < n; ++i)
         for (std::size_t j = i + 1; j < n && j <= i + PRES; ++j) {
             const Terme a = termes[i], b = termes[j];
-            const std::uint64_t ensemble = std::uint64_t(std::min(a.cle, b.cle)) << 32 | std::max(a.cle, b.cle);
-            if (!(a == b)) termes.push_back({Cle(ensemble * 0x9E3779B97F4A7C15 >> 32), PAIRE * std::min(a.portee, b.portee)});
+            if (!(a == b))
+                termes.push_back(paire(std::min(a.cle, b.cle), std::max(a.cle, b.cle), PAIRE * std::min(a.portee, b.portee)));
         }
+    return termes;
+}
+std::vector<Terme> termes(const Mots& mots) {
+    std::vector<Terme> termes = racines(mots);
+    const std::hash<std::string> cle;
+    for (std::size_t i = 1; i < mots.size(); ++i) termes.push_back(paire(Cle(cle(mots[i - 1])), Cle(cle(mots[i])), PAIRE));
     return termes;
 }
 
@@ -190,7 +201,7 @@ private:
         for (const auto& groupe : aide_index::sommaire().synonymes) {
             std::set<Cle> siens;
             for (const std::string& expression : groupe) {
-                const auto dits = termes(vocabulaire.retenir(expression));
+                const auto dits = racines(vocabulaire.retenir(expression));
                 if (dits.size() == 1 || dits.size() == 3) siens.insert(dits.back().cle);  // a word, or two
             }
             for (const Cle terme : siens)

@@ -75,10 +75,11 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
         renvois.push_back(ouvrir(titre(autre), autre));
         ++retenus;
     }
+    const bool seule = renvois.empty();  // nothing else comes near
     Reponse r = du_passage(passage, std::move(texte));
     r.renvois = std::move(renvois);
     r.score = principale.part;
-    if (principale.part < SUR) {
+    if (principale.part < SUR && !seule) {
         r.texte = tr("Je ne suis pas sûr d'avoir compris. Est-ce cela ?") + "\n" + r.texte;
         r.statut = Statut::CLARIFICATION;
     }
