@@ -218,20 +218,31 @@ const Index& index() {
     return INDEX;
 }
 
-/// What the words of a question say of each paragraph.
-std::vector<double> par_les_mots(const std::vector<Terme>& demandes) {
+/// What the words of a question say of a paragraph, and what part of them it says.
+struct Dite {
+    double note = 0, part = 0;
+};
+std::vector<Dite> par_les_mots(const std::vector<Terme>& demandes) {
     constexpr double ASSEZ = 1.5;  // said often, it isn't said much more
-    std::vector<double> notes(index().passages.size());
+    double tout = 0;
+    const auto seul = [](const Terme& d) { return d.portee > PAIRE ? index().poids(d) : 0; };
+    for (const Terme& d : demandes) tout += seul(d);
+    std::vector<Dite> dites(index().passages.size());
     for (const Terme& d : demandes) {
-        std::vector<double> dite(notes.size());
+        std::vector<double> forces(dites.size());
         const auto dire = [&](Cle terme, double valeur) {
-            for (const Place& p : places(index().dans_les_passages, terme)) dite[p.ou] = std::max(dite[p.ou], valeur * p.force);
+            for (const Place& p : places(index().dans_les_passages, terme))
+                forces[p.ou] = std::max(forces[p.ou], valeur * p.force);
         };
         dire(d.cle, 1);
         for (const Cle autre : index().synonymes(d)) dire(autre, SYNONYME);
-        for (std::size_t i = 0; i < notes.size(); ++i) notes[i] += index().poids(d) * dite[i] / (ASSEZ + dite[i]);
+        for (std::size_t i = 0; i < dites.size(); ++i)
+            if (forces[i] > 0) {
+                dites[i].note += index().poids(d) * forces[i] / (ASSEZ + forces[i]);
+                dites[i].part += seul(d) / std::max(1.0, tout);
+            }
     }
-    return notes;
+    return dites;
 }
 
 /// How alike it is to the questions that each paragraph answers, from 0 to 1, the closest first.
@@ -274,20 +285,19 @@ std::vector<std::string> debuts(std::string_view texte) {
 std::vector<Trouvee> paragraphes(std::string_view texte, bool en_cours) {
     constexpr double QUESTIONS = 1.8;  // what the closest one weighs beside the words
     constexpr double SUIVANTE = 0.3;   // and the next one beside it
-    constexpr double MOT_A_MOT = 0.95;
-    constexpr double MOYENNE = 5.3;  // of what is half sure
+    constexpr double MOYENNE = 3.8;    // of what is half sure
     std::vector<Terme> demandes;
     for (const Terme& terme : termes(index().vocabulaire.lire(texte, en_cours)))
         if ((terme.portee > PAIRE || index().dit(terme)) && std::ranges::find(demandes, terme) == demandes.end())
             demandes.push_back(terme);
-    const auto notes = par_les_mots(demandes);
+    const auto dites = par_les_mots(demandes);
     const auto proches = par_les_questions(demandes);
     std::vector<Trouvee> trouves;
-    for (std::size_t i = 0; i < notes.size(); ++i) {
-        double note = notes[i], reste = QUESTIONS;
+    for (std::size_t i = 0; i < dites.size(); ++i) {
+        double note = dites[i].note, reste = QUESTIONS;
         for (std::size_t q = 0; q < proches[i].size() && q < 4; ++q, reste *= SUIVANTE) note += reste * proches[i][q];
-        const double proche = proches[i].empty() ? 0 : std::min(1.0, proches[i].front());
-        const double sur = proche > MOT_A_MOT ? std::max(note, MOYENNE) / MOYENNE : note * std::cbrt(proche) / MOYENNE;
+        const double proche = proches[i].empty() ? 0 : proches[i].front(),
+                     sur = note * dites[i].part * std::cbrt(proche) / MOYENNE;
         if (note > 0) trouves.push_back({index().passages[i], note, sur * sur / (1 + sur * sur)});
     }
     std::ranges::stable_sort(trouves, std::greater(), &Trouvee::note);
