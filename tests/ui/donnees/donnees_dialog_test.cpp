@@ -27,7 +27,7 @@ protected:
 TEST_F(Donnees, chaque_tache_a_sa_page_et_son_droit) {
     for (const auto& [droit, mot] : {std::pair{"import_donnees", "Analyser"},
                                      {"export_donnees", "Table à exporter"},
-                                     {"sauvegarde_base", "justificatifs ne sont dans aucune sauvegarde"},
+                                     {"sauvegarde_base", "Les photos, le logo"},
                                      {"restauration_base", "Restaurer…"},
                                      {"donnees_demo", "Insérer le gros volume"},
                                      {"purge_donnees", "Purger les stocks et les factures"},
