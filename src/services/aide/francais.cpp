@@ -135,7 +135,8 @@ Mots mots(std::string_view texte) {
         if (fin > i) {
             std::string mot = propre.substr(i, fin - i);
             const std::size_t unite = mot.find_first_not_of("0123456789,");
-            if (unite > 0 && unite != std::string::npos && est_unite(mot.substr(unite))) {  // "25kg"
+            if (unite > 0 && unite != std::string::npos &&
+                (est_unite(mot.substr(unite)) || mot.substr(unite) == "a")) {  // "25kg", "16A"
                 liste.push_back(mot.substr(0, unite));
                 mot.erase(0, unite);
             }
@@ -147,7 +148,7 @@ Mots mots(std::string_view texte) {
 }
 
 std::string singulier(std::string mot) {
-    if (mot.size() > 4 && (mot.ends_with('s') || mot.ends_with("eaux"))) mot.pop_back();
+    if (mot.size() > 4 && (mot.ends_with('s') || mot.ends_with("eaux") || mot.ends_with("yaux"))) mot.pop_back();
     return mot;
 }
 

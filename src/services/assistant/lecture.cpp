@@ -5,6 +5,7 @@
 #include "services/assistant/explication.h"
 #include "services/assistant/lexique.h"
 #include "services/assistant/listes.h"
+#include "services/assistant/motif.h"
 #include "services/assistant/question.h"
 #include "utils/langues.h"
 
@@ -315,7 +316,13 @@ private:
         auto& mots = dite().mots;
         if (!dite().ignores.empty() && (lue_.dit("QUI") || lue_.dit("COMBIEN"))) return false;    // « qui a saisi »
         if (std::ranges::count(mots, "QUAND") > 1) mots.erase(std::ranges::find(mots, "QUAND"));  // « date de quand »
-        if (lue_.dit("PAR_OPERATEUR")) std::erase(mots, "QUI");                                   // « qui a saisi la facture »
+        // « Cassé ou perdu » is all that was lost, « perdu par la casse » what was broken.
+        static const Motif ENSEMBLE(
+            R"(\b(?:casse|perdu|perte|vole?|abime|jete|perime)e?s? (?:et|ou) (?:les |la |l |des |aux )?(?:casse|perdu|perte|vole?|abime|jete|perime)e?s?\b)");
+        if (lue_.dit("PERTE") && ENSEMBLE.chercher(joindre(posee_.mots(), " ")))
+            std::erase_if(mots, [](const std::string& mot) { return mot == "ABIME" || mot == "VOL" || mot == "PERIME"; });
+        if (lue_.dit("NAISSANCE") || lue_.dit("FIN_CONTRAT") || lue_.dit("EMBAUCHE")) std::erase(mots, "QUAND");
+        if (lue_.dit("PAR_OPERATEUR")) std::erase(mots, "QUI");  // « qui a saisi la facture »
         if (!lue_.dit("TRANSFERT")) std::erase(mots, "DEPUIS");
         if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");             // « les trois premiers »
         std::ranges::replace(mots, "ANCIEN", "PREMIER");                         // « les trois plus anciennes »
@@ -405,7 +412,8 @@ private:
     std::optional<Demande> continuer(const Demande& dite, bool dont) const {
         if (!avant_) return {};
         auto d = poursuivre(db_, dite, *avant_, dont);
-        if (!d || !convient(*d)) return {};
+        const bool d_eux = avant_->noms.empty() && (posee_.a_un("leur") || posee_.a_un("eux"));  // « leur contrat », of those
+        if (!d || !(convient(*d) || d_eux)) return {};
         if (d->champ == "lots" && lue_.avenir)  // « et en février », of what expires, is the next one
             d->periode = {lue_.avenir->debut.texte(), lue_.avenir->fin.texte()};
         return adresser(db_, std::move(*d));

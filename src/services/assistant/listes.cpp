@@ -220,8 +220,10 @@ Liste lignes_commandees(const char* id, const char* titre, const char* type, con
 /// Those that are paid.
 Liste factures(Liste l) {
     const std::string due = reste_a_payer::condition("e");
-    l.mesures.push_back(
-        {{"IMPAYE", "PARTIEL", "ECHU", "RESTE", "PAYE"}, "SUM(e.montant_restant)", a_traduire("Reste à payer"), MONTANT});
+    l.mesures.push_back({{"IMPAYE", "PARTIEL", "ECHU", "RESTE", "PAYE", "A_PAYE"},
+                         "SUM(e.montant_restant)",
+                         a_traduire("Reste à payer"),
+                         MONTANT});
     l.nomme.push_back("IMPAYE");
     l.nomme.push_back("PARTIEL");
     l.nomme.push_back("REMISE");
@@ -285,9 +287,10 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
             .cle = "r.numero",
             .aussi = "QUI",
             .nomme = std::move(nomme),
-            .admis = {"IMPAYE"},
+            .admis = {"IMPAYE", "PAYE"},
             .exige = std::move(exige),
             .exige_noms = {tiers, MODE},
+            .nomme_si = {.mots = {"ACHAT"}, .avec_noms = {MODE}},  // « achats payés en espèces »
             .noms = {{tiers, tiers == CLIENT ? "c.code" : "f.code"}, {MODE, "r.mode_paiement_code"}},
             .dites = 1,
             .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT},
@@ -302,6 +305,7 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
             .filtres = {{{"MOBILE_MONEY"}, "m.type_paiement = 'MOBILE_MONEY'", a_traduire("par mobile money")},
                         {{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
                         {{"EMPLOYE", "SALAIRE"}, "r.tiers_type = 'EMPLOYE'", a_traduire("aux employés")},
+                        {{"REMBOURSE"}, "r.type_reglement = 'REMBOURSEMENT_CLIENT'", a_traduire("de remboursement aux clients")},
                         {{"AVANCE_SALAIRE"},
                          "r.tiers_type = 'EMPLOYE' AND COALESCE(r.notes, '') NOT LIKE '%" +
                              versements_service::marqueur_bulletin("") + "%'",
@@ -432,6 +436,7 @@ Liste employes() {
         .ligne = "e.nom_complet",
         .rang = "p.date_embauche",
         .nomme = {"EMPLOYE", "CDD", "CDI", "EMBAUCHE", "FIN_CONTRAT", "SALAIRE_BASE", "FONCTION"},
+        .nomme_par = {EMPLOYE},
         .noms = {{EMPLOYE, "p.code"}},
         .textes = {"e.nom_complet", "o.libelle"},
         .dites = 0,
@@ -446,6 +451,7 @@ Liste employes() {
              {{"CONTRAT"}, "p.type_contrat", a_traduire("Contrat")},
              {{"FONCTION"}, "o.libelle", a_traduire("Poste")},
              {{"RIB"}, "p.rib", a_traduire("RIB")},
+             {{"NUMERO_CNSS"}, "p.numero_cnss", a_traduire("N° CNSS")},
              {{"TELEPHONE", "NUMERO"}, "p.telephone1", a_traduire("Téléphone")},
              {{"NAISSANCE"}, "p.date_naissance", a_traduire("Date de naissance"), DATE}},
         .filtres = {{{"CDD"}, "p.type_contrat = 'CDD'", a_traduire("en CDD")},
@@ -665,7 +671,7 @@ Liste inventaires() {
     l.id = "inventaires";
     l.titre = a_traduire("Inventaires");
     l.compte = "m.type_mouvement = 'INVENTAIRE'";
-    l.nomme = {"INVENTAIRE"};
+    l.nomme = {"INVENTAIRE", "ECART"};
     l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "ECART", "PERTE"};
     l.nombre = false;
     l.dites = 2;
@@ -685,7 +691,7 @@ Liste transferts() {
     l.titre = a_traduire("Transferts entre dépôts");
     l.compte = "m.type_mouvement IN ('TRANSFERT', 'MVT_TRANSFERT')";
     l.nomme = {"TRANSFERT"};
-    l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "SORTIE", "ENTREE"};
+    l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "SORTIE", "ENTREE", "RECU"};
     l.noms[DEPOT] = "m.depot_destination_code";
     l.vers = DEPOT;
     l.depuis = "m.depot_source_code";
@@ -777,6 +783,7 @@ Liste mouvements_caisse() {
             .mesures = {{{"TTC", "TOTAL", "VALEUR"}, "SUM(q.montant)", a_traduire("Montant"), MONTANT}},
             .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")},
                      {{"QUI", "CAISSIER"}, "q.utilisateur_login", a_traduire("Caissier")}},
+            .champs = {{{"MOTIF"}, "q.libelle", a_traduire("Motif")}},
             .filtres = {{{"ENTREE"}, "q.type_mouvement = 'ENTREE'", a_traduire("entrées")},
                         {{"SORTIE"}, "q.type_mouvement = 'SORTIE'", a_traduire("sorties")},
                         {{"A_LA_MAIN"}, "q.type_mouvement = 'SORTIE' AND q.a_la_main = 1", a_traduire("sorties à la main")}}};
@@ -914,10 +921,11 @@ std::vector<Liste> declarer() {
         rendus,
         documents("avoirs", a_traduire("Avoirs"), "AVOIR_FINANCIER", {"AVOIR"}),
         paiements("encaissements", a_traduire("Paiements reçus"), reglements_model::SENS_ENTREE,
-                  {"ENCAISSE", "PAIEMENT", "RECU", "A_PAYE", "AVANCE"}, {"ENCAISSE", "CLIENT", "RECU", "A_PAYE"}, CLIENT),
+                  {"ENCAISSE", "PAIEMENT", "RECU", "A_PAYE", "AVANCE"}, {"ENCAISSE", "CLIENT", "RECU", "A_PAYE", "AVANCE"},
+                  CLIENT),
         paiements("decaissements", a_traduire("Paiements émis"), reglements_model::SENS_SORTIE,
-                  {"DECAISSE", "PAIEMENT", "VERSE", "AVANCE", "AVANCE_SALAIRE"},
-                  {"DECAISSE", "FOURNISSEUR", "EMPLOYE", "SALAIRE", "AVANCE_SALAIRE"}, FOURNISSEUR),
+                  {"DECAISSE", "PAIEMENT", "VERSE", "AVANCE", "AVANCE_SALAIRE", "REMBOURSE"},
+                  {"DECAISSE", "FOURNISSEUR", "EMPLOYE", "SALAIRE", "AVANCE_SALAIRE", "REMBOURSE"}, FOURNISSEUR),
         depenses(),
         bulletins(),
         rubriques(),

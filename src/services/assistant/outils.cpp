@@ -303,7 +303,7 @@ bool se_dit_de_plusieurs(const Demande& d) {
     constexpr std::size_t PRIX_LUS = 200;  // one by one
     if (const Entite* articles = d.nom(Entite::ARTICLE); articles && articles->codes.size() > PRIX_LUS && d.champ == "prix")
         return false;
-    return d.champ != "code" && d.champ != "tarifs" && d.champ != "minimum" && !(d.champ == "stock" && d.periode);
+    return d.champ != "code" && d.champ != "tarifs" && d.champ != "minimum";
 }
 
 Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {

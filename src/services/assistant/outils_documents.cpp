@@ -172,11 +172,11 @@ Reponse piece(const Appel& a) {
                              {"regle", argent(d->reel("montant_regle"))},
                              {"client", (*d)["tiers_nom"]},
                              {"date", fmt_date(d->texte("echeance").substr(0, 10))}};
-    const std::string paye = a.db.fetch_scalar(
-                                     "SELECT MAX(r.date_reglement) FROM affectations_reglements f JOIN reglements r ON r.numero ="
-                                     " f.reglement_numero WHERE f.document_numero = ? AND r.statut NOT IN ('ANNULE', 'REFUSE')",
-                                     {a.demande.numero})
-                                 .texte();
+    const auto paye = a.db.fetch_one(
+        "SELECT r.date_reglement AS jour, m.libelle AS mode FROM affectations_reglements f JOIN reglements r ON r.numero ="
+        " f.reglement_numero LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE f.document_numero = ? AND"
+        " r.statut NOT IN ('ANNULE', 'REFUSE') ORDER BY r.date_reglement DESC, r.id DESC",
+        {a.demande.numero});
     const bool ses_lignes = a.demande.champ == "lignes";
     Reponse r =
         ses_lignes
@@ -196,8 +196,9 @@ Reponse piece(const Appel& a) {
     if (type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION" || type.starts_with("BON_COMMANDE")) r.texte += facturation(a);
     if (!ses_lignes && a.demande.champ.empty())
         r.texte += "\n" + tr_valeur(tiers == "CLIENT" ? tr("Client") : tr("Fournisseur"), d->texte("tiers_nom"));
-    if (!ses_lignes && a.demande.champ != "tiers" && !paye.empty())
-        r.texte += "\n" + tr("Dernier paiement : {date}", {{"date", fmt_date(paye.substr(0, 10))}});
+    if (!ses_lignes && a.demande.champ != "tiers" && paye)
+        r.texte += "\n" + tr("Dernier paiement : {date}", {{"date", fmt_date(paye->texte("jour").substr(0, 10))}}) +
+                   (paye->est_vide("mode") ? "" : ", " + tr(paye->texte("mode")));
     r.source = tr("Document affiché");
     r.perimetre = d->texte("tiers_nom");
     return r;

@@ -187,8 +187,8 @@ Reponse compte(const Appel& a, const Entite& tiers) {
     Tableau t = livre.pieces(a.db, {.periode = periode}, tiers.id).tableau;
     std::vector<std::string> sommes;
     for (const auto& figure : t.figures)
-        if (figure.donnee == Donnee::MONTANT) sommes.push_back("• " + tr_valeur(figure.libelle, argent(figure.valeur.reel())));
-    Reponse r = repondre(tr("{nom} — son compte :", {{"nom", tiers.libelle}}) + "\n" + joindre(sommes, "\n"));
+        if (figure.donnee == Donnee::MONTANT) sommes.push_back(tr_valeur(figure.libelle, argent(figure.valeur.reel())));
+    Reponse r = repondre(tiers.libelle + " — " + joindre(sommes, ", "));
     if (t.lignes.size() > MONTREES) t.lignes.erase(t.lignes.begin(), t.lignes.end() - MONTREES);
     t.titre = tiers.libelle;
     r.tableau = std::move(t);
@@ -244,25 +244,26 @@ Reponse stock(const Appel& a, const Entite& article) {
     const Entite* depot = a.demande.nom(Entite::DEPOT);
     const auto permis = depots_autorises(a.db);
     if (depot && permis && !permis->contains(depot->code)) return refuser();
-    const auto fiche = modeles::par_code(a.db, ARTICLES, article.code);
-    if (!fiche) return repondre(tr("Cette fiche n'est plus disponible."), Statut::ABSENT);
-    const std::string type = fiche->texte("type_article");
-    if (!(*fiche)["suivi_stock"].vrai() || type == "SERVICE" || type == "COMPOSE")
-        return repondre(tr("{article} — son stock n'est pas suivi.", {{"article", article.libelle}}));
     if (a.demande.periode) {  // of a day that is over, as the ledger has it
         if (depot || permis) return refuser(tr("Le stock d'un jour passé n'est connu que pour tous les dépôts ensemble."));
-        const auto comptes =
-            grand_livre_stock::comptes(a.db, {.debut = a.periode.fin, .fin = a.periode.fin, .article_code = article.code});
-        const double quantite = comptes.empty() ? 0 : comptes.front().solde.quantite;
+        double quantite = 0;
+        for (const auto& compte :
+             grand_livre_stock::comptes(a.db, {.debut = a.periode.fin, .fin = a.periode.fin, .article_code = article.code}))
+            if (article.codes.empty() || std::ranges::count(article.codes, compte.article_code))
+                quantite += compte.solde.quantite;
         Reponse r = repondre(tr("{article} — {quantite} en stock le {date} au soir.",
-                                {{"article", article.libelle},
+                                {{"article", nommer(article)},
                                  {"quantite", affichage::quantite(quantite) + unite(a.db, article)},
                                  {"date", fmt_date(a.periode.fin)}}));
         r.source = tr("Grand livre des stocks");
         r.periode = tr("Situation au {date}", {{"date", fmt_date(a.periode.fin)}});
         return r;
     }
-
+    const auto fiche = modeles::par_code(a.db, ARTICLES, article.code);
+    if (!fiche) return repondre(tr("Cette fiche n'est plus disponible."), Statut::ABSENT);
+    const std::string type = fiche->texte("type_article");
+    if (!(*fiche)["suivi_stock"].vrai() || type == "SERVICE" || type == "COMPOSE")
+        return repondre(tr("{article} — son stock n'est pas suivi.", {{"article", article.libelle}}));
     auto rows = a.db.table("view_stock_par_depot").where("code_article", "=", article.code).order_by("depot_libelle").get();
     std::erase_if(rows, [&](const Row& d) {
         const std::string code = d.texte("code_depot");
@@ -453,14 +454,17 @@ Reponse rythme(const Appel& a, const Entite& article) {
     if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
     constexpr int JOURS = 91, SEMAINE = 7;
     const indicateurs::Periode trois_mois{a.jour.plus_jours(1 - JOURS).texte(), a.jour.texte()};
+    const auto codes = codes_de(article);
     double vendu = 0;
     for (const Row& row : indicateurs::ventes_par_article(a.db, {.periode = trois_mois, .recherche = article.code}))
-        if (row.texte("code") == article.code) vendu = row.reel("qte");
-    const double stock =
-        a.db.fetch_scalar("SELECT stock_reel_total FROM view_stock_articles WHERE code_article = ?", {article.code}).reel();
+        if (std::ranges::count(codes, row.texte("code"))) vendu += row.reel("qte");
+    const double stock = a.db.fetch_scalar("SELECT SUM(stock_reel_total) FROM view_stock_articles WHERE code_article IN (" +
+                                               marques(codes.size()) + ")",
+                                           Params(codes.begin(), codes.end()))
+                             .reel();
     const std::string en = unite(a.db, article);
     Reponse r = repondre(tr("{article} — vendu depuis trois mois : {vendu}, soit {semaine} par semaine.",
-                            {{"article", article.libelle},
+                            {{"article", nommer(article)},
                              {"vendu", affichage::quantite(vendu) + en},
                              {"semaine", affichage::quantite(arrondi(vendu / JOURS * SEMAINE, 1)) + en}}));
     if (vendu > 0 && modules_optionnels::stock_ouvert(a.db))
@@ -546,7 +550,7 @@ Reponse fiche_article(const Appel& a) {
     const std::string& champ = a.demande.champ;
     const bool plusieurs = !article->codes.empty();
     if (champ == "achats") return articles_achetes(a);
-    if (plusieurs && (champ.empty() || champ == "stock" || champ == "depots")) {
+    if (plusieurs && (champ.empty() || champ == "depots" || (champ == "stock" && !a.demande.periode))) {
         Reponse r = articles_en_stock(a);
         Demande leurs_prix = a.demande;
         leurs_prix.champ = "prix";
@@ -566,7 +570,7 @@ Reponse fiche_article(const Appel& a) {
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
     Reponse r = champ == "ventes" || champ == "prix_vendu"                                ? ventes(a, *article)
-                : champ == "rythme" && !plusieurs                                         ? rythme(a, *article)
+                : champ == "rythme"                                                       ? rythme(a, *article)
                 : champ == "code"                                                         ? repondre(codes(a, *article))
                 : champ == "taxes"                                                        ? repondre(taxes(a, *article))
                 : champ == "achat" || champ == "les_deux_prix"                            ? prix_achat(a, *article)

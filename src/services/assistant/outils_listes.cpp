@@ -311,7 +311,9 @@ Reponse liste(const Appel& a) {
             colonnes.push_back(&jour);
         unes.reserve(mesures.size() + 1);
         for (const Colonne& axe : l.axes)
-            if (*l.aussi && std::ranges::count(axe.mots, std::string_view(l.aussi))) colonnes.push_back(&axe);
+            if (*l.aussi && std::ranges::count(axe.mots, std::string_view(l.aussi)) &&
+                std::ranges::none_of(p.champs, [&](const Colonne* champ) { return champ->sql == axe.sql; }))
+                colonnes.push_back(&axe);
         for (const Colonne* m : mesures)
             if (m->sql.find("COUNT(") == std::string::npos) {
                 unes.push_back({{}, d_une_ligne(*m), m->titre, m->donnee});

@@ -151,18 +151,19 @@ static Reponse valeurs_du_stock(const Appel& a) {
 
 /// In the evening of the last day asked, as the ledger has it.
 static Reponse valeur_passee(const Appel& a, const Entite* article, const Entite* famille) {
-    double valeur = 0;
+    double valeur = 0, quantite = 0;
     for (const auto& compte :
          grand_livre_stock::comptes(a.db, {.debut = a.periode.fin,
                                            .fin = a.periode.fin,
                                            .article_code = article && article->codes.empty() ? article->code : "",
                                            .famille_code = famille ? famille->code : ""}))
         if (!article || article->codes.empty() || std::ranges::count(article->codes, compte.article_code))
-            valeur += compte.solde.valeur;
+            valeur += compte.solde.valeur, quantite += compte.solde.quantite;
     const Entite* lui = article ? article : famille;
     Reponse r = repondre((lui ? nommer(*lui) + " — " : "") +
                          tr("Valeur du stock le {date} au soir : {montant} HT.",
                             {{"date", fmt_date(a.periode.fin)}, {"montant", affichage::argent(valeur)}}));
+    if (lui) r.texte += "\n" + tr_valeur(tr("Quantité"), affichage::quantite(quantite));
     r.source = tr("Grand livre des stocks");
     r.periode = tr("Situation au {date}", {{"date", fmt_date(a.periode.fin)}});
     if (lui) r.perimetre = lui->libelle;

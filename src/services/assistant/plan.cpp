@@ -253,7 +253,10 @@ private:
         if (classe() && !p_.axe && !p_.une)  // « quel pagne sort le plus »: which of them
             for (const Entite& e : d_.noms)
                 if (!e.codes.empty()) p_.axe = trouver(l_.axes, "ARTICLE");
-        if (p_.une || p_.ordre == Plan::DERNIER || p_.ordre == Plan::PREMIER) p_.axe = nullptr;  // its rows tell it
+        if (p_.une || p_.ordre == Plan::DERNIER || p_.ordre == Plan::PREMIER) {  // its rows tell it
+            if (p_.axe && p_.axe->mots.front() != l_.aussi) p_.champs.push_back(p_.axe);
+            p_.axe = nullptr;
+        }
     }
 
     /// Some of it, or each by itself, and of what adds up.

@@ -385,7 +385,7 @@ void Question::nommer_la_caisse() {
 
 /// The lexicon knows the ways to pay; the base, which of them is one of its own.
 void Question::nommer_le_mode() {
-    if (dit("CAISSE")) return;  // all is cash there
+    if (dit("CAISSE") || !numero_.empty()) return;  // all is cash there, and a document says how it was paid
     for (const Terme& t : Lexique::actuel().lire(mots_)) {
         if (t.concept_ != "ESPECE" && t.concept_ != "PORTEFEUILLE") continue;
         const auto mode = mode_de_paiement(*db_, t.mots);

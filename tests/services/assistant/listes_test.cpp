@@ -112,6 +112,10 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"primes versées en mars 2024", "Lignes des bulletins de primes"},
              {"articles rendus aux fournisseurs en mars 2024", "Retours fournisseurs de mars"},
              {"combien de CDD et de CDI", "Employés : rien"},
+             {"marchandise cassée ou perdue en mars 2024", "Mouvements de stock pertes de mars"},
+             {"stock maximum fixé pour le savon", "Savon de ménage 200 g"},
+             {"règlements pas rattachés à une facture", "sur aucune facture : 0"},
+             {"quels salariés n'ont pas encore reçu leur paie", "Bulletins de paie non payés"},
          }) {
         contexte = {};
         EXPECT_THAT(demander(question), HasSubstr(reponse)) << question;
