@@ -15,6 +15,7 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <set>
 
 using reglages_service::Ecriture;
 
@@ -108,6 +109,18 @@ void verifier_options(DatabaseWorker& db, Ecriture& options) {
 }
 
 }  // namespace
+
+std::string devise_du_pays(const std::string& devise_code, std::string_view pays) {
+    static const std::set<std::string> OUEST = {"benin",         "burkina faso", "cote d'ivoire", "cote d\u2019ivoire",
+                                                "guinee-bissau", "mali",         "niger",         "senegal",
+                                                "togo"},
+                                       CENTRE = {"cameroun", "centrafrique", "republique centrafricaine",
+                                                 "congo",    "gabon",        "guinee equatoriale",
+                                                 "tchad"};
+    const std::string ou = plier(rogner(pays));
+    if (devise_code == "XAF" && OUEST.contains(ou)) return "XOF";
+    return devise_code == "XOF" && CENTRE.contains(ou) ? "XAF" : devise_code;
+}
 
 bool verifier(DatabaseWorker& db, std::vector<Ecriture>& ecritures) {
     struct Exige {

@@ -28,6 +28,10 @@ bool doit_proposer(DatabaseWorker& db);
 /// False when it could not be noted.
 bool ne_plus_proposer(DatabaseWorker& db);
 
+/// The currency of a company there, when the one it has is the franc CFA of the other zone: both bear the same name. Else its
+/// own.
+std::string devise_du_pays(const std::string& devise_code, std::string_view pays);
+
 /// False when a value is missing or does not go with another: the `erreurs` of its record say why.
 bool verifier(DatabaseWorker& db, std::vector<reglages_service::Ecriture>& ecritures);
 /// Writes the settings, and the depot, the fiscal year and the sequences among them, or nothing: false, as above.

@@ -169,6 +169,15 @@ SyntheseStock synthese_stock(const std::vector<Row>& etat) {
     return s;
 }
 
+bool minimum_donne(DatabaseWorker& db) {
+    return db.table("articles").where("stock_mini", ">", 0).exists();
+}
+
+std::string rien_ne_manque(bool minimum_donne) {
+    return minimum_donne ? tr("Aucun article n'est sous son stock minimum.")
+                         : tr("Aucun article n'a de stock minimum (sa fiche, page Stock & Dépôt).");
+}
+
 std::vector<Row> alertes_stock(DatabaseWorker& db, std::int64_t limite, bool epuises) {
     const std::string controles =
         epuises ? "(a.stock_mini > 0 OR EXISTS (SELECT 1 FROM stocks z WHERE z.article_code = a.code))" : "a.stock_mini > 0";

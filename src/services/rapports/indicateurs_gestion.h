@@ -49,6 +49,10 @@ SyntheseStock synthese_stock(const std::vector<Row>& etat);
 /// Articles at their minimum or below, the emptiest first: `code`, `designation`, `stock`, `stock_mini`, `rupture`.
 /// With `epuises`, also those without a minimum of which nothing is left.
 std::vector<Row> alertes_stock(DatabaseWorker& db, std::int64_t limite = 0, bool epuises = false);
+/// Whether any article has a minimum: without one, nothing is ever said to lack.
+bool minimum_donne(DatabaseWorker& db);
+/// In the place of what lacks, when nothing does.
+std::string rien_ne_manque(bool minimum_donne);
 /// Lots in stock that expire within so many days or have expired, the most urgent first: `article_code`, `article_designation`,
 /// `numero_lot`, `date_peremption`, `quantite_en_stock`, `jours_restants`. Lots withdrawn from sale are not in it.
 std::vector<Row> lots_a_perimer(DatabaseWorker& db, int horizon_jours = 30, std::int64_t limite = 0, std::string_view jour = {});

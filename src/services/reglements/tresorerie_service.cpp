@@ -285,6 +285,9 @@ void exiger_fonds(DatabaseWorker& db, std::string_view mode_code, double montant
         if (p.code != mode_code && p.solde > 0 && !devise.rien(p.solde))
             autres.push_back("« " + p.libelle + " » : " + affichage::montant(p.solde));
     if (!autres.empty()) message += "\n\n" + tr("Ailleurs : {portefeuilles}.", {{"portefeuilles", joindre(autres, ", ")}});
+    // What a company had before it came here, as long as nobody has told it.
+    if (!db.table("operations_tresorerie").where_in("nature", {OUVERTURE.code, APPORT.code}).exists())
+        message += "\n\n" + tr("De l'argent que le logiciel ne connaît pas encore ? Paiements reçus ▸ Transfert l'ajoute.");
     throw RefusDocument(RefusDocument::SOLDE_INSUFFISANT, message);
 }
 

@@ -184,7 +184,10 @@ void OuvertureCaisseDialog::valider() {
     try {
         caissier_ = caissiers::verifier(db_, caisse().id, choisi_, mot_de_passe);
     } catch (const ErreurMetier& e) {
-        tactile::dire(this, "Caissier", e.what());
+        const bool oublie = !mot_de_passe.empty() && std::string_view(e.code()) == "SAISIE";
+        tactile::dire(
+            this, "Caissier",
+            e.what() + (oublie ? "\n\n" + tr("Oublié ? L'administrateur en donne un autre : Fichier ▸ Autorisations.") : ""));
         return;
     }
     fond_ = reprise_ ? std::nullopt : std::optional(pave()->valeur().value_or(0));

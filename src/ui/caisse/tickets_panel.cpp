@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
+#include "modules/types_documents.h"
 #include "services/caisse/factures_tickets.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
@@ -199,7 +200,10 @@ void TicketsPanel::annuler() {
             "Annuler le ticket",
             tr("Annuler le ticket {numero} ({total}) ?\n\nLa marchandise retourne au stock et les espèces encaissées "
                "sortent de la caisse.",
-               {{"numero", (*ticket)["numero"]}, {"total", montants_.avec_devise(ticket->reel("total_ttc"))}})));
+               {{"numero", (*ticket)["numero"]}, {"total", montants_.avec_devise(ticket->reel("total_ttc"))}}) +
+                (types_documents::est_visible(db_, "RETOUR_VENTE")
+                     ? "\n\n" + tr("Le client n'en rend qu'une partie ? Commercial ▸ Retour client.")
+                     : "")));
     if (motif.empty()) return;
     agir("Annuler le ticket", [&] {
         Accord accord;

@@ -94,7 +94,7 @@ void PieceBande::construire() {
     poser(pu_ttc_ = nombre(montant, "P.U. TTC"));
     poser(quantite_ = nombre(large ? 84 : 62, "Quantité"));
     conditionnement_ = new Choice(this);
-    conditionnement_->SetMinSize(large || !deux_prix ? taille(large ? 124 : 108, "Conditionnement") : FromDIP(wxSize(108, 32)));
+    conditionnement_->SetMinSize(large || !deux_prix ? taille(124, "Conditionnement") : FromDIP(wxSize(108, 32)));
     conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });
     poser(conditionnement_);
     poser(remise_ = nombre(56, "Remise %"));
@@ -275,6 +275,18 @@ void PieceBande::demander() {
     TextCtrl* champ = !ligne_.id && ligne_.article_code.empty() ? reference_ : en_ttc_ && ligne_.pu_ht <= 0 ? pu_ttc_ : quantite_;
     champ->SetFocus();
     champ->SelectAll();
+}
+
+bool PieceBande::demander(int x) {
+    const auto au_dessus = [x](const wxWindow* champ) {
+        const wxRect place = champ->GetScreenRect();
+        return champ->IsShown() && x >= place.GetLeft() && x <= place.GetRight();
+    };
+    if (!ligne_.id || au_dessus(reference_) || au_dessus(loupe_) || au_dessus(designation_)) return false;
+    demander();
+    for (TextCtrl* champ : {pu_ht_, pu_ttc_, remise_})
+        if (au_dessus(champ)) champ->SetFocus(), champ->SelectAll();
+    return true;
 }
 
 // Finding an article -------------------------------------------------------------------------------------------

@@ -37,6 +37,8 @@ public:
     void scanner(const std::string& code);
     /// Puts the keyboard where the next line begins, or on the quantity of the one taken up.
     void demander();
+    /// The same for the number of that line which is typed at this place of the screen; false where its article stands.
+    bool demander(int x);
     void activer(bool active);
     /// Nothing can be typed yet: who comes to the first fields all the same wants `commencer`, which activates the band, or gives
     /// false. The keyboard stays in the field that he came to.

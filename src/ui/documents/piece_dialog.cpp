@@ -83,6 +83,12 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
         numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", prochain}}));
         bande_->attendre([this] { return enregistrer_entete(); });
         entete_->demander_tiers();
+        // A note that no order announced is neither billed nor paid.
+        if (type_.code == "BON_RECEPTION")
+            dire(tr("Vous avez déjà la facture ? Elle suffit : Achats ▸ Facture d'achat entre la marchandise, et se paie."),
+                 C::WARNING_TEXT);
+        if (type_.code == "BON_LIVRAISON_CLI")
+            dire(tr("Vous facturez aujourd'hui ? La facture suffit : elle sort la marchandise, et se paie."), C::WARNING_TEXT);
     } else {
         charger();
     }
@@ -338,7 +344,7 @@ void PieceDialog::charger() {
     std::string tenue;
     if (regles_documents::motif_fige(db_, regles_documents::lire_entete(db_, numero_)).empty())
         tenue = verrou_.prendre(db_, Piece::DOCUMENT, numero_, type_.libelle + " " + numero_);
-    const Row entete = regles_documents::lire_entete(db_, numero_);
+    const Row entete = ouverte_ = regles_documents::lire_entete(db_, numero_);
     statut_ouvert_ = majuscules(entete.texte("statut", statut_ouvert_));
     entete_->montrer(entete);
     piece_->relire();
@@ -591,6 +597,17 @@ void PieceDialog::proposer_projet(const std::string& code) {
     entete_enregistre_ = entete_->valeurs();
 }
 
+void PieceDialog::proposer_facture(const std::string& numero) {
+    entete_->prendre_tiers(regles_documents::lire_piece(db_, numero).entier("tiers_id"));
+    accord_.provenances[numero] = true;
+    dire(tr("Entrée, puis ce qui revient de {numero} : l'article et sa quantité.", {{"numero", numero}}), C::TEXT2);
+}
+
+bool PieceDialog::inchangee() const {
+    return sans_echec("ui.documents.piece_dialog", false,
+                      [this] { return regles_documents::lire_entete(db_, numero_) == ouverte_; });
+}
+
 void PieceDialog::changer_projet() {
     if (piece_->est_nouveau()) return;  // it goes with the head
     try {
@@ -671,6 +688,18 @@ bool PieceDialog::nommer_les_lots(std::string_view article_code) {
     return std::ranges::all_of(sans_lot, [this](const LigneDocument& ligne) { return confirmer(ligne); });
 }
 
+/// A return that lowers an unpaid invoice gives no money back, which its party may ask for.
+static std::string deduction(DatabaseWorker& db, const Row& piece) {
+    if (!reste_a_payer::rend_l_argent(piece.texte("type_document")) || piece.est_vide("document_origine_numero") ||
+        reste_a_payer::de(piece) > 0)
+        return {};
+    return sans_echec("ui.documents.piece_dialog", std::string(), [&] {
+        const Row facture = regles_documents::lire_entete(db, piece.texte("document_origine_numero"));
+        return ". " + tr("Déduit de {facture} : il reste {reste} à payer.",
+                         {{"facture", facture["numero"]}, {"reste", affichage::argent(reste_a_payer::de(facture))}});
+    });
+}
+
 void PieceDialog::valider() {
     if (motif_.empty() || !valider_->IsEnabled()) {  // else it no longer changes, and still becomes final
         appliquer_pied();
@@ -688,7 +717,7 @@ void PieceDialog::valider() {
         entete_->montrer_statut(entete);
         entete_enregistre_ = entete_->valeurs();
         suivre_etat(entete);
-        dire(tr("✓ Document enregistré — {numero}", {{"numero", numero_}}), C::SUCCESS_TEXT);
+        dire(tr("✓ Document enregistré — {numero}", {{"numero", numero_}}) + deduction(db_, entete), C::SUCCESS_TEXT);
         suite_->SetFocus();
     } catch (const RefusDocument& e) {
         messageBox(e.what(),
@@ -775,15 +804,17 @@ void PieceDialog::terminer(int issue) {
 }
 
 IssueFiche ouvrir_piece(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero,
-                        const std::string& projet) {
+                        const std::string& projet, const std::string& facture) {
     try {
         PieceDialog dialogue(parent, db, type_document, numero);
         if (!projet.empty()) dialogue.proposer_projet(projet);
+        if (!facture.empty()) dialogue.proposer_facture(facture);
         const int issue = dialogue.ShowModal();
         if (issue == wxID_DELETE && !numero.empty()) return IssueFiche::SUPPRIMEE;
         if (issue != wxID_OK) return IssueFiche::ANNULEE;
         if (const auto creee = dialogue.creee()) ouvrir_piece(parent, db, creee->type_document, creee->numero);
-        return {numero.empty() ? IssueFiche::CREEE : IssueFiche::MODIFIEE, {}, dialogue.numero()};
+        if (numero.empty()) return {IssueFiche::CREEE, {}, dialogue.numero()};
+        return {dialogue.inchangee() ? IssueFiche::ANNULEE : IssueFiche::MODIFIEE, {}, numero};
     } catch (const ErreurMetier& e) {
         messageBox(e.what(), "Ouverture impossible", wxOK | wxICON_WARNING, parent);
         return IssueFiche::ANNULEE;

@@ -34,6 +34,8 @@ public:
 
     /// Of a new document.
     void proposer_projet(const std::string& code);
+    /// Of a new return: what comes back was sold, or bought, on that invoice.
+    void proposer_facture(const std::string& numero);
     /// wxID_OK once the document exists.
     int ShowModal() override;
     /// Empty until the head is saved.
@@ -43,6 +45,8 @@ public:
     wxRect place_des_avis() const override;
     /// What it was turned into, for the caller to open.
     const std::optional<PieceCreee>& creee() const { return creee_; }
+    /// It is as it was when it was opened.
+    bool inchangee() const;
 
 private:
     // piece_dialog.cpp: the window, its head, its life
@@ -122,6 +126,7 @@ private:
     Accord accord_;                            // what its user was asked about
     std::optional<PieceCreee> creee_;
     Row entete_enregistre_;  // what the head's fields gave when they were last saved
+    Row ouverte_;            // its head as it was opened
 
     std::map<std::string, bool> composants_montres_;      // by composed article
     std::int64_t destination_ = 0, derniere_placee_ = 0;  // the group after which new lines go, and the last one put there
@@ -142,6 +147,7 @@ private:
     Rafale rafale_;
 };
 
-/// Opens a document, or a new one without a number, for a project if need be. What can't be opened is said in a box.
+/// Opens a document, or a new one without a number, for a project or as the return of an invoice if need be. What can't be opened
+/// is said in a box.
 IssueFiche ouvrir_piece(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero = {},
-                        const std::string& projet = {});
+                        const std::string& projet = {}, const std::string& facture = {});

@@ -182,6 +182,10 @@ void PieceDialog::choisir_provenance() {
     const bool retour = type_.code.starts_with("RETOUR_"), figee = !motif_.empty();
     if (piece_->entete().texte("statut") == "ANNULE" || (retour && figee)) return dire(motif_, C::WARNING_TEXT);
     if (!figee && (!modifiable() || ligne_en_suspens())) return;
+    if (piece_->lignes().empty())
+        return dire(retour ? tr("Tapez d'abord ce qui revient : la facture est demandée ensuite.")
+                           : tr("Tapez d'abord les articles : la commande qui les attend est demandée ensuite."),
+                    C::TEXT2);
     try {
         const auto sources = provenance::chercher(db_, piece_->entete(), piece_->lignes(), provenance::Lignes::SANS_ORIGINE);
         if (sources.empty())
@@ -340,10 +344,12 @@ void PieceDialog::ligne_activee() {
     bande_->demander();
 }
 
-/// Enter takes the line up again; a double click looks at its article.
+/// Enter takes the line up again. So does a double click on its numbers, which one corrects where they stand; on its name, it
+/// looks at the article.
 void PieceDialog::ligne_double_cliquee() {
     const LigneDocument* ligne = choisie();
     if (!ligne || ligne->article_code.empty()) return ligne_activee();
+    if (motif_.empty() && ligne->id == bande_->modifie() && bande_->demander(wxGetMousePosition().x)) return;
     const Value article = db_.fetch_scalar("SELECT id FROM articles WHERE code = ?", {ligne->article_code});
     if (!article.est_null()) ArticleDialog(this, db_, article).montrer();
 }

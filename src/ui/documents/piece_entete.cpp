@@ -101,13 +101,17 @@ void PieceEntete::creer_tiers(const std::string& nom) {
     const OuvrirFiche* fiche = ecrans::fiche(sens_ == Sens::VENTE ? "clients" : "fournisseurs");
     const IssueFiche issue = (*fiche)(this, db_, {}, {.debut = {{"raison_sociale", nom}}});
     if (issue != IssueFiche::CREEE) return demander_tiers();
+    prendre_tiers(issue.cle.entier());
+    lire_tiers();
+}
+
+void PieceEntete::prendre_tiers(std::int64_t id) {
     std::vector<Tiers> tiers = proposes_;
-    tiers.push_back(document_saisie_service::lire_tiers(db_, sens_, issue.cle.entier()));
+    tiers.push_back(document_saisie_service::lire_tiers(db_, sens_, id));
     proposer(nommer(std::move(tiers)));
-    choisir_tiers(issue.cle.entier());
+    choisir_tiers(id);
     actions_.tiers_change();
     tiers_->champ()->SetFocus();
-    lire_tiers();
 }
 
 PieceEntete::Proposes PieceEntete::nommer(std::vector<Tiers> tiers) {

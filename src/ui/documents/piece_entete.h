@@ -39,6 +39,8 @@ public:
     const document_saisie_service::Tiers* tiers() const;
     /// Without calling anyone.
     void choisir_tiers(std::int64_t id);
+    /// Chosen as by its user, be it among those that may be chosen yet or not.
+    void prendre_tiers(std::int64_t id);
     std::string date() const { return date_->valeur(); }
     std::string depot() const { return depot_.code(); }
     void choisir_depot(const std::string& code) { depot_.mettre(code); }

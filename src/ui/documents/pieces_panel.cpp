@@ -348,6 +348,14 @@ void PiecesPanel::montrer_menu() {
         ajouter("Transformer…", [this] { transformer(); }, cree && !annulee);
     if (type_ == "FACTURE_VENTE" && types_documents::est_visible(db_, "AVOIR_FINANCIER"))
         ajouter("Créer un avoir", [this, numero] { suivre(creer_avoir(this, db_, numero)); }, cree && !annulee);
+    const std::string retour = type_ == "FACTURE_VENTE" ? "RETOUR_VENTE" : type_ == "FACTURE_ACHAT" ? "RETOUR_ACHAT" : "";
+    if (!retour.empty() && types_documents::est_visible(db_, retour))
+        ajouter(
+            "Créer un retour",
+            [this, numero, retour] {
+                if (ouvrir_piece(this, db_, retour, {}, {}, numero) != IssueFiche::ANNULEE) recharger();
+            },
+            cree && reste_a_payer::compte(*piece));
     menu.AppendSeparator();
     ajouter(
         "Annuler la pièce…",

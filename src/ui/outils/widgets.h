@@ -276,6 +276,9 @@ public:
 
 // Tables and pages -------------------------------------------------------------------------------------------
 
+/// While a table has no rows of its own to turn, the wheel over them, in `zone`, turns the page that it stands on.
+void ceder_la_molette(wxWindow* table, wxWindow* zone);
+
 class ListCtrl : public Traduit<AEchelle<wxListCtrl>> {
 public:
     explicit ListCtrl(wxWindow* parent, long style = wxLC_REPORT);

@@ -122,16 +122,7 @@ Grid::Grid(wxWindow* parent, int lignes, const Entrees& colonnes) : Traduit(pare
             DrawHighlight(dc, cases);
         });
 #endif
-    // Without rows of its own to turn, the wheel turns the page that the grid stands on.
-    Bind(wxEVT_MOUSEWHEEL, [this](wxMouseEvent& e) {
-        const int montree = GetScrollThumb(wxVERTICAL);  // Windows counts 0 out of 1 where nothing scrolls
-        if (montree && montree < GetScrollRange(wxVERTICAL)) return e.Skip();
-        for (wxWindow* w = GetParent(); w && !w->IsTopLevel(); w = w->GetParent())
-            if (auto* page = dynamic_cast<wxScrolledWindow*>(w)) {
-                const int lignes = e.GetLinesPerAction() * e.GetWheelRotation() / e.GetWheelDelta();
-                return page->Scroll(-1, std::max(0, page->GetViewStart().y - lignes));
-            }
-    });
+    ceder_la_molette(this, this);
 }
 
 void Grid::retraduire() {

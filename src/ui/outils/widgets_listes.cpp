@@ -18,6 +18,20 @@ static constexpr long TRAITS_A_NOUS = 0;
 static constexpr long TRAITS_A_NOUS = wxLC_HRULES;  // the toolkit's own are as dark as disabled texts
 #endif
 
+void ceder_la_molette(wxWindow* table, wxWindow* zone) {
+    zone->Bind(wxEVT_MOUSEWHEEL, [table](wxMouseEvent& e) {
+        e.Skip();
+        const int montree = table->GetScrollThumb(wxVERTICAL);  // Windows counts 0 out of 1 where nothing scrolls
+        if (montree && montree < table->GetScrollRange(wxVERTICAL)) return;
+        for (wxWindow* w = table->GetParent(); w && !w->IsTopLevel(); w = w->GetParent())
+            if (auto* page = dynamic_cast<wxScrolledWindow*>(w)) {
+                const int lignes = e.GetLinesPerAction() * e.GetWheelRotation() / e.GetWheelDelta();
+                page->Scroll(-1, std::max(0, page->GetViewStart().y - lignes));
+                return e.Skip(false);
+            }
+    });
+}
+
 ListCtrl::ListCtrl(wxWindow* parent, long style)
     : Traduit(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, (style | wxBORDER_NONE) & ~TRAITS_A_NOUS) {
     SetBackgroundColour(C::SURFACE);
@@ -32,6 +46,7 @@ ListCtrl::ListCtrl(wxWindow* parent, long style)
     images->Add(vide, *wxWHITE);  // Windows shows it beside each row: it is clear
     AssignImageList(images, wxIMAGE_LIST_SMALL);
     aerer(this);
+    ceder_la_molette(this, zone_des_lignes());
     if (style & TRAITS_A_NOUS) tracer_les_lignes();
 }
 

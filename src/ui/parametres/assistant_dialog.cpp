@@ -145,6 +145,12 @@ void AssistantDialog::aller(int etape) {
         barre_->set_active(etape_);
         return dire(motif);
     }
+    if (etape_ == COORDONNEES && etape > COORDONNEES) {
+        ChampFiche& devise = saisies_.champ("devise_code");
+        const std::string code = devise.valeur().texte();
+        const std::string sienne = assistant_config::devise_du_pays(code, saisies_.champ("pays").valeur().texte());
+        if (sienne != code) devise.mettre(sienne);
+    }
     etape_ = etape;
     if (etape_ == derniere) resumer();
     livre_->ChangeSelection(static_cast<std::size_t>(etape_));

@@ -136,6 +136,7 @@ void ParamsDialog::garnir(int i) {
 
 void ParamsDialog::montrer(int i) {
     a_montrer_ = -1;
+    if (barre_) barre_->rendre_visible(i);  // it could not scroll before it stood on the screen
     const bool deja_lue = zones_[static_cast<std::size_t>(i)];
     garnir(i);
     const auto reglages = reglages_.find(i);

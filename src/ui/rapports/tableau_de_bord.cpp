@@ -621,8 +621,13 @@ private:
     /// Where there is little room, people know an article by its name.
     void lire_stock() {
         stock_lu_.demander(
-            db_, [](DatabaseWorker& db) { return indicateurs::alertes_stock(db, NB_LIGNES); },
-            [this](const std::vector<Row>& alertes) {
+            db_,
+            [](DatabaseWorker& db) {
+                auto alertes = indicateurs::alertes_stock(db, NB_LIGNES);
+                return std::pair(alertes, !alertes.empty() || indicateurs::minimum_donne(db));
+            },
+            [this](const std::pair<std::vector<Row>, bool>& lues) {
+                const auto& [alertes, minimum_donne] = lues;
                 std::vector<std::vector<Value>> lignes;
                 for (const Row& a : alertes)
                     lignes.push_back({(de_front_ < 3 ? "" : a.texte("code") + " - ") +
@@ -631,7 +636,7 @@ private:
                                       a.vrai("rupture") ? tr("RUPTURE") : tr("CRITIQUE")});
                 stock_->populate(
                     {{"Article", 90}, {"Stock", 72, Alignement::DROITE}, {"Mini", 72, Alignement::DROITE}, {"Statut", 80}},
-                    lignes, tr("Aucun article n'est sous son stock minimum."));
+                    lignes, indicateurs::rien_ne_manque(minimum_donne));
                 for (int i = 0; i < std::ssize(alertes); ++i) {
                     const bool rupture = alertes[static_cast<std::size_t>(i)].vrai("rupture");
                     stock_->SetCellBackgroundColour(i, 3, rupture ? C::DANGER_LIGHT : C::WARNING_LIGHT);

@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "services/documents/reapprovisionnement.h"
+#include "services/rapports/indicateurs_gestion.h"
 #include "services/stock/depots.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/navigation/commandes_fenetre.h"
@@ -122,6 +123,7 @@ private:
         std::vector<Proposition> propositions;
         std::vector<TbListCtrl::Ligne> lignes;
         std::vector<bool> cochees;
+        bool minimum_donne = true;
     };
     static Lues lire(DatabaseWorker& db) {
         Lues lues{.propositions = reapprovisionnement::propositions(db), .lignes = {}, .cochees = {}};
@@ -129,6 +131,7 @@ private:
             lues.lignes.push_back(cellules(p));
             lues.cochees.push_back(p.fournisseur.id != 0);
         }
+        lues.minimum_donne = !lues.lignes.empty() || indicateurs::minimum_donne(db);
         return lues;
     }
     void charger() {
@@ -142,7 +145,7 @@ private:
         liste_->remplir({}, {});  // its rows are drawn from the proposals
         propositions_ = std::move(lues.propositions);
         disposer_colonnes();
-        liste_->set_texte_vide(tr("Aucun article n'est sous son stock minimum."));
+        liste_->set_texte_vide(indicateurs::rien_ne_manque(lues.minimum_donne));
         liste_->remplir(std::move(lues.lignes), std::move(lues.cochees));
         if (!propositions_.empty()) liste_->selectionner(0);
         resumer(refus);

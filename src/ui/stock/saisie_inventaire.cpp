@@ -656,9 +656,13 @@ void SaisieInventaireDialog::fermer() {
 
 bool saisir_inventaire(wxWindow* parent, DatabaseWorker& db) {
     const auto depots = inventaire_service::lister_depots_a_compter(db);
-    ChoixDepot choix(parent, depots);
-    if (choix.ShowModal() != wxID_OK) return false;
-    return SaisieInventaireDialog(parent, db, depots[choix.choisi()].valeur.texte()).ShowModal() == wxID_OK;
+    std::size_t choisi = 0;
+    if (depots.size() != 1) {
+        ChoixDepot choix(parent, depots);
+        if (choix.ShowModal() != wxID_OK) return false;
+        choisi = choix.choisi();
+    }
+    return SaisieInventaireDialog(parent, db, depots[choisi].valeur.texte()).ShowModal() == wxID_OK;
 }
 
 static const commandes_fenetre::Lancement SAISIE({

@@ -37,6 +37,14 @@ TEST(ExercicePropose, tient_le_jour_dans_douze_mois) {
     }
 }
 
+TEST(Devise, suit_le_franc_du_pays) {
+    const struct {
+        const char *devise, *pays, *attendue;
+    } cas[] = {{"XAF", "Togo", "XOF"},  {"XAF", " Côte d'Ivoire", "XOF"}, {"XAF", "Gabon", "XAF"}, {"XOF", "Cameroun", "XAF"},
+               {"XAF", "Ghana", "XAF"}, {"GNF", "Mali", "GNF"},           {"XAF", "Lomé", "XAF"}};
+    for (const auto& c : cas) EXPECT_EQ(devise_du_pays(c.devise, c.pays), c.attendue) << c.pays;
+}
+
 TEST_P(Assistant, se_propose_jusqu_a_ce_que_la_societe_soit_prete) {
     EXPECT_TRUE(doit_proposer(db));
     marquer(db, ANNULE);

@@ -25,6 +25,8 @@
 #include "ui/outils/tb_list_ctrl.h"
 #include "ui/recherche/recherche_dialog.h"
 
+#include <wx/uiaction.h>
+
 using testing::HasSubstr;
 
 namespace {
@@ -844,6 +846,59 @@ TEST_F(SaisieDePiece, un_retour_prend_le_prix_de_la_facture_choisie) {
     const Row entete = db.table("entetes_documents").where("numero", "=", retour->numero()).first().value();
     EXPECT_EQ(entete.reel("total_net_ht"), 900);
     EXPECT_EQ(entete.texte("document_origine_numero"), facture);
+}
+
+TEST_F(SaisieDePiece, le_retour_d_une_facture_sait_laquelle) {
+    const std::string facture =
+        documents_recus::enregistrer(db, {.type_document = "FACTURE_VENTE",
+                                          .entete = {{"tiers_code", "BINTA"}},
+                                          .lignes = {{{{"article_code", "SEL"}, {"quantite", 5}, {"prix_unitaire_ht", 300}}}}})
+            .document.entete.texte("numero");
+    auto* retour = new PieceDialog(nullptr, db, "RETOUR_VENTE");
+    retour->proposer_facture(facture);
+    montrer(*retour);
+    laisser_faire();
+    taper(WXK_RETURN);
+    saisir("SEL", "2");
+    taper(WXK_RETURN);
+    const Row entete = db.table("entetes_documents").where("numero", "=", retour->numero()).first().value();
+    EXPECT_EQ(entete.reel("total_net_ht"), 600);
+    EXPECT_EQ(entete.texte("document_origine_numero"), facture);
+}
+
+TEST_F(SaisieDePiece, deux_clics_sur_un_nombre_le_corrigent) {
+    auto& facture = ouvrir();
+    ecrire("BINTA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    saisir("SEL", "4");
+    taper(WXK_RETURN);
+    auto* lignes = premier<PieceLignes>(facture);
+    const auto nombre = [&](wxWindow* champ) {  // the one below this field, on the first line
+        wxRect ligne;
+        lignes->GetItemRect(0, ligne);
+        wxUIActionSimulator souris;
+        souris.MouseMove(champ->GetScreenRect().x + champ->GetSize().x / 2,
+                         lignes->ClientToScreen(ligne.GetPosition()).y + ligne.height / 2);
+        laisser_faire();
+        souris.MouseDblClick();
+        laisser_faire();
+        attendre([&] { return wxWindow::FindFocus() == champ; });
+    };
+    const auto ancres = premier<PieceBande>(facture)->ancres();
+    const auto colonnes = premier<PieceBande>(facture)->colonnes();
+    const auto champ = [&](ColonnePiece colonne) {
+        return ancres[static_cast<std::size_t>(std::ranges::find(colonnes, colonne) - colonnes.begin())];
+    };
+    nombre(champ(ColonnePiece::QUANTITE));
+    ecrire("3");
+    taper(WXK_RETURN);
+    nombre(champ(ColonnePiece::PU_HT));
+    ecrire("300");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "SEL 3");
+    EXPECT_EQ(db.fetch_scalar("SELECT total_net_ht FROM entetes_documents WHERE numero = ?", {facture.numero()}).reel(), 900);
+    EXPECT_EQ(db.fetch_scalar("SELECT designation FROM articles WHERE code = 'SEL'").texte(), "Sel fin 1 kg");
 }
 
 TEST_F(SaisieDePiece, ce_qui_ne_revient_plus_ne_reste_pas_choisi) {
