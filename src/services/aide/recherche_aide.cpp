@@ -225,7 +225,8 @@ struct Dite {
 std::vector<Dite> par_les_mots(const std::vector<Terme>& demandes) {
     constexpr double ASSEZ = 1.5;  // said often, it isn't said much more
     double tout = 0;
-    const auto seul = [](const Terme& d) { return d.portee > PAIRE ? index().poids(d) : 0; };
+    constexpr double NOM = 0.25;  // what no page says is a name, mostly
+    const auto seul = [](const Terme& d) { return d.portee > PAIRE ? index().poids(d) * (index().dit(d) ? 1 : NOM) : 0; };
     for (const Terme& d : demandes) tout += seul(d);
     std::vector<Dite> dites(index().passages.size());
     for (const Terme& d : demandes) {
@@ -285,7 +286,7 @@ std::vector<std::string> debuts(std::string_view texte) {
 std::vector<Trouvee> paragraphes(std::string_view texte, bool en_cours) {
     constexpr double QUESTIONS = 1.8;  // what the closest one weighs beside the words
     constexpr double SUIVANTE = 0.3;   // and the next one beside it
-    constexpr double MOYENNE = 4;    // of what is half sure
+    constexpr double MOYENNE = 4;      // of what is half sure
     std::vector<Terme> demandes;
     for (const Terme& terme : termes(index().vocabulaire.lire(texte, en_cours)))
         if ((terme.portee > PAIRE || index().dit(terme)) && std::ranges::find(demandes, terme) == demandes.end())
