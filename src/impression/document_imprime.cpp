@@ -9,6 +9,7 @@
 #include "impression/pieces_pdf.h"
 #include "impression/societe_imprimee.h"
 #include "modules/devise.h"
+#include "modules/reste_a_payer.h"
 #include "services/articles/conditionnements_service.h"
 #include "services/documents/sections_documents.h"
 #include "utils/langues.h"
@@ -168,6 +169,12 @@ DocumentImprime charger_document(DatabaseWorker& db, const std::string& numero) 
     const std::string statut = entete->texte("statut");
     d.filigrane = statut == "BROUILLON" ? "BROUILLON" : statut == "ANNULE" ? "ANNULÉ" : "";
 
+    if (d.type_document == "FACTURE_VENTE" && reste_a_payer::compte(*entete) && entete->reel("montant_regle") > 0) {
+        const auto argent = [&](double montant) { return affichage::montant(montant) + " " + d.devise(); };
+        d.mentions.push_back(tr_impression(
+            "Déjà payé : {paye}. Reste à payer : {reste}.",
+            {{"paye", argent(entete->reel("montant_regle"))}, {"reste", argent(std::max(0.0, reste_a_payer::de(*entete)))}}));
+    }
     if (d.type_document == "FACTURE_VENTE" || d.type_document == "DEVIS_PROFORMA")
         for (const char* mention : {"conditions_vente", "pied_facture_texte"})
             if (!d.societe.est_vide(mention)) d.mentions.emplace_back(rogner(d.societe.texte(mention)));

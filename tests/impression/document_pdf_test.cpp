@@ -138,6 +138,14 @@ TEST_P(MiseEnPageFixe, les_conditions_et_le_pied_de_la_societe_sont_au_bas_des_f
     EXPECT_THAT(imprimer().at(0), Not(HasSubstr("Payable")));
 }
 
+TEST_P(MiseEnPageFixe, une_facture_dit_ce_qui_en_est_paye) {
+    entete({{"total_ttc", 3000}, {"montant_regle", 1000}, {"montant_restant", 2000}});
+    lignes(3);
+    EXPECT_THAT(imprimer().at(0), HasSubstr("Déjà payé : 1 000 FCFA. Reste à payer : 2 000 FCFA."));
+    db.update("entetes_documents", {{"montant_regle", 0}, {"montant_restant", 3000}}, "1 = 1");
+    EXPECT_THAT(imprimer().at(0), Not(HasSubstr("Déjà payé")));
+}
+
 TEST_P(MiseEnPageFixe, un_document_illisible_ne_s_imprime_pas) {
     EXPECT_THROW(imprimer(), PieceIntrouvable);
     entete();

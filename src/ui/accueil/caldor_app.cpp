@@ -72,7 +72,8 @@ bool CaldorApp::ouvrir_espace(BaseRejointe base) {
         ouvert = ouvrir_gestion();
     else if (!rbac().can("tickets_pos", "CREATE"))
         refuser(tr("{login} n'a pas le droit de vendre au point de vente. Un administrateur peut le lui donner.",
-                   {{"login", rbac().current_login()}}));
+                   {{"login", rbac().current_login()}}) +
+                " " + tr("C'est dans Vernalis : Fichier ▸ Autorisations."));
     else
         ouvert = ouvrir_caisse();
     if (!ouvert) quitter();

@@ -413,6 +413,13 @@ void PointDeVenteFrame::demander_quantite() {
 void PointDeVenteFrame::demander_remise() {
     modifier([this](LignePanier& ligne, const LigneCalculee& calculee) {
         const double taux = calculee.taux_remise;
+        if (calculee.remise_max <= 0)
+            return tactile::dire(
+                this, "Remise (%)",
+                calculee.promotion_code.empty()
+                    ? tr("Aucune remise n'est permise. L'administrateur en fixe le maximum dans Vernalis : "
+                         "Paramètres ▸ Commercial.")
+                    : tr("« {designation} » est en promotion : pas d'autre remise.", {{"designation", calculee.designation}}));
         const auto saisie =
             tactile::demander_nombre(this, "Remise (%)",
                                      {taux != 0 ? std::optional(taux) : std::nullopt,

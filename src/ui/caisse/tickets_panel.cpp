@@ -261,7 +261,11 @@ void montrer_tickets(wxWindow* parent, DatabaseWorker& db, std::int64_t session_
     auto* fermer = new ui::Button(&dialogue, "Fermer", {.id = wxID_CANCEL});
     fermer->SetMinSize(ui::a_l_echelle(dialogue, wxSize(160, 56)));  // for a finger
     auto* tickets = new TicketsPanel(&dialogue, db, session_id);
-    dialogue.composer(nullptr, tickets, {fermer});
+    ui::StaticText* retour = nullptr;
+    if (!rbac().can(poste_de_vente::RESSOURCE, "DELETE"))
+        retour = new ui::StaticText(&dialogue, "Un client ramène un article ? Appelez la personne qui annule les tickets.",
+                                    ui::font(10), ui::C::TEXT2);
+    dialogue.composer(nullptr, tickets, {fermer}, retour);
     ecran::dimensionner(&dialogue, ui::a_l_echelle(dialogue, wxSize(1000, 640)), {700, 460});
     dialogue.CentreOnParent();
     tickets->SetFocus();  // Escape and the scanner find somebody

@@ -74,15 +74,17 @@ bool UserEditDlg::confirmer_enregistrement(const Row&) {
     if (champ("login").valeur().est_vide()) return true;  // the record itself asks for it first
     const std::string mot_de_passe = mot_de_passe_->valeur();
     for (FormField* champ : {mot_de_passe_, confirmation_}) champ->clear_error();
-    if (fiche().est_nouveau() && mot_de_passe.empty())
-        mot_de_passe_->set_error(tr("Le mot de passe est obligatoire."));
-    else if (mot_de_passe != confirmation_->valeur())
-        confirmation_->set_error(tr("Les mots de passe ne correspondent pas."));
-    else {
+    const bool manque = fiche().est_nouveau() && mot_de_passe.empty();
+    if (!manque && mot_de_passe == confirmation_->valeur()) {
         hash_ = mot_de_passe.empty() ? "" : hash_password(mot_de_passe);
         return true;
     }
     montrer_page("Utilisateur");
+    if (manque)
+        mot_de_passe_->set_error(tr("Le mot de passe est obligatoire."));
+    else if (!confirmation_->valeur().empty())  // else Enter goes on to it
+        confirmation_->set_error(tr("Les mots de passe ne correspondent pas."));
+    (manque ? mot_de_passe_ : confirmation_)->ctrl()->SetFocus();
     return false;
 }
 

@@ -103,6 +103,8 @@ TEST_F(Acces, une_personne_recoit_un_compte_puis_un_role_et_entre) {
         saisir(fiche, "Login *", "awa");
         presser(fiche, "✓  Enregistrer");
         EXPECT_THAT(textes(fiche), HasSubstr("Le mot de passe est obligatoire."));
+        const auto* ici = dynamic_cast<wxTextCtrl*>(wxWindow::FindFocus());
+        EXPECT_TRUE(ici && ici->HasFlag(wxTE_PASSWORD)) << "it would be typed for all to read";
         saisir(fiche, "Mot de passe *", " clé ");
         saisir(fiche, "Confirmation du mot de passe *", "clé");
         presser(fiche, "✓  Enregistrer");
