@@ -224,6 +224,7 @@ std::string son(std::string_view mot) {
         const char c = ecrit[i] == 'c' ? (douce ? 's' : 'k') : ecrit[i] == 'g' && douce ? 'j' : ecrit[i];
         if (c != 'h' && (s.empty() || s.back() != c)) s += c;
     }
+    if (s.size() > 4 && s.ends_with("ment")) s.replace(s.size() - 3, 3, "an");  // « siman » is « ciment »
     for (const std::string_view fin : {"er", "ez", "es", "et", "ent", "ed"})
         if (s.ends_with(fin) && s.size() > (fin == "ent" || fin == "ed" ? 3 : 1)) {
             s.replace(s.size() - fin.size(), fin.size(), "e");

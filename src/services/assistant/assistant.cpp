@@ -175,11 +175,13 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
         const auto sienne = std::ranges::find_if(dites, [&](const std::string& l) { return l.starts_with(une.perimetre); });
         std::string ligne = une.perimetre.empty() ? une.texte : sienne == dites.end() ? dites.front() : *sienne;
         if (ligne == une.perimetre) ligne += " — " + joindre({dites.begin() + 1, dites.end()}, ", ");  // a record
-        const bool liste = ligne.ends_with(':');                                                       // has no line of its own
-        if (une.statut != Statut::OK || liste) {
-            if (!choix.texte.empty()) return choix;  // he chooses one
-            if (!liste) return une;
-            ligne = une.texte;
+        if (une.statut != Statut::OK) return choix.texte.empty() ? une : choix;  // he chooses one
+        if (ligne.ends_with(':')) {
+            // Of many, what comes first is enough; of two or three, all of it is told.
+            constexpr std::size_t PEU = 3;
+            std::vector<std::string> detail = {std::ranges::find(dites, ligne) + 1, dites.end()};
+            if (reponses.size() > PEU) detail.resize(std::min(detail.size(), PEU));
+            ligne += "\n    " + joindre(detail, "\n    ");
         }
         if (choix.contexte.choix[static_cast<std::size_t>(&une - reponses.data())].champ == "depots")
             for (const std::string& depot : dites)

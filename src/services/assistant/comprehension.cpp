@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "services/assistant/lexique.h"
+#include "services/assistant/motif.h"
 #include "services/assistant/outils.h"
 #include "services/assistant/suite.h"
 #include "services/droits/rbac.h"
@@ -118,6 +119,10 @@ private:
             for (Candidat& c : sens)
                 if (c.demande.intention == "top_clients" && c.demande.nom(Entite::ARTICLE) && !mesure_dite(lire(lectures()[0])))
                     c.demande.mesure = indicateurs::Tri::QTE;
+        static const Motif CA_COUTE(R"(\bc est (?:a )?combien(?: (?:le|la|les|l|un|une|du|des))? @|@ c est (?:a )?combien\b)");
+        if (CA_COUTE.chercher(joindre(question_.mots(), " ")))  // and not how many there are
+            for (Candidat& c : sens)
+                if (c.demande.intention == "fiche_article" && c.demande.champ.empty()) c.demande.champ = "prix";
         if (sur)
             if (auto ensemble = tenir_ensemble(sens)) return ensemble;
         if (sens.size() == 1 && sur)
@@ -561,6 +566,20 @@ static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view qu
     return comprise;
 }
 
+/// « Et Ntem Commerce », after the four of another name: what was asked of those is asked of these.
+static std::optional<Comprise> d_autres(DatabaseWorker& db, std::string_view question, const Contexte& contexte,
+                                        const Date& jour) {
+    Question posee(db, question);
+    posee.nommer();
+    const auto& premiere = contexte.choix.front();
+    const auto pareille = [&](const Demande& d) {
+        return d.intention == premiere.intention && d.champ == premiere.champ && d.noms.size() == 1;
+    };
+    if (!posee.nomme_seulement() || !std::ranges::all_of(contexte.choix, pareille)) return {};
+    Comprise comprise = Comprehension(db, question, {.ecran = contexte.ecran, .derniere = premiere}, jour).comprendre();
+    return comprise.genre == Comprise::CHIFFRES || comprise.chacun ? std::optional(std::move(comprise)) : std::nullopt;
+}
+
 Comprise comprendre(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour) {
     if (!contexte.sans_reponse.empty())
         if (auto entiere = completer(db, question, contexte, jour)) return *entiere;
@@ -577,8 +596,10 @@ Comprise comprendre(DatabaseWorker& db, std::string_view question, const Context
             if (dits.size() == 1) return {Comprise::CHIFFRES, dits[0], 1};
         }
     }
-    if (contexte.chacun && contexte.sans_reponse.empty())
+    if (contexte.chacun && contexte.sans_reponse.empty()) {
         if (auto tous = de_chacun(db, question, contexte, jour, contexte.choix)) return *tous;
+        if (auto autres = d_autres(db, question, contexte, jour)) return *autres;
+    }
     Comprise comprise = Comprehension(db, question, contexte, jour).comprendre();
     const Question posee(db, question);
     if (comprise.genre == Comprise::RETOUR && contexte.derniere && !contexte.cites.empty() &&

@@ -191,7 +191,7 @@ private:
             for (const std::string& autre : d_une_faute(mots_[i])) {
                 Mots essai = mots_;
                 essai[i] = autre;
-                if (noms_.autour(essai, i)) {
+                if (const auto lui = noms_.autour(essai, i); lui && se_corrige_en(*lui, mots_[i], autre)) {
                     mots_ = std::move(essai);
                     break;
                 }

@@ -270,7 +270,7 @@ public:
         if (!accorder_les_mots() || !demande_une_liste()) return {};
         const bool en_cours = contexte_.derniere && contexte_.sans_reponse.empty() && !contexte_.chacun;
         // « Elle est échue quand », after an invoice: what is asked of that one.
-        if (en_cours && lue_.mentions.empty() && !lue_.passe && dite().numero.empty() && (suite_ || dite().mots.size() <= 2))
+        if (en_cours && lue_.mentions.empty() && !lue_.passe && dite().numero.empty() && (suite_ || dite().mots.size() <= 2 || lue_.dit("QUAND")))
             dite().numero = contexte_.derniere->numero;
         if (en_cours) avant_ = en_liste(*contexte_.derniere);
         if (!peut_s_entendre()) return {};

@@ -64,7 +64,7 @@ Liste ventes() {
             .aussi = "CLIENT",
             .nombre = false,
             .unite = "COUNT(DISTINCT v.piece)",
-            .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE", "COUT_VENDU"},
+            .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE", "COUT_VENDU", "A_PERTE"},
             .admis = {"SORTIE", "VALEUR"},
             .nomme_si = {{"ACHAT", "VENIR", "DEPENSE"}, {"CLIENT"}, {CLIENT}},
             .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}},
@@ -87,7 +87,8 @@ Liste ventes() {
                      PAR_FAMILLE,
                      PAR_VILLE,
                      {{"PAR_VENDEUR"}, "COALESCE(w.raison_sociale, u.nom, v.vendeur)", a_traduire("Vendeur")}},
-            .filtres = {{{"EXONERE"}, "v.ttc = v.ht", a_traduire("sans taxe")}}};
+            .filtres = {{{"EXONERE"}, "v.ttc = v.ht", a_traduire("sans taxe")},
+                        {{"A_PERTE"}, "v.ht < v.qte * (" + documents_comptes::COUT + ")", a_traduire("à perte")}}};
 }
 
 /// Goods that came from suppliers.
@@ -231,6 +232,7 @@ Liste factures(Liste l) {
     l.admis.push_back("PAIEMENT");
     l.admis.push_back("A_PAYE");
     l.du_montant = true;
+    l.nomme_si = {{"VENTE"}, {"ANNULE", "BROUILLON"}, {}};
     l.nomme.push_back("RESTE");
     l.du_le = "e.date_echeance";
     l.champs.push_back({{"ECHEANCE"}, "e.date_echeance", a_traduire("Échéance"), DATE, due, {}, true});
@@ -290,7 +292,7 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
             .admis = {"IMPAYE", "PAYE"},
             .exige = std::move(exige),
             .exige_noms = {tiers, MODE},
-            .nomme_si = {.mots = {"ACHAT"}, .avec_noms = {MODE}},  // « achats payés en espèces »
+            .nomme_si = {{"PAYE", tiers == CLIENT ? "VENTE" : "ACHAT"}, {}, {MODE}},  // « achats payés en espèces »
             .noms = {{tiers, tiers == CLIENT ? "c.code" : "f.code"}, {MODE, "r.mode_paiement_code"}},
             .dites = 1,
             .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT},
@@ -477,6 +479,7 @@ Liste tiers(const char* id, const char* titre, Entite::Type type, const char* no
             .axes = {{{"VILLE"}, "c.ville", a_traduire("Ville")}},
             .champs = {{{"VILLE"}, "c.ville", a_traduire("Ville")},
                        {{"QUARTIER"}, "c.quartier", a_traduire("Quartier")},
+                       {{"ADRESSE"}, "c.adresse_ligne1", a_traduire("Adresse")},
                        {{"NIF"}, "c.numero_contribuable", a_traduire("N° contribuable")},
                        {{"RCCM"}, "c.numero_rccm", a_traduire("N° RCCM")},
                        {{"TELEPHONE", "NUMERO"}, "c.telephone1", a_traduire("Téléphone")},
@@ -484,7 +487,7 @@ Liste tiers(const char* id, const char* titre, Entite::Type type, const char* no
                        {{"CODE"}, "c.code", a_traduire("Code")},
                        {{"RIB"}, "c.rib", a_traduire("RIB")},
                        {{"BANQUE"}, "c.banque_nom", a_traduire("Banque")},
-                       {{"INTERLOCUTEUR"}, "c.contact_nom", a_traduire("Interlocuteur")},
+                       {{"INTERLOCUTEUR", "RESPONSABLE"}, "c.contact_nom", a_traduire("Interlocuteur")},
                        {{"NOUVEAU"}, "c.date_creation", a_traduire("Créé le"), DATE, "c.date_creation <> ''"},
                        {{"DELAI"}, "c.delai_paiement", a_traduire("Délai de paiement (jours)"), ENTIER}},
             .filtres = {{{"JAMAIS_VENDU"}, jamais, a_traduire("sans aucune facture")},
@@ -493,6 +496,8 @@ Liste tiers(const char* id, const char* titre, Entite::Type type, const char* no
 Liste clients() {
     Liste l = tiers("clients", a_traduire("Clients"), CLIENT, "CLIENT", "FACTURE_VENTE");
     l.champs.push_back({{"PLAFOND"}, "c.plafond_credit", a_traduire("Plafond de crédit"), MONTANT});
+    l.champs.push_back({{"REMISE"}, "c.taux_remise_global", a_traduire("Remise habituelle (%)"), QUANTITE});
+    l.filtres.push_back({{"PARTICULIER"}, "c.est_personne_morale = 0", a_traduire("particuliers")});
     l.filtres.push_back({{"BLOQUE"}, "c.est_bloque = 1", a_traduire("bloqués")});
     l.filtres.push_back({{"EXONERE"}, "c.est_exonere = 1", a_traduire("exonérés de taxes")});
     return l;
@@ -522,6 +527,7 @@ Liste articles() {
         .axes = {PAR_FAMILLE},
         .champs = {{{"PRIX", "CHER", "PAS_CHER"}, "a.prix_vente_ht", a_traduire("Prix de vente HT"), MONTANT},
                    {{"PRIX_ACHAT"}, "a.prix_achat_ht", a_traduire("Prix d'achat HT"), COUT},
+                   {{"MARGE_PIECE"}, "a.prix_vente_ht - " + cout, a_traduire("Marge par pièce HT"), COUT},
                    {{"MINIMUM"}, "a.stock_mini", a_traduire("Stock minimum"), QUANTITE},
                    {{"MAXIMUM"}, "a.stock_maxi", a_traduire("Stock maximum"), QUANTITE},
                    {{"CODE"}, "a.code", a_traduire("Code")},
@@ -534,12 +540,33 @@ Liste articles() {
             {{"NEGATIF"}, stock + " < 0", a_traduire("au stock négatif")},
             {{"SOUS_MINIMUM"}, "a.stock_mini > 0 AND " + stock + " <= a.stock_mini", a_traduire("au minimum ou en dessous")},
             {{"JAMAIS_VENDU"}, "NOT " + VENDU, a_traduire("jamais vendus")},
+            {{"A_PERTE"}, "a.prix_vente_ht < " + cout, a_traduire("vendus moins cher qu'ils ne coûtent")},
             {{"EN_TROP"}, "a.stock_maxi > 0 AND " + stock + " > a.stock_maxi", a_traduire("au-dessus de leur stock maximum")},
             {{"SANS_TAXE"}, "a.non_soumis_taxes = 1", a_traduire("vendus sans taxe")},
             {{"SANS_FOURNISSEUR"}, "COALESCE(a.fournisseur_principal_code, '') = ''", a_traduire("sans fournisseur habituel")},
             {{"SANS_CODE_BARRES"}, "(a.code_barre IS NULL OR a.code_barre = '')", a_traduire("sans code-barres")},
             {{"INACTIF"}, "a.est_actif = 0", a_traduire("retirés de la vente"), Filtre::ETAT},
             {{"PAR_LOTS"}, "a.gere_lots = 1", a_traduire("suivis par lots")}}};
+}
+
+/// Articles that nobody bought in a period, or clients who bought nothing.
+Liste sans_vente(Liste l, const char* id, const char* titre, std::string condition) {
+    l.id = id;
+    l.titre = titre;
+    l.en_periode = true;
+    l.exige = {"JAMAIS_VENDU"};
+    l.nomme_si = {{"JAMAIS_VENDU"}, {}, {FAMILLE}};
+    std::erase_if(l.filtres, [](const Filtre& f) { return std::ranges::count(f.mots, std::string_view("JAMAIS_VENDU")) > 0; });
+    l.lire = [lire = l.lire, condition = std::move(condition)](DatabaseWorker& db, const Periode& periode, bool couts) {
+        Table t = lire(db, {}, couts);
+        documents_comptes::Condition c{"e.type_document = 'FACTURE_VENTE' AND " + reste_a_payer::comptes("e"), {}};
+        c.dans("e.date_document", periode);
+        t.sql += " AND NOT EXISTS (SELECT 1 FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE " +
+                 condition + " AND l.deleted = 0 AND " + c.sql + ")";
+        t.valeurs.insert(t.valeurs.end(), c.valeurs.begin(), c.valeurs.end());
+        return t;
+    };
+    return l;
 }
 
 /// What each depot holds.
@@ -747,6 +774,7 @@ Liste sessions() {
             .ligne = "s.numero",
             .nomme = {"ECART_CAISSE", "SESSION", "FOND_CAISSE"},
             .admis = {"CAISSE", "OUVERTURE"},
+            .nomme_si = {{"QUI", "CAISSIER", "FERME"}, {"CAISSE"}, {Entite::CAISSE}},
             .noms = {{Entite::CAISSE, "k.code"}},
             .dites = 2,
             .mesures = {{{"ECART_CAISSE"},
@@ -755,7 +783,12 @@ Liste sessions() {
                          MONTANT},
                         {{"OUVERTURE"}, "SUM(COALESCE(s.ecart_ouverture, 0))", a_traduire("Écart à l'ouverture"), MONTANT},
                         {{"FOND_CAISSE"}, "SUM(s.solde_ouverture)", a_traduire("Fond de caisse à l'ouverture"), MONTANT}},
-            .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")}, {{"QUI"}, "s.caissier_login", a_traduire("Caissier")}}};
+            .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")},
+                     {{"QUI", "CAISSIER"}, "s.caissier_login", a_traduire("Caissier")}},
+            .champs = {{{"FERME"},
+                        "CASE WHEN s.statut = 'OUVERTE' THEN '' ELSE COALESCE(s.date_fermeture, s.date_cloture) END",
+                        a_traduire("Fermée le"),
+                        DATE}}};
 }
 
 /// What came into the drawers and left them.
@@ -836,6 +869,14 @@ Liste ecritures() {
             {{"BROUILLON"}, "x.est_validee = 0", a_traduire("non validées")}}};
 }
 
+Liste promotions() {
+    Liste l = petite("promotions", a_traduire("Promotions en cours"), "PROMOTION", "promotions");
+    l.compte = "x.date_debut <= '{jour}' AND x.date_fin >= '{jour}'";
+    l.admis = {"ARTICLE", "EN_COURS"};
+    l.champs = {{{"PROMOTION"}, "x.date_fin", a_traduire("Jusqu'au"), DATE}};
+    return l;
+}
+
 Liste depots() {
     Liste l = petite("depots", a_traduire("Dépôts"), "DEPOT", "depots");
     l.lire = [](DatabaseWorker&, const Periode&, bool) {
@@ -895,6 +936,11 @@ std::vector<Liste> declarer() {
     a_recevoir.exige_noms = commande.exige_noms;
     Liste devis = attendus(documents("devis", a_traduire("Devis"), "DEVIS_PROFORMA", {"DEVIS"}), a_traduire("en attente"));
     devis.filtres.push_back({{"VALIDITE"}, "e.date_validite >= '{jour}'", a_traduire("encore valables")});
+    devis.champs.push_back({{"PERIME", "PERIMERA", "ECHEANCE"},
+                            "e.date_validite",
+                            a_traduire("Valable jusqu'au"),
+                            DATE,
+                            "e.date_validite <> ''"});
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
     retours.admis.push_back("ARTICLE");
     Liste rendus =
@@ -933,6 +979,8 @@ std::vector<Liste> declarer() {
         clients(),
         tiers("fournisseurs", a_traduire("Fournisseurs"), FOURNISSEUR, "FOURNISSEUR", "FACTURE_ACHAT"),
         articles(),
+        sans_vente(articles(), "articles_sans_vente", a_traduire("Articles sans vente"), "l.article_code = a.code"),
+        sans_vente(clients(), "clients_sans_achat", a_traduire("Clients sans achat"), "e.tiers_id = c.id"),
         stocks(),
         lots(),
         lots_des_depots(),
@@ -958,6 +1006,7 @@ std::vector<Liste> declarer() {
         mouvements_caisse(),
         categories(),
         depots(),
+        promotions(),
         petite("familles_articles", a_traduire("Familles d'articles"), "FAMILLE", "familles_articles"),
     };
     for (Liste& l : listes) {

@@ -44,6 +44,7 @@ struct Liste {
     std::function<documents_comptes::Table(DatabaseWorker& db, const indicateurs::Periode& periode, bool couts)> lire;
     std::string compte = {};         // the rows that count
     std::string jour = {};           // the day of a row; without it, the list is that of today
+    bool en_periode = false;         // it is asked of a period, though its rows have no day: who bought nothing then
     std::string du_le = {};          // the day since when it is late
     std::string ligne = {};          // what names a row; without it, they aren't told one by one
     std::string cle = {};            // the number that a question may name it by

@@ -240,7 +240,7 @@ void Noms::preciser_par_la_ville(const Mots& mots, Mention& mention) const {
     static const std::set<std::string> DE = {"de", "d", "a", "du"};
     std::size_t ville = mention.fin;
     while (ville < mots.size() && DE.contains(mots[ville])) ++ville;
-    if (mention.candidats.size() < 2 || ville == mots.size() || !mention.candidats[0].est_tiers()) return;
+    if (mention.candidats.empty() || ville == mots.size() || !mention.candidats[0].est_tiers()) return;
     std::vector<Entite> la_bas;
     std::size_t fin = ville;
     for (const Entite& e : mention.candidats) {

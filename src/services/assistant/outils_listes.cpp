@@ -105,7 +105,10 @@ Reponse liste(const Appel& a) {
         (std::ranges::any_of(mesures, est_personnelle) || std::ranges::any_of(p.champs, est_personnelle) ||
          (p.axe && est_personnelle(p.axe))))
         return refuser();
-    const bool couts = std::ranges::any_of(mesures, est_un_cout) || std::ranges::any_of(p.champs, est_un_cout);
+    const bool couts = std::ranges::any_of(mesures, est_un_cout) || std::ranges::any_of(p.champs, est_un_cout) ||
+                       std::ranges::any_of(p.filtres, [](const listes::Filtre* f) {
+                           return f->sql.find(documents_comptes::COUT) != std::string::npos;
+                       });
     if (couts && !peut_voir_couts()) return refuser();
 
     // The rows that are meant.
@@ -157,7 +160,8 @@ Reponse liste(const Appel& a) {
         quoi += " " + tr("sans {colonne}", {{"colonne", en_suite(manque->titre)}});
     }
     for (auto& [forme, valeurs] : filtres) c.et("(" + forme + ")", std::move(valeurs));
-    if (!etat && !l.compte.empty() && p.borne != Plan::EGAL) c.et(l.compte);
+    if (!etat && !l.compte.empty() && p.borne != Plan::EGAL)
+        c.et(remplacer(l.compte, "{jour}", a.jour.texte()));
     std::vector<std::string> qui;
     std::map<std::string, std::vector<std::string>> nommes;  // by column: two of a kind are told beside each other
     for (const Entite& e : a.demande.noms) {

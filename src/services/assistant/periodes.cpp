@@ -15,6 +15,8 @@ using Json = nlohmann::json;
 
 /// What has no sense as a date, whoever said it.
 struct Invalide {};
+/// « Le deuxième » may be a client: no quarter was spoken of.
+struct AutreChose {};
 constexpr const char* PLUSIEURS = a_traduire("Plusieurs périodes : précisez la période souhaitée.");
 
 int nombre(const std::string& texte, int min, int max) {
@@ -266,6 +268,16 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const int m = c.rang_du_mois(c.t["mois"]);
          return Jours{{c.annee(m), 1, 1}, mois_entiers(c.annee(m), m).fin};
      }},
+    {"partie_pareille",  // « et du second », after the first half of a year
+     [](const Contexte& c) {
+         for (const int mois : {3, 6})
+             if (c.dits && (c.dits->debut.mois - 1) % mois == 0 &&
+                 c.dits->fin == mois_entiers(c.dits->debut.annee, c.dits->debut.mois, mois).fin) {
+                 const int premier = (rang(c.t["rang"], 12 / mois) - 1) * mois + 1;
+                 return c.jusqu_ici(mois_entiers(c.dits->debut.annee, premier, mois));
+             }
+         throw AutreChose();
+     }},
     {"trimestre", [](const Contexte& c) { return c.partie_nommee(c.t["t"], 3); }},
     {"semestre", [](const Contexte& c) { return c.partie_nommee(c.t["s"], 6); }},
     {"trimestre_courant",
@@ -322,6 +334,10 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"demain", [](const Contexte& c) { return seul(c.r.plus_jours(c.t["apres"].empty() ? 1 : 2)); }},
     {"jour_semaine",  // the last one or the next one, today included
      [](const Contexte& c) {
+         if (!c.t["avant"].empty() && c.dits) {  // « le dimanche d'avant », after the 27th
+             const Date veille = c.dits->debut.plus_jours(-1);
+             return seul(veille.plus_jours(-((veille.jour_semaine() - jour_de_la_semaine(c.t["jour"]) + 7) % 7)));
+         }
          const int recul = (c.r.jour_semaine() - jour_de_la_semaine(c.t["jour"]) + 7) % 7;
          if (c.sens == ECHEANCES && c.t["dernier"].empty()) return seul(c.r.plus_jours((7 - recul) % 7));
          return seul(c.r.plus_jours(-(recul == 0 && !c.t["dernier"].empty() ? 7 : recul)));
@@ -397,6 +413,8 @@ std::vector<Trouvee> trouver(std::string& source, const Repere& repere, Sens sen
                 if (d_ici) jours.debut = aujourdhui;
                 if (depuis) jours.fin = aujourdhui;
                 if (jours.fin < jours.debut) throw Invalide();
+            } catch (const AutreChose&) {
+                continue;
             } catch (const Invalide&) {
                 throw ErreurMetier(tr("Période invalide : précisez les dates."));
             }

@@ -118,7 +118,9 @@ private:
         const Colonne* axe = trouver(l_.axes, m.dit);
         if (m.avant == "PAR" && m.dit != "PAR" && !axe && !m.nomme && !trouver(l_.champs, m.dit) && !trouver(l_.mesures, m.dit))
             return false;
-        const bool demande = axe && (m.dit.starts_with("PAR_") || m.dit == "QUI" || m.dit == "OU" || parmi(INTERROGE, m.avant));
+        const bool de_qui = m.avant == "QUI" && axe != trouver(l_.axes, "QUI");
+        const bool demande =
+            axe && (m.dit.starts_with("PAR_") || m.dit == "QUI" || m.dit == "OU" || (parmi(INTERROGE, m.avant) && !de_qui));
         if (const Filtre* filtre = trouver(l_.filtres, m.dit); filtre && !demande) {
             if (!std::ranges::count(p_.filtres, filtre)) p_.filtres.push_back(filtre);
             connu = true;
@@ -132,7 +134,9 @@ private:
             return true;
         }
         if (m.dit == "QUOI" || m.dit == "QUI") {  // « quel client »: the next word says it; « lesquels »: the rows
-            const bool suivant = trouver(l_.axes, m.apres) || trouver(l_.champs, m.apres) || trouver(l_.mesures, m.apres);
+            const Colonne* dit = trouver(l_.axes, m.apres);
+            const bool quelqu_un = m.dit == "QUI" && axe && axe != dit;  // « qui était à la caisse »
+            const bool suivant = !quelqu_un && (dit || trouver(l_.champs, m.apres) || trouver(l_.mesures, m.apres));
             const bool de_gens = parmi(l_.nomme, "CLIENT") || parmi(l_.nomme, "FOURNISSEUR") || parmi(l_.nomme, "EMPLOYE");
             if (suivant || axe || (m.dit == "QUOI" && parmi(l_.nomme, m.apres) && l_.ligne.empty()))
                 connu = true;
@@ -236,7 +240,7 @@ private:
     bool dater() {
         if (d_.depuis_jours && l_.du_le.empty()) return false;
         if (p_.ordre != Plan::AUCUN && d_.n && !l_.nombre && !p_.axe && !cite_) return false;  // « les 6 derniers »
-        if (!d_.periode) return true;
+        if (l_.en_periode || !d_.periode) return l_.en_periode == d_.periode.has_value();
         for (const Colonne* champ : p_.champs)
             if (!champ->dont.empty()) p_.jour = champ;
         return !l_.jour.empty() || p_.jour || d_.periode == Periode{aujourdhui(), aujourdhui()};
@@ -249,6 +253,7 @@ private:
         for (const auto& [type, mot] :
              {std::pair{DEPOT, "DEPOT"}, {CLIENT, "CLIENT"}, {FOURNISSEUR, "FOURNISSEUR"}, {FAMILLE, "FAMILLE"}})
             if (classe() && !p_.axe && !p_.une && noms(type) > 1) p_.axe = trouver(l_.axes, mot);
+        if (classe() && !p_.axe && !p_.une && !l_.nombre) p_.axe = trouver(l_.axes, "ARTICLE");  // « ce qui se vend le moins »
         if (axe_dit_) p_.une = false;
         if (classe() && !p_.axe && !p_.une)  // « quel pagne sort le plus »: which of them
             for (const Entite& e : d_.noms)

@@ -152,8 +152,12 @@ std::vector<std::string> d_une_faute(const std::string& mot) {
             std::swap(autres.back()[i], autres.back()[i + 1]);
         }
     for (std::size_t i = 1; i < mot.size(); ++i)
-        if (mot[i] != mot[i - 1]) autres.push_back(mot.substr(0, i) + mot[i] + mot.substr(i));
+        autres.push_back(mot[i] != mot[i - 1] ? mot.substr(0, i) + mot[i] + mot.substr(i) : mot.substr(0, i) + mot.substr(i + 1));
     return autres;
+}
+
+bool se_corrige_en(const Noms::Mention& lui, const std::string& mot, const std::string& autre) {
+    return autre.size() >= mot.size() || std::ranges::all_of(lui.candidats, &Entite::est_marchandise);
 }
 
 bool est_un_vrai_mot(const std::string& mot) {
@@ -445,7 +449,8 @@ bool Question::corriger_une_faute(std::size_t i) {
     for (const std::string& autre : d_une_faute(mot)) {
         Mots essai = mots_;
         essai[i] = autre;
-        if (!est_connu(autre) && !(mot.size() > 4 && Noms(*db_).autour(essai, i))) continue;
+        const auto lui = est_connu(autre) || mot.size() <= 4 ? std::nullopt : Noms(*db_).autour(essai, i);
+        if (!est_connu(autre) && !(lui && se_corrige_en(*lui, mot, autre))) continue;
         mots_ = std::move(essai);
         return true;
     }

@@ -26,6 +26,8 @@ std::vector<std::string> d_une_faute(const std::string& mot);
 
 /// The word of a lexicon that sounds like that one, if all that do say the same. Empty without one.
 std::string du_meme_son(const std::string& mot, const Lexique& lexique);
+/// « Bierre » is some beer, whoever types it; that « Kombello » is Kombelo has to be confirmed.
+bool se_corrige_en(const Noms::Mention& lui, const std::string& mot, const std::string& autre);
 
 /// People use it, in the manual or elsewhere: it is no slip for another one.
 bool est_un_vrai_mot(const std::string& mot);
