@@ -175,7 +175,7 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
         const auto sienne = std::ranges::find_if(dites, [&](const std::string& l) { return l.starts_with(une.perimetre); });
         std::string ligne = une.perimetre.empty() ? une.texte : sienne == dites.end() ? dites.front() : *sienne;
         if (ligne == une.perimetre) ligne += " — " + joindre({dites.begin() + 1, dites.end()}, ", ");  // a record
-        if (une.statut != Statut::OK) return choix.texte.empty() ? une : choix;  // he chooses one
+        if (une.statut != Statut::OK) return choix.texte.empty() ? une : choix;                        // he chooses one
         if (ligne.ends_with(':')) {
             // Of many, what comes first is enough; of two or three, all of it is told.
             constexpr std::size_t PEU = 3;

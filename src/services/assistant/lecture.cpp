@@ -124,6 +124,8 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"fiche_article", "ventes", "ventes", {"VENTE"}},
         {"fiche_article", "achats", "achats", {"ACHAT"}},
         {"fiche_article", "mouvements", "mouvements", {"MOUVEMENT"}},
+        {"fiche_article", "prix", "articles", {"ARTICLE", "PRIX"}},
+        {"fiche_article", "achat", "articles", {"ARTICLE", "PRIX_ACHAT"}},
         {"fiche_article", "*", "ventes", {"VENTE"}},
         {"fiche_tiers", "activite", "ventes", {"VENTE"}},
         {"fiche_tiers", "articles", "ventes", {"VENTE", "PAR", "ARTICLE"}},
@@ -270,7 +272,8 @@ public:
         if (!accorder_les_mots() || !demande_une_liste()) return {};
         const bool en_cours = contexte_.derniere && contexte_.sans_reponse.empty() && !contexte_.chacun;
         // « Elle est échue quand », after an invoice: what is asked of that one.
-        if (en_cours && lue_.mentions.empty() && !lue_.passe && dite().numero.empty() && (suite_ || dite().mots.size() <= 2 || lue_.dit("QUAND")))
+        if (en_cours && lue_.mentions.empty() && !lue_.passe && dite().numero.empty() &&
+            (suite_ || dite().mots.size() <= 2 || lue_.dit("QUAND")))
             dite().numero = contexte_.derniere->numero;
         if (en_cours) avant_ = en_liste(*contexte_.derniere);
         if (!peut_s_entendre()) return {};

@@ -20,7 +20,7 @@ static std::string sans_accord(std::string mot) {
     const auto finit = [&](const char* fin) { return mot.ends_with(fin); };
     if (mot.size() < COURT) return mot;
     if (mot.size() > COURT && finit("ent")) mot.resize(mot.size() - 2);
-    if (std::ranges::any_of(std::array{"ee", "ie", "ue", "ale"}, finit)) mot.pop_back();
+    if (std::ranges::any_of(std::array{"ee", "nie", "tie", "vie", "ue", "ale"}, finit)) mot.pop_back();
     return mot;
 }
 /// « Clients qui achètent » isn't « qui achète ».

@@ -296,6 +296,7 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
             .noms = {{tiers, tiers == CLIENT ? "c.code" : "f.code"}, {MODE, "r.mode_paiement_code"}},
             .dites = 1,
             .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT},
+                        {{"SOUVENT"}, "COUNT(r.id)", a_traduire("Paiements"), ENTIER},
                         {{"AVANCE"}, "SUM(r.montant_disponible)", a_traduire("Sur aucune facture"), MONTANT}},
             .axes = {{{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR", "QUI"},
                       "r.tiers_nom",
@@ -519,6 +520,7 @@ Liste articles() {
         .ligne = "a.designation",
         .borne = "PRIX",
         .nomme = {"ARTICLE"},
+        .admis = {"HT"},
         .nomme_par = {ARTICLE},
         .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}},
         .dites = 0,
@@ -561,8 +563,9 @@ Liste sans_vente(Liste l, const char* id, const char* titre, std::string conditi
         Table t = lire(db, {}, couts);
         documents_comptes::Condition c{"e.type_document = 'FACTURE_VENTE' AND " + reste_a_payer::comptes("e"), {}};
         c.dans("e.date_document", periode);
-        t.sql += " AND NOT EXISTS (SELECT 1 FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE " +
-                 condition + " AND l.deleted = 0 AND " + c.sql + ")";
+        t.sql +=
+            " AND NOT EXISTS (SELECT 1 FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE " +
+            condition + " AND l.deleted = 0 AND " + c.sql + ")";
         t.valeurs.insert(t.valeurs.end(), c.valeurs.begin(), c.valeurs.end());
         return t;
     };
@@ -936,11 +939,10 @@ std::vector<Liste> declarer() {
     a_recevoir.exige_noms = commande.exige_noms;
     Liste devis = attendus(documents("devis", a_traduire("Devis"), "DEVIS_PROFORMA", {"DEVIS"}), a_traduire("en attente"));
     devis.filtres.push_back({{"VALIDITE"}, "e.date_validite >= '{jour}'", a_traduire("encore valables")});
-    devis.champs.push_back({{"PERIME", "PERIMERA", "ECHEANCE"},
-                            "e.date_validite",
-                            a_traduire("Valable jusqu'au"),
-                            DATE,
-                            "e.date_validite <> ''"});
+    devis.filtres.push_back(
+        {{"ECHU"}, "e.date_validite < '{jour}' AND e.date_validite <> ''", a_traduire("qui ne sont plus valables")});
+    devis.champs.push_back(
+        {{"PERIME", "PERIMERA", "ECHEANCE"}, "e.date_validite", a_traduire("Valable jusqu'au"), DATE, "e.date_validite <> ''"});
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
     retours.admis.push_back("ARTICLE");
     Liste rendus =

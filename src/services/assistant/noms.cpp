@@ -288,6 +288,7 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::
     const std::vector<Nom> noms = qui_ont(morceaux);
     // A whole name of several words, or any word of one.
     for (std::size_t fin = std::min(mots.size(), i + MOTS_MAX); fin >= i + mots_min; --fin) {
+        if (fin > i + 1 && Lexique::actuel().lire({mots[fin - 1]})[0].concept_ == Lexique::NEUTRE) continue;  // « svp »
         const std::string cherche = en_mots(
             joindre(Mots(mots.begin() + static_cast<std::ptrdiff_t>(i), mots.begin() + static_cast<std::ptrdiff_t>(fin)), " "));
         Mention mention{i, fin, Mention::PROCHE};
@@ -308,12 +309,22 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::
                                            [&](const std::string& sien) { return est_une_faute(mot, sien); });
             });
         };
-        const bool biens = std::ranges::none_of(mention.candidats, [](const Entite& e) {  // who owes is confirmed
-            return e.est_tiers() || e.type == Entite::EMPLOYE;
-        });
-        if (biens &&
-            std::ranges::all_of(
-                Mots(mots.begin() + static_cast<std::ptrdiff_t>(i), mots.begin() + static_cast<std::ptrdiff_t>(fin)), presque)) {
+        // Who owes is confirmed, unless half of his name is right: « Gabon Logistik ».
+        const bool biens =
+            std::ranges::none_of(mention.candidats, [](const Entite& e) { return e.est_tiers() || e.type == Entite::EMPLOYE; });
+        const auto se_nomme = [&](const Entite& e) {
+            const Mots siens = francais::mots(e.libelle);
+            return std::ranges::all_of(
+                Mots(mots.begin() + static_cast<std::ptrdiff_t>(i), mots.begin() + static_cast<std::ptrdiff_t>(fin)),
+                [&](const std::string& mot) {
+                    return std::ranges::any_of(siens, [&](const std::string& sien) { return est_une_faute(mot, sien); });
+                });
+        };
+        const bool a_moitie = fin > i + 1 && std::ranges::any_of(mention.candidats, se_nomme);
+        if (a_moitie) std::erase_if(mention.candidats, std::not_fn(se_nomme));
+        if (a_moitie || (biens && std::ranges::all_of(Mots(mots.begin() + static_cast<std::ptrdiff_t>(i),
+                                                           mots.begin() + static_cast<std::ptrdiff_t>(fin)),
+                                                      presque))) {
             mention.accord = Mention::PARTIE;
             for (const std::string& sien : francais::mots(mention.candidats[0].libelle))
                 if (mention.corrige.empty() && est_une_faute(mots[i], sien)) mention.corrige = sien;

@@ -160,8 +160,7 @@ Reponse liste(const Appel& a) {
         quoi += " " + tr("sans {colonne}", {{"colonne", en_suite(manque->titre)}});
     }
     for (auto& [forme, valeurs] : filtres) c.et("(" + forme + ")", std::move(valeurs));
-    if (!etat && !l.compte.empty() && p.borne != Plan::EGAL)
-        c.et(remplacer(l.compte, "{jour}", a.jour.texte()));
+    if (!etat && !l.compte.empty() && p.borne != Plan::EGAL) c.et(remplacer(l.compte, "{jour}", a.jour.texte()));
     std::vector<std::string> qui;
     std::map<std::string, std::vector<std::string>> nommes;  // by column: two of a kind are told beside each other
     for (const Entite& e : a.demande.noms) {

@@ -268,6 +268,13 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const int m = c.rang_du_mois(c.t["mois"]);
          return Jours{{c.annee(m), 1, 1}, mois_entiers(c.annee(m), m).fin};
      }},
+    {"bout_pareil",  // « et les 6 derniers », after the first six months
+     [](const Contexte& c) {
+         const int n = nombre(c.t["n"], 1, 1200);
+         if (!c.dits || c.dits->debut.jour != 1 || c.dits->fin != c.dits->debut.plus_mois(n - 1).fin_de_mois() || n > 11)
+             throw AutreChose();
+         return c.jusqu_ici(mois_entiers(c.dits->debut.annee, c.t["cote"] == "dernier" ? 13 - n : 1, n));
+     }},
     {"partie_pareille",  // « et du second », after the first half of a year
      [](const Contexte& c) {
          for (const int mois : {3, 6})
@@ -299,7 +306,9 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"fin_du_mois", [](const Contexte& c) { return Jours{c.r, c.r.fin_de_mois()}; }},
     {"annee",
      [](const Contexte& c) {
-         const bool la_meme = c.dits && !c.t["dite"].empty() && c.sens == PASSE;  // « non, toute l'année »
+         constexpr int DEBUT = 15;  // « sur toute l'année », in its first days, is the one that has just ended
+         if (!c.dits && !c.t["toute"].empty() && c.sens == PASSE && c.r.mois == 1 && c.r.jour <= DEBUT) return c.partie(12, -1);
+         const bool la_meme = c.dits && c.t["dite"].size() + c.t["toute"].size() && c.sens == PASSE;  // « non, toute l'année »
          return la_meme ? c.jusqu_ici(mois_entiers(c.dits->debut.annee, 1, 12)) : c.en_cours(c.partie(12, 0));
      }},
     {"annee_precedente", [](const Contexte& c) { return c.partie(12, -1); }},

@@ -141,7 +141,7 @@ std::vector<Candidat> Suite::preciser(const Lu& lu, bool suite) const {
 std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
     const auto& catalogue = Catalogue::actuel();
     if (avant() && avant()->champ.starts_with("achat") && !avant()->dits.contains("PRIX_ACHAT") && lu.noms.empty() &&
-        !question_.dit("VENTE"))
+        !question_.dit("VENTE") && !std::ranges::count(question_.mots(), "vente"))
         std::ranges::replace(lu.termes, "PRIX", "PRIX_ACHAT");  // « à quel prix », after what was bought
     const bool renvoie = dit(lu, "LUI") || dit(lu, "LE");
     const auto nommes = nommes_avant();

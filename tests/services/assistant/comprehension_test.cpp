@@ -351,9 +351,8 @@ TEST_P(Comprehension, des_noms_qui_sont_des_mots) {
 TEST_P(Comprehension, un_nom_mal_ecrit_est_a_confirmer) {
     for (const auto& [code, nom] : {std::pair{"M1", "Maman Rose"}, {"M2", "Mama Afi"}})
         creer(CLIENTS, {{"code", code}, {"raison_sociale", nom}});
-    for (const auto& [question, nom] : {std::pair{"solde de Kombello", "client : Kombelo SARL (KOMBELO)"},
-                                        {"solde boutik soleil", "client : Boutique Soleil (C2)"},
-                                        {"solde mama rose", "client : Maman Rose (M1)"}}) {
+    for (const auto& [question, nom] :
+         {std::pair{"solde de Kombello", "client : Kombelo SARL (KOMBELO)"}, {"solde mama rose", "client : Maman Rose (M1)"}}) {
         const Comprise c = assistant::comprendre(db, question, {}, mercredi);
         EXPECT_THAT(c.retour.choix, testing::ElementsAre(nom)) << question;
         EXPECT_EQ(c.retour.contexte.choix.at(0).champ, "solde");
