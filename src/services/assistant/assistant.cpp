@@ -330,6 +330,9 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     Reponse reponse;
     if (comprise.compare) return comparer(db, comprise.retour.contexte, jour);
     if (comprise.chacun) return dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);
+    if (comprise.genre == Comprise::AIDE && !posee.dit("AIDE") && !posee.mentions().empty() && posee.demande_des_donnees(jour))
+        return {.texte = tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", posee.mentions()[0].mots}}),
+                .statut = Statut::CLARIFICATION};
     if (comprise.genre == Comprise::AIDE) {
         reponse = aider(db, question, contexte, jour);
     } else if (comprise.genre == Comprise::ORDRE) {

@@ -30,7 +30,7 @@ public:
 
     Comprise comprendre() {
         if (question_.dit("AIDE") && !contexte_.chiffres) return {Comprise::AIDE};
-        if (question_.commence_par("ORDRE")) return {Comprise::ORDRE};
+        if (question_.commence_par("ORDRE") && !question_.demande_qui()) return {Comprise::ORDRE};  // « qui a corrigé »
         if (question_.dit_un_geste(true) && !contexte_.chiffres) return {Comprise::AIDE};
         if (auto ecart = entre_les_deux()) return *ecart;
         if (auto ecart = avec_celle_d_avant()) return *ecart;

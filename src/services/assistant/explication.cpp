@@ -68,7 +68,7 @@ public:
         if (question.demande_qui()) lue_.demande.mots.push_back("QUI");
         // « Fournisseurs qui ont livré »: which of them.
         static const Motif EUX(
-            R"(^(?:les |nos |mes )?(?<eux>client|fournisseur|article|produit|depot|employe)s? qui (?:ne |n |nous |m |me )*(?:a|ont) )");
+            R"(^(?:les |nos |mes )?(?<eux>client|fournisseur|article|produit|depot|employe)s? qui (?:ne |n |nous |m |me )*(?:a|ont|attend|attendent) )");
         if (const auto eux = EUX.chercher(joindre(question.mots(), " "))) lue_.demande.mots.push_back("QUOI");
         // « Je le prends où » is about something that was spoken of.
         static const Motif LE(

@@ -325,6 +325,8 @@ private:
         if (lue_.dit("PERTE") && ENSEMBLE.chercher(joindre(posee_.mots(), " ")))
             std::erase_if(mots, [](const std::string& mot) { return mot == "ABIME" || mot == "VOL" || mot == "PERIME"; });
         if (lue_.dit("NAISSANCE") || lue_.dit("FIN_CONTRAT") || lue_.dit("EMBAUCHE")) std::erase(mots, "QUAND");
+        // « À livrer demain » is what was promised for that day.
+        if (lue_.passe && lue_.passe->debut > jour_ && lue_.dit("NON_TRANSFORME") && !lue_.dit("PREVU")) mots.push_back("PREVU");
         if (lue_.dit("PAR_OPERATEUR")) std::erase(mots, "QUI");  // « qui a saisi la facture »
         if (!lue_.dit("TRANSFERT")) std::erase(mots, "DEPUIS");
         if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");             // « les trois premiers »

@@ -292,7 +292,9 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
             .admis = {"IMPAYE", "PAYE"},
             .exige = std::move(exige),
             .exige_noms = {tiers, MODE},
-            .nomme_si = {{"PAYE", tiers == CLIENT ? "VENTE" : "ACHAT"}, {}, {MODE}},  // « achats payés en espèces »
+            .nomme_si = {tiers == CLIENT ? Mots{"PAYE", "VENTE"} : Mots{"PAYE", "ACHAT", "EMPLOYE", "SALAIRE"},
+                         {},
+                         {MODE}},  // « achats payés en espèces »
             .noms = {{tiers, tiers == CLIENT ? "c.code" : "f.code"}, {MODE, "r.mode_paiement_code"}},
             .dites = 1,
             .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT},
@@ -316,6 +318,33 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
                         {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"},
                          tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
                          tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
+}
+
+/// What was taken from the till or another wallet to the bank.
+Liste versements() {
+    return {
+        .id = "versements_banque",
+        .titre = a_traduire("Versements à la banque"),
+        .droits = {"reglements"},
+        .lire =
+            [](DatabaseWorker&, const Periode& periode, bool) {
+                auto c = documents_comptes::Condition{
+                    "o.nature = 'TRANSFERT' AND r.sens = ? AND r.statut NOT IN ('ANNULE', 'REFUSE') AND m.type_paiement NOT IN"
+                    " ('ESPECES', 'MOBILE_MONEY')",
+                    {reglements_model::SENS_ENTREE}};
+                c.dans("r.date_reglement", periode);
+                return Table{
+                    "operations_tresorerie o JOIN reglements r ON r.numero = o.reglement_numero JOIN modes_paiement m ON"
+                    " m.code = r.mode_paiement_code WHERE " +
+                        c.sql,
+                    c.valeurs};
+            },
+        .jour = "r.date_reglement",
+        .ligne = "r.numero",
+        .nomme = {"VERSE_BANQUE"},
+        .admis = {"CAISSE", "ARGENT", "VERSE"},
+        .dites = 1,
+        .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT}}};
 }
 
 Liste depenses() {
@@ -665,7 +694,7 @@ Liste mouvements() {
             },
         .jour = "m.date_mouvement",
         .ligne = "m.article_designation",
-        .nomme = {"MOUVEMENT", "ENTREE", "SORTIE", "PERTE", "ABIME", "VOL", "TRANSPORT_PERDU", "MANUTENTION"},
+        .nomme = {"MOUVEMENT", "ENTREE", "SORTIE", "PERTE", "USAGE", "ABIME", "VOL", "TRANSPORT_PERDU", "MANUTENTION"},
         .admis = {"STOCK", "ARTICLE"},
         .noms = {{ARTICLE, "m.article_code"},
                  {FAMILLE, "a.famille_code"},
@@ -689,6 +718,7 @@ Liste mouvements() {
                      a_traduire("sorties, hors transferts")},
                     {{"PERTE"}, "m.type_mouvement IN ('PERTE', 'AUTRE_SORTIE')", a_traduire("pertes")},
                     {{"ABIME"}, "m.motif LIKE 'Casse%'", a_traduire("casse")},
+                    {{"USAGE"}, "m.motif LIKE 'Usage%'", a_traduire("pour l'usage de la maison")},
                     {{"VOL"}, "m.motif LIKE 'Vol%'", a_traduire("vols")},
                     {{"PERIME"}, "m.motif LIKE 'Périmé%'", a_traduire("périmés")},
                     {{"TRANSPORT_PERDU"}, "m.motif LIKE 'Perte lors du transport%'", a_traduire("perdus pendant le transport")},
@@ -944,7 +974,7 @@ std::vector<Liste> declarer() {
     devis.champs.push_back(
         {{"PERIME", "PERIMERA", "ECHEANCE"}, "e.date_validite", a_traduire("Valable jusqu'au"), DATE, "e.date_validite <> ''"});
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
-    retours.admis.push_back("ARTICLE");
+    retours.admis.insert(retours.admis.end(), {"ARTICLE", "RECU", "ENTREE", "DEPOT"});
     Liste rendus =
         documents("retours_fournisseurs", a_traduire("Retours fournisseurs"), "RETOUR_ACHAT", {"RETOUR", "RETOUR_FOU"});
     rendus.exige = {"FOURNISSEUR", "RETOUR_FOU"};
@@ -974,6 +1004,7 @@ std::vector<Liste> declarer() {
         paiements("decaissements", a_traduire("Paiements émis"), reglements_model::SENS_SORTIE,
                   {"DECAISSE", "PAIEMENT", "VERSE", "AVANCE", "AVANCE_SALAIRE", "REMBOURSE"},
                   {"DECAISSE", "FOURNISSEUR", "EMPLOYE", "SALAIRE", "AVANCE_SALAIRE", "REMBOURSE"}, FOURNISSEUR),
+        versements(),
         depenses(),
         bulletins(),
         rubriques(),

@@ -237,7 +237,7 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
 
 /// « Ivindo Solutions (de) Ndendé » is the one who lives there.
 void Noms::preciser_par_la_ville(const Mots& mots, Mention& mention) const {
-    static const std::set<std::string> DE = {"de", "d", "a", "du"};
+    static const std::set<std::string> DE = {"de", "d", "a", "du", "celui", "celle"};
     std::size_t ville = mention.fin;
     while (ville < mots.size() && DE.contains(mots[ville])) ++ville;
     if (mention.candidats.empty() || ville == mots.size() || !mention.candidats[0].est_tiers()) return;

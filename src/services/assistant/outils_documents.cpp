@@ -49,8 +49,9 @@ static std::optional<Reponse> paiement(const Appel& a) {
 
 static std::optional<Reponse> lot(const Appel& a) {
     const auto l = a.db.fetch_one(
-        "SELECT x.designation, l.date_peremption, l.article_code FROM lots_articles l JOIN articles x ON x.code = l.article_code"
-        " WHERE l.numero_lot = ?",
+        "SELECT x.designation, l.date_peremption, l.article_code, f.raison_sociale AS fournisseur FROM lots_articles l JOIN "
+        "articles x"
+        " ON x.code = l.article_code LEFT JOIN fournisseurs f ON f.code = l.fournisseur_code WHERE l.numero_lot = ?",
         {a.demande.numero});
     if (!l) return {};
     if (!rbac().can("lots_articles", "LIST") || depots_autorises(a.db)) return refuser();
@@ -67,6 +68,8 @@ static std::optional<Reponse> lot(const Appel& a) {
         r.texte += "\n• " + d.texte("libelle") + " — " + affichage::quantite(d.reel("quantite"));
     if (!l->est_vide("date_peremption"))
         r.texte += "\n" + tr("Péremption : {date}", {{"date", fmt_date(l->texte("date_peremption").substr(0, 10))}});
+    if (!l->est_vide("fournisseur") && rbac().can("fournisseurs", "LIST"))
+        r.texte += "\n" + tr_valeur(tr("Fournisseur"), l->texte("fournisseur"));
     r.source = tr("Suivi des lots — péremption");
     r.periode = a.situation();
     r.perimetre = l->texte("designation");
@@ -192,6 +195,14 @@ Reponse piece(const Appel& a) {
                            ? tr("{type} {numero} : reste à rendre {reste} sur {total} TTC.", champs)
                            : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
                                  (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
+    if (a.demande.champ.empty()) {
+        const Row t =
+            a.db.fetch_one("SELECT total_net_ht, total_taxes FROM entetes_documents WHERE numero = ?", {a.demande.numero})
+                .value();
+        if (t.reel("total_taxes") != 0)
+            r.texte += "\n" + tr("Soit {ht} HT et {taxes} de taxes.",
+                                 {{"ht", argent(t.reel("total_net_ht"))}, {"taxes", argent(t.reel("total_taxes"))}});
+    }
     if (type.starts_with("BON_COMMANDE")) r.texte += livraison(a);
     if (type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION" || type.starts_with("BON_COMMANDE")) r.texte += facturation(a);
     if (!ses_lignes && a.demande.champ.empty())

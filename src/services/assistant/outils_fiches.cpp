@@ -544,6 +544,14 @@ Reponse ventes(const Appel& a, const Entite& article) {
 }  // namespace
 
 Reponse fiche_article(const Appel& a) {
+    if (const Entite* famille = a.demande.nom(Entite::FAMILLE); famille && a.demande.champ == "taxes") {
+        Entite siens{.type = Entite::ARTICLE, .libelle = famille->libelle};
+        for (const Row& r : a.db.fetch_all("SELECT code FROM articles WHERE famille_code = ? AND est_actif = 1", {famille->code}))
+            siens.codes.push_back(r.texte("code"));
+        Reponse r = repondre(famille->libelle + " — " + taxes(a, siens));
+        r.perimetre = famille->libelle;
+        return r;
+    }
     const Entite* article = a.demande.nom(Entite::ARTICLE);
     if (!article)
         return repondre(tr("Je ne trouve aucun article de ce nom. Précisez son code ou sa désignation."), Statut::ABSENT);

@@ -318,7 +318,9 @@ Reponse liste(const Appel& a) {
                 std::ranges::none_of(p.champs, [&](const Colonne* champ) { return champ->sql == axe.sql; }))
                 colonnes.push_back(&axe);
         for (const Colonne* m : mesures)
-            if (m->sql.find("COUNT(") == std::string::npos) {
+            if (m->sql.find("COUNT(") == std::string::npos && std::ranges::none_of(p.champs, [&](const Colonne* champ) {
+                    return std::string_view(champ->titre) == m->titre;
+                })) {
                 unes.push_back({{}, d_une_ligne(*m), m->titre, m->donnee});
                 colonnes.push_back(&unes.back());
             }

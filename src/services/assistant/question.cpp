@@ -322,6 +322,7 @@ void Question::nommer(bool aussi_connus) {
         else
             inconnus_.push_back(mot);
     }
+    if (corriges_.erase("PORTEFEUILLE")) nommer_le_mode();  // « virment »
 }
 
 void Question::designer(const std::vector<Entite>& cites) {
@@ -719,6 +720,11 @@ bool Question::est_un_bout() const {
 }
 
 bool Question::demande_des_donnees(const Date& jour) const {
+    // No page is about « lait en poudre », nor about « Akanda Solutions ».
+    const auto precis = [](const Noms::Mention& m) {
+        return m.fin > m.debut + 1 && m.accord != Noms::Mention::PROCHE && m.candidats[0].type != Entite::MODE;
+    };
+    if (!dit("AIDE") && std::ranges::any_of(mentions_, precis)) return true;
     if (dit("AIDE") || dit("DEFINITION") || dit("ORDRE") || a_un("d_usage") || dit_un_geste(false) || affirme()) return false;
     static const Motif QUELQU_UN_AGIT(R"(\b(?:je|j|peut on|on peut) (?!ai\b)|\b(?:un|une|difference) \w)"),
         LESQUELS(R"(\b(?:quel|quelle|lesquel|lesquelle|qui|liste|total|solde|valeur|montant|y a t il|a t on)s?\b)"),
@@ -727,11 +733,11 @@ bool Question::demande_des_donnees(const Date& jour) const {
     constexpr std::size_t HISTOIRE = 11;  // words
     if (std::ranges::count(mots_, "combien") && mots_.size() < HISTOIRE) return true;
     if (QUELQU_UN_AGIT.chercher(texte)) return false;
-    // No page is about « lait en poudre », nor about « Akanda Solutions ».
-    const auto precis = [](const Noms::Mention& m) {
-        return m.fin > m.debut + 1 && m.accord != Noms::Mention::PROCHE && m.candidats[0].type != Entite::MODE;
-    };
-    if (UN_CHIFFRE.chercher(texte) || std::ranges::any_of(mentions_, precis)) return true;
+    if (UN_CHIFFRE.chercher(texte)) return true;
+    // « Les fournisseurs en retard », « ce qui traîne au dépôt »: some of them are asked for.
+    static const Motif CEUX(R"(^(?:et )?(?:les|des|mes|nos|ce qu[ei]?|(?:la|le) plus|l argent) )"),
+        USAGE(R"(\b(?:je|j|faut|marchent?|comment|pourquoi|veu[xt]|veulent|sort(?:ent)?|apparai\w+|ou)\b)");
+    if (CEUX.chercher(texte) && !USAGE.chercher(texte)) return true;
     try {
         if (periodes::lire(mots_, jour).jours) return true;
     } catch (const ErreurMetier&) {  // two of them
