@@ -145,6 +145,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
     if (avant.nom(Entite::FOURNISSEUR) && d.champ == "encaissements") d.champ = "decaissements";
     d.mots = cas->dits;
     if (d.champ == "achats") std::ranges::replace(d.mots, "VENTE", "ACHAT");
+    if (d.champ == "decaissements") std::ranges::replace(d.mots, "ENCAISSE", "DECAISSE");
     return d;
 }
 

@@ -744,6 +744,42 @@ Liste inventaires() {
     return l;
 }
 
+/// Counts that came from phones, and that nobody has accepted yet.
+Liste comptages() {
+    return {.id = "comptages",
+            .titre = a_traduire("Comptages de stock à valider"),
+            .droits = {"mouvements_stock"},
+            .module = M::STOCK,
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    Table t =
+                        de_la_periode("inventaires_comptages i LEFT JOIN depots x ON x.code = i.depot_code", "i.debut", periode);
+                    t.sql += " AND i.statut = 'RECU'";
+                    return t;
+                },
+            .jour = "i.debut",
+            .ligne = "x.libelle",
+            .nomme = {"INVENTAIRE"},
+            .admis = {"EN_COURS", "BROUILLON", "STOCK"},
+            .exige = {"EN_COURS", "BROUILLON"},
+            .noms = {{DEPOT, "i.depot_code"}},
+            .dites = 0};
+}
+
+/// What came in, with the lot that it bears.
+Liste lots_recus() {
+    Liste l = mouvements();
+    l.id = "lots_recus";
+    l.titre = a_traduire("Lots entrés en stock");
+    l.compte = "m.sens = 'ENTREE' AND m.lot_numero <> ''";
+    l.nomme = {"RECEPTION", "LIVRAISON", "RECU", "ENTREE"};
+    l.admis = {"STOCK", "ARTICLE", "NUMERO"};
+    l.exige = {"LOT"};
+    l.champs = {{{"LOT"}, "m.lot_numero", a_traduire("Lot")}};
+    l.filtres.clear();
+    return l;
+}
+
 /// From one depot to another: « au dépôt Nord » is where they go, « du dépôt Nord » where they come from.
 Liste transferts() {
     Liste l = mouvements();
@@ -755,7 +791,7 @@ Liste transferts() {
     l.noms[DEPOT] = "m.depot_destination_code";
     l.vers = DEPOT;
     l.depuis = "m.depot_source_code";
-    l.filtres.clear();
+    l.filtres = {{{"EN_COURS", "NON_TRANSFORME"}, "1 = 0", a_traduire("en cours de route")}};  // one is made in one go
     return l;
 }
 
@@ -1018,6 +1054,8 @@ std::vector<Liste> declarer() {
         lots(),
         lots_des_depots(),
         mouvements(),
+        comptages(),
+        lots_recus(),
         transferts(),
         inventaires(),
         outil("creances", "creances", {"CREANCE"}, {"CLIENT", "FACTURE", "IMPAYE", "QUI", "PLUS"}),

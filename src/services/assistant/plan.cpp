@@ -168,7 +168,8 @@ private:
         if (mot == "MOINS_DE") return borner(Plan::MOINS_DE);
         if (mot == "MOYENNE") return p_.moyenne = true;
         if (mot == "DETAIL") return p_.lignes = true;
-        if (mot == "EN_COURS" && !trouver(l_.filtres, mot)) return l_.jour.empty();  // « le stock en cours »
+        if (mot == "EN_COURS" && !trouver(l_.filtres, mot) && !parmi(l_.admis, mot))
+            return l_.jour.empty();  // « le stock en cours »
         if (mot == "COMBIEN" || mot == "TOTAL" || mot == "PAR") return true;
         if (mot == "ARGENT") return std::ranges::any_of(l_.mesures, [](const Colonne& c) { return c.donnee == Donnee::MONTANT; });
         if (mot == "TOUS_DEPOTS") return l_.noms.contains(DEPOT);

@@ -638,7 +638,7 @@ bool Question::passe_outre(const Date& jour) const {
     static const Motif PLUS_RIEN(R"(\b(?:ne?) (?:\w+ ){1,3}plus\b)");
     // « Dois-je divorcer » is about no debt.
     static const Motif DEVOIR(
-        R"(\b(?:dois|doit|doivent|devons) (?:je |on |nous |ils? |elles? )?(?!payer|regler|verser|donner|rendre|encaisser|recevoir|livrer|arriver|rester)\w+(?:er|ir|re)\b)");
+        R"(\b(?:dois|doit|doivent|devons) (?:je |on |nous |ils? |elles? )?(?!preparer|payer|regler|verser|donner|rendre|encaisser|recevoir|livrer|arriver|rester)\w+(?:er|ir|re)\b)");
     // « Il vient tous les combien », « à la même date l'an dernier »: when, and nothing else.
     static const Motif QUAND(R"(\btous les combien\b|\bfrequence\b|\b(?:cette|meme|pareille) (?:date|epoque)\b)");
     // What a client earns isn't what is earned on him.
