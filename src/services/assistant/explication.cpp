@@ -211,6 +211,7 @@ private:
             const std::string mot = mots_[i];
             if (est_marque(mot) || francais::nombre_en_lettres(mot)) continue;
             if (est_explique(i)) {
+                if (suit_un_nom(i)) return false;
                 finir();
                 continue;
             }
@@ -231,6 +232,15 @@ private:
         }
         finir();
         return true;
+    }
+
+    /// « Komo Commerce », where nobody has this name, is no other Komo.
+    bool suit_un_nom(std::size_t i) const {
+        if (i == 0 || !mots_[i - 1].starts_with('@') || mots_[i].size() <= ENTIER || francais::est_vide(mots_[i]) ||
+            !lue_.mentions.back().candidats[0].est_tiers())
+            return false;
+        const auto autre = noms_.autour(mots_, i);
+        return autre && autre->debut == i && autre->candidats[0].est_tiers();
     }
 
     bool est_explique(std::size_t i) const {

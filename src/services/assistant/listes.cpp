@@ -66,7 +66,7 @@ Liste ventes() {
             .unite = "COUNT(DISTINCT v.piece)",
             .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE", "COUT_VENDU", "A_PERTE"},
             .admis = {"SORTIE", "VALEUR"},
-            .nomme_si = {{"ACHAT", "VENIR", "DEPENSE"}, {"CLIENT"}, {CLIENT}},
+            .nomme_si = {{"ACHAT", "VENIR", "DEPENSE"}, {"CLIENT", "VILLE"}, {CLIENT}},
             .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}},
             .textes = {"c.ville"},
             .dites = 3,
