@@ -277,6 +277,8 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      }},
     {"partie_pareille",  // « et du second », after the first half of a year
      [](const Contexte& c) {
+         if (c.dits && c.dits->debut.jour == 1 && c.dits->fin == c.dits->debut.plus_jours(14) && rang(c.t["rang"], 2) == 2)
+             return c.jusqu_ici({c.dits->fin.plus_jours(1), c.dits->fin.fin_de_mois()});  // of a month
          for (const int mois : {3, 6})
              if (c.dits && (c.dits->debut.mois - 1) % mois == 0 &&
                  c.dits->fin == mois_entiers(c.dits->debut.annee, c.dits->debut.mois, mois).fin) {
