@@ -231,6 +231,10 @@ private:
             }
         }
         finir();
+        for (std::size_t i = 1; i < mots_.size(); ++i)
+            if (mots_[i - 1].starts_with('@') && mots_[i].starts_with('@') &&
+                font_un_nom_inconnu(lue_.mentions[mots_[i - 1].size() - 1], lue_.mentions[mots_[i].size() - 1]))
+                return false;
         return true;
     }
 

@@ -326,6 +326,10 @@ private:
         if (lue_.dit("PERTE") && ENSEMBLE.chercher(joindre(posee_.mots(), " ")))
             std::erase_if(mots, [](const std::string& mot) { return mot == "ABIME" || mot == "VOL" || mot == "PERIME"; });
         if (lue_.dit("NAISSANCE") || lue_.dit("FIN_CONTRAT") || lue_.dit("EMBAUCHE")) std::erase(mots, "QUAND");
+        if (lue_.dit("COMMANDE") && lue_.dit("QUAND") && lue_.dit("RECU")) {  // « quand arrive la commande »
+            std::ranges::replace(mots, "RECU", "NON_TRANSFORME");
+            std::ranges::replace(mots, "QUAND", "PREVU");
+        }
         // « À livrer demain » is what was promised for that day.
         if (lue_.passe && lue_.passe->debut > jour_ && lue_.dit("NON_TRANSFORME") && !lue_.dit("PREVU")) mots.push_back("PREVU");
         if (lue_.dit("PAR_OPERATEUR")) std::erase(mots, "QUI");  // « qui a saisi la facture »

@@ -112,7 +112,7 @@ Liste achats() {
         .unite = "COUNT(DISTINCT e.id)",
         .nomme = {"ACHAT", "RECU", "NOUS_LIVRE", "RECEPTION"},
         .admis = {"ENTREE", "VALEUR"},
-        .nomme_si = {{"VENTE", "VENIR", "DEPENSE", "CHER", "PAS_CHER"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
+        .nomme_si = {{"VENTE", "VENIR", "DEPENSE", "CHER", "PAS_CHER", "LIVRAISON"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
         .noms = {{FOURNISSEUR, "c.code"}, {ARTICLE, "l.article_code"}, {FAMILLE, "a.famille_code"}},
         .textes = {"c.ville"},
         .dites = 3,
@@ -355,7 +355,8 @@ Liste depenses() {
                 [](DatabaseWorker&, const Periode& periode, bool) {
                     return de_la_periode(
                         "depenses d LEFT JOIN categories_depenses k ON k.code = d.categorie_code"
-                        " LEFT JOIN view_employes y ON y.code = d.employe_code",
+                        " LEFT JOIN view_employes y ON y.code = d.employe_code LEFT JOIN modes_paiement m ON m.code ="
+                        " d.mode_paiement_code",
                         "d.date_depense", periode);
                 },
             .compte = indicateurs::DEPENSE_COMPTE,
@@ -372,6 +373,7 @@ Liste depenses() {
                         {{"HT"}, "SUM(d.montant_ht)", a_traduire("Montant HT"), MONTANT},
                         {{"TVA"}, "SUM(d.montant_taxe)", a_traduire("Taxes"), MONTANT}},
             .axes = {{{"CATEGORIE", "QUOI"}, "k.libelle", a_traduire("Catégorie")},
+                     {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
                      {{"QUI", "EMPLOYE"}, "COALESCE(NULLIF(d.beneficiaire, ''), y.nom_complet)", a_traduire("Bénéficiaire")}},
             .filtres = {{{"BROUILLON"}, "d.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
                         {{"ANNULE"}, "d.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},

@@ -336,6 +336,14 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::
     return {};
 }
 
+bool font_un_nom_inconnu(const Noms::Mention& debut, const Noms::Mention& fin) {
+    const auto morceau = [](const Noms::Mention& m) {
+        return m.accord == Noms::Mention::PARTIE && std::ranges::all_of(m.candidats, &Entite::est_tiers);
+    };
+    return morceau(debut) && morceau(fin) &&
+           std::ranges::none_of(debut.candidats, [&](const Entite& e) { return std::ranges::count(fin.candidats, e) > 0; });
+}
+
 bool commence_par(const std::string& nom, const std::string& mots) {
     const std::string premier = francais::singulier(francais::mots(mots).front());
     for (const std::string& mot : francais::mots(nom)) {

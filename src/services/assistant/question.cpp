@@ -127,6 +127,8 @@ Mots en_clair(std::string_view texte) {
     for (std::size_t i = 1; i < mots.size(); ++i)
         if (const auto unite = UNITES.find(mots[i]); unite != UNITES.end() && chiffres(mots[i - 1])) mots[i] = unite->second;
     // "150 000" and "20 millions" are one number.
+    for (std::size_t i = 1; i < mots.size(); ++i)
+        if (mots[i - 1] == "un" && mots[i] == "million") mots[i - 1] = "1";
     for (std::size_t i = 1; i < mots.size();) {
         const std::string suite = mots[i].size() == 3 && chiffres(mots[i])        ? mots[i]
                                   : mots[i] == "mille"                            ? "000"
@@ -323,6 +325,11 @@ void Question::nommer(bool aussi_connus) {
             inconnus_.push_back(mot);
     }
     if (corriges_.erase("PORTEFEUILLE")) nommer_le_mode();  // « virment »
+    for (std::size_t i = 1; i < mots_.size(); ++i)
+        if (mots_[i - 1].starts_with('@') && mots_[i].starts_with('@') && mots_[i - 1] != DOCUMENT && mots_[i] != DOCUMENT) {
+            const auto &debut = mentions_[mots_[i - 1].size() - 1], &fin = mentions_[mots_[i].size() - 1];
+            if (font_un_nom_inconnu(debut, fin)) inconnus_.push_back(debut.mots + " " + fin.mots);
+        }
 }
 
 void Question::designer(const std::vector<Entite>& cites) {
@@ -395,7 +402,8 @@ void Question::nommer_le_mode() {
         if (t.concept_ != "ESPECE" && t.concept_ != "PORTEFEUILLE") continue;
         const auto mode = mode_de_paiement(*db_, t.mots);
         if (!mode) continue;
-        remplacer_par({t.position, t.position + t.mots.size(), Noms::Mention::ENTIER, {*mode}});
+        const std::size_t solde = t.mots.front() == "solde";  // it isn't what came in
+        remplacer_par({t.position + solde, t.position + t.mots.size(), Noms::Mention::ENTIER, {*mode}});
         return;
     }
 }
@@ -731,11 +739,12 @@ bool Question::demande_des_donnees(const Date& jour) const {
         UN_CHIFFRE(R"(^(?:le |la |les |l )?(?:total|solde|valeur|montant|taux|nombre|cout|releve)s? d)");
     const std::string texte = joindre(mots_, " ");
     constexpr std::size_t HISTOIRE = 11;  // words
-    if (std::ranges::count(mots_, "combien") && mots_.size() < HISTOIRE) return true;
+    const auto combien = std::ranges::count(mots_, "combien");
+    if (combien > 1 || (combien && mots_.size() < HISTOIRE)) return true;
     if (QUELQU_UN_AGIT.chercher(texte)) return false;
     if (UN_CHIFFRE.chercher(texte)) return true;
     // « Les fournisseurs en retard », « ce qui traîne au dépôt »: some of them are asked for.
-    static const Motif CEUX(R"(^(?:et )?(?:les|des|mes|nos|ce qu[ei]?|(?:la|le) plus|l argent) )"),
+    static const Motif CEUX(R"(^(?:et )?(?:les|des|mes|nos|ce qu[ei]?|(?:la|le) plus|l argent|(?:le|la) \w+ qui) )"),
         USAGE(R"(\b(?:je|j|faut|marchent?|comment|pourquoi|veu[xt]|veulent|sort(?:ent)?|apparai\w+|ou)\b)");
     if (CEUX.chercher(texte) && !USAGE.chercher(texte)) return true;
     try {
