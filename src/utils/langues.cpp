@@ -288,13 +288,19 @@ namespace langues {
 
 const std::vector<Langue>& toutes() {
     static const std::vector<Langue> LANGUES = {
-        {"fr", "Français", "Français"},   {"en", "Anglais", "English"},
-        {"bm", "Bambara", "Bamanankan"},  {"wo", "Wolof", "Wolof"},
-        {"ha", "Haoussa", "Hausa"},       {"yo", "Yoruba", "Yorùbá"},
-        {"ig", "Igbo", "Igbo"},           {"ln", "Lingala", "Lingála"},
-        {"sw", "Swahili", "Kiswahili"},   {"zh", "Chinois", "中文", false, false},
-        {"ar", "Arabe", "العربية", true}, {"es", "Espagnol", "Español"},
-        {"pt", "Portugais", "Português"},
+        {"fr", "Français", "Français"},
+        {"en", a_traduire("Anglais"), "English"},
+        {"bm", a_traduire("Bambara"), "Bamanankan"},
+        {"wo", "Wolof", "Wolof"},
+        {"ha", a_traduire("Haoussa"), "Hausa"},
+        {"yo", a_traduire("Yoruba"), "Yorùbá"},
+        {"ig", "Igbo", "Igbo"},
+        {"ln", a_traduire("Lingala"), "Lingála"},
+        {"sw", a_traduire("Swahili"), "Kiswahili"},
+        {"zh", a_traduire("Chinois"), "中文", false, false},
+        {"ar", a_traduire("Arabe"), "العربية", true},
+        {"es", a_traduire("Espagnol"), "Español"},
+        {"pt", a_traduire("Portugais"), "Português"},
     };
     return LANGUES;
 }
@@ -314,7 +320,8 @@ const Langue& langue_courante() {
 
 std::string libelle(std::string_view code) {
     const Langue& l = fiche(code);
-    return l.nom == l.nom_natif ? l.nom : l.nom_natif + " (" + l.nom + ")";
+    const std::string nom = tr(l.nom);
+    return nom == l.nom_natif || l.nom == l.nom_natif ? l.nom_natif : l.nom_natif + " (" + nom + ")";
 }
 
 bool est_traduite() {

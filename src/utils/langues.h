@@ -56,7 +56,7 @@ const std::vector<Langue>& toutes();
 /// Of the calling thread.
 std::string langue();
 const Langue& langue_courante();
-/// "English (Anglais)".
+/// "English (Anglais)" for who reads French: its own name, and that in the language of the calling thread.
 std::string libelle(std::string_view code);
 /// Right to left, and translated: a window is then laid out so.
 bool est_rtl();
