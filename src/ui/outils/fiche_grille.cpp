@@ -52,16 +52,17 @@ std::vector<wxRect> disposer(std::vector<Place> places, int largeur, const wxWin
         while (place.parts < PARTS && bord(place.parts) - px(ECART) < place.taille.x) ++place.parts;
     }
 
-    // Sections, each from y = 0. On a page without titles every row is one.
+    // Sections, each from y = 0. A row under no title is one.
     struct Section {
         std::size_t debut;
         int hauteur = 0;
     };
     std::vector<Section> sections;
     std::vector<wxRect> rects(places.size());
-    const bool avec_titres = std::ranges::any_of(places, &Place::titre);
+    bool sous_titre = false;
     for (std::size_t debut = 0, fin; debut < places.size(); debut = fin) {
-        if (sections.empty() || places[debut].titre || !avec_titres) sections.push_back({debut});
+        sous_titre |= places[debut].titre;
+        if (places[debut].titre || !sous_titre) sections.push_back({debut});
         int& y = sections.back().hauteur;
         int libres = PARTS, extensibles = 0;
         bool avec_etiquettes = false;

@@ -282,10 +282,11 @@ wxString ListeColonnes::entete_dans(int affichee, int largeur) const {
         return l;
     };
     largeur -= MARGE_TITRE;
+    const int aere = largeur - MARGE_TITRE;  // away from the next one too
     wxString titre = entete(affichee);
-    if (large(titre) <= largeur) return titre;
+    if (large(titre) <= aere) return titre;
     titre.erase(0, marge(affichee).length());  // its distance from a number
-    if (large(titre) <= largeur) return titre;
+    if (large(titre) <= aere) return titre;
     auto [haut, bas] = plier_titre(titre, large);
     for (wxString* ligne : {&haut, &bas}) {
         if (large(*ligne) <= largeur) continue;

@@ -57,15 +57,17 @@ void OngletsMobiles::disposer() {
     menu_ = -1;
     Refresh();
     if (!n) return;
-    std::vector<int> largeurs, besoins;
+    std::vector<int> besoins;
     for (const Onglet& o : onglets_) {
         int l = 0, h = 0;
         const wxFont police = bold(10);
         GetTextExtent(en_wx(tr_libelle(o.libelle)), &l, &h, nullptr, nullptr, &police);
         besoins.push_back(l + FromDIP(2 * MARGE_TEXTE + (o.fermable ? CROIX : 0)) + 2);
-        largeurs.push_back(std::min(besoins.back(), FromDIP(LARGEUR_MAX)));
     }
+    std::vector<int> largeurs = besoins;
     const auto somme = [&](int debut, int fin) { return std::accumulate(largeurs.begin() + debut, largeurs.begin() + fin, 0); };
+    if (somme(0, n) > place)
+        for (int& l : largeurs) l = std::min(l, FromDIP(LARGEUR_MAX));
     int premier = 0, dernier = n;
     if (somme(0, n) > place && place / n >= FromDIP(LARGEUR_MIN)) {
         for (int& l : largeurs) l = std::min(l, place / n);

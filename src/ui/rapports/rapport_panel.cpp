@@ -294,25 +294,27 @@ wxWindow* RapportPanel::creer_bandeau() {
     rangee->Add(grille_, 1, wxEXPAND);
     if (rapport_.graphique) rangee->Add(graphique_ = new ui::Graphique(bandeau), 1, wxEXPAND);
     bandeau->SetSizer(rangee);
-    disposer_bandeau(true);
+    disposer_bandeau(true, true);
     Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
         e.Skip();
-        if (disposer_bandeau(e.GetSize().y >= FromDIP(HAUTEUR_AVEC_CARTES + (graphique_ ? HAUTEUR_CARTE : 0))))
+        const int hauteur = e.GetSize().y;
+        if (disposer_bandeau(hauteur >= FromDIP(HAUTEUR_AVEC_CARTES), hauteur >= FromDIP(HAUTEUR_AVEC_CARTES + HAUTEUR_CARTE)))
             CallAfter([this] { Layout(); });
     });
     return bandeau;
 }
 
-/// A low screen belongs to the rows: figures are then a line of text, without the chart. True when that changed.
-bool RapportPanel::disposer_bandeau(bool haut) {
-    const int n = static_cast<int>(cartes_.size()), colonnes = haut && graphique_ ? (n + 1) / 2 : n;
-    const wxSize carte = FromDIP(haut ? wxSize(graphique_ ? 190 : 120, HAUTEUR_CARTE) : wxSize(60, HAUTEUR_LIGNE));
+/// A low screen belongs to the rows: the chart leaves it first, then figures are a line of text. True when that changed.
+bool RapportPanel::disposer_bandeau(bool avec_cartes, bool avec_graphique) {
+    avec_graphique = avec_graphique && graphique_;
+    const int n = static_cast<int>(cartes_.size()), colonnes = avec_graphique ? (n + 1) / 2 : n;
+    const wxSize carte = FromDIP(avec_cartes ? wxSize(avec_graphique ? 190 : 120, HAUTEUR_CARTE) : wxSize(60, HAUTEUR_LIGNE));
     if (cartes_.empty() || cartes_.front()->GetMinSize() == carte) return false;
     for (ui::KpiCard* c : cartes_) c->SetMinSize(carte);
     grille_->SetCols(colonnes);
     if (!graphique_) return true;
-    graphique_->Show(haut);
-    graphique_->GetContainingSizer()->GetItem(grille_)->SetProportion(haut ? 0 : 1);
+    graphique_->Show(avec_graphique);
+    graphique_->GetContainingSizer()->GetItem(grille_)->SetProportion(avec_graphique ? 0 : 1);
     return true;
 }
 

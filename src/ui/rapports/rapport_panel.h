@@ -49,7 +49,7 @@ private:
     void garnir_barre(PageToolBar& barre);
     void ajouter_periode(PageToolBar& barre, bool avec_choix);
     wxWindow* creer_bandeau();
-    bool disposer_bandeau(bool haut);
+    bool disposer_bandeau(bool avec_cartes, bool avec_graphique);
     void lire_entrees();
     void montrer_entrees(Champ& champ, std::vector<rapports::Entree> lues);
     void charger();
