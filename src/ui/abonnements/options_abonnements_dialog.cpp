@@ -34,6 +34,8 @@ public:
         pile_->Add(widget, part, wxEXPAND | wxBOTTOM, ui::a_l_echelle(contenu_, ui::ECART));
     }
     void rangee(std::initializer_list<wxWindow*> champs) { pile_->Add(form_row(champs, 16), 0, wxEXPAND); }
+    /// As wide as one of two.
+    void moitie(wxWindow* champ) { rangee({champ, new ui::Panel(contenu_)}); }
     wxWindow* finir() {
         auto* marge = new wxBoxSizer(wxVERTICAL);
         marge->Add(pile_, 1, wxEXPAND | wxALL, ui::a_l_echelle(contenu_, ui::MARGE));
@@ -143,10 +145,10 @@ wxWindow* OptionsAbonnementsDialog::page_contrats(wxWindow* parent) {
 wxWindow* OptionsAbonnementsDialog::page_suivi(wxWindow* parent) {
     PageOptions page(parent);
     wxWindow* p = page.parent();
-    page.rangee({nombre(p, "alerte_fin_jours", "Alerte de fin de contrat (jours)", 0, 365)});
+    page.moitie(nombre(p, "alerte_fin_jours", "Alerte de fin de contrat (jours)", 0, 365));
     page.note(
         "Un contrat est signalé ce nombre de jours avant sa date limite de résiliation — sa date de fin, moins son préavis.");
-    page.rangee({nombre(p, "relance_intervalle_jours", "Intervalle entre deux relances (jours)", 0, 365)});
+    page.moitie(nombre(p, "relance_intervalle_jours", "Intervalle entre deux relances (jours)", 0, 365));
     page.note(
         "Une facture déjà relancée n'est annoncée de nouveau au démarrage qu'après ce délai. Elle reste dans la liste des "
         "factures à "

@@ -105,7 +105,7 @@ const FicheDef FICHE_ARTICLE = {
             {"Prix vente HT (demi-gros)", "prix_vente_ht_demi_gros", montant, sur(4), sans_zero, indice("FCFA")},
             section("Marges & Remises"),
             {"taux_marge", sur(4), sans_zero, indice("ex : 30")},
-            {"taux_remise_max", sur(6), sans_zero, indice("ex : 10")},
+            {"taux_remise_max", sur(4), sans_zero, indice("ex : 10")},
             section("Grille tarifaire¦article"),
             {"code_type_tarif_defaut", sur(8), aucun("(Aucun — famille, puis application)"),
              aide(

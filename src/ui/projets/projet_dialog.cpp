@@ -205,8 +205,11 @@ wxWindow* ProjetDialog::creer_recapitulatif(wxWindow* parent) {
         page->SetSizer(pile);
         return page;
     }
-    wxWindow* cartes =
-        bande_de_cartes(page, {{.libelle = "Produits HT"}, {.libelle = "Charges HT"}, {.libelle = "Marge HT"}}, &cartes_, 108);
+    wxWindow* cartes = bande_de_cartes(page,
+                                       {{.libelle = "Produits HT", .valeur = "—", .puce = C::SUCCESS},
+                                        {.libelle = "Charges HT", .valeur = "—", .puce = C::WARNING},
+                                        {.libelle = "Marge HT", .valeur = "—", .puce = C::SUCCESS}},
+                                       &cartes_, 108);
     pile->Add(cartes, 0, wxEXPAND);
 
     auto* grille = new wxFlexGridSizer(3, FromDIP(wxSize(0, 6)));

@@ -144,7 +144,7 @@ const FicheDef FICHE_FOURNISSEUR = {
                 .notes = "Informations complémentaires, conditions négociées…"},
                {},
                {section("Conditions d'achat"),
-                {"Plafond de crédit accordé (FCFA)", "plafond_credit", sur(12), montant, sans_zero, indice("ex : 10 000 000")}},
+                {"Plafond de crédit accordé (FCFA)", "plafond_credit", sur(6), montant, sans_zero, indice("ex : 10 000 000")}},
                {onglet_de_suivi("④ Compte", "compte"), onglet_de_suivi("⑤ Documents", "documents")}),
     .largeur = 930,
     .onglets_a_gauche = true,
