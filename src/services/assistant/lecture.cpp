@@ -284,6 +284,9 @@ public:
         if (!avant_ && par_jour && (lue_.dit("PLUS") || lue_.dit("MOINS")) && dite().mots.size() <= COURTE + 1 &&
             std::ranges::none_of(dite().mots, nomme_une_liste))
             dite().mots.push_back("VENTE");
+        // « Mes meilleurs clients à Mouila » are those who buy most.
+        if (!avant_ && lue_.dit("CLIENT") && lue_.dit("PLUS") && !dite().textes.empty() && dite().mots.size() <= COURTE)
+            dite().mots.push_back("VENTE");
         const auto la_nomme = [&](const std::string& mot) {
             return std::ranges::count(listes::trouver(avant_->champ)->nomme, mot) > 0;
         };
