@@ -197,11 +197,13 @@ Reponse piece(const Appel& a) {
                                  (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
     if (a.demande.champ.empty()) {
         const Row t =
-            a.db.fetch_one("SELECT total_net_ht, total_taxes FROM entetes_documents WHERE numero = ?", {a.demande.numero})
+            a.db.fetch_one("SELECT total_net_ht, total_taxes, total_remise FROM entetes_documents WHERE numero = ?", {a.demande.numero})
                 .value();
         if (t.reel("total_taxes") != 0)
             r.texte += "\n" + tr("Soit {ht} HT et {taxes} de taxes.",
                                  {{"ht", argent(t.reel("total_net_ht"))}, {"taxes", argent(t.reel("total_taxes"))}});
+        const double remise = t.reel("total_remise");
+        r.texte += "\n" + (remise != 0 ? tr_valeur(tr("Remise"), argent(remise)) : tr("Sans remise."));
     }
     if (type.starts_with("BON_COMMANDE")) r.texte += livraison(a);
     if (type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION" || type.starts_with("BON_COMMANDE")) r.texte += facturation(a);
