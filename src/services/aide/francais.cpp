@@ -149,6 +149,7 @@ Mots mots(std::string_view texte) {
 
 std::string singulier(std::string mot) {
     if (mot.size() > 4 && (mot.ends_with('s') || mot.ends_with("eaux") || mot.ends_with("yaux"))) mot.pop_back();
+    if (mot == "jeux") mot.pop_back();
     return mot;
 }
 

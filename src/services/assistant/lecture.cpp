@@ -329,8 +329,8 @@ private:
         if (lue_.dit("PERTE") && ENSEMBLE.chercher(joindre(posee_.mots(), " ")))
             std::erase_if(mots, [](const std::string& mot) { return mot == "ABIME" || mot == "VOL" || mot == "PERIME"; });
         if (lue_.dit("NAISSANCE") || lue_.dit("FIN_CONTRAT") || lue_.dit("EMBAUCHE")) std::erase(mots, "QUAND");
-        if (lue_.dit("COMMANDE") && lue_.dit("QUAND") && lue_.dit("RECU")) {  // « quand arrive la commande »
-            std::ranges::replace(mots, "RECU", "NON_TRANSFORME");
+        if (lue_.dit("COMMANDE") && lue_.dit("QUAND") && lue_.dit("LIVRE")) {  // « quand arrive la commande »
+            std::ranges::replace(mots, "LIVRE", "NON_TRANSFORME");
             std::ranges::replace(mots, "QUAND", "PREVU");
         }
         // « À livrer demain » is what was promised for that day.
@@ -367,7 +367,9 @@ private:
         const bool rien_d_autre = dite().mots.empty() && dite().textes.empty() && dite().numero.empty() && lue_.mentions.empty();
         const bool un_jour = lue_.passe || lue_.avenir || dite().depuis_jours;
         if (rien_d_autre && !dite().n && !un_jour) return false;
-        if (contexte_.derniere && rien_d_autre && un_jour && contexte_.derniere->intention != "liste") return false;
+        if (contexte_.derniere && rien_d_autre && un_jour && contexte_.derniere->intention != "liste" &&
+            !contexte_.derniere->sujet.empty())
+            return false;
         // « En pourcentage », « dépôt sud » and « farine » are said of what came before, and ask for no other list.
         const std::string debut = posee_.mots().empty() ? "" : posee_.mots().front();
         const auto joue = [&](const char* role) { return Lexique::actuel().joue(debut, role); };

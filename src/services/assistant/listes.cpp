@@ -110,7 +110,7 @@ Liste achats() {
         .aussi = "FOURNISSEUR",
         .nombre = false,
         .unite = "COUNT(DISTINCT e.id)",
-        .nomme = {"ACHAT", "RECU", "NOUS_LIVRE", "RECEPTION"},
+        .nomme = {"ACHAT", "RECU", "LIVRE", "NOUS_LIVRE", "RECEPTION"},
         .admis = {"ENTREE", "VALEUR"},
         .nomme_si = {{"VENTE", "VENIR", "DEPENSE", "CHER", "PAS_CHER", "LIVRAISON"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
         .noms = {{FOURNISSEUR, "c.code"}, {ARTICLE, "l.article_code"}, {FAMILLE, "a.famille_code"}},
@@ -262,8 +262,7 @@ Liste attendus(Liste l, const char* titre) {
                                       " l.deleted = 0 AND l.quantite_livree > 0)",
                              a_traduire("livrées en partie")});
     }
-    Filtre suivis{{"TRANSFORME", commande ? "RECU" : "TRANSFORME"},
-                  "e.statut IN ('TRANSFORME', 'LIVRE')",
+    Filtre suivis{commande ? Mots{"TRANSFORME", "RECU", "LIVRE"} : Mots{"TRANSFORME"}, "e.statut IN ('TRANSFORME', 'LIVRE')",
                   commande ? a_traduire("déjà livrées") : a_traduire("transformés")};
     if (std::string_view(l.id) == "livraisons") suivis = {{"TRANSFORME", "FACTURE"}, suivis.sql, a_traduire("déjà facturés")};
     l.filtres.push_back(suivis);
@@ -774,7 +773,7 @@ Liste lots_recus() {
     l.id = "lots_recus";
     l.titre = a_traduire("Lots entrés en stock");
     l.compte = "m.sens = 'ENTREE' AND m.lot_numero <> ''";
-    l.nomme = {"RECEPTION", "LIVRAISON", "RECU", "ENTREE"};
+    l.nomme = {"RECEPTION", "LIVRAISON", "RECU", "LIVRE", "ENTREE"};
     l.admis = {"STOCK", "ARTICLE", "NUMERO"};
     l.exige = {"LOT"};
     l.champs = {{{"LOT"}, "m.lot_numero", a_traduire("Lot")}};
@@ -789,7 +788,7 @@ Liste transferts() {
     l.titre = a_traduire("Transferts entre dépôts");
     l.compte = "m.type_mouvement IN ('TRANSFERT', 'MVT_TRANSFERT')";
     l.nomme = {"TRANSFERT"};
-    l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "SORTIE", "ENTREE", "RECU"};
+    l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "SORTIE", "ENTREE", "RECU", "LIVRE"};
     l.noms[DEPOT] = "m.depot_destination_code";
     l.vers = DEPOT;
     l.depuis = "m.depot_source_code";
@@ -1012,7 +1011,7 @@ std::vector<Liste> declarer() {
     devis.champs.push_back(
         {{"PERIME", "PERIMERA", "ECHEANCE"}, "e.date_validite", a_traduire("Valable jusqu'au"), DATE, "e.date_validite <> ''"});
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
-    retours.admis.insert(retours.admis.end(), {"ARTICLE", "RECU", "ENTREE", "DEPOT"});
+    retours.admis.insert(retours.admis.end(), {"ARTICLE", "RECU", "LIVRE", "ENTREE", "DEPOT"});
     Liste rendus =
         documents("retours_fournisseurs", a_traduire("Retours fournisseurs"), "RETOUR_ACHAT", {"RETOUR", "RETOUR_FOU"});
     rendus.exige = {"FOURNISSEUR", "RETOUR_FOU"};

@@ -349,7 +349,7 @@ Reponse liste(const Appel& a) {
         distincts = {{}, "COUNT(DISTINCT " + p.distincts->sql + ")", p.distincts->titre, Donnee::ENTIER};
         chiffres.insert(chiffres.begin(), &distincts);
     }
-    if (l.nombre) chiffres.insert(chiffres.begin() + (p.distincts || (!p.mesures.empty() && !p.nombre)), &lignes);
+    if (l.nombre) chiffres.insert(chiffres.begin() + (p.distincts || p.moyenne || (!p.mesures.empty() && !p.nombre)), &lignes);
     const Row total = a.db.fetch_one("SELECT " + selection(chiffres) + depuis, table.valeurs).value();
     const auto chiffre = [&](std::size_t i) { return dire(total["c" + std::to_string(i)], chiffres[i]->donnee); };
     r.texte = tr_valeur(chiffres[0] == &lignes ? titre : titre + ", " + en_suite(chiffres[0]->titre), chiffre(0));

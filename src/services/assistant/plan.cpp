@@ -119,6 +119,8 @@ private:
         if (m.avant == "PAR" && m.dit != "PAR" && !axe && !m.nomme && !trouver(l_.champs, m.dit) && !trouver(l_.mesures, m.dit))
             return false;
         const bool de_qui = m.avant == "QUI" && axe != trouver(l_.axes, "QUI");
+        if (m.dit == "QUOI" && parmi(l_.nomme, m.apres) && l_.nombre && !l_.ligne.empty() && !trouver(l_.axes, m.apres))
+            return p_.lignes = true;  // « liste des lots »
         const bool demande =
             axe && (m.dit.starts_with("PAR_") || m.dit == "QUI" || m.dit == "OU" || (parmi(INTERROGE, m.avant) && !de_qui));
         if (const Filtre* filtre = trouver(l_.filtres, m.dit); filtre && !demande) {
