@@ -79,13 +79,13 @@ bool ParametragePaysDialog::ouvrir(const std::filesystem::path& chemin) {
 }
 
 void ParametragePaysDialog::montrer() {
-    std::string notice = jeu_->libelle;
+    std::string notice = tr(jeu_->libelle);
     if (!jeu_->mis_a_jour.empty()) notice += " — " + tr("mis à jour le {date}", {{"date", jeu_->mis_a_jour}});
-    if (!jeu_->avertissement.empty()) notice += "\n\n" + jeu_->avertissement;
+    if (!jeu_->avertissement.empty()) notice += "\n\n" + tr(jeu_->avertissement);
     const auto enumerer = [&](const char* titre, const std::vector<std::string>& textes) {
         if (textes.empty()) return;
         notice += "\n\n" + tr(titre);
-        for (const std::string& texte : textes) notice += "\n  • " + texte;
+        for (const std::string& texte : textes) notice += "\n  • " + tr(texte);
     };
     enumerer(a_traduire("Sources :"), jeu_->sources);
     enumerer(a_traduire("Ce paramétrage ne règle pas :"), jeu_->non_fournis);
@@ -126,7 +126,7 @@ void ParametragePaysDialog::appliquer() {
     }
     if (ui::messageBox(tr("Régler {n} rubrique(s) de paie avec « {jeu} » ?\n\nLes bulletins générés ensuite suivront ces taux. "
                           "Faites-les valider par votre comptable.",
-                          {{"n", codes.size()}, {"jeu", jeu_->libelle}}),
+                          {{"n", codes.size()}, {"jeu", tr(jeu_->libelle)}}),
                        TITRE, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
         return;
     try {
