@@ -301,7 +301,8 @@ void RapportPDFGenerator::dessiner_pied(int page) {
     toile_.ligne(GAUCHE, 20 * MM, droite_, 20 * MM, {0.5, BLEU});
     const std::string forme = societe_.texte("forme_juridique");
     if (const double capital = societe_.reel("capital_social"); !forme.empty() && capital != 0)
-        toile_.texte(page_.largeur / 2, 16 * MM, forme + " — capital " + affichage::montant(capital, 0) + " FCFA", ecriture,
+        toile_.texte(page_.largeur / 2, 16 * MM,
+                     affichage::en_devise(forme + " — capital " + affichage::montant(capital, 0) + " FCFA"), ecriture,
                      Alignement::CENTRE);
     toile_.texte(page_.largeur / 2, 12 * MM, identifiants_legaux(societe_), ecriture, Alignement::CENTRE);
     toile_.texte(droite_, 16 * MM, tr_impression("Page {page}", {{"page", page}}), ecriture, Alignement::DROITE);

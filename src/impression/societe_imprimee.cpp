@@ -95,8 +95,8 @@ void dessiner_pied_legal(ToilePdf& toile, const Row& societe, const PiedLegal& p
     const std::string forme = societe.texte("forme_juridique");
     if (const double capital = societe.reel("capital_social"); !forme.empty() && capital != 0)
         toile.texte(A4.largeur / 2, 16 * MM,
-                    tr_impression("{forme} au capital de {capital} FCFA",
-                                  {{"forme", forme}, {"capital", affichage::montant(capital, 0)}}),
+                    affichage::en_devise(tr_impression("{forme} au capital de {capital} FCFA",
+                                                       {{"forme", forme}, {"capital", affichage::montant(capital, 0)}})),
                     ecriture, Alignement::CENTRE);
     const std::string identifiants = identifiants_legaux(societe, pied.libelle_cnss);
     toile.texte(A4.largeur / 2, 12 * MM, identifiants, toile.ajuster(identifiants, ecriture, CORPS), Alignement::CENTRE);

@@ -51,6 +51,12 @@ std::string argent(double x) {
     return devise->empty() ? montant(x) : montant(x) + INSECABLE + *devise;
 }
 
+std::string en_devise(std::string_view texte) {
+    const auto devise = devise_montant.load();
+    if (devise->empty() || *devise == "FCFA" || texte.find("FCFA") == texte.npos) return std::string(texte);
+    return remplacer(tr(texte), "FCFA", *devise);
+}
+
 std::string entier(double x) {
     return ecrire(nombre_en_texte(x, 0));
 }

@@ -22,6 +22,8 @@ std::string montant(double x, int decimales);
 std::string prix(double x);
 /// "1 500 FCFA"
 std::string argent(double x);
+/// A text of the program that names the franc CFA, with the company's own currency: "Prix HT (FCFA)".
+std::string en_devise(std::string_view texte);
 /// "1 234"
 std::string entier(double x);
 /// "2,5": as short as it allows, with so many decimals at most.

@@ -26,6 +26,12 @@ TEST(Affichage, une_somme_se_lit_comme_les_boutiques_l_ecrivent) {
     }
 }
 
+TEST(Affichage, un_texte_nomme_la_monnaie_de_la_societe) {
+    EXPECT_EQ(affichage::en_devise("Prix HT (FCFA)"), "Prix HT (FCFA)");
+    affichage::regler(2, "GH₵");
+    EXPECT_EQ(affichage::en_devise("Prix HT (FCFA)"), "Prix HT (GH₵)");
+}
+
 TEST(Affichage, une_hausse_enorme_se_dit_en_fois) {
     const std::string insecable = affichage::INSECABLE;
     EXPECT_EQ(affichage::evolution(12.5), "+12,5" + insecable + "%");

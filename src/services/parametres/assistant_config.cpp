@@ -112,14 +112,18 @@ void verifier_options(DatabaseWorker& db, Ecriture& options) {
 
 std::string devise_du_pays(const std::string& devise_code, std::string_view pays) {
     static const std::set<std::string> OUEST = {"benin",         "burkina faso", "cote d'ivoire", "cote d\u2019ivoire",
-                                                "guinee-bissau", "mali",         "niger",         "senegal",
-                                                "togo"},
+                                                "guinee-bissau", "ivory coast",  "mali",          "niger",
+                                                "senegal",       "togo"},
                                        CENTRE = {"cameroun", "centrafrique", "republique centrafricaine",
                                                  "congo",    "gabon",        "guinee equatoriale",
                                                  "tchad"};
     const std::string ou = plier(rogner(pays));
     if (devise_code == "XAF" && OUEST.contains(ou)) return "XOF";
     return devise_code == "XOF" && CENTRE.contains(ou) ? "XAF" : devise_code;
+}
+
+int decimales_de(std::string_view devise_code) {
+    return devise_code.ends_with('F') || devise_code.ends_with('f') ? 0 : 2;
 }
 
 bool verifier(DatabaseWorker& db, std::vector<Ecriture>& ecritures) {

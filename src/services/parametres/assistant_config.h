@@ -31,6 +31,8 @@ bool ne_plus_proposer(DatabaseWorker& db);
 /// The currency of a company there, when the one it has is the franc CFA of the other zone: both bear the same name. Else its
 /// own.
 std::string devise_du_pays(const std::string& devise_code, std::string_view pays);
+/// What its amounts are proposed to have: the francs of Africa, whose codes end in F, have no centimes in use.
+int decimales_de(std::string_view devise_code);
 
 /// False when a value is missing or does not go with another: the `erreurs` of its record say why.
 bool verifier(DatabaseWorker& db, std::vector<reglages_service::Ecriture>& ecritures);

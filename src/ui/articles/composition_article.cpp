@@ -208,7 +208,7 @@ void PageComposition::rafraichir() {
 std::string PageComposition::totaux() const {
     if (!peut_voir_couts()) return {};
     const double cout = composition_.cout(db_), prix = fiche_.prix_vente();
-    std::string texte = tr("Coût des composants : {cout} FCFA", {{"cout", affichage::montant(cout)}});
+    std::string texte = affichage::en_devise(tr("Coût des composants : {cout} FCFA", {{"cout", affichage::montant(cout)}}));
     if (prix > 0)
         texte += "    ·    " + tr("Prix de vente HT : {pv}", {{"pv", affichage::montant(prix)}}) + "    ·    " +
                  tr("Marge : {marge} ({pct} %)",

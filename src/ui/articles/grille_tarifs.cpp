@@ -27,7 +27,7 @@ GrilleTarifs::GrilleTarifs(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
     auto* grille = new wxFlexGridSizer(3, FromDIP(wxSize(ui::MARGE, ui::ECART)));
     grille->AddGrowableCol(0);
     for (const char* entete : {"Tarif (base du prix)", "Prix HT (FCFA)", "Prix TTC (FCFA)"})
-        grille->Add(entetes_.emplace_back(new ui::StaticText(this, entete, ui::bold(9), ui::C::TEXT2)));
+        grille->Add(entetes_.emplace_back(new ui::StaticText(this, affichage::en_devise(entete), ui::bold(9), ui::C::TEXT2)));
     for (const Row& tarif : tarifs) {
         const bool est_ttc = tarif.vrai("est_ttc");
         const char* base = est_ttc ? "TTC" : "HT";

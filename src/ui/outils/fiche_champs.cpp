@@ -7,6 +7,7 @@
 #include "ui/outils/ouvrir_document.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "ui/outils/visionneuse_image.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <wx/dateevt.h>
@@ -19,9 +20,9 @@ namespace {
 class SaisieTexte : public ChampFiche {
 public:
     SaisieTexte(wxWindow* parent, const ChampDef& def) : ChampFiche(def) {
-        champ_ = new FormField(parent, def.libelle,
+        champ_ = new FormField(parent, affichage::en_devise(def.libelle),
                                {.obligatoire = def.obligatoire,
-                                .indice = def.indice,
+                                .indice = affichage::en_devise(def.indice),
                                 .multiligne = def.genre == ChampDef::NOTE,
                                 .a_droite = fiche::est_nombre(def)});
         fenetre_ = boite_ = champ_;

@@ -160,6 +160,12 @@ void AssistantDialog::devise(MiseEnPage& page) {
     page.section("Formats d'affichage");
     page.legende("Nombre de décimales retenues pour les montants et pour les quantités.", {}, PLI);
     page.rangee({{"nb_decimales_montant", "Décimales des montants"}, {"nb_decimales_quantite", "Décimales des quantités"}});
+    saisies_.champ("devise_code").sur_changement([this] {
+        const ChampFiche& devise = saisies_.champ("devise_code");
+        const std::string code = devise.valeur().texte();
+        if (code.size() == 3 && devise.modifie())
+            saisies_.champ("nb_decimales_montant").mettre(assistant_config::decimales_de(code));
+    });
     page.section("Exercice");
     page.legende(
         "Mois d'ouverture de l'exercice comptable ; il sert de base aux dates proposées à l'étape « Exercice comptable ».", {},

@@ -45,6 +45,11 @@ TEST(Devise, suit_le_franc_du_pays) {
     for (const auto& c : cas) EXPECT_EQ(devise_du_pays(c.devise, c.pays), c.attendue) << c.pays;
 }
 
+TEST(Devise, a_des_centimes_hors_des_francs) {
+    for (const char* franc : {"XAF", "XOF", "GNF", "cdf"}) EXPECT_EQ(decimales_de(franc), 0) << franc;
+    for (const char* autre : {"GHS", "MAD", "EUR"}) EXPECT_EQ(decimales_de(autre), 2) << autre;
+}
+
 TEST_P(Assistant, se_propose_jusqu_a_ce_que_la_societe_soit_prete) {
     EXPECT_TRUE(doit_proposer(db));
     marquer(db, ANNULE);
