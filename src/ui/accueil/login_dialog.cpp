@@ -68,9 +68,9 @@ void LoginDialog::connecter() {
         const std::string premier =
             sans_echec("ui.accueil.login_dialog", std::string(), [&] { return identification::premier_login(db_); });
         const bool oublie = (refus.a_retaper || login_->valeur().empty()) && !premier.empty() && login_->valeur() != premier;
-        dire(refus.what() + (oublie            ? " " + tr("Le premier compte s'appelle « {login} ».", {{"login", premier}})
-                             : refus.a_retaper ? " " + tr("Oublié ? F1 dit que faire.")
-                                               : ""));
+        dire(refus.what() +
+             (oublie ? " " + tr("Le premier compte s'appelle « {login} ».", {{"login", premier}}) : std::string()) +
+             (refus.a_retaper ? " " + tr("Oublié ? F1 dit que faire.") : std::string()));
         if (refus.a_retaper) mot_de_passe_->mettre("");
         (login_->valeur().empty() ? login_ : mot_de_passe_)->SetFocus();
     } catch (const std::exception& e) {

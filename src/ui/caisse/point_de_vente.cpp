@@ -264,9 +264,12 @@ void PointDeVenteFrame::essayer(const std::function<void()>& acte) {
 
 void PointDeVenteFrame::dire_refus(const ErreurMetier& refus) {
     std::string message = refus.what();
-    if (dynamic_cast<const tickets_service::StockInsuffisant*>(&refus))
+    if (dynamic_cast<const tickets_service::StockInsuffisant*>(&refus)) {
         message +=
             "\n\n" + tr("Vendez-en moins, ou retirez cet article du ticket.") + "\n" + mouvements_service::conseil_entree();
+        if (rbac().can("articles", "UPDATE"))
+            message += "\n" + tr("Il se prépare à la commande ? Décochez le suivi du stock sur sa fiche.");
+    }
     tactile::dire(this, TITRE, message);
 }
 

@@ -39,7 +39,7 @@ bool est_a_facturer(const Row& ticket) {
     return !est_annule(ticket) && ticket.est_vide("facture_numero");
 }
 
-ListeDef decrire(bool d_une_session) {
+ListeDef decrire(std::int64_t session_id) {
     ListeDef liste{.modele = TICKETS_POS,
                    .titre = "Tickets de caisse",
                    .colonnes = {{"N°", "numero", 150},
@@ -56,7 +56,8 @@ ListeDef decrire(bool d_une_session) {
                    .masquees_defaut = {"Reçu", "Rendu", "Caisse", "Session"},
                    .couleur = [](const Row& ticket) { return est_annule(ticket) ? ui::C::TEXT2 : wxColour(); },
                    .plusieurs = true};
-    if (d_une_session) {  // of today, and beside a customer who waits
+    if (session_id) {  // of today, and beside a customer who waits
+        liste.perimetre = pos_model::recherche({.session_id = session_id});
         liste.list_id = "tickets_session";
         liste.colonnes[1] = {
             "Heure", "date_ticket", 130, {[](const Row& t, std::string_view) { return fmt_moment(t.texte("date_ticket")); }}};
@@ -70,7 +71,7 @@ ListeDef decrire(bool d_une_session) {
 }  // namespace
 
 TicketsPanel::TicketsPanel(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id)
-    : BaseCrudPanel(parent, db, decrire(session_id != 0)),
+    : BaseCrudPanel(parent, db, decrire(session_id)),
       session_id_(session_id),
       montants_(db) {
     construire();
@@ -103,7 +104,7 @@ void TicketsPanel::garnir_filtres(PageToolBar& barre) {
 }
 
 void TicketsPanel::filtrer(modeles::Recherche& recherche) {
-    pos_model::FiltreTickets filtre{.session_id = session_id_};
+    pos_model::FiltreTickets filtre;
     const int jours = periode_ ? PERIODES[std::max(periode_->GetSelection(), 0)].jours : 0;
     if (jours) filtre.date_debut = Date::aujourdhui().plus_jours(1 - jours).texte();
     if (const int choisi = statut_->GetSelection(); choisi > 0)
