@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "config/produit.h"
 #include "db/insertion.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
@@ -338,9 +339,10 @@ std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Ent
 }
 
 std::string conseil_entree() {
-    return rbac().can("mouvements_stock", "CREATE")
-               ? tr("S'il y en a en rayon, entrez-le d'abord : Stock ▸ Nouvelle entrée de stock.")
-               : tr("S'il y en a en rayon, demandez à un responsable de l'entrer en stock.");
+    if (!rbac().can("mouvements_stock", "CREATE"))
+        return tr("S'il y en a en rayon, demandez à un responsable de l'entrer en stock.");
+    return produit::est_caldor() ? tr("S'il y en a en rayon, entrez-le d'abord : Mouvements de stock ▸ Entrée.")
+                                 : tr("S'il y en a en rayon, entrez-le d'abord : Stock ▸ Nouvelle entrée de stock.");
 }
 
 double prix_achat(DatabaseWorker& db, std::string_view article_code, double fiche) {

@@ -73,7 +73,7 @@ bool CaldorApp::ouvrir_espace(BaseRejointe base) {
     else if (!rbac().can("tickets_pos", "CREATE"))
         refuser(tr("{login} n'a pas le droit de vendre au point de vente. Un administrateur peut le lui donner.",
                    {{"login", rbac().current_login()}}) +
-                " " + tr("C'est dans Vernalis : Fichier ▸ Autorisations."));
+                " " + tr("Il se connecte ici, puis « Utilisateurs et droits... »."));
     else
         ouvert = ouvrir_caisse();
     if (!ouvert) quitter();

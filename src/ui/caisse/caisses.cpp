@@ -1,5 +1,6 @@
 #include "ui/caisse/caisses.h"
 
+#include "config/produit.h"
 #include "modules/droits_model.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
@@ -67,7 +68,10 @@ protected:
         page_->GetSizer()->Add(liste_, 1, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::MARGE));
         if (!liste_->GetCount()) {
             auto* comment = new ui::StaticText(
-                page_, "Aucun utilisateur ne porte le rôle Caissier. Attribuez ce rôle depuis Fichier ▸ Autorisations.",
+                page_,
+                produit::est_caldor()
+                    ? "Aucun utilisateur ne porte le rôle Caissier. Attribuez ce rôle depuis Utilisateurs et droits."
+                    : "Aucun utilisateur ne porte le rôle Caissier. Attribuez ce rôle depuis Fichier ▸ Autorisations.",
                 ui::font(9), ui::C::TEXT2);
             comment->Wrap(FromDIP(500));
             page_->GetSizer()->Add(comment, 0, wxALL, FromDIP(ui::MARGE));

@@ -187,7 +187,10 @@ void OuvertureCaisseDialog::valider() {
         const bool oublie = !mot_de_passe.empty() && std::string_view(e.code()) == "SAISIE";
         tactile::dire(
             this, "Caissier",
-            e.what() + (oublie ? "\n\n" + tr("Oublié ? L'administrateur en donne un autre : Fichier ▸ Autorisations.") : ""));
+            e.what() + (oublie ? "\n\n" + tr(produit::est_caldor()
+                                                 ? "Oublié ? L'administrateur en donne un autre : Utilisateurs et droits."
+                                                 : "Oublié ? L'administrateur en donne un autre : Fichier ▸ Autorisations.")
+                               : ""));
         return;
     }
     fond_ = reprise_ ? std::nullopt : std::optional(pave()->valeur().value_or(0));

@@ -420,7 +420,7 @@ void PointDeVenteFrame::demander_remise() {
             return tactile::dire(
                 this, "Remise (%)",
                 calculee.promotion_code.empty()
-                    ? tr("Aucune remise n'est permise. L'administrateur en fixe le maximum dans Vernalis : "
+                    ? tr("Aucune remise n'est permise. L'administrateur en fixe le maximum : "
                          "Paramètres ▸ Commercial.")
                     : tr("« {designation} » est en promotion : pas d'autre remise.", {{"designation", calculee.designation}}));
         const auto saisie =
