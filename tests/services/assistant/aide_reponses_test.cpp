@@ -78,16 +78,20 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
 }
 
 TEST(AideReponses, le_paragraphe_est_celui_du_geste) {
-    for (const auto& [question, titre] : {std::pair{"ajouter un client", "Ajouter un client"},
-                                          {"supprimer un client", "Supprimer un client"},
-                                          {"comment créer un article", "Les articles"},
-                                          {"comment faire un bulletin de paie", "Préparer les salaires du mois"},
-                                          {"corriger un bulletin", "Corriger un bulletin payé"},
-                                          {"supprimer une facture", "Corriger ou annuler une facture"},
-                                          {"qui a supprimé la facture", "Qui a changé ou supprimé une pièce"},
-                                          {"où est passé mon article", "Un article a disparu"},
-                                          {"clôturer l'année comptable", "Clôturer l'année"},
-                                          {"empêcher la vendeuse de voir les marges", "Cacher les prix d'achat"}})
+    for (const auto& [question, titre] :
+         {std::pair{"ajouter un client", "Ajouter un client"},
+          {"supprimer un client", "Supprimer un client"},
+          {"comment créer un article", "Les articles"},
+          {"comment faire un bulletin de paie", "Préparer les salaires du mois"},
+          {"corriger un bulletin", "Corriger un bulletin payé"},
+          {"supprimer une facture", "Corriger ou annuler une facture"},
+          {"qui a supprimé la facture", "Qui a changé ou supprimé une pièce"},
+          {"où est passé mon article", "Un article a disparu"},
+          {"clôturer l'année comptable", "Clôturer l'année"},
+          {"comment je fais une facture", "Faire une facture"},
+          {"c'est quoi un lot", "Lot :"},
+          {"hier j'ai vendu à madame Ondo et elle veut enlever deux articles de sa facture", "Corriger ou annuler une facture"},
+          {"empêcher la vendeuse de voir les marges", "Cacher les prix d'achat"}})
         EXPECT_THAT(aide_reponses::repondre(question).value().texte, StartsWith(titre)) << question;
 }
 
