@@ -294,7 +294,33 @@ bool se_compte(DatabaseWorker& db, std::string_view question, const Date& jour) 
     }
 }
 
-Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
+/// « Et le deluxe », after an air conditioner, is another one of those, and not all that is called so.
+std::string nommer_la_variante(DatabaseWorker& db, const std::string& question, const Contexte& contexte) {
+    const Demande* avant = contexte.chacun && !contexte.choix.empty() ? &contexte.choix.front()
+                           : contexte.derniere                        ? &*contexte.derniere
+                                                                      : nullptr;
+    const Entite* lui = avant ? avant->nom(Entite::ARTICLE) : nullptr;
+    Question posee(db, question);
+    if (!lui || posee.dit_un_document()) return question;
+    posee.nommer();
+    if (posee.mentions().size() != 1) return question;
+    const Noms::Mention& mention = posee.mentions()[0];
+    const auto dit_laquelle = [&](const Entite& e) {
+        return e.type == Entite::ARTICLE && !commence_par(e.libelle, mention.mots);
+    };
+    if (!std::ranges::all_of(mention.candidats, dit_laquelle)) return question;
+    francais::Mots mots = en_clair(question);
+    auto premier = std::ranges::find(mots, decouper(mention.mots, " ").front());
+    if (premier == mots.end()) return question;
+    while (premier != mots.begin() && francais::nombre_en_lettres(premier[-1])) --premier;  // « de 10 pro »
+    const std::string chose = francais::mots(lui->libelle).front();
+    mots.insert(premier, chose);
+    const auto entier = Noms(db).autour(mots, static_cast<std::size_t>(std::ranges::find(mots, chose) - mots.begin()));
+    return entier && entier->fin > entier->debut + 1 ? joindre(mots, " ") : question;
+}
+
+Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte) {
+    const std::string question = nommer_la_variante(db, texte, contexte);
     if (!rbac().can("assistant", "LIST"))
         return {.texte = tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur."),
                 .statut = Statut::REFUS};

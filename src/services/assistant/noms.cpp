@@ -184,6 +184,8 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
     };
     // « Le plus de ciment » and « le ciment le plus cher » are no « Ciment Plus ».
     const auto compare = [&](std::size_t j) {
+        const bool plus_de = mots[j] == "plus" && j + 1 < mots.size() && (mots[j + 1] == "de" || mots[j + 1] == "d");
+        if (plus_de) return true;  // « y a plus de lessive »
         return j > 0 && (mots[j - 1] == "le" || mots[j - 1] == "la" || mots[j - 1] == "les") &&
                (mots[j] == "plus" || mots[j] == "moins");
     };

@@ -196,9 +196,9 @@ Reponse piece(const Appel& a) {
                            : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
                                  (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
     if (a.demande.champ.empty()) {
-        const Row t =
-            a.db.fetch_one("SELECT total_net_ht, total_taxes, total_remise FROM entetes_documents WHERE numero = ?", {a.demande.numero})
-                .value();
+        const Row t = a.db.fetch_one("SELECT total_net_ht, total_taxes, total_remise FROM entetes_documents WHERE numero = ?",
+                                     {a.demande.numero})
+                          .value();
         if (t.reel("total_taxes") != 0)
             r.texte += "\n" + tr("Soit {ht} HT et {taxes} de taxes.",
                                  {{"ht", argent(t.reel("total_net_ht"))}, {"taxes", argent(t.reel("total_taxes"))}});

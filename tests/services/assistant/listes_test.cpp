@@ -149,6 +149,17 @@ TEST_P(ListesComptees, la_suite_qui_a_son_sujet_quitte_la_liste) {
     EXPECT_THAT(demander("et les salaires"), StartsWith("Toute l'entreprise"));
 }
 
+TEST_P(ListesComptees, une_variante_est_celle_de_la_meme_chose) {
+    creer(ARTICLES, {{"code", "A6"}, {"designation", "Savon parfumé 100 g"}});
+    demander("prix du savon de ménage");
+    EXPECT_THAT(demander("et le parfumé"), StartsWith("Savon parfumé"));  // and no rice
+}
+
+TEST_P(ListesComptees, un_autre_du_meme_prenom_n_est_pas_lui) {
+    creer(CLIENTS, {{"code", "C9"}, {"raison_sociale", "Ivindo Commerce"}});
+    EXPECT_THAT(demander("les 3 derniers paiements de Kombelo Commerce"), testing::Not(HasSubstr("Paiements reçus")));
+}
+
 TEST_P(ListesComptees, un_nom_seul_ne_demande_que_la_suite) {
     demander("factures annulées de mars 2024");
     EXPECT_THAT(demander("Boutique Soleil"), StartsWith("Factures de vente annulées — Boutique Soleil"));
