@@ -105,7 +105,7 @@ const FicheDef FICHE_ARTICLE = {
             {"Prix vente HT (demi-gros)", "prix_vente_ht_demi_gros", montant, sur(4), sans_zero, indice("FCFA")},
             section("Marges & Remises"),
             {"taux_marge", sur(4), sans_zero, indice("ex : 30")},
-            {"taux_remise_max", sur(4), sans_zero, indice("ex : 10")},
+            {"taux_remise_max", sur(5), sans_zero, indice("ex : 10")},
             section("Grille tarifaire¦article"),
             {"code_type_tarif_defaut", sur(8), aucun("(Aucun — famille, puis application)"),
              aide(
@@ -697,9 +697,13 @@ void ArticleDialog::dire_les_prix() {
     if (tarif_) tarifs_->poser(premier.modifie() ? std::optional(premier.valeur().reel()) : std::nullopt);
     const Devise devise(db());
     const double saisi = premier.valeur().reel(), ttc = devise.arrondir(tarif_ && tarif_->est_ttc ? saisi : saisi * coefficient);
-    premier.set_note(std::abs(saisi - ttc) < DEMI_CENTIME ? ""
-                                                          : tr("Le client paie {montant}, taxes comprises (Paramètres ▸ Taxes).",
-                                                               {{"montant", affichage::argent(ttc)}}));
+    std::string note;
+    if (std::abs(saisi - ttc) >= DEMI_CENTIME) {
+        note = tr("Le client paie {montant}, taxes comprises (Paramètres ▸ Taxes).", {{"montant", affichage::argent(ttc)}});
+        if (fiche().est_nouveau())
+            note += " " + tr("Vos prix les comprennent déjà ? Paramètres ▸ Tarifs : « Prix TTC » et « par défaut ».");
+    }
+    premier.set_note(note);
     for (const char* prix : std::span(PRIX_DE_VENTE).subspan(1))
         champ(prix).set_note(
             champ(prix).valeur().reel() > 0 ? tr("Sur les étiquettes seulement : les factures prennent un tarif.") : "");
