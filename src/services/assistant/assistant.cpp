@@ -27,6 +27,7 @@ using std::chrono::steady_clock;
 constexpr std::size_t QUESTION_MAX = 4000;
 constexpr std::size_t HISTOIRE = 11;           // words: nobody asks for a figure with so many
 constexpr std::size_t PHRASE = 6;              // no name of somebody is so long: without a figure, the manual may guess
+constexpr double EVIDENT = 0.8;                // « son téléphone », there, is nobody's figure
 constexpr double NET = 0.69;                   // so sure is the manual of what may be asked about figures too
 constexpr std::chrono::minutes PAUSE_MAX{10};  // a longer one ends the conversation
 
@@ -388,9 +389,10 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
                    un_chiffre = (!histoire && !net && (comprise.passe || contexte.derniere)) || posee.demande_des_donnees(jour) ||
                                 (contexte.derniere && posee.est_un_bout()),
                    chiffre = comprise.chiffres || comprise.nomme || ecran || suite || comprise.de_qui;
-        const bool sur_l_usage = manuel && !un_chiffre &&
-                                 ((comprise.raconte && (sur || !suite)) ||
-                                  (chiffre && !histoire ? net && !comprise.de_qui : sur || longueur >= PHRASE));
+        const bool sur_l_usage =
+            manuel && !un_chiffre &&
+            ((comprise.raconte && (sur || !suite)) ||
+             (chiffre && !histoire ? net && (!comprise.de_qui || manuel->score >= EVIDENT) : sur || longueur >= PHRASE));
         if (!sur_l_usage && ecran) return *ecran;
         if (!sur_l_usage && !(manuel && comprise.hors_sujet && !suite && !un_chiffre)) {
             reponse = std::move(comprise.retour);

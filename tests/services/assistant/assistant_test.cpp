@@ -229,6 +229,7 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
           {"où je mets le loyer du magasin", "depenses"},
           {"j'ai oublié de noter une vente d'avant hier", "facture-vente"},
           {"ça veut dire quoi stock à terme", "mots"},
+          {"mon vendeur a perdu son téléphone", "appareils-mobiles"},
           {"je veux plus que ce monsieur prenne à crédit", "clients"},
           {"on a acheté un camion et le patron veut savoir combien il nous coûte en tout", "projets-fiche"}}) {
         const Reponse usage = demander(question);
