@@ -24,6 +24,8 @@
 #include <wx/filedlg.h>
 #include <wx/utils.h>
 
+#include <utility>
+
 using namespace fiche;
 
 static const FicheDef FICHE_DEPENSE = {
@@ -108,6 +110,12 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
     if (nouvelle) {
         BaseModel essai(db(), DEPENSES, Row(depense).mettre({{"numero", "-"}}));
         if (!essai.validate()) return true;  // its errors are shown before a number is spent
+        if (depense.reel("montant_ttc") <= 0 && !std::exchange(montant_demande_, true)) {
+            montrer_page("Dépense");
+            champ("montant_ttc").set_question("Combien ? Pas encore connu : enregistrez encore.");
+            champ("montant_ttc").controle()->SetFocus();
+            return false;
+        }
         depense.mettre("numero", "");
     }
     std::optional<bool> sortie;

@@ -25,6 +25,7 @@ private:
     void ouvrir_justificatif();
 
     const std::string projet_code_;
+    bool montant_demande_ = false;
     std::string apercu_;     // the number proposed
     std::string reglement_;  // the number of its payment, when it is paid at once
     Accord accord_;          // of who pays more than the wallet holds

@@ -404,6 +404,8 @@ TEST_F(FenetresDeReglement, une_nouvelle_depense_demande_si_elle_est_deja_payee)
         Depense fiche(nullptr, db, {});
         dans_la_modale([&](wxDialog&) {
             fiche.champ("libelle").mettre("Électricité");
+            taper('S', wxMOD_CONTROL);
+            EXPECT_TRUE(fiche.champ("montant_ttc").controle()->HasFocus()) << "how much was it?";
             fiche.champ("montant_ttc").mettre(250);
             dans_la_modale([&](wxDialog& question) { question.EndModal(reponse); });
             taper('S', wxMOD_CONTROL);
