@@ -91,6 +91,7 @@ PageComposition::PageComposition(wxWindow* parent, DatabaseWorker& db, Compositi
                       {"Coût total", 90, Alignement::DROITE}},
                      {});
     liste_->set_stretch_columns({1});
+    liste_->set_texte_vide(tr("Aucun composant."));
     liste_->SetMinSize(FromDIP(wxSize(-1, 130)));
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { modifier(); });
     poser(liste_, 1);

@@ -48,7 +48,7 @@ static const FicheDef FICHE_EMPLOYE = {
             {"adresse_ligne1", sur(6), indice("Rue, quartier…")},
             {"adresse_ligne2", sur(6), indice("Complément (optionnel)")},
             {"quartier", sur(6)},
-            {"ville", sur(6), indice("Ville")},
+            {"ville", sur(6)},
             {"code_postal", sur(6), indice("0000")},
             {"pays", sur(6)},
             section("Téléphones & Emails"),
@@ -83,7 +83,7 @@ static const FicheDef FICHE_EMPLOYE = {
             {"mode_paiement_code", sur(6), aucun("(aucun)")},
             {"rib", sur(6), indice("Code banque – Code guichet – N° compte – Clé")},
             {"banque_nom", sur(6)},
-            {"banque_agence", sur(6), indice("Agence")},
+            {"banque_agence", sur(6)},
             {"", "rubriques", propre, sur(12)},
 
             onglet("⑤ Divers"),

@@ -27,7 +27,7 @@ static const FicheDef FICHE_DEPOT = {
             section("Adresse postale"),
             {"adresse_ligne1", sur(6), indice("Rue, avenue, boulevard…")},
             {"adresse_ligne2", sur(6), indice("Complément d'adresse")},
-            {"ville", sur(6), indice("Ville")},
+            {"ville", sur(6)},
             {"pays", sur(6)},
             section("Compléments"),
             {"description", note, indice("Rôle du dépôt, particularités…")},
