@@ -424,7 +424,11 @@ private:
     }
 
     Reponse dire_pourquoi() const {
-        if (!question_.inconnus().empty()) return dire_inconnu(joindre(question_.inconnus(), " "));
+        francais::Mots inconnus = question_.inconnus();
+        std::erase_if(inconnus, [dite = francais::phrase(texte_)](const std::string& mot) {  // « chaquesamedi » is no word of his
+            return dite.find(mot) == std::string::npos;
+        });
+        if (!inconnus.empty()) return dire_inconnu(joindre(inconnus, " "));
         const Lu lu = lire(lectures()[0]);
         for (const std::string& terme : lu.termes)
             if (terme.starts_with('?')) return dire_inconnu(terme.substr(1));

@@ -195,7 +195,16 @@ std::string Question::par_la_fin(const std::string& genre, std::string_view nume
               '0');
     const std::string numero_entier =
         db_->fetch_scalar("SELECT numero FROM entetes_documents WHERE numero = ?", {modele}).texte();
-    if (!numero_entier.empty() || !serie) return numero_entier;
+    if (!numero_entier.empty()) return numero_entier;
+    if (!serie) {  // of an older series, where only one ends so
+        const std::string entier = "-" + std::string(numero.size() < 6 ? 6 - numero.size() : 0, '0') + std::string(numero);
+        const auto siennes = db_->table("entetes_documents")
+                                 .select("numero")
+                                 .where("type_document", "=", dit)
+                                 .where("numero", "LIKE", "%" + entier)
+                                 .get();
+        return siennes.size() == 1 ? siennes[0].texte("numero") : "";
+    }
     // « BCF 22 », in January, is of the year before.
     const auto un = db_->table("entetes_documents")
                         .select("numero")
@@ -735,7 +744,8 @@ bool Question::demande_des_donnees(const Date& jour) const {
     if (!dit("AIDE") && std::ranges::any_of(mentions_, precis)) return true;
     if (dit("AIDE") || dit("DEFINITION") || dit("ORDRE") || a_un("d_usage") || dit_un_geste(false) || affirme()) return false;
     static const Motif QUELQU_UN_AGIT(R"(\b(?:je|j|peut on|on peut) (?!ai\b)|\b(?:un|une|difference) \w)"),
-        LESQUELS(R"(\b(?:quel|quelle|lesquel|lesquelle|qui|liste|total|solde|valeur|montant|y a t il|a t on)s?\b)"),
+        LESQUELS(
+            R"(\b(?:quel|quelle|lesquel|lesquelle|qui|liste|total|solde|valeur|montant|y a t il|a t on)s?\b|\bl[ea]s? (?:plus|moins)\b)"),
         UN_CHIFFRE(R"(^(?:le |la |les |l )?(?:total|solde|valeur|montant|taux|nombre|cout|releve)s? d)");
     const std::string texte = joindre(mots_, " ");
     constexpr std::size_t HISTOIRE = 11;  // words
