@@ -3,10 +3,12 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "services/documents/reapprovisionnement.h"
+#include "services/droits/rbac.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/stock/depots.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/lecture.h"
 #include "ui/outils/liste_a_cocher.h"
@@ -218,8 +220,8 @@ private:
         const int choisie = liste_->get_selected_row();
         const auto dire = [this](const char* message, long icone) { messageBox(message, "Fournisseur", wxOK | icone, this); };
         if (choisie < 0) return dire("Sélectionnez d'abord un article dans la liste.", wxICON_INFORMATION);
-        const auto fournisseurs = reapprovisionnement::fournisseurs(db_);
-        if (fournisseurs.empty()) return dire("Aucun fournisseur actif n'est enregistré.", wxICON_WARNING);
+        auto fournisseurs = reapprovisionnement::fournisseurs(db_);
+        if (fournisseurs.empty() && !peut_creer()) return dire("Aucun fournisseur actif n'est enregistré.", wxICON_WARNING);
         const int f = demander_fournisseur(proposition(choisie).designation, fournisseurs);
         if (f < 0) return;
         const auto& fournisseur = fournisseurs[static_cast<std::size_t>(f)];
@@ -239,7 +241,9 @@ private:
         resumer();
         totaliser();
     }
-    int demander_fournisseur(const std::string& article, const std::vector<modeles::Choix>& fournisseurs) {
+    static bool peut_creer() { return rbac().can("fournisseurs", "CREATE"); }
+    /// Its place among `fournisseurs`, where one who is created joins them.
+    int demander_fournisseur(const std::string& article, std::vector<modeles::Choix>& fournisseurs) {
         Dialog question(this, "Fournisseur");
         question.SetBackgroundColour(C::SURFACE);
         auto* corps = new Panel(&question);
@@ -248,22 +252,34 @@ private:
         texte->SetLabelText(tr("Fournisseur de « {article} » :", {{"article", article}}));
         texte->Wrap(FromDIP(420));
         auto* choix = new SearchableComboBox(corps, "Quelques lettres de son nom");
-        Entrees noms;
-        for (const auto& f : fournisseurs) noms.push_back(f.libelle);
-        choix->set_items(std::move(noms));
+        const auto proposer = [&] {
+            Entrees noms;
+            for (const auto& f : fournisseurs) noms.push_back(f.libelle);
+            choix->set_items(std::move(noms));
+        };
+        proposer();
+        if (peut_creer())
+            choix->offrir_creation([&](const std::string& nom) {
+                const IssueFiche issue =
+                    (*ecrans::fiche("fournisseurs"))(&question, db_, {}, {.debut = {{"raison_sociale", nom}}});
+                if (issue == IssueFiche::CREEE) {
+                    fournisseurs = reapprovisionnement::fournisseurs(db_);
+                    proposer();
+                    const auto cree = std::ranges::find(fournisseurs, issue.cle.entier(),
+                                                        [](const modeles::Choix& f) { return f.valeur.entier(); });
+                    if (cree != fournisseurs.end()) choix->choisir(static_cast<int>(cree - fournisseurs.begin()));
+                }
+                choix->champ()->SetFocus();
+            });
         pile->Add(texte, 0, wxEXPAND | wxBOTTOM, FromDIP(ECART));
         pile->Add(choix, 0, wxEXPAND);
         corps->SetSizer(pile);
         corps->SetMinSize(FromDIP(wxSize(440, -1)));
-        question.composer(
-            nullptr, corps,
-            {new Button(&question, "Annuler", {.id = wxID_CANCEL}), new Button(&question, "Choisir",
-                                                                               {.action =
-                                                                                    [&] {
-                                                                                        if (choix->choisie() >= 0)
-                                                                                            question.EndModal(wxID_OK);
-                                                                                    },
-                                                                                .habit = Habit::PRIMAIRE})});
+        question.composer(nullptr, corps,
+                          {new Button(&question, "Annuler", {.id = wxID_CANCEL}),
+                           new Button(&question, "Choisir",
+                                      {.action = [&] { choix->choisie() >= 0 ? question.EndModal(wxID_OK) : choix->demander(); },
+                                       .habit = Habit::PRIMAIRE})});
         choix->champ()->SetFocus();
         return question.ShowModal() == wxID_OK ? choix->choisie() : -1;
     }
