@@ -24,7 +24,7 @@ namespace {
 
 using std::chrono::steady_clock;
 
-constexpr std::size_t QUESTION_MAX = 4000;
+constexpr std::size_t QUESTION_MAX = 500;      // characters: each word is held against all names, letter by letter
 constexpr std::size_t HISTOIRE = 11;           // words: nobody asks for a figure with so many
 constexpr std::size_t PHRASE = 6;              // no name of somebody is so long: without a figure, the manual may guess
 constexpr double EVIDENT = 0.8;                // « son téléphone », there, is nobody's figure
@@ -486,7 +486,11 @@ void retenir_sans_reponse(DatabaseWorker& db, const std::string& question, const
 
 Reponse demander(DatabaseWorker& db, std::string_view question, Contexte contexte) {
     const auto debut = steady_clock::now();
-    const std::string qui = demandeur(db), texte(premiers_caracteres(rogner(question), QUESTION_MAX));
+    const std::string qui = demandeur(db), texte(rogner(question));
+    if (nb_caracteres(texte) > QUESTION_MAX)
+        return {.texte = tr("C'est trop long pour une question : posez-la en une ou deux phrases."),
+                .statut = Statut::CLARIFICATION,
+                .contexte = std::move(contexte)};
     if (contexte.qui != qui || debut - contexte.instant > PAUSE_MAX)
         contexte = {.ecran = contexte.ecran, .chiffres = contexte.chiffres};
 

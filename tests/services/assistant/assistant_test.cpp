@@ -61,6 +61,13 @@ TEST_P(ConversationAssistant, une_conversation) {
     EXPECT_EQ(demander("à Kombelo").contexte.derniere->champ, "activite");
 }
 
+TEST_P(ConversationAssistant, un_texte_colle_n_est_pas_une_question) {
+    const auto avant = demander("CA ce mois").contexte.derniere;
+    const Reponse reponse = demander("stock de savon " + std::string(100'000, 'a'));  // he would look for minutes
+    EXPECT_THAT(reponse.texte, HasSubstr("trop long"));
+    EXPECT_EQ(reponse.contexte.derniere, avant);
+}
+
 TEST_P(ConversationAssistant, le_nom_entier_passe_avant_ceux_qui_le_contiennent) {
     creer(FAMILLES_ARTICLES, {{"code", "CANT"}, {"libelle", "Cantine"}});
     creer(ARTICLES, {{"code", "VIV"}, {"designation", "Vivres de cantine"}});
