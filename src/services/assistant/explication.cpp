@@ -240,8 +240,9 @@ private:
 
     /// « Komo Commerce », where nobody has this name, is no other Komo.
     bool suit_un_nom(std::size_t i) const {
-        if (i == 0 || !mots_[i - 1].starts_with('@') || mots_[i].size() <= ENTIER || francais::est_vide(mots_[i]) ||
-            !lue_.mentions.back().candidats[0].est_tiers())
+        static const std::set<std::string> GENRES = {"client", "fournisseur"};  // « Komo Distribution fournisseur »
+        if (i == 0 || !mots_[i - 1].starts_with('@') || GENRES.contains(francais::singulier(mots_[i])) ||
+            mots_[i].size() <= ENTIER || francais::est_vide(mots_[i]) || !lue_.mentions.back().candidats[0].est_tiers())
             return false;
         const auto autre = noms_.autour(mots_, i);
         return autre && autre->debut == i && autre->candidats[0].est_tiers();
@@ -288,6 +289,7 @@ private:
 
     /// Gives the place of its mark.
     std::size_t remplacer_par(Noms::Mention mention) {
+        garder_son_genre(mention, mots_);
         const std::size_t i = mention.debut;
         mention.mots = joindre(Mots(place(i), place(mention.fin)), " ");
         static const std::set<std::string> VERS = {"au", "aux", "a", "dans"}, DEPUIS = {"du", "de", "depuis"};

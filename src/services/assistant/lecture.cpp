@@ -386,7 +386,9 @@ private:
 
     /// « Combien de sacs », after what no list told, isn't asked of them all.
     bool peut_s_entendre() {
-        if (suite_ && !avant_ && contexte_.cites.empty() && !(de_lui_ && contexte_.chacun) && dite().numero.empty()) return false;
+        const bool ouvre = !de_lui_ && !contexte_.derniere && contexte_.sans_reponse.empty();  // « et hier, on a remboursé qui »
+        if (suite_ && !ouvre && !avant_ && contexte_.cites.empty() && !(de_lui_ && contexte_.chacun) && dite().numero.empty())
+            return false;
         constexpr std::size_t TROP_PEU = 2;
         // « Les grosses sorties », of money or of goods?
         const auto de_stock = [](const std::string& mot) { return mot != "ENTREE" && mot != "SORTIE" && mot != "PLUS"; };

@@ -346,6 +346,18 @@ bool font_un_nom_inconnu(const Noms::Mention& debut, const Noms::Mention& fin) {
            std::ranges::none_of(debut.candidats, [&](const Entite& e) { return std::ranges::count(fin.candidats, e) > 0; });
 }
 
+void garder_son_genre(Noms::Mention& mention, const Mots& mots) {
+    const auto dit = [&](std::size_t i, std::string_view genre) {
+        return i < mots.size() && francais::singulier(mots[i]) == genre;
+    };
+    const auto genre = [&](std::string_view le) { return dit(mention.debut - 1, le) || dit(mention.fin, le); };
+    const bool client = genre("client"), fournisseur = genre("fournisseur");
+    if (client == fournisseur) return;
+    const Entite::Type autre = client ? Entite::FOURNISSEUR : Entite::CLIENT;
+    const auto est_autre = [&](const Entite& e) { return e.type == autre; };
+    if (!std::ranges::all_of(mention.candidats, est_autre)) std::erase_if(mention.candidats, est_autre);
+}
+
 bool commence_par(const std::string& nom, const std::string& mots) {
     const std::string premier = francais::singulier(francais::mots(mots).front());
     for (const std::string& mot : francais::mots(nom)) {

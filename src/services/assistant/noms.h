@@ -44,6 +44,8 @@ private:
 
 /// « Estuaire Solutions », where there is an « Estuaire Négoce » and « Komo Solutions »: two pieces of a name that nobody bears.
 bool font_un_nom_inconnu(const Noms::Mention& debut, const Noms::Mention& fin);
+/// « Le fournisseur Komo Distribution » and « Komo Distribution fournisseur » are no client of that name.
+void garder_son_genre(Noms::Mention& mention, const francais::Mots& mots);
 /// « Chaise de bureau » is no desk, though « sac de riz » is rice.
 bool commence_par(const std::string& nom, const std::string& mots);
 /// « Solde airtel money » names one, by the first word of its label; « mobile money » none.

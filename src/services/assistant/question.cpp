@@ -419,6 +419,7 @@ void Question::nommer_le_mode() {
 
 /// Gives the place of the mark that stands for the name.
 std::size_t Question::remplacer_par(Noms::Mention mention) {
+    garder_son_genre(mention, mots_);
     if (mention.fin < mots_.size() && mots_[mention.fin] == "pourcent")  // « alcool 70 % »
         mots_.erase(mots_.begin() + static_cast<std::ptrdiff_t>(mention.fin));
     const auto debut = mots_.begin() + static_cast<std::ptrdiff_t>(mention.debut),

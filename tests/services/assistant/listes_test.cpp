@@ -123,6 +123,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"il y a un inventaire en cours", "Comptages de stock à valider"},
              {"numéro de lot du dernier arrivage de savon", "Lots entrés en stock — Savon de ménage 200 g"},
              {"transferts en cours", "Transferts entre dépôts en cours de route : 0"},
+             {"transferts partis mais pas encore reçus", "Transferts entre dépôts en cours de route : 0"},
              {"liste des lots de savon", "Lots en stock — Savon de ménage 200 g"},
              {"marchandise cassée ou perdue en mars 2024", "Mouvements de stock pertes de mars"},
              {"stock maximum fixé pour le savon", "Savon de ménage 200 g"},
