@@ -176,12 +176,20 @@ bool vieux_disque::ralentir_le_processeur() {
         std::error_code erreur;
         fs::create_directory(groupe, erreur);
         if (erreur) return false;
+        // What else this machine does must not take any of it.
+        ecrire(groupe / "cpu.weight", "10000");
+        ecrire(groupe / "cpu.shares", "262144");
         if (fs::exists(groupe / "cpu.max")) return ecrire(groupe / "cpu.max", std::string(QUART) + " " + PERIODE);
         return ecrire(groupe / "cpu.cfs_period_us", PERIODE) && ecrire(groupe / "cpu.cfs_quota_us", QUART);
     };
-    const fs::path un_par_fil = "/sys/fs/cgroup/cpu", fenetres = un_par_fil / "vernalis_fenetres",
-                   fond = un_par_fil / "vernalis_fond", ensemble = "/sys/fs/cgroup/vernalis_vieux_pc";
+    // Each measure has its own: two at a time would share a quarter.
     const std::string principal = std::to_string(getpid());
+    const fs::path un_par_fil = "/sys/fs/cgroup/cpu", fenetres = un_par_fil / ("vernalis_fenetres_" + principal),
+                   fond = un_par_fil / ("vernalis_fond_" + principal), ensemble = "/sys/fs/cgroup/vernalis_vieux_pc_" + principal;
+    std::error_code rien;
+    for (const fs::path& racine : {un_par_fil, ensemble.parent_path()})
+        for (const auto& groupe : fs::directory_iterator(racine, rien))
+            if (groupe.path().filename().string().starts_with("vernalis_")) rmdir(groupe.path().c_str());  // of those that ended
     if (!fs::exists(un_par_fil) || !coeur(fenetres) || !coeur(fond) || !ecrire(fenetres / "tasks", principal))
         return coeur(ensemble) && ecrire(ensemble / "cgroup.procs", "0");
     // A thread begins where the one that started it runs.
