@@ -20,6 +20,10 @@ CREATE INDEX IF NOT EXISTS idx_stocks_article ON stocks (article_code, quantite_
 CREATE INDEX IF NOT EXISTS idx_mvt_achats ON mouvements_stock (article_code, date_mouvement, quantite, valeur_totale_ht, type_mouvement, sens, document_numero, stock_avant, stock_apres) WHERE type_mouvement IN ('MVT_ENTREE', 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION', 'AUTRE_ENTREE') AND sens = 'ENTREE' AND valeur_totale_ht > 0;
 -- The few payments that `modules/dettes.cpp` looks at, under its own condition.
 CREATE INDEX IF NOT EXISTS idx_reglements_ouverts ON reglements (tiers_type, tiers_id, sens, statut, montant, montant_disponible, montant_rendu, numero) WHERE statut <> 'AFFECTE' OR sens <> CASE tiers_type WHEN 'CLIENT' THEN 'ENCAISSEMENT' ELSE 'DECAISSEMENT' END AND COALESCE(montant_rendu, -1) <> montant;
+-- The few tickets whose money is no longer theirs, for `services/reglements/tresorerie_service.cpp`.
+CREATE INDEX IF NOT EXISTS idx_tickets_sans_argent ON tickets_pos (statut) WHERE statut <> 'VALIDE' OR facture_numero IS NOT NULL;
+-- The few orders that still await something, for `services/documents/provenance.cpp`.
+CREATE INDEX IF NOT EXISTS idx_commandes_ouvertes ON entetes_documents (tiers_type, tiers_id, type_document, date_document) WHERE type_document IN ('BON_COMMANDE_CLI', 'BON_COMMANDE_FOU') AND statut NOT IN ('ANNULE', 'TRANSFORME', 'LIVRE') AND deleted = 0 AND archive = 0;
 
 -- Each list of documents, and of payments, in the order of a column.
 CREATE INDEX IF NOT EXISTS idx_entetes_par_tiers ON entetes_documents (type_document, archive, tiers_nom COLLATE humain);

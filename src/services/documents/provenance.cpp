@@ -137,6 +137,11 @@ std::string_view type_source(std::string_view type) {
     return {};
 }
 
+/// As `idx_commandes_ouvertes` has it, to the letter.
+static constexpr const char* OUVERTE =
+    "e.type_document IN ('BON_COMMANDE_CLI', 'BON_COMMANDE_FOU') AND e.statut NOT IN ('ANNULE', 'TRANSFORME', 'LIVRE')"
+    " AND e.deleted = 0 AND e.archive = 0";
+
 ::Question question_commandes(const Row& entete) {
     const bool facture = entete.texte("type_document").starts_with("FACTURE_");
     return {
@@ -145,8 +150,8 @@ std::string_view type_source(std::string_view type) {
             " CASE WHEN l.quantite_livree > l.quantite_commandee THEN l.quantite_livree ELSE l.quantite_commandee END - ") +
             (facture ? "l.quantite_facturee" : "l.quantite_livree") +
             " AS reste FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ?"
-            " AND e.tiers_id = ? AND e.type_document = ? AND e.statut NOT IN ('ANNULE', 'TRANSFORME', 'LIVRE') AND e.deleted ="
-            " 0 AND e.archive = 0 AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
+            " AND e.tiers_id = ? AND e.type_document = ? AND " + OUVERTE +
+            " AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
         {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))}};
 }
 

@@ -83,9 +83,17 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
             cout_moyen::poursuivre(*db, continuer);
             if (Horloge::now() >= statistiques_dues) {
                 statistiques_dues = Horloge::now() + STATISTIQUES;
+                // Whoever waits to write comes first, and an old disk is there for the windows three quarters of the time.
+                auto depuis = Horloge::now();
                 const auto sans_gener = [&] {
-                    std::this_thread::sleep_for(50ms);  // whoever waits to write comes first
-                    return continuer();
+                    const auto pause = std::clamp<Horloge::duration>(3 * (Horloge::now() - depuis), 50ms, 2s);
+                    {
+                        std::unique_lock verrou(sommeil);
+                        reveil.wait_for(verrou, arret, pause, [] { return false; });
+                    }
+                    const bool encore = continuer();
+                    depuis = Horloge::now();
+                    return encore;
                 };
                 dettes::additionner_rendus(*db, sans_gener);
                 rapport_caisse::numeroter_les_anciennes(*db, sans_gener);

@@ -10,6 +10,7 @@
 #include "modules/reglements_model.h"
 #include "modules/tiers_model.h"
 #include "services/caisse/mouvement_especes.h"
+#include "services/caisse/reglages_pos.h"
 #include "services/caisse/sessions_caisse.h"
 #include "services/droits/acte.h"
 #include "services/reglements/depenses_service.h"
@@ -51,14 +52,22 @@ std::map<std::string, double> soldes(DatabaseWorker& db, std::string_view code =
                             return true;
                         });
     };
-    // The money of a ticket that became an invoice is in the payments of that invoice. "+": payments are added up in the order of
-    // their index, not ticket by ticket.
+    // The money of a ticket that became an invoice is in the payments of that invoice.
     const auto tickets = [&](DatabaseWorker& autre) {
-        autre.parcourir("SELECT p.mode_paiement_code, SUM(p.montant) FROM " +
-                            par_index(autre, "paiements_tickets_pos p", "idx_paiements_tickets_mode_montant") +
-                            " JOIN tickets_pos t ON t.id = p.ticket_id WHERE +t.statut = 'VALIDE' AND +t.facture_numero IS NULL" +
-                            un_mode + " GROUP BY p.mode_paiement_code",
-                        params, [&](const Row& r) { return des_tickets[r.valeur(0).texte()] += r.valeur(1).reel(), true; });
+        const auto ajouter = [&](const std::string& depuis, const std::string& condition, int signe) {
+            autre.parcourir("SELECT p.mode_paiement_code, SUM(p.montant) FROM " + depuis + " WHERE " + condition + un_mode +
+                                " GROUP BY p.mode_paiement_code",
+                            params,
+                            [&](const Row& r) { return des_tickets[r.valeur(0).texte()] += signe * r.valeur(1).reel(), true; });
+        };
+        const std::string avec_paiements = " JOIN paiements_tickets_pos p ON p.ticket_id = t.id";
+        if (reglages_pos::mode_facturation(autre) != reglages_pos::TICKET)  // few have no invoice
+            return ajouter(par_index(autre, "tickets_pos t", "idx_tickets_facture_date") + avec_paiements,
+                           "t.facture_numero IS NULL AND +t.statut = 'VALIDE'", 1);
+        // All payments, as their index has them, but for those of the few tickets that don't count: hardly any ticket is read.
+        ajouter(par_index(autre, "paiements_tickets_pos p", "idx_paiements_tickets_mode_montant"), "1 = 1", 1);
+        ajouter((autre.est_sqlite() ? "tickets_pos t INDEXED BY idx_tickets_sans_argent" : "tickets_pos t") + avec_paiements,
+                "(t.statut <> 'VALIDE' OR t.facture_numero IS NOT NULL)", -1);
     };
     if (code.empty() && db.est_sqlite()) {  // a server adds up in less time than it takes to connect
         lecteurs::repartir(db, {reglements, tickets});
@@ -119,16 +128,22 @@ Portefeuille lire(const Row& mode, double solde) {
 
 }  // namespace
 
+std::vector<Portefeuille> sans_soldes(DatabaseWorker& db, bool avec_inactifs) {
+    std::vector<Portefeuille> tous;
+    for (const Row& mode : db.table("modes_paiement").where_raw(tiers_model::EST_ARGENT).order_by("id").get())
+        if (avec_inactifs || mode.entier("est_actif", 1)) tous.push_back(lire(mode, 0));
+    std::ranges::stable_sort(tous, {}, [](const Portefeuille& p) {
+        return std::pair(p.est_especes() ? 0 : p.type_paiement == "MOBILE_MONEY" ? 1 : 2, minuscules(p.libelle));
+    });
+    return tous;
+}
+
 std::vector<Portefeuille> portefeuilles(DatabaseWorker& db, bool avec_inactifs, std::string_view au) {
     auto totaux = soldes(db);
     if (!au.empty())
         for (const auto& [mode, montant] : mouvements_depuis(db, au)) totaux[mode] = arrondi(totaux[mode] - montant, 4);
-    std::vector<Portefeuille> tous;
-    for (const Row& mode : db.table("modes_paiement").where_raw(tiers_model::EST_ARGENT).order_by("id").get())
-        if (avec_inactifs || mode.entier("est_actif", 1)) tous.push_back(lire(mode, totaux[mode.texte("code")]));
-    std::ranges::stable_sort(tous, {}, [](const Portefeuille& p) {
-        return std::pair(p.est_especes() ? 0 : p.type_paiement == "MOBILE_MONEY" ? 1 : 2, minuscules(p.libelle));
-    });
+    auto tous = sans_soldes(db, avec_inactifs);
+    for (Portefeuille& p : tous) p.solde = totaux[p.code];
     return tous;
 }
 

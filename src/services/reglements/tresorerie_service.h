@@ -23,6 +23,8 @@ struct Portefeuille {
 };
 /// Cash first, then mobile money, then the others, by label. `au`: as they were on that evening.
 std::vector<Portefeuille> portefeuilles(DatabaseWorker& db, bool avec_inactifs = false, std::string_view au = {});
+/// The same without what they hold, for who shows that when it comes: it adds up all payments.
+std::vector<Portefeuille> sans_soldes(DatabaseWorker& db, bool avec_inactifs = false);
 /// In use or not; refuses a code that names none.
 Portefeuille portefeuille(DatabaseWorker& db, std::string_view code);
 double solde(DatabaseWorker& db, std::string_view code);

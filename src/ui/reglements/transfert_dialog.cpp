@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "ui/reglements/liste_factures.h"
+#include "ui/outils/patienter.h"
 #include "ui/reglements/saisie_reglement.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
@@ -11,19 +12,12 @@
 TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, "Transfert entre portefeuilles"),
       db_(db),
-      portefeuilles_(tresorerie_service::portefeuilles(db)) {
+      portefeuilles_(tresorerie_service::sans_soldes(db)) {
     aide_ = "portefeuilles";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     ui::Entrees entrees;
-    const double hors = tresorerie_service::hors_tiroirs(db);
-    bool especes = false;  // its first wallet holds what drawers do
-    for (const auto& p : portefeuilles_) {
-        std::string entree = tr_libelle(p.libelle) + " — " + affichage::argent(p.solde);
-        if (p.est_especes() && !std::exchange(especes, true) && hors != 0)
-            entree += " (" + tr("dont {montant} hors des tiroirs", {{"montant", affichage::argent(hors)}}) + ")";
-        entrees.push_back(std::move(entree));
-    }
+    for (const auto& p : portefeuilles_) entrees.push_back(tr_libelle(p.libelle));
     entrees.push_back(tr("Le propriétaire"));
     constexpr int LARGEUR = 100;  // at least: a long label does not widen the window
     const auto vers = choice_field(corps, "Vers", entrees, true, LARGEUR);
@@ -52,6 +46,25 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
         vers_->SetSelection(1);
     }
     montant_->ctrl()->SetFocus();
+    soldes_.demander(
+        db_,
+        [](DatabaseWorker& autre) {
+            return Soldes{tresorerie_service::portefeuilles(autre), tresorerie_service::hors_tiroirs(autre)};
+        },
+        [this](const Soldes& soldes) { montrer(soldes); }, [this](const std::string& message) { etat_->SetLabelText(message); });
+}
+
+/// What each wallet holds, beside its name.
+void TransfertDialog::montrer(const Soldes& soldes) {
+    bool especes = false;  // the first cash wallet holds what drawers do
+    for (unsigned i = 0; i < portefeuilles_.size(); ++i) {
+        const auto p = std::ranges::find(soldes.portefeuilles, portefeuilles_[i].code, &tresorerie_service::Portefeuille::code);
+        if (p == soldes.portefeuilles.end()) continue;
+        std::string entree = tr_libelle(p->libelle) + " — " + affichage::argent(p->solde);
+        if (p->est_especes() && !std::exchange(especes, true) && soldes.hors_tiroirs != 0)
+            entree += " (" + tr("dont {montant} hors des tiroirs", {{"montant", affichage::argent(soldes.hors_tiroirs)}}) + ")";
+        for (ui::Choice* choix : {de_, vers_}) choix->SetString(i, en_wx(entree));
+    }
 }
 
 TransfertDialog::Bout TransfertDialog::bout(const ui::Choice* choix) const {
@@ -87,15 +100,18 @@ void TransfertDialog::transferer() {
     try {
         if (bout(de_) != Bout::PORTEFEUILLE && bout(vers_) != Bout::PORTEFEUILLE)
             throw ErreurMetier(tr("Choisissez le portefeuille où l'argent entre."));
-        if (bout(de_) == Bout::SOLDE_DE_DEPART)
-            solde_de_depart(db_, code(vers_), montant);
-        else if (bout(de_) == Bout::PROPRIETAIRE)
-            apport(db_, code(vers_), montant, note_->valeur());
-        else if (bout(vers_) == Bout::PROPRIETAIRE)
-            retrait(db_, code(de_), montant, note_->valeur());
-        else
-            transfert(db_, code(de_), code(vers_), montant, note_->valeur(),
-                      affichage::lire_montant(frais_->valeur()).value_or(0));
+        const std::string de = code(de_), vers = code(vers_), note = note_->valeur();
+        const double frais = affichage::lire_montant(frais_->valeur()).value_or(0);
+        ui::patienter(this, "Transfert entre portefeuilles", [&, d = bout(de_), v = bout(vers_)](const ui::Avancement&) {
+            if (d == Bout::SOLDE_DE_DEPART)
+                solde_de_depart(db_, vers, montant);
+            else if (d == Bout::PROPRIETAIRE)
+                apport(db_, vers, montant, note);
+            else if (v == Bout::PROPRIETAIRE)
+                retrait(db_, de, montant, note);
+            else
+                transfert(db_, de, vers, montant, note, frais);
+        });
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
         etat_->SetLabelText(e.what());

@@ -4,6 +4,7 @@
 
 #include "services/reglements/tresorerie_service.h"
 #include "ui/outils/formulaire.h"
+#include "ui/outils/lecture.h"
 
 class TransfertDialog : public ui::Dialog {
 public:
@@ -16,6 +17,11 @@ public:
 private:
     enum class Bout { PORTEFEUILLE, PROPRIETAIRE, SOLDE_DE_DEPART };
     Bout bout(const ui::Choice* choix) const;
+    struct Soldes {
+        std::vector<tresorerie_service::Portefeuille> portefeuilles;
+        double hors_tiroirs;
+    };
+    void montrer(const Soldes& soldes);
     void adapter();
     void transferer();
 
@@ -24,4 +30,5 @@ private:
     ui::Choice *de_, *vers_;
     FormField *montant_, *frais_, *note_;
     ui::StaticText* etat_;
+    ui::Lecture soldes_;
 };
