@@ -1,14 +1,18 @@
 // The first click on a screen, on a shop's old PC that was just switched on: a mechanical disk, and nothing in memory. On stderr,
-// how long the window stood still, until its rows came (of a dialog: until it was drawn), and until all was read. Names of
-// screens and commands try these; "fiche.clients" opens the first record of a list, "caisse_ouverte" the till.
+// how long the window stood still, until it was drawn, until its rows came, and until all was read. Names of screens and commands
+// try these; "fiche.clients" opens the first record of a list, "caisse_ouverte" the till. After "tout", all that they open is
+// tried too, button by button and tab by tab: hours for all screens, which "tout" alone means, and a base that others than
+// measures should not use afterwards.
 
 #include "base/fichiers.h"
+#include "config/catalogue_navigation.h"
 #include "db/lecteurs.h"
 #include "donnees/base_vieillie.h"
 #include "donnees/vieux_disque.h"
 #include "mesure.h"
 #include "migrations/bases.h"
 #include "modules/modeles.h"
+#include "modules/types_documents.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/donnees/acces_base.h"
 #include "services/rapports/rapports.h"
@@ -116,9 +120,11 @@ public:
         if (nom.empty()) return;
         Stop();
         const auto apres = vieux_disque::travail();
-        std::fprintf(stderr, "%-60s immobile %5.0f à %5.0f  ouverte %5.0f  lignes %6.0f  tout %6.0f ms  %5lld lectures %6lld pages%s\n",
-                     nom.c_str(), immobile, quand, ouverte, lignes, tout, static_cast<long long>(apres.lectures - travail.lectures),
-                     static_cast<long long>(apres.pages - travail.pages), immobile > 500 || ouverte > 2000 || lignes > 2000 ? "  <<<" : "");
+        std::fprintf(
+            stderr, "%-60s immobile %5.0f à %5.0f  ouverte %5.0f  lignes %6.0f  tout %6.0f ms  %5lld lectures %6lld pages%s\n",
+            nom.c_str(), immobile, quand, ouverte, lignes, tout, static_cast<long long>(apres.lectures - travail.lectures),
+            static_cast<long long>(apres.pages - travail.pages),
+            immobile > 500 || ouverte > 2000 || lignes > 2000 ? "  <<<" : "");
         std::ranges::replace(nom, ' ', '_');
         figure((nom + ".immobile").c_str(), immobile, "ms");
         if (const double vue = std::max(ouverte, lignes); vue >= 0) figure((nom + ".lignes").c_str(), vue, "ms");
@@ -148,12 +154,14 @@ void vivre(steady_clock::duration au_plus = 25s) {
     regard.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
         const auto maintenant = steady_clock::now();
         const std::clock_t alors = std::exchange(calcul, std::clock());
-        if (static_cast<double>(calcul - alors) / CLOCKS_PER_SEC > 0.15 * ms(maintenant - coup_d_oeil) / 1000) occupe = maintenant;
+        if (static_cast<double>(calcul - alors) / CLOCKS_PER_SEC > 0.15 * ms(maintenant - coup_d_oeil) / 1000)
+            occupe = maintenant;
         occupe = std::max(occupe, vieux_disque::travail().dernier);
         coup_d_oeil = maintenant;
         const auto patience = !tout_essayer ? au_plus : std::min<steady_clock::duration>(au_plus, montre->servi() ? 2500ms : 8s);
         // What opened meanwhile has a life of its own.
-        if ((maintenant - occupe > CALME || maintenant - debut > patience) && wxEventLoopBase::GetActive() == &boucle) boucle.Exit();
+        if ((maintenant - occupe > CALME || maintenant - debut > patience) && wxEventLoopBase::GetActive() == &boucle)
+            boucle.Exit();
     });
     regard.Start(100);
     boucle.Run();
@@ -180,9 +188,12 @@ std::string nom_de(wxWindow* bouton) {
 
 /// Its buttons but those that open nothing, by their names: what one of them does may make the others anew.
 std::vector<Geste> gestes(const std::function<wxWindow*()>& ou) {
-    static const std::set<std::string> SANS_FENETRE = {"Modifier", "Voir", "Nouveau", "Nouvelle", "Supprimer", "Annuler", "Fermer", "Actualiser",
-        "Réinitialiser", "OK", "▾ En-tête", "▸ En-tête", "Calendrier", "Choisir", "Export Excel", "Imprimer", "Page suivante", "Page précédente", "Quitter", "Brouillon",
-        "Enregistrer", "✓  Enregistrer", "✓  Valider", "Clôturer le projet"};
+    static const std::set<std::string> SANS_FENETRE = {
+        "Modifier",    "Voir",           "Nouveau",         "Nouvelle",          "Supprimer",
+        "Annuler",     "Fermer",         "Actualiser",      "Réinitialiser",     "OK",
+        "▾ En-tête",   "▸ En-tête",      "Calendrier",      "Choisir",           "Export Excel",
+        "Imprimer",    "Page suivante",  "Page précédente", "Quitter",           "Brouillon",
+        "Enregistrer", "✓  Enregistrer", "✓  Valider",      "Clôturer le projet"};
     std::vector<Geste> tous;
     std::set<std::string> noms;
     const auto chercher = [&]<class Bouton>(Bouton*, const auto& presser) {
@@ -245,7 +256,8 @@ void regarder(wxDialog* dialogue) {
     static int profondeur = 0;
     vivre();
     static std::set<std::string> vues;
-    if (present && tout_essayer && profondeur < 2 && vues.insert(typeid(*dialogue).name() + en_utf8(dialogue->GetTitle())).second) {
+    if (present && tout_essayer && profondeur < 2 &&
+        vues.insert(typeid(*dialogue).name() + en_utf8(dialogue->GetTitle())).second) {
         ++profondeur;
         tourner_les_onglets(dialogue, nom);
         if (!dynamic_cast<ParamsDialog*>(dialogue) && profondeur < 2)
@@ -277,6 +289,20 @@ void fermer_les_menus() {
             return TRUE;
         },
         nullptr, nullptr);
+}
+
+/// And what menus open, but for what leaves the base.
+std::vector<std::string> tous_les_ecrans() {
+    static const std::set<std::string_view> AILLEURS = {
+        "fermer_base",      "changer_session",    "fermer_onglet",  "fermer_onglets",    "actualiser",     "toggle_sidebar",
+        "toggle_assistant", "demander_assistant", "raccourci_base", "restauration_base", "conversion_base"};
+    using enum catalogue_navigation::Nature;
+    const auto listes = types_documents::listes();
+    std::vector<std::string> tous(listes.begin(), listes.end());
+    for (const auto& entree : catalogue_navigation::entrees())
+        if (entree.nature != SANS_BASE && entree.ouvre.empty() && !AILLEURS.contains(entree.id)) tous.emplace_back(entree.id);
+    tous.emplace_back("caisse_ouverte");
+    return tous;
 }
 
 }  // namespace
@@ -335,9 +361,9 @@ int main(int argc, char** argv) {
         const auto liste = [&] { return dynamic_cast<BaseCrudPanel*>(fenetre->notebook().get_current_panel()); };
         std::vector<Geste> tous;
         if (liste()) {
-            tous = {{"Nouveau", [&] { liste()->on_new(); }},
-                    {"Modifier", [&] { liste()->on_edit(); }},
-                    {"Imprimer", [&] { liste()->on_print(); }}};
+            tous.push_back({"Nouveau", [&] { liste()->on_new(); }});
+            tous.push_back({"Modifier", [&] { liste()->on_edit(); }});
+            tous.push_back({"Imprimer", [&] { liste()->on_print(); }});
         }
         const auto choisir = [&] {
             fenetre->navigate(id);
@@ -349,7 +375,9 @@ int main(int argc, char** argv) {
         for (const Geste& geste : tous) cliquer(id + " › " + geste.nom, geste.agir, choisir);
     };
     if (std::erase(choisis, "tout")) tout_essayer = true;
-    if (choisis.empty())
+    if (choisis.empty() && tout_essayer)
+        choisis = tous_les_ecrans();
+    else if (choisis.empty())
         choisis = {"clients", "stock", "factures_vente", "encaissements", "journal_ventes", "nouvelle_facture", "caisse_ouverte"};
     for (const std::string& id : choisis) {
         if (id == "caisse_ouverte") {
@@ -363,7 +391,8 @@ int main(int argc, char** argv) {
             };
             cliquer(id, ouvrir);
             if (tout_essayer) {
-                const auto articles = fenetre->db()->fetch_all("SELECT code FROM articles WHERE est_actif = 1 AND suivi_stock = 1 ORDER BY id", {}, {3, 40});
+                const auto articles = fenetre->db()->fetch_all(
+                    "SELECT code FROM articles WHERE est_actif = 1 AND suivi_stock = 1 ORDER BY id", {}, {3, 40});
                 const wxWeakRef<wxWindow> presente(vente);
                 const auto garnir = [&] {
                     if (!presente) return;

@@ -150,8 +150,8 @@ static constexpr const char* OUVERTE =
             " CASE WHEN l.quantite_livree > l.quantite_commandee THEN l.quantite_livree ELSE l.quantite_commandee END - ") +
             (facture ? "l.quantite_facturee" : "l.quantite_livree") +
             " AS reste FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ?"
-            " AND e.tiers_id = ? AND e.type_document = ? AND " + OUVERTE +
-            " AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
+            " AND e.tiers_id = ? AND e.type_document = ? AND " +
+            OUVERTE + " AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
         {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))}};
 }
 

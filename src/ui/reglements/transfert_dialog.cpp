@@ -1,8 +1,8 @@
 #include "ui/reglements/transfert_dialog.h"
 
 #include "base/nombres.h"
-#include "ui/reglements/liste_factures.h"
 #include "ui/outils/patienter.h"
+#include "ui/reglements/liste_factures.h"
 #include "ui/reglements/saisie_reglement.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
