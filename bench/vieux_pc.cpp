@@ -271,6 +271,8 @@ void regarder(wxDialog* dialogue) {
         dialogue->Close();
     else if (dialogue->IsModal())
         dialogue->EndModal(wxID_CANCEL);
+    else
+        wxEventLoopBase::GetActive()->Exit();  // one of its buttons ended it, but not its loop, in which ours ran
 }
 
 /// The user gives up each choice of a file or a printer.

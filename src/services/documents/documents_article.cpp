@@ -64,21 +64,24 @@ std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const
     const double cout =
         db.fetch_scalar("SELECT " + COUT + " FROM articles a" + couts(" = ?") + " WHERE a.code = ?", {article, article}).reel();
     std::array<Cumuls, 3> cumuls;
-    for (std::size_t i = 0; i < cumuls.size(); ++i) {
-        Cumuls& c = cumuls[i];
-        const Periode periode{debuts[i], reference.texte()};
-        const Table ventes = lignes_vendues(db, {.periode = periode, .articles = {std::string(article)}}, {"ht", "qte"});
-        const Row v =
-            db.fetch_one("SELECT SUM(v.ht) AS total, SUM(v.qte) AS quantite FROM " + ventes.sql, ventes.valeurs).value();
-        c.ventes_ht = v.reel("total"), c.qte_vendue = v.reel("quantite");
-        c.marge_ht = c.ventes_ht - c.qte_vendue * cout;
-        const Condition achetees = documents(Sens::ACHAT, periode).et(LIGNE_COMPTE).et("l.article_code = ?", {article});
-        const Row a = db.fetch_one("SELECT SUM(" + montant("l.total_ligne_ht") + ") AS total, SUM(" + QUANTITE +
-                                       ") AS quantite FROM " + LIGNES + " WHERE " + achetees.sql,
-                                   achetees.valeurs)
-                          .value();
-        c.achats_ht = a.reel("total"), c.qte_achetee = a.reel("quantite");
-    }
+    // Day by day: the three periods are one reading.
+    const auto additionner = [&](double Cumuls::* montant, double Cumuls::* quantite, const std::string& lignes,
+                                 const Params& valeurs) {
+        db.parcourir("SELECT jour, SUM(ht) AS ht, SUM(qte) AS qte FROM " + lignes + " GROUP BY jour", valeurs, [&](const Row& r) {
+            for (std::size_t i = 0; i < cumuls.size(); ++i)
+                if (r.texte("jour") >= debuts[i]) cumuls[i].*montant += r.reel("ht"), cumuls[i].*quantite += r.reel("qte");
+            return true;
+        });
+    };
+    const Periode periode{.fin = reference.texte()};
+    const Table ventes = lignes_vendues(db, {.periode = periode, .articles = {std::string(article)}}, {"jour", "ht", "qte"});
+    additionner(&Cumuls::ventes_ht, &Cumuls::qte_vendue, ventes.sql, ventes.valeurs);
+    const Condition achetees = documents(Sens::ACHAT, periode).et(LIGNE_COMPTE).et("l.article_code = ?", {article});
+    additionner(&Cumuls::achats_ht, &Cumuls::qte_achetee,
+                "(SELECT " + db.date_key_expr("e.date_document", "%Y-%m-%d") + " AS jour, " + montant("l.total_ligne_ht") +
+                    " AS ht, " + QUANTITE + " AS qte FROM " + LIGNES + " WHERE " + achetees.sql + ") a",
+                achetees.valeurs);
+    for (Cumuls& c : cumuls) c.marge_ht = c.ventes_ht - c.qte_vendue * cout;
     return cumuls;
 }
 

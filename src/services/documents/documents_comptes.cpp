@@ -66,9 +66,10 @@ const std::string FACTURE_VENTE = "CASE WHEN e.type_document = 'FACTURE_VENTE' T
 const std::string CLIENT_DU_TICKET =
     "CASE WHEN t.client_code IS NULL THEN (SELECT MAX(c.id) FROM clients c JOIN options_logiciel o"
     " ON o.pos_client_comptoir_code = c.code) ELSE (SELECT c.id FROM clients c WHERE c.code = t.client_code) END";
-std::optional<Condition> tickets(DatabaseWorker& db, const Periode& periode, PerimetreVentes perimetre, std::int64_t client) {
+std::optional<Condition> tickets(DatabaseWorker& db, const Periode& periode, PerimetreVentes perimetre, std::int64_t client,
+                                 bool par_article) {
     if (perimetre == PerimetreVentes::ABONNEMENTS || !modules_optionnels::module_ouvert(db, Module::POS)) return {};
-    Condition c{"t.statut = 'VALIDE' AND t.facture_numero IS NULL"};
+    Condition c{std::string("t.statut = 'VALIDE' AND ") + (par_article ? "+" : "") + "t.facture_numero IS NULL"};
     c.dans("t.date_ticket", periode);
     if (client) c.et(CLIENT_DU_TICKET + " = ?", {client});
     return c;
@@ -100,7 +101,7 @@ Table reunir(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::strin
     if (!articles.empty()) documents_choisis.et("l.article_code" + parmi, articles);
     Table table{"(SELECT " + joindre(des_documents, ", ") + " FROM " + documents + " WHERE " + documents_choisis.sql,
                 std::move(documents_choisis.valeurs)};
-    if (auto t = documents_comptes::tickets(db, quoi.periode, quoi.perimetre, quoi.client)) {
+    if (auto t = documents_comptes::tickets(db, quoi.periode, quoi.perimetre, quoi.client, !articles.empty())) {
         if (!articles.empty()) t->et("k.article_code" + parmi, articles);
         table.sql += " UNION ALL SELECT " + joindre(des_tickets, ", ") + " FROM " + tickets + " WHERE " + t->sql;
         table.valeurs.insert(table.valeurs.end(), t->valeurs.begin(), t->valeurs.end());

@@ -52,9 +52,10 @@ extern const std::string QUANTITE;
 
 extern const std::string CLIENT_DU_TICKET;  // of `t`: his id
 /// Those that no invoice carries; nothing where no till is open, and of subscriptions, which are invoiced. `client` is the key of
-/// one: who buys without a name does so as the client of the counter, who will carry the invoice.
+/// one: who buys without a name does so as the client of the counter, who will carry the invoice. `par_article`: the query names
+/// a few articles, by whose lines the tickets are found, not through all that have no invoice.
 std::optional<Condition> tickets(DatabaseWorker& db, const Periode& periode, PerimetreVentes perimetre = PerimetreVentes::TOUT,
-                                 std::int64_t client = 0);
+                                 std::int64_t client = 0, bool par_article = false);
 extern const std::string LIGNES_TICKETS;
 /// In base units.
 extern const std::string QUANTITE_TICKET;

@@ -51,7 +51,6 @@ DocumentsArticle::DocumentsArticle(wxWindow* parent, DatabaseWorker& db) : ui::P
     type_ = barre->add_choice({"(Tous les types)"}, [this] { recharger(); }, 220);
     barre->done();
     liste_ = new VirtualListCtrl(this, {COLONNES});
-    liste_->set_texte_vide(tr("Cet article ne figure sur aucun document."));
     liste_->SetMinSize(FromDIP(wxSize(-1, 200)));
     nombre_ = new ui::StaticText(this, "", ui::font(9), ui::C::TEXT2);
     auto* pile = new wxBoxSizer(wxVERTICAL);
@@ -112,9 +111,20 @@ void DocumentsArticle::recharger() {
     const auto lire = [types = types_, choisies = filtre()](DatabaseWorker& db, std::int64_t offset, std::int64_t limit) {
         return lire_lignes(db, types, choisies, {limit, offset});
     };
-    const auto n = documents_article::totaux(db_, filtre()).entier("nombre");
-    liste_->set_data(db_, lire, n);
-    nombre_->SetLabelText(tr("{n} ligne(s) trouvée(s).", {{"n", n}}));
+    liste_->set_data(std::vector<Row>());
+    liste_->set_texte_vide(tr("Lecture…"));
+    nombre_->SetLabelText("");
+    comptage_.demander(
+        db_,
+        [lire, choisies = filtre()](DatabaseWorker& db) {
+            return std::pair(documents_article::totaux(db, choisies).entier("nombre"), lire(db, 0, VirtualListCtrl::PREMIERES));
+        },
+        [this, lire](std::pair<std::int64_t, std::vector<Row>> lues) {
+            const auto n = lues.first;
+            liste_->set_texte_vide(tr("Cet article ne figure sur aucun document."));
+            liste_->set_data(db_, lire, n, std::move(lues.second));
+            nombre_->SetLabelText(tr("{n} ligne(s) trouvée(s).", {{"n", n}}));
+        });
 }
 
 void DocumentsArticle::imprimer() {

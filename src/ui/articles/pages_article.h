@@ -6,6 +6,7 @@
 #include "services/documents/documents_article.h"
 #include "ui/articles/emplacements_fichiers.h"
 #include "ui/outils/cartes.h"
+#include "ui/outils/lecture.h"
 #include "ui/outils/tb_list_ctrl.h"
 #include "ui/outils/virtual_list_ctrl.h"
 
@@ -46,8 +47,11 @@ public:
     void montrer(const std::string& article);
 
 private:
+    void montrer(const std::array<documents_article::Cumuls, 3>& cumuls);
+
     DatabaseWorker& db_;
     const std::string jour_;
+    ui::Lecture lecture_;
     std::vector<ui::KpiCard*> cartes_;  // sales, purchases and margin of each period
 };
 
@@ -69,6 +73,7 @@ private:
     ui::Choice *domaine_, *type_;
     VirtualListCtrl* liste_;
     ui::StaticText* nombre_;
+    ui::Lecture comptage_;
 };
 
 /// The same in a window of its own. Needs the right to list documents.

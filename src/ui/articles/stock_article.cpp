@@ -14,6 +14,8 @@
 #include "utils/langues.h"
 #include "utils/mois.h"
 
+static const Journal LOG("ui.articles.stock_article");
+
 namespace {
 
 std::string quantite(const Value& valeur) {
@@ -137,30 +139,40 @@ CompteArticle::CompteArticle(wxWindow* parent, DatabaseWorker& db)
 
 void CompteArticle::montrer(const std::string& article) {
     if (!modules_optionnels::facturation_ouverte(db_) || !rbac().can("entetes_documents", "LIST")) return;
-    sans_echec("ui.articles.stock_article", [&] {
-        std::size_t i = 0;
-        const bool couts = peut_voir_couts();
-        const auto carte = [&](double montant, const std::string& detail) {
-            ui::Indicateur indicateur = cartes_[i]->indicateur();
-            indicateur.valeur = fcfa(montant);
-            indicateur.detail = detail;
-            cartes_[i++]->mettre(indicateur);
-        };
-        const auto quantites = [](double n) { return tr("Quantité : {q}", {{"q", affichage::quantite(n, 2)}}); };
-        for (const auto& c : documents_article::cumuls(db_, article, jour_)) {
-            carte(c.ventes_ht, quantites(c.qte_vendue));
-            if (!couts) {
-                i += 2;
-                continue;
-            }
-            carte(c.achats_ht, quantites(c.qte_achetee));
-            carte(c.marge_ht,
-                  c.ventes_ht == 0 ? "" : tr("Taux : {t} %", {{"t", affichage::quantite(c.marge_ht / c.ventes_ht * 100, 1)}}));
-            if (c.marge_ht < 0) {
-                ui::Indicateur perte = cartes_[i - 1]->indicateur();
-                perte.etat = ui::Etat::DANGER;
-                cartes_[i - 1]->mettre(perte);
-            }
+    lecture_.demander(
+        db_, [article, jour = jour_](DatabaseWorker& db) { return documents_article::cumuls(db, article, jour); },
+        [this](const std::array<documents_article::Cumuls, 3>& cumuls) { montrer(cumuls); },
+        [](const std::string& echec) { LOG.avertir("%s", {echec}); });
+    if (!lecture_.en_cours()) return;
+    for (std::size_t i = 0; i < cartes_.size(); i += peut_voir_couts() ? 1 : 3) {
+        ui::Indicateur indicateur = cartes_[i]->indicateur();
+        indicateur.valeur = "…";
+        indicateur.detail.clear();
+        indicateur.etat.reset();
+        cartes_[i]->mettre(indicateur);
+    }
+}
+
+void CompteArticle::montrer(const std::array<documents_article::Cumuls, 3>& cumuls) {
+    std::size_t i = 0;
+    const auto carte = [&](double montant, const std::string& detail, std::optional<ui::Etat> etat = {}) {
+        ui::Indicateur indicateur = cartes_[i]->indicateur();
+        indicateur.valeur = fcfa(montant);
+        indicateur.detail = detail;
+        indicateur.etat = etat;
+        cartes_[i++]->mettre(indicateur);
+    };
+    const auto quantites = [](double n) { return tr("Quantité : {q}", {{"q", affichage::quantite(n, 2)}}); };
+    const bool couts = peut_voir_couts();
+    for (const auto& c : cumuls) {
+        carte(c.ventes_ht, quantites(c.qte_vendue));
+        if (!couts) {
+            i += 2;
+            continue;
         }
-    });
+        carte(c.achats_ht, quantites(c.qte_achetee));
+        carte(c.marge_ht,
+              c.ventes_ht == 0 ? "" : tr("Taux : {t} %", {{"t", affichage::quantite(c.marge_ht / c.ventes_ht * 100, 1)}}),
+              c.marge_ht < 0 ? std::optional(ui::Etat::DANGER) : std::nullopt);
+    }
 }

@@ -151,6 +151,7 @@ OngletDocuments::OngletDocuments(wxWindow* parent, DatabaseWorker& db, Vue vue)
 }
 
 void OngletDocuments::set_cible(Value cible) {
+    lecture_.oublier();
     cible_ = std::move(cible);
     page_ = total_ = 0;
     a_lire_ = true;
@@ -170,20 +171,27 @@ void OngletDocuments::OnInternalIdle() {
 
 void OngletDocuments::charger(bool recompter) {
     a_lire_ = false;
-    std::vector<Row> lignes;
-    if (lisible_ && !cible_.est_vide()) {
-        try {
-            if (recompter) total_ = compter(db_, vue_, cible_);
-            page_ = std::clamp<std::int64_t>(page_, 0, pages() - 1);
-            if (total_) lignes = pieces_liees::lire(db_, vue_, cible_, {par_page_, page_ * par_page_});
-        } catch (const std::exception& e) {
-            total_ = 0;
-            CallAfter([this, dit = tr(mots(vue_).echec, {{"exc", e.what()}})] {
-                ui::messageBox(dit, "Documents", wxOK | wxICON_ERROR, this);
-            });
-        }
-    }
-    liste_->set_data(std::move(lignes));
+    if (!lisible_ || cible_.est_vide()) return montrer({});
+    lecture_.demander(
+        db_,
+        [vue = vue_, cible = cible_, par_page = par_page_, recompter, page = Page{total_, page_}](DatabaseWorker& db) mutable {
+            if (recompter) page.total = compter(db, vue, cible);
+            page.numero = std::clamp<std::int64_t>(page.numero, 0, std::max<std::int64_t>(0, page.total - 1) / par_page);
+            if (page.total) page.lignes = pieces_liees::lire(db, vue, cible, {par_page, page.numero * par_page});
+            return page;
+        },
+        [this](Page page) { montrer(std::move(page)); },
+        [this](const std::string& echec) {
+            montrer({});
+            ui::messageBox(tr(mots(vue_).echec, {{"exc", echec}}), "Documents", wxOK | wxICON_ERROR, this);
+        });
+    if (lecture_.en_cours() && !liste_->GetItemCount()) liste_->set_texte_vide(tr("Lecture…"));
+}
+
+void OngletDocuments::montrer(Page page) {
+    total_ = page.total;
+    page_ = page.numero;
+    liste_->set_data(std::move(page.lignes));
     if (liste_->GetItemCount()) liste_->selectionner(0);  // Enter opens it
     montrer_etat();
 }

@@ -22,7 +22,12 @@ public:
     void OnInternalIdle() override;
 
 private:
+    struct Page {
+        std::int64_t total = 0, numero = 0;
+        std::vector<Row> lignes = {};
+    };
     void charger(bool recompter);
+    void montrer(Page page);
     void aller(std::int64_t page);
     void montrer_etat();
     void ouvrir();
@@ -36,6 +41,7 @@ private:
     bool a_lire_ = false;
     std::int64_t page_ = 0, total_ = 0;
     int par_page_;
+    ui::Lecture lecture_;
 
     ui::Choice* taille_;
     ui::StaticText *lbl_page_, *information_;

@@ -99,13 +99,14 @@ DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, FenetrePrinci
     int premiere = 0;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const auto& taches = pages[i].taches;
-        pages_->AddPage(page(i), wxString());
+        pages_->AddPage(ecran::page_defilante(pages_), wxString());
         barre_->set_grise(static_cast<int>(i), std::ranges::none_of(taches, permise));
         if (std::ranges::any_of(taches, [&](const Tache& t) { return t.droit.nom() == tache; })) premiere = static_cast<int>(i);
     }
     pile->Add(new ui::Divider(this), 0, wxEXPAND);
     pile->Add(fermer_ = new ui::Button(this, "Fermer", {.id = wxID_CANCEL}), 0, wxALIGN_RIGHT | wxALL, FromDIP(ui::ECART));
     SetSizer(pile);
+    panneaux_.resize(pages.size());
     barre_->on_change([this](int i) { montrer(i); });
     barre_->set_active(premiere);
     montrer(premiere);
@@ -115,19 +116,21 @@ DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, FenetrePrinci
 }
 
 void DonneesDialog::montrer(int page) {
+    const bool nouvelle = vues_.insert(page).second;
+    if (nouvelle) garnir(static_cast<std::size_t>(page));
     pages_->ChangeSelection(page);
     aide_ = PAGES[page].aide;
     const auto& panneaux = panneaux_.at(static_cast<std::size_t>(page));
-    if (vues_.insert(page).second)
+    if (nouvelle)
         for (PanneauDonnees* panneau : panneaux) panneau->a_l_affichage();
     const auto premier = std::ranges::find_if(panneaux, [](const PanneauDonnees* p) { return p->principal() != nullptr; });
     (premier == panneaux.end() ? fermer_ : (*premier)->principal())->SetDefault();
     pages_->GetPage(static_cast<std::size_t>(page))->FitInside();  // its texts have grown
 }
 
-wxWindow* DonneesDialog::page(std::size_t i) {
-    auto& panneaux = panneaux_.emplace_back();
-    auto* page = ecran::page_defilante(pages_);
+void DonneesDialog::garnir(std::size_t i) {
+    auto& panneaux = panneaux_.at(i);
+    auto* page = static_cast<ecran::ZoneDefilante*>(pages_->GetPage(i));
     auto* contenu = new ui::Panel(page);
     contenu->SetBackgroundColour(C::CARD);
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
@@ -150,7 +153,7 @@ wxWindow* DonneesDialog::page(std::size_t i) {
                      FromDIP(ouverte ? 0 : 14));
     }
     contenu->SetSizer(rangee);
-    return ecran::garnir_page(page, contenu);
+    ecran::garnir_page(page, contenu);
 }
 
 void DonneesDialog::ouvrir(FenetrePrincipale& fenetre, std::string_view tache) {

@@ -16,7 +16,7 @@ public:
     static void ouvrir(FenetrePrincipale& fenetre, std::string_view tache);
 
 private:
-    wxWindow* page(std::size_t i);
+    void garnir(std::size_t i);
     void montrer(int page);
 
     PanneauDonnees::Contexte contexte_;
@@ -24,6 +24,6 @@ private:
     ui::TabBar* barre_;
     ui::Simplebook* pages_;
     ui::Button* fermer_;
-    std::vector<std::vector<PanneauDonnees*>> panneaux_;  // of each page
+    std::vector<std::vector<PanneauDonnees*>> panneaux_;  // of each page, once it was shown
     std::set<int> vues_;                                  // pages that were shown
 };

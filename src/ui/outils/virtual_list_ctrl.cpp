@@ -67,9 +67,9 @@ void VirtualListCtrl::set_data(std::vector<Row> lignes, bool incompletes) {
     set_data(LazyNavList([](auto, auto) { return std::vector<Row>(); }, nombre, nombre, std::move(lignes)));
 }
 
-void VirtualListCtrl::set_data(DatabaseWorker& db, Lire lire, std::int64_t total) {
+void VirtualListCtrl::set_data(DatabaseWorker& db, Lire lire, std::int64_t total, std::vector<Row> premieres) {
     set_data(LazyNavList([&db, lire](std::int64_t debut, std::int64_t limite) { return lire(db, debut, limite); }, total,
-                         2 * MESUREES));
+                         PREMIERES, std::move(premieres)));
     db_ = &db;
     lire_ = std::move(lire);
 }

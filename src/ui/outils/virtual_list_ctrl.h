@@ -50,9 +50,10 @@ public:
     /// Rows read when they are shown, a window of a few screens at a time.
     void set_data(LazyNavList lignes);
     /// The same of a base, whose server may fall silent while one scrolls: they are read beside the window. `lire` captures
-    /// values.
+    /// values. `premieres`: the first PREMIERES rows, when they were read already.
     using Lire = std::function<std::vector<Row>(DatabaseWorker& db, std::int64_t debut, std::int64_t limite)>;
-    void set_data(DatabaseWorker& db, Lire lire, std::int64_t total);
+    static constexpr std::int64_t PREMIERES = 200;
+    void set_data(DatabaseWorker& db, Lire lire, std::int64_t total, std::vector<Row> premieres = {});
     void completer(std::vector<Row> lignes);
     const std::vector<Row>& lues() const { return lignes_.lues(); }
     /// How many rows there are, once it is known: those on the screen stay as they are.
