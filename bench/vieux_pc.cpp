@@ -91,7 +91,7 @@ wxWindow* devant() {
 class Montre : public wxTimer {
 public:
     void commencer(const std::string& quoi) {
-        nom = quoi;
+        nom = clic = quoi;
         immobile = 0;
         ouverte = lignes = -1;
         avant = devant();
@@ -131,7 +131,7 @@ public:
         nom.clear();
     }
 
-    std::string nom;
+    std::string nom, clic;  // the latter stays
     steady_clock::time_point debut;
 
 private:
@@ -252,7 +252,7 @@ void regarder(wxDialog* dialogue) {
     lister(dialogue, jauges);
     if (!jauges.empty()) return;  // ends by itself
     const wxWeakRef<wxDialog> present(dialogue);
-    const std::string nom = montre->nom;
+    const std::string nom = montre->clic;
     static int profondeur = 0;
     vivre();
     static std::set<std::string> vues;

@@ -147,14 +147,16 @@ std::vector<Row> etat_stock(DatabaseWorker& db, const FiltreStock& filtre) {
                 " v.prix_vente_ht, v.valeur_stock_total, v.statut_stock FROM " +
                     source + " v WHERE " + c.sql + tranche +
                     " ORDER BY v.statut_stock, v.valeur_stock_total DESC, v.code_article",
-                valeurs);
+                valeurs, premiers(filtre.limite));
         });
     lecteurs::repartir(db, parts);
-    return lecteurs::fusionner(lus, [](const Row& a, const Row& b) {
+    auto rows = lecteurs::fusionner(lus, [](const Row& a, const Row& b) {
         const auto statut = a["statut_stock"].vue() <=> b["statut_stock"].vue();
         const double x = a.reel("valeur_stock_total"), y = b.reel("valeur_stock_total");
         return statut != 0 ? statut < 0 : x != y ? x > y : a["code_article"].vue() < b["code_article"].vue();
     });
+    if (filtre.limite && std::ssize(rows) > filtre.limite) rows.resize(static_cast<std::size_t>(filtre.limite));
+    return rows;
 }
 
 SyntheseStock synthese_stock(const std::vector<Row>& etat) {

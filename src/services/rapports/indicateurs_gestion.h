@@ -35,6 +35,7 @@ struct FiltreStock {
     std::string famille = {};  // its label
     std::string recherche = {};
     std::string depot_code = {};  // articles that this depot knows; quantities stay those of all depots
+    std::int64_t limite = 0;      // at most so many rows; 0: all
 };
 /// Active articles that have a stock, by state: `id`, `code_article`, `designation`, `famille_code`, `famille_libelle`,
 /// `stock_reel_total`, `stock_disponible`, `stock_mini`, `stock_maxi`, `quantite_commandee_fournisseur`, `prix_moyen_pondere`,

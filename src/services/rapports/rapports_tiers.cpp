@@ -149,9 +149,9 @@ Reponse stock(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::etat_stock(db, {.statut = d.choisi("statut"),
                                              .famille = d.choisi("famille"),
                                              .recherche = d.recherche,
-                                             .depot_code = d.choisi("depot")});
+                                             .depot_code = d.choisi("depot"),
+                                             .limite = d.premieres});
     depots::ramener_aux_siens(db, rows);
-    const auto synthese = indicateurs::synthese_stock(rows);
     static const std::map<std::string, const char*> ETATS = {{"RUPTURE", a_traduire("Rupture")},
                                                              {"CRITIQUE", a_traduire("Critique")},
                                                              {"NORMAL", a_traduire("Normal")},
@@ -169,8 +169,10 @@ Reponse stock(DatabaseWorker& db, const Demande& d) {
                                    {"valeur_stock_total", a_traduire("Valeur stock"), Donnee::COUT, 120},
                                    {"statut_stock", a_traduire("Statut"), Donnee::TEXTE, 80}},
                                   rows);
+    if (d.premieres) return r;
     totaliser(r.tableau, {"valeur_stock_total"});
     ouvrir(r, rows, "stock", "id");
+    const auto synthese = indicateurs::synthese_stock(rows);
     r.tableau.figures = {{tr("Articles total"), synthese.nb_articles, Donnee::ENTIER},
                          {tr("En rupture"), synthese.nb_rupture, Donnee::ENTIER},
                          {tr("Niveau critique"), synthese.nb_critique, Donnee::ENTIER},
@@ -254,6 +256,7 @@ const Rapport STOCK = {.id = "rapport_stock",
                                    {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Article…")}},
                        .lire = stock,
                        .puces = {BLUE, DANGER, WARNING, SUCCESS},
-                       .etat = "statut_stock"};
+                       .etat = "statut_stock",
+                       .premiere_page = true};
 
 }  // namespace rapports

@@ -677,8 +677,12 @@ bool ArticleDialog::ecrire(BaseModel& article, const std::vector<std::string>& c
 }
 
 std::vector<taxes_service::Taxe> ArticleDialog::taxes_de_vente() {
-    if (champ("non_soumis_taxes").valeur().vrai()) return {};
-    return taxes_service::taxes_liees(db(), Sens::VENTE, taxes_->liens(), famille());
+    // Their page takes its time to be built: until one opens it, they are as stored.
+    const bool stockees = !taxes_ && !fiche().est_nouveau();
+    if ((stockees ? fiche()["non_soumis_taxes"] : champ("non_soumis_taxes").valeur()).vrai()) return {};
+    return taxes_service::taxes_liees(
+        db(), Sens::VENTE, stockees ? modeles::for_parent(db(), TAXES_ARTICLES, "article_code", code()) : taxes_->liens(),
+        famille());
 }
 
 double ArticleDialog::coefficient_ttc() {
