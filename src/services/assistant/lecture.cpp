@@ -321,7 +321,9 @@ private:
     /// Words that say another thing beside others. False where one that nothing explains changes what is asked.
     bool accorder_les_mots() {
         auto& mots = dite().mots;
-        if (!dite().ignores.empty() && (lue_.dit("QUI") || lue_.dit("COMBIEN"))) return false;    // « qui a saisi »
+        if (!dite().ignores.empty() && (lue_.dit("QUI") || lue_.dit("COMBIEN"))) return false;  // « qui a saisi »
+        // « Les produits à écouler » aren't all of them.
+        if (!dite().ignores.empty() && mots.size() <= 1 && lue_.mentions.empty() && dite().textes.empty()) return false;
         if (std::ranges::count(mots, "QUAND") > 1) mots.erase(std::ranges::find(mots, "QUAND"));  // « date de quand »
         // « Cassé ou perdu » is all that was lost, « perdu par la casse » what was broken.
         static const Motif ENSEMBLE(

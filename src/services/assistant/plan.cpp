@@ -132,7 +132,7 @@ private:
             connu = true;
         }
         if (const Colonne* champ = trouver(l_.champs, m.dit); champ && (!demande || !d_.noms.empty())) {
-            p_.champs.push_back(champ);
+            if (!std::ranges::count(p_.champs, champ)) p_.champs.push_back(champ);
             return true;
         }
         if (m.dit == "QUOI" || m.dit == "QUI") {  // « quel client »: the next word says it; « lesquels »: the rows
