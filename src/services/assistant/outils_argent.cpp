@@ -399,12 +399,12 @@ Reponse salaires(const Appel& a) {
     if (a.demande.champ == "dus" && !a.demande.periode && !a.periode.debut.empty())  // whatever month they are of
         return salaires({a.db, a.demande, a.jour, {}});
     const Entite* lui = a.demande.nom(Entite::EMPLOYE);
-    double net = 0, brut = 0, salariales = 0, patronales = 0, impot = 0, du = 0, verse = 0;
+    double net = 0, brut = 0, salariales = 0, patronales = 0, impot = 0, du = 0, verse = 0, en_brouillon = 0;
     std::int64_t n = 0, a_payer = 0, brouillons = 0;
     for (const Row& b : indicateurs::bulletins_paie(a.db, {.periode = a.periode})) {
         if (lui && b.texte("employe_code") != lui->code) continue;
         const std::string statut = b.texte("statut");
-        brouillons += statut == "BROUILLON";
+        if (statut == "BROUILLON") ++brouillons, en_brouillon += b.reel("salaire_net");
         if (statut == "BROUILLON" || statut == "ANNULE") continue;
         ++n;
         net += b.reel("salaire_net");
@@ -431,9 +431,11 @@ Reponse salaires(const Appel& a) {
         r.texte += "\n" + tr("Retenus aux employés : {salariales} de cotisations et {impot} d'impôt.",
                              {{"salariales", argent(salariales)}, {"impot", argent(impot)}});
     }
-    if (brouillons)
-        r.texte += "\n" + tr("Bulletins en brouillon, qui ne comptent pas encore : {n}.",
-                             {{"n", affichage::entier(double(brouillons))}});
+    if (brouillons) {
+        const std::string prevus = tr("Bulletins en brouillon, qui ne comptent pas encore : {n}, pour {net} nets.",
+                                      {{"n", affichage::entier(double(brouillons))}, {"net", argent(en_brouillon)}});
+        r.texte = n ? r.texte + "\n" + prevus : prevus + "\n" + r.texte;
+    }
     if (rbac().can("reglements", "LIST")) {
         auto paiements = indicateurs::reglements(a.db, a.periode)
                              .et("r.sens = ?", {reglements_model::SENS_SORTIE})
