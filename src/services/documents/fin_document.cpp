@@ -84,8 +84,8 @@ std::string contre_un_rendu_de_trop(DatabaseWorker& db, const Changement& c) {
     return c.augmente ? avoirs::excedent(db, c.entete) : "";
 }
 
-/// Goods that came without an order enter the stock by their receipt note, and once more by their invoice: neither knows the
-/// other. The same quantity from the same supplier within a month is the same arrival, most of the time.
+/// Goods enter the stock by their receipt note, and once more by their invoice, unless the same order ties them. The same
+/// quantity from the same supplier within a month is the same arrival, most of the time.
 std::string contre_un_double_arrivage(DatabaseWorker& db, const Changement& c) {
     constexpr int JOURS = 31;
     const std::string type = c.entete.texte("type_document");
@@ -96,11 +96,11 @@ std::string contre_un_double_arrivage(DatabaseWorker& db, const Changement& c) {
     const auto jour = Date::lire(c.entete.texte("date_document"));
     if (!jour) return {};
     const auto recu = db.fetch_one(
-        "SELECT e.numero, e.date_document, l.designation, l.quantite_commandee * l.coefficient_stock AS quantite FROM"
+        "SELECT e.numero, e.date_document, l.designation, l.quantite_livree * l.coefficient_stock AS quantite FROM"
         " entetes_documents e JOIN lignes_documents r ON r.document_numero = e.numero JOIN lignes_documents l ON"
-        " l.article_code = r.article_code AND l.quantite_commandee * l.coefficient_stock = r.quantite_commandee *"
-        " r.coefficient_stock JOIN articles a ON a.code = l.article_code WHERE l.document_numero = ? AND l.ligne_origine_id IS"
-        " NULL AND r.ligne_origine_id IS NULL AND " +
+        " l.article_code = r.article_code AND l.quantite_livree * l.coefficient_stock = r.quantite_livree * r.coefficient_stock"
+        " JOIN articles a ON a.code = l.article_code WHERE l.document_numero = ? AND l.quantite_livree > 0 AND"
+        " (l.ligne_origine_id IS NULL OR r.ligne_origine_id IS NULL) AND " +
             lots_service::a_un_stock("a") +
             " AND e.tiers_type = 'FOURNISSEUR' AND e.tiers_id = ? AND e.type_document = ? AND e.impact_stock = 1 AND e.statut"
             " NOT IN ('ANNULE', 'BROUILLON') AND e.deleted = 0 AND e.date_document >= ? AND e.date_document < ?"

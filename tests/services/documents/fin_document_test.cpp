@@ -212,6 +212,10 @@ TEST_P(FinDocument, un_meme_arrivage_ne_rentre_pas_deux_fois_sans_le_dire) {
     EXPECT_EQ(valider(achat("FACTURE_ACHAT", 10), {.malgre = {RefusDocument::DEJA_RECU}}), "");
     documents_service::annuler(db, bon, "Sa facture est venue");
     EXPECT_EQ(valider(facture), "");
+
+    // An invoice that was made of an order has brought its goods: the note that comes after it names no order any more.
+    EXPECT_EQ(valider(documents_service::transformer(db, achat("BON_COMMANDE_FOU", 7), "FACTURE_ACHAT")), "");
+    EXPECT_THAT(valider(achat("BON_RECEPTION", 7)), HasSubstr("DEJA_RECU 422 : « WAX » × 7"));
 }
 
 TEST_P(FinDocument, une_dette_est_la_meme_partout) {
