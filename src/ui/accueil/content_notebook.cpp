@@ -36,10 +36,8 @@ ContentNotebook::ContentNotebook(wxWindow* parent)
     });
 }
 
-void ContentNotebook::set_fond(wxWindow* fond) {
-    fond_ = fond;
-    pages_->Add(fond, 1, wxEXPAND);
-    montrer(courant_);
+void ContentNotebook::set_fond(std::function<wxWindow*()> creer) {
+    creer_fond_ = std::move(creer);
 }
 
 void ContentNotebook::changer_base(DatabaseWorker* db) {
@@ -100,7 +98,9 @@ void ContentNotebook::montrer(int i, bool neuf) {
     const bool revient = !neuf && i != courant_;
     courant_ = i;
     for (int autre = 0; autre < std::ssize(onglets_); ++autre) onglets_[autre].ecran->Show(autre == i);
-    if (fond_) fond_->Show(onglets_.empty());
+    const bool sans_base = !db_ && onglets_.empty();
+    if (sans_base && !fond_ && creer_fond_) pages_->Add(fond_ = creer_fond_(), 1, wxEXPAND);
+    if (fond_) fond_->Show(sans_base);
     bandeau_->Show(!onglets_.empty());
     std::vector<ui::OngletsMobiles::Onglet> libelles;
     for (const Onglet& o : onglets_) libelles.push_back({o.titre, o.id != TABLEAU_DE_BORD});

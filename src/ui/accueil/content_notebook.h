@@ -13,8 +13,8 @@ public:
 
     /// Closes every tab at once, the dashboard too, and goes on with another base, or none.
     void changer_base(DatabaseWorker* db);
-    /// What stands there while no tab is open, made as its child.
-    void set_fond(wxWindow* fond);
+    /// What stands there while no base is open, made as its child once it is needed.
+    void set_fond(std::function<wxWindow*()> creer);
 
     /// Opens a screen, or brings its tab forward.
     void open_panel(std::string_view panel_id);
@@ -55,6 +55,7 @@ private:
     int courant_ = -1;
     ui::OngletsMobiles* bandeau_;
     wxSizer* pages_;
+    std::function<wxWindow*()> creer_fond_;
     wxWindow* fond_ = nullptr;
     std::vector<ui::Action> rappels_;
 };

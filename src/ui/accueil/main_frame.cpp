@@ -104,7 +104,7 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
     p.separation->SetMinimumPaneSize(FromDIP(NavPanel::LARGEUR));
     p.nav = new NavPanel(p.separation, prefs, ouvrir);
     p.notebook = new ContentNotebook(p.separation);
-    p.notebook->set_fond(new PageSansBase(p.notebook, ouvrir));
+    p.notebook->set_fond([ici = p.notebook, ouvrir] { return new PageSansBase(ici, ouvrir); });
     p.notebook->on_change([this] { montrer_ecran(); });
     p.largeur_nav = FromDIP(NavPanel::LARGEUR);
     const wxSize place = ecran::zone_pour(this).GetSize();
@@ -154,6 +154,7 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
     if (db) {
         adopter_base(std::move(db));
     } else {
+        p.notebook->changer_base(nullptr);
         refresh_modules();
         flash("Aucune base ouverte — Fichier ▸ Nouveau ou Ouvrir", false);
     }
