@@ -48,6 +48,14 @@ static std::string d_une_ligne(const Colonne& somme) {
     return remplacer(somme.sql, "SUM(", "(");
 }
 
+/// How far « 130 millions » may be from what was meant; 0 for « 51 688 », said to the last franc.
+static double arrondi(int montant) {
+    constexpr int ROND = 1000;
+    int rang = 1;
+    while (montant > 0 && montant % (rang * 10) == 0 && rang < montant) rang *= 10;
+    return rang < ROND ? 0 : rang / 2.0;
+}
+
 /// Sums, of which a mean makes sense.
 static std::vector<const Colonne*> colonnes_sommees(std::vector<const Colonne*> colonnes) {
     std::erase_if(colonnes, [](const Colonne* c) {
@@ -193,17 +201,29 @@ Reponse liste(const Appel& a) {
                             : habituel != l.champs.end() ? &*habituel
                             : !l.mesures.empty()         ? &l.mesures.front()
                                                          : nullptr;
+    bool environ = p.borne == Plan::EGAL && !p.somme_bornee && bornee->donnee == Donnee::MONTANT && arrondi(*a.demande.n) > 0;
+    if (environ) {
+        Params valeurs = table.valeurs;
+        valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
+        valeurs.emplace_back(*a.demande.n);
+        environ =
+            a.db.fetch_all("SELECT 1 AS x FROM " + table.sql + c.sql + " AND " + d_une_ligne(*bornee) + " = ?", valeurs, {1, 0})
+                .empty();
+    }
     if (p.borne != Plan::SANS)
         quoi += " " +
                 tr(p.borne == Plan::PLUS_DE    ? a_traduire("de plus de {montant}")
                    : p.borne == Plan::MOINS_DE ? a_traduire("de moins de {montant}")
+                   : environ                   ? a_traduire("d'environ {montant}")
                                                : a_traduire("de {montant}"),
                    {{"montant", dire(Value(double(*a.demande.n)), bornee->donnee)}}) +
                 (habituel != l.champs.end() && bornee == &*habituel ? " (" + en_suite(bornee->titre) + ")" : "");
     const std::string au_dela =
         p.somme_bornee ? " HAVING " + bornee->sql + (p.borne == Plan::PLUS_DE ? " > " : " < ") + std::to_string(*a.demande.n)
                        : "";
-    if (p.borne != Plan::SANS && !p.somme_bornee)
+    if (environ)
+        c.et("ABS(" + d_une_ligne(*bornee) + " - ?) <= ?", {*a.demande.n, arrondi(*a.demande.n)});
+    else if (p.borne != Plan::SANS && !p.somme_bornee)
         c.et(d_une_ligne(*bornee) + (p.borne == Plan::PLUS_DE    ? " > ?"
                                      : p.borne == Plan::MOINS_DE ? " < ?"
                                                                  : " = ?"),
