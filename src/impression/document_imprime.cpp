@@ -169,11 +169,16 @@ DocumentImprime charger_document(DatabaseWorker& db, const std::string& numero) 
     const std::string statut = entete->texte("statut");
     d.filigrane = statut == "BROUILLON" ? "BROUILLON" : statut == "ANNULE" ? "ANNULÉ" : "";
 
-    if (d.type_document == "FACTURE_VENTE" && reste_a_payer::compte(*entete) && entete->reel("montant_regle") > 0) {
+    if (d.type_document == "FACTURE_VENTE" && reste_a_payer::compte(*entete)) {
         const auto argent = [&](double montant) { return affichage::montant(montant) + " " + d.devise(); };
-        d.mentions.push_back(tr_impression(
-            "Déjà payé : {paye}. Reste à payer : {reste}.",
-            {{"paye", argent(entete->reel("montant_regle"))}, {"reste", argent(std::max(0.0, reste_a_payer::de(*entete)))}}));
+        const double paye = entete->reel("montant_regle"), reste = std::max(0.0, reste_a_payer::de(*entete)),
+                     rendu = t.ttc - paye - reste;
+        const ChampsTr montants = {{"paye", argent(paye)}, {"rendu", argent(rendu)}, {"reste", argent(reste)}};
+        if (devise.depasse(rendu, 0))
+            d.mentions.push_back(
+                tr_impression("Déjà payé : {paye}. Retours et avoirs : {rendu}. Reste à payer : {reste}.", montants));
+        else if (paye > 0)
+            d.mentions.push_back(tr_impression("Déjà payé : {paye}. Reste à payer : {reste}.", montants));
     }
     if (d.type_document == "FACTURE_VENTE" || d.type_document == "DEVIS_PROFORMA")
         for (const char* mention : {"conditions_vente", "pied_facture_texte"})

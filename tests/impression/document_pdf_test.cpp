@@ -142,6 +142,8 @@ TEST_P(MiseEnPageFixe, une_facture_dit_ce_qui_en_est_paye) {
     entete({{"total_ttc", 3000}, {"montant_regle", 1000}, {"montant_restant", 2000}});
     lignes(3);
     EXPECT_THAT(imprimer().at(0), HasSubstr("Déjà payé : 1 000 FCFA. Reste à payer : 2 000 FCFA."));
+    db.update("entetes_documents", {{"montant_restant", 1500}}, "1 = 1");  // a return has lowered it
+    EXPECT_THAT(imprimer().at(0), HasSubstr("payé : 1 000 FCFA. Retours et avoirs : 500 FCFA. Reste à payer : 1 500 FCFA."));
     db.update("entetes_documents", {{"montant_regle", 0}, {"montant_restant", 3000}}, "1 = 1");
     EXPECT_THAT(imprimer().at(0), Not(HasSubstr("Déjà payé")));
 }
