@@ -55,7 +55,7 @@ TEST_F(Accueil, une_base_neuve_demande_deux_fois_un_mot_de_passe_puis_le_login) 
         EXPECT_TRUE(saisis[1]->HasFocus());
         saisis[1]->mettre("clé");
         presser(f, "Se connecter");
-        EXPECT_TRUE(dit(f, "Login ou mot de passe incorrect."));
+        EXPECT_TRUE(dit(f, "Login ou mot de passe incorrect. Oublié ? F1 dit que faire."));
         EXPECT_EQ(saisis[1]->valeur(), "");
         EXPECT_TRUE(saisis[1]->HasFocus());
         taper(WXK_ESCAPE);
