@@ -344,12 +344,14 @@ Reponse liste(const Appel& a) {
                 unes.push_back({{}, d_une_ligne(*m), m->titre, m->donnee});
                 colonnes.push_back(&unes.back());
             }
+        const auto range = std::ranges::find_if(p.champs, [](const Colonne* champ) { return champ->donnee != Donnee::TEXTE; });
         const std::string ordre =
             p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty())
                 ? (l.rang.empty() ? l.jour : l.rang)
-            : !p.champs.empty() ? p.champs.front()->sql
-            : unes.empty()      ? l.ligne
-                                : unes.front().sql;
+            : range != p.champs.end() ? (*range)->sql
+            : !unes.empty()           ? unes.front().sql
+            : !p.champs.empty()       ? p.champs.front()->sql
+                                      : l.ligne;
         montrer("SELECT " + selection(colonnes) + depuis + " ORDER BY " + ordre + sens, colonnes, n);
         if (un_ordre && l.ligne == "e.numero" && r.tableau) r.piece = r.tableau->lignes[0].valeurs[0].texte();
         return r;

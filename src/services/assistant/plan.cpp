@@ -257,7 +257,9 @@ private:
              {std::pair{DEPOT, "DEPOT"}, {CLIENT, "CLIENT"}, {FOURNISSEUR, "FOURNISSEUR"}, {FAMILLE, "FAMILLE"}})
             if (classe() && !p_.axe && !p_.une && noms(type) > 1) p_.axe = trouver(l_.axes, mot);
         if (classe() && !p_.axe && !p_.une && !l_.nombre) p_.axe = trouver(l_.axes, "ARTICLE");  // « ce qui se vend le moins »
-        if (axe_dit_) p_.une = false;
+        static const Mots PAYER = {"ENCAISSE", "DECAISSE"};  // « qui on a payé le plus »: all that he got, and not once
+        const bool en_tout = p_.axe && d_.mots.size() > 1 && d_.mots.back() == "PLUS" && parmi(PAYER, *(d_.mots.end() - 2));
+        if (axe_dit_ || en_tout) p_.une = false;
         if (classe() && !p_.axe && !p_.une)  // « quel pagne sort le plus »: which of them
             for (const Entite& e : d_.noms)
                 if (!e.codes.empty()) p_.axe = trouver(l_.axes, "ARTICLE");
