@@ -391,6 +391,8 @@ private:
         const bool ouvre = !de_lui_ && !contexte_.derniere && contexte_.sans_reponse.empty();  // « et hier, on a remboursé qui »
         if (suite_ && !ouvre && !avant_ && contexte_.cites.empty() && !(de_lui_ && contexte_.chacun) && dite().numero.empty())
             return false;
+        // « L'année 2026 est clôturée » is said of no till.
+        if (!avant_ && lue_.mentions.empty() && dite().mots == std::vector<std::string>{"FERME"}) return false;
         constexpr std::size_t TROP_PEU = 2;
         // « Les grosses sorties », of money or of goods?
         const auto de_stock = [](const std::string& mot) { return mot != "ENTREE" && mot != "SORTIE" && mot != "PLUS"; };
