@@ -282,7 +282,7 @@ Reponse liste(const Appel& a) {
         return joindre(sql, ", ");
     };
     const std::int64_t n = p.borne == Plan::SANS && a.demande.n ? *a.demande.n : DITES;
-    const Colonne lignes{{}, "COUNT(*)", a_traduire("Nombre"), Donnee::ENTIER};
+    const Colonne lignes{{}, "COUNT(*)", a_traduire("Nombre¦lignes"), Donnee::ENTIER};
 
     if (p.axe) {
         std::vector<const Colonne*> colonnes = {p.axe};
