@@ -55,6 +55,12 @@ protected:
         mouvements_service::creer_entree(
             db, {.article_code = code, .depot_code = DEPOT, .quantite = quantite, .prix_unitaire = prix / 2});
     }
+    /// A document of Binta that was there before.
+    std::string piece(const char* type, std::vector<Row> lignes) {
+        return documents_recus::enregistrer(
+                   db, {.type_document = type, .entete = {{"tiers_code", "BINTA"}}, .lignes = std::move(lignes)})
+            .document.entete.texte("numero");
+    }
     void ecrire(std::string_view texte) {
         for (const char c : texte) taper(c);
     }
@@ -775,10 +781,7 @@ TEST_F(SaisieDePiece, ce_qu_une_facture_validee_ajoute_a_son_bon_demande_son_lot
 
 TEST_F(SaisieDePiece, une_facture_saisie_seule_demande_quelle_commande_elle_livre) {
     const std::string commande =
-        documents_recus::enregistrer(db, {.type_document = "BON_COMMANDE_CLI",
-                                          .entete = {{"tiers_code", "BINTA"}},
-                                          .lignes = {{{{"article_code", "RIZ"}, {"quantite", 40}}, {{"article_code", "SEL"}}}}})
-            .document.entete.texte("numero");
+        piece("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 40}}, {{"article_code", "SEL"}}});
     auto& facture = ouvrir();
     ecrire("BINTA");
     taper(WXK_RETURN);
@@ -799,11 +802,7 @@ TEST_F(SaisieDePiece, une_facture_saisie_seule_demande_quelle_commande_elle_livr
 
 TEST_F(SaisieDePiece, qui_s_est_trompe_de_commande_en_choisit_une_autre) {
     std::string commandes[2];
-    for (std::string& commande : commandes)
-        commande = documents_recus::enregistrer(db, {.type_document = "BON_COMMANDE_CLI",
-                                                     .entete = {{"tiers_code", "BINTA"}},
-                                                     .lignes = {{{{"article_code", "RIZ"}, {"quantite", 4}}}}})
-                       .document.entete.texte("numero");
+    for (std::string& commande : commandes) commande = piece("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 4}}});
     auto& facture = ouvrir();
     ecrire("BINTA");
     taper(WXK_RETURN);
@@ -825,11 +824,7 @@ TEST_F(SaisieDePiece, qui_s_est_trompe_de_commande_en_choisit_une_autre) {
 }
 
 TEST_F(SaisieDePiece, un_retour_prend_le_prix_de_la_facture_choisie) {
-    const std::string facture =
-        documents_recus::enregistrer(db, {.type_document = "FACTURE_VENTE",
-                                          .entete = {{"tiers_code", "BINTA"}},
-                                          .lignes = {{{{"article_code", "SEL"}, {"quantite", 5}, {"prix_unitaire_ht", 300}}}}})
-            .document.entete.texte("numero");
+    const std::string facture = piece("FACTURE_VENTE", {{{"article_code", "SEL"}, {"quantite", 5}, {"prix_unitaire_ht", 300}}});
     auto* retour = new PieceDialog(nullptr, db, "RETOUR_VENTE");
     montrer(*retour);
     laisser_faire();
@@ -849,11 +844,7 @@ TEST_F(SaisieDePiece, un_retour_prend_le_prix_de_la_facture_choisie) {
 }
 
 TEST_F(SaisieDePiece, le_retour_d_une_facture_sait_laquelle) {
-    const std::string facture =
-        documents_recus::enregistrer(db, {.type_document = "FACTURE_VENTE",
-                                          .entete = {{"tiers_code", "BINTA"}},
-                                          .lignes = {{{{"article_code", "SEL"}, {"quantite", 5}, {"prix_unitaire_ht", 300}}}}})
-            .document.entete.texte("numero");
+    const std::string facture = piece("FACTURE_VENTE", {{{"article_code", "SEL"}, {"quantite", 5}, {"prix_unitaire_ht", 300}}});
     auto* retour = new PieceDialog(nullptr, db, "RETOUR_VENTE");
     retour->proposer_facture(facture);
     montrer(*retour);
