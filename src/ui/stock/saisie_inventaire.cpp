@@ -142,7 +142,7 @@ SaisieInventaireDialog::SaisieInventaireDialog(wxWindow* parent, DatabaseWorker&
                                 "Cliquez une ligne pour la modifier, ou saisissez une référence pour en ajouter une. Entrée dans "
                                 "« Qté ajustée » ou « Coût unit. ajusté » valide la ligne en mémoire.",
                                 font(9), C::TEXT2);
-    if (db.table("articles").where("gere_lots", "=", 1).exists())
+    if (db.table("lots_articles").exists())
         aide->SetLabelText(en_utf8(aide->GetLabelText()) + " " +
                            tr("La référence d'un article suivi par lot ouvre le comptage de ses lots."));
     aide->Wrap(FromDIP(910));
