@@ -106,7 +106,13 @@ TEST(ManuelTraduit, se_lit_dans_la_langue_de_l_ecran) {
         for (const std::regex& motif : {page, lien})
             chaque(motif, [&](const std::string& id) { EXPECT_NE(aide_index::contenu(id), "") << langue << " : " << id; });
         std::string toutes;
-        chaque(page, [&](const std::string& id) { toutes += aide_index::traduction(id); });
+        const auto sous_titres = [](const std::string& html) { return decouper(html, "<h4>").size(); };
+        chaque(page, [&](const std::string& id) {
+            const std::string traduite = aide_index::traduction(id);
+            EXPECT_EQ(sous_titres(traduite), sous_titres(std::string(aide_index::contenu(id))))
+                << langue << " : " << id << ", Nilo opens the French sub-title by its place";
+            toutes += traduite;
+        });
         const auto catalogue = nlohmann::json::parse(fichiers::lire(langues::chemin_catalogue(langue)).value()).at("textes");
         chaque(gras, [&](const std::string& francais) {
             if (std::regex_match(francais, touche)) return;
