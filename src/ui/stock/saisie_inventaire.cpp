@@ -287,10 +287,20 @@ void SaisieInventaireDialog::nommer() {
     Layout();
 }
 
+/// Tens of thousands of articles take an old disk some seconds.
+std::vector<Article> SaisieInventaireDialog::lire_depot() {
+    std::vector<Article> articles;
+    patienter(
+        IsShown() ? this : GetParent(), TITRE, db_,
+        [&](DatabaseWorker& db, const Avancement&) { articles = inventaire_service::lister(db, depot_code_); },
+        Attente::JUSQU_AU_BOUT);
+    return articles;
+}
+
 void SaisieInventaireDialog::charger_depot() {
     lignes_.clear();
     places_.clear();
-    for (Article& a : inventaire_service::lister(db_, depot_code_)) {
+    for (Article& a : lire_depot()) {
         places_[a.article_code] = lignes_.size();
         const double stock = a.stock, cout = a.cout;
         lignes_.push_back({std::move(a), stock, cout});
@@ -586,7 +596,7 @@ void SaisieInventaireDialog::enregistrer() {
     // What it replaces is the stock of now: others have sold since the window opened.
     std::unordered_map<std::string, double> presents;
     sans_echec(NOM, [&] {
-        for (const Article& a : inventaire_service::lister(db_, depot_code_)) presents[a.article_code] = a.stock;
+        for (const Article& a : lire_depot()) presents[a.article_code] = a.stock;
     });
     std::vector<inventaire_service::Comptage> comptages;
     std::vector<std::string> bouges;

@@ -23,6 +23,7 @@ private:
     std::string libelle_depot() const;
     std::string reserver(const std::string& depot_code);
 
+    std::vector<inventaire_service::Article> lire_depot();
     void charger_depot();
     void changer_depot();
     void montrer_lignes();
