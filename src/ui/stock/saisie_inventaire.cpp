@@ -292,7 +292,10 @@ std::vector<Article> SaisieInventaireDialog::lire_depot() {
     std::vector<Article> articles;
     patienter(
         IsShown() ? this : GetParent(), TITRE, db_,
-        [&](DatabaseWorker& db, const Avancement&) { articles = inventaire_service::lister(db, depot_code_); },
+        [&](DatabaseWorker& db, const Avancement& avancer) {
+            avancer(-1, tr("Lecture…"));
+            articles = inventaire_service::lister(db, depot_code_);
+        },
         Attente::JUSQU_AU_BOUT);
     return articles;
 }
