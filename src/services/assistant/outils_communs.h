@@ -1,6 +1,7 @@
 #pragma once
 // What the tools share: what each is told, its table, and how people say a period.
 
+#include "base/textes.h"
 #include "services/assistant/outils.h"
 #include "utils/langues.h"
 
@@ -27,6 +28,10 @@ inline Reponse repondre(std::string texte, Statut statut = Statut::OK) {
 }
 inline Reponse refuser(std::string texte = tr(SANS_DROIT)) {
     return repondre(std::move(texte), Statut::REFUS);
+}
+/// "Ventes de mai :", above what follows.
+inline std::string annoncer(const std::string& titre) {
+    return std::string(rogner(tr_valeur(titre, "")));
 }
 
 /// Rows under these columns, which tools call by the same names, and those that the question asked for. Sums are those of all

@@ -425,7 +425,7 @@ Reponse prix_de_tous(const Appel& a, const Entite& articles) {
     const auto dire = [](const char* phrase, const Row& row) {
         return "\n" + tr(phrase, {{"article", row["designation"]}, {"ttc", argent(row.reel("prix_ttc"))}});
     };
-    r.texte = nommer(articles) + " :" + dire(a_traduire("Le moins cher : {article}, {ttc} TTC."), rows.front()) +
+    r.texte = annoncer(nommer(articles)) + dire(a_traduire("Le moins cher : {article}, {ttc} TTC."), rows.front()) +
               dire(a_traduire("Le plus cher : {article}, {ttc} TTC."), rows.back());
     return r;
 }

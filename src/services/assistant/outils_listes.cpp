@@ -253,7 +253,7 @@ Reponse liste(const Appel& a) {
             titres.emplace_back("c" + std::to_string(i), colonnes[i]->titre, colonnes[i]->donnee, i ? 120 : 220);
         r.rien = rows.empty();
         const char* debut = rows.size() == 1 ? " " : "\n• ";
-        r.texte = rows.empty() ? tr_valeur(titre, tr("rien.")) : titre + " :";
+        r.texte = rows.empty() ? tr_valeur(titre, tr("rien.")) : annoncer(titre);
         if (rows.size() > 1 && p.ordre == Plan::AUCUN && l.nombre)  // how many, before the first of them
             r.texte = tr_valeur(titre, affichage::entier(a.db.fetch_scalar("SELECT COUNT(*)" + depuis, table.valeurs).reel()));
         for (std::size_t i = 0; i < rows.size() && std::cmp_less(i, n); ++i) {
@@ -320,7 +320,7 @@ Reponse liste(const Appel& a) {
             const std::string dite =
                 tr_valeur(p.axe->donnee == Donnee::MOIS ? tr("En moyenne par mois terminé") : tr("En moyenne par jour"),
                           joindre(moyennes, ", "));
-            r.texte = (p.moyenne ? titre + " :" : r.texte) + "\n" + dite;
+            r.texte = (p.moyenne ? annoncer(titre) : r.texte) + "\n" + dite;
         }
         return r;
     }

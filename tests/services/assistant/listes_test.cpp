@@ -5,7 +5,9 @@
 #include "base/textes.h"
 #include "services/assistant/boutique_de_test.h"
 #include "utils/affichage.h"
+#include "utils/langues.h"
 
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::StartsWith;
 
@@ -133,6 +135,11 @@ TEST_P(ListesComptees, une_question_se_compose) {
         contexte = {};
         EXPECT_THAT(demander(question), HasSubstr(reponse)) << question;
     }
+}
+
+TEST_P(ListesComptees, se_dit_dans_la_langue_de_l_ecran) {
+    const langues::Portee espagnol("es");
+    EXPECT_THAT(demander("factures par client"), AllOf(HasSubstr("inicio: Boutique Soleil"), HasSubstr("Número: 2")));
 }
 
 TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
