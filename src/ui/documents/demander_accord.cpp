@@ -7,6 +7,8 @@
 #include "utils/affichage.h"
 #include "utils/langues.h"
 
+#include <algorithm>
+
 std::optional<std::string> demander_provenance(wxWindow* parent, const std::vector<provenance::Source>& sources, bool retour) {
     constexpr std::size_t PROPOSEES = 10, ARTICLES = 3;
     const std::size_t n = std::min(sources.size(), PROPOSEES);
@@ -38,6 +40,8 @@ std::optional<std::string> demander_provenance(wxWindow* parent, const std::vect
 bool demander_provenance(wxWindow* parent, std::vector<provenance::Source> sources, bool retour, Accord& accord) {
     std::erase_if(sources, [&](const provenance::Source& s) { return accord.provenances.contains(s.numero); });
     if (sources.empty()) return true;
+    // Who corrects a quantity that was refused is proposed the one that he had named.
+    std::ranges::stable_partition(sources, [&](const provenance::Source& s) { return s.numero == accord.derniere_nommee; });
     const auto choisie = demander_provenance(parent, sources, retour);
     if (!choisie) return false;
     if (choisie->empty())

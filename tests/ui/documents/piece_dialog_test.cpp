@@ -845,12 +845,17 @@ TEST_F(SaisieDePiece, un_retour_prend_le_prix_de_la_facture_choisie) {
 
 TEST_F(SaisieDePiece, le_retour_d_une_facture_sait_laquelle) {
     const std::string facture = piece("FACTURE_VENTE", {{{"article_code", "SEL"}, {"quantite", 5}, {"prix_unitaire_ht", 300}}});
+    piece("FACTURE_VENTE", {{{"article_code", "SEL"}, {"quantite", 5}}});  // a later one
     auto* retour = new PieceDialog(nullptr, db, "RETOUR_VENTE");
     retour->proposer_facture(facture);
     montrer(*retour);
     laisser_faire();
     taper(WXK_RETURN);
-    saisir("SEL", "2");
+    saisir("SEL", "7");
+    repondre("OK");
+    taper(WXK_RETURN);
+    ecrire("2");
+    repondre("Continuer");  // the same invoice is still proposed first
     taper(WXK_RETURN);
     const Row entete = db.table("entetes_documents").where("numero", "=", retour->numero()).first().value();
     EXPECT_EQ(entete.reel("total_net_ht"), 600);
