@@ -131,6 +131,8 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"fiche_tiers", "articles", "ventes", {"VENTE", "PAR", "ARTICLE"}},
         {"fiche_tiers", "solde", "factures", {"FACTURE", "IMPAYE"}},
         {"fiche_tiers", "paiements", "encaissements", {"ENCAISSE"}},
+        {"fiche_tiers", "dernier_achat", "ventes", {"VENTE", "DERNIER"}},
+        {"fiche_tiers", "derniere_piece", "factures", {"FACTURE", "DERNIER"}},
         {"fiche_tiers", "dernier_paiement", "encaissements", {"ENCAISSE", "DERNIER"}},
     };
     if (avant.intention == "liste") return avant;
@@ -494,6 +496,7 @@ private:
 static std::vector<Demande> lire_de_chacun(DatabaseWorker& db, std::string_view question, Contexte contexte, const Date& jour) {
     std::vector<Demande> toutes;
     contexte.chacun = false;
+    contexte.nommes.reset();  // « il » is each of them
     for (const Demande& lui : std::exchange(contexte.choix, {})) {
         contexte.derniere = lui;
         const auto siennes = lire(db, question, contexte, jour);

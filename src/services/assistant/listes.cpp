@@ -42,6 +42,13 @@ const std::string VENDU =
     reste_a_payer::comptes("e") + ")";
 const std::string FAMILLES = " LEFT JOIN familles_articles f ON f.code = a.famille_code";
 
+/// Who bought what, and from whom.
+std::string des_ventes(bool couts) {
+    return " LEFT JOIN articles a ON a.code = v.article_code" + (couts ? documents_comptes::COUTS : "") + FAMILLES +
+           " LEFT JOIN clients c ON c.id = v.client LEFT JOIN employes w ON w.code = v.vendeur"
+           " LEFT JOIN utilisateurs u ON u.login = v.vendeur WHERE 1 = 1";
+}
+
 /// Goods that were sold, line by line.
 Liste ventes() {
     const std::string marge = "SUM(v.ht - v.qte * (" + documents_comptes::COUT + "))";
@@ -53,14 +60,12 @@ Liste ventes() {
                 [](DatabaseWorker& db, const Periode& periode, bool couts) {
                     Table t = documents_comptes::lignes_vendues(
                         db, {.periode = periode}, {"client", "jour", "piece", "vendeur", "article_code", "qte", "ht", "ttc"});
-                    t.sql += " LEFT JOIN articles a ON a.code = v.article_code" + (couts ? documents_comptes::COUTS : "") +
-                             FAMILLES +
-                             " LEFT JOIN clients c ON c.id = v.client LEFT JOIN employes w ON w.code = v.vendeur"
-                             " LEFT JOIN utilisateurs u ON u.login = v.vendeur WHERE 1 = 1";
+                    t.sql += des_ventes(couts);
                     return t;
                 },
             .jour = "v.jour",
             .ligne = "a.designation",
+            .cle = "(SELECT x.numero FROM entetes_documents x WHERE x.id = v.piece)",
             .aussi = "CLIENT",
             .nombre = false,
             .unite = "COUNT(DISTINCT v.piece)",
@@ -89,6 +94,23 @@ Liste ventes() {
                      {{"PAR_VENDEUR"}, "COALESCE(w.raison_sociale, u.nom, v.vendeur)", a_traduire("Vendeur")}},
             .filtres = {{{"EXONERE"}, "v.ttc = v.ht", a_traduire("sans taxe")},
                         {{"A_PERTE"}, "v.ht < v.qte * (" + documents_comptes::COUT + ")", a_traduire("à perte")}}};
+}
+
+/// The same, where it is asked which depot they left.
+Liste ventes_des_depots() {
+    Liste l = ventes();
+    l.id = "ventes_des_depots";
+    l.lire = [](DatabaseWorker& db, const Periode& periode, bool couts) {
+        Table t = documents_comptes::lignes_vendues(
+            db, {.periode = periode}, {"client", "jour", "piece", "vendeur", "article_code", "depot", "qte", "ht", "ttc"});
+        t.sql += " LEFT JOIN depots d ON d.code = v.depot" + des_ventes(couts);
+        return t;
+    };
+    l.exige = {"DEPOT", "OU"};
+    l.exige_noms = {DEPOT};
+    l.noms[DEPOT] = "v.depot";
+    l.axes.push_back({{"DEPOT", "OU"}, "d.libelle", a_traduire("Dépôt")});
+    return l;
 }
 
 /// Goods that came from suppliers.
@@ -404,15 +426,17 @@ Liste bulletins() {
             .noms = {{EMPLOYE, "b.employe_code"}},
             .textes = {"e.nom_complet"},
             .dites = 1,
-            .mesures = {{{"NET", "TOTAL"}, "SUM(b.salaire_net)", a_traduire("Net à payer"), MONTANT},
-                        {{"BRUT"}, "SUM(b.salaire_brut)", a_traduire("Brut"), MONTANT},
-                        {{"CNSS"},
-                         "SUM(b.cotisations_salariales + b.cotisations_patronales)",
-                         a_traduire("Cotisations, les deux parts"),
-                         MONTANT},
-                        {{"SALARIAL"}, "SUM(b.cotisations_salariales)", a_traduire("Part salariale"), MONTANT},
-                        {{"PATRONAL"}, "SUM(b.cotisations_patronales)", a_traduire("Part patronale"), MONTANT},
-                        {{"IMPOT"}, "SUM(b.impot_revenu)", a_traduire("Impôt retenu"), MONTANT}},
+            .mesures =
+                {{{"NET", "TOTAL"}, "SUM(b.salaire_net)", a_traduire("Net à payer"), MONTANT},
+                 {{"BRUT"}, "SUM(b.salaire_brut)", a_traduire("Brut"), MONTANT},
+                 {{"DEPENSE"}, "SUM(b.salaire_brut + b.cotisations_patronales)", a_traduire("Coût, charges comprises"), MONTANT},
+                 {{"CNSS"},
+                  "SUM(b.cotisations_salariales + b.cotisations_patronales)",
+                  a_traduire("Cotisations, les deux parts"),
+                  MONTANT},
+                 {{"SALARIAL"}, "SUM(b.cotisations_salariales)", a_traduire("Part salariale"), MONTANT},
+                 {{"PATRONAL"}, "SUM(b.cotisations_patronales)", a_traduire("Part patronale"), MONTANT},
+                 {{"IMPOT"}, "SUM(b.impot_revenu)", a_traduire("Impôt retenu"), MONTANT}},
             .axes = {{{"EMPLOYE", "QUI"}, "e.nom_complet", a_traduire("Employé")}},
             .champs = {{{"QUAND"}, "b.date_paiement", a_traduire("Payé le"), DATE}},
             .filtres = {{{"IMPAYE"}, "b.statut = 'VALIDE'", a_traduire("non payés")},
@@ -1022,6 +1046,7 @@ std::vector<Liste> declarer() {
     rendus.admis.push_back("ARTICLE");
     std::vector<Liste> listes = {
         ventes(),
+        ventes_des_depots(),
         achats(),
         factures(documents("factures", a_traduire("Factures de vente"), "FACTURE_VENTE", {"FACTURE"})),
         achat,

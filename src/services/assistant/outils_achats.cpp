@@ -72,7 +72,8 @@ Reponse fournisseurs_article(const Appel& a) {
     if (!peut_voir_couts() || !rbac().can("fournisseurs", "LIST")) return refuser();
     const auto lignes = lignes_achetees(a);
     const auto rows = a.db.fetch_all(
-        "SELECT f.raison_sociale AS tiers_nom, v.qte, v.total_ht, v.derniere AS date_document FROM (SELECT e.tiers_id, SUM(" +
+        "SELECT v.tiers_id, f.raison_sociale AS tiers_nom, v.qte, v.total_ht, v.derniere AS date_document FROM (SELECT "
+        "e.tiers_id, SUM(" +
             documents_comptes::QUANTITE + ") AS qte, SUM(" + documents_comptes::montant("l.total_ligne_ht") +
             ") AS total_ht, MAX(e.date_document) AS derniere FROM " + documents_comptes::LIGNES + " WHERE " + lignes.sql +
             " GROUP BY e.tiers_id) v JOIN fournisseurs f ON f.id = v.tiers_id ORDER BY v.qte DESC, f.raison_sociale",
@@ -89,6 +90,7 @@ Reponse fournisseurs_article(const Appel& a) {
         return dire_achat(row) +
                (qte > 0 ? ", " + tr("soit {prix} l'unité", {{"prix", argent(row.reel("total_ht") / qte)}}) : "");
     });
+    citer(a, r, Entite::FOURNISSEUR, rows, "tiers_nom");
     if (!rows.empty()) {
         const Row& dernier = *std::ranges::max_element(rows, {}, [](const Row& row) { return row.texte("date_document"); });
         r.texte +=

@@ -240,14 +240,19 @@ Reponse portefeuilles(const Appel& a) {
     std::vector<Row> rows;
     const Entite* mode = a.demande.nom(Entite::MODE);
     const std::string alors = a.demande.periode ? a.periode.fin : "";
-    for (const auto& p : tresorerie_service::portefeuilles(a.db, false, alors))
-        if (!mode || p.code == mode->code) rows.push_back({{"libelle", p.libelle}, {"contenu", p.solde}});
+    double en_banque = 0;
+    for (const auto& p : tresorerie_service::portefeuilles(a.db, false, alors)) {
+        if (mode && p.code != mode->code) continue;
+        rows.push_back({{"libelle", p.libelle}, {"contenu", p.solde}});
+        if (!p.est_especes() && p.type_paiement != "MOBILE_MONEY") en_banque += p.solde;
+    }
     Reponse r = en_lignes(a, a_traduire("Où est l'argent"), "contenu", rows);
     double tout = 0;
     for (const Row& row : rows) tout += row.reel("contenu");
     r.texte = mode ? std::string(rogner(r.texte))
                    : tr("Ce que contient chaque portefeuille :") + r.texte + "\n" +
-                         tr("En tout : {montant}.", {{"montant", argent(tout)}});
+                         tr("En tout : {montant}, dont {banque} en banque.",
+                            {{"montant", argent(tout)}, {"banque", argent(en_banque)}});
     r.source = tr("Portefeuilles");
     r.periode = a.situation();
     if (!alors.empty()) {

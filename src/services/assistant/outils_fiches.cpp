@@ -112,7 +112,7 @@ Reponse articles_achetes(const Appel& a, const Entite& tiers) {
 }
 
 Reponse derniere_piece(const Appel& a, const Entite& tiers) {
-    auto dernieres = pieces_liees::lire(
+    const auto dernieres = pieces_liees::lire(
         a.db, {.genre = tiers.type == Entite::CLIENT ? pieces_liees::CLIENT : pieces_liees::FOURNISSEUR}, tiers.id, {1, 0});
     if (dernieres.empty()) return repondre(tr("Aucun document pour cette fiche."), Statut::ABSENT);
     const auto dire = [](const char* phrase, const Row& d) {
@@ -121,25 +121,27 @@ Reponse derniere_piece(const Appel& a, const Entite& tiers) {
                            {"date", fmt_date(d.texte("date_document").substr(0, 10))},
                            {"montant", argent(std::abs(d.reel("total_ttc")))}});
     };
-    Reponse r = repondre(dire(a_traduire("Dernier document : {numero} ({type}) du {date}, {montant} TTC."), dernieres.front()));
+    const std::string document =
+        dire(a_traduire("Dernier document : {numero} ({type}) du {date}, {montant} TTC."), dernieres.front());
     // Who asks for the last invoice doesn't mean a quote.
-    const char* facture = tiers.type == Entite::CLIENT ? "FACTURE_VENTE" : "FACTURE_ACHAT";
-    if (dernieres.front().texte("type_document") != facture) {
-        auto factures = a.db.fetch_all(
-            "SELECT numero, date_document, total_ttc FROM entetes_documents WHERE tiers_id = ? AND type_document = ? AND "
-            "statut <> 'ANNULE' AND deleted = 0 ORDER BY date_document DESC, id DESC",
-            {tiers.id, facture}, {1, 0});
-        if (!factures.empty())
-            r.texte += "\n" + dire(a_traduire("Dernière facture : {numero} du {date}, {montant} TTC."), factures.front());
-        dernieres = std::move(factures);
-    }
-    if (const auto facture =
-            dernieres.empty() ? std::nullopt : indicateurs::situation_document(a.db, dernieres[0].texte("numero"))) {
+    const char* type = tiers.type == Entite::CLIENT ? "FACTURE_VENTE" : "FACTURE_ACHAT";
+    const bool autre = dernieres.front().texte("type_document") != type;
+    const auto factures =
+        !autre ? dernieres
+               : a.db.fetch_all(
+                     "SELECT numero, date_document, total_ttc FROM entetes_documents WHERE tiers_id = ? AND "
+                     "type_document = ? AND statut <> 'ANNULE' AND deleted = 0 ORDER BY date_document DESC, id DESC",
+                     {tiers.id, type}, {1, 0});
+    Reponse r = repondre(document);
+    r.source = tr("Documents du tiers");
+    if (factures.empty()) return r;
+    r.piece = factures[0].texte("numero");
+    if (autre) r.texte = dire(a_traduire("Dernière facture : {numero} du {date}, {montant} TTC."), factures[0]);
+    if (const auto facture = indicateurs::situation_document(a.db, r.piece)) {
         const double reste = reste_a_payer::de(*facture);
         r.texte += " " + (reste > 0 ? tr("Reste à payer : {montant}.", {{"montant", argent(reste)}}) : tr("Elle est payée."));
     }
-    r.source = tr("Documents du tiers");
-    r.piece = dernieres.empty() ? "" : dernieres[0].texte("numero");
+    if (autre) r.texte += "\n" + document;
     return r;
 }
 
@@ -349,12 +351,14 @@ Reponse prix_achat(const Appel& a, const Entite& article) {
     const auto achats = rbac().can("entetes_documents", "LIST") && rbac().can("fournisseurs", "LIST")
                             ? documents_article::lignes(a.db, {article.code, {"FACTURE_ACHAT"}}, {20, 0})
                             : std::vector<Row>();
-    if (const auto dernier = std::ranges::find_if(achats, reste_a_payer::compte); dernier != achats.end())
+    if (const auto dernier = std::ranges::find_if(achats, reste_a_payer::compte); dernier != achats.end()) {
         r.texte += " " + tr("Dernier achat le {date}, chez {fournisseur}.",
                             {{"date", fmt_date(dernier->texte("date_document").substr(0, 10))},
                              {"fournisseur", (*dernier)["tiers_nom"]}});
-    else if (rbac().can("entetes_documents", "LIST") && rbac().can("fournisseurs", "LIST"))
+        citer(a, r, Entite::FOURNISSEUR, {*dernier}, "tiers_nom");
+    } else if (rbac().can("entetes_documents", "LIST") && rbac().can("fournisseurs", "LIST")) {
         r.texte += " " + tr("Aucune facture d'achat ne le porte.");
+    }
     if (const double moyen =
             a.db.fetch_scalar("SELECT prix_moyen_pondere FROM view_stock_articles WHERE code_article = ?", {article.code}).reel();
         moyen > 0)

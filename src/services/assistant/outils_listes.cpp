@@ -218,9 +218,15 @@ Reponse liste(const Appel& a) {
                                                : a_traduire("de {montant}"),
                    {{"montant", dire(Value(double(*a.demande.n)), bornee->donnee)}}) +
                 (habituel != l.champs.end() && bornee == &*habituel ? " (" + en_suite(bornee->titre) + ")" : "");
+    // « Les plus grosses remises » are none of those where there was none.
+    const Colonne* classante = p.ordre == Plan::PLUS && !p.mesures.empty() && !colonnes_sommees({p.mesures.front()}).empty()
+                                   ? p.mesures.front()
+                                   : nullptr;
     const std::string au_dela =
         p.somme_bornee ? " HAVING " + bornee->sql + (p.borne == Plan::PLUS_DE ? " > " : " < ") + std::to_string(*a.demande.n)
+        : classante    ? " HAVING " + classante->sql + " <> 0"
                        : "";
+    if (classante && !p.axe) c.et(d_une_ligne(*classante) + " <> 0");
     if (environ)
         c.et("ABS(" + d_une_ligne(*bornee) + " - ?) <= ?", {*a.demande.n, arrondi(*a.demande.n)});
     else if (p.borne != Plan::SANS && !p.somme_bornee)
@@ -253,10 +259,18 @@ Reponse liste(const Appel& a) {
             titres.emplace_back("c" + std::to_string(i), colonnes[i]->titre, colonnes[i]->donnee, i ? 120 : 220);
         r.rien = rows.empty();
         const char* debut = rows.size() == 1 ? " " : "\n• ";
-        r.texte = rows.empty() ? tr_valeur(titre, tr("rien.")) : annoncer(titre);
+        r.texte = !rows.empty() ? annoncer(titre)
+                                : tr_valeur(titre + (classante ? ", " + en_suite(classante->titre) : ""), tr("rien."));
         if (rows.size() > 1 && p.ordre == Plan::AUCUN && l.nombre)  // how many, before the first of them
             r.texte = tr_valeur(titre, affichage::entier(a.db.fetch_scalar("SELECT COUNT(*)" + depuis, table.valeurs).reel()));
-        for (std::size_t i = 0; i < rows.size() && std::cmp_less(i, n); ++i) {
+        // « Clients — Kombelo — Ville : Libreville »: his name stands there already.
+        const bool sa_fiche = rows.size() == 1 && colonnes.size() == 2 && a.demande.noms.size() == 1 && !l.dites &&
+                              l.nomme_par.contains(a.demande.noms[0].type);
+        if (sa_fiche)
+            r.texte = titre + " — " +
+                      tr_valeur(tr(colonnes[1]->titre),
+                                rows[0].est_vide("c1") ? tr("non renseigné") : dire(rows[0]["c1"], colonnes[1]->donnee));
+        for (std::size_t i = 0; !sa_fiche && i < rows.size() && std::cmp_less(i, n); ++i) {
             std::vector<std::string> dits;
             for (std::size_t k = 1; k < colonnes.size(); ++k)
                 if (const Value& v = rows[i]["c" + std::to_string(k)]; colonnes.size() == 2)

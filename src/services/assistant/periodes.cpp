@@ -507,11 +507,19 @@ Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
     if (trouvees.size() != 2 || trouvees[0].jours == trouvees[1].jours) return {};
     std::ranges::sort(trouvees, {}, &Trouvee::debut);
     const auto& [a, b] = std::pair(trouvees[0], trouvees[1]);
+    // « Le second semestre contre le premier » are both of the year that has ended.
+    const auto sans_annee = [&](const Trouvee& t) { return rogner(entier.substr(t.debut, t.fin - t.debut)).ends_with("mestre"); };
+    if (a.jours.debut.annee != b.jours.debut.annee && a.regle->at("type") == b.regle->at("type") && sans_annee(a) &&
+        sans_annee(b)) {
+        const auto& celle = a.jours.debut.annee > b.jours.debut.annee ? a : b;
+        const int annee = std::min(a.jours.debut.annee, b.jours.debut.annee);
+        return deux(en_mots(std::string(entier).insert(celle.fin, " " + std::to_string(annee) + " ")), aujourdhui, compare);
+    }
     const francais::Mots liens = en_mots(entier.substr(a.fin, b.debut - a.fin)), avant = en_mots(entier.substr(0, a.debut));
     const std::string lien = liens.empty() ? "" : liens.front();
-    // « La semaine de noël », « le dernier mois de l'année »: one lies in the other.
+    // « La semaine de noël », « le dernier mois de l'année », « le samedi en décembre »: one lies in the other.
     const std::string suite = joindre(liens, " ") + " " + entier.substr(b.debut, b.fin - b.debut);
-    if (!compare && std::ranges::any_of(std::array{"de ", "du ", "d "},
+    if (!compare && std::ranges::any_of(std::array{"de ", "du ", "d ", "en "},
                                         [&](const char* de) { return std::string(rogner(suite)).starts_with(de); }))
         return {};
     Deux deux{.intervalle = lien == "a" || lien == "au" || lien.starts_with("jusqu") ||

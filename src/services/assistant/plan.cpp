@@ -36,6 +36,9 @@ public:
         // « Le plus d'entrées et de sorties »: both, and not what is the one and the other.
         if (dit("ENTREE") && dit("SORTIE"))
             std::erase_if(p_.filtres, [](const Filtre* f) { return parmi(f->mots, "ENTREE") || parmi(f->mots, "SORTIE"); });
+        // What is paid has nothing left to pay: « les factures payées de plus d'un million » are so by their amount.
+        if (!numerote() && trouver(l_.filtres, "PAYE") && dit("PAYE"))
+            std::erase_if(p_.mesures, [](const Colonne* m) { return parmi(m->mots, "PAYE"); });
         if (!numeroter() || !borner() || !a_de_quoi_repondre() || !dater()) return {};
         if (p_.somme_bornee && (classe() || p_.moyenne || p_.part || p_.distincts)) return {};
         ranger();
@@ -209,6 +212,8 @@ private:
     bool numeroter() {
         if (!numerote() || l_.de_comptes) return true;
         if (p_.filtres.empty() && p_.mesures.empty() && p_.champs.empty() && !p_.lignes && !p_.axe) return false;
+        const bool somme = p_.filtres.empty() && !p_.mesures.empty() && !p_.axe && !l_.nombre;
+        if (somme) return true;  // « la marge de la facture 12 » is that of all its lines
         p_.filtres.clear();
         if (p_.axe) p_.champs.push_back(std::exchange(p_.axe, nullptr));
         return p_.lignes = true;

@@ -35,7 +35,7 @@ std::vector<Row> lignes(DatabaseWorker& db, const Filtre& filtre, const Page& pa
     std::string quantites;
     for (const char* q : {"quantite_commandee", "quantite_livree", "quantite_facturee"})
         quantites += en_base(q) + " AS " + q + ", ";
-    lues.select("l.id, e.type_document, e.numero, e.date_document, e.statut, e.tiers_nom, " + quantites +
+    lues.select("l.id, e.type_document, e.numero, e.date_document, e.statut, e.tiers_id, e.tiers_nom, " + quantites +
                 "l.prix_unitaire_ht / COALESCE(NULLIF(l.coefficient_stock, 0), 1) AS prix_unitaire_ht, l.total_ligne_ht")
         .order_by("e.date_document DESC, e.id DESC, l.id");
     if (page.limit) lues.limit(*page.limit);

@@ -112,10 +112,13 @@ Table reunir(DatabaseWorker& db, const Vendu& quoi, const std::vector<std::strin
 
 /// Those that both tables have.
 std::vector<Colonne> de_la_piece(DatabaseWorker& db) {
-    return {{"client", "e.tiers_id", CLIENT_DU_TICKET},
-            {"jour", db.date_key_expr("e.date_document", "%Y-%m-%d"), db.date_key_expr("t.date_ticket", "%Y-%m-%d")},
-            {"piece", FACTURE_VENTE, "-t.id"},
-            {"vendeur", "e.commercial_code", "t.caissier_login"}};
+    return {
+        {"client", "e.tiers_id", CLIENT_DU_TICKET},
+        {"jour", db.date_key_expr("e.date_document", "%Y-%m-%d"), db.date_key_expr("t.date_ticket", "%Y-%m-%d")},
+        {"piece", FACTURE_VENTE, "-t.id"},
+        {"vendeur", "e.commercial_code", "t.caissier_login"},
+        {"depot", "e.depot_code",
+         "(SELECT k.depot_code FROM sessions_caisse s JOIN caisses k ON k.id = s.caisse_id WHERE s.id = t.session_caisse_id)"}};
 }
 
 }  // namespace

@@ -23,9 +23,9 @@ protected:
             case Comprise::ORDRE: return "ordre";
             default: break;
         }
-        std::vector<std::string> chacun;  // what it asks is told of each by itself
-        if (c.chacun) std::ranges::transform(c.retour.contexte.choix, std::back_inserter(chacun), dire);
-        return c.chacun ? joindre(chacun, " & ") : "?";
+        std::vector<std::string> chacun;  // what it asks is told of each by itself, or compared
+        if (c.chacun || c.compare) std::ranges::transform(c.retour.contexte.choix, std::back_inserter(chacun), dire);
+        return c.chacun || c.compare ? joindre(chacun, " & ") : "?";
     }
 };
 SUR_SQLITE(Comprehension);

@@ -130,6 +130,9 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"marchandise cassée ou perdue en mars 2024", "Mouvements de stock pertes de mars"},
              {"stock maximum fixé pour le savon", "Savon de ménage 200 g"},
              {"règlements pas rattachés à une facture", "sur aucune facture : 0"},
+             {"factures payées de plus de 100 000 francs en mars 2024", "de mars 2024 : 1\n"},
+             {"les plus grosses remises de mars 2024", "remises : rien"},
+             {"ventes de mars 2024 par dépôt", "Ventes de mars 2024 : rien"},
              {"quels salariés n'ont pas encore reçu leur paie", "Bulletins de paie non payés"},
          }) {
         contexte = {};
@@ -183,7 +186,8 @@ TEST_P(ListesComptees, un_mot_inexplique_ne_donne_aucun_chiffre) {
 }
 
 TEST_P(ListesComptees, un_mot_qui_change_la_question_n_est_pas_passe) {
-    for (const char* question : {"factures du patron en mars 2024", "factures de mars 2024 autres que Boutique Soleil",
-                                 "valide les factures de mars 2024", "factures du 5 mars 2024 au matin"})
+    for (const char* question :
+         {"factures du patron en mars 2024", "factures de mars 2024 autres que Boutique Soleil",
+          "valide les factures de mars 2024", "factures de mars 2024 à un seul client", "factures du 5 mars 2024 au matin"})
         EXPECT_THAT(demander(question), testing::Not(HasSubstr("210 000"))) << question;
 }

@@ -214,7 +214,7 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{.intention = "fiche_tiers", .champ = "activite", .periode = annee, .noms = {binta}},
          "Binta — ventes de l'année 2026 : 6 000 FCFA TTC (6 000 FCFA HT), 2 factures."},
         {{.intention = "fiche_tiers", .champ = "derniere_piece", .noms = {binta}},
-         "(Avoir financier) du 06/02/2026, 400 FCFA TTC.\nDernière facture : "},
+         "Reste à payer : 2 400 FCFA.\nDernier document : AVF-"},
         {{.intention = "fiche_article", .champ = "stock", .noms = {riz}}, "Riz — 95 en stock."},
         {{.intention = "fiche_article", .champ = "prix", .noms = {riz}}, "Riz — Prix de vente : 1 000 FCFA TTC (1 000 FCFA HT)."},
         {{.intention = "fiche_article", .noms = {riz}}, "Riz — 95 en stock.\nPrix de vente : 1 000 FCFA TTC"},
