@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "config/produit.h"
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
 #include "modules/types_documents.h"
@@ -202,9 +203,10 @@ void TicketsPanel::annuler() {
             tr("Annuler le ticket {numero} ({total}) ?\n\nLa marchandise retourne au stock et les espèces encaissées "
                "sortent de la caisse.",
                {{"numero", (*ticket)["numero"]}, {"total", montants_.avec_devise(ticket->reel("total_ttc"))}}) +
-                (types_documents::est_visible(db_, "RETOUR_VENTE")
-                     ? "\n\n" + tr("Le client n'en rend qu'une partie ? Commercial ▸ Retour client.")
-                     : "")));
+                "\n\n" +
+                (!produit::est_caldor() && types_documents::est_visible(db_, "RETOUR_VENTE")
+                     ? tr("Le client n'en rend qu'une partie ? Commercial ▸ Retour client.")
+                     : tr("Le client n'en rend qu'une partie ? Annulez le ticket, puis encaissez de nouveau ce qu'il garde."))));
     if (motif.empty()) return;
     agir("Annuler le ticket", [&] {
         Accord accord;

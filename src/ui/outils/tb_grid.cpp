@@ -45,6 +45,13 @@ void TbGrid::etirer() {
     for (int i = 0; i < GetNumberCols(); ++i)
         if (i != colonne) libre -= GetColSize(i);
     if (libre > FromDIP(LARGEUR_MIN)) SetColSize(colonne, libre);
+    if (!vide_) return;
+    int largeur = 0;
+    for (int i = 0; i < GetNumberCols(); ++i) largeur += GetColSize(i);
+    wxClientDC dc(this);
+    const auto attribut = GetCellAttrPtr(0, 0);
+    SetRowSize(0, std::max(FromDIP(HAUTEUR),
+                           wxGridCellAutoWrapStringRenderer().GetBestHeight(*this, *attribut, dc, 0, 0, largeur) + FromDIP(8)));
 }
 
 void TbGrid::populate(const std::vector<ListeColonnes::Colonne>& colonnes, const std::vector<std::vector<Value>>& lignes,
@@ -71,8 +78,10 @@ void TbGrid::populate(const std::vector<ListeColonnes::Colonne>& colonnes, const
             const int titre = dc.GetTextExtent(GetColLabelValue(i)).x + FromDIP(20);
             SetColSize(i, std::max({GetColSize(i), titre, FromDIP(colonnes[i].largeur)}));
         }
-    if (lignes.empty() && !vide.empty()) {
+    vide_ = lignes.empty() && !vide.empty();
+    if (vide_) {
         InsertItem(0, vide);
+        SetCellRenderer(0, 0, new wxGridCellAutoWrapStringRenderer);
         SetCellSize(0, 0, 1, GetNumberCols());
         SetCellTextColour(0, 0, C::TEXT2);
     }

@@ -26,4 +26,5 @@ private:
     void etirer();
 
     int extensible_ = -1;
+    bool vide_ = false;  // its one row says why, on as many lines as it takes
 };

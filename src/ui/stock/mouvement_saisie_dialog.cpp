@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "config/produit.h"
 #include "modules/modeles.h"
 #include "services/articles/recherche_articles.h"
 #include "services/droits/couts.h"
@@ -92,7 +93,7 @@ MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& d
     pile->Add(motif_, 0, wxEXPAND);
     corps_->SetSizer(pile);
     corps_->SetMinSize(FromDIP(wxSize(560, -1)));
-    const bool achats = entree && modules_optionnels::module_ouvert(db, Module::FACTURATION);
+    const bool achats = entree && !produit::est_caldor() && modules_optionnels::module_ouvert(db, Module::FACTURATION);
     composer(
         new ui::Entete(this, mouvements_service::libelle(genre),
                        achats ? tr("Livré avec une facture ? Entrez-la dans Achats ▸ Facture d'achat : le stock suit.") : ""),
