@@ -182,6 +182,7 @@ void GestionMagasin::parametrer() {
         return;
     }
     ParamsDialog(this, db_).ShowModal();
+    contenu_->refaire("stock");
 }
 
 void GestionMagasin::fermer(wxCloseEvent& e) {

@@ -705,7 +705,8 @@ void ArticleDialog::dire_les_prix() {
     if (std::abs(saisi - ttc) >= DEMI_CENTIME) {
         note = tr("Le client paie {montant}, taxes comprises (Paramètres ▸ Taxes).", {{"montant", affichage::argent(ttc)}});
         if (fiche().est_nouveau())
-            note += " " + tr("Vos prix les comprennent déjà ? Paramètres ▸ Tarifs : « Prix TTC » et « par défaut ».");
+            note +=
+                " " + tr("Vos prix les comprennent déjà ? Créez dans Paramètres ▸ Tarifs un tarif « Prix TTC », « par défaut ».");
     }
     premier.set_note(note);
     for (const char* prix : std::span(PRIX_DE_VENTE).subspan(1))

@@ -185,6 +185,7 @@ TypeTarifDialog::TypeTarifDialog(wxWindow* parent, DatabaseWorker& db, const Val
 
 wxWindow* TypeTarifDialog::creer_widget(const ChampDef&, wxWindow* parent) {
     champ("actif").sur_changement([this] { suivre_actif(); });
+    champ("est_defaut").sur_changement([this] { dire_le_defaut(); });
     return defaut_actuel_ = new ui::StaticText(parent, "", ui::font(9), ui::C::TEXT2);
 }
 
@@ -201,8 +202,14 @@ void TypeTarifDialog::recevoir_code(const std::string& lu) {
 void TypeTarifDialog::fiche_changee() {
     for (auto* page : affectations_) page->montrer(fiche().texte("code"));
     suivre_actif();
+    dire_le_defaut();
+}
+
+void TypeTarifDialog::dire_le_defaut() {
     const auto defaut = modeles::par_defaut(db(), TYPES_TARIFS);
-    defaut_actuel_->SetLabelText(!defaut ? tr("Aucun tarif par défaut : la saisie reprend le prix de la fiche article.")
+    defaut_actuel_->SetLabelText(!defaut ? champ("est_defaut").valeur().vrai()
+                                               ? ""
+                                               : tr("Aucun tarif par défaut : la saisie reprend le prix de la fiche article.")
                                  : defaut->cle() == fiche().cle()
                                      ? ""
                                      : tr("Tarif par défaut actuel : {libelle} ({code}).",

@@ -18,6 +18,7 @@ protected:
 
 private:
     void suivre_actif();
+    void dire_le_defaut();
 
     ui::StaticText* defaut_actuel_ = nullptr;
     std::vector<AffectationsPanel*> affectations_;

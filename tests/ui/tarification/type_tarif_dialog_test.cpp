@@ -53,6 +53,16 @@ TEST_F(Tarifs, un_seul_est_celui_de_l_application_et_il_est_actif) {
     EXPECT_EQ(defauts(), "");
 }
 
+TEST_F(Tarifs, ne_dit_pas_qu_il_n_y_en_a_pas_par_defaut_a_qui_le_devient) {
+    ouvrir("GROS", [](Tarif& fiche) {
+        EXPECT_THAT(textes(fiche), testing::HasSubstr("Aucun tarif par défaut"));
+        fiche.champ("est_defaut").controle()->SetFocus();
+        taper(WXK_SPACE);
+        EXPECT_THAT(textes(fiche), testing::Not(testing::HasSubstr("Aucun tarif par défaut")));
+        taper('S', wxMOD_CONTROL);
+    });
+}
+
 TEST_F(Tarifs, un_article_n_y_est_affecte_qu_une_fois) {
     const auto affecter = [](Tarif& fiche) {
         dans_la_modale([](wxDialog& choix) {
