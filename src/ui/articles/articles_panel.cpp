@@ -1,6 +1,7 @@
 // The list "Articles & Stock", from which a shop is run.
 
 #include "base/nombres.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
@@ -52,6 +53,7 @@ void lire_stocks_et_prix(DatabaseWorker& db, std::vector<Row>& lignes) {
     lire_stocks(db, lignes);
     Params codes;
     for (const Row& ligne : lignes) codes.push_back(ligne["code_article"]);
+    const LecturesGroupees lectures(db, codes);
     taxes_service::TaxeResolver taxes(db, Sens::VENTE);
     std::map<std::string, double> prix;
     for (const Row& article :
