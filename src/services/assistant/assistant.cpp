@@ -95,7 +95,7 @@ Reponse montrer(DatabaseWorker& db, const Demande& demande, const Date& jour, st
     Reponse reponse = outils::executer(db, demande, jour);
     reponse.intention = demande.intention;
     reponse.confiance = confiance;
-    reponse.contexte.derniere = demande;
+    if (!reponse.contexte.derniere) reponse.contexte.derniere = demande;
     if (!reponse.piece.empty()) reponse.contexte.derniere->numero = reponse.piece;  // « elle est de combien »
     return reponse;
 }
@@ -336,7 +336,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
 
     // « Et les ventes », after the returns, is no return.
     if (contexte.derniere && contexte.derniere->intention == "liste" && contexte.sans_reponse.empty() &&
-        Question(db, question).precise())
+        (Question(db, question).precise() || Question(db, question).a_un("a_double_sens")))
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
             return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);
@@ -422,7 +422,7 @@ std::optional<Reponse> repondre_sans_le_recit(DatabaseWorker& db, const recit::Q
     std::string noms;
     for (const auto& mention : racontee.mentions())
         if (const Entite& lui = mention.candidats[0];
-            lui.type != Entite::CATEGORIE && lui.type != Entite::MODE)  // « un relevé bancaire »
+            lui.type != Entite::CATEGORIE && lui.type != Entite::MODE && lui.type != Entite::FAMILLE)  // « le courant est parti »
             noms += mention.mots + " ";
     Contexte sien = contexte;
     Reponse reponse = traiter(db, noms + posee.texte, sien);

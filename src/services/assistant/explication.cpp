@@ -80,7 +80,7 @@ public:
         lue_.en = EN.chercher(joindre(mots_, " ")).has_value();
     }
 
-    std::optional<Lue> expliquer(const std::optional<indicateurs::Periode>& avant) {
+    std::optional<Lue> expliquer(const std::optional<periodes::Jours>& avant) {
         separer_les_elisions();
         corriger_les_mots();
         corriger_les_participes();
@@ -161,11 +161,14 @@ private:
             }
     }
 
-    bool lire_la_periode(const std::optional<indicateurs::Periode>& avant) {
+    bool lire_la_periode(const std::optional<periodes::Jours>& avant) {
         periodes::Repere jour(jour_);
-        if (avant && lue_.suite)  // « et le premier trimestre » is that of the year that was spoken of
-            if (const auto debut = Date::lire(avant->debut), fin = Date::lire(avant->fin); debut && fin)
-                jour.dits = {*debut, *fin};
+        constexpr std::size_t COURTE = 4;  // words: « le mois d'avant »
+        const bool relative = mots_.size() <= COURTE && std::ranges::any_of(mots_, [](const std::string& mot) {
+                                  return Lexique::actuel().joue(mot, "relatif");
+                              });
+        if (avant && (lue_.suite || relative))  // « et le premier trimestre » is that of the year that was spoken of
+            jour.dits = avant;
         if (const auto deux = periodes::deux(mots_, jour_, false).chacune; deux.size() == 2) {  // « en novembre et décembre »
             const auto a = periodes::lire(deux[0], jour), b = periodes::lire(deux[1], jour);
             if (!a.jours || !b.jours || a.jours->fin.plus_jours(1) != b.jours->debut) return false;
@@ -349,7 +352,7 @@ bool est_un_compte(DatabaseWorker& db, const std::string& numero) {
 }
 
 std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui,
-                             const std::optional<indicateurs::Periode>& avant) {
+                             const std::optional<periodes::Jours>& avant) {
     return Explication(db, texte, aujourdhui).expliquer(avant);
 }
 

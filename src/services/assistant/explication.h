@@ -21,9 +21,9 @@ struct Lue {
 /// An account of the books begins so.
 bool est_un_compte(DatabaseWorker& db, const std::string& numero);
 
-/// Nothing where a word stays unexplained. `avant`: the period of the answer before. Throws an ErreurMetier for periods that make
+/// Nothing where a word stays unexplained. `avant`: the days of the answer before. Throws an ErreurMetier for periods that make
 /// no sense.
 std::optional<Lue> expliquer(DatabaseWorker& db, std::string_view texte, const Date& aujourdhui,
-                             const std::optional<indicateurs::Periode>& avant);
+                             const std::optional<periodes::Jours>& avant);
 
 }  // namespace assistant::lecture

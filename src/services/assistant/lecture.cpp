@@ -337,13 +337,18 @@ private:
             std::ranges::replace(mots, "LIVRE", "NON_TRANSFORME");
             std::ranges::replace(mots, "QUAND", "PREVU");
         }
+        // « À livrer lundi » is the next one.
+        if (lue_.passe && lue_.avenir && lue_.dit("NON_TRANSFORME") && lue_.passe->debut == lue_.passe->fin &&
+            lue_.avenir->debut > jour_)
+            lue_.passe = lue_.avenir;
         // « À livrer demain » is what was promised for that day.
         if (lue_.passe && lue_.passe->debut > jour_ && lue_.dit("NON_TRANSFORME") && !lue_.dit("PREVU")) mots.push_back("PREVU");
         if (lue_.dit("PAR_OPERATEUR")) std::erase(mots, "QUI");  // « qui a saisi la facture »
         if (!lue_.dit("TRANSFERT")) std::erase(mots, "DEPUIS");
-        if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");             // « les trois premiers »
-        std::ranges::replace(mots, "ANCIEN", "PREMIER");                         // « les trois plus anciennes »
-        if (lue_.dit("LUI")) std::ranges::replace(mots, "NUMERO", "TELEPHONE");  // « son numéro »
+        if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");                            // « les trois premiers »
+        if (lue_.dit("LOT") && lue_.dit("ANCIEN")) mots.insert(mots.end(), {"RECU", "RESTE"});  // it came in first
+        std::ranges::replace(mots, "ANCIEN", "PREMIER");                                        // « les trois plus anciennes »
+        if (lue_.dit("LUI")) std::ranges::replace(mots, "NUMERO", "TELEPHONE");                 // « son numéro »
         const bool en = lue_.en && std::ranges::any_of(referents(posee_, contexte_, true), &Entite::est_marchandise);
         de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le || en) && lue_.mentions.empty();
         // « Les créances de Mouila » are invoices: they know where their clients live.
@@ -383,7 +388,7 @@ private:
         facon_ =
             contexte_.derniere && !d_une_piece && !lue_.passe && dite().textes.empty() &&
             (lue_.mentions.empty()
-                 ? dite().mots.size() <= 1 && (sorties || joue("facon") || joue("complement"))
+                 ? dite().mots.size() <= 1 && !lue_.dit("QUI") && (sorties || joue("facon") || joue("complement"))
                  : std::ranges::all_of(dite().mots, [](const std::string& mot) { return mot == "VERS" || mot == "DEPUIS"; }));
         return true;
     }
@@ -437,7 +442,8 @@ private:
         auto d = poursuivre(db_, dite, *avant_, dont);
         const bool d_eux = avant_->noms.empty() && (posee_.a_un("leur") || posee_.a_un("eux"));  // « leur contrat », of those
         if (!d || !(convient(*d) || d_eux)) return {};
-        if (d->champ == "lots" && lue_.avenir)  // « et en février », of what expires, is the next one
+        const bool a_venir = avant_->periode && avant_->periode->debut > jour_.texte();
+        if ((d->champ == "lots" || a_venir) && lue_.avenir)  // « et en février », of what expires, is the next one
             d->periode = {lue_.avenir->debut.texte(), lue_.avenir->fin.texte()};
         return adresser(db_, std::move(*d));
     }
@@ -511,7 +517,7 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
         if (auto toutes = lire_de_chacun(db, question, contexte, jour); !toutes.empty()) return toutes;
     std::optional<Lue> lue;
     try {
-        lue = expliquer(db, question, jour, contexte.derniere ? contexte.derniere->periode : std::nullopt);
+        lue = expliquer(db, question, jour, contexte.jours_montres());
     } catch (const ErreurMetier&) {  // periods that make no sense together
     }
     return lue ? Lecture(db, question, contexte, jour, std::move(*lue)).lire() : std::vector<Demande>();

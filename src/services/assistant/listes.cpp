@@ -420,7 +420,8 @@ Liste bulletins() {
             .compte = "b.statut NOT IN ('BROUILLON', 'ANNULE')",
             .jour = "b.periode_debut",
             .ligne = "e.nom_complet",
-            .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "SALARIAL", "PATRONAL"},
+            .mensuelle = true,
+            .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "RETENUE", "SALARIAL", "PATRONAL"},
             .admis = {"STOCK", "VERSE", "DECAISSE", "DEPENSE", "RESTE"},
             .nomme_si = {{"EMPLOYE"}, {"IMPAYE", "PAYE", "VERSE"}, {}},
             .noms = {{EMPLOYE, "b.employe_code"}},
@@ -436,7 +437,8 @@ Liste bulletins() {
                   MONTANT},
                  {{"SALARIAL"}, "SUM(b.cotisations_salariales)", a_traduire("Part salariale"), MONTANT},
                  {{"PATRONAL"}, "SUM(b.cotisations_patronales)", a_traduire("Part patronale"), MONTANT},
-                 {{"IMPOT"}, "SUM(b.impot_revenu)", a_traduire("Impôt retenu"), MONTANT}},
+                 {{"IMPOT"}, "SUM(b.impot_revenu)", a_traduire("Impôt retenu"), MONTANT},
+                 {{"RETENUE"}, "SUM(b.total_retenues)", a_traduire("Retenues"), MONTANT}},
             .axes = {{{"EMPLOYE", "QUI"}, "e.nom_complet", a_traduire("Employé")}},
             .champs = {{{"QUAND"}, "b.date_paiement", a_traduire("Payé le"), DATE}},
             .filtres = {{{"IMPAYE"}, "b.statut = 'VALIDE'", a_traduire("non payés")},
@@ -462,7 +464,7 @@ Liste rubriques() {
             .jour = "b.periode_debut",
             .ligne = "e.nom_complet",
             .nomme = {"PRIME", "HEURES_SUP", "ABSENCE", "INDEMNITE"},
-            .admis = {"SALAIRE", "EMPLOYE", "VERSE", "PAYE", "DECAISSE", "IMPOT"},
+            .admis = {"SALAIRE", "EMPLOYE", "VERSE", "PAYE", "DECAISSE", "RETENUE"},
             .nomme_par_texte = true,
             .noms = {{EMPLOYE, "b.employe_code"}},
             .textes = {"g.libelle"},
@@ -677,7 +679,8 @@ Liste lots() {
             .axes = {PAR_ARTICLE, PAR_FAMILLE, PAR_FOURNISSEUR},
             .filtres = {{{"PERIME"}, "v.jours_restants < 0", a_traduire("périmés")},
                         {{"PERIMERA"}, "v.jours_restants >= 0", a_traduire("pas encore périmés")},
-                        {{"NON_PERIME"}, "(v.jours_restants >= 0 OR v.jours_restants IS NULL)", a_traduire("encore bons")}}};
+                        {{"NON_PERIME"}, "(v.jours_restants >= 0 OR v.jours_restants IS NULL)", a_traduire("encore bons")},
+                        {{"BLOQUE"}, "v.statut <> 'ACTIF'", a_traduire("bloqués")}}};
 }
 
 /// The same, where each depot keeps its own.
@@ -801,7 +804,10 @@ Liste lots_recus() {
     l.admis = {"STOCK", "ARTICLE", "NUMERO"};
     l.exige = {"LOT"};
     l.champs = {{{"LOT"}, "m.lot_numero", a_traduire("Lot")}};
-    l.filtres.clear();
+    l.filtres = {{{"RESTE"},
+                  "EXISTS (SELECT 1 FROM stocks_lots z WHERE z.article_code = m.article_code AND z.lot_numero = m.lot_numero AND"
+                  " z.quantite > 0)",
+                  a_traduire("encore en stock")}};
     return l;
 }
 
@@ -870,7 +876,7 @@ Liste sessions() {
             .admis = {"CAISSE", "OUVERTURE"},
             .nomme_si = {{"QUI", "CAISSIER"}, {"CAISSE"}, {Entite::CAISSE}},
             .noms = {{Entite::CAISSE, "k.code"}},
-            .dites = 2,
+            .dites = 0,
             .mesures = {{{"ECART_CAISSE"},
                          "SUM(COALESCE(s.solde_reel_fermeture - s.solde_theorique_fermeture, 0))",
                          a_traduire("Écart à la fermeture"),
@@ -882,7 +888,8 @@ Liste sessions() {
             .champs = {{{"FERME"},
                         "CASE WHEN s.statut = 'OUVERTE' THEN '' ELSE COALESCE(s.date_fermeture, s.date_cloture) END",
                         a_traduire("Fermée le"),
-                        DATE}}};
+                        DATE}},
+            .filtres = {{{"ECART_CAISSE"}, "s.solde_reel_fermeture IS NOT NULL", a_traduire("dont l'argent a été compté")}}};
 }
 
 /// What came into the drawers and left them.
@@ -961,6 +968,22 @@ Liste ecritures() {
             {{"NON_LETTRE"}, "x.est_lettree = 0", a_traduire("non lettrées")},
             {{"SANS_JUSTIFICATIF"}, "(x.document_numero IS NULL OR x.document_numero = '')", a_traduire("saisies sans pièce")},
             {{"BROUILLON"}, "x.est_validee = 0", a_traduire("non validées")}}};
+}
+
+/// The years of the books.
+Liste exercices() {
+    return {.id = "exercices",
+            .titre = a_traduire("Exercices comptables"),
+            .droits = {"exercices_comptables"},
+            .module = M::COMPTABILITE,
+            .lire = [](DatabaseWorker&, const Periode& periode,
+                       bool) { return de_la_periode("exercices_comptables x", "x.date_debut", periode); },
+            .jour = "x.date_debut",
+            .ligne = "x.libelle",
+            .nomme = {"EXERCICE"},
+            .dites = 0,
+            .champs = {{{"FERME"}, "x.date_cloture", a_traduire("Clôturé le"), DATE}},
+            .filtres = {{{"EN_COURS"}, "x.est_courant = 1", a_traduire("en cours")}}};
 }
 
 Liste promotions() {
@@ -1106,6 +1129,7 @@ std::vector<Liste> declarer() {
         mouvements_caisse(),
         categories(),
         depots(),
+        exercices(),
         promotions(),
         petite("familles_articles", a_traduire("Familles d'articles"), "FAMILLE", "familles_articles"),
     };

@@ -56,6 +56,7 @@ struct Liste {
     bool nombre = true;              // people count its rows
     std::string unite = "COUNT(*)";  // what a mean is of
     std::string depot = {};          // for who doesn't see all depots
+    bool mensuelle = false;          // « le brut de Rose » is that of her last row, and not of all
 
     Mots nomme;       // each of these words names the list
     Mots admis = {};  // and these add nothing to it

@@ -273,6 +273,7 @@ static void remonter(DatabaseWorker& db, const Outil& outil, Demande demande, co
         if (avant.rien) continue;
         avant.texte = tr("{mois} : rien pour l'instant.", {{"mois", libelle_mois(jour.annee, jour.mois)}}) + "\n" + avant.texte;
         r = std::move(avant);
+        r.contexte.derniere = std::move(demande);  // « et le mois d'avant » is the one before those
         return;
     }
     r.texte += "\n" + tr("Rien non plus depuis un an.");

@@ -406,6 +406,7 @@ Reponse salaires(const Appel& a) {
     const Entite* lui = a.demande.nom(Entite::EMPLOYE);
     double net = 0, brut = 0, salariales = 0, patronales = 0, impot = 0, du = 0, verse = 0, en_brouillon = 0;
     std::int64_t n = 0, a_payer = 0, brouillons = 0;
+    std::vector<Row> impayes;
     for (const Row& b : indicateurs::bulletins_paie(a.db, {.periode = a.periode})) {
         if (lui && b.texte("employe_code") != lui->code) continue;
         const std::string statut = b.texte("statut");
@@ -418,6 +419,7 @@ Reponse salaires(const Appel& a) {
         patronales += b.reel("cotisations_patronales");
         impot += b.reel("impot_revenu");
         if (statut == "PAYE") continue;
+        impayes.push_back({{"tiers_nom", b["employe"]}, {"salaire_net", b["salaire_net"]}});
         ++a_payer;
         du += b.reel("salaire_net");
     }
@@ -430,7 +432,16 @@ Reponse salaires(const Appel& a) {
         const std::string reste = a_payer ? tr("Bulletins encore à payer : {n}, pour {montant}.",
                                                {{"n", affichage::entier(double(a_payer))}, {"montant", argent(du)}})
                                           : tr("Tous sont payés.");
-        r.texte = a.demande.champ == "dus" ? reste + "\n" + r.texte : r.texte + "\n" + reste;
+        if (a.demande.champ == "dus") {
+            const std::string salaires = std::exchange(r.texte, reste);
+            if (!lui && a_payer) {
+                r.tableau = en_tableau(a, a_traduire("Salaires"), {"tiers_nom", "salaire_net"}, impayes).tableau;
+                dire_les_premiers(r, impayes, "tiers_nom", [](const Row& row) { return argent(row.reel("salaire_net")); });
+            }
+            r.texte += "\n" + salaires;
+        } else {
+            r.texte += "\n" + reste;
+        }
         r.texte += "\n" + tr("Bruts {brut}, plus {patronales} de charges patronales : ils coûtent {cout}.",
                              {{"brut", argent(brut)}, {"patronales", argent(patronales)}, {"cout", argent(brut + patronales)}});
         r.texte += "\n" + tr("Retenus aux employés : {salariales} de cotisations et {impot} d'impôt.",

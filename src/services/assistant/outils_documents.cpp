@@ -205,6 +205,18 @@ Reponse piece(const Appel& a) {
         const double remise = t.reel("total_remise");
         r.texte += "\n" + (remise != 0 ? tr_valeur(tr("Remise"), argent(remise)) : tr("Sans remise."));
     }
+    if (a.demande.champ != "tiers") {
+        const Row lieu = a.db.fetch_one(
+                                 "SELECT x.libelle AS depot, e.date_livraison_prevue AS prevue FROM entetes_documents e LEFT JOIN"
+                                 " depots x ON x.code = e.depot_code WHERE e.numero = ?",
+                                 {a.demande.numero})
+                             .value();
+        if (!lieu.est_vide("depot")) r.texte += "\n" + tr_valeur(tr("Dépôt"), lieu.texte("depot"));
+        if (!lieu.est_vide("prevue") || type.starts_with("BON_COMMANDE"))
+            r.texte +=
+                "\n" + tr_valeur(tr("Livraison prévue"),
+                                 lieu.est_vide("prevue") ? tr("rien de noté") : fmt_date(lieu.texte("prevue").substr(0, 10)));
+    }
     if (type.starts_with("BON_COMMANDE")) r.texte += livraison(a);
     if (type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION" || type.starts_with("BON_COMMANDE")) r.texte += facturation(a);
     if (!ses_lignes && a.demande.champ.empty())
@@ -252,6 +264,16 @@ static const Genre& genre(std::string_view champ) {
 /// The list of invoices, by what people look for in it. Without a period: of the month, the largest or last one of all.
 Reponse factures(const Appel& a) {
     const std::string& champ = a.demande.champ;
+    if (const auto& p = a.demande.periode;  // « impayées au 31 décembre »: what was due then, whatever was paid since
+        champ == "dues" && p && p->debut == periodes::TOUJOURS.texte() && p->fin < a.jour.texte() &&
+        !a.demande.nom(Entite::ARTICLE)) {
+        Demande alors = a.demande;
+        alors.intention = "creances_a_venir";
+        alors.champ.clear();
+        alors.dits.clear();
+        alors.periode->debut = p->fin;
+        return executer(a.db, alors, a.jour);
+    }
     const Genre& liste = genre(champ);
     const Entite *article = a.demande.nom(Entite::ARTICLE), *client = a.demande.nom(Entite::CLIENT);
     const bool etat = champ == "BROUILLON" || champ == "ANNULE" || champ == "PARTIEL",

@@ -93,7 +93,7 @@ static double le_tout(DatabaseWorker& db, const listes::Liste& l, documents_comp
     return db.fetch_scalar("SELECT " + mesure.sql + " FROM " + table.sql, table.valeurs).reel();
 }
 
-Reponse liste(const Appel& a) {
+static Reponse compter(const Appel& a) {
     const listes::Liste& l = *listes::trouver(a.demande.champ);
     const Plan p = listes::planifier(l, a.demande).value();
     for (const Ressource droit : l.droits)
@@ -248,12 +248,17 @@ Reponse liste(const Appel& a) {
     if (depuis_toujours) titre += " " + tr("depuis le début");
     Reponse r{.source = tr(l.titre), .periode = dans_le_temps ? a.bornes() : a.situation(), .perimetre = joindre(qui, ", ")};
 
+    const bool dernieres = !l.jour.empty() && (p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER);
     const char* sens = p.ordre == Plan::MOINS || p.ordre == Plan::PREMIER ? "" : " DESC";
     constexpr std::int64_t DITES = 5, MONTREES = 100;
     const auto montrer = [&](const std::string& sql, const std::vector<const Colonne*>& colonnes, std::int64_t n) {
         const auto rows = a.db.fetch_all(sql, table.valeurs, {MONTREES, 0});
         if (p.axe && p.axe->qui && !rows.empty() && !rows[0].est_vide("code"))
             if (auto lui = entite(a.db, *p.axe->qui, rows[0].texte("code"))) r.contexte.cites = {std::move(*lui)};
+        const auto date = std::ranges::find(colonnes, l.jour, [](const Colonne* c) { return std::string_view(c->sql); });
+        if (dernieres && date != colonnes.end() && !rows.empty())
+            if (const auto jour = Date::lire(rows[0].texte("c" + std::to_string(date - colonnes.begin())).substr(0, 10)))
+                r.contexte.jours_cites = periodes::Jours{*jour, *jour};
         std::vector<ColonneTableau> titres;
         for (std::size_t i = 0; i < colonnes.size(); ++i)
             titres.emplace_back("c" + std::to_string(i), colonnes[i]->titre, colonnes[i]->donnee, i ? 120 : 220);
@@ -273,7 +278,10 @@ Reponse liste(const Appel& a) {
         for (std::size_t i = 0; !sa_fiche && i < rows.size() && std::cmp_less(i, n); ++i) {
             std::vector<std::string> dits;
             for (std::size_t k = 1; k < colonnes.size(); ++k)
-                if (const Value& v = rows[i]["c" + std::to_string(k)]; colonnes.size() == 2)
+                if (const Value& v = rows[i]["c" + std::to_string(k)];
+                    colonnes.size() == 2 && dire(v, colonnes[k]->donnee) == "—")
+                    dits.push_back(tr_valeur(tr(colonnes[k]->titre), tr("rien de noté")));
+                else if (colonnes.size() == 2)
                     dits.push_back(dire(v, colonnes[k]->donnee));
                 else
                     dits.push_back(tr_valeur(tr(colonnes[k]->titre), dire(v, colonnes[k]->donnee)) +
@@ -399,6 +407,21 @@ Reponse liste(const Appel& a) {
     for (; dits < chiffres.size(); ++dits) r.texte += "\n• " + tr_valeur(tr(chiffres[dits]->titre), chiffre(dits));
     r.rien = total["c0"].reel() == 0;
     if (chiffres[0]->donnee == Donnee::MONTANT) r.montant = total["c0"].reel();
+    return r;
+}
+
+/// Where nothing counts yet, what is still a draft is told: « le salaire de Rose ».
+Reponse liste(const Appel& a) {
+    Reponse r = compter(a);
+    const listes::Liste& l = *listes::trouver(a.demande.champ);
+    Demande brouillons = a.demande;
+    brouillons.mots.emplace_back("BROUILLON");
+    const bool a_des_brouillons = std::ranges::any_of(l.filtres, [](const listes::Filtre& f) {
+        return f.genre == listes::Filtre::ETAT && std::ranges::count(f.mots, std::string_view("BROUILLON"));
+    });
+    if (!r.rien || !a_des_brouillons || std::ranges::count(a.demande.mots, "BROUILLON") || !listes::planifier(l, brouillons))
+        return r;
+    if (const Reponse eux = compter({a.db, brouillons, a.jour, a.periode}); !eux.rien) r.texte = eux.texte + "\n" + r.texte;
     return r;
 }
 

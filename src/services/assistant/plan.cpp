@@ -117,6 +117,8 @@ private:
             p_.axe = eux;
             axe_dit_ = true;
         }
+        if (p_.une && m.avant == "ARTICLE" && m.apres != "ARTICLE" && (m.apres == "PLUS" || m.apres == "MOINS"))
+            p_.axe = trouver(l_.axes, m.avant), axe_dit_ = true;  // « les articles perdus le plus »
         static const Mots INTERROGE = {"PAR", "QUOI", "QUI", "PLUS", "MOINS"};
         const Colonne* axe = trouver(l_.axes, m.dit);
         if (m.avant == "PAR" && m.dit != "PAR" && !axe && !m.nomme && !trouver(l_.champs, m.dit) && !trouver(l_.mesures, m.dit))
@@ -256,6 +258,9 @@ private:
 
     /// Which of them come first: rows, or what they are told by.
     void ranger() {
+        if (l_.mensuelle && !d_.noms.empty() && !d_.periode && p_.ordre == Plan::AUCUN && !p_.axe && !p_.moyenne && !p_.part &&
+            !p_.nombre && !p_.lignes && !dit("TOTAL") && p_.filtres.empty())
+            p_.ordre = Plan::DERNIER;
         if (classe() && !p_.axe && !p_.une) p_.axe = cite_;  // « le dépôt qui en a le plus »
         // « Entre Nord et Sud, où il y a le plus de riz »: which of them.
         for (const auto& [type, mot] :

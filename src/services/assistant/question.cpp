@@ -663,7 +663,10 @@ bool Question::passe_outre(const Date& jour) const {
     static const Motif IL_GAGNE(
         R"((?<!\bje )(?<!\bon )(?<!\bnous )(?<!\by )(?<!\bai )(?<!\ba )(?<!\bavons )\bgagne(?:nt)?\b(?! (?:t on|je|nous)\b))");
     const std::string texte = joindre(reste, " ");
-    return IL_GAGNE.chercher(texte) || PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte) || QUAND.chercher(texte);
+    // « Combien de savons dans un carton » asks for no stock.
+    static const Motif CONTENANCE(R"(\b(?:dans|par) (?:un|une|chaque)? ?(?:carton|paquet|sac|boite|casier|palette|pack|lot)s?$)");
+    return CONTENANCE.chercher(texte) || IL_GAGNE.chercher(texte) || PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte) ||
+           QUAND.chercher(texte);
 }
 
 bool Question::nomme_seulement() const {
@@ -755,7 +758,8 @@ bool Question::demande_des_donnees(const Date& jour) const {
     if (QUELQU_UN_AGIT.chercher(texte)) return false;
     if (UN_CHIFFRE.chercher(texte)) return true;
     // « Les fournisseurs en retard », « ce qui traîne au dépôt »: some of them are asked for.
-    static const Motif CEUX(R"(^(?:et )?(?:les|des|mes|nos|ce qu[ei]?|(?:la|le) plus|l argent|(?:le|la) \w+ qui) )"),
+    static const Motif CEUX(
+        R"(^(?:et )?(?:les|des|mes|nos|ce qu[ei]?|(?:la|le) plus|l argent|(?:le|la) \w+ qui|(?:client|fournisseur|article|facture|commande|lot|avoir|prime|cheque|depense|paiement|reglement)s) )"),
         USAGE(R"(\b(?:je|j|faut|marchent?|comment|pourquoi|veu[xt]|veulent|sort(?:ent)?|apparai\w+|ou)\b)");
     if (CEUX.chercher(texte) && !USAGE.chercher(texte)) return true;
     try {

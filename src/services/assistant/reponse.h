@@ -70,6 +70,12 @@ struct Contexte {
     std::optional<periodes::Jours> jours_dits = {};  // of that question: what follows is about the same days
     std::string qui = {};                            // who asks, and in which base
     std::chrono::steady_clock::time_point instant = {};
+
+    /// Of when the last figures were.
+    std::optional<periodes::Jours> jours_montres() const {
+        if (!derniere || !derniere->periode) return derniere ? jours_cites : std::nullopt;
+        return periodes::Jours{*Date::lire(derniere->periode->debut), *Date::lire(derniere->periode->fin)};
+    }
 };
 
 /// A button under an answer.

@@ -34,8 +34,9 @@ bool dit_un_autre_genre(const Lu& lu, const Entite& e) {
 }  // namespace
 
 periodes::Repere Suite::repere() const {
-    if (!contexte_.derniere || !contexte_.derniere->periode || question_.mots().empty()) return jour_;
-    const auto [debut, fin] = en_jours(*contexte_.derniere->periode);
+    const auto montres = contexte_.jours_montres();
+    if (!montres || question_.mots().empty()) return jour_;
+    const auto [debut, fin] = *montres;
     const auto& mots = question_.mots();
     const auto rien_d_autre = [&] {
         const auto reste = periodes::lire(mots, {jour_, periodes::Jours{debut, fin}}).reste;

@@ -134,6 +134,9 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"les plus grosses remises de mars 2024", "remises : rien"},
              {"ventes de mars 2024 par dépôt", "Ventes de mars 2024 : rien"},
              {"quels salariés n'ont pas encore reçu leur paie", "Bulletins de paie non payés"},
+             {"le lot le plus ancien", "Lots entrés en stock encore en stock"},
+             {"écart de caisse de mars 2024", "dont l'argent a été compté"},
+             {"l'exercice 2024 est clôturé ?", "Exercices comptables de l'année 2024"},
          }) {
         contexte = {};
         EXPECT_THAT(demander(question), HasSubstr(reponse)) << question;
@@ -143,6 +146,29 @@ TEST_P(ListesComptees, une_question_se_compose) {
 TEST_P(ListesComptees, se_dit_dans_la_langue_de_l_ecran) {
     const langues::Portee espagnol("es");
     EXPECT_THAT(demander("factures par client"), AllOf(HasSubstr("inicio: Boutique Soleil"), HasSubstr("Número: 2")));
+}
+
+TEST_P(ListesComptees, une_paie_en_brouillon_se_dit_et_le_mois_d_avant_est_celui_d_avant) {
+    const Date jour = *Date::lire(aujourdhui()), ce_mois{jour.annee, jour.mois};
+    const auto bulletin = [&](const std::string& employe, int mois, const char* statut, double net) {
+        const std::string debut = ce_mois.plus_mois(mois).texte();
+        creer(BULLETINS_PAIE, {{"numero", employe + debut},
+                               {"employe_code", employe},
+                               {"periode_debut", debut},
+                               {"periode_fin", debut},
+                               {"statut", statut},
+                               {"salaire_net", net}});
+    };
+    creer(EMPLOYES, {{"code", "E7"}, {"prenom", "Nafi"}, {"nom", "Sarr"}});
+    creer(EMPLOYES, {{"code", "E8"}, {"prenom", "Ousmane"}, {"nom", "Ba"}});
+    bulletin("E7", -1, "BROUILLON", 70000);
+    bulletin("E8", -1, "PAYE", 81000);
+    bulletin("E8", -2, "PAYE", 80000);
+    EXPECT_THAT(demander("net à payer de Nafi Sarr le mois dernier"), StartsWith("Bulletins de paie en brouillon — Sarr Nafi"));
+    EXPECT_THAT(demander("net à payer de Ousmane Ba"), HasSubstr("81 000")) << "his last one, and no sum";
+    contexte = {};
+    EXPECT_THAT(demander("salaire le plus élevé"), HasSubstr("81 000"));
+    EXPECT_THAT(demander("le mois d'avant"), HasSubstr("80 000"));
 }
 
 TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
@@ -179,9 +205,9 @@ TEST_P(ListesComptees, un_nom_seul_ne_demande_que_la_suite) {
 }
 
 TEST_P(ListesComptees, un_mot_inexplique_ne_donne_aucun_chiffre) {
-    for (const char* question :
-         {"combien de factures sans tampon", "combien de clients mécontents", "commandes que le chien a mangées",
-          "quel fournisseur livre le plus lentement", "valeur du stock à la clôture par dépôt"})
+    for (const char* question : {"combien de factures sans tampon", "combien de clients mécontents",
+                                 "commandes que le chien a mangées", "quel fournisseur livre le plus lentement",
+                                 "combien de savons dans un carton", "valeur du stock à la clôture par dépôt"})
         EXPECT_THAT(demander(question), testing::Not(HasSubstr(" : 1"))) << question;
 }
 
