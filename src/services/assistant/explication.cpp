@@ -164,10 +164,13 @@ private:
     bool lire_la_periode(const std::optional<periodes::Jours>& avant) {
         periodes::Repere jour(jour_);
         constexpr std::size_t COURTE = 4;  // words: « le mois d'avant »
-        const bool relative = mots_.size() <= COURTE && std::ranges::any_of(mots_, [](const std::string& mot) {
-                                  return Lexique::actuel().joue(mot, "relatif");
-                              });
-        if (avant && (lue_.suite || relative))  // « et le premier trimestre » is that of the year that was spoken of
+        const auto dit = [&](const char* role) {
+            return std::ranges::any_of(mots_, [&](const std::string& mot) { return Lexique::actuel().joue(mot, role); });
+        };
+        const bool relative = (lue_.suite || mots_.size() <= COURTE) && dit("relatif") && dit("duree");
+        if (avant && relative)
+            jour = std::min(jour_, avant->fin);
+        else if (avant && lue_.suite)  // « et le premier trimestre » is that of the year that was spoken of
             jour.dits = avant;
         if (const auto deux = periodes::deux(mots_, jour_, false).chacune; deux.size() == 2) {  // « en novembre et décembre »
             const auto a = periodes::lire(deux[0], jour), b = periodes::lire(deux[1], jour);

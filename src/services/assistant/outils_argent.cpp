@@ -466,7 +466,7 @@ Reponse salaires(const Appel& a) {
         r.texte =
             tr("Salaire net moyen {periode} : {montant}.", {{"periode", a.de_periode()}, {"montant", argent(net / double(n))}}) +
             "\n" + r.texte;
-    r.rien = a.demande.champ == "verses" ? verse == 0 : n == 0;
+    r.rien = a.demande.champ == "verses" ? verse == 0 : n == 0 && !(lui && brouillons);
     if (lui) {
         r.texte = lui->libelle + " — " + r.texte;
         r.perimetre = lui->libelle;

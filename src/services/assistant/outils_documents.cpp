@@ -215,7 +215,7 @@ Reponse piece(const Appel& a) {
         if (!lieu.est_vide("prevue") || type.starts_with("BON_COMMANDE"))
             r.texte +=
                 "\n" + tr_valeur(tr("Livraison prévue"),
-                                 lieu.est_vide("prevue") ? tr("rien de noté") : fmt_date(lieu.texte("prevue").substr(0, 10)));
+                                 lieu.est_vide("prevue") ? tr("non renseigné") : fmt_date(lieu.texte("prevue").substr(0, 10)));
     }
     if (type.starts_with("BON_COMMANDE")) r.texte += livraison(a);
     if (type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION" || type.starts_with("BON_COMMANDE")) r.texte += facturation(a);

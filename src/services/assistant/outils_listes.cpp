@@ -35,6 +35,11 @@ static std::string dire(const Value& valeur, Donnee donnee) {
     return affichage::valeur(valeur, donnee);
 }
 
+/// Of a field that stands alone.
+static std::string ou_vide(const Value& valeur, Donnee donnee) {
+    return valeur.est_vide() && (donnee == Donnee::TEXTE || donnee == Donnee::DATE) ? tr("non renseigné") : dire(valeur, donnee);
+}
+
 /// How many days were told of, or months that are over, from `debut` to `dernier`.
 static int duree(Donnee unite, const std::string& debut, const Date& dernier) {
     const auto premier = Date::lire(debut.substr(0, 10));
@@ -271,18 +276,12 @@ static Reponse compter(const Appel& a) {
         // « Clients — Kombelo — Ville : Libreville »: his name stands there already.
         const bool sa_fiche = rows.size() == 1 && colonnes.size() == 2 && a.demande.noms.size() == 1 && !l.dites &&
                               l.nomme_par.contains(a.demande.noms[0].type);
-        if (sa_fiche)
-            r.texte = titre + " — " +
-                      tr_valeur(tr(colonnes[1]->titre),
-                                rows[0].est_vide("c1") ? tr("non renseigné") : dire(rows[0]["c1"], colonnes[1]->donnee));
+        if (sa_fiche) r.texte = titre + " — " + tr_valeur(tr(colonnes[1]->titre), ou_vide(rows[0]["c1"], colonnes[1]->donnee));
         for (std::size_t i = 0; !sa_fiche && i < rows.size() && std::cmp_less(i, n); ++i) {
             std::vector<std::string> dits;
             for (std::size_t k = 1; k < colonnes.size(); ++k)
-                if (const Value& v = rows[i]["c" + std::to_string(k)];
-                    colonnes.size() == 2 && dire(v, colonnes[k]->donnee) == "—")
-                    dits.push_back(tr_valeur(tr(colonnes[k]->titre), tr("rien de noté")));
-                else if (colonnes.size() == 2)
-                    dits.push_back(dire(v, colonnes[k]->donnee));
+                if (const Value& v = rows[i]["c" + std::to_string(k)]; colonnes.size() == 2)
+                    dits.push_back(ou_vide(v, colonnes[k]->donnee));
                 else
                     dits.push_back(tr_valeur(tr(colonnes[k]->titre), dire(v, colonnes[k]->donnee)) +
                                    (tout > 0 && colonnes[k] == mesures.front() ? " (" + part(v) + ")" : ""));

@@ -134,6 +134,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"les plus grosses remises de mars 2024", "remises : rien"},
              {"ventes de mars 2024 par dépôt", "Ventes de mars 2024 : rien"},
              {"quels salariés n'ont pas encore reçu leur paie", "Bulletins de paie non payés"},
+             {"la plus grosse dépense de mars 2024", "Dépenses de mars 2024"},
              {"le lot le plus ancien", "Lots entrés en stock encore en stock"},
              {"écart de caisse de mars 2024", "dont l'argent a été compté"},
              {"l'exercice 2024 est clôturé ?", "Exercices comptables de l'année 2024"},
@@ -165,10 +166,14 @@ TEST_P(ListesComptees, une_paie_en_brouillon_se_dit_et_le_mois_d_avant_est_celui
     bulletin("E8", -1, "PAYE", 81000);
     bulletin("E8", -2, "PAYE", 80000);
     EXPECT_THAT(demander("net à payer de Nafi Sarr le mois dernier"), StartsWith("Bulletins de paie en brouillon — Sarr Nafi"));
+    EXPECT_THAT(demander("combien gagne Nafi Sarr"), HasSubstr("en brouillon, qui ne comptent pas encore : 1, pour 70 000"));
     EXPECT_THAT(demander("net à payer de Ousmane Ba"), HasSubstr("81 000")) << "his last one, and no sum";
     contexte = {};
     EXPECT_THAT(demander("salaire le plus élevé"), HasSubstr("81 000"));
     EXPECT_THAT(demander("le mois d'avant"), HasSubstr("80 000"));
+    contexte = {};
+    EXPECT_THAT(demander("montant de la dernière paie"), HasSubstr("81 000"));
+    EXPECT_THAT(demander("et le mois d'avant"), Not(HasSubstr("81 000")));
 }
 
 TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
