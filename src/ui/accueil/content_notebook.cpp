@@ -67,17 +67,6 @@ void ContentNotebook::open_panel(std::string_view panel_id) {
     montrer(static_cast<int>(onglets_.size()) - 1, true);
 }
 
-void ContentNotebook::refaire(std::string_view panel_id) {
-    const int i = place(panel_id);
-    if (i < 0) return;
-    Onglet neuf = creer(panel_id);
-    if (!neuf.ecran) return;
-    wxWindow* ancien = std::exchange(onglets_[i], std::move(neuf)).ecran;
-    pages_->Replace(ancien, onglets_[i].ecran);
-    ui::detruire(ancien);
-    montrer(courant_, true);
-}
-
 ContentNotebook::Onglet ContentNotebook::creer(std::string_view panel_id) {
     const std::string motif = modules_optionnels::motif_panel_ferme(*db_, panel_id);
     if (!motif.empty()) {

@@ -23,8 +23,6 @@ public:
     /// Reads the data of an open screen again; nothing when it is not open.
     void refresh_panel(std::string_view panel_id);
     void refresh_current();
-    /// Builds an open screen anew, in its tab: its columns follow the settings, which have changed.
-    void refaire(std::string_view panel_id);
 
     // The dashboard stays, wherever it was dragged.
     bool peut_fermer() const;

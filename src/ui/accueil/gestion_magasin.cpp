@@ -182,7 +182,6 @@ void GestionMagasin::parametrer() {
         return;
     }
     ParamsDialog(this, db_).ShowModal();
-    contenu_->refaire("stock");
 }
 
 void GestionMagasin::fermer(wxCloseEvent& e) {

@@ -276,7 +276,6 @@ void MainFrame::refresh_modules() {
     if (!p.offre.module(Module::FACTURATION)) fermes.insert("rapports_finances");
     if (p.offre.lue())
         p.notebook->fermer_panels([&](std::string_view id) { return fermes.contains(std::string(id)) || !p.offre.contient(id); });
-    p.notebook->refaire("stock");
 
     refaire_menus();
     ui::remesurer(this);

@@ -1,19 +1,15 @@
 // The list "Articles & Stock", from which a shop is run.
 
 #include "base/nombres.h"
-#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
-#include "modules/tarification_model.h"
 #include "services/documents/articles_composes_service.h"
 #include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/stock/depots.h"
-#include "services/tarification/tarifs_service.h"
-#include "services/tarification/taxes_service.h"
 #include "ui/articles/article_dialog.h"
 #include "ui/articles/cellules_articles.h"
 #include "ui/impression/impression_etiquettes_dialog.h"
@@ -48,23 +44,9 @@ void lire_stocks(DatabaseWorker& db, std::vector<Row>& lignes) {
     }
 }
 
-/// A shop whose prices include taxes reads in the list what it typed in the sheet.
-void lire_stocks_et_prix(DatabaseWorker& db, std::vector<Row>& lignes) {
-    lire_stocks(db, lignes);
-    Params codes;
-    for (const Row& ligne : lignes) codes.push_back(ligne["code_article"]);
-    const LecturesGroupees lectures(db, codes);
-    taxes_service::TaxeResolver taxes(db, Sens::VENTE);
-    std::map<std::string, double> prix;
-    for (const Row& article :
-         db.table("articles").select("code, famille_code, code_type_tarif_defaut, prix_vente_ht").where_in("code", codes).get())
-        prix[article.texte("code")] = tarifs_service::prix_demande_ttc(db, article, taxes);
-    for (Row& ligne : lignes) ligne.mettre("prix_vente_ttc", prix[ligne.texte("code_article")]);
-}
-
-ListeDef liste_articles(bool stock, bool tous_depots, bool prix_ttc) {
+ListeDef liste_articles(bool stock, bool tous_depots) {
     const char* disponible = tous_depots ? a_traduire("Disponible (tous dépôts)") : a_traduire("Disponible (vos dépôts)");
-    ListeDef liste = {
+    return {
         .modele = STOCK_ARTICLES,
         .titre = "Articles & Stock",
         .fiche = ouvrir_fiche<ArticleDialog>(),
@@ -89,19 +71,6 @@ ListeDef liste_articles(bool stock, bool tous_depots, bool prix_ttc) {
         .par_page = 100,
         .completer = lire_stocks,
     };
-    if (prix_ttc) {
-        const auto ht = std::ranges::find(liste.colonnes, "prix_vente_ht", &ColonneListe::colonne);
-        liste.colonnes.insert(ht, {"PV TTC", "prix_vente_ttc", 90, cellule::montant});
-        liste.masquees_defaut.push_back("PV HT");
-        liste.completer = lire_stocks_et_prix;
-    }
-    return liste;
-}
-
-/// The company's own prices, unless a category says otherwise, include taxes.
-bool vend_ttc(DatabaseWorker& db) {
-    const auto tarif = modeles::par_defaut(db, TYPES_TARIFS);
-    return tarif && (*tarif)["est_ttc"].vrai();
 }
 
 class ArticleStockPanel : public BaseCrudPanel {
@@ -111,7 +80,7 @@ public:
 
 private:
     ArticleStockPanel(wxWindow* parent, DatabaseWorker& db, bool stock)
-        : BaseCrudPanel(parent, db, liste_articles(stock, !depots_autorises(db), vend_ttc(db))),
+        : BaseCrudPanel(parent, db, liste_articles(stock, !depots_autorises(db))),
           stock_(stock) {
         construire();
     }

@@ -8,7 +8,6 @@
 #include "ui/accueil/nav_panel.h"
 #include "ui/accueil/personnalisation.h"
 #include "ui/outils/ordre_dialog.h"
-#include "ui/outils/virtual_list_ctrl.h"
 
 #include <wx/uiaction.h>
 
@@ -135,16 +134,6 @@ TEST_F(MenusEtOnglets, suit_les_modules_de_la_societe) {
     fenetre.refresh_modules();
     EXPECT_THAT(menus(fenetre)[1], HasSubstr("Abonnements: Abonnements, Articles d'abonnement | Nouvel abonnement..."));
     EXPECT_THAT(laterale(fenetre)[1], HasSubstr("ABONNEMENTS: "));
-}
-
-TEST_F(MenusEtOnglets, la_liste_des_articles_dit_le_prix_que_les_fiches_demandent) {
-    base->insert("articles", {{"code", "RIZ"}, {"designation", "Riz"}, {"prix_vente_ht", 3813.559322}});
-    MainFrame& fenetre = ouvrir();
-    fenetre.navigate("stock");
-    base->insert("types_tarifs", {{"code", "TTC"}, {"libelle", "Boutique"}, {"est_ttc", 1}, {"est_defaut", 1}});
-    fenetre.refresh_modules();
-    auto* liste = premier<VirtualListCtrl>(*fenetre.notebook().get_panel("stock"));
-    attendre([&] { return !liste->lues().empty() && liste->lues().front().reel("prix_vente_ttc") == 4500; });
 }
 
 TEST_F(MenusEtOnglets, suit_ce_qu_un_administrateur_ouvre_ou_ferme_ailleurs) {
