@@ -80,6 +80,7 @@ private:
             const bool nomme = parmi(l_.nomme, mot) || (accompagne && parmi(l_.nomme_si.mots, mot)) ||
                                (du_montant && (mot == "VENTE" || mot == "ACHAT") && parmi(l_.admis, mot));
             nommes_ += nomme;
+            par_eux_ |= nomme && !parmi(l_.nomme, mot) && i > 0 && d_.mots[i - 1] == "CLIENT";
             aussi_ += !nomme && parmi(l_.exige, mot);
             exige_ |= parmi(l_.exige, mot);
             if (!connait({mot, i ? std::string_view(d_.mots[i - 1]) : "",
@@ -228,6 +229,10 @@ private:
             p_.lignes = true;
         }
         if (p_.borne == Plan::SANS) return true;
+        // « Plus de 5 articles » counts them, and is no amount.
+        const bool montant = !l_.nombre && p_.champs.empty() && !l_.mesures.empty() &&
+                             (p_.mesures.empty() ? &l_.mesures.front() : p_.mesures.front())->donnee == Donnee::MONTANT;
+        if (montant && *d_.n < MONTANT_MIN) return false;
         const Colonne* axe = p_.axe ? p_.axe : cite_;
         // A client owes more than so much with all of his invoices; « une facture de plus de » is one of them.
         const bool somme = axe && axe->qui && p_.borne != Plan::EGAL && !l_.mesures.empty() && (!l_.nombre || !dit("FACTURE"));
@@ -258,6 +263,10 @@ private:
 
     /// Which of them come first: rows, or what they are told by.
     void ranger() {
+        // « Les clients venus en mars » are told one by one.
+        if (par_eux_ && cite_ && cite_->qui && !p_.axe && !p_.distincts && d_.noms.empty() && p_.mesures.empty() &&
+            p_.ordre == Plan::AUCUN && !p_.moyenne && !dit("COMBIEN") && !dit("TOTAL"))
+            p_.axe = cite_;
         if (l_.mensuelle && !d_.noms.empty() && !d_.periode && p_.ordre == Plan::AUCUN && !p_.axe && !p_.moyenne && !p_.part &&
             !p_.nombre && !p_.lignes && !dit("TOTAL") && p_.filtres.empty())
             p_.ordre = Plan::DERNIER;
@@ -299,6 +308,7 @@ private:
     const Demande& d_;
     Plan p_ = {};
     int nommes_ = 0, aussi_ = 0;     // words that name the list, and that it asks for besides
+    bool par_eux_ = false;           // who does it was said before: « les clients qui achètent »
     bool exige_ = false;             // what it asks for was said
     bool axe_dit_ = false;           // « quel dépôt », and not « qui »
     const Colonne* cite_ = nullptr;  // an axis that is only spoken of

@@ -217,8 +217,8 @@ TEST_P(ListesComptees, un_mot_inexplique_ne_donne_aucun_chiffre) {
 }
 
 TEST_P(ListesComptees, un_mot_qui_change_la_question_n_est_pas_passe) {
-    for (const char* question :
-         {"factures du patron en mars 2024", "factures de mars 2024 autres que Boutique Soleil",
-          "valide les factures de mars 2024", "factures de mars 2024 à un seul client", "factures du 5 mars 2024 au matin"})
+    for (const char* question : {"factures du patron en mars 2024", "factures de mars 2024 autres que Boutique Soleil",
+                                 "valide les factures de mars 2024", "factures de mars 2024 à un seul client",
+                                 "factures de plus de 5 articles en mars 2024", "factures du 5 mars 2024 au matin"})
         EXPECT_THAT(demander(question), testing::Not(HasSubstr("210 000"))) << question;
 }
