@@ -164,16 +164,16 @@ std::vector<Proposition> propositions(DatabaseWorker& db) {
     std::ignore = exiger(db, "articles", "LIST", a_traduire("Vous n'avez pas le droit de consulter les articles."));
     const auto articles = db.fetch_all(
         "SELECT " + COLONNES +
-        ", COALESCE(s.reel, 0) - COALESCE(i.quantite, 0) AS reel, COALESCE(s.commande, 0) AS commande,"
-        " COALESCE(s.reserve, 0) AS reserve FROM articles a"
-        " LEFT JOIN (SELECT article_code, SUM(quantite_reelle) AS reel, SUM(quantite_commandee) AS commande,"
-        " SUM(quantite_reservee) AS reserve FROM stocks GROUP BY article_code) s ON s.article_code = a.code"
+        // SQLite takes these sums as they come, article by article; joined to the articles, it would write them down first.
+        ", s.reel - COALESCE(i.quantite, 0) AS reel, s.commande, s.reserve FROM (SELECT x.id,"
+        " COALESCE(SUM(y.quantite_reelle), 0) AS reel, COALESCE(SUM(y.quantite_commandee), 0) AS commande,"
+        " COALESCE(SUM(y.quantite_reservee), 0) AS reserve FROM articles x LEFT JOIN stocks y ON y.article_code = x.code"
+        " GROUP BY x.id) s CROSS JOIN articles a"
         " LEFT JOIN (SELECT article_code, SUM(quantite) AS quantite FROM view_lots_invendables GROUP BY article_code) i"
         " ON i.article_code = a.code AND a.gere_lots = 1"
-        " WHERE a.stock_mini > 0 AND a.est_actif = 1 AND a.est_achete = 1 AND a.suivi_stock = 1"
+        " WHERE a.id = s.id AND a.stock_mini > 0 AND a.est_actif = 1 AND a.est_achete = 1 AND a.suivi_stock = 1"
         " AND a.type_article IN ('BIEN', 'MATIERE', 'CONSOMMABLE') AND " +
-        articles_model::hors_abonnement("a") +
-        " AND COALESCE(s.reel, 0) - COALESCE(i.quantite, 0) + COALESCE(s.commande, 0) - COALESCE(s.reserve, 0) <= a.stock_mini");
+        articles_model::hors_abonnement("a") + " AND s.reel - COALESCE(i.quantite, 0) + s.commande - s.reserve <= a.stock_mini");
     Fournisseurs fournisseurs(db);
     fournisseurs.preparer(articles);
     std::unordered_map<std::string, std::string> unites;

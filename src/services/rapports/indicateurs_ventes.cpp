@@ -12,6 +12,7 @@
 #include <bit>
 #include <cmath>
 #include <numeric>
+#include <span>
 #include <unordered_map>
 
 namespace indicateurs {
@@ -598,45 +599,61 @@ std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& fil
     Condition c{"a.est_actif = 1 AND a.est_vendu = 1 AND " + articles_model::hors_abonnement("a")};
     garder_famille(c, filtre.famille);
     c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
-    if (filtre.en_stock) c.et(STOCK + " > 0");
+    if (filtre.en_stock) c.et("(SELECT SUM(s.quantite_reelle) FROM stocks s WHERE s.article_code = a.code) > 0");
     Catalogue catalogue(
-        db.fetch_all("SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, a.date_creation AS derniere_vente,"
-                     " 0 AS jours_sans_vente, " +
-                         STOCK +
-                         " AS stock_reel, COALESCE(s.valeur, 0) AS valeur_stock FROM articles a"
-                         " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
-                         COUTS + " WHERE " + c.sql,
+        db.fetch_all("SELECT a.code, a.date_creation FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code"
+                     " WHERE " +
+                         c.sql,
                      c.valeurs));
     const auto dernieres = derniers_jours(db, catalogue, jour);
     std::multimap<std::string, std::string> kits;  // by component
     for (const Row& c :
          db.fetch_all("SELECT composant_code, article_compose_code FROM articles_composes WHERE est_optionnel = 0"))
         kits.emplace(c.texte("composant_code"), c.texte("article_compose_code"));
-    std::vector<std::pair<std::string, std::size_t>> ordre;  // by the day since which each waits
+    struct Attente {
+        std::string depuis;  // the day
+        std::string_view code;
+        Value vente, jours;
+    };
+    std::vector<Attente> attentes;
     for (std::size_t i = 0; i < catalogue.size(); ++i) {
-        Row& r = catalogue[i];
-        const std::string creation = r.texte("derniere_vente");
+        const std::string code = catalogue[i].texte("code");
         Value derniere = en_date(dernieres[i]);
-        if (derniere.est_null()) derniere = derniere_vente(db, r.texte("code"));
+        if (derniere.est_null()) derniere = derniere_vente(db, code);
         // What went out in a kit was sold too.
         const auto attend = [&] {
             const auto vendu = Date::lire(derniere.vue());
             return !vendu || jour - *vendu >= filtre.depuis_jours;
         };
-        for (auto [kit, fin_kits] = kits.equal_range(r.texte("code")); kit != fin_kits && attend(); ++kit)
+        for (auto [kit, fin_kits] = kits.equal_range(code); kit != fin_kits && attend(); ++kit)
             if (Value vendu = derniere_vente(db, kit->second); vendu.vue() > derniere.vue()) derniere = std::move(vendu);
-        const auto depuis = Date::lire(derniere.est_null() ? creation : derniere.texte());
-        r.mettre("derniere_vente", std::move(derniere)).mettre("jours_sans_vente", depuis ? Value(jour - *depuis) : Value());
-        if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
-        if (r.entier("jours_sans_vente") >= filtre.depuis_jours || (filtre.jamais_vendus && r.est_null("derniere_vente")))
-            ordre.emplace_back(depuis ? depuis->texte() : "~", i);
+        const auto depuis = Date::lire((derniere.est_null() ? catalogue[i]["date_creation"] : derniere).vue());
+        const Value jours = depuis ? Value(jour - *depuis) : Value();
+        if (jours.entier() >= filtre.depuis_jours || (filtre.jamais_vendus && derniere.est_null()))
+            attentes.push_back({depuis ? depuis->texte() : "~", catalogue[i]["code"].vue(), std::move(derniere), jours});
     }
-    std::ranges::sort(ordre, [&](const auto& a, const auto& b) {
-        return a.first != b.first ? a.first < b.first : catalogue[a.second]["code"].vue() < catalogue[b.second]["code"].vue();
-    });
-    if (filtre.limite > 0 && std::ssize(ordre) > filtre.limite) ordre.resize(static_cast<std::size_t>(filtre.limite));
+    const auto ordre = [](const Attente& a) { return std::pair(std::string_view(a.depuis), a.code); };
+    std::ranges::sort(attentes, {}, ordre);
+    if (filtre.limite > 0 && std::ssize(attentes) > filtre.limite) attentes.resize(static_cast<std::size_t>(filtre.limite));
+
+    // All else is read of these alone, some at a time.
+    constexpr std::size_t ENSEMBLE = 500;
     std::vector<Row> choisis;
-    for (const auto& [_, i] : ordre) choisis.push_back(std::move(catalogue[i]));
+    for (std::size_t lus = 0; lus < attentes.size(); lus += ENSEMBLE) {
+        const std::span<Attente> part(attentes.begin() + std::ptrdiff_t(lus), std::min(ENSEMBLE, attentes.size() - lus));
+        Params codes;
+        for (const Attente& a : part) codes.emplace_back(a.code);
+        Catalogue fiches = lire_catalogue(db, {},
+                                          ", a.designation, NULL AS derniere_vente, 0 AS jours_sans_vente, " + STOCK +
+                                              " AS stock_reel, COALESCE(s.valeur, 0) AS valeur_stock",
+                                          codes);
+        for (Attente& a : part) {
+            Row& r = fiches[fiches.chercher(a.code).value()];
+            r.mettre("derniere_vente", std::move(a.vente)).mettre("jours_sans_vente", a.jours);
+            if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
+            choisis.push_back(std::move(r));
+        }
+    }
     return choisis;
 }
 

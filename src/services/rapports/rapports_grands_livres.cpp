@@ -373,14 +373,15 @@ Reponse stocks(DatabaseWorker& db, const Demande& d) {
         return r;
     }
     const std::string cherche = majuscules(rogner(d.recherche));
+    if (d.premieres && !cherche.empty()) return {};  // they are looked for among all
     grand_livre_stock::Flux totaux;
     double valeur = 0;
     std::int64_t nombre = 0;
     const auto ajouter = [&](std::vector<Value> valeurs, LigneTableau::Rang rang = LigneTableau::DETAIL) {
         r.tableau.lignes.emplace_back(std::move(valeurs), rang);
     };
-    for (const auto& c :
-         grand_livre_stock::comptes(db, {.debut = d.periode.debut, .fin = d.periode.fin, .famille_code = d.choisi("famille")})) {
+    for (const auto& c : grand_livre_stock::comptes(
+             db, {.debut = d.periode.debut, .fin = d.periode.fin, .famille_code = d.choisi("famille"), .limite = d.premieres})) {
         if (majuscules(c.article_code + " " + c.designation).find(cherche) == std::string::npos) continue;
         ++nombre;
         totaux += c.totaux;
@@ -403,7 +404,7 @@ Reponse stocks(DatabaseWorker& db, const Demande& d) {
         ajouter({"", "", tr("Solde"), t.entree, t.sortie, c.solde.quantite, t.valeur_entree, t.valeur_sortie, c.solde.valeur},
                 LigneTableau::TOTAL);
     }
-    if (nombre) {
+    if (nombre && !d.premieres) {
         r.tableau.totaux = {"", tr("TOTAL"), {}, {}, {}, totaux.valeur_entree, totaux.valeur_sortie, valeur};
         if (en_detail) r.tableau.totaux.insert(r.tableau.totaux.begin(), "");
     }
@@ -448,6 +449,7 @@ const Rapport GRAND_LIVRE_STOCKS = {.id = "grand_livre_stocks",
                                                 PERIODE,
                                                 vue({{a_traduire("Soldes"), ""}, {a_traduire("Détail"), DETAIL}})},
                                     .lire = stocks,
-                                    .puces = {SUCCESS, DANGER, BLUE, BLUE_LIGHT}};
+                                    .puces = {SUCCESS, DANGER, BLUE, BLUE_LIGHT},
+                                    .premiere_page = true};
 
 }  // namespace rapports

@@ -221,26 +221,41 @@ Reponse toutes_les_ventes(DatabaseWorker& db, const Demande&, const Value& code)
 
 // By family ------------------------------------------------------------------------------------------------------------------
 
+/// What each sold, in a quarter of the time that all its figures take.
+std::vector<Row> ca_des_familles(DatabaseWorker& db, const FiltreVentes& f) {
+    auto familles = db.fetch_all("SELECT code AS famille_code, libelle AS famille FROM familles_articles");
+    familles.push_back({{"famille_code", ""}, {"famille", indicateurs::SANS_FAMILLE}});
+    const auto ca = indicateurs::ca_par_famille(db, f);
+    std::erase_if(familles, [&](const Row& r) { return !ca.contains(r.texte("famille_code")); });
+    for (Row& r : familles) r.mettre("ca_ht", ca.at(r.texte("famille_code")));
+    return familles;
+}
+
 Reponse par_famille(DatabaseWorker& db, const Demande& d) {
     const auto un_an_avant = [](const std::string& jour) {
         const auto date = Date::lire(jour);
         return date ? date->plus_mois(-12).texte() : "";
     };
+    const std::string tri = d.choisi("tri") == "marge_ht" && !peut_voir_couts() ? "ca_ht" : d.choisi("tri");
+    if (d.premieres && tri != "ca_ht") return {};
     FiltreVentes f = filtre(d);
     f.periode = {un_an_avant(d.periode.debut), un_an_avant(d.periode.fin)};
     std::vector<Row> rows;
     std::map<std::string, double> avant;
-    lecteurs::repartir(db, {[&](DatabaseWorker& autre) { avant = indicateurs::ca_par_famille(autre, f); },
-                            [&](DatabaseWorker& autre) {
-                                rows = indicateurs::ventes_par_famille(autre, filtre(d), !d.choisi("inactives").empty());
-                            }});
+    if (d.premieres)
+        rows = ca_des_familles(db, filtre(d));
+    else
+        lecteurs::repartir(db, {[&](DatabaseWorker& autre) { avant = indicateurs::ca_par_famille(autre, f); },
+                                [&](DatabaseWorker& autre) {
+                                    rows = indicateurs::ventes_par_famille(autre, filtre(d), !d.choisi("inactives").empty());
+                                }});
 
-    const std::string tri = d.choisi("tri") == "marge_ht" && !peut_voir_couts() ? "ca_ht" : d.choisi("tri");
     std::ranges::stable_sort(rows, [&](const Row& a, const Row& b) {
         const double x = a.reel(tri), y = b.reel(tri);
         return x != y ? x > y : comparer(a.texte("famille"), b.texte("famille")) < 0;
     });
     const double ca = somme(rows, "ca_ht"), marge = somme(rows, "marge_ht");
+    if (d.premieres && std::ssize(rows) > d.premieres) rows.resize(static_cast<std::size_t>(d.premieres));
     double total_avant = 0;
     for (const auto& [_, montant] : avant) total_avant += montant;
     const auto signe = [](double x, double reference) {
@@ -250,7 +265,9 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
     std::int64_t vendues = 0;
     const Row* premiere = nullptr;
     for (Row& r : rows) {
-        r.mettre("part_ca", en_taux(indicateurs::taux(r.reel("ca_ht"), ca))).mettre("taux_marge", en_taux(r["taux_marge"]));
+        r.mettre("part_ca", en_taux(indicateurs::taux(r.reel("ca_ht"), ca)));
+        if (d.premieres) continue;  // the others follow
+        r.mettre("taux_marge", en_taux(r["taux_marge"]));
         const double n1 = avant.contains(r.texte("famille_code")) ? avant.at(r.texte("famille_code")) : 0;
         r.mettre("ca_n1", n1).mettre("evol_n1", signe(r.reel("ca_ht"), n1));
         if (r.reel("qte") == 0 && r.reel("ca_ht") == 0) continue;
@@ -271,6 +288,7 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
                                    {"ca_n1", a_traduire("CA N-1"), Donnee::MONTANT, 120},
                                    {"evol_n1", a_traduire("Évol. N-1"), Donnee::TAUX, 90}},
                                   rows);
+    if (d.premieres) return r;
     totaliser(r.tableau, {"qte", "ca_ht", "marge_ht"});
     ouvrir(r, rows, "", "famille_code");
     r.tableau.figures = {
@@ -373,6 +391,7 @@ const Rapport FAMILLES = {
                 PERIMETRE},
     .lire = par_famille,
     .puces = {BLUE, SUCCESS, WARNING, BLUE_LIGHT, BLUE, BLUE_LIGHT},
+    .premiere_page = true,
     .graphique = Graphique{a_traduire("CA et marge HT par famille (10 premières)"), "famille", {"ca_ht", "marge_ht"}, 10},
     .pieces = pieces_de_la_famille};
 

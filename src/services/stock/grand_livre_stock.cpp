@@ -1,11 +1,11 @@
 #include "services/stock/grand_livre_stock.h"
 
 #include "base/nombres.h"
-#include "base/textes.h"
+#include "db/marques.h"
+#include "db/par_index.h"
 #include "modules/articles_model.h"
 #include "services/stock/mouvements_service.h"
 
-#include <algorithm>
 #include <unordered_map>
 
 namespace grand_livre_stock {
@@ -20,9 +20,9 @@ std::string articles_choisis(const Selection& s, Params& valeurs) {
     return s.article_code.empty() ? "a.famille_code = ?" : "a.code = ?";
 }
 
-/// Hands over the movements of the selection, or those after it, in their order.
+/// Hands over the movements of the selection, or those after it, in their order; `articles`: of these alone.
 template <typename Fonction>
-void parcourir(DatabaseWorker& db, const Selection& s, bool apres, Fonction&& fonction) {
+void parcourir(DatabaseWorker& db, const Selection& s, const Params& articles, bool apres, Fonction&& fonction) {
     Params valeurs;
     std::string conditions;
     if (s.article_code.empty()) {
@@ -30,6 +30,10 @@ void parcourir(DatabaseWorker& db, const Selection& s, bool apres, Fonction&& fo
     } else {  // its movements, even once its record is gone
         conditions = "m.article_code = ?";
         valeurs.emplace_back(s.article_code);
+    }
+    if (!articles.empty()) {  // those of a period lie together, those of an article all over the disk
+        conditions += " AND " + sans_index("m.article_code") + " IN (" + marques(articles.size()) + ")";
+        valeurs.insert(valeurs.end(), articles.begin(), articles.end());
     }
     const auto borner = [&](const char* condition, const std::string& jour, const char* fin = "") {
         if (jour.empty()) return;
@@ -64,9 +68,9 @@ Flux flux(const Row& mouvement) {
     }
 }
 
-std::vector<LigneJournal> lignes_journal(DatabaseWorker& db, const Selection& selection) {
+std::vector<LigneJournal> lignes_journal(DatabaseWorker& db, const Selection& selection, const Params& articles = {}) {
     std::vector<LigneJournal> lignes;
-    parcourir(db, selection, false, [&](const Row& m) {
+    parcourir(db, selection, articles, false, [&](const Row& m) {
         const Flux f = flux(m);
         if (f.entree == 0 && f.sortie == 0) return;
         const std::string article = m.texte("article_code");
@@ -100,43 +104,50 @@ JournalStock journal(DatabaseWorker& db, const Selection& selection) {
 }
 
 std::vector<CompteStock> comptes(DatabaseWorker& db, const Selection& selection) {
-    std::unordered_map<std::string, CompteStock> comptes;
     Params valeurs;
-    const std::string choisis = articles_choisis(selection, valeurs);
-    for (const Row& a :
-         db.fetch_all("SELECT a.code, a.designation, SUM(s.quantite_reelle) AS quantite,"
-                      " SUM(s.quantite_reelle * s.prix_moyen_pondere) AS valeur"
-                      " FROM articles a LEFT JOIN stocks s ON s.article_code = a.code WHERE " +
-                          choisis + " AND " + articles_model::hors_abonnement("a") + " GROUP BY a.code, a.designation",
-                      valeurs))
-        comptes[a.texte("code")] = {.article_code = a.texte("code"),
-                                    .designation = a.texte("designation"),
-                                    .solde = {arrondi(a.reel("quantite"), 6), a.reel("valeur")}};
-    for (LigneJournal& ligne : lignes_journal(db, selection)) {
-        CompteStock& compte = comptes[ligne.article_code];
-        compte.totaux += ligne;
-        compte.lignes.push_back(std::move(ligne));
+    std::string choisis = articles_choisis(selection, valeurs) + " AND " + articles_model::hors_abonnement("a");
+    // Without a stock it has no account, most often: the first ones would be none.
+    if (selection.limite) choisis += " AND EXISTS (SELECT 1 FROM stocks s WHERE s.article_code = a.code)";
+    const auto somme = [](const char* quoi) {
+        return std::string("(SELECT SUM(") + quoi + ") FROM stocks s WHERE s.article_code = a.code)";
+    };
+    std::vector<CompteStock> livre;
+    std::unordered_map<std::string, std::size_t> places;
+    const auto compte = [&](const std::string& code) -> CompteStock& {
+        const auto [place, nouveau] = places.try_emplace(code, livre.size());
+        if (nouveau) livre.push_back({.article_code = code, .designation = code});
+        return livre[place->second];
+    };
+    Params premiers;
+    for (const Row& a : db.fetch_all("SELECT a.code, a.designation, " + somme("s.quantite_reelle") + " AS quantite, " +
+                                         somme("s.quantite_reelle * s.prix_moyen_pondere") + " AS valeur FROM articles a WHERE " +
+                                         choisis + " ORDER BY " + db.ordre_expr("articles", "a.designation") + ", a.code",
+                                     valeurs, selection.limite ? Page{selection.limite, {}} : Page{})) {
+        CompteStock& c = compte(a.texte("code"));
+        if (!a.est_vide("designation")) c.designation = a.texte("designation");
+        c.solde = {arrondi(a.reel("quantite"), 6), a.reel("valeur")};
+        if (selection.limite) premiers.push_back(a["code"]);
+    }
+    if (selection.limite && premiers.empty()) return {};
+    for (LigneJournal& ligne : lignes_journal(db, selection, premiers)) {
+        CompteStock& c = compte(ligne.article_code);
+        c.totaux += ligne;
+        c.lignes.push_back(std::move(ligne));
     }
     // The present stock, less what came after the period.
     if (!selection.fin.empty())
-        parcourir(db, selection, true, [&](const Row& m) {
-            const auto compte = comptes.find(m.texte("article_code"));
-            if (compte != comptes.end()) compte->second.solde = deplacer(compte->second.solde, flux(m), -1);
+        parcourir(db, selection, premiers, true, [&](const Row& m) {
+            const auto place = places.find(m.texte("article_code"));
+            if (place == places.end()) return;
+            CompteStock& c = livre[place->second];
+            c.solde = deplacer(c.solde, flux(m), -1);
         });
-
-    std::vector<std::pair<std::string, CompteStock>> tries;
-    for (auto& [code, compte] : comptes) {
-        compte.report = deplacer(compte.solde, compte.totaux, -1);
-        if (compte.lignes.empty() && compte.solde.quantite == 0 && compte.report.quantite == 0) continue;
-        compte.article_code = code;
-        if (compte.designation.empty()) compte.designation = code;
-        Solde solde = compte.report;
-        for (LigneJournal& ligne : compte.lignes) ligne.solde = solde = deplacer(solde, ligne, 1);
-        tries.emplace_back(majuscules(compte.designation) + '\0' + code, std::move(compte));
+    for (CompteStock& c : livre) {
+        Solde solde = c.report = deplacer(c.solde, c.totaux, -1);
+        for (LigneJournal& ligne : c.lignes) ligne.solde = solde = deplacer(solde, ligne, 1);
     }
-    std::ranges::sort(tries, {}, &std::pair<std::string, CompteStock>::first);
-    std::vector<CompteStock> livre;
-    for (auto& [cle, compte] : tries) livre.push_back(std::move(compte));
+    std::erase_if(livre,
+                  [](const CompteStock& c) { return c.lignes.empty() && c.solde.quantite == 0 && c.report.quantite == 0; });
     return livre;
 }
 

@@ -9,6 +9,7 @@ namespace grand_livre_stock {
 struct Selection {
     std::string debut = {}, fin = {};                  // both included; empty: no bound
     std::string article_code = {}, famille_code = {};  // the article alone counts when both are given
+    std::int64_t limite = 0;                           // of accounts: the first ones alone; 0: all
 };
 struct Flux {
     double entree = 0, sortie = 0;
@@ -38,7 +39,7 @@ struct CompteStock {
     Flux totaux = {};
     std::vector<LigneJournal> lignes = {};
 };
-/// Closes on the present stock: what was never recorded as a movement is carried forward.
+/// By name. Closes on the present stock: what was never recorded as a movement is carried forward.
 std::vector<CompteStock> comptes(DatabaseWorker& db, const Selection& selection = {});
 
 }  // namespace grand_livre_stock

@@ -94,6 +94,29 @@ TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
     EXPECT_EQ(verifies.size(), COLONNES.size());
 }
 
+TEST_P(Rapports, les_premieres_lignes_sont_celles_du_rapport) {
+    vendre_de_tout();
+    std::set<std::string> lus;
+    for (const char* ecran : {"rapports_ventes", "rapports_achats", "grand_livre_stocks"})
+        for (const Rapport* rapport : pages(db, ecran)) {
+            if (!rapport->premiere_page) continue;
+            Demande demande{.periode = annee};
+            for (const Filtre& filtre : rapport->filtres)
+                if (filtre.genre == Filtre::CHOIX) demande.choix[filtre.nom] = filtre.entrees.front().valeur;
+            const auto toutes = rapport->lire(db, demande).tableau.lignes;
+            demande.premieres = 1;
+            const auto premieres = rapport->lire(db, demande).tableau.lignes;
+            ASSERT_LE(premieres.size(), toutes.size()) << rapport->id;
+            for (std::size_t i = 0; i < premieres.size(); ++i)
+                for (std::size_t c = 0; c < premieres[i].valeurs.size(); ++c)
+                    if (const Value& valeur = premieres[i].valeurs[c]; !valeur.est_null())  // some follow
+                        EXPECT_EQ(valeur.texte(), toutes[i].valeurs[c].texte()) << rapport->id;
+            if (!premieres.empty() && premieres.size() < toutes.size()) lus.insert(rapport->id);
+        }
+    EXPECT_THAT(lus, testing::IsSupersetOf(
+                         {"rapport_articles_ventes", "rapport_ventes_familles", "rapport_stock", "grand_livre_stocks"}));
+}
+
 TEST_P(Rapports, les_invendus_sont_ceux_qui_ne_se_vendent_pas) {
     ouvrir(0);
     vendre({{"LAIT", 1}});
