@@ -184,7 +184,8 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
             if (reponses.size() > PEU) detail.resize(std::min(detail.size(), PEU));
             ligne += "\n    " + joindre(detail, "\n    ");
         }
-        if (choix.contexte.choix[static_cast<std::size_t>(&une - reponses.data())].champ == "depots")
+        const Demande& la_sienne = choix.contexte.choix[static_cast<std::size_t>(&une - reponses.data())];
+        if (la_sienne.champ == "depots" || (la_sienne.intention == "liste" && ligne.find('\n') == ligne.npos))
             for (const std::string& depot : dites)
                 if (depot.starts_with("• ")) ligne += "\n    " + depot;
         lignes.push_back("• " + (ligne.find(une.perimetre) != ligne.npos ? ligne : une.perimetre + " — " + ligne));

@@ -84,6 +84,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"resultat", "par_mode", "encaissements", {"ENCAISSE"}},
         {"resultat", "decaisse", "decaissements", {"DECAISSE"}},
         {"resultat", "tva", "tva", {"TVA_DUE"}},
+        {"resultat", "tva_due", "tva", {"TVA_DUE"}},
         {"payeurs", "*", "encaissements", {"ENCAISSE", "PAR", "CLIENT"}},
         {"paiements_emis", "*", "decaissements", {"DECAISSE"}},
         {"top_fournisseurs", "*", "achats", {"ACHAT", "PAR", "FOURNISSEUR"}},
@@ -193,6 +194,8 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     if (!d.n) d.n = avant.n;
     if (d.textes.empty()) d.textes = avant.textes;
     reprendre_les_noms(d, liste, avant);
+    if (std::ranges::count(avant.mots, "PAR_MODE") && liste.du_montant)  // « à quelle date », after how it was paid
+        std::ranges::replace(d.mots, "QUAND", "PAYE_LE");
     const auto part = [&](const std::string& mot) {
         const auto dans = [&](const auto& colonnes) {
             return std::ranges::any_of(colonnes,
@@ -212,15 +215,17 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     };
     // « Et le stock », after the wages, is no more of them.
     const auto autre_sujet = [&](const std::string& mot) {
-        return part(mot) == 0 && !std::ranges::count(liste.nomme, mot) && nomme_une_liste(mot);
+        return part(mot) == 0 && !std::ranges::count(liste.nomme, mot) && !std::ranges::count(liste.admis, mot) &&
+               nomme_une_liste(mot);
     };
-    if (std::ranges::any_of(nouvelle.mots, autre_sujet)) return {};
+    const std::vector<std::string> nouveaux = d.mots;
+    if (std::ranges::any_of(nouveaux, autre_sujet)) return {};
     std::vector<std::string> dits;
     for (const std::string& mot : avant.mots)
         if (const int p = part(mot);
-            p == 0 || (dont && p == 3) || std::ranges::none_of(nouvelle.mots, [&](const std::string& n) { return part(n) == p; }))
+            p == 0 || (dont && p == 3) || std::ranges::none_of(nouveaux, [&](const std::string& n) { return part(n) == p; }))
             dits.push_back(mot);
-    dits.insert(dits.end(), nouvelle.mots.begin(), nouvelle.mots.end());
+    dits.insert(dits.end(), nouveaux.begin(), nouveaux.end());
     if (std::erase(dits, "TOUS_DEPOTS")) std::erase_if(d.noms, [](const Entite& e) { return e.type == Entite::DEPOT; });
     if (std::ranges::count(dits, "VERS") > std::ranges::count(d.noms, Entite::DEPOT, &Entite::type))
         dits.erase(std::ranges::find(dits, "VERS"));
@@ -361,6 +366,8 @@ private:
         if (lue_.avenir && lue_.avenir->fin > jour_)
             std::ranges::replace(mots, "PERIME", "PERIMERA");              // « ce qui périme en mars »
         if (!lue_.passe && !lue_.dit("QUAND")) std::erase(mots, "PREVU");  // « ce qui doit arriver », whenever it does
+        if (lue_.dit("PREVU") && lue_.dit("NON_TRANSFORME")) std::erase(mots, "QUAND");  // and not when it was ordered
+        if (lue_.dit("MOBILE_MONEY")) nommer_le_mobile_money();
         // Only « qui » at the beginning or the end asks for people.
         if (std::ranges::count(mots, "QUI") > 1) mots.erase(mots.begin());
         if (std::erase(mots, "DEDANS") && lue_.mentions.empty() && mots.size() <= 2) lue_.suite = true;
@@ -369,6 +376,18 @@ private:
         renvoie_ = de_lui_ || posee_.dit("LUI") || posee_.dit("LE") || lequel;
         vises_ = referents(posee_, contexte_, lue_.le || en);
         return true;
+    }
+
+    /// « En espèces ou en mobile money »: two ways to pay, though the second one is several.
+    void nommer_le_mobile_money() {
+        const auto est_un_mode = [](const Noms::Mention& m) { return m.candidats[0].type == Entite::MODE; };
+        if (std::ranges::none_of(lue_.mentions, est_un_mode)) return;
+        Entite eux{.type = Entite::MODE, .libelle = tr("Mobile money")};
+        for (const Row& m : db_.fetch_all("SELECT code FROM modes_paiement WHERE type_paiement = 'MOBILE_MONEY'"))
+            eux.codes.push_back(m.texte("code"));
+        if (eux.codes.empty()) return;
+        std::erase(dite().mots, "MOBILE_MONEY");
+        lue_.mentions.push_back({.candidats = {eux}, .mots = "mobile money"});
     }
 
     /// False for « et alors », and for « et en mars » after what no list tells.
@@ -439,7 +458,11 @@ private:
     /// What goes on with the list before.
     std::optional<Demande> continuer(const Demande& dite, bool dont) const {
         if (!avant_) return {};
-        auto d = poursuivre(db_, dite, *avant_, dont);
+        Demande avant = *avant_;  // « il y a quoi dans celle de Soleil », after the orders: their goods
+        if (std::ranges::count(dite.mots, "ARTICLE") && avant.champ == "commandes_clients") avant.champ = "articles_commandes";
+        if (std::ranges::count(dite.mots, "ARTICLE") && avant.champ == "commandes_fournisseurs")
+            avant.champ = "articles_a_recevoir";
+        auto d = poursuivre(db_, dite, avant, dont);
         const bool d_eux = avant_->noms.empty() && (posee_.a_un("leur") || posee_.a_un("eux"));  // « leur contrat », of those
         if (!d || !(convient(*d) || d_eux)) return {};
         const bool a_venir = avant_->periode && avant_->periode->debut > jour_.texte();

@@ -258,6 +258,12 @@ Liste factures(Liste l) {
     l.nomme.push_back("RESTE");
     l.du_le = "e.date_echeance";
     l.champs.push_back({{"ECHEANCE"}, "e.date_echeance", a_traduire("Échéance"), DATE, due, {}, true});
+    const std::string paiement =
+        "(SELECT MAX({quoi}) FROM affectations_reglements p JOIN reglements r ON r.numero ="
+        " p.reglement_numero LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE"
+        " p.document_numero = e.numero AND r.statut NOT IN ('ANNULE', 'REFUSE'))";
+    l.champs.push_back({{"PAR_MODE"}, remplacer(paiement, "{quoi}", "m.libelle"), a_traduire("Mode de paiement")});
+    l.champs.push_back({{"PAYE_LE"}, remplacer(paiement, "{quoi}", "r.date_reglement"), a_traduire("Dernier paiement"), DATE});
     l.filtres.insert(l.filtres.end(),
                      {{{"IMPAYE", "CREDIT", "RESTE"}, due, a_traduire("non réglées")},
                       {{"PAS_UN_FRANC"}, due + " AND e.montant_regle = 0", a_traduire("sans aucun paiement")},
@@ -286,59 +292,64 @@ Liste attendus(Liste l, const char* titre) {
     }
     Filtre suivis{commande ? Mots{"TRANSFORME", "RECU", "LIVRE"} : Mots{"TRANSFORME"}, "e.statut IN ('TRANSFORME', 'LIVRE')",
                   commande ? a_traduire("déjà livrées") : a_traduire("transformés")};
-    if (std::string_view(l.id) == "livraisons") suivis = {{"TRANSFORME", "FACTURE"}, suivis.sql, a_traduire("déjà facturés")};
+    if (std::string_view(l.id) == "livraisons" || std::string_view(l.id) == "receptions")
+        suivis = {{"TRANSFORME", "FACTURE"}, suivis.sql, a_traduire("déjà facturés")};
     l.filtres.push_back(suivis);
     return l;
 }
 
 Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme, Mots exige, Entite::Type tiers) {
-    return {.id = id,
-            .titre = titre,
-            .droits = {"reglements"},
-            .lire =
-                [sens](DatabaseWorker& db, const Periode& periode, bool) {
-                    auto c = indicateurs::reglements(db, periode).et("r.sens = ?", {sens}).et(salaires::lisibles("r"));
-                    return Table{
-                        "reglements r LEFT JOIN clients c ON r.tiers_type = 'CLIENT' AND c.id = r.tiers_id"
-                        " LEFT JOIN fournisseurs f ON r.tiers_type = 'FOURNISSEUR' AND f.id = r.tiers_id"
-                        " LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE " +
-                            c.sql,
-                        c.valeurs};
-                },
-            .jour = "r.date_reglement",
-            .ligne = "r.numero",
-            .cle = "r.numero",
-            .aussi = "QUI",
-            .nomme = std::move(nomme),
-            .admis = {"IMPAYE", "PAYE"},
-            .exige = std::move(exige),
-            .exige_noms = {tiers, MODE},
-            .nomme_si = {tiers == CLIENT ? Mots{"PAYE", "VENTE"} : Mots{"PAYE", "ACHAT", "EMPLOYE", "SALAIRE"},
-                         {},
-                         {MODE}},  // « achats payés en espèces »
-            .noms = {{tiers, tiers == CLIENT ? "c.code" : "f.code"}, {MODE, "r.mode_paiement_code"}},
-            .dites = 1,
-            .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT},
-                        {{"SOUVENT"}, "COUNT(r.id)", a_traduire("Paiements"), ENTIER},
-                        {{"AVANCE"}, "SUM(r.montant_disponible)", a_traduire("Sur aucune facture"), MONTANT}},
-            .axes = {{{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR", "QUI"},
-                      "r.tiers_nom",
-                      tiers == CLIENT ? a_traduire("Client") : a_traduire("Fournisseur")},
-                     {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},
-            .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")},
-                       {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
-                       {{"PAR_OPERATEUR"}, "r.createur_code", a_traduire("Saisi par")}},
-            .filtres = {{{"MOBILE_MONEY"}, "m.type_paiement = 'MOBILE_MONEY'", a_traduire("par mobile money")},
-                        {{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
-                        {{"EMPLOYE", "SALAIRE"}, "r.tiers_type = 'EMPLOYE'", a_traduire("aux employés")},
-                        {{"REMBOURSE"}, "r.type_reglement = 'REMBOURSEMENT_CLIENT'", a_traduire("de remboursement aux clients")},
-                        {{"AVANCE_SALAIRE"},
-                         "r.tiers_type = 'EMPLOYE' AND COALESCE(r.notes, '') NOT LIKE '%" +
-                             versements_service::marqueur_bulletin("") + "%'",
-                         a_traduire("d'avance sur un salaire")},
-                        {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"},
-                         tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
-                         tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
+    return {
+        .id = id,
+        .titre = titre,
+        .droits = {"reglements"},
+        .lire =
+            [sens](DatabaseWorker& db, const Periode& periode, bool) {
+                auto c = indicateurs::reglements(db, periode).et("r.sens = ?", {sens}).et(salaires::lisibles("r"));
+                return Table{
+                    "reglements r LEFT JOIN clients c ON r.tiers_type = 'CLIENT' AND c.id = r.tiers_id"
+                    " LEFT JOIN fournisseurs f ON r.tiers_type = 'FOURNISSEUR' AND f.id = r.tiers_id"
+                    " LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE " +
+                        c.sql,
+                    c.valeurs};
+            },
+        .jour = "r.date_reglement",
+        .ligne = "r.numero",
+        .cle = "r.numero",
+        .aussi = "QUI",
+        .nomme = std::move(nomme),
+        .admis = {"IMPAYE", "PAYE"},
+        .exige = std::move(exige),
+        .exige_noms = {tiers, MODE},
+        .nomme_si = {tiers == CLIENT ? Mots{"PAYE", "VENTE"} : Mots{"PAYE", "ACHAT", "EMPLOYE", "SALAIRE"},
+                     {},
+                     {MODE}},  // « achats payés en espèces »
+        .noms = {{tiers, tiers == CLIENT ? "c.code" : "f.code"}, {MODE, "r.mode_paiement_code"}},
+        .dites = 1,
+        .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT},
+                    {{"SOUVENT"}, "COUNT(r.id)", a_traduire("Paiements"), ENTIER},
+                    {{"AVANCE"}, "SUM(r.montant_disponible)", a_traduire("Sur aucune facture"), MONTANT}},
+        .axes = {{{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR", "QUI"},
+                  "r.tiers_nom",
+                  tiers == CLIENT ? a_traduire("Client") : a_traduire("Fournisseur")},
+                 {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},
+        .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")},
+                   {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
+                   {{"PAR_OPERATEUR"}, "r.createur_code", a_traduire("Saisi par")}},
+        .filtres = {
+            {{"MOBILE_MONEY"}, "m.type_paiement = 'MOBILE_MONEY'", a_traduire("par mobile money")},
+            {{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
+            {{"EMPLOYE", "SALAIRE"}, "r.tiers_type = 'EMPLOYE'", a_traduire("aux employés")},
+            {{"REMBOURSE"}, "r.type_reglement = 'REMBOURSEMENT_CLIENT'", a_traduire("de remboursement aux clients")},
+            {{"AVANCE_SALAIRE"},
+             "r.tiers_type = 'EMPLOYE' AND COALESCE(r.notes, '') NOT LIKE '%" + versements_service::marqueur_bulletin("") + "%'",
+             a_traduire("d'avance sur un salaire")},
+            {{"REMBOURSER"},
+             "COALESCE(r.notes, '') NOT LIKE '%" + std::string(rogner(versements_service::inscrire_imputation("", ""))) + "%'",
+             a_traduire("que la paie n'a pas encore retenue")},
+            {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"},
+             tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
+             tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
 }
 
 /// What was taken from the till or another wallet to the bank.
@@ -889,7 +900,11 @@ Liste sessions() {
                         "CASE WHEN s.statut = 'OUVERTE' THEN '' ELSE COALESCE(s.date_fermeture, s.date_cloture) END",
                         a_traduire("Fermée le"),
                         DATE}},
-            .filtres = {{{"ECART_CAISSE"}, "s.solde_reel_fermeture IS NOT NULL", a_traduire("dont l'argent a été compté")}}};
+            .filtres = {{{"ECART_CAISSE"},
+                         "s.solde_reel_fermeture IS NOT NULL",
+                         a_traduire("dont l'argent a été compté"),
+                         Filtre::PARMI,
+                         a_traduire("l'argent n'a pas été compté, l'écart n'est donc pas connu.")}}};
 }
 
 /// What came into the drawers and left them.
@@ -968,6 +983,21 @@ Liste ecritures() {
             {{"NON_LETTRE"}, "x.est_lettree = 0", a_traduire("non lettrées")},
             {{"SANS_JUSTIFICATIF"}, "(x.document_numero IS NULL OR x.document_numero = '')", a_traduire("saisies sans pièce")},
             {{"BROUILLON"}, "x.est_validee = 0", a_traduire("non validées")}}};
+}
+
+/// What papers ask of the company itself.
+Liste societe() {
+    return {.id = "societe",
+            .titre = a_traduire("Votre société"),
+            .droits = {"parametres_societe"},
+            .lire = [](DatabaseWorker&, const Periode&, bool) { return fiches("parametres_societe x WHERE 1 = 1"); },
+            .ligne = "x.raison_sociale",
+            .nombre = false,
+            .nomme = {"NOTRE_SOCIETE"},
+            .dites = 0,
+            .champs = {{{"RCCM"}, "x.numero_rccm", a_traduire("N° RCCM")},
+                       {{"NIF"}, "x.numero_contribuable", a_traduire("N° contribuable")},
+                       {{"CNSS", "NUMERO_CNSS"}, "x.numero_cnss", a_traduire("N° CNSS")}}};
 }
 
 /// The years of the books.
@@ -1082,7 +1112,8 @@ std::vector<Liste> declarer() {
         a_recevoir,
         attendus(documents("livraisons", a_traduire("Bons de livraison"), "BON_LIVRAISON_CLI", {"LIVRAISON"}),
                  a_traduire("à facturer")),
-        documents("receptions", a_traduire("Bons de réception"), "BON_RECEPTION", {"RECEPTION"}),
+        attendus(documents("receptions", a_traduire("Bons de réception"), "BON_RECEPTION", {"RECEPTION"}),
+                 a_traduire("à facturer")),
         retours,
         rendus,
         documents("avoirs", a_traduire("Avoirs"), "AVOIR_FINANCIER", {"AVOIR"}),
@@ -1121,7 +1152,7 @@ std::vector<Liste> declarer() {
         outil("prix_achat", "fiche_article:achat", {"PRIX_ACHAT", "A_COMBIEN"}, {"ACHAT", "HT", "TTC"}, {"PRIX_ACHAT", "ACHAT"},
               {ARTICLE}),
         outil("tarifs", "fiche_article:tarifs", {"PRIX_GROS"}, {"PRIX"}, {}, {ARTICLE}),
-        outil("tva", "resultat:tva", {"TVA_DUE"}, {"TVA"}, {}, {}, true),
+        outil("tva", "resultat:tva_due", {"TVA_DUE"}, {"TVA"}, {}, {}, true),
         outil("salaires_verses", "salaires:verses", {"SALAIRE"}, {"VERSE", "EMPLOYE"}, {"VERSE"}, {}, true),
         ecritures(),
         tickets(),
@@ -1130,6 +1161,7 @@ std::vector<Liste> declarer() {
         categories(),
         depots(),
         exercices(),
+        societe(),
         promotions(),
         petite("familles_articles", a_traduire("Familles d'articles"), "FAMILLE", "familles_articles"),
     };

@@ -32,6 +32,7 @@ struct Filtre {
     std::string sql;
     const char* titre;  // French, as it stands behind the title: "en retard"
     enum { PARMI, ETAT } genre = PARMI;
+    const char* aucun = "";  // French: said where none is so, instead of noughts
 };
 
 struct Liste {

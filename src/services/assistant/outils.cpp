@@ -280,8 +280,10 @@ static void remonter(DatabaseWorker& db, const Outil& outil, Demande demande, co
 }
 
 /// Who names no period means this month. What a client took of one thing, and who buys or supplies it, is told since the first
-/// day; who is the best, of a year.
+/// day; who is the best, of a year; and the VAT that has to be paid is that of the month that is over.
 static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) {
+    const Date ce_mois{jour.annee, jour.mois};
+    if (d.champ == "tva_due") return {ce_mois.plus_mois(-1).texte(), ce_mois.plus_jours(-1).texte()};
     const bool article = d.nom(Entite::ARTICLE), client = d.nom(Entite::CLIENT);
     const bool habitude =
         (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements" || d.champ.ends_with("_mois");
@@ -294,7 +296,7 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
                             d.champ == "trimestres";
     const bool de_tous = std::ranges::all_of(d.noms, [](const Entite& e) { return e.type == Entite::FAMILLE; });
     const bool d_un_an = classement && (!d.cumul || d.n) && de_tous;
-    return {(d_un_an ? jour.plus_mois(-12) : Date{jour.annee, jour.mois}).texte(), jour.texte()};
+    return {(d_un_an ? jour.plus_mois(-12) : ce_mois).texte(), jour.texte()};
 }
 
 bool se_dit_de_plusieurs(const Demande& d) {

@@ -236,7 +236,27 @@ static Reponse en_lignes(const Appel& a, const char* titre, const char* montant,
     return r;
 }
 
+/// Nobody notes which ones were brought to the bank, but what left their wallet for it is known.
+static Reponse cheques_a_deposer(const Appel& a) {
+    const std::string par_cheque =
+        " JOIN modes_paiement m ON m.code = r.mode_paiement_code AND m.type_paiement = 'CHEQUE' WHERE ";
+    const auto c = indicateurs::reglements(a.db, {}).et("r.sens = ?", {reglements_model::SENS_ENTREE});
+    const double recus = a.db.fetch_scalar("SELECT SUM(r.montant) FROM reglements r" + par_cheque + c.sql, c.valeurs).reel(),
+                 deposes = a.db.fetch_scalar(
+                                   "SELECT SUM(r.montant) FROM operations_tresorerie o JOIN reglements r ON r.numero ="
+                                   " o.reglement_numero" +
+                                       par_cheque + reglements_model::ARGENT + " AND o.nature = 'TRANSFERT' AND r.sens = ?",
+                                   {reglements_model::SENS_SORTIE})
+                               .reel();
+    Reponse r = repondre(tr("Chèques reçus depuis le début : {recus}. Virés à la banque : {deposes}. Reste à déposer : {reste}.",
+                            {{"recus", argent(recus)}, {"deposes", argent(deposes)}, {"reste", argent(recus - deposes)}}));
+    r.source = tr("Portefeuilles");
+    r.periode = a.situation();
+    return r;
+}
+
 Reponse portefeuilles(const Appel& a) {
+    if (a.demande.champ == "a_deposer") return cheques_a_deposer(a);
     std::vector<Row> rows;
     const Entite* mode = a.demande.nom(Entite::MODE);
     const std::string alors = a.demande.periode ? a.periode.fin : "";
@@ -289,7 +309,7 @@ Reponse resultat(const Appel& a) {
         ajouter_mois(a, r, a_traduire("Achats TTC par mois"), {"achats"}, resultats);
         return r;
     }
-    if (champ == "tva") {
+    if (champ.starts_with("tva")) {
         double collectee = 0, deductible = 0;
         for (const Row& mois : indicateurs::tva_par_mois(a.db, a.periode))
             collectee += mois.reel("tva_coll"), deductible += mois.reel("tva_ded");
@@ -304,6 +324,8 @@ Reponse resultat(const Appel& a) {
         if (const std::string attendu = indicateurs::ce_que_les_livres_attendent(a.db, a.periode); !attendu.empty())
             r.texte += "\n" + attendu;
         r.rien = collectee == 0 && deductible == 0;
+        if (!a.demande.periode)
+            r.contexte.jours_cites = periodes::Jours{*Date::lire(a.periode.debut), *Date::lire(a.periode.fin)};
         return r;
     }
     if (champ == "par_mode") {
@@ -462,6 +484,13 @@ Reponse salaires(const Appel& a) {
             tr("Salaires versés entre ces dates, de quelque mois qu'ils soient : {montant}.", {{"montant", argent(verse)}});
         r.texte = a.demande.champ == "verses" ? dit + "\n" + r.texte : r.texte + "\n" + dit;
     }
+    if (a.demande.dits.contains("COTISATION") && n)
+        r.texte = tr("Cotisations {periode} : {montant}, dont {patronales} de part patronale et {salariales} de part salariale.",
+                     {{"periode", a.de_periode()},
+                      {"montant", argent(salariales + patronales)},
+                      {"patronales", argent(patronales)},
+                      {"salariales", argent(salariales)}}) +
+                  "\n" + r.texte;
     if (a.demande.champ == "moyen" && n)
         r.texte =
             tr("Salaire net moyen {periode} : {montant}.", {{"periode", a.de_periode()}, {"montant", argent(net / double(n))}}) +
@@ -516,17 +545,17 @@ Reponse depenses(const Appel& a) {
     } else {
         r.tableau.reset();  // the sentence says it all
     }
-    if (a.demande.dits.contains("MEILLEUR")) {  // of one day, and not of a kind
+    if (a.demande.dits.contains("MEILLEUR") || categorie) {  // of one day, and not of a kind
         auto unes = indicateurs::depenses(a.db, {.periode = a.periode});
         std::erase_if(unes, [&](const Row& d) {
             return d.texte("statut") == "BROUILLON" || d.texte("statut") == "ANNULE" ||
                    (categorie && d.texte("categorie_code") != categorie->code);
         });
         std::ranges::stable_sort(unes, std::greater(), [](const Row& d) { return d.reel("montant_ttc"); });
-        const auto dites = std::min(unes.size(), static_cast<std::size_t>(a.demande.n.value_or(3)));
+        const auto dites = std::min(unes.size(), static_cast<std::size_t>(a.demande.n.value_or(categorie ? 5 : 3)));
         if (dites) r.texte += "\n" + tr("Les plus grosses dépenses :");
         for (std::size_t i = 0; i < dites; ++i)
-            r.texte += "\n" + std::to_string(i + 1) + ". " + unes[i].texte("categorie_libelle") + " — " +
+            r.texte += "\n" + std::to_string(i + 1) + ". " + unes[i].texte(categorie ? "libelle" : "categorie_libelle") + " — " +
                        argent(unes[i].reel("montant_ttc")) + ", " + fmt_date(unes[i].texte("date_depense").substr(0, 10));
     }
     if (categorie) {
@@ -594,7 +623,7 @@ std::optional<Delai> delai_demande(const Appel& a) {
     } else if (d.horizon_jours || a_venir) {
         delai.jusqu_au = a.jour.plus_jours(d.horizon_jours.value_or(30)).texte();
     } else if (d.intention.ends_with("_echues")) {
-        delai.jusqu_au = a.jour.plus_jours(-d.depuis_jours.value_or(1)).texte();
+        delai.jusqu_au = a.jour.plus_jours(-d.depuis_jours.value_or(0) - 1).texte();
         delai.echu = true;
     }
     if (a_venir) delai.depuis = std::max(delai.depuis, jour);
@@ -660,7 +689,7 @@ double somme(const std::vector<Row>& dus) {
 std::string dire_du(const Appel& a, bool clients, const Delai& delai, const std::vector<Row>& dus) {
     if (dus.empty()) {
         if (delai.echu && a.demande.depuis_jours)
-            return tr("Aucun retard de {jours} jours ou plus.", {{"jours", *a.demande.depuis_jours}});
+            return tr("Aucun retard de plus de {jours} jours.", {{"jours", *a.demande.depuis_jours}});
         if (delai.echu) return clients ? tr("Aucune créance client en retard.") : tr("Aucune dette fournisseur en retard.");
         if (delai.jusqu_au.empty())
             return clients ? tr("Aucune facture de vente à encaisser.") : tr("Aucune facture d'achat à payer.");
@@ -678,7 +707,7 @@ std::string dire_du(const Appel& a, bool clients, const Delai& delai, const std:
                              {"debut", fmt_date(delai.depuis)},
                              {"date", fmt_date(delai.jusqu_au)}};
     if (delai.echu && a.demande.depuis_jours)
-        return tr("{quoi}, en retard de {jours} jours ou plus : {montant}, sur {factures}.", champs);
+        return tr("{quoi}, en retard de plus de {jours} jours : {montant}, sur {factures}.", champs);
     if (delai.echu) return tr("{quoi}, déjà en retard : {montant}, sur {factures}.", champs);
     if (delai.jusqu_au.empty()) return tr("{quoi} : {montant}, sur {factures}.", champs);
     if (delai.depuis <= a.jour.texte()) return tr("{quoi} d'ici le {date} : {montant}, sur {factures}.", champs);
@@ -844,8 +873,11 @@ Reponse solde_caisse(const Appel& a) {
                               : session.empty()                      ? tr("Aucune session")
                                                                      : session);
         total += row.reel("solde");
-        lignes += (lignes.empty() ? "" : "\n") +
-                  tr("Solde de la caisse {caisse} : {solde}", {{"caisse", row["caisse"]}, {"solde", argent(row.reel("solde"))}});
+        if (a.demande.champ == "etat")
+            lignes += (lignes.empty() ? "" : "\n") + tr_valeur(row.texte("caisse"), row.texte("session"));
+        else
+            lignes += (lignes.empty() ? "" : "\n") + tr("Solde de la caisse {caisse} : {solde}",
+                                                        {{"caisse", row["caisse"]}, {"solde", argent(row.reel("solde"))}});
     }
     Reponse r = en_tableau(a, a_traduire("Solde des caisses"), {"caisse", "session", "solde"}, rows);
     r.source = tr("Caisse — sessions");

@@ -66,10 +66,27 @@ static std::optional<Reponse> lot(const Appel& a) {
                         " s.lot_numero = ? AND s.article_code = ? AND s.quantite <> 0 ORDER BY p.libelle",
                         {a.demande.numero, (*l)["article_code"]}))
         r.texte += "\n• " + d.texte("libelle") + " — " + affichage::quantite(d.reel("quantite"));
+    const Params lui = {a.demande.numero, (*l)["article_code"]};
+    const std::string entree = a.db.fetch_scalar(
+                                       "SELECT MIN(date_mouvement) FROM mouvements_stock WHERE lot_numero = ? AND"
+                                       " article_code = ? AND sens = 'ENTREE'",
+                                       lui)
+                                   .texte();
+    if (!entree.empty()) r.texte += "\n" + tr("Entré le {date}", {{"date", fmt_date(entree.substr(0, 10))}});
     if (!l->est_vide("date_peremption"))
         r.texte += "\n" + tr("Péremption : {date}", {{"date", fmt_date(l->texte("date_peremption").substr(0, 10))}});
     if (!l->est_vide("fournisseur") && rbac().can("fournisseurs", "LIST"))
         r.texte += "\n" + tr_valeur(tr("Fournisseur"), l->texte("fournisseur"));
+    if (rbac().can("clients", "LIST")) {
+        std::vector<std::string> clients;
+        for (const Row& c :
+             a.db.fetch_all("SELECT DISTINCT e.tiers_nom FROM mouvements_stock m JOIN entetes_documents e ON e.numero ="
+                            " m.document_numero WHERE m.lot_numero = ? AND m.article_code = ? AND m.sens = 'SORTIE' AND"
+                            " e.tiers_type = 'CLIENT' AND e.statut <> 'ANNULE' ORDER BY e.tiers_nom",
+                            lui, {20, 0}))
+            clients.push_back(c.texte("tiers_nom"));
+        r.texte += "\n" + tr_valeur(tr("Clients qui en ont pris"), clients.empty() ? tr("aucun") : joindre(clients, ", "));
+    }
     r.source = tr("Suivi des lots — péremption");
     r.periode = a.situation();
     r.perimetre = l->texte("designation");
@@ -127,10 +144,11 @@ static std::string livraison(const Appel& a) {
                           " document_numero = ? AND deleted = 0 AND article_code IS NOT NULL",
                           {a.demande.numero})
                       .value();
-    return "\n" + (l.reel("reste") > 0
-                       ? tr("Reste à livrer : {reste} sur {commande}.", {{"reste", affichage::quantite(l.reel("reste"))},
-                                                                         {"commande", affichage::quantite(l.reel("commande"))}})
-                       : tr("Livré en entier."));
+    return "\n" +
+           (l.reel("reste") > 0
+                ? tr("Reste à livrer : {reste} sur {commande}.",
+                     {{"reste", affichage::quantite(l.reel("reste"))}, {"commande", affichage::quantite(l.reel("commande"))}})
+                : tr("Livré en entier : {commande} sur {commande}.", {{"commande", affichage::quantite(l.reel("commande"))}}));
 }
 
 /// What is on it, line by line.

@@ -246,6 +246,12 @@ static Reponse compter(const Appel& a) {
     table.valeurs.insert(table.valeurs.end(), c.valeurs.begin(), c.valeurs.end());
     const std::string depuis = " FROM " + table.sql + (c.sql == " " ? "" : c.sql);
 
+    for (const listes::Filtre* f : p.filtres)
+        if (*f->aucun && a.db.fetch_all("SELECT 1 AS x" + depuis, table.valeurs, {1, 0}).empty())
+            return {.texte = tr_valeur(tr(l.titre) + (dans_le_temps ? " " + a.de_periode() : ""), tr(f->aucun)),
+                    .source = tr(l.titre),
+                    .periode = dans_le_temps ? a.bornes() : a.situation()};
+
     std::string titre = tr(l.titre) + titre_du_numero + quoi;
     if (!qui.empty()) titre += " — " + joindre(qui, ", ");
     if (dans_le_temps) titre += " " + a.de_periode();
@@ -282,6 +288,8 @@ static Reponse compter(const Appel& a) {
             for (std::size_t k = 1; k < colonnes.size(); ++k)
                 if (const Value& v = rows[i]["c" + std::to_string(k)]; colonnes.size() == 2)
                     dits.push_back(ou_vide(v, colonnes[k]->donnee));
+                else if (std::ranges::count(p.champs, colonnes[k]))
+                    dits.push_back(tr_valeur(tr(colonnes[k]->titre), ou_vide(v, colonnes[k]->donnee)));
                 else
                     dits.push_back(tr_valeur(tr(colonnes[k]->titre), dire(v, colonnes[k]->donnee)) +
                                    (tout > 0 && colonnes[k] == mesures.front() ? " (" + part(v) + ")" : ""));
@@ -351,7 +359,8 @@ static Reponse compter(const Appel& a) {
         std::vector<Colonne> unes;  // of one row
         std::vector<const Colonne*> colonnes = {&nom};
         for (const Colonne* champ : p.champs) colonnes.push_back(champ);
-        if (!l.jour.empty() && std::ranges::none_of(p.champs, [&](const Colonne* champ) { return champ->sql == l.jour; }))
+        if (!l.jour.empty() &&
+            std::ranges::none_of(p.champs, [&](const Colonne* champ) { return champ->donnee == Donnee::DATE; }))
             colonnes.push_back(&jour);
         unes.reserve(mesures.size() + 1);
         for (const Colonne& axe : l.axes)
@@ -413,6 +422,19 @@ static Reponse compter(const Appel& a) {
 Reponse liste(const Appel& a) {
     Reponse r = compter(a);
     const listes::Liste& l = *listes::trouver(a.demande.champ);
+    const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
+    // What was promised for no day may come on any.
+    if (dit("NON_TRANSFORME") && dit("PREVU") && a.demande.periode) {
+        Demande sans_jour = a.demande;
+        sans_jour.periode.reset();
+        sans_jour.mots.insert(std::ranges::find(sans_jour.mots, "PREVU"), "SANS");
+        if (listes::planifier(l, sans_jour))
+            if (const Reponse eux = compter({a.db, sans_jour, a.jour, {}}); !eux.rien) {
+                r.texte += "\n" + eux.texte;
+                if (!r.tableau) r.tableau = eux.tableau;
+                r.rien = false;
+            }
+    }
     Demande brouillons = a.demande;
     brouillons.mots.emplace_back("BROUILLON");
     const bool a_des_brouillons = std::ranges::any_of(l.filtres, [](const listes::Filtre& f) {

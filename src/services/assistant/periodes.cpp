@@ -133,7 +133,7 @@ struct Contexte {
             Date{r.annee, (r.mois - 1) / mois_par_partie * mois_par_partie + 1, 1}.plus_mois(decalage * mois_par_partie);
         return mois_entiers(d.annee, d.mois, mois_par_partie);
     }
-    /// On its last day, only that one is ahead.
+    /// On its last day, only that one is ahead; at the end of a week, people speak of the next seven days.
     Jours en_cours(Jours jours) const { return {sens == ECHEANCES && jours.fin == r ? r : jours.debut, fin(jours.fin)}; }
     /// Whole, or so far.
     Jours jusqu_ici(Jours jours) const { return jours.debut <= r && r <= jours.fin ? en_cours(jours) : jours; }
@@ -141,6 +141,8 @@ struct Contexte {
     Jours celle_ci(const std::string& unite) const {
         if (dits && !t["dite"].empty() && sens == PASSE)
             if (const Jours leur = entiere(unite, dits->debut); dits->fin <= leur.fin) return jusqu_ici(leur);
+        constexpr int SAMEDI = 6;
+        if (unite == "semaine" && sens == ECHEANCES && r.jour_semaine() >= SAMEDI) return {r, r.plus_jours(7)};
         return en_cours(entiere(unite, r));
     }
     /// The first or second half of a year, the third quarter.

@@ -39,6 +39,7 @@ public:
         // What is paid has nothing left to pay: « les factures payées de plus d'un million » are so by their amount.
         if (!numerote() && trouver(l_.filtres, "PAYE") && dit("PAYE"))
             std::erase_if(p_.mesures, [](const Colonne* m) { return parmi(m->mots, "PAYE"); });
+        if (!chiffrer_les_gens()) return {};
         if (!numeroter() || !borner() || !a_de_quoi_repondre() || !dater()) return {};
         if (p_.somme_bornee && (classe() || p_.moyenne || p_.part || p_.distincts)) return {};
         ranger();
@@ -204,6 +205,18 @@ private:
         return true;
     }
 
+    /// « Le fournisseur le plus cher » is where most was spent: the mean price of all sorts of goods says nothing, nor who is the
+    /// cheapest by it.
+    bool chiffrer_les_gens() {
+        const Colonne* prix = trouver(l_.mesures, "CHER");
+        const Colonne* eux = p_.axe ? p_.axe : cite_;
+        if (!prix || !(dit("CHER") || dit("PAS_CHER")) || dit("PRIX") || dit("PRIX_ACHAT") || noms(ARTICLE) || noms(FAMILLE) ||
+            !eux || !eux->qui || eux->qui == ARTICLE)
+            return true;
+        std::erase(p_.mesures, prix);
+        return dit("CHER");
+    }
+
     bool convient_a_l_outil() const {
         const bool range = p_.ordre != Plan::AUCUN && !parmi(l_.admis, "PLUS");
         constexpr int LIGNES_MAX = 100;
@@ -279,6 +292,7 @@ private:
         static const Mots PAYER = {"ENCAISSE", "DECAISSE"};  // « qui on a payé le plus »: all that he got, and not once
         const bool en_tout = p_.axe && d_.mots.size() > 1 && d_.mots.back() == "PLUS" && parmi(PAYER, *(d_.mots.end() - 2));
         if (axe_dit_ || en_tout) p_.une = false;
+        if (p_.lignes && l_.ligne.empty() && !p_.axe) p_.axe = trouver(l_.axes, "ARTICLE");  // « liste des … avec leur quantité »
         if (classe() && !p_.axe && !p_.une)  // « quel pagne sort le plus »: which of them
             for (const Entite& e : d_.noms)
                 if (!e.codes.empty()) p_.axe = trouver(l_.axes, "ARTICLE");
@@ -298,7 +312,8 @@ private:
     /// « Date d'embauche » alone is that of nobody.
     bool choisit_des_lignes() const {
         const bool choisies = !d_.noms.empty() || !d_.textes.empty() || !p_.filtres.empty() || !p_.sans.empty() ||
-                              p_.ordre != Plan::AUCUN || d_.n || d_.periode || numerote();
+                              p_.ordre != Plan::AUCUN || d_.n || d_.periode || numerote() ||
+                              (!l_.nombre && !l_.dites);  // a list of one row
         if (!p_.champs.empty() && !choisies && !p_.axe) return false;
         if (d_.mots.size() == 1 && p_.axe && d_.noms.empty() && d_.textes.empty()) return false;  // « à quelle heure »
         return p_.ordre == Plan::AUCUN || p_.axe || !l_.ligne.empty();

@@ -480,7 +480,8 @@ bool Question::corriger_une_faute(std::size_t i) {
 /// » in « solde de cisse », nor « cuisses » anywhere.
 bool Question::corriger(std::size_t i) {
     const std::string mot = mots_[i];
-    if (est_un_vrai_mot(mot)) return false;
+    constexpr std::size_t COURT = 3;
+    if (mot.size() <= COURT || est_un_vrai_mot(mot)) return false;  // « gan d'examen » is no gain
     const std::string suivant = i + 1 < mots_.size() ? mots_[i + 1] : "";
     const bool dans_un_nom =
         !suivant.empty() && !est_connu(suivant) && !est_nombre(suivant) && !francais::est_vide(suivant);  // « boutik soleil »

@@ -158,7 +158,9 @@ std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
     garder_la_periode(lu, siens);
     // « Stock au dépôt central », after rice; « sorti », after rice, is no money
     const bool lieu = !lu.noms.empty() && std::ranges::all_of(lu.noms, &Entite::est_lieu);
-    if (renvoie || ((lieu || question_.a_un("a_double_sens")) && !siens.empty())) return siens;
+    // « Ça a fait combien », after the tyres, is asked of them.
+    const bool cela = !nommes.empty() && question_.mots().front() == "cela";
+    if (renvoie || ((lieu || cela || question_.a_un("a_double_sens")) && !siens.empty())) return siens;
     if (question_.a_un("a_double_sens") && lu.noms.empty() && !contexte_.sans_reponse.empty()) return siens;
     auto seuls = suite || lu.noms.empty() ? de_ces_jours(lu) : catalogue.repondent(lu, jour_);
     if (seuls.empty()) {
@@ -273,6 +275,7 @@ std::vector<Candidat> Suite::du_document(Lu lu) const {
 
 std::vector<Candidat> Suite::de_qui_on_parle(const Lu& lu, const std::vector<Entite>& presents) const {
     Lu complet = lu;
+    if (complet.termes.size() > 1) std::erase(complet.termes, "ARGENT");  // « ça a fait combien d'argent »
     const bool lui = std::erase(complet.termes, "LUI") > 0,
                marchandise = std::erase(complet.termes, "LE") > 0;  // « je l'achète »
     // « Et à tous », « le total », « et lui »: nothing is asked about him.

@@ -227,7 +227,7 @@ TEST_P(Comprehension, ce_qui_est_du_se_cherche_devant_soi) {
         {{2027, 1, 9}, "à payer lundi", "dettes_a_venir 2027-01-11/2027-01-11"},
         {{2027, 1, 9}, "à payer ce week-end", "dettes_a_venir 2027-01-09/2027-01-10"},
         {{2027, 1, 7}, "à payer ce week-end", "dettes_a_venir 2027-01-09/2027-01-10"},
-        {{2027, 2, 14}, "qui doit me payer cette semaine", "creances_a_venir 2027-02-14/2027-02-14"},  // a Sunday
+        {{2027, 2, 14}, "qui doit me payer cette semaine", "creances_a_venir 2027-02-14/2027-02-21"},  // a Sunday
         {{2026, 12, 31}, "à payer ce mois", "dettes_a_venir 2026-12-31/2026-12-31"},
         {{2026, 12, 20}, "à payer en janvier", "dettes_a_venir 2027-01-01/2027-01-31"},
         {{2026, 12, 20}, "à payer le 5 janvier", "dettes_a_venir 2027-01-05/2027-01-05"},

@@ -105,7 +105,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"commandes clients en cours", "Commandes clients à livrer : 1"},
              {"salaires versés en espèces en mars 2024", "Paiements émis aux employés"},
              {"sorties de caisse du 5 mars 2024", "Mouvements de caisse sorties du 05/03/2024 : 0"},
-             {"journal des ventes de mars 2024", "Ventes de mars"},
+             {"journal des ventes de mars 2024", "Factures de vente de mars"},
              {"quels clients n'ont rien acheté en mars 2024", "Clients sans achat de mars"},
              {"quels articles je vends moins cher que je les achète", "à perte : rien"},
              {"factures de plus d'1 million en mars 2024", "de plus de 1 000 000"},
@@ -136,7 +136,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"quels salariés n'ont pas encore reçu leur paie", "Bulletins de paie non payés"},
              {"la plus grosse dépense de mars 2024", "Dépenses de mars 2024"},
              {"le lot le plus ancien", "Lots entrés en stock encore en stock"},
-             {"écart de caisse de mars 2024", "dont l'argent a été compté"},
+             {"écart de caisse de mars 2024", "l'argent n'a pas été compté"},
              {"l'exercice 2024 est clôturé ?", "Exercices comptables de l'année 2024"},
          }) {
         contexte = {};

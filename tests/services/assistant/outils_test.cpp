@@ -289,10 +289,10 @@ TEST_P(OutilsAssistant, qui_a_paye_comment_et_qui_tarde) {
         {{"top_articles", "moins", annee}, "1. Divers — 50 FCFA"},
         {{"top_clients", "moins", annee}, "1. Moussa — 5 450 FCFA\n2. Binta — 6 000 FCFA"},
         // Due on 9 February, 2 March and 12 March; returns and advances lower the oldest debt of each.
+        {{.intention = "creances_echues", .depuis_jours = 33},
+         "en retard de plus de 33 jours : 1 400 FCFA, sur 1 facture.\nAvec les retards plus courts : 7 950 FCFA."},
         {{.intention = "creances_echues", .depuis_jours = 34},
-         "en retard de 34 jours ou plus : 1 400 FCFA, sur 1 facture.\nAvec les retards plus courts : 7 950 FCFA."},
-        {{.intention = "creances_echues", .depuis_jours = 35},
-         "Aucun retard de 35 jours ou plus.\nAvec les retards plus courts : 7 950 FCFA."},
+         "Aucun retard de plus de 34 jours.\nAvec les retards plus courts : 7 950 FCFA."},
         {{.intention = "fiche_article", .champ = "tarifs", .noms = {riz}}, "• Prix de gros — 850 FCFA TTC (850 FCFA HT)"},
     };
     for (const auto& [demande, attendu] : CAS)
