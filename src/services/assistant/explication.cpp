@@ -175,6 +175,7 @@ private:
         if (const auto deux = periodes::deux(mots_, jour_, false).chacune; deux.size() == 2) {  // « en novembre et décembre »
             const auto a = periodes::lire(deux[0], jour), b = periodes::lire(deux[1], jour);
             if (!a.jours || !b.jours || a.jours->fin.plus_jours(1) != b.jours->debut) return false;
+            if (!std::ranges::count(mots_, "et")) return false;  // « de novembre, payées en décembre »
             lue_.passe = periodes::Jours{a.jours->debut, b.jours->fin};
             mots_ = a.reste;
         } else {

@@ -94,9 +94,9 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"depenses", "VALIDE", "depenses", {"DEPENSE", "IMPAYE"}},
         {"depenses", "*", "depenses", {"DEPENSE"}},
         {"salaires", "*", "salaires", {"SALAIRE"}},
-        {"creances", "*", "factures", {"FACTURE", "IMPAYE", "PAR", "CLIENT"}},
+        {"creances", "*", "factures", {"PAR", "CLIENT", "FACTURE", "IMPAYE"}},
         {"creances_echues", "*", "factures", {"FACTURE", "ECHU"}},
-        {"dettes", "*", "factures_achat", {"FACTURE", "IMPAYE", "PAR", "FOURNISSEUR"}},
+        {"dettes", "*", "factures_achat", {"PAR", "FOURNISSEUR", "FACTURE", "IMPAYE"}},
         {"dettes_echues", "*", "factures_achat", {"FACTURE", "FOURNISSEUR", "ECHU"}},
         {"avances", "clients", "encaissements", {"CLIENT", "AVANCE"}},
         {"avances", "fournisseurs", "decaissements", {"FOURNISSEUR", "AVANCE"}},
@@ -147,6 +147,8 @@ std::optional<Demande> en_liste(const Demande& avant) {
     if (avant.nom(Entite::FOURNISSEUR) && d.champ == "factures") d.champ = "factures_achat";
     if (avant.nom(Entite::FOURNISSEUR) && d.champ == "encaissements") d.champ = "decaissements";
     d.mots = cas->dits;
+    if (d.n && avant.champ == "plus_de") d.mots.emplace_back("PLUS_DE");
+    if (d.n && avant.champ == "moins_de") d.mots.emplace_back("MOINS_DE");
     if (d.champ == "achats") std::ranges::replace(d.mots, "VENTE", "ACHAT");
     if (d.champ == "decaissements") std::ranges::replace(d.mots, "ENCAISSE", "DECAISSE");
     return d;
@@ -371,7 +373,7 @@ private:
         // Only « qui » at the beginning or the end asks for people.
         if (std::ranges::count(mots, "QUI") > 1) mots.erase(mots.begin());
         if (std::erase(mots, "DEDANS") && lue_.mentions.empty() && mots.size() <= 2) lue_.suite = true;
-        suite_ = lue_.suite || de_lui_;
+        suite_ = lue_.suite || de_lui_ || (mots.size() == 1 && posee_.a_un("seulement"));  // « impayées seulement »
         const bool lequel = contexte_.derniere && !posee_.mots().empty() && posee_.a_un("lequel");
         renvoie_ = de_lui_ || posee_.dit("LUI") || posee_.dit("LE") || lequel;
         vises_ = referents(posee_, contexte_, lue_.le || en);
@@ -438,6 +440,8 @@ private:
             std::vector<std::vector<Entite>> suivantes;
             std::set<Entite::Type> types;
             for (const Entite& e : mention.candidats) types.insert(e.type);
+            if (types.contains(Entite::FOURNISSEUR) && lue_.dit("ACHAT") && std::ranges::count(posee_.mots(), "chez"))
+                types.erase(Entite::CLIENT);  // « les achats chez Nyanga »
             for (const auto& debut : toutes)
                 for (const Entite::Type type : types)
                     if (const auto eux = nommes(mention, type); !eux.empty()) {

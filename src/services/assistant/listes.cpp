@@ -331,7 +331,10 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
                     {{"AVANCE"}, "SUM(r.montant_disponible)", a_traduire("Sur aucune facture"), MONTANT}},
         .axes = {{{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR", "QUI"},
                   "r.tiers_nom",
-                  tiers == CLIENT ? a_traduire("Client") : a_traduire("Fournisseur")},
+                  tiers == CLIENT ? a_traduire("Client") : a_traduire("Fournisseur"),
+                  TEXTE,
+                  "",
+                  tiers},
                  {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},
         .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")},
                    {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
@@ -751,7 +754,7 @@ Liste mouvements() {
                  {{"PAR_OPERATEUR", "QUI"},
                   "COALESCE(NULLIF(m.operateur_nom, ''), m.document_numero, m.motif)",
                   a_traduire("Opérateur ou pièce")}},
-        .filtres = {{{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées")},
+        .filtres = {{{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées, hors transferts")},
                     {{"SORTIE"},
                      "m.sens = 'SORTIE' AND m.type_mouvement NOT IN ('TRANSFERT', 'MVT_TRANSFERT')",
                      a_traduire("sorties, hors transferts")},
@@ -1073,7 +1076,7 @@ std::vector<Liste> declarer() {
     Liste commande =
         attendus(documents("commandes_fournisseurs", a_traduire("Commandes fournisseurs"), "BON_COMMANDE_FOU", {"COMMANDE"}),
                  a_traduire("à recevoir"));
-    commande.admis.insert(commande.admis.end(), {"LIVRAISON", "RECEPTION"});  // « on attend quoi comme livraison »
+    commande.admis.insert(commande.admis.end(), {"LIVRAISON", "RECEPTION", "VENIR"});  // « on attend quoi comme livraison »
     commande.exige = achat.exige;
     commande.exige_noms = achat.exige_noms;
     Liste a_recevoir = lignes_commandees("articles_a_recevoir", a_traduire("Articles commandés aux fournisseurs"),

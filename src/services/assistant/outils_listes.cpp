@@ -277,7 +277,7 @@ static Reponse compter(const Appel& a) {
         const char* debut = rows.size() == 1 ? " " : "\n• ";
         r.texte = !rows.empty() ? annoncer(titre)
                                 : tr_valeur(titre + (classante ? ", " + en_suite(classante->titre) : ""), tr("rien."));
-        if (rows.size() > 1 && p.ordre == Plan::AUCUN && l.nombre)  // how many, before the first of them
+        if (rows.size() > 1 && p.ordre == Plan::AUCUN && l.nombre && !p.somme_bornee)  // how many, before the first of them
             r.texte = tr_valeur(titre, affichage::entier(a.db.fetch_scalar("SELECT COUNT(*)" + depuis, table.valeurs).reel()));
         // « Clients — Kombelo — Ville : Libreville »: his name stands there already.
         const bool sa_fiche = rows.size() == 1 && colonnes.size() == 2 && a.demande.noms.size() == 1 && !l.dites &&

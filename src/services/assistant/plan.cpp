@@ -248,9 +248,20 @@ private:
         if (montant && *d_.n < MONTANT_MIN) return false;
         const Colonne* axe = p_.axe ? p_.axe : cite_;
         // A client owes more than so much with all of his invoices; « une facture de plus de » is one of them.
-        const bool somme = axe && axe->qui && p_.borne != Plan::EGAL && !l_.mesures.empty() && (!l_.nombre || !dit("FACTURE"));
+        const bool somme = axe && axe->qui && p_.borne != Plan::EGAL && !l_.mesures.empty() && (!l_.nombre || demande_ceux(*axe));
         if (somme) p_.somme_bornee = p_.axe = axe;
         return somme || (l_.nombre && !l_.ligne.empty() && !l_.mesures.empty());
+    }
+
+    /// « Les clients qui ont commandé pour plus de », and neither « les commandes clients » nor « qui ont une facture de plus de
+    /// ».
+    bool demande_ceux(const Colonne& eux) const {
+        const auto est_une_borne = [](const std::string& mot) { return mot == "PLUS_DE" || mot == "MOINS_DE"; };
+        const auto borne = std::ranges::find_if(d_.mots, est_une_borne);
+        if (borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "FACTURE") return false;
+        const auto premier =
+            std::ranges::find_if(d_.mots, [&](const std::string& mot) { return parmi(eux.mots, mot) || parmi(l_.nomme, mot); });
+        return premier != d_.mots.end() && parmi(eux.mots, *premier);
     }
 
     bool a_de_quoi_repondre() const {

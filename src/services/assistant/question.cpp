@@ -602,7 +602,10 @@ bool Question::peut_etre(Entite::Type type) const {
     const auto a_qui = std::ranges::adjacent_find(
         mots_, [](const std::string& avant, const std::string& mot) { return avant == "a" && mot.starts_with('@'); });
     if (type == Entite::EMPLOYE) return !dit("VENTE") || a_qui == mots_.end();  // « vendu à Serge »: he isn't the seller
-    if (type == Entite::CLIENT) return !dit("NOUS_LIVRE") && !(a_lui && dit("J_ACHETE"));
+    const auto chez_qui = std::ranges::adjacent_find(
+        mots_, [](const std::string& avant, const std::string& mot) { return avant == "chez" && mot.starts_with('@'); });
+    if (type == Entite::CLIENT)
+        return !dit("NOUS_LIVRE") && !(a_lui && dit("J_ACHETE")) && !(dit("ACHAT") && chez_qui != mots_.end());
     return true;
 }
 

@@ -135,6 +135,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"ventes de mars 2024 par dépôt", "Ventes de mars 2024 : rien"},
              {"quels salariés n'ont pas encore reçu leur paie", "Bulletins de paie non payés"},
              {"la plus grosse dépense de mars 2024", "Dépenses de mars 2024"},
+             {"commandes clients de plus de 95 000 francs", "FCFA depuis le début : 0"},  // none of them, though both are
              {"le lot le plus ancien", "Lots entrés en stock encore en stock"},
              {"écart de caisse de mars 2024", "l'argent n'a pas été compté"},
              {"l'exercice 2024 est clôturé ?", "Exercices comptables de l'année 2024"},
@@ -180,6 +181,9 @@ TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
     EXPECT_THAT(demander("factures clients de mars 2024 payées en partie"), HasSubstr("20 000"));
     EXPECT_THAT(demander("et annulées"), HasSubstr("5 000"));
     EXPECT_THAT(demander("de quelle ville"), HasSubstr("Mouila"));
+    contexte = {};
+    demander("factures clients de plus de 50 000 francs en mars 2024");
+    EXPECT_THAT(demander("impayées seulement"), HasSubstr("20 000"));
     demander("combien nous doivent les clients de Mouila");
     EXPECT_THAT(demander("le nombre de factures"), HasSubstr("20 000"));  // of those, and not of all
 }
