@@ -43,6 +43,8 @@ bool peut_etre_un_article(const std::string& mot) {
 }
 
 /// Turns of speech, said the way the lexicon knows them: « je lui dois » is « je dois à lui ».
+/// Each works on what those before it left; the file has them by what they are about: days, comparisons, wages, money, what is
+/// due, stock, purchases, sales, small words.
 const std::vector<std::pair<Motif, std::string>>& reecritures() {
     static const auto TOUTES = [] {
         std::vector<std::pair<Motif, std::string>> toutes;
