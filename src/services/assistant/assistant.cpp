@@ -111,7 +111,10 @@ Reponse avec_l_annee_finie(DatabaseWorker& db, Reponse reponse, std::string_view
         demande->periode->debut != Date{jour.annee}.texte() || demande->periode->fin != jour.texte())
         return reponse;
     Demande finie = *demande;
-    finie.periode = {Date{jour.annee - 1}.texte(), Date{jour.annee - 1, mois}.fin_de_mois().texte()};
+    // « Le premier trimestre » is that of a year, « le trimestre » the one that is over.
+    const bool premiere = mois == 12 || dit(" premier ") || dit(" 1er ") || dit(" s1 ") || dit(" t1 ");
+    const Date debut{jour.annee - 1, premiere ? 1 : 13 - mois};
+    finie.periode = {debut.texte(), debut.plus_mois(mois - 1).fin_de_mois().texte()};
     if (const Reponse avant = outils::executer(db, finie, jour); avant.statut == Statut::OK && !avant.rien) {
         reponse.texte += "\n" + tr("Et en {annee} :", {{"annee", std::to_string(jour.annee - 1)}}) + "\n" + avant.texte;
         if (reponse.rien) reponse.contexte.derniere = finie;  // what follows goes on with the one that says something

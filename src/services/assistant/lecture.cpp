@@ -348,6 +348,12 @@ private:
         if (lue_.passe && lue_.avenir && lue_.dit("NON_TRANSFORME") && lue_.passe->debut == lue_.passe->fin &&
             lue_.avenir->debut > jour_)
             lue_.passe = lue_.avenir;
+        if (dite().depuis_jours && lue_.dit("FACTURE") && !lue_.dit("IMPAYE")) mots.push_back("IMPAYE");  // what is late is owed
+        // « À livrer cette semaine » isn't what was ordered in it.
+        if (lue_.dit("COMMANDE") && lue_.dit("NON_TRANSFORME") && lue_.avenir && lue_.avenir->fin > jour_) {
+            lue_.passe = lue_.avenir;
+            if (!lue_.dit("PREVU")) mots.push_back("PREVU");
+        }
         // « À livrer demain » is what was promised for that day.
         if (lue_.passe && lue_.passe->debut > jour_ && lue_.dit("NON_TRANSFORME") && !lue_.dit("PREVU")) mots.push_back("PREVU");
         if (lue_.dit("PAR_OPERATEUR")) std::erase(mots, "QUI");  // « qui a saisi la facture »

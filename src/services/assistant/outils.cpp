@@ -280,10 +280,11 @@ static void remonter(DatabaseWorker& db, const Outil& outil, Demande demande, co
 }
 
 /// Who names no period means this month. What a client took of one thing, and who buys or supplies it, is told since the first
-/// day; who is the best, of a year; and the VAT that has to be paid is that of the month that is over.
+/// day; who is the best, of a year; and the VAT and contributions that have to be paid are those of the month that is over.
 static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) {
     const Date ce_mois{jour.annee, jour.mois};
-    if (d.champ == "tva_due") return {ce_mois.plus_mois(-1).texte(), ce_mois.plus_jours(-1).texte()};
+    if (d.champ == "tva_due" || d.champ == "cotisations_dues")
+        return {ce_mois.plus_mois(-1).texte(), ce_mois.plus_jours(-1).texte()};
     const bool article = d.nom(Entite::ARTICLE), client = d.nom(Entite::CLIENT);
     const bool habitude =
         (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements" || d.champ.ends_with("_mois");

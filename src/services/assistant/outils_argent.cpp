@@ -423,7 +423,8 @@ static Reponse salaires_classes(const Appel& a) {
 /// meanwhile is told apart, and first when it was asked.
 Reponse salaires(const Appel& a) {
     if (a.demande.champ == "classes") return salaires_classes(a);
-    if (a.demande.champ == "dus" && !a.demande.periode && !a.periode.debut.empty())  // whatever month they are of
+    const bool a_ce_jour = !a.demande.periode || a.demande.periode->fin >= a.jour.texte();
+    if (a.demande.champ == "dus" && a_ce_jour && !a.periode.debut.empty())  // whatever month they are of
         return salaires({a.db, a.demande, a.jour, {}});
     const Entite* lui = a.demande.nom(Entite::EMPLOYE);
     double net = 0, brut = 0, salariales = 0, patronales = 0, impot = 0, du = 0, verse = 0, en_brouillon = 0;

@@ -4,6 +4,7 @@
 
 #include "base/textes.h"
 #include "db/marques.h"
+#include "modules/dettes.h"
 #include "modules/modeles.h"
 #include "services/assistant/listes.h"
 #include "services/assistant/noms.h"
@@ -142,6 +143,7 @@ static Reponse compter(const Appel& a) {
     if (a.demande.depuis_jours) {
         const int jours = *a.demande.depuis_jours;
         c.et("SUBSTR(" + l.du_le + ", 1, 10) < ?", {a.jour.plus_jours(-jours).texte()});
+        c.et(std::ranges::find(l.champs, l.du_le, &Colonne::sql)->dont);  // and still owed
         quoi = " " + tr("en retard de plus de {n} jours", {{"n", jours}});
     }
     bool etat = !a.demande.numero.empty();
@@ -418,15 +420,26 @@ static Reponse compter(const Appel& a) {
     return r;
 }
 
+/// What is left on invoices isn't what is owed, where something was paid in advance.
+static std::string des_avances(const Appel& a, const listes::Liste& l) {
+    const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
+    if (l.du_le.empty() || !(dit("IMPAYE") || dit("PARTIEL") || dit("ECHU") || dit("RESTE"))) return {};
+    const auto type = std::string_view(l.id) == "factures" ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
+    const Entite* lui = a.demande.nom(type == tiers_model::CLIENT ? Entite::CLIENT : Entite::FOURNISSEUR);
+    return dettes::credits(a.db, type, lui ? lui->id : 0).empty() ? "" : "\n" + tr("Avances et avoirs pas encore déduits.");
+}
+
 /// Where nothing counts yet, what is still a draft is told: « le salaire de Rose ».
 Reponse liste(const Appel& a) {
     Reponse r = compter(a);
     const listes::Liste& l = *listes::trouver(a.demande.champ);
+    if (r.statut == Statut::OK && !r.rien) r.texte += des_avances(a, l);
     const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
     // What was promised for no day may come on any.
-    if (dit("NON_TRANSFORME") && dit("PREVU") && a.demande.periode) {
+    if (dit("PREVU") && a.demande.periode) {
         Demande sans_jour = a.demande;
         sans_jour.periode.reset();
+        if (!dit("NON_TRANSFORME")) sans_jour.mots.emplace_back("NON_TRANSFORME");
         sans_jour.mots.insert(std::ranges::find(sans_jour.mots, "PREVU"), "SANS");
         if (listes::planifier(l, sans_jour))
             if (const Reponse eux = compter({a.db, sans_jour, a.jour, {}}); !eux.rien) {

@@ -144,7 +144,7 @@ TEST_P(ConversationAssistant, deux_periodes_se_comparent) {
     EXPECT_THAT(demander("comparé à mars").texte,
                 testing::AllOf(testing::StartsWith("Dépenses d'avril"), HasSubstr("\nDépenses de mars")));
     EXPECT_EQ(demander("ventes du 31/04 et du 2 mai").statut, Statut::CLARIFICATION);
-    EXPECT_THAT(demander("comparer mai 2023 et 2022").texte, HasSubstr("Attention : 31 jours contre 365."));
+    EXPECT_THAT(demander("comparer mai 2023 et l'année 2022").texte, HasSubstr("Attention : 31 jours contre 365."));
     EXPECT_THAT(demander("les ventes ont baissé en avril").texte,
                 testing::AllOf(testing::StartsWith("Ventes d'avril"), HasSubstr("\nVentes de mars")));
 }
