@@ -282,7 +282,7 @@ static Reponse compter(const Appel& a) {
         if (rows.size() > 1 && p.ordre == Plan::AUCUN && l.nombre && !p.somme_bornee)  // how many, before the first of them
             r.texte = tr_valeur(titre, affichage::entier(a.db.fetch_scalar("SELECT COUNT(*)" + depuis, table.valeurs).reel()));
         // « Clients — Kombelo — Ville : Libreville »: his name stands there already.
-        const bool sa_fiche = rows.size() == 1 && colonnes.size() == 2 && a.demande.noms.size() == 1 && !l.dites &&
+        const bool sa_fiche = !p.axe && rows.size() == 1 && colonnes.size() == 2 && a.demande.noms.size() == 1 && !l.dites &&
                               l.nomme_par.contains(a.demande.noms[0].type);
         if (sa_fiche) r.texte = titre + " — " + tr_valeur(tr(colonnes[1]->titre), ou_vide(rows[0]["c1"], colonnes[1]->donnee));
         for (std::size_t i = 0; !sa_fiche && i < rows.size() && std::cmp_less(i, n); ++i) {

@@ -138,6 +138,18 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"commandes clients de plus de 95 000 francs", "FCFA depuis le début : 0"},  // none of them, though both are
              {"le lot le plus ancien", "Lots entrés en stock encore en stock"},
              {"écart de caisse de mars 2024", "l'argent n'a pas été compté"},
+             {"la caisse est bonne aujourd'hui ?", "Sessions de caisse"},
+             {"on a livré combien en mars 2024", "Bons de livraison de mars"},
+             {"quels clients attendent leur marchandise", "Commandes clients à livrer"},
+             {"articles qui coûtent moins de 5000", "(prix de vente HT)"},
+             {"lots bloqués", "Lots en stock bloqués"},
+             {"avances sur salaire pas encore remboursées", "n'a pas encore retenue"},
+             {"c'est quoi notre numéro RCCM", "Votre société"},
+             {"réceptions dont la facture n'est pas encore là", "Bons de réception à facturer"},
+             {"on a trop de quoi, au-dessus du stock max", "au-dessus de leur stock maximum"},
+             {"les gens paient plus en espèces ou en mobile money", "— Mobile money"},
+             {"quel fournisseur est le plus cher", "Achats : rien"},
+             {"qu'est-ce qu'on doit livrer cette semaine", "sans livraison prévue"},
              {"l'exercice 2024 est clôturé ?", "Exercices comptables de l'année 2024"},
          }) {
         contexte = {};
