@@ -24,7 +24,7 @@ bool est_chiffre(char32_t c) {
 /// The full stop of « Cimenterie de l'Ouest. » belongs to the Arabic sentence that it ends, and not to the name.
 std::string detacher_les_signes(std::string_view texte) {
     using namespace sens_lecture;
-    constexpr std::u32string_view OUVRANTS = U"(«", FERMANTS = U".,:;!?)»…";
+    constexpr std::u32string_view OUVRANTS = U"(«", FERMANTS = U".,:;!?)»…،؛؟";
     const std::u32string lu = en_points(texte);
     const auto lettre = [](char32_t c) { return sens(c) != SANS; };
     if (std::ranges::none_of(lu, [](char32_t c) { return sens(c) == DE_DROITE; })) return std::string(texte);
