@@ -449,9 +449,36 @@ bool demande_quoi_faire(const std::string& posee) {
     return est("moi_meme") && !est("chiffre");
 }
 
+/// « Combien doivent », after the clients of Libreville: those, and never all. Where nobody tells it of them, it says of whom it
+/// is.
+Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
+    const std::optional<Demande> avant = contexte.sans_reponse.empty() ? contexte.derniere : std::nullopt;
+    Reponse reponse = traiter(db, question, contexte);
+    const auto& dite = reponse.contexte.derniere;
+    constexpr std::size_t COURTE = 5;  // words
+    francais::Mots mots = en_clair(question);
+    if (!avant || avant->textes.empty() || mots.size() > COURTE ||
+        (reponse.intention == "aide" && reponse.statut == Statut::OK) ||
+        (dite && (!dite->textes.empty() || !dite->noms.empty() || !dite->numero.empty())))
+        return reponse;
+    std::erase_if(mots, [](const std::string& mot) {
+        return std::ranges::any_of(std::array{"pronom", "leur", "eux", "suite"},
+                                   [&](const char* role) { return Lexique::actuel().joue(mot, role); });
+    });
+    const bool des_gens = avant->champ == "clients" || avant->champ == "fournisseurs";
+    const Date jour = indicateurs::date_reference(db);
+    const std::string entiere = (des_gens ? avant->champ + " " : "") + joindre(mots, " ") + " " + joindre(avant->textes, " ");
+    if (auto lue = lecture::lire(db, entiere, {}, jour); !lue.empty() && !lue[0].textes.empty()) {
+        for (Demande& d : lue)
+            if (!d.periode) d.periode = avant->periode;
+        return repondre_par_liste(db, question, std::move(lue), jour);
+    }
+    return de_tout({.de_tout = true}, std::move(reponse));
+}
+
 /// The whole text, or where that asks for no figure, each question that stands in it.
 Reponse repondre_a_tout(DatabaseWorker& db, const std::string& texte, Contexte& contexte) {
-    Reponse entiere = traiter(db, texte, contexte);
+    Reponse entiere = de_ceux_la(db, texte, contexte);
     if (est_un_chiffre(entiere)) return entiere;
     const bool manuel = entiere.intention == "aide" && entiere.statut == Statut::OK;
     const Date jour = indicateurs::date_reference(db);

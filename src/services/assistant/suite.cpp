@@ -163,6 +163,8 @@ std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
     if (renvoie || ((lieu || cela || question_.a_un("a_double_sens")) && !siens.empty())) return siens;
     if (question_.a_un("a_double_sens") && lu.noms.empty() && !contexte_.sans_reponse.empty()) return siens;
     auto seuls = suite || lu.noms.empty() ? de_ces_jours(lu) : catalogue.repondent(lu, jour_);
+    if (avant() && question_.mots().front() == "cela")  // « ça a coûté combien », after the losses, asks for no expenses
+        std::erase_if(seuls, [&](const Candidat& c) { return c.demande.intention != avant()->intention; });
     if (seuls.empty()) {
         if (siens.empty()) siens = de_qui_on_parle(lu, presents());
         // « Tout l'argent de la boutique ça fait combien » says no more of what came before.

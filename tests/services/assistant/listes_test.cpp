@@ -200,6 +200,15 @@ TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
     EXPECT_THAT(demander("le nombre de factures"), HasSubstr("20 000"));  // of those, and not of all
 }
 
+TEST_P(ListesComptees, la_suite_reste_a_ceux_qui_furent_choisis) {
+    for (const char* suite : {"combien doivent", "ça fait combien d'argent", "ils ont acheté combien", "combien d'impayés"}) {
+        contexte = {};
+        demander("clients de Mouila");
+        EXPECT_THAT(demander(suite), HasSubstr("« mouila »")) << suite;
+    }
+    EXPECT_THAT(demander("et les dépenses"), StartsWith("Toute l'entreprise")) << "nobody tells them by town";
+}
+
 TEST_P(ListesComptees, la_suite_qui_a_son_sujet_quitte_la_liste) {
     demander("commandes clients à livrer en mars 2024");
     EXPECT_THAT(demander("et les ventes"), StartsWith("Ventes de mars"));
