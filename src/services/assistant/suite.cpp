@@ -185,7 +185,8 @@ std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
 bool Suite::apres_une_liste() const {
     static const std::set<std::string> LISTES = {"top_clients", "top_fournisseurs", "payeurs", "clients_inactifs",
                                                  "nouveaux_clients"};
-    return contexte_.derniere && !contexte_.nommes && LISTES.contains(contexte_.derniere->intention);
+    return contexte_.derniere && !contexte_.nommes &&
+           (LISTES.contains(contexte_.derniere->intention) || contexte_.derniere->intention == "liste");
 }
 
 bool Suite::de_tout(const Demande& demande) const {

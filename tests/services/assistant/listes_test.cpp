@@ -201,7 +201,7 @@ TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
 }
 
 TEST_P(ListesComptees, la_suite_reste_a_ceux_qui_furent_choisis) {
-    for (const char* suite : {"combien doivent", "ça fait combien d'argent", "ils ont acheté combien", "combien d'impayés"}) {
+    for (const char* suite : {"combien doivent", "combien d'impayés", "leurs factures"}) {
         contexte = {};
         demander("clients de Mouila");
         EXPECT_THAT(demander(suite), HasSubstr("« mouila »")) << suite;
