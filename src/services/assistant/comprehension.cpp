@@ -274,6 +274,8 @@ private:
         }
         if (demandes.size() != 2 || demandes[0].intention != demandes[1].intention || demandes[0].champ != demandes[1].champ)
             return {};
+        const auto a_venir = [&](const Demande& d) { return d.periode->fin > jour_.texte(); };
+        if (std::ranges::any_of(demandes, a_venir)) return {};  // what is owed today wasn't counted then
         if (question_.a_un("change") && (demandes[0].intention.starts_with("top_") || demandes[0].intention == "ca_par_famille"))
             return {};  // two rankings don't tell who sells more
         if (intervalle) {

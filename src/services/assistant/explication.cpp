@@ -309,6 +309,16 @@ private:
         return i;
     }
 
+    /// What the word behind a number counts.
+    Demande::Unite unite(std::size_t i) const {
+        if (i >= mots_.size()) return Demande::NON_DITE;
+        if (mots_[i] == "francs") return Demande::ARGENT;
+        const auto suite = lexique_.lire({mots_[i]});
+        const bool marchandise = suite[0].concept_ == "QUANTITE" || suite[0].concept_ == "ARTICLE";
+        return marchandise || Lexique::actuel().joue(francais::singulier(mots_[i]), "contenant") ? Demande::PIECES
+                                                                                                 : Demande::NON_DITE;
+    }
+
     /// False where a word is left, or a second number.
     bool retenir_les_concepts() {
         Demande& d = lue_.demande;
@@ -329,6 +339,7 @@ private:
             } else if (const auto n = francais::nombre_en_lettres(mot); n && mot != "un" && mot != "une") {
                 if (d.n) return false;
                 d.n = n;
+                d.unite = unite(terme.position + 1);
             } else if (!francais::est_vide(mot)) {
                 return false;
             }

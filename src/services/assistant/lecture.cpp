@@ -193,7 +193,10 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     d.intention = "liste";
     d.champ = avant.champ;
     if (!d.periode) d.periode = avant.periode;
-    if (!d.n) d.n = avant.n;
+    if (!d.n) {
+        d.n = avant.n;
+        d.unite = avant.unite;
+    }
     if (d.textes.empty()) d.textes = avant.textes;
     reprendre_les_noms(d, liste, avant);
     if (std::ranges::count(avant.mots, "PAR_MODE") && liste.du_montant)  // « à quelle date », after how it was paid

@@ -100,7 +100,8 @@ struct Plan {
     const Colonne *axe = nullptr, *distincts = nullptr;  // by what it is told; of what it counts each once
     enum Ordre { AUCUN, PLUS, MOINS, DERNIER, PREMIER } ordre = AUCUN;
     enum Borne { SANS, EGAL, PLUS_DE, MOINS_DE } borne = SANS;
-    bool somme_bornee = false;  // « les clients qui ont acheté pour plus d'un million »: what each adds up to
+    const Colonne* bornee = nullptr;  // what is so much
+    bool somme_bornee = false;        // « les clients qui ont acheté pour plus d'un million »: what each adds up to
     bool moyenne = false;
     bool part = false;              // how much of all that is
     bool lignes = false;            // rows are asked for, one by one

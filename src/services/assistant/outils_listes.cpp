@@ -200,14 +200,7 @@ static Reponse compter(const Appel& a) {
         c.et("(" + joindre(lieux, ensemble ? " AND " : " OR ") + ")", std::move(valeurs_dites));
     }
     c.sql += des_depots_permis(a.db, l, c.valeurs);
-    const auto nombre = [](const Colonne& c) { return c.donnee != Donnee::TEXTE && c.donnee != Donnee::DATE; };
-    const auto champ = std::ranges::find_if(p.champs, [&](const Colonne* c) { return nombre(*c); });
-    const auto habituel = std::ranges::find_if(l.champs, [&](const Colonne& c) { return std::ranges::count(c.mots, l.borne); });
-    const Colonne* bornee = !p.mesures.empty()           ? p.mesures.front()
-                            : champ != p.champs.end()    ? *champ
-                            : habituel != l.champs.end() ? &*habituel
-                            : !l.mesures.empty()         ? &l.mesures.front()
-                                                         : nullptr;
+    const Colonne* bornee = p.bornee;
     bool environ = p.borne == Plan::EGAL && !p.somme_bornee && bornee->donnee == Donnee::MONTANT && arrondi(*a.demande.n) > 0;
     if (environ) {
         Params valeurs = table.valeurs;
@@ -224,7 +217,7 @@ static Reponse compter(const Appel& a) {
                    : environ                   ? a_traduire("d'environ {montant}")
                                                : a_traduire("de {montant}"),
                    {{"montant", dire(Value(double(*a.demande.n)), bornee->donnee)}}) +
-                (habituel != l.champs.end() && bornee == &*habituel ? " (" + en_suite(bornee->titre) + ")" : "");
+                (std::ranges::count(bornee->mots, l.borne) ? " (" + en_suite(bornee->titre) + ")" : "");
     // « Les plus grosses remises » are none of those where there was none.
     const Colonne* classante = p.ordre == Plan::PLUS && !p.mesures.empty() && !colonnes_sommees({p.mesures.front()}).empty()
                                    ? p.mesures.front()
@@ -233,7 +226,10 @@ static Reponse compter(const Appel& a) {
         p.somme_bornee ? " HAVING " + bornee->sql + (p.borne == Plan::PLUS_DE ? " > " : " < ") + std::to_string(*a.demande.n)
         : classante    ? " HAVING " + classante->sql + " <> 0"
                        : "";
-    if (classante && !p.axe) c.et(d_une_ligne(*classante) + " <> 0");
+    // « Qui a une remise », « combien de clients ont une remise »: those who have none aren't told.
+    const bool de_gens = p.distincts || (p.axe && p.axe->qui && p.ordre == Plan::AUCUN);
+    const bool en_a = de_gens && !p.mesures.empty() && !colonnes_sommees({p.mesures.front()}).empty();
+    if ((classante && !p.axe) || en_a) c.et(d_une_ligne(*p.mesures.front()) + " <> 0");
     if (environ)
         c.et("ABS(" + d_une_ligne(*bornee) + " - ?) <= ?", {*a.demande.n, arrondi(*a.demande.n)});
     else if (p.borne != Plan::SANS && !p.somme_bornee)

@@ -524,6 +524,12 @@ Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
     if (!compare && std::ranges::any_of(std::array{"de ", "du ", "d ", "en "},
                                         [&](const char* de) { return std::string(rogner(suite)).starts_with(de); }))
         return {};
+    static const Motif JOUR(R"(^(?:les? )?(?:lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche)s?$)");
+    constexpr int SEMAINE = 7;
+    if (!compare && a.jours.fin - a.jours.debut >= SEMAINE &&
+        std::ranges::all_of(liens, [](const auto& mot) { return mot == "le" || mot == "les"; }) &&
+        JOUR.chercher(std::string(rogner(entier.substr(b.debut, b.fin - b.debut)))))
+        return {};  // « en décembre le dimanche »
     Deux deux{.intervalle = lien == "a" || lien == "au" || lien.starts_with("jusqu") ||
                             (!compare && !avant.empty() && avant.back() == "entre")};
     for (const auto& autre : {b, a}) {

@@ -43,7 +43,8 @@ public:
         if (!numeroter() || !borner() || !a_de_quoi_repondre() || !dater()) return {};
         if (p_.somme_bornee && (classe() || p_.moyenne || p_.part || p_.distincts)) return {};
         ranger();
-        if (p_.part && !se_partage()) return {};
+        if (p_.part && (p_.lignes || !se_partage())) return {};
+        if (p_.distincts && (p_.ordre == Plan::PREMIER || p_.ordre == Plan::DERNIER)) return {};  // « venus la première fois »
         return choisit_des_lignes() ? std::optional(p_) : std::nullopt;
     }
 
@@ -147,6 +148,8 @@ private:
             const bool quelqu_un = m.dit == "QUI" && axe && axe != dit;  // « qui était à la caisse »
             const bool suivant = !quelqu_un && (dit || trouver(l_.champs, m.apres) || trouver(l_.mesures, m.apres));
             const bool de_gens = parmi(l_.nomme, "CLIENT") || parmi(l_.nomme, "FOURNISSEUR") || parmi(l_.nomme, "EMPLOYE");
+            // « Chez qui le ciment est le moins cher » is no list of cement.
+            if (m.dit == "QUI" && !axe && parmi(l_.nomme, "ARTICLE")) return false;
             if (suivant || axe || (m.dit == "QUOI" && parmi(l_.nomme, m.apres) && l_.ligne.empty()))
                 connu = true;
             else if (!l_.ligne.empty() && (m.dit == "QUOI" || de_gens))
@@ -218,7 +221,7 @@ private:
     }
 
     bool convient_a_l_outil() const {
-        const bool range = p_.ordre != Plan::AUCUN && !parmi(l_.admis, "PLUS");
+        const bool range = p_.ordre != Plan::AUCUN && !(p_.ordre == Plan::PLUS && parmi(l_.admis, "PLUS"));
         constexpr int LIGNES_MAX = 100;
         return !range && p_.borne == Plan::SANS && !d_.depuis_jours && !(d_.periode && l_.jour.empty()) &&
                d_.n.value_or(0) <= LIGNES_MAX;
@@ -242,15 +245,37 @@ private:
             p_.lignes = true;
         }
         if (p_.borne == Plan::SANS) return true;
-        // « Plus de 5 articles » counts them, and is no amount.
-        const bool montant = !l_.nombre && p_.champs.empty() && !l_.mesures.empty() &&
-                             (p_.mesures.empty() ? &l_.mesures.front() : p_.mesures.front())->donnee == Donnee::MONTANT;
-        if (montant && *d_.n < MONTANT_MIN) return false;
+        p_.bornee = bornee();
+        if (!p_.bornee) return false;
         const Colonne* axe = p_.axe ? p_.axe : cite_;
         // A client owes more than so much with all of his invoices; « une facture de plus de » is one of them.
         const bool somme = axe && axe->qui && p_.borne != Plan::EGAL && !l_.mesures.empty() && (!l_.nombre || demande_ceux(*axe));
         if (somme) p_.somme_bornee = p_.axe = axe;
         return somme || (l_.nombre && !l_.ligne.empty() && !l_.mesures.empty());
+    }
+
+    /// « Plus de 100 000 francs » is said of a price, « plus de 50 sacs » of a quantity, « plus de 5 factures » of neither.
+    const Colonne* bornee() const {
+        const auto d_argent = [](const Colonne& c) { return c.donnee == Donnee::MONTANT || c.donnee == Donnee::COUT; };
+        const auto convient = [&](const Colonne* c) {
+            if (c->donnee == Donnee::TEXTE || c->donnee == Donnee::DATE) return false;
+            return d_.unite == Demande::NON_DITE || d_argent(*c) == (d_.unite == Demande::ARGENT);
+        };
+        const auto borne = std::ranges::find_if(d_.mots, [](const auto& m) { return m == "PLUS_DE" || m == "MOINS_DE"; });
+        const bool du_stock = borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "STOCK";
+        std::vector<const Colonne*> colonnes = p_.mesures;
+        if (const Colonne* valeur = trouver(l_.mesures, "VALEUR"); valeur && du_stock) colonnes.push_back(valeur);
+        const auto mesures = colonnes.size();
+        colonnes.insert(colonnes.end(), p_.champs.begin(), p_.champs.end());
+        if (const Colonne* habituel = trouver(l_.champs, l_.borne)) colonnes.push_back(habituel);
+        const auto champs = colonnes.size();
+        if (!l_.mesures.empty()) colonnes.push_back(&l_.mesures.front());
+        const auto trouvee = std::ranges::find_if(colonnes, convient);
+        if (trouvee == colonnes.end()) return nullptr;
+        const auto rang = static_cast<std::size_t>(trouvee - colonnes.begin());
+        const bool somme = rang < mesures || rang >= champs;
+        const bool trop_peu = somme && d_argent(**trouvee) && d_.unite != Demande::ARGENT && *d_.n < MONTANT_MIN;
+        return trop_peu ? nullptr : *trouvee;
     }
 
     /// « Les clients qui ont commandé pour plus de », and neither « les commandes clients » nor « qui ont une facture de plus de
@@ -271,7 +296,8 @@ private:
         const bool nommee = std::ranges::any_of(d_.mots, [&](const std::string& mot) { return parmi(l_.nomme, mot); });
         if (!l_.dites && !d_.noms.empty() && !dit_plus && !nommee) return false;
         const bool de_temps = p_.axe && (p_.axe->donnee == Donnee::MOIS || p_.axe->donnee == Donnee::DATE);
-        if (p_.moyenne && p_.axe && !de_temps) return false;  // « combien par client en moyenne »
+        if (p_.moyenne && p_.mesures.empty() && !p_.champs.empty()) return false;  // « le prix moyen »: fields don't add up
+        if (p_.moyenne && p_.axe && !de_temps) return false;                       // « combien par client en moyenne »
         return l_.dites || colonnes || !(classe() || p_.moyenne);
     }
 

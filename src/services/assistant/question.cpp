@@ -671,8 +671,14 @@ bool Question::passe_outre(const Date& jour) const {
     const std::string texte = joindre(reste, " ");
     // « Combien de savons dans un carton » asks for no stock.
     static const Motif CONTENANCE(R"(\b(?:dans|par) (?:un|une|chaque)? ?(?:carton|paquet|sac|boite|casier|palette|pack|lot)s?$)");
-    return CONTENANCE.chercher(texte) || IL_GAGNE.chercher(texte) || PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte) ||
-           QUAND.chercher(texte);
+    // « J'ai vendu plus de 10 millions » is about all of it, and no invoice; « en plus » compares with something.
+    static const Motif EN_TOUT(
+        R"(^(?!.*\b(?:qui|quels?|quelles?|clients?|articles?|produits?|fournisseurs?|factures?)\b).*\b(?:vendu|gagne|encaisse|depense|achete) (?:pour )?(?:plus|moins|au moins|au dela) (?:de |d )?\d|\ben (?:plus|moins)\b)");
+    // « 1 000 francs pièce » is the price of one; kinds of clients are no families.
+    static const Motif CHACUN(
+        R"(\bfrancs (?:la |l |par )?(?:piece|unite|kilo|kg|litre|sac)\b|\b(?:categorie|type|genre)s? (?:de |d )?(?:client|fournisseur)s?\b)");
+    return EN_TOUT.chercher(texte) || CHACUN.chercher(texte) || CONTENANCE.chercher(texte) || IL_GAGNE.chercher(texte) ||
+           PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte) || QUAND.chercher(texte);
 }
 
 bool Question::nomme_seulement() const {

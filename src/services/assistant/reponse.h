@@ -39,6 +39,7 @@ struct Demande {
     std::set<std::string> dits = {};
     std::vector<std::string> ignores = {};            // verbs that nothing explains, and that it was answered without
     std::vector<std::string> mots = {}, textes = {};  // of a list, `champ`: concepts in their order, and words of its columns
+    enum Unite { NON_DITE, ARGENT, PIECES } unite = NON_DITE;  // of `n`: « 100 000 francs », « 50 sacs »
 
     const Entite* nom(Entite::Type type) const {
         const auto trouve = std::ranges::find(noms, type, &Entite::type);
