@@ -486,11 +486,13 @@ Reponse salaires(const Appel& a) {
         r.texte = a.demande.champ == "verses" ? dit + "\n" + r.texte : r.texte + "\n" + dit;
     }
     if (a.demande.dits.contains("COTISATION") && n)
-        r.texte = tr("Cotisations {periode} : {montant}, dont {patronales} de part patronale et {salariales} de part salariale.",
+        r.texte = tr("Cotisations {periode} : {montant}, dont {patronales} de part patronale et {salariales} de part salariale. "
+                     "Impôt retenu : {impot}.",
                      {{"periode", a.de_periode()},
                       {"montant", argent(salariales + patronales)},
                       {"patronales", argent(patronales)},
-                      {"salariales", argent(salariales)}}) +
+                      {"salariales", argent(salariales)},
+                      {"impot", argent(impot)}}) +
                   "\n" + r.texte;
     if (a.demande.champ == "moyen" && n)
         r.texte =
