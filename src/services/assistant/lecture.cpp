@@ -342,6 +342,10 @@ private:
             R"(\b(?:casse|perdu|perte|vole?|abime|jete|perime)e?s? (?:et|ou) (?:les |la |l |des |aux )?(?:casse|perdu|perte|vole?|abime|jete|perime)e?s?\b)");
         if (lue_.dit("PERTE") && ENSEMBLE.chercher(joindre(posee_.mots(), " ")))
             std::erase_if(mots, [](const std::string& mot) { return mot == "ABIME" || mot == "VOL" || mot == "PERIME"; });
+        // « Lequel de Komo ou de Soleil achète le plus »: which of them, and not which goods.
+        const auto est_quelqu_un = [](const Noms::Mention& m) { return m.candidats[0].est_tiers(); };
+        if (posee_.a_un("lequel") && lue_.mentions.size() > 1 && std::ranges::all_of(lue_.mentions, est_quelqu_un))
+            std::ranges::replace(mots, "QUOI", "QUI");
         if (lue_.dit("NAISSANCE") || lue_.dit("FIN_CONTRAT") || lue_.dit("EMBAUCHE")) std::erase(mots, "QUAND");
         if (lue_.dit("COMMANDE") && lue_.dit("QUAND") && lue_.dit("LIVRE")) {  // « quand arrive la commande »
             std::ranges::replace(mots, "LIVRE", "NON_TRANSFORME");
@@ -487,6 +491,8 @@ private:
     void demander_aux_listes(const Demande& dite) {
         const bool de_la_derniere = lue_.dit("DERNIER") || lue_.dit("PREMIER");
         for (const listes::Liste& liste : listes::toutes()) {
+            // « Pas encore payés », after purchases, is said of no client.
+            if (avant_ && avant_->champ == "achats" && std::string_view(liste.id) == "factures" && !lue_.dit("CLIENT")) continue;
             Demande d = dite;
             d.champ = liste.id;
             if (avant_ && !d.periode && !liste.jour.empty() && !de_la_derniere) d.periode = avant_->periode;

@@ -59,7 +59,7 @@ static double arrondi(int montant) {
     constexpr int ROND = 1000;
     int rang = 1;
     while (montant > 0 && montant % (rang * 10) == 0 && rang < montant) rang *= 10;
-    return rang < ROND ? 0 : rang / 2.0;
+    return rang < ROND ? 0 : std::min(rang / 2.0, montant / 10.0);  // « 10 000 » isn't 5 000
 }
 
 /// Sums, of which a mean makes sense.
@@ -126,7 +126,8 @@ static Reponse compter(const Appel& a) {
     if (couts && !peut_voir_couts()) return refuser();
 
     // The rows that are meant.
-    const bool dans_le_temps = a.demande.periode.has_value();
+    // « Combien de clients aujourd'hui »: as they stand.
+    const bool dans_le_temps = a.demande.periode && (l.en_periode || !l.jour.empty() || p.jour);
     const auto periode = dans_le_temps ? *a.demande.periode : indicateurs::Periode{};
     auto table = l.lire(a.db, p.jour ? indicateurs::Periode{} : periode, couts);
     if (*l.vide)

@@ -44,6 +44,7 @@ public:
         if (p_.somme_bornee && (classe() || p_.moyenne || p_.part || p_.distincts)) return {};
         ranger();
         if (p_.part && (p_.lignes || !se_partage())) return {};
+        if (p_.distincts && p_.moyenne) return {};  // « combien d'articles par facture »
         if (p_.distincts && (p_.ordre == Plan::PREMIER || p_.ordre == Plan::DERNIER)) return {};  // « venus la première fois »
         return choisit_des_lignes() ? std::optional(p_) : std::nullopt;
     }
@@ -109,6 +110,8 @@ private:
             p_.moyenne = true;
             return true;
         }
+        if (m.dit == "PAR" && m.apres.empty() && m.avant != "COMBIEN" && d_.noms.empty() && d_.textes.empty())
+            return false;  // « par marque »
         if (m.dit == "SANS") return trouver(l_.champs, m.apres);
         if (m.avant == "SANS") {
             p_.sans.push_back(trouver(l_.champs, m.dit));

@@ -664,7 +664,8 @@ bool Question::passe_outre(const Date& jour) const {
     static const Motif DEVOIR(
         R"(\b(?:dois|doit|doivent|devons) (?:je |on |nous |ils? |elles? )?(?!preparer|payer|regler|verser|donner|rendre|encaisser|recevoir|livrer|arriver|rester)\w+(?:er|ir|re)\b)");
     // « Il vient tous les combien », « à la même date l'an dernier »: when, and nothing else.
-    static const Motif QUAND(R"(\btous les combien\b|\bfrequence\b|\b(?:cette|meme|pareille) (?:date|epoque)\b)");
+    static const Motif QUAND(
+        R"(\btous les combien\b|\bfrequence\b|\b(?:cette|meme|pareille) (?:date|epoque|periode)\b|\bmeme (?:mois|jour|semaine)\b)");
     // What a client earns isn't what is earned on him.
     static const Motif IL_GAGNE(
         R"((?<!\bje )(?<!\bon )(?<!\bnous )(?<!\by )(?<!\bai )(?<!\ba )(?<!\bavons )\bgagne(?:nt)?\b(?! (?:t on|je|nous)\b))");
@@ -673,10 +674,10 @@ bool Question::passe_outre(const Date& jour) const {
     static const Motif CONTENANCE(R"(\b(?:dans|par) (?:un|une|chaque)? ?(?:carton|paquet|sac|boite|casier|palette|pack|lot)s?$)");
     // « J'ai vendu plus de 10 millions » is about all of it, and no invoice; « en plus » compares with something.
     static const Motif EN_TOUT(
-        R"(^(?!.*\b(?:qui|quels?|quelles?|clients?|articles?|produits?|fournisseurs?|factures?)\b).*\b(?:vendu|gagne|encaisse|depense|achete) (?:pour )?(?:plus|moins|au moins|au dela) (?:de |d )?\d|\ben (?:plus|moins)\b)");
+        R"(^(?!.*\b(?:qui|quels?|quelles?|clients?|articles?|produits?|fournisseurs?|factures?)\b).*\b(?:vendu|gagne|encaisse|depense|achete|reste) (?:pour |encore )?(?:plus|moins|au moins|au dela) (?:de |d )?\d|\ben (?:plus|moins)\b)");
     // « 1 000 francs pièce » is the price of one; kinds of clients are no families.
     static const Motif CHACUN(
-        R"(\bfrancs (?:la |l |par )?(?:piece|unite|kilo|kg|litre|sac)\b|\b(?:categorie|type|genre)s? (?:de |d )?(?:client|fournisseur)s?\b)");
+        R"(\bfrancs (?:la |l |par )?(?:piece|unite|kilo|kg|litre|sac)\b|\b(?:categorie|type|genre)s? (?:de |d )?(?:client|fournisseur)s?\b|\brapporte .*\b(?:un|une|chaque) (?:sac|casier|carton|bouteille|paquet|piece|bidon|boite)\b)");
     return EN_TOUT.chercher(texte) || CHACUN.chercher(texte) || CONTENANCE.chercher(texte) || IL_GAGNE.chercher(texte) ||
            PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte) || QUAND.chercher(texte);
 }

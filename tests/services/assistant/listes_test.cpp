@@ -116,6 +116,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"stock des articles de plus de 100 000 francs", "(prix de vente HT), en stock : 0"},
              {"qui a eu une remise en mars 2024", "Factures de vente de mars 2024 : rien"},
              {"la première dépense de mars 2024", "Dépenses de mars 2024 : rien"},
+             {"total des dépenses payées en mars 2024", "Dépenses entièrement réglées de mars"},
              {"à qui a-t-on payé en espèces en mars 2024", "Paiements émis — Espèces"},
              {"transferts du dépôt central vers le magasin du marché", "— Dépôt central, Magasin du marché"},
              {"commandes clients livrées à moitié", "livrées en partie : 1"},
