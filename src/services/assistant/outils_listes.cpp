@@ -218,7 +218,7 @@ static Reponse compter(const Appel& a) {
                    : environ                   ? a_traduire("d'environ {montant}")
                                                : a_traduire("de {montant}"),
                    {{"montant", dire(Value(double(*a.demande.n)), bornee->donnee)}}) +
-                (std::ranges::count(bornee->mots, l.borne) ? " (" + en_suite(bornee->titre) + ")" : "");
+                (std::ranges::count(bornee->mots, std::string_view("PRIX")) ? " (" + en_suite(bornee->titre) + ")" : "");
     // « Les plus grosses remises » are none of those where there was none.
     const Colonne* classante = p.ordre == Plan::PLUS && !p.mesures.empty() && !colonnes_sommees({p.mesures.front()}).empty()
                                    ? p.mesures.front()

@@ -250,6 +250,8 @@ private:
         if (p_.borne == Plan::SANS) return true;
         p_.bornee = bornee();
         if (!p_.bornee) return false;
+        if (parmi(p_.bornee->mots, "PRIX") && trouver(l_.mesures, "PRIX") && !std::ranges::count(p_.mesures, p_.bornee))
+            p_.mesures.push_back(p_.bornee);
         const Colonne* axe = p_.axe ? p_.axe : cite_;
         // A client owes more than so much with all of his invoices; « une facture de plus de » is one of them.
         const bool somme = axe && axe->qui && p_.borne != Plan::EGAL && !l_.mesures.empty() && (!l_.nombre || demande_ceux(*axe));
@@ -267,6 +269,9 @@ private:
         const auto borne = std::ranges::find_if(d_.mots, [](const auto& m) { return m == "PLUS_DE" || m == "MOINS_DE"; });
         const bool du_stock = borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "STOCK";
         std::vector<const Colonne*> colonnes = p_.mesures;
+        // « La marge sur les articles de plus de 100 000 francs »: it is their price.
+        const bool d_articles = borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "ARTICLE";
+        if (const Colonne* prix = trouver(l_.mesures, "PRIX"); prix && d_articles && d_.unite == Demande::ARGENT) return prix;
         if (const Colonne* valeur = trouver(l_.mesures, "VALEUR"); valeur && du_stock) colonnes.push_back(valeur);
         const auto mesures = colonnes.size();
         colonnes.insert(colonnes.end(), p_.champs.begin(), p_.champs.end());
@@ -307,6 +312,8 @@ private:
     /// The period is that of the rows, or of a column: « à échéance en mars ».
     bool dater() {
         if (d_.depuis_jours && l_.du_le.empty()) return false;
+        // A payslip is that of a month, and doesn't know who is absent today.
+        if (d_.periode && d_.periode->debut == d_.periode->fin && l_.jour.ends_with("periode_debut")) return false;
         if (p_.ordre != Plan::AUCUN && d_.n && !l_.nombre && !p_.axe && !cite_) return false;  // « les 6 derniers »
         if (l_.en_periode || !d_.periode) return l_.en_periode == d_.periode.has_value();
         for (const Colonne* champ : p_.champs)
