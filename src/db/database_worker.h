@@ -4,11 +4,11 @@
 //     db.fetch_all("SELECT code, libelle FROM depots WHERE est_actif = ?", {1});
 //     db.bloc([&] { db.insert("depots", {{"code", "D1"}}); … });
 //
-// SQL is written once, with `?` for every value; what differs between the engines comes from the dialect
-// functions below. Table and column names come from the program alone. Rows carry lower-case names.
-// Any thread may call: a recursive lock is held for one operation, the reading of its rows included.
-// A reading or a block that begins opens a lost connection again. One that is lost inside a block ends the block; lost at its
-// COMMIT, the worker looks whether the server has the work, so that nobody does it a second time.
+// SQL is written once, with `?` for every value; a part of a text is `SUBSTR(text, from, count)`, and what else differs between
+// the engines comes from the dialect functions below. Table and column names come from the program alone. Rows carry lower-case
+// names. Any thread may call: a recursive lock is held for one operation, the reading of its rows included. A reading or a block
+// that begins opens a lost connection again. One that is lost inside a block ends the block; lost at its COMMIT, the worker looks
+// whether the server has the work, so that nobody does it a second time.
 
 #include "base/erreurs.h"
 #include "base/row.h"

@@ -20,11 +20,11 @@ std::string DatabaseWorker::now_expr() const {
 }
 
 std::string DatabaseWorker::date_key_expr(std::string_view colonne, std::string_view format) const {
-    return pilote_ouvert().debut_expr(colonne, longueur_cle(format));
+    return "SUBSTR(" + std::string(colonne) + ", 1, " + std::to_string(longueur_cle(format)) + ")";
 }
 
 std::string DatabaseWorker::current_date_key_expr(std::string_view format) const {
-    return pilote_ouvert().debut_expr(today_expr(), longueur_cle(format));
+    return date_key_expr(today_expr(), format);
 }
 
 std::string DatabaseWorker::days_diff_expr(std::string_view a, std::string_view b) const {

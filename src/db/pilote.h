@@ -100,8 +100,6 @@ public:
     virtual std::string avec_page(std::string_view sql, const Page& page) const;
     virtual std::string today_expr() const = 0;
     virtual std::string now_expr() const = 0;
-    /// The first `n` characters of a text.
-    virtual std::string debut_expr(std::string_view texte, int n) const = 0;
     virtual std::string days_diff_expr(std::string_view a, std::string_view b) const = 0;
     virtual std::string like_expr(std::string_view colonne, Jokers jokers) const = 0;
     virtual std::string mot_expr(std::string_view colonne, std::string_view mot, Params& params, Jokers jokers) const;

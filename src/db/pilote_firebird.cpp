@@ -29,6 +29,33 @@ constexpr std::size_t MOTIF_MAX = 8000;  // bytes of a searched pattern
 // Absent from the headers of the clients before 4.
 constexpr unsigned char DPB_SET_BIND = 93;
 
+/// `SUBSTR(text, from, count)`, as the other engines know it, in the words of the standard.
+std::string en_substring(const std::string& sql) {
+    constexpr std::string_view NOM = "SUBSTR(";
+    if (sql.find(NOM) == sql.npos) return sql;
+    std::string ecrit;
+    std::vector<int> parentheses;  // those around: how many commas of a SUBSTR were met, -1 for any other
+    bool cite = false;
+    for (std::size_t i = 0; i < sql.size(); ++i) {
+        const char c = sql[i];
+        if (c == '\'') cite = !cite;
+        if (cite) {
+            ecrit += c;
+        } else if (sql.compare(i, NOM.size(), NOM) == 0) {
+            ecrit += "SUBSTRING(";
+            parentheses.push_back(0);
+            i += NOM.size() - 1;
+        } else if (c == ',' && !parentheses.empty() && parentheses.back() >= 0) {
+            ecrit += parentheses.back()++ ? " FOR" : " FROM";
+        } else {
+            if (c == '(') parentheses.push_back(-1);
+            if (c == ')' && !parentheses.empty()) parentheses.pop_back();
+            ecrit += c;
+        }
+    }
+    return ecrit;
+}
+
 /// Parameters of a connection or of a transaction: a tag, then a counted value.
 class Parametres : public std::string {
 public:
@@ -267,9 +294,6 @@ public:
     }
     std::string today_expr() const override { return "CAST(CURRENT_DATE AS VARCHAR(10))"; }
     std::string now_expr() const override { return "SUBSTRING(CAST(LOCALTIMESTAMP AS VARCHAR(30)) FROM 1 FOR 19)"; }
-    std::string debut_expr(std::string_view texte, int n) const override {
-        return "SUBSTRING(" + std::string(texte) + " FROM 1 FOR " + std::to_string(n) + ")";
-    }
     std::string days_diff_expr(std::string_view a, std::string_view b) const override {
         return "(" + date(a) + " - " + date(b) + ")";
     }
@@ -309,7 +333,7 @@ public:
     std::string nom_catalogue(std::string_view nom) const override { return majuscules(nom); }
 
 protected:
-    std::unique_ptr<Instruction> preparer(const std::string& sql) override { return instruction(c_, sql); }
+    std::unique_ptr<Instruction> preparer(const std::string& sql) override { return instruction(c_, en_substring(sql)); }
 
 private:
     /// The date of a stored text, which may go on with a time; a mark alone takes its type from the cast.

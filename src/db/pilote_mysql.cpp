@@ -507,9 +507,6 @@ public:
 
     std::string today_expr() const override { return "CAST(CURDATE() AS CHAR)"; }
     std::string now_expr() const override { return "CAST(NOW() AS CHAR)"; }
-    std::string debut_expr(std::string_view texte, int n) const override {
-        return "LEFT(" + std::string(texte) + ", " + std::to_string(n) + ")";
-    }
     std::string days_diff_expr(std::string_view a, std::string_view b) const override {
         return "DATEDIFF(" + std::string(a) + ", " + std::string(b) + ")";
     }

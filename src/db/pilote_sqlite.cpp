@@ -216,9 +216,6 @@ public:
 
     std::string today_expr() const override { return "date('now', 'localtime')"; }
     std::string now_expr() const override { return "datetime('now', 'localtime')"; }
-    std::string debut_expr(std::string_view texte, int n) const override {
-        return "SUBSTR(" + std::string(texte) + ", 1, " + std::to_string(n) + ")";
-    }
     std::string days_diff_expr(std::string_view a, std::string_view b) const override {
         return "CAST(julianday(date(" + std::string(a) + ")) - julianday(date(" + std::string(b) + ")) AS INTEGER)";
     }

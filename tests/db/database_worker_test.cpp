@@ -446,6 +446,8 @@ TEST_P(Magasin, les_expressions_de_dates_se_ressemblent) {
     EXPECT_EQ((*ligne)["jours"], Value(6));
     EXPECT_EQ(ligne->texte("jour").size(), 10u);
     EXPECT_EQ(ligne->texte("ce_mois"), ligne->texte("jour").substr(0, 7));
+    EXPECT_EQ(db.fetch_scalar("SELECT SUBSTR(COALESCE(creation, 'a,b)'), 6, 2) FROM articles WHERE code <> 'SUBSTR(b, c'"),
+              Value("03"));
     EXPECT_TRUE(lire_instant(db.maintenant_serveur()));
     EXPECT_EQ(db.maintenant_serveur().size(), 19u);
 }

@@ -362,7 +362,8 @@ private:
 bool est_un_compte(DatabaseWorker& db, const std::string& numero) {
     constexpr std::size_t COURT = 2;
     return numero.size() >= COURT && std::ranges::all_of(numero, [](unsigned char c) { return std::isdigit(c); }) &&
-           !db.fetch_all("SELECT 1 AS x FROM plan_comptable WHERE SUBSTR(numero, 1, ?) = ?", {std::ssize(numero), numero}, {1, 0})
+           !db.fetch_all("SELECT 1 AS x FROM plan_comptable WHERE SUBSTR(numero, 1, " + std::to_string(numero.size()) + ") = ?",
+                         {numero}, {1, 0})
                 .empty();
 }
 

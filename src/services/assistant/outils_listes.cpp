@@ -150,7 +150,7 @@ static Reponse compter(const Appel& a) {
     bool etat = !a.demande.numero.empty();
     if (etat) {
         if (l.de_comptes)
-            c.et("SUBSTR(" + l.cle + ", 1, ?) = ?", {std::ssize(a.demande.numero), a.demande.numero});
+            c.et("SUBSTR(" + l.cle + ", 1, " + std::to_string(a.demande.numero.size()) + ") = ?", {a.demande.numero});
         else
             c.et(l.cle + " = ?", {a.demande.numero});
         titre_du_numero = " " + a.demande.numero;

@@ -36,15 +36,14 @@ void cumuler(DatabaseWorker& db, const std::vector<std::string>& jours) {
         db.execute_many("DELETE FROM cumuls_mouvements WHERE jour = ?", marques);
         db.execute_many(std::string("INSERT INTO cumuls_mouvements (jour, sens) VALUES (?, '") + FAIT + "')", marques);
         // An old movement may carry its hour: "~" sorts after any.
-        const std::string jour = "SUBSTRING(date_mouvement FROM 1 FOR 10)";
-        const std::string debut = db.est_sqlite() ? "SUBSTR(date_mouvement, 1, 10)" : jour;
+        const std::string jour = "SUBSTR(date_mouvement, 1, 10)";
         const std::set<std::string> voulus(jours.begin(), jours.end());
         std::vector<Params> lignes;
-        for (const Row& l : db.fetch_all("SELECT " + debut + " AS jour, " + PAR_GENRE + ", COUNT(*) AS nombre, SUM(" +
+        for (const Row& l : db.fetch_all("SELECT " + jour + " AS jour, " + PAR_GENRE + ", COUNT(*) AS nombre, SUM(" +
                                              stock_model::QUANTITE_DE_BASE +
                                              ") AS quantite, SUM(valeur_totale_ht) AS valeur FROM mouvements_stock WHERE "
                                              "date_mouvement >= ? AND date_mouvement <= ? GROUP BY " +
-                                             debut + ", " + PAR_GENRE,
+                                             jour + ", " + PAR_GENRE,
                                          {jours.front(), jours.back() + "~"}))
             if (voulus.contains(l.texte("jour")))
                 lignes.push_back({l["jour"], l["type_mouvement"], l["sens"], l["depot_source_code"], l["depot_destination_code"],
