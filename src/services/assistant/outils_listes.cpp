@@ -202,12 +202,12 @@ static Reponse compter(const Appel& a) {
     }
     c.sql += des_depots_permis(a.db, l, c.valeurs);
     const Colonne* bornee = p.bornee;
-    bool environ = p.borne == Plan::EGAL && !p.somme_bornee && bornee->donnee == Donnee::MONTANT && arrondi(*a.demande.n) > 0;
-    if (environ) {
+    bool a_peu_pres = p.borne == Plan::EGAL && !p.somme_bornee && bornee->donnee == Donnee::MONTANT && arrondi(*a.demande.n) > 0;
+    if (a_peu_pres) {
         Params valeurs = table.valeurs;
         valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
         valeurs.emplace_back(*a.demande.n);
-        environ =
+        a_peu_pres =
             a.db.fetch_all("SELECT 1 AS x FROM " + table.sql + c.sql + " AND " + d_une_ligne(*bornee) + " = ?", valeurs, {1, 0})
                 .empty();
     }
@@ -215,7 +215,7 @@ static Reponse compter(const Appel& a) {
         quoi += " " +
                 tr(p.borne == Plan::PLUS_DE    ? a_traduire("de plus de {montant}")
                    : p.borne == Plan::MOINS_DE ? a_traduire("de moins de {montant}")
-                   : environ                   ? a_traduire("d'environ {montant}")
+                   : a_peu_pres                ? a_traduire("d'a_peu_pres {montant}")
                                                : a_traduire("de {montant}"),
                    {{"montant", dire(Value(double(*a.demande.n)), bornee->donnee)}}) +
                 (std::ranges::count(bornee->mots, std::string_view("PRIX")) ? " (" + en_suite(bornee->titre) + ")" : "");
@@ -231,7 +231,7 @@ static Reponse compter(const Appel& a) {
     const bool de_gens = p.distincts || (p.axe && p.axe->qui && p.ordre == Plan::AUCUN);
     const bool en_a = de_gens && !p.mesures.empty() && !colonnes_sommees({p.mesures.front()}).empty();
     if ((classante && !p.axe) || en_a) c.et(d_une_ligne(*p.mesures.front()) + " <> 0");
-    if (environ)
+    if (a_peu_pres)
         c.et("ABS(" + d_une_ligne(*bornee) + " - ?) <= ?", {*a.demande.n, arrondi(*a.demande.n)});
     else if (p.borne != Plan::SANS && !p.somme_bornee)
         c.et(d_une_ligne(*bornee) + (p.borne == Plan::PLUS_DE    ? " > ?"
