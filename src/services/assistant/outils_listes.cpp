@@ -215,7 +215,7 @@ static Reponse compter(const Appel& a) {
         quoi += " " +
                 tr(p.borne == Plan::PLUS_DE    ? a_traduire("de plus de {montant}")
                    : p.borne == Plan::MOINS_DE ? a_traduire("de moins de {montant}")
-                   : a_peu_pres                ? a_traduire("d'a_peu_pres {montant}")
+                   : a_peu_pres                ? a_traduire("d'environ {montant}")
                                                : a_traduire("de {montant}"),
                    {{"montant", dire(Value(double(*a.demande.n)), bornee->donnee)}}) +
                 (std::ranges::count(bornee->mots, std::string_view("PRIX")) ? " (" + en_suite(bornee->titre) + ")" : "");
