@@ -10,6 +10,7 @@
 #include "services/assistant/historique.h"
 #include "services/assistant/lecture.h"
 #include "services/assistant/lexique.h"
+#include "services/assistant/motif.h"
 #include "services/assistant/outils.h"
 #include "services/assistant/question.h"
 #include "services/assistant/recit.h"
@@ -440,6 +441,12 @@ std::optional<Reponse> repondre_sans_le_recit(DatabaseWorker& db, const recit::Q
     return reponse;
 }
 
+/// « Est-ce que c'est perdu ? », after a power cut, asks for no losses of stock.
+bool s_inquiete(const std::string& posee) {
+    static const Motif TOUT_EST_PERDU(R"(^(?:est ce qu?e? )?(?:c|cela|ca|tout) est (?:tout )?\w+$)");
+    return TOUT_EST_PERDU.chercher(joindre(en_clair(posee), " ")).has_value();
+}
+
 /// « Je viens de recevoir 40 sacs, je les rentre où ? »: he asks what he has to do, and not how many he had.
 bool demande_quoi_faire(const std::string& posee) {
     const francais::Mots mots = en_clair(posee);
@@ -485,7 +492,7 @@ Reponse repondre_a_tout(DatabaseWorker& db, const std::string& texte, Contexte& 
     std::optional<Reponse> toutes;
     bool perdue = false;  // one before it has no answer: « lesquels manquent ? » would be of something else
     for (const recit::Question& posee : recit::questions(texte)) {
-        if (manuel && demande_quoi_faire(posee.texte)) continue;
+        if ((manuel && demande_quoi_faire(posee.texte)) || s_inquiete(posee.texte)) continue;
         if (perdue && recit::renvoie(posee.texte)) continue;
         auto une = sans_echec("services.assistant", std::optional<Reponse>(),
                               [&] { return repondre_sans_le_recit(db, posee, toutes ? toutes->contexte : contexte, jour); });

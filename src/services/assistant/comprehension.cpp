@@ -323,10 +323,11 @@ private:
             return {};
         Candidat tous = sens[0];
         if (std::ranges::any_of(sens, [&](const Candidat& c) { return c.intention != tous.intention; })) return {};
-        // A code, or the price of the one that bears this name and no more, is that of one article.
+        // A code, or the price of the one that bears this name and no more, is that of one article; who sells it, of all.
         const std::string& champ = tous.demande.champ;
-        const bool un_seul = mention->candidats.size() == 1 &&
-                             (champ == "prix" || champ == "achat" || champ == "les_deux_prix" || champ == "minimum");
+        const bool un_seul =
+            mention->candidats.size() == 1 && (champ == "prix" || (champ == "achat" && tous.intention->qui == Intention::NON) ||
+                                               champ == "les_deux_prix" || champ == "minimum");
         if (un_seul || champ == "code" || champ == "tarifs") return {};
         *std::ranges::find(tous.demande.noms, Entite::ARTICLE, &Entite::type) = ensemble(*mention);
         return Comprise{Comprise::CHIFFRES, std::move(tous.demande), tous.confiance};

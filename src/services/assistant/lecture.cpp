@@ -378,8 +378,7 @@ private:
         };
         detailler("CREANCE", {"FACTURE", "IMPAYE"});
         detailler("DETTE", {"FACTURE", "FOURNISSEUR", "IMPAYE"});
-        if (lue_.avenir && lue_.avenir->fin > jour_)
-            std::ranges::replace(mots, "PERIME", "PERIMERA");              // « ce qui périme en mars »
+        if (lue_.avenir && lue_.avenir->debut > jour_) std::ranges::replace(mots, "PERIME", "PERIMERA");  // « périmés en mars »
         if (!lue_.passe && !lue_.dit("QUAND")) std::erase(mots, "PREVU");  // « ce qui doit arriver », whenever it does
         if (lue_.dit("PREVU") && lue_.dit("NON_TRANSFORME")) std::erase(mots, "QUAND");  // and not when it was ordered
         if (lue_.dit("MOBILE_MONEY")) nommer_le_mobile_money();
@@ -493,6 +492,8 @@ private:
         for (const listes::Liste& liste : listes::toutes()) {
             // « Pas encore payés », after purchases, is said of no client.
             if (avant_ && avant_->champ == "achats" && std::string_view(liste.id) == "factures" && !lue_.dit("CLIENT")) continue;
+            // « Chez qui on a acheté », after the office supplies, isn't who sold the goods.
+            if (avant_ && avant_->nom(Entite::CATEGORIE) && std::string_view(liste.id) == "achats" && lue_.dit("QUI")) continue;
             Demande d = dite;
             d.champ = liste.id;
             if (avant_ && !d.periode && !liste.jour.empty() && !de_la_derniere) d.periode = avant_->periode;
@@ -516,10 +517,11 @@ private:
 
     /// False for what is told of days that are over, and asked of those to come.
     bool dater(Demande& d, const listes::Plan& plan) const {
-        const bool lots = d.champ == "lots", a_venir = (plan.jour && plan.jour->a_venir) || lots;
+        const bool lots = d.champ == "lots", perimes = lots && std::ranges::count(d.mots, "PERIME"),
+                   a_venir = (plan.jour && plan.jour->a_venir) || (lots && !perimes);
         if (lots && d.periode && d.periode->debut == jour_.texte() && d.periode->fin == jour_.texte())
             d.periode.reset();  // as they stand today
-        if (!a_venir && lue_.passe && lue_.passe->debut > jour_) return false;
+        if (!a_venir && !lots && lue_.passe && lue_.passe->debut > jour_) return false;
         if (lue_.avenir && a_venir && d.periode) d.periode = {lue_.avenir->debut.texte(), lue_.avenir->fin.texte()};
         return true;
     }

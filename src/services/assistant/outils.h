@@ -37,8 +37,8 @@
 //                     periode; noms: ARTICLE, FOURNISSEUR
 // paiements_emis      periode; noms: MODE; champ: "fournisseurs"
 // salaires            periode, of the payslips; noms: EMPLOYE; champ: "verses", what was paid in it first, "dus", "moyen",
-// "classes" avances             champ: "clients", "fournisseurs"; noms: one of them fiche_tiers         noms: CLIENT or
-// FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
+// "classes" avances             champ: "clients", "fournisseurs", "trop_percus"; noms: one of them fiche_tiers         noms:
+// CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
 //                     "dernier_achat", "dernier_paiement", "activite" and "articles", these two with periode and mesure
 // fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "tarifs"; "" for both; "code";
 //                     "ventes" and "prix_vendu", with periode, mesure and CLIENT; "stock" of a day that is over, with periode;

@@ -100,13 +100,23 @@ Reponse fournisseurs_article(const Appel& a) {
     return r;
 }
 
+/// What clients paid beyond all that they owe: an advance of who owes more isn't to be given back.
+static std::map<std::int64_t, double> trop_percus(DatabaseWorker& db, const Entite* client) {
+    auto soldes = dettes::de_tous(db, tiers_model::CLIENT, client ? std::vector{client->id} : std::vector<std::int64_t>());
+    std::erase_if(soldes, [](const auto& solde) { return solde.second >= 0; });
+    for (auto& [_, solde] : soldes) solde = -solde;
+    return soldes;
+}
+
 /// What parties have on account and no invoice has taken yet.
 Reponse avances(const Appel& a) {
-    const bool clients = a.demande.champ == "clients";
+    const bool a_rendre = a.demande.champ == "trop_percus", clients = a_rendre || a.demande.champ == "clients";
     const Entite* lui = a.demande.nom(clients ? Entite::CLIENT : Entite::FOURNISSEUR);
     const std::string table = clients ? "clients" : "fournisseurs";
     if (!rbac().can(Ressource(table), "LIST")) return refuser();
-    const auto credits = dettes::credits(a.db, clients ? tiers_model::CLIENT : tiers_model::FOURNISSEUR, lui ? lui->id : 0);
+    const auto credits = a_rendre
+                             ? trop_percus(a.db, lui)
+                             : dettes::credits(a.db, clients ? tiers_model::CLIENT : tiers_model::FOURNISSEUR, lui ? lui->id : 0);
     double total = 0;
     for (const auto& [_, credit] : credits) total += credit;
     const ChampsTr champs = {{"montant", argent(total)}, {"nom", lui ? lui->libelle : ""}};
@@ -115,8 +125,9 @@ Reponse avances(const Appel& a) {
     r.periode = a.situation();
     if (lui) {
         r.perimetre = lui->libelle;
-        r.texte = credits.empty() ? tr("{nom} — aucune avance ni avoir.", champs)
-                                  : tr("{nom} — avances et avoirs, encore sur aucune facture : {montant}.", champs);
+        r.texte = a_rendre          ? tr("{nom} — payé au-delà de ce qu'il doit : {montant}.", champs)
+                  : credits.empty() ? tr("{nom} — aucune avance ni avoir.", champs)
+                                    : tr("{nom} — avances et avoirs, encore sur aucune facture : {montant}.", champs);
         return r;
     }
     std::vector<Row> rows;
@@ -125,9 +136,10 @@ Reponse avances(const Appel& a) {
             rows.push_back({{"tiers_nom", tiers["raison_sociale"]}, {"credit", credit->second}});
     std::ranges::stable_sort(rows, std::greater(), [](const Row& row) { return row.reel("credit"); });
     r.tableau = en_tableau(a, a_traduire("Avances et avoirs"), {"tiers_nom", "credit"}, rows).tableau;
-    r.texte = rows.empty() ? tr("Aucune avance ni avoir qui attende une facture.")
-              : clients    ? tr("Avances et avoirs des clients, encore sur aucune facture : {montant}.", champs)
-                           : tr("Avances et avoirs chez vos fournisseurs, encore sur aucune facture : {montant}.", champs);
+    r.texte = a_rendre       ? tr("Ce que des clients ont payé au-delà de ce qu'ils doivent : {montant}.", champs)
+              : rows.empty() ? tr("Aucune avance ni avoir qui attende une facture.")
+              : clients      ? tr("Avances et avoirs des clients, encore sur aucune facture : {montant}.", champs)
+                             : tr("Avances et avoirs chez vos fournisseurs, encore sur aucune facture : {montant}.", champs);
     dire_les_premiers(r, rows, "tiers_nom", [](const Row& row) { return argent(row.reel("credit")); });
     return r;
 }

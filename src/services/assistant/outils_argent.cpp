@@ -867,6 +867,7 @@ Reponse solde_caisse(const Appel& a) {
     }
     if (rows.empty()) return repondre(tr("Aucune caisse active accessible."));
     double total = 0;
+    bool inconnus = false;
     std::string lignes;
     for (Row& row : rows) {
         const std::string session = row.texte("session");
@@ -876,8 +877,13 @@ Reponse solde_caisse(const Appel& a) {
                               : session.empty()                      ? tr("Aucune session")
                                                                      : session);
         total += row.reel("solde");
+        inconnus |= row.est_null("solde");
         if (a.demande.champ == "etat")
             lignes += (lignes.empty() ? "" : "\n") + tr_valeur(row.texte("caisse"), row.texte("session"));
+        else if (row.est_null("solde"))
+            lignes +=
+                (lignes.empty() ? "" : "\n") +
+                tr("{caisse} : son argent n'a pas été compté, je ne sais pas ce qu'elle contient.", {{"caisse", row["caisse"]}});
         else
             lignes += (lignes.empty() ? "" : "\n") + tr("Solde de la caisse {caisse} : {solde}",
                                                         {{"caisse", row["caisse"]}, {"solde", argent(row.reel("solde"))}});
@@ -885,7 +891,7 @@ Reponse solde_caisse(const Appel& a) {
     Reponse r = en_tableau(a, a_traduire("Solde des caisses"), {"caisse", "session", "solde"}, rows);
     r.source = tr("Caisse — sessions");
     r.periode = a.situation();
-    r.texte = a.demande.cumul ? tr("Solde de vos caisses : {solde}", {{"solde", argent(total)}}) : lignes;
+    r.texte = a.demande.cumul && !inconnus ? tr("Solde de vos caisses : {solde}", {{"solde", argent(total)}}) : lignes;
     if (rows.size() == 1) r.tableau.reset();
     return r;
 }

@@ -345,9 +345,10 @@ static Reponse compter(const Appel& a) {
                 moyennes.push_back(tr_valeur(tr(sommees[i]->titre),
                                              dire(total["c" + std::to_string(i)].reel() / unites,
                                                   sommees[i]->donnee == Donnee::ENTIER ? Donnee::QUANTITE : sommees[i]->donnee)));
-            const std::string dite =
-                tr_valeur(p.axe->donnee == Donnee::MOIS ? tr("En moyenne par mois terminé") : tr("En moyenne par jour"),
-                          joindre(moyennes, ", "));
+            const std::string dite = tr_valeur(
+                p.axe->donnee == Donnee::MOIS ? tr("En moyenne par mois terminé") + " (" + tr("{n} mois", {{"n", unites}}) + ")"
+                                              : tr("En moyenne par jour") + " (" + tr("{n} jours", {{"n", unites}}) + ")",
+                joindre(moyennes, ", "));
             r.texte = (p.moyenne ? annoncer(titre) : r.texte) + "\n" + dite;
         }
         return r;

@@ -754,25 +754,32 @@ bool Question::est_un_bout() const {
 }
 
 bool Question::demande_des_donnees(const Date& jour) const {
+    constexpr std::size_t HISTOIRE = 11;  // words
+    // « J'ai commencé le comptage hier au dépôt sud, l'ordinateur s'est éteint »: where and when it was are no question.
+    const bool recit = a_un("moi_meme") && !a_un("chiffre") && mots_.size() >= HISTOIRE;
     // No page is about « lait en poudre », nor about « Akanda Solutions ».
-    const auto precis = [](const Noms::Mention& m) {
-        return m.fin > m.debut + 1 && m.accord != Noms::Mention::PROCHE && m.candidats[0].type != Entite::MODE;
+    const auto precis = [&](const Noms::Mention& m) {
+        const bool decor = recit && m.candidats[0].type == Entite::DEPOT;
+        return m.fin > m.debut + 1 && m.accord != Noms::Mention::PROCHE && m.candidats[0].type != Entite::MODE && !decor;
     };
-    if (!dit("AIDE") && std::ranges::any_of(mentions_, precis)) return true;
+    // « La famille boissons » is one of them, and « qui a encaissé la facture 12 » asks for somebody.
+    static const Motif UNE_FAMILLE(R"(\bfamille @)");
+    if (!dit("AIDE") && (std::ranges::any_of(mentions_, precis) || UNE_FAMILLE.chercher(joindre(mots_, " ")) ||
+                         (dit_un_document() && demande_qui())))
+        return true;
     if (dit("AIDE") || dit("DEFINITION") || dit("ORDRE") || a_un("d_usage") || dit_un_geste(false) || affirme()) return false;
     static const Motif QUELQU_UN_AGIT(R"(\b(?:je|j|peut on|on peut) (?!ai\b)|\b(?:un|une|difference) \w)"),
         LESQUELS(
             R"(\b(?:quel|quelle|lesquel|lesquelle|qui|liste|total|solde|valeur|montant|y a t il|a t on)s?\b|\bl[ea]s? (?:plus|moins)\b)"),
-        UN_CHIFFRE(R"(^(?:le |la |les |l )?(?:total|solde|valeur|montant|taux|nombre|cout|releve)s? d)");
+        UN_CHIFFRE(R"(^(?:le |la |les |l )?(?:total|solde|valeur|montant|taux|nombre|cout|releve|regime(?: \w+)?)s? d)");
     const std::string texte = joindre(mots_, " ");
-    constexpr std::size_t HISTOIRE = 11;  // words
     const auto combien = std::ranges::count(mots_, "combien");
     if (combien > 1 || (combien && mots_.size() < HISTOIRE)) return true;
-    if (QUELQU_UN_AGIT.chercher(texte)) return false;
+    if (recit || QUELQU_UN_AGIT.chercher(texte)) return false;
     if (UN_CHIFFRE.chercher(texte)) return true;
     // « Les fournisseurs en retard », « ce qui traîne au dépôt »: some of them are asked for.
     static const Motif CEUX(
-        R"(^(?:et )?(?:les|des|mes|nos|ce qu[ei]?|(?:la|le) plus|l argent|(?:le|la) \w+ qui|(?:client|fournisseur|article|facture|commande|lot|avoir|prime|cheque|depense|paiement|reglement)s) )"),
+        R"(^(?:et )?(?:les|des|mes|nos|ce qu[ei]?|(?:la|le) plus|l argent|(?:le|la) \w+ qui|(?:client|fournisseur|article|facture|commande|lot|avoir|prime|cheque|depense|paiement|reglement|creance|dette|penalite)s) )"),
         USAGE(R"(\b(?:je|j|faut|marchent?|comment|pourquoi|veu[xt]|veulent|sort(?:ent)?|apparai\w+|ou)\b)");
     if (CEUX.chercher(texte) && !USAGE.chercher(texte)) return true;
     try {

@@ -165,6 +165,10 @@ std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
     auto seuls = suite || lu.noms.empty() ? de_ces_jours(lu) : catalogue.repondent(lu, jour_);
     if (avant() && question_.mots().front() == "cela")  // « ça a coûté combien », after the losses, asks for no expenses
         std::erase_if(seuls, [&](const Candidat& c) { return c.demande.intention != avant()->intention; });
+    // « Chez qui on a acheté », after the office supplies: no expense tells it, and the goods of all suppliers aren't those.
+    const bool depense = lu.noms.empty() && std::ranges::count(nommes, Entite::CATEGORIE, &Entite::type) > 0;
+    if (depense && std::ranges::any_of(seuls, [](const Candidat& c) { return c.demande.intention == "top_fournisseurs"; }))
+        return {};
     if (seuls.empty()) {
         if (siens.empty()) siens = de_qui_on_parle(lu, presents());
         // « Tout l'argent de la boutique ça fait combien » says no more of what came before.

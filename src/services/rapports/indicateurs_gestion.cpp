@@ -228,11 +228,14 @@ std::vector<Row> soldes_caisses(DatabaseWorker& db, const std::optional<std::vec
         const auto id = caisse.entier("id");
         if (caisses && std::ranges::find(*caisses, id) == caisses->end()) continue;
         auto session = pos_model::session_active(db, id);
+        const bool active = session.has_value();
         if (!session) session = pos_model::derniere_cloturee(db, id);
+        // What nobody counted nor carried on isn't known.
+        const bool connu = active || !session || !session->est_null("solde_reporte");
         rows.push_back({{"caisse_id", id},
                         {"caisse", caisse.est_vide("libelle") ? tr("(sans libellé)") : caisse.texte("libelle")},
                         {"session", session ? session->texte("statut") : ""},
-                        {"solde", sessions_caisse::contenu(db, id)}});
+                        {"solde", connu ? Value(sessions_caisse::contenu(db, id)) : Value()}});
     }
     return rows;
 }

@@ -106,6 +106,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"salaires versés en espèces en mars 2024", "Paiements émis aux employés"},
              {"sorties de caisse du 5 mars 2024", "Mouvements de caisse sorties du 05/03/2024 : 0"},
              {"journal des ventes de mars 2024", "Factures de vente de mars"},
+             {"primes versées en fin d'année", "Lignes des bulletins de primes de décembre"},
              {"quels clients n'ont rien acheté en mars 2024", "Clients sans achat de mars"},
              {"quels articles je vends moins cher que je les achète", "à perte : rien"},
              {"factures de plus d'1 million en mars 2024", "de plus de 1 000 000"},

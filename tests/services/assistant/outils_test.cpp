@@ -332,6 +332,7 @@ TEST_P(OutilsAssistant, ce_qui_fut_achete_paye_et_ce_qui_attend) {
         {{.intention = "paiements_emis", .periode = fevrier, .noms = {airtel}},
          "Airtel Money — Paiements émis de février : 300 FCFA."},
         {{"avances", "clients"}, "Avances et avoirs des clients, encore sur aucune facture : "},
+        {{"avances", "trop_percus"}, "Ce que des clients ont payé au-delà de ce qu'ils doivent : "},
         {{.intention = "avances", .champ = "fournisseurs", .noms = {fournisseur}}, " — aucune avance ni avoir."},
         {{.intention = "piece", .numero = recu},
          "Paiement " + recu + " du 03/02/2026 : Binta, 9 000 FCFA, Airtel Money.\nEncore sur"},
