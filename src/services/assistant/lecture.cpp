@@ -492,8 +492,9 @@ private:
         for (const listes::Liste& liste : listes::toutes()) {
             // « Pas encore payés », after purchases, is said of no client.
             if (avant_ && avant_->champ == "achats" && std::string_view(liste.id) == "factures" && !lue_.dit("CLIENT")) continue;
-            // « Chez qui on a acheté », after the office supplies, isn't who sold the goods.
-            if (avant_ && avant_->nom(Entite::CATEGORIE) && std::string_view(liste.id) == "achats" && lue_.dit("QUI")) continue;
+            // « Chez qui on a acheté » and « chez quel fournisseur », after the office supplies: not who sold the goods.
+            const bool qui_a_vendu = std::string_view(liste.id) == "achats" || std::string_view(liste.id) == "fournisseurs";
+            if (avant_ && avant_->nom(Entite::CATEGORIE) && qui_a_vendu && (lue_.dit("QUI") || lue_.dit("QUOI"))) continue;
             Demande d = dite;
             d.champ = liste.id;
             if (avant_ && !d.periode && !liste.jour.empty() && !de_la_derniere) d.periode = avant_->periode;

@@ -262,6 +262,8 @@ TEST_P(Indicateurs, le_stock_les_lots_les_caisses_et_la_paie) {
                 ElementsAre("Annexe |  | 0", "Comptoir | OUVERTE | 5000"));
     sessions_caisse::fermer(db, session, {.especes = 4900});
     EXPECT_THAT(lus(soldes_caisses(db, {{caisse}}), {"session", "solde"}), ElementsAre("FERMEE | 4900"));
+    db.execute("UPDATE sessions_caisse SET statut = 'CLOTUREE', date_cloture = '2026-03-15 19:00:00', solde_reporte = NULL");
+    EXPECT_THAT(lus(soldes_caisses(db, {{caisse}}), {"session", "solde"}), ElementsAre("CLOTUREE | ∅"));  // nobody counted it
 
     creer(EMPLOYES, {{"code", "E1"}, {"nom", "Diallo"}, {"prenom", "Ali"}});
     for (const char* jour : {"2026-03-01", "2026-03-31", "2026-04-01"})
