@@ -129,7 +129,7 @@ Reponse top_clients(const Appel& a) {
                                                       .articles = article ? codes_de(*article) : std::vector<std::string>(),
                                                       .tri = tri,
                                                       .croissant = a.demande.champ == "moins",
-                                                      .limite = limite(a)},
+                                                      .limite = article && !a.demande.n ? 0 : limite(a)},  // all who bought it
                                                      marge);
     Reponse r = en_tableau(
         a, article ? a_traduire("Clients qui ont acheté l'article") : a_traduire("Meilleurs clients"),
