@@ -5,7 +5,6 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/ensemble.h"
-#include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
 #include "services/articles/nouvelles_fiches.h"
@@ -306,12 +305,13 @@ std::string dire_le_prix(DatabaseWorker& db, const ModelDef& def, const Row& cre
     if (tarif ? creee.reel("prix_ht") + creee.reel("prix_ttc") <= 0 : &def != &ARTICLES || creee.reel("prix_vente_ht") <= 0)
         return {};
     const std::string code = creee.texte(tarif ? "code_article" : "code");
-    const Row article = db.table("articles").where("code", "=", code).first().value_or(Row());
+    const Row article = db.fetch_one("SELECT designation, prix_vente_ht FROM articles WHERE code = ?", {code}).value_or(Row());
     taxes_service::TaxeResolver taxes(db, Sens::VENTE);
-    const double ttc = tarifs_service::prix_demande_ttc(db, article, taxes);
+    const double coefficient = taxes_service::coefficient_ttc(taxes.taxes_pour(code));
+    const double ttc = tarifs_service::prix_vente(db, code, {article.reel("prix_vente_ht"), coefficient}).ttc(coefficient);
     return ttc <= 0 ? ""
                     : tr("« {designation} » : le client paie {montant}.",
-                         {{"designation", article["designation"]}, {"montant", affichage::argent(ttc)}});
+                         {{"designation", article["designation"]}, {"montant", affichage::argent(Devise(db).arrondir(ttc))}});
 }
 
 /// Its rows, in one part: all of them, or those that follow the rules. Gives the articles whose first stock is to come in.

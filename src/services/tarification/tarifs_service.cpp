@@ -119,13 +119,6 @@ double prix_demande_ht(DatabaseWorker& db, const Row& article) {
     return arrondi(prix_vente(candidats, {fiche, coefficient}, Devise(db)).ht(coefficient), 6);
 }
 
-double prix_demande_ttc(DatabaseWorker& db, const Row& article, taxes_service::TaxeResolver& taxes) {
-    const double coefficient = taxes_service::coefficient_ttc(taxes.taxes_pour(article.texte("code")));
-    const Devise devise(db);
-    const auto vente = prix_vente(tarifs_candidats(db, article), {article.reel("prix_vente_ht"), coefficient}, devise);
-    return devise.arrondir(vente.ttc(coefficient));
-}
-
 std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code) {
     const auto type = db.table("types_tarifs").where("code", "=", code).first();
     return type ? std::optional(lire(*type)) : std::nullopt;

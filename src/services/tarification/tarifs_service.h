@@ -10,10 +10,6 @@
 #include "db/base_model.h"
 #include "modules/devise.h"
 
-namespace taxes_service {
-class TaxeResolver;
-}
-
 namespace tarifs_service {
 
 enum class Origine { CLIENT, ARTICLE, FAMILLE, APPLI };
@@ -50,8 +46,6 @@ PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, const Pr
 
 /// What a record asks before taxes once categories are taken into account, for who knows nothing of them: a row of `articles`.
 double prix_demande_ht(DatabaseWorker& db, const Row& article);
-/// What an unnamed client pays for it, taxes included: a row of `articles`. `taxes` are those of sales.
-double prix_demande_ttc(DatabaseWorker& db, const Row& article, taxes_service::TaxeResolver& taxes);
 
 /// The category that a stored line names, in use or not.
 std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code);
