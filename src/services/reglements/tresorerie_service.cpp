@@ -1,5 +1,6 @@
 #include "services/reglements/tresorerie_service.h"
 
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/lecteurs.h"
@@ -91,28 +92,28 @@ std::map<std::string, double> soldes(DatabaseWorker& db, std::string_view code =
     return soldes;
 }
 
-/// What moved after that evening, by mode.
-std::map<std::string, double> mouvements_depuis(DatabaseWorker& db, std::string_view jour) {
+/// What moved from that morning on, by mode.
+std::map<std::string, double> mouvements_depuis(DatabaseWorker& db, const std::string& jour) {
     std::map<std::string, double> mouvements;
     const auto ajouter = [&](const std::string& sql, const Params& valeurs) {
         for (const Row& r : db.fetch_all(sql, valeurs)) mouvements[r.texte("mode")] += r.reel("montant");
     };
     ajouter(
         "SELECT mode_paiement_code AS mode, SUM(CASE sens WHEN ? THEN montant ELSE -montant END) AS montant FROM reglements WHERE"
-        " SUBSTR(date_reglement, 1, 10) > ? AND statut NOT IN ('ANNULE', 'REFUSE') GROUP BY mode_paiement_code",
+        " date_reglement >= ? AND statut NOT IN ('ANNULE', 'REFUSE') GROUP BY mode_paiement_code",
         {reglements_model::SENS_ENTREE, jour});
     ajouter(
         "SELECT p.mode_paiement_code AS mode, SUM(p.montant) AS montant FROM paiements_tickets_pos p JOIN tickets_pos t ON"
-        " t.id = p.ticket_id WHERE SUBSTR(t.date_ticket, 1, 10) > ? AND t.statut = 'VALIDE' AND t.facture_numero IS NULL"
+        " t.id = p.ticket_id WHERE t.date_ticket >= ? AND t.statut = 'VALIDE' AND t.facture_numero IS NULL"
         " GROUP BY p.mode_paiement_code",
         {jour});
     const std::string especes = code_especes(db);
     for (const char* sql :
-         {"SELECT SUM(COALESCE(solde_ouverture - solde_attendu, 0)) FROM sessions_caisse WHERE SUBSTR(date_ouverture, 1, 10) > ?",
+         {"SELECT SUM(COALESCE(solde_ouverture - solde_attendu, 0)) FROM sessions_caisse WHERE date_ouverture >= ?",
           "SELECT SUM(COALESCE(solde_reporte - solde_theorique_fermeture, 0)) FROM sessions_caisse WHERE"
-          " SUBSTR(COALESCE(date_fermeture, date_ouverture), 1, 10) > ?",
+          " COALESCE(date_fermeture, date_ouverture) >= ?",
           "SELECT SUM(CASE type_mouvement WHEN 'ENTREE' THEN montant ELSE -montant END) FROM mouvements_caisse WHERE"
-          " a_la_main = 1 AND SUBSTR(date_mouvement, 1, 10) > ?"})
+          " a_la_main = 1 AND date_mouvement >= ?"})
         mouvements[especes] += db.fetch_scalar(sql, {jour}).reel();
     return mouvements;
 }
@@ -140,8 +141,9 @@ std::vector<Portefeuille> sans_soldes(DatabaseWorker& db, bool avec_inactifs) {
 
 std::vector<Portefeuille> portefeuilles(DatabaseWorker& db, bool avec_inactifs, std::string_view au) {
     auto totaux = soldes(db);
-    if (!au.empty())
-        for (const auto& [mode, montant] : mouvements_depuis(db, au)) totaux[mode] = arrondi(totaux[mode] - montant, 4);
+    if (const auto soir = Date::lire(au))
+        for (const auto& [mode, montant] : mouvements_depuis(db, soir->plus_jours(1).texte()))
+            totaux[mode] = arrondi(totaux[mode] - montant, 4);
     auto tous = sans_soldes(db, avec_inactifs);
     for (Portefeuille& p : tous) p.solde = totaux[p.code];
     return tous;
