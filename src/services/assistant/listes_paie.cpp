@@ -1,0 +1,114 @@
+#include "services/assistant/listes_communs.h"
+
+namespace assistant::listes {
+
+Liste bulletins() {
+    return {.id = "salaires",
+            .titre = a_traduire("Bulletins de paie"),
+            .droits = {"bulletins_paie"},
+            .module = M::PAIE_RH,
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    return de_la_periode("bulletins_paie b LEFT JOIN view_employes e ON e.code = b.employe_code",
+                                         "b.periode_debut", periode);
+                },
+            .compte = "b.statut NOT IN ('BROUILLON', 'ANNULE')",
+            .jour = "b.periode_debut",
+            .ligne = "e.nom_complet",
+            .mensuelle = true,
+            .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "RETENUE", "SALARIAL", "PATRONAL"},
+            .admis = {"STOCK", "VERSE", "DECAISSE", "DEPENSE", "RESTE"},
+            .nomme_si = {{"EMPLOYE"}, {"IMPAYE", "PAYE", "VERSE"}, {}},
+            .noms = {{EMPLOYE, "b.employe_code"}},
+            .textes = {"e.nom_complet"},
+            .dites = 1,
+            .mesures =
+                {{{"NET", "TOTAL"}, "SUM(b.salaire_net)", a_traduire("Net à payer"), MONTANT},
+                 {{"BRUT"}, "SUM(b.salaire_brut)", a_traduire("Brut"), MONTANT},
+                 {{"DEPENSE"}, "SUM(b.salaire_brut + b.cotisations_patronales)", a_traduire("Coût, charges comprises"), MONTANT},
+                 {{"CNSS"},
+                  "SUM(b.cotisations_salariales + b.cotisations_patronales)",
+                  a_traduire("Cotisations, les deux parts"),
+                  MONTANT},
+                 {{"SALARIAL"}, "SUM(b.cotisations_salariales)", a_traduire("Part salariale"), MONTANT},
+                 {{"PATRONAL"}, "SUM(b.cotisations_patronales)", a_traduire("Part patronale"), MONTANT},
+                 {{"IMPOT"}, "SUM(b.impot_revenu)", a_traduire("Impôt retenu"), MONTANT},
+                 {{"RETENUE"}, "SUM(b.total_retenues)", a_traduire("Retenues"), MONTANT}},
+            .axes = {{{"EMPLOYE", "QUI"}, "e.nom_complet", a_traduire("Employé")}},
+            .champs = {{{"QUAND"}, "b.date_paiement", a_traduire("Payé le"), DATE}},
+            .filtres = {{{"IMPAYE"}, "b.statut = 'VALIDE'", a_traduire("non payés")},
+                        {{"PAYE"}, "b.statut = 'PAYE'", a_traduire("payés")},
+                        {{"BROUILLON"}, "b.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT}}};
+}
+
+Liste rubriques() {
+    return {.id = "rubriques_paie",
+            .titre = a_traduire("Lignes des bulletins"),
+            .droits = {"bulletins_paie"},
+            .module = M::PAIE_RH,
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    Table t = de_la_periode(
+                        "lignes_bulletin_paie g JOIN bulletins_paie b ON b.numero = g.bulletin_numero LEFT JOIN view_employes e"
+                        " ON e.code = b.employe_code",
+                        "b.periode_debut", periode);
+                    t.sql += " AND b.statut NOT IN ('BROUILLON', 'ANNULE')";
+                    return t;
+                },
+            .jour = "b.periode_debut",
+            .ligne = "e.nom_complet",
+            .nomme = {"PRIME", "HEURES_SUP", "ABSENCE", "INDEMNITE"},
+            .admis = {"SALAIRE", "EMPLOYE", "VERSE", "PAYE", "DECAISSE", "RETENUE"},
+            .nomme_par_texte = true,
+            .noms = {{EMPLOYE, "b.employe_code"}},
+            .textes = {"g.libelle"},
+            .dites = 1,
+            .mesures = {{{"TOTAL"}, "SUM(g.montant)", a_traduire("Montant"), MONTANT}},
+            .axes = {{{"EMPLOYE", "QUI"}, "e.nom_complet", a_traduire("Employé")},
+                     {{"RUBRIQUE", "QUOI"}, "g.libelle", a_traduire("Rubrique")}},
+            .filtres = {{{"PRIME"}, "g.libelle LIKE 'Prime%'", a_traduire("de primes")},
+                        {{"HEURES_SUP"}, "g.libelle LIKE 'Heures sup%'", a_traduire("d'heures supplémentaires")},
+                        {{"ABSENCE"}, "g.libelle LIKE 'Absence%'", a_traduire("d'absences")},
+                        {{"INDEMNITE"}, "g.libelle LIKE 'Indemnité%'", a_traduire("d'indemnités")},
+                        {{"PATRONAL"}, "g.libelle LIKE '%patronale%'", a_traduire("part patronale")},
+                        {{"SALARIAL"}, "g.libelle LIKE '%salariale%'", a_traduire("part salariale")}}};
+}
+
+Liste employes() {
+    return {
+        .id = "employes",
+        .titre = a_traduire("Employés"),
+        .droits = {"employes"},
+        .module = M::PAIE_RH,
+        .lire =
+            [](DatabaseWorker&, const Periode&, bool) {
+                return fiches(
+                    "employes p LEFT JOIN view_employes e ON e.id = p.id LEFT JOIN postes o ON o.code = p.poste_code WHERE "
+                    "p.est_actif = 1");
+            },
+        .ligne = "e.nom_complet",
+        .rang = "p.date_embauche",
+        .nomme = {"EMPLOYE", "CDD", "CDI", "EMBAUCHE", "FIN_CONTRAT", "SALAIRE_BASE", "FONCTION"},
+        .nomme_par = {EMPLOYE},
+        .noms = {{EMPLOYE, "p.code"}},
+        .textes = {"e.nom_complet", "o.libelle"},
+        .dites = 0,
+        .mesures = {{{"SALAIRE_BASE"}, "SUM(p.salaire_base)", a_traduire("Salaire de base"), MONTANT}},
+        .axes = {{{"FONCTION"}, "o.libelle", a_traduire("Poste")},
+                 {{"PAR_CONTRAT"}, "p.type_contrat", a_traduire("Contrat")},
+                 {{"VILLE"}, "p.ville", a_traduire("Ville")}},
+        .champs =
+            {{{"SALAIRE_BASE"}, "p.salaire_base", a_traduire("Salaire de base"), MONTANT},
+             {{"EMBAUCHE", "QUAND"}, "p.date_embauche", a_traduire("Date d'embauche"), DATE, "p.date_embauche <> ''"},
+             {{"FIN_CONTRAT"}, "p.date_fin_contrat", a_traduire("Fin du contrat"), DATE, "p.date_fin_contrat <> ''", {}, true},
+             {{"CONTRAT"}, "p.type_contrat", a_traduire("Contrat")},
+             {{"FONCTION"}, "o.libelle", a_traduire("Poste")},
+             {{"RIB"}, "p.rib", a_traduire("RIB")},
+             {{"NUMERO_CNSS"}, "p.numero_cnss", a_traduire("N° CNSS")},
+             {{"TELEPHONE", "NUMERO"}, "p.telephone1", a_traduire("Téléphone")},
+             {{"NAISSANCE"}, "p.date_naissance", a_traduire("Date de naissance"), DATE}},
+        .filtres = {{{"CDD"}, "p.type_contrat = 'CDD'", a_traduire("en CDD")},
+                    {{"CDI"}, "p.type_contrat = 'CDI'", a_traduire("en CDI")}}};
+}
+
+}  // namespace assistant::listes
