@@ -130,6 +130,13 @@ Reponse de_tout(const Comprise& comprise, Reponse reponse) {
     return reponse;
 }
 
+/// What a question says besides, and the figure doesn't, is never passed over in silence.
+Reponse dire_ce_qui_manque(Reponse reponse, const std::string& mots) {
+    if (!mots.empty() && reponse.statut == Statut::OK)
+        reponse.texte += "\n" + tr("Je n'ai pas tenu compte de « {mot} ».", {{"mot", mots}});
+    return reponse;
+}
+
 /// Nothing but « comment ça marche ? » or « à quoi sert cet écran ? ».
 bool sur_l_ecran(std::string_view question) {
     return std::ranges::all_of(Lexique::actuel().lire(en_clair(question)), [](const Lexique::Terme& t) {
@@ -204,12 +211,9 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
 
 /// Read in several ways, each is told: the invoices of a client, and those of the supplier who bears his name.
 Reponse repondre_par_liste(DatabaseWorker& db, const std::string& question, std::vector<Demande> demandes, const Date& jour) {
-    const auto ignores = demandes[0].ignores;
-    const auto sans_eux = [&](Reponse r) {
-        if (!ignores.empty() && r.statut == Statut::OK)
-            r.texte += "\n" + tr("Je n'ai pas tenu compte de « {mot} ».", {{"mot", joindre(ignores, ", ")}});
-        return r;
-    };
+    auto ignores = demandes[0].ignores;
+    ignores.insert(ignores.end(), demandes[0].nuances.begin(), demandes[0].nuances.end());
+    const auto sans_eux = [&](Reponse r) { return dire_ce_qui_manque(std::move(r), joindre(ignores, ", ")); };
     if (demandes.size() == 1) return sans_eux(avec_l_annee_finie(db, montrer(db, demandes[0], jour), question, jour));
     Reponse choix{.texte = tr("Je ne suis pas sûr de comprendre. Vouliez-vous dire :"), .statut = Statut::CLARIFICATION};
     for (const Demande& d : demandes) choix.choix.push_back(lecture::libelle(d));
@@ -357,11 +361,15 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
             comprise.de_tout = Suite(db, posee, contexte, jour).de_tout(lue[0]);
             return de_tout(comprise, repondre_par_liste(db, question, std::move(lue), jour));
         }
-    if (chiffres)
-        return de_tout(comprise, avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour));
+    if (chiffres || comprise.compare || comprise.chacun) {
+        Reponse reponse =
+            chiffres           ? de_tout(comprise,
+                                         avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour))
+            : comprise.compare ? comparer(db, comprise.retour.contexte, jour)
+                               : dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);
+        return dire_ce_qui_manque(std::move(reponse), posee.nuances(jour));
+    }
     Reponse reponse;
-    if (comprise.compare) return comparer(db, comprise.retour.contexte, jour);
-    if (comprise.chacun) return dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);
     if (comprise.genre == Comprise::AIDE && !posee.dit("AIDE") && !posee.mentions().empty() && posee.demande_des_donnees(jour))
         return {.texte = tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", posee.mentions()[0].mots}}),
                 .statut = Statut::CLARIFICATION};

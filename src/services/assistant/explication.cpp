@@ -239,7 +239,7 @@ private:
         }
         finir();
         for (std::size_t i = 1; i < mots_.size(); ++i)
-            if (mots_[i - 1].starts_with('@') && mots_[i].starts_with('@') &&
+            if (marque_un_nom(mots_[i - 1]) && marque_un_nom(mots_[i]) &&
                 font_un_nom_inconnu(lue_.mentions[mots_[i - 1].size() - 1], lue_.mentions[mots_[i].size() - 1]))
                 return false;
         return true;
@@ -248,7 +248,7 @@ private:
     /// « Komo Commerce », where nobody has this name, is no other Komo.
     bool suit_un_nom(std::size_t i) const {
         static const std::set<std::string> GENRES = {"client", "fournisseur"};  // « Komo Distribution fournisseur »
-        if (i == 0 || !mots_[i - 1].starts_with('@') || GENRES.contains(francais::singulier(mots_[i])) ||
+        if (i == 0 || !marque_un_nom(mots_[i - 1]) || GENRES.contains(francais::singulier(mots_[i])) ||
             mots_[i].size() <= ENTIER || francais::est_vide(mots_[i]) || !lue_.mentions.back().candidats[0].est_tiers())
             return false;
         const auto autre = noms_.autour(mots_, i);
@@ -262,7 +262,7 @@ private:
         if (ici->concept_.empty() && !francais::est_vide(mot)) return false;
         // « Ventes de maïs » is about maize, though « mais » says nothing.
         static const std::set<std::string> DE = {"de", "du", "d", "des"};
-        const bool rien = ici->concept_ == "VIDE" || ici->concept_.empty();
+        const bool rien = ici->concept_ == Lexique::NEUTRE || ici->concept_.empty();
         if (!rien || ici->mots.size() > 1 || i == 0 || mot.size() < ENTIER || !DE.contains(mots_[i - 1])) return true;
         const auto nom = noms_.autour(mots_, i);
         return !nom || nom->debut != i || nom->articles.empty();
@@ -327,7 +327,9 @@ private:
             if (terme.concept_ == "SIMPLE")  // « le riz ordinaire » is the one of that name and no more
                 for (auto& mention : lue_.mentions)
                     if (mention.candidats.size() == 1) mention.articles = mention.candidats;
-            if (terme.concept_ == "VIDE" || terme.concept_ == "SIMPLE" || mot == periodes::COUPURE || mot.starts_with('@'))
+            if (terme.nuance) d.nuances.push_back(joindre(terme.mots, " "));
+            if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "SIMPLE" || mot == periodes::COUPURE ||
+                mot.starts_with('@'))
                 continue;
             if (mot.starts_with('%')) {
                 d.mots.push_back(mot.substr(1));

@@ -38,6 +38,11 @@ Lexique::Lexique(nlohmann::json fichier) : fichier_(std::move(fichier)) {
     if (!concepts.is_object() || concepts.empty()) throw std::runtime_error("Concepts du lexique absents");
     auto toutes = concepts;
     toutes.update(section("tournures"));
+    for (const auto& expression : toutes[NEUTRE]) sans_nuance_.insert(francais::mots(expression.get<std::string>()));
+    for (const auto& expression : section("nuances")) {
+        nuances_.insert(au_singulier(francais::mots(expression.get<std::string>())));
+        toutes[NEUTRE].push_back(expression);
+    }
     for (const auto& [nom, liste] : toutes.items())
         for (const auto& expression : liste) {
             const Mots mots = francais::mots(expression.get<std::string>());
@@ -102,9 +107,12 @@ std::vector<Lexique::Terme> Lexique::lire(const Mots& mots) const {
         for (std::size_t i = 0; i + n <= mots.size(); ++i) {
             const auto debut = static_cast<std::ptrdiff_t>(i), fin = static_cast<std::ptrdiff_t>(i + n);
             if (std::any_of(pris.begin() + debut, pris.begin() + fin, std::identity())) continue;
-            const std::string& concept_ = de(Mots(simples.begin() + debut, simples.begin() + fin));
+            const Mots simple(simples.begin() + debut, simples.begin() + fin);
+            const std::string& concept_ = de(simple);
             if (concept_.empty() && n > 1) continue;
-            termes.push_back({concept_, Mots(mots.begin() + debut, mots.begin() + fin), i});
+            Terme terme{concept_, Mots(mots.begin() + debut, mots.begin() + fin), i};
+            terme.nuance = concept_ == NEUTRE && nuances_.contains(simple) && !sans_nuance_.contains(terme.mots);
+            termes.push_back(std::move(terme));
             std::fill(pris.begin() + debut, pris.begin() + fin, true);
         }
     std::ranges::sort(termes, {}, &Terme::position);

@@ -10,7 +10,8 @@
 
 class Lexique {
 public:
-    /// Says nothing of what is asked: "bonjour", "je voudrais savoir".
+    /// Says nothing of what is asked: "bonjour", "je voudrais savoir". So do its `nuances`, "beaucoup", "moi-même", as far as
+    /// anybody here can tell: who is answered without them is told so.
     static constexpr const char* NEUTRE = "NEUTRE";
 
     /// Throws std::runtime_error for a file that makes no sense.
@@ -25,6 +26,7 @@ public:
         std::string concept_;
         francais::Mots mots;
         std::size_t position = 0;
+        bool nuance = false;
     };
     /// All of the text, in its order: long expressions come before the short ones inside them.
     std::vector<Terme> lire(const francais::Mots& mots) const;
@@ -52,6 +54,7 @@ private:
     std::map<francais::Mots, std::string> expressions_;  // in the singular
     std::map<francais::Mots, std::string> sans_accord_;  // the same, for « reçue »; empty where two of them meet
     std::set<std::string> mots_sans_accord_;
+    std::set<francais::Mots> nuances_, sans_nuance_;  // the first ones in the singular, the others as they are written
     std::map<std::string, std::vector<std::string>> variantes_;
     std::set<std::string> vocabulaire_;
     std::size_t plus_longue_ = 0;

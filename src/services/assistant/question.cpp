@@ -337,7 +337,7 @@ void Question::nommer(bool aussi_connus) {
     }
     if (corriges_.erase("PORTEFEUILLE")) nommer_le_mode();  // « virment »
     for (std::size_t i = 1; i < mots_.size(); ++i)
-        if (mots_[i - 1].starts_with('@') && mots_[i].starts_with('@') && mots_[i - 1] != DOCUMENT && mots_[i] != DOCUMENT) {
+        if (marque_un_nom(mots_[i - 1]) && marque_un_nom(mots_[i])) {
             const auto &debut = mentions_[mots_[i - 1].size() - 1], &fin = mentions_[mots_[i].size() - 1];
             if (font_un_nom_inconnu(debut, fin)) inconnus_.push_back(debut.mots + " " + fin.mots);
         }
@@ -642,7 +642,7 @@ bool Question::passe_outre(const Date& jour) const {
             return l.position < t.position + t.mots.size() && t.position < l.position + l.mots.size() && ainsi(l);
         });
     };
-    const auto vide = [](const Terme& l) { return l.concept_ == "VIDE"; };
+    const auto vide = [](const Terme& l) { return l.concept_ == Lexique::NEUTRE; };
     const bool de_qui = std::ranges::any_of(des_listes, [](const Terme& l) {
         return l.concept_ == "COMMANDE" || l.concept_ == "CLIENT" || l.concept_ == "FOURNISSEUR";
     });
@@ -791,6 +791,16 @@ bool Question::demande_des_donnees(const Date& jour) const {
                return std::ranges::any_of(listes::toutes(),
                                           [&](const auto& l) { return std::ranges::count(l.nomme, t.concept_) > 0; });
            });
+}
+
+std::string Question::nuances(const Date& jour) const {
+    std::vector<std::string> mots;
+    try {
+        for (const Terme& t : Lexique::actuel().lire(periodes::lire(mots_, jour).reste))
+            if (t.nuance) mots.push_back(joindre(t.mots, " "));
+    } catch (const ErreurMetier&) {  // two periods, compared
+    }
+    return joindre(mots, ", ");
 }
 
 std::string Question::mots_de(const char* concept_, const Date& jour) const {

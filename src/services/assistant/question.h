@@ -17,6 +17,10 @@ struct Type {
 };
 extern const std::array<Type, 9> TYPES;  // by `Entite::Type`
 inline constexpr const char* DOCUMENT = "@DOCUMENT";
+/// The mark of a mention: as many "@" as its rank, from 1.
+inline bool marque_un_nom(std::string_view mot) {
+    return mot.starts_with('@') && mot != DOCUMENT;
+}
 
 /// The words of a text. What people write in short is written out, and « ça » is no turnover.
 francais::Mots en_clair(std::string_view texte);
@@ -88,6 +92,8 @@ public:
     bool est_un_bout() const;
     /// How much, of when, or which of them: no page of the manual answers that.
     bool demande_des_donnees(const Date& jour) const;
+    /// What it says that an answer leaves out: « beaucoup », « moi-même ».
+    std::string nuances(const Date& jour) const;
     /// The words that say this, its period aside.
     std::string mots_de(const char* concept_, const Date& jour) const;
 

@@ -38,6 +38,7 @@ struct Demande {
     std::string sujet = {};
     std::set<std::string> dits = {};
     std::vector<std::string> ignores = {};            // verbs that nothing explains, and that it was answered without
+    std::vector<std::string> nuances = {};            // and what else it says that no figure tells: « beaucoup »
     std::vector<std::string> mots = {}, textes = {};  // of a list, `champ`: concepts in their order, and words of its columns
     enum Unite { NON_DITE, ARGENT, PIECES } unite = NON_DITE;  // of `n`: « 100 000 francs », « 50 sacs »
 

@@ -9,6 +9,7 @@ using assistant::Reponse;
 using assistant::Statut;
 using testing::Contains;
 using testing::HasSubstr;
+using testing::Not;
 using testing::SizeIs;
 
 namespace {
@@ -84,6 +85,13 @@ TEST_P(ConversationAssistant, chacun_des_articles_nommes_a_sa_ligne) {
         EXPECT_THAT(lignes, Contains(HasSubstr("Riz parfumé 25 kg — "))) << question;
     }
     EXPECT_NE(demander("ventes du savon sans le riz").statut, Statut::OK);
+}
+
+TEST_P(ConversationAssistant, ce_qu_un_chiffre_ne_dit_pas_est_dit) {
+    // One answered by a tool, the other by a list.
+    EXPECT_THAT(demander("combien j'ai vendu moi-même ce mois").texte, HasSubstr("Je n'ai pas tenu compte de « moi meme »"));
+    EXPECT_THAT(demander("factures de plus de 1000 francs confirmées").texte, HasSubstr("Je n'ai pas tenu compte de"));
+    EXPECT_THAT(demander("combien j'ai vendu ce mois exactement").texte, Not(HasSubstr("pas tenu compte")));
 }
 
 TEST_P(ConversationAssistant, trop_d_articles_d_un_nom_se_disent_ensemble) {
