@@ -491,9 +491,35 @@ Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& co
     return de_tout({.de_tout = true}, std::move(reponse));
 }
 
+/// « Lequel des deux a le plus de retard », after two suppliers, is asked of both: of one alone, or of everybody, is no answer.
+Reponse de_ces_deux_la(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
+    static const Motif ENTRE_EUX(
+        R"(\b(?:qui|lequel|laquelle|lesquels|lesquelles|celui|celle) (?:des|entre les|parmi les|sur les) (?:deux|trois|quatre|cinq)\b)");
+    const bool entre_eux = contexte.derniere && ENTRE_EUX.chercher(joindre(francais::mots(question), " "));
+    Reponse reponse = de_ceux_la(db, question, contexte);
+    const auto& dite = reponse.contexte.derniere;
+    if (!entre_eux || reponse.statut != Statut::OK || !dite || reponse.contexte.chacun || dite->noms.size() > 1) return reponse;
+    return {.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
+}
+
+/// « Dont échues », after what was owed on the last of December, is told of today: it says so.
+Reponse dire_de_quand(DatabaseWorker& db, const std::optional<Demande>& avant, Reponse reponse) {
+    static const std::set<std::string> SITUATIONS = {"creances", "creances_a_venir", "dettes", "dettes_a_venir", "valeur_stock"};
+    const Date jour = indicateurs::date_reference(db);
+    const auto& dite = reponse.contexte.derniere;
+    const bool alors = avant && avant->periode && avant->periode->fin < jour.texte() &&
+                       (SITUATIONS.contains(avant->intention) || avant->champ == "solde" || avant->champ == "stock");
+    if (alors && dite && !dite->periode && reponse.statut == Statut::OK &&
+        reponse.periode == tr("Situation au {date}", {{"date", fmt_date(jour.texte())}}))
+        reponse.texte +=
+            "\n" + tr("C'est la situation d'aujourd'hui, et non celle du {date}.", {{"date", fmt_date(avant->periode->fin)}});
+    return reponse;
+}
+
 /// The whole text, or where that asks for no figure, each question that stands in it.
 Reponse repondre_a_tout(DatabaseWorker& db, const std::string& texte, Contexte& contexte) {
-    Reponse entiere = de_ceux_la(db, texte, contexte);
+    const std::optional<Demande> avant = contexte.derniere;
+    Reponse entiere = dire_de_quand(db, avant, de_ces_deux_la(db, texte, contexte));
     if (est_un_chiffre(entiere)) return entiere;
     const bool manuel = entiere.intention == "aide" && entiere.statut == Statut::OK;
     const Date jour = indicateurs::date_reference(db);

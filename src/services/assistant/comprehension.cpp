@@ -458,7 +458,9 @@ private:
         Reponse retour = question_.mentions().empty() ? proposer_proches(lu) : proposer_sur_lui();
         if (const std::string restriction = mots_de("RESTRICTION"); !restriction.empty())
             retour.texte = tr("Je ne sais pas tenir compte de « {mot} ».", {{"mot", restriction}}) + "\n" + retour.texte;
-        if (const std::string autre = mots_de("AUTRE"); !autre.empty())
+        // What was rewritten (« versebanque ») is no word of his.
+        if (const std::string autre = mots_de("AUTRE");
+            !autre.empty() && francais::phrase(texte_).find(decouper(autre, " ").front()) != std::string::npos)
             retour.texte = tr("Je n'ai pas de chiffres qui répondent à « {mot} ».", {{"mot", autre}}) + "\n" + retour.texte;
         return retour;
     }

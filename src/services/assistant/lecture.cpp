@@ -105,6 +105,15 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"factures", "BROUILLON", "factures", {"FACTURE", "BROUILLON"}},
         {"factures", "ANNULE", "factures", {"FACTURE", "ANNULE"}},
         {"factures", "PARTIEL", "factures", {"FACTURE", "PARTIEL"}},
+        {"factures", "dues_plus", "factures", {"FACTURE", "IMPAYE"}},
+        {"factures", "dues_moins", "factures", {"FACTURE", "IMPAYE"}},
+        {"factures", "plus_de", "factures", {"FACTURE"}},
+        {"factures", "moins_de", "factures", {"FACTURE"}},
+        {"factures", "grosse", "factures", {"FACTURE", "PLUS"}},
+        {"factures", "petite", "factures", {"FACTURE", "MOINS"}},
+        {"factures", "derniere", "factures", {"FACTURE", "DERNIER"}},
+        {"factures", "premiere", "factures", {"FACTURE", "PREMIER"}},
+        {"factures", "premiere_due", "factures", {"FACTURE", "IMPAYE", "PREMIER"}},
         {"factures", "achats", "factures_achat", {"FACTURE", "ACHAT"}},
         {"factures", "devis", "devis", {"DEVIS"}},
         {"factures", "devis_ouverts", "devis", {"DEVIS", "NON_TRANSFORME"}},
@@ -147,8 +156,10 @@ std::optional<Demande> en_liste(const Demande& avant) {
     if (avant.nom(Entite::FOURNISSEUR) && d.champ == "factures") d.champ = "factures_achat";
     if (avant.nom(Entite::FOURNISSEUR) && d.champ == "encaissements") d.champ = "decaissements";
     d.mots = cas->dits;
-    if (d.n && avant.champ == "plus_de") d.mots.emplace_back("PLUS_DE");
-    if (d.n && avant.champ == "moins_de") d.mots.emplace_back("MOINS_DE");
+    if (d.n && (avant.champ == "plus_de" || avant.champ == "dues_plus")) d.mots.emplace_back("PLUS_DE");
+    if (d.n && (avant.champ == "moins_de" || avant.champ == "dues_moins")) d.mots.emplace_back("MOINS_DE");
+    if (d.champ == "ventes" && avant.mesure == indicateurs::Tri::MARGE) d.mots.emplace_back("MARGE");
+    if (d.champ == "ventes" && avant.mesure == indicateurs::Tri::QTE) d.mots.emplace_back("QUANTITE");
     if (d.champ == "achats") std::ranges::replace(d.mots, "VENTE", "ACHAT");
     if (d.champ == "decaissements") std::ranges::replace(d.mots, "ENCAISSE", "DECAISSE");
     return d;
@@ -218,9 +229,10 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
         if (dans(liste.champs)) return 6;
         return 0;
     };
-    // « Et le stock », after the wages, is no more of them.
+    // « Et le stock », after the wages, is no more of them, nor « et les paiements », after what is still due.
+    const bool seul = d.mots.size() == 1 && nouvelle.noms.empty();
     const auto autre_sujet = [&](const std::string& mot) {
-        return part(mot) == 0 && !std::ranges::count(liste.nomme, mot) && !std::ranges::count(liste.admis, mot) &&
+        return part(mot) == 0 && !std::ranges::count(liste.nomme, mot) && (!std::ranges::count(liste.admis, mot) || seul) &&
                nomme_une_liste(mot);
     };
     const std::vector<std::string> nouveaux = d.mots;
@@ -284,8 +296,10 @@ public:
     std::vector<Demande> lire() {
         if (!accorder_les_mots() || !demande_une_liste()) return {};
         const bool en_cours = contexte_.derniere && contexte_.sans_reponse.empty() && !contexte_.chacun;
-        // « Elle est échue quand », after an invoice: what is asked of that one.
-        if (en_cours && lue_.mentions.empty() && !lue_.passe && dite().numero.empty() &&
+        // « Elle est échue quand », after an invoice: what is asked of that one; « la plus grosse » is another.
+        static const std::set<std::string> CLASSE = {"PLUS", "MOINS", "DERNIER", "PREMIER"};
+        const bool une_autre = std::ranges::any_of(dite().mots, [](const std::string& mot) { return CLASSE.contains(mot); });
+        if (en_cours && !une_autre && lue_.mentions.empty() && !lue_.passe && dite().numero.empty() &&
             (suite_ || dite().mots.size() <= 2 || lue_.dit("QUAND")))
             dite().numero = contexte_.derniere->numero;
         if (en_cours) avant_ = en_liste(*contexte_.derniere);
@@ -454,6 +468,10 @@ private:
             for (const Entite& e : mention.candidats) types.insert(e.type);
             if (types.contains(Entite::FOURNISSEUR) && lue_.dit("ACHAT") && std::ranges::count(posee_.mots(), "chez"))
                 types.erase(Entite::CLIENT);  // « les achats chez Nyanga »
+            // « Nyanga nous vend quoi » is about the supplier of that name.
+            for (const auto& [un, autre] :
+                 {std::pair{Entite::CLIENT, Entite::FOURNISSEUR}, {Entite::FOURNISSEUR, Entite::CLIENT}})
+                if (types.contains(autre) && !posee_.peut_etre(un)) types.erase(un);
             for (const auto& debut : toutes)
                 for (const Entite::Type type : types)
                     if (const auto eux = nommes(mention, type); !eux.empty()) {
@@ -495,6 +513,10 @@ private:
             // « Chez qui on a acheté » and « chez quel fournisseur », after the office supplies: not who sold the goods.
             const bool qui_a_vendu = std::string_view(liste.id) == "achats" || std::string_view(liste.id) == "fournisseurs";
             if (avant_ && avant_->nom(Entite::CATEGORIE) && qui_a_vendu && (lue_.dit("QUI") || lue_.dit("QUOI"))) continue;
+            // « Qui reste », after the wages, and « quel pourcentage en valeur », after the quotes, are asked of no stock.
+            if (avant_ && std::string_view(liste.id) == "stocks" && dite.noms.empty() && dite.textes.empty() &&
+                parle_d_autre_chose())
+                continue;
             Demande d = dite;
             d.champ = liste.id;
             if (avant_ && !d.periode && !liste.jour.empty() && !de_la_derniere) d.periode = avant_->periode;
@@ -514,6 +536,14 @@ private:
             if ((!d.numero.empty() && !existe(db_, liste, d.numero)) || !dater(d, *plan)) continue;
             for (Demande& une : une_chacun(d, *plan)) possibles_.emplace_back(plan->accord, adresser(db_, std::move(une)));
         }
+    }
+
+    /// What is left, or worth so much, isn't said: it is what was spoken of, which lies in no depot.
+    bool parle_d_autre_chose() const {
+        static const std::set<std::string> EN_STOCK = {
+            "stocks", "articles", "lots", "mouvements", "transferts", "lots_recus", "ventes_des_depots", "lots_des_depots"};
+        return !EN_STOCK.contains(avant_->champ) && !avant_->nom(Entite::ARTICLE) && !avant_->nom(Entite::FAMILLE) &&
+               !std::ranges::count(posee_.mots(), "stock") && !lue_.dit("DEPOT");
     }
 
     /// False for what is told of days that are over, and asked of those to come.

@@ -82,7 +82,8 @@ Reponse fournisseurs_article(const Appel& a) {
     r.source = tr("Rapports — Achats");
     r.rien = rows.empty();
     r.perimetre = a.demande.nom(Entite::ARTICLE)->libelle;
-    const std::string nom = nommer(*a.demande.nom(Entite::ARTICLE));
+    const Entite* chez = a.demande.nom(Entite::FOURNISSEUR);
+    const std::string nom = nommer(*a.demande.nom(Entite::ARTICLE)) + (chez ? ", " + chez->libelle : "");
     r.texte = rows.empty() ? tr("{article} — aucun achat.", {{"article", nom}})
                            : tr("{article} — vos fournisseurs {periode} :", {{"article", nom}, {"periode", a.de_periode()}});
     dire_les_premiers(r, rows, "tiers_nom", [](const Row& row) {

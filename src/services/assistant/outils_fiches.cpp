@@ -39,7 +39,8 @@ namespace {
 
 constexpr const char* SOLDE_REFUSE = a_traduire("Le solde nécessite la Facturation et le droit de consulter les documents.");
 
-/// The filled ones of these columns, a line each, under the name that the record's sheet gives them.
+/// The filled ones of these columns, a line each, under the name that the record's sheet gives them. Without any, how else he is
+/// reached.
 std::string coordonnees(const BaseModel& fiche, const std::string& champ) {
     static const std::map<std::string, std::vector<const char*>> GROUPES = {
         {"telephone", {"telephone1", "telephone2", "mobile"}},
@@ -51,6 +52,10 @@ std::string coordonnees(const BaseModel& fiche, const std::string& champ) {
     for (const char* colonne : (groupe == GROUPES.end() ? GROUPES.at("contact") : groupe->second))
         if (!fiche[colonne].est_vide() && !est_cachee(fiche.def(), colonne))
             lignes.push_back(tr_valeur(fiche.def().titre(colonne), fiche.texte(colonne)));
+    if (lignes.empty() && groupe != GROUPES.end() && champ != "contact" && !est_cachee(fiche.def(), groupe->second[0])) {
+        lignes.push_back(tr_valeur(fiche.def().titre(groupe->second[0]), tr("non renseigné")));
+        if (const std::string autres = coordonnees(fiche, "contact"); !autres.empty()) lignes.push_back(autres);
+    }
     return joindre(lignes, "\n");
 }
 

@@ -379,7 +379,10 @@ static Reponse compter(const Appel& a) {
                 unes.push_back({{}, d_une_ligne(*m), m->titre, m->donnee});
                 colonnes.push_back(&unes.back());
             }
-        const auto range = std::ranges::find_if(p.champs, [](const Colonne* champ) { return champ->donnee != Donnee::TEXTE; });
+        // « La plus grosse », after « depuis quand », goes by what it comes to.
+        const auto range = std::ranges::find_if(p.champs, [&](const Colonne* champ) {
+            return champ->donnee != Donnee::TEXTE && (champ->donnee != Donnee::DATE || unes.empty());
+        });
         const std::string ordre =
             p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty())
                 ? (l.rang.empty() ? l.jour : l.rang)

@@ -133,13 +133,20 @@ Reponse delais(const Appel& a) {
     const ChampsTr champs = {{"periode", a.de_periode()}, {"nom", client ? client->libelle : tr("Vos clients")}};
     Reponse r = repondre(tout.factures ? tr("{nom} — délai de paiement des factures {periode} :", champs) + " " + dire(tout) + "."
                                        : tr("{nom} — aucune facture entièrement payée {periode}.", champs));
+    if (tout.en_retard)
+        r.texte += "\n" + tr("Ces retards sont de {jours} jours en moyenne.",
+                             {{"jours", affichage::entier(tout.retard / double(tout.en_retard))}});
     r.source = tr("Règlements");
     r.periode = a.bornes();
     r.rien = tout.factures == 0;
-    if (client)
+    if (client) {
         r.perimetre = client->libelle;
-    else
+        const auto accorde = a.db.fetch_scalar("SELECT delai_paiement FROM clients WHERE id = ?", {client->id}).entier();
+        r.texte += "\n" + (accorde ? tr("Délai accordé, sur sa fiche : {jours} jours.", {{"jours", accorde}})
+                                   : tr("Sa fiche ne lui accorde aucun délai."));
+    } else {
         dire_les_premiers(r, rows, "nom", [](const Row& row) { return row.texte("dit"); });
+    }
     return r;
 }
 

@@ -32,9 +32,10 @@ bool contient(const francais::Mots& mots, const char* role) {
     return std::ranges::any_of(mots, [&](const std::string& mot) { return joue(mot, role); });
 }
 
-/// « Combien », « quel client », « donne-moi »
+/// « Combien », « quel client », « donne-moi », « il habite où »
 bool demande(const francais::Mots& mots) {
-    return contient(mots, "demande") || (!mots.empty() && (joue(mots.front(), "reclame") || mots.back() == "qui"));
+    static const std::set<std::string> A_LA_FIN = {"qui", "ou", "quand"};
+    return contient(mots, "demande") || (!mots.empty() && (joue(mots.front(), "reclame") || A_LA_FIN.contains(mots.back())));
 }
 
 /// « Sa femme est là », « je vais l'appeler moi-même », « merci »: somebody does or thinks something, and nothing is asked.

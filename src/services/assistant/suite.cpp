@@ -148,9 +148,10 @@ std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
     const auto nommes = nommes_avant();
     auto siens = de_qui_on_parle(lu, renvoie ? presents() : nommes);
     if (siens.empty() && dit(lu, "LUI") && !contexte_.cites.empty()) siens = de_qui_on_parle(lu, {contexte_.cites[0]});
-    // « Il », after who buys most cement, is that client.
+    // « Il », after who buys most cement, is that client; after what the second one owes, it is the second one.
+    const auto un_d_eux = [&](const Entite& e) { return std::ranges::count(contexte_.cites, e) > 0; };
     const bool classes = dit(lu, "LUI") && !contexte_.cites.empty() && !contexte_.nommes && avant() &&
-                         !std::ranges::count(avant()->noms, contexte_.cites[0]);
+                         std::ranges::none_of(avant()->noms, un_d_eux);
     if (classes && lu.noms.empty()) {
         auto du_premier = de_qui_on_parle(lu, {contexte_.cites[0]});
         if (!du_premier.empty() || contexte_.cites[0].est_tiers()) siens = std::move(du_premier);

@@ -221,6 +221,25 @@ TEST_P(ListesComptees, la_suite_qui_a_son_sujet_quitte_la_liste) {
     EXPECT_THAT(demander("et les salaires"), StartsWith("Toute l'entreprise"));
 }
 
+TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
+    for (const auto& [avant, suite, reponse] : {
+             std::tuple{"la plus grosse facture de mars 2024", "et la plus grosse impayée", "• F-2 —"},
+             {"factures non réglées de Boutique Soleil", "et les paiements", "Paiements reçus — Boutique Soleil"},
+             {"mail de Boutique Soleil", "et son téléphone", "non renseigné"},
+         }) {
+        contexte = {};
+        demander(avant);
+        EXPECT_THAT(remplacer(demander(suite), " : F-2", "\n• F-2"), HasSubstr(reponse)) << suite;
+    }
+    for (const auto& [avant, suite] : {std::pair{"commandes clients de mars 2024", "ça fait quel pourcentage en valeur"},
+                                       {"paiements émis en mars 2024", "qui reste"},
+                                       {"factures de Boutique Soleil et de Kombelo", "qui des deux a le plus de retard"}}) {
+        contexte = {};
+        demander(avant);
+        EXPECT_THAT(demander(suite), Not(HasSubstr("FCFA"))) << suite;
+    }
+}
+
 TEST_P(ListesComptees, une_variante_est_celle_de_la_meme_chose) {
     creer(ARTICLES, {{"code", "A6"}, {"designation", "Savon parfumé 100 g"}});
     demander("prix du savon de ménage");
