@@ -199,6 +199,10 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
         if (la_sienne.champ == "depots" || (la_sienne.intention == "liste" && ligne.find('\n') == ligne.npos))
             for (const std::string& depot : dites)
                 if (depot.starts_with("• ")) ligne += "\n    " + depot;
+        // « Qu'est-ce que j'ai acheté », after a supplier: his, and beside it those of all.
+        const bool de_tout =
+            une.perimetre.empty() && std::ranges::any_of(reponses, [](const Reponse& r) { return !r.perimetre.empty(); });
+        if (de_tout) ligne = tr("Toute l'entreprise") + " — " + ligne;
         lignes.push_back("• " + (ligne.find(une.perimetre) != ligne.npos ? ligne : une.perimetre + " — " + ligne));
     }
     if (autres) lignes.push_back(tr("Il y en a {n} autres.", {{"n", autres}}));
@@ -477,7 +481,7 @@ Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& co
         (dite && (!dite->textes.empty() || !dite->noms.empty() || !dite->numero.empty())))
         return reponse;
     std::erase_if(mots, [](const std::string& mot) {
-        return std::ranges::any_of(std::array{"pronom", "leur", "eux", "suite"},
+        return std::ranges::any_of(std::array{"pronom", "leur", "eux", "suite", "suite_du_meme"},
                                    [&](const char* role) { return Lexique::actuel().joue(mot, role); });
     });
     const bool des_gens = avant->champ == "clients" || avant->champ == "fournisseurs";

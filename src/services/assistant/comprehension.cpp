@@ -111,6 +111,7 @@ private:
         }
         // « La cantine » is the family of that name before any « vivres de cantine ».
         if (sens.empty()) sens = std::move(en_partie);
+        garder_le_genre(sens);
         if (sens.empty()) sens = a_part();
         if (sens.empty()) return deux_sujets();
         const bool sur =
@@ -144,6 +145,22 @@ private:
         comprise.autres = sens.size() - comprise.retour.choix.size();
         comprise.chiffres = true;
         return comprise;
+    }
+
+    /// « Chez Owendo », after what we owe, is a supplier, though a client has that name too.
+    void garder_le_genre(std::vector<Candidat>& sens) const {
+        if (!contexte_.derniere || contexte_.nommes || !question_.nomme_seulement()) return;
+        static const std::set<std::string> DES_FOURNISSEURS = {"dettes",           "dettes_echues",    "dettes_a_venir",
+                                                               "top_fournisseurs", "articles_achetes", "paiements_emis"},
+                                           DES_CLIENTS = {"creances", "creances_echues",  "creances_a_venir", "top_clients",
+                                                          "payeurs",  "clients_inactifs", "nouveaux_clients"};
+        const Demande& avant = *contexte_.derniere;
+        const bool fournisseurs = avant.nom(Entite::FOURNISSEUR) || DES_FOURNISSEURS.contains(avant.intention) ||
+                                  (avant.intention == "avances" && avant.champ == "fournisseurs"),
+                   clients = avant.nom(Entite::CLIENT) || DES_CLIENTS.contains(avant.intention);
+        if (fournisseurs == clients) return;
+        const auto en_est = [&](const Candidat& c) { return c.demande.nom(fournisseurs ? Entite::FOURNISSEUR : Entite::CLIENT); };
+        if (std::ranges::any_of(sens, en_est)) std::erase_if(sens, std::not_fn(en_est));
     }
 
     /// A name stands behind these words.
@@ -236,7 +253,8 @@ private:
             return {};  // two of them
         }
         const bool a_son_sujet = std::ranges::any_of(Lexique::actuel().lire(lue.reste), [](const auto& t) {
-            return t.concept_ != Lexique::NEUTRE && t.mots[0] != periodes::COUPURE && !joue(t.mots[0], "compare");
+            return t.concept_ != Lexique::NEUTRE && t.concept_ != "AVEC" && t.mots[0] != periodes::COUPURE &&
+                   !joue(t.mots[0], "compare");
         });
         if (!lue.jours || a_son_sujet) return {};
         const Demande& avant = *contexte_.derniere;
@@ -428,13 +446,11 @@ private:
 
     Reponse dire_pourquoi() const {
         francais::Mots inconnus = question_.inconnus();
-        std::erase_if(inconnus, [dite = francais::phrase(texte_)](const std::string& mot) {  // « chaquesamedi » is no word of his
-            return dite.find(mot) == std::string::npos;
-        });
+        std::erase_if(inconnus, [&](const std::string& mot) { return !est_de_lui(mot); });
         if (!inconnus.empty()) return dire_inconnu(joindre(inconnus, " "));
         const Lu lu = lire(lectures()[0]);
         for (const std::string& terme : lu.termes)
-            if (terme.starts_with('?')) return dire_inconnu(terme.substr(1));
+            if (terme.starts_with('?') && est_de_lui(terme.substr(1))) return dire_inconnu(terme.substr(1));
         if (const std::string temps = mots_de("TEMPS"); !temps.empty())
             return demander_retour(
                 tr("Je ne comprends pas la période « {mot} ». Dites par exemple « ce mois », « la semaine dernière » ou « du 1er "
@@ -458,12 +474,12 @@ private:
         Reponse retour = question_.mentions().empty() ? proposer_proches(lu) : proposer_sur_lui();
         if (const std::string restriction = mots_de("RESTRICTION"); !restriction.empty())
             retour.texte = tr("Je ne sais pas tenir compte de « {mot} ».", {{"mot", restriction}}) + "\n" + retour.texte;
-        // What was rewritten (« versebanque ») is no word of his.
-        if (const std::string autre = mots_de("AUTRE");
-            !autre.empty() && francais::phrase(texte_).find(decouper(autre, " ").front()) != std::string::npos)
+        if (const std::string autre = mots_de("AUTRE"); !autre.empty() && est_de_lui(decouper(autre, " ").front()))
             retour.texte = tr("Je n'ai pas de chiffres qui répondent à « {mot} ».", {{"mot", autre}}) + "\n" + retour.texte;
         return retour;
     }
+    /// He typed it: « chaquesamedi » and « versebanque » are turns of phrase, rewritten.
+    bool est_de_lui(const std::string& mot) const { return francais::phrase(texte_).find(mot) != std::string::npos; }
     bool sans_savoir_de_qui() const {
         return !mots_de("LUI").empty() && question_.mentions().empty() && suite_.presents().empty();
     }

@@ -143,6 +143,11 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"fiche_tiers", "paiements", "encaissements", {"ENCAISSE"}},
         {"fiche_tiers", "dernier_achat", "ventes", {"VENTE", "DERNIER"}},
         {"fiche_tiers", "derniere_piece", "factures", {"FACTURE", "DERNIER"}},
+        {"fiche_tiers", "telephone", "clients", {"CLIENT"}},
+        {"fiche_tiers", "email", "clients", {"CLIENT"}},
+        {"fiche_tiers", "adresse", "clients", {"CLIENT"}},
+        {"fiche_tiers", "contact", "clients", {"CLIENT"}},
+        {"fiche_tiers", "credit", "clients", {"CLIENT"}},
         {"fiche_tiers", "dernier_paiement", "encaissements", {"ENCAISSE", "DERNIER"}},
     };
     if (avant.intention == "liste") return avant;
@@ -155,7 +160,10 @@ std::optional<Demande> en_liste(const Demande& avant) {
     if (avant.nom(Entite::FOURNISSEUR) && d.champ == "ventes") d.champ = "achats";
     if (avant.nom(Entite::FOURNISSEUR) && d.champ == "factures") d.champ = "factures_achat";
     if (avant.nom(Entite::FOURNISSEUR) && d.champ == "encaissements") d.champ = "decaissements";
+    if (avant.nom(Entite::EMPLOYE) && d.champ == "clients") return {};
+    if (avant.nom(Entite::FOURNISSEUR) && d.champ == "clients") d.champ = "fournisseurs";
     d.mots = cas->dits;
+    if (d.champ == "fournisseurs") std::ranges::replace(d.mots, "CLIENT", "FOURNISSEUR");
     if (d.n && (avant.champ == "plus_de" || avant.champ == "dues_plus")) d.mots.emplace_back("PLUS_DE");
     if (d.n && (avant.champ == "moins_de" || avant.champ == "dues_moins")) d.mots.emplace_back("MOINS_DE");
     if (d.champ == "ventes" && avant.mesure == indicateurs::Tri::MARGE) d.mots.emplace_back("MARGE");
@@ -208,6 +216,7 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
         d.n = avant.n;
         d.unite = avant.unite;
     }
+    if (!nouvelle.periode && !d.depuis_jours) d.depuis_jours = avant.depuis_jours;
     if (d.textes.empty()) d.textes = avant.textes;
     reprendre_les_noms(d, liste, avant);
     if (std::ranges::count(avant.mots, "PAR_MODE") && liste.du_montant)  // « à quelle date », after how it was paid
@@ -384,7 +393,8 @@ private:
         std::ranges::replace(mots, "ANCIEN", "PREMIER");                                        // « les trois plus anciennes »
         if (lue_.dit("LUI")) std::ranges::replace(mots, "NUMERO", "TELEPHONE");                 // « son numéro »
         const bool en = lue_.en && std::ranges::any_of(referents(posee_, contexte_, true), &Entite::est_marchandise);
-        de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le || en) && lue_.mentions.empty();
+        const bool d_autres = contexte_.derniere && posee_.reprend();  // « ceux de Moanda », after those of Bitam
+        de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le || en) && lue_.mentions.empty() && !d_autres;
         // « Les créances de Mouila » are invoices: they know where their clients live.
         const auto detailler = [&](const char* quoi, std::initializer_list<const char*> en) {
             if (const auto dit = std::ranges::find(mots, quoi); !dite().textes.empty() && dit != mots.end())
@@ -399,9 +409,9 @@ private:
         // Only « qui » at the beginning or the end asks for people.
         if (std::ranges::count(mots, "QUI") > 1) mots.erase(mots.begin());
         if (std::erase(mots, "DEDANS") && lue_.mentions.empty() && mots.size() <= 2) lue_.suite = true;
-        suite_ = lue_.suite || de_lui_ || (mots.size() == 1 && posee_.a_un("seulement"));  // « impayées seulement »
+        suite_ = lue_.suite || de_lui_ || d_autres || (mots.size() == 1 && posee_.a_un("seulement"));  // « impayées seulement »
         const bool lequel = contexte_.derniere && !posee_.mots().empty() && posee_.a_un("lequel");
-        renvoie_ = de_lui_ || posee_.dit("LUI") || posee_.dit("LE") || lequel;
+        renvoie_ = !d_autres && (de_lui_ || posee_.dit("LUI") || posee_.dit("LE") || lequel);
         vises_ = referents(posee_, contexte_, lue_.le || en);
         return true;
     }

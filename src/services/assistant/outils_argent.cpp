@@ -594,10 +594,9 @@ void dire_les_plus_gros(const Appel& a, Reponse& r, const std::vector<Row>& fact
     const ChampsTr tous = {{"n", affichage::entier(double(rang.size()))}};
     rang.resize(std::min(rang.size(), dits));
     constexpr std::size_t LUS = 10;  // the others are in the table
-    for (std::size_t i = 0; i < std::min(rang.size(), LUS); ++i) {
-        r.texte += "\n" + std::to_string(i + 1) + ". " + rang[i].texte("tiers_nom") + " — " + argent(rang[i].reel("du"));
-        if (a.demande.n) r.texte += ", " + tr("depuis le {date}", {{"date", fmt_date(rang[i].texte("depuis").substr(0, 10))}});
-    }
+    for (std::size_t i = 0; i < std::min(rang.size(), LUS); ++i)
+        r.texte += "\n" + std::to_string(i + 1) + ". " + rang[i].texte("tiers_nom") + " — " + argent(rang[i].reel("du")) + ", " +
+                   tr("depuis le {date}", {{"date", fmt_date(rang[i].texte("depuis").substr(0, 10))}});
     if (std::ssize(par_tiers) > std::ssize(rang))
         r.texte += "\n" + (a.demande.intention.starts_with("creances") ? tr("Clients qui doivent, en tout : {n}.", tous)
                                                                        : tr("Fournisseurs à payer, en tout : {n}.", tous));

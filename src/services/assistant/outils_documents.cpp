@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "db/marques.h"
 #include "db/query_builder.h"
+#include "modules/dettes.h"
 #include "modules/modeles.h"
 #include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
@@ -378,6 +379,8 @@ Reponse factures(const Appel& a) {
     r.texte = tr_valeur((client ? client->libelle + " — " : "") + quoi + (bornees ? " " + a.de_periode() : ""),
                         rows.empty() ? (liste.masculin() ? tr("aucun.") : tr("aucune."))
                                      : tr(combien, {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
+    if (reste && !rows.empty() && !dettes::credits(a.db, tiers_model::CLIENT, client ? client->id : 0).empty())
+        r.texte += "\n" + tr("Avances et avoirs pas encore déduits.");
     if (champ == "dues" && !rows.empty()) {
         double en_retard = 0;
         const auto n = std::ranges::count_if(rows, [&](const Row& row) {

@@ -186,6 +186,24 @@ Reponse solde(const Appel& a, const Entite& tiers) {
     return r;
 }
 
+/// How much more he may buy before he pays.
+Reponse credit_possible(const Appel& a, const Entite& client) {
+    const Row fiche = a.db.fetch_one("SELECT plafond_credit, est_bloque FROM clients WHERE id = ?", {client.id}).value();
+    const double plafond = fiche.reel("plafond_credit"), du = dettes::de(a.db, tiers_model::CLIENT, client.id).montant;
+    const ChampsTr champs = {{"nom", client.libelle},
+                             {"plafond", argent(plafond)},
+                             {"du", argent(std::max(0.0, du))},
+                             {"reste", argent(plafond - std::max(0.0, du))}};
+    Reponse r = repondre(
+        fiche.vrai("est_bloque") ? tr("{nom} — compte bloqué : plus rien ne peut lui être facturé.", champs)
+        : plafond <= 0           ? tr("{nom} — aucun plafond de crédit sur sa fiche.", champs) + " " + reste_du(a, client)
+        : du >= plafond          ? tr("{nom} — plus aucun crédit : il doit {du}, pour un plafond de {plafond}.", champs)
+                        : tr("{nom} — encore {reste} de crédit possible : il doit {du}, pour un plafond de {plafond}.", champs));
+    r.source = tr("Fiche client");
+    r.periode = a.situation();
+    return r;
+}
+
 /// What he was invoiced and what he paid, line by line, as his ledger has it.
 Reponse compte(const Appel& a, const Entite& tiers) {
     constexpr std::size_t MONTREES = 100;
@@ -220,10 +238,11 @@ Reponse fiche_tiers(const Appel& a) {
     const std::string& champ = a.demande.champ;
     Reponse r;
     if (champ == "solde" || champ == "paiements" || champ == "derniere_piece" || champ == "dernier_achat" ||
-        champ == "dernier_paiement" || (champ == "compte" && tiers->type != Entite::EMPLOYE)) {
+        champ == "dernier_paiement" || (champ == "credit" && client) || (champ == "compte" && tiers->type != Entite::EMPLOYE)) {
         if (!pieces_liees::lisible(a.db, {.genre = pieces_liees::CLIENT})) return refuser(tr(SOLDE_REFUSE));
         r = champ == "solde"                     ? solde(a, *tiers)
             : champ == "compte"                  ? compte(a, *tiers)
+            : champ == "credit"                  ? credit_possible(a, *tiers)
             : champ == "paiements"               ? paiements(a, *tiers)
             : champ == "dernier_paiement"        ? dernier_paiement(a, *tiers)
             : champ == "dernier_achat" && client ? dernier_achat(a, *tiers)

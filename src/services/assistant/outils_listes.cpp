@@ -168,7 +168,7 @@ static Reponse compter(const Appel& a) {
             filtres.emplace_back(forme, std::move(valeurs));
         }
         etat |= f->genre == listes::Filtre::ETAT;
-        quoi += " " + tr(f->titre);
+        if (!a.demande.depuis_jours || !std::ranges::count(f->mots, std::string_view("ECHU"))) quoi += " " + tr(f->titre);
     }
     for (const Colonne* manque : p.sans) {
         const bool texte = manque->donnee == Donnee::TEXTE || manque->donnee == Donnee::DATE;

@@ -261,6 +261,7 @@ Reponse nouveaux_clients(const Appel& a) {
     r.texte = tr_valeur(tr("Nouveaux clients {periode}", {{"periode", a.de_periode()}}),
                         rows.empty() ? tr("aucun.") : affichage::entier(double(rows.size())) + ".");
     dire_les_premiers(r, rows, "nom", [](const Row& row) { return fmt_date(row.texte("premiere_vente").substr(0, 10)); });
+    citer(a, r, Entite::CLIENT, rows);
     return r;
 }
 
@@ -269,7 +270,8 @@ Reponse clients_limites(const Appel& a) {
     const bool bloques = a.demande.champ == "bloques";
     const auto dus = dettes::de_tous(a.db, tiers_model::CLIENT);
     std::vector<Row> rows;
-    for (Row& client : a.db.fetch_all("SELECT id, code, raison_sociale AS nom, plafond_credit AS plafond, est_bloque FROM clients"
+    for (Row& client : a.db.fetch_all("SELECT id, id AS tiers_id, code, raison_sociale AS nom, plafond_credit AS plafond,"
+                                      " est_bloque FROM clients"
                                       " WHERE est_actif = 1 ORDER BY raison_sociale")) {
         const auto du = dus.find(client.entier("id"));
         client.mettre("du", du == dus.end() ? 0.0 : du->second);
@@ -284,6 +286,7 @@ Reponse clients_limites(const Appel& a) {
     r.texte = tr_valeur(bloques ? tr("Clients bloqués") : tr("Clients au-dessus de leur plafond de crédit"),
                         rows.empty() ? tr("aucun.") : affichage::entier(double(rows.size())) + ".");
     dire_les_premiers(r, rows, "nom", [](const Row& row) { return affichage::argent(row.reel("du")); });
+    citer(a, r, Entite::CLIENT, rows);
     return r;
 }
 

@@ -187,7 +187,8 @@ TEST_P(ConversationAssistant, la_suite_de_plusieurs_est_de_chacun) {
 
     // After a client, what may be his or everybody's is told of both; what isn't his says so.
     demander("solde de Kombelo");
-    EXPECT_THAT(demander("et les ventes").texte, testing::AllOf(HasSubstr("• Kombelo SARL — ventes"), HasSubstr("\n• Ventes")));
+    EXPECT_THAT(demander("et les ventes").texte,
+                testing::AllOf(HasSubstr("• Kombelo SARL — ventes"), HasSubstr("\n• Toute l'entreprise — Ventes")));
     demander("solde de Kombelo");
     EXPECT_THAT(demander("et les dépenses").texte, testing::StartsWith("Toute l'entreprise — Dépenses"));
 }

@@ -226,6 +226,8 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
              std::tuple{"la plus grosse facture de mars 2024", "et la plus grosse impayée", "• F-2 —"},
              {"factures non réglées de Boutique Soleil", "et les paiements", "Paiements reçus — Boutique Soleil"},
              {"mail de Boutique Soleil", "et son téléphone", "non renseigné"},
+             {"numéro de Boutique Soleil", "et sa ville", "Mouila"},
+             {"combien nous doivent les clients de Libreville", "et ceux de Mouila", "« mouila »"},
          }) {
         contexte = {};
         demander(avant);

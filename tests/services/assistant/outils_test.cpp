@@ -192,8 +192,8 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{.intention = "clients_inactifs", .depuis_jours = 40}, "1 client n'a rien acheté depuis 40 jours ou plus : Binta."},
         {{.intention = "articles_invendus", .depuis_jours = 40}, "Aucun article n'est resté 40 jours sans vente."},
         {{"creances"},
-         "À encaisser : 11 050 FCFA, sur 3 factures.\nDont 11 050 FCFA en retard.\n1. Binta — 6 000 FCFA\n2. Moussa — 5 050 "
-         "FCFA"},
+         "À encaisser : 11 050 FCFA, sur 3 factures.\nDont 11 050 FCFA en retard.\n1. Binta — 6 000 FCFA, depuis le "
+         "10/01/2026\n2. Moussa — 5 050 FCFA"},
         {{.intention = "creances_echues", .noms = {binta}}, "Binta — À encaisser, déjà en retard : 6 000 FCFA, sur 2 factures."},
         {{"dettes_echues"}, "Aucune dette fournisseur en retard.\nAvec ce qui n'est pas encore échu : 500 FCFA, sur 1 facture."},
         {{.intention = "dettes_a_venir", .horizon_jours = 7}, "À payer d'ici le 22/03/2026 : 500 FCFA, sur 1 facture."},
