@@ -137,6 +137,18 @@ Reponse dire_ce_qui_manque(Reponse reponse, const std::string& mots) {
     return reponse;
 }
 
+/// A question about a document that nothing else answers: all that is known of it, and what the question says besides.
+Reponse dire_la_piece(DatabaseWorker& db, const Question& posee, const Date& jour) {
+    const Intention& piece = *Catalogue::actuel().intention("piece");
+    std::vector<std::string> restants;
+    for (const Lexique::Terme& t : Lexique::actuel().lire(posee.mots()))
+        if (const std::string& mot = t.mots[0]; t.concept_ != Lexique::NEUTRE && mot != DOCUMENT && !francais::est_vide(mot) &&
+                                                !Lexique::actuel().joue(mot, "de_la_piece") &&
+                                                !piece.facultatifs.contains(t.concept_))
+            restants.push_back(marque_un_nom(mot) ? posee.mentions()[mot.size() - 1].mots : joindre(t.mots, " "));
+    return dire_ce_qui_manque(montrer(db, {.intention = "piece", .numero = posee.document()}, jour), joindre(restants, ", "));
+}
+
 /// Nothing but « comment ça marche ? » or « à quoi sert cet écran ? ».
 bool sur_l_ecran(std::string_view question) {
     return std::ranges::all_of(Lexique::actuel().lire(en_clair(question)), [](const Lexique::Terme& t) {
@@ -347,14 +359,18 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
         return {.texte = tr("Choisissez un numéro parmi les propositions."), .statut = Statut::CLARIFICATION};
     }
 
+    Question posee(db, question);
+    if (!posee.document_absent().empty())
+        return {.texte = tr("Aucun document ne porte le numéro « {numero} ».", {{"numero", posee.document_absent()}}),
+                .statut = Statut::ABSENT};
+
     // « Et les ventes », after the returns, is no return.
     if (contexte.derniere && contexte.derniere->intention == "liste" && contexte.sans_reponse.empty() &&
-        (Question(db, question).precise() || Question(db, question).a_un("a_double_sens")))
+        (posee.precise() || posee.a_un("a_double_sens")))
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
             return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);
     // « Kombelo », after the cancelled invoices, asks for his, and not where he lives.
-    Question posee(db, question);
     posee.nommer();
     const Demande& dite = comprise.chacun ? comprise.retour.contexte.choix[0] : comprise.demande;
     const bool nomme = contexte.derniere && dite.champ == "contact" && posee.nomme_seulement(),
@@ -389,6 +405,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
                              : ou                           ? ou->texte
                                                             : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
         }
+    } else if (posee.dit_un_document()) {
+        return dire_la_piece(db, posee, jour);
     } else {
         const Reponse& retour = comprise.retour;
         const bool choix = choisit_un_nom(retour);

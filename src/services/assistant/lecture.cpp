@@ -104,12 +104,14 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"factures", "dues", "factures", {"FACTURE", "IMPAYE"}},
         {"factures", "BROUILLON", "factures", {"FACTURE", "BROUILLON"}},
         {"factures", "ANNULE", "factures", {"FACTURE", "ANNULE"}},
+        {"factures", "payees", "factures", {"FACTURE", "PAYE"}},
         {"factures", "PARTIEL", "factures", {"FACTURE", "PARTIEL"}},
         {"factures", "dues_plus", "factures", {"FACTURE", "IMPAYE"}},
         {"factures", "dues_moins", "factures", {"FACTURE", "IMPAYE"}},
         {"factures", "plus_de", "factures", {"FACTURE"}},
         {"factures", "moins_de", "factures", {"FACTURE"}},
         {"factures", "grosse", "factures", {"FACTURE", "PLUS"}},
+        {"factures", "grosse_due", "factures", {"FACTURE", "IMPAYE", "PLUS"}},
         {"factures", "petite", "factures", {"FACTURE", "MOINS"}},
         {"factures", "derniere", "factures", {"FACTURE", "DERNIER"}},
         {"factures", "premiere", "factures", {"FACTURE", "PREMIER"}},
@@ -333,6 +335,7 @@ public:
             Demande d = dite();
             d.intention = "liste";
             d.noms = noms;
+            if (d.nom(Entite::EMPLOYE)) std::ranges::replace(d.mots, "AVANCE", "AVANCE_SALAIRE");
             if (auto suivante = fragment_ ? continuer(d, dont_) : std::nullopt) return {std::move(*suivante)};
             if (!facon_) demander_aux_listes(d);
             if (auto suivante = possibles_.empty() && !fragment_ ? continuer(d, false) : std::nullopt)
@@ -507,7 +510,8 @@ private:
         if (std::ranges::count(dite.mots, "ARTICLE") && avant.champ == "commandes_fournisseurs")
             avant.champ = "articles_a_recevoir";
         auto d = poursuivre(db_, dite, avant, dont);
-        const bool d_eux = avant_->noms.empty() && (posee_.a_un("leur") || posee_.a_un("eux"));  // « leur contrat », of those
+        const bool d_eux = avant_->noms.empty() &&
+                           (posee_.a_un("leur") || posee_.a_un("eux") || posee_.a_un("lequel"));  // « leur contrat », of those
         if (!d || !(convient(*d) || d_eux)) return {};
         const bool a_venir = avant_->periode && avant_->periode->debut > jour_.texte();
         if ((d->champ == "lots" || a_venir) && lue_.avenir)  // « et en février », of what expires, is the next one
@@ -592,7 +596,7 @@ static std::vector<Demande> lire_de_chacun(DatabaseWorker& db, std::string_view 
         contexte.derniere = lui;
         const auto siennes = lire(db, question, contexte, jour);
         if (siennes.size() != 1 || siennes[0].noms.empty()) return {};
-        toutes.push_back(siennes[0]);
+        if (!std::ranges::count(toutes, siennes[0])) toutes.push_back(siennes[0]);
     }
     return toutes;
 }

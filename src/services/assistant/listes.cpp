@@ -104,7 +104,7 @@ std::vector<Liste> declarer() {
                   CLIENT),
         paiements("decaissements", a_traduire("Paiements émis"), reglements_model::SENS_SORTIE,
                   {"DECAISSE", "PAIEMENT", "VERSE", "AVANCE", "AVANCE_SALAIRE", "REMBOURSE"},
-                  {"DECAISSE", "FOURNISSEUR", "EMPLOYE", "SALAIRE", "AVANCE_SALAIRE", "REMBOURSE"}, FOURNISSEUR),
+                  {"DECAISSE", "FOURNISSEUR", "EMPLOYE", "AVANCE_SALAIRE", "REMBOURSE"}, FOURNISSEUR),
         versements(),
         depenses(),
         bulletins(),

@@ -53,6 +53,7 @@ struct Liste {
     std::string borne = {};          // the field that « moins de 1 000 » is said of, where no other is named
     std::string rang = {};           // by what its first and last rows are found, where it has no day
     const char* aussi = "";          // the axis that is told beside it
+    std::string homonymes = {};      // tells two of one name apart where the axis has no code for them
     const char* vide = "";           // French: said where there is nothing at all, instead of noughts
     bool nombre = true;              // people count its rows
     std::string unite = "COUNT(*)";  // what a mean is of

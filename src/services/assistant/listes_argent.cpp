@@ -8,49 +8,58 @@
 namespace assistant::listes {
 
 Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme, Mots exige, Entite::Type tiers) {
-    return {
-        .id = id,
-        .titre = titre,
-        .droits = {"reglements"},
-        .lire =
-            [sens](DatabaseWorker& db, const Periode& periode, bool) {
-                auto c = indicateurs::reglements(db, periode).et("r.sens = ?", {sens}).et(salaires::lisibles("r"));
-                return Table{
-                    "reglements r LEFT JOIN clients c ON r.tiers_type = 'CLIENT' AND c.id = r.tiers_id"
-                    " LEFT JOIN fournisseurs f ON r.tiers_type = 'FOURNISSEUR' AND f.id = r.tiers_id"
-                    " LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE " +
-                        c.sql,
-                    c.valeurs};
-            },
-        .jour = "r.date_reglement",
-        .ligne = "r.numero",
-        .cle = "r.numero",
-        .aussi = "QUI",
-        .nomme = std::move(nomme),
-        .admis = {"IMPAYE", "PAYE"},
-        .exige = std::move(exige),
-        .exige_noms = {tiers, MODE},
-        .nomme_si = {tiers == CLIENT ? Mots{"PAYE", "VENTE"} : Mots{"PAYE", "ACHAT", "EMPLOYE", "SALAIRE"},
-                     {},
-                     {MODE}},  // « achats payés en espèces »
-        .noms = {{tiers, tiers == CLIENT ? "c.code" : "f.code"}, {MODE, "r.mode_paiement_code"}},
-        .dites = 1,
-        .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT},
-                    {{"SOUVENT"}, "COUNT(r.id)", a_traduire("Paiements"), ENTIER},
-                    {{"AVANCE"}, "SUM(r.montant_disponible)", a_traduire("Sur aucune facture"), MONTANT}},
-        .axes = {{{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR", "QUI"},
-                  "r.tiers_nom",
-                  tiers == CLIENT ? a_traduire("Client") : a_traduire("Fournisseur"),
-                  TEXTE,
-                  "",
-                  tiers},
-                 {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},
-        .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")},
-                   {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
-                   {{"PAR_OPERATEUR"}, "r.createur_code", a_traduire("Saisi par")}},
-        .filtres = {
-            {{"MOBILE_MONEY"}, "m.type_paiement = 'MOBILE_MONEY'", a_traduire("par mobile money")},
-            {{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
+    Liste l{.id = id,
+            .titre = titre,
+            .droits = {"reglements"},
+            .lire =
+                [sens](DatabaseWorker& db, const Periode& periode, bool) {
+                    auto c = indicateurs::reglements(db, periode).et("r.sens = ?", {sens}).et(salaires::lisibles("r"));
+                    return Table{
+                        "reglements r LEFT JOIN clients c ON r.tiers_type = 'CLIENT' AND c.id = r.tiers_id"
+                        " LEFT JOIN fournisseurs f ON r.tiers_type = 'FOURNISSEUR' AND f.id = r.tiers_id"
+                        " LEFT JOIN employes y ON r.tiers_type = 'EMPLOYE' AND y.id = r.tiers_id"
+                        " LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE " +
+                            c.sql,
+                        c.valeurs};
+                },
+            .jour = "r.date_reglement",
+            .ligne = "r.numero",
+            .cle = "r.numero",
+            .aussi = "QUI",
+            .homonymes = "r.tiers_id",
+            .nomme = std::move(nomme),
+            .admis = {"IMPAYE", "PAYE"},
+            .exige = std::move(exige),
+            .exige_noms = {tiers, MODE},
+            .nomme_si = {tiers == CLIENT ? Mots{"PAYE", "VENTE"} : Mots{"PAYE", "ACHAT", "EMPLOYE"},
+                         {},
+                         {MODE}},  // « achats payés en espèces »
+            .noms = {{tiers, tiers == CLIENT ? "c.code" : "f.code"}, {MODE, "r.mode_paiement_code"}},
+            .dites = 1,
+            .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT},
+                        {{"SOUVENT"}, "COUNT(r.id)", a_traduire("Paiements"), ENTIER},
+                        {{"AVANCE"}, "SUM(r.montant_disponible)", a_traduire("Sur aucune facture"), MONTANT}},
+            .axes = {{{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR", "QUI"},
+                      "r.tiers_nom",
+                      tiers == CLIENT ? a_traduire("Client") : a_traduire("Bénéficiaire"),
+                      TEXTE,
+                      "",
+                      tiers},
+                     {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},
+            .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")},
+                       {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
+                       {{"PAR_OPERATEUR"}, "r.createur_code", a_traduire("Saisi par")}},
+            .filtres = {{{"MOBILE_MONEY"}, "m.type_paiement = 'MOBILE_MONEY'", a_traduire("par mobile money")},
+                        {{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
+                        {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"},
+                         tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
+                         tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
+    if (tiers == CLIENT) return l;
+    l.noms[EMPLOYE] = "y.code";
+    l.exige_noms.insert(EMPLOYE);
+    l.filtres.insert(
+        l.filtres.end(),
+        {
             {{"EMPLOYE", "SALAIRE"}, "r.tiers_type = 'EMPLOYE'", a_traduire("aux employés")},
             {{"REMBOURSE"}, "r.type_reglement = 'REMBOURSEMENT_CLIENT'", a_traduire("de remboursement aux clients")},
             {{"AVANCE_SALAIRE"},
@@ -59,9 +68,8 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
             {{"REMBOURSER"},
              "COALESCE(r.notes, '') NOT LIKE '%" + std::string(rogner(versements_service::inscrire_imputation("", ""))) + "%'",
              a_traduire("que la paie n'a pas encore retenue")},
-            {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"},
-             tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
-             tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
+        });
+    return l;
 }
 
 Liste versements() {
@@ -105,6 +113,7 @@ Liste depenses() {
             .compte = indicateurs::DEPENSE_COMPTE,
             .jour = "d.date_depense",
             .ligne = "d.libelle",
+            .cle = "d.numero",
             .nomme = {"DEPENSE", "REMBOURSER"},
             .admis = {"HORS_SALAIRES", "DECAISSE", "SORTIE", "VERSE", "EMPLOYE"},
             .nomme_par = {CATEGORIE},

@@ -1,8 +1,18 @@
 #include "services/assistant/listes_communs.h"
 
+#include "base/textes.h"
+#include "services/paie/versements_service.h"
+
 namespace assistant::listes {
 
+static const Colonne PAR_EMPLOYE{{"EMPLOYE", "QUI"}, "e.nom_complet", a_traduire("Employé"), TEXTE, "", EMPLOYE};
+
 Liste bulletins() {
+    // How it was paid is known by its payment: what the payslip says was meant before.
+    const std::string paiement =
+        "(SELECT MAX({quoi}) FROM reglements r JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE r.tiers_type ="
+        " 'EMPLOYE' AND r.tiers_id = e.id AND r.statut NOT IN ('ANNULE', 'REFUSE') AND r.notes LIKE '%" +
+        versements_service::marqueur_bulletin("") + "' || b.numero || '%')";
     return {.id = "salaires",
             .titre = a_traduire("Bulletins de paie"),
             .droits = {"bulletins_paie"},
@@ -15,11 +25,12 @@ Liste bulletins() {
             .compte = "b.statut NOT IN ('BROUILLON', 'ANNULE')",
             .jour = "b.periode_debut",
             .ligne = "e.nom_complet",
+            .cle = "b.numero",
             .mensuelle = true,
             .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "RETENUE", "SALARIAL", "PATRONAL"},
             .admis = {"STOCK", "VERSE", "DECAISSE", "DEPENSE", "RESTE"},
             .nomme_si = {{"EMPLOYE"}, {"IMPAYE", "PAYE", "VERSE"}, {}},
-            .noms = {{EMPLOYE, "b.employe_code"}},
+            .noms = {{EMPLOYE, "b.employe_code"}, {MODE, remplacer(paiement, "{quoi}", "m.code")}},
             .textes = {"e.nom_complet"},
             .dites = 1,
             .mesures =
@@ -34,8 +45,9 @@ Liste bulletins() {
                  {{"PATRONAL"}, "SUM(b.cotisations_patronales)", a_traduire("Part patronale"), MONTANT},
                  {{"IMPOT"}, "SUM(b.impot_revenu)", a_traduire("Impôt retenu"), MONTANT},
                  {{"RETENUE"}, "SUM(b.total_retenues)", a_traduire("Retenues"), MONTANT}},
-            .axes = {{{"EMPLOYE", "QUI"}, "e.nom_complet", a_traduire("Employé")}},
-            .champs = {{{"QUAND"}, "b.date_paiement", a_traduire("Payé le"), DATE}},
+            .axes = {PAR_EMPLOYE},
+            .champs = {{{"QUAND"}, "b.date_paiement", a_traduire("Payé le"), DATE},
+                       {{"PAR_MODE"}, remplacer(paiement, "{quoi}", "m.libelle"), a_traduire("Mode de paiement")}},
             .filtres = {{{"IMPAYE"}, "b.statut = 'VALIDE'", a_traduire("non payés")},
                         {{"PAYE"}, "b.statut = 'PAYE'", a_traduire("payés")},
                         {{"BROUILLON"}, "b.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT}}};
@@ -64,8 +76,7 @@ Liste rubriques() {
             .textes = {"g.libelle"},
             .dites = 1,
             .mesures = {{{"TOTAL"}, "SUM(g.montant)", a_traduire("Montant"), MONTANT}},
-            .axes = {{{"EMPLOYE", "QUI"}, "e.nom_complet", a_traduire("Employé")},
-                     {{"RUBRIQUE", "QUOI"}, "g.libelle", a_traduire("Rubrique")}},
+            .axes = {PAR_EMPLOYE, {{"RUBRIQUE", "QUOI"}, "g.libelle", a_traduire("Rubrique")}},
             .filtres = {{{"PRIME"}, "g.libelle LIKE 'Prime%'", a_traduire("de primes")},
                         {{"HEURES_SUP"}, "g.libelle LIKE 'Heures sup%'", a_traduire("d'heures supplémentaires")},
                         {{"ABSENCE"}, "g.libelle LIKE 'Absence%'", a_traduire("d'absences")},

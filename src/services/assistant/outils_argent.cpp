@@ -426,6 +426,10 @@ Reponse salaires(const Appel& a) {
     const bool a_ce_jour = !a.demande.periode || a.demande.periode->fin >= a.jour.texte();
     if (a.demande.champ == "dus" && a_ce_jour && !a.periode.debut.empty())  // whatever month they are of
         return salaires({a.db, a.demande, a.jour, {}});
+    // What has to be paid this month are the contributions of the one that is over.
+    const Date ce_mois{a.jour.annee, a.jour.mois};
+    if (a.demande.champ == "cotisations_dues" && a.periode.debut == ce_mois.texte())
+        return salaires({a.db, a.demande, a.jour, {ce_mois.plus_mois(-1).texte(), ce_mois.plus_jours(-1).texte()}});
     const Entite* lui = a.demande.nom(Entite::EMPLOYE);
     double net = 0, brut = 0, salariales = 0, patronales = 0, impot = 0, du = 0, verse = 0, en_brouillon = 0;
     std::int64_t n = 0, a_payer = 0, brouillons = 0;

@@ -11,10 +11,12 @@
 #include "modules/types_documents.h"
 #include "services/caisse/tickets_service.h"
 #include "services/documents/filtres_documents.h"
+#include "services/documents/livrable.h"
 #include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "services/droits/salaires.h"
 #include "services/rapports/indicateurs_echeances.h"
+#include "services/stock/lots_service.h"
 #include "utils/affichage.h"
 
 namespace assistant::outils {
@@ -124,6 +126,17 @@ static std::optional<Reponse> ticket(const Appel& a) {
     return r;
 }
 
+/// A payslip or an expense, as their lists tell it.
+static std::optional<Reponse> d_une_liste(const Appel& a) {
+    struct Cas {
+        const char *table, *liste, *mot;
+    };
+    for (const auto& [table, liste, mot] : {Cas{"bulletins_paie", "salaires", "NET"}, {"depenses", "depenses", "TTC"}})
+        if (a.db.fetch_one("SELECT 1 AS x FROM " + std::string(table) + " WHERE numero = ?", {a.demande.numero}))
+            return executer(a.db, {.intention = "liste", .champ = liste, .numero = a.demande.numero, .mots = {mot}}, a.jour);
+    return {};
+}
+
 /// The invoices of what a note has moved: their lines come from its own, or from those of the same order.
 static std::string facturation(const Appel& a) {
     std::vector<std::string> factures;
@@ -138,18 +151,29 @@ static std::string facturation(const Appel& a) {
 }
 
 /// What an order still awaits, or that it was delivered whole.
-static std::string livraison(const Appel& a) {
+static std::string livraison(const Appel& a, const Row& d) {
     const Row l = a.db.fetch_one(
                           "SELECT SUM(quantite_commandee) AS commande, SUM(CASE WHEN quantite_commandee > quantite_livree THEN"
                           " quantite_commandee - quantite_livree ELSE 0 END) AS reste FROM lignes_documents WHERE"
                           " document_numero = ? AND deleted = 0 AND article_code IS NOT NULL",
                           {a.demande.numero})
                       .value();
-    return "\n" +
-           (l.reel("reste") > 0
-                ? tr("Reste à livrer : {reste} sur {commande}.",
-                     {{"reste", affichage::quantite(l.reel("reste"))}, {"commande", affichage::quantite(l.reel("commande"))}})
-                : tr("Livré en entier : {commande} sur {commande}.", {{"commande", affichage::quantite(l.reel("commande"))}}));
+    const ChampsTr champs = {{"reste", affichage::quantite(l.reel("reste"))},
+                             {"commande", affichage::quantite(l.reel("commande"))}};
+    if (l.reel("reste") <= 0) return "\n" + tr("Livré en entier : {commande} sur {commande}.", champs);
+    std::string texte = "\n" + tr("Reste à livrer : {reste} sur {commande}.", champs);
+    constexpr const char* BON = "BON_LIVRAISON_CLI";
+    if (d.texte("type_document") != "BON_COMMANDE_CLI" || depots_autorises(a.db) ||
+        !lots_service::document_sort_du_stock(a.db, BON))
+        return texte;
+    restes::Suite prise = restes::suite(a.db, d["numero"], BON);
+    const auto manques = livrable::limiter(a.db, d, BON, prise, livrable::JAMAIS);
+    texte += "\n" + (manques.empty() ? tr("Le stock suffit pour tout livrer.") : tr("Il manque des marchandises :"));
+    for (const auto& m : manques)
+        texte += "\n• " + tr("{designation} : {la} sur {voulue}", {{"designation", m.designation},
+                                                                   {"la", affichage::quantite(m.la)},
+                                                                   {"voulue", affichage::quantite(m.voulue)}});
+    return texte;
 }
 
 /// What is on it, line by line.
@@ -168,79 +192,77 @@ static Reponse lignes(const Appel& a, const std::string& type) {
     return r;
 }
 
+/// How it stands, in a line, and until when it is to be paid.
+static std::string situation(const Appel& a, const Row& d, const ChampsTr& champs) {
+    const std::string statut = d.texte("statut"), type = d.texte("type_document");
+    const double reste = reste_a_payer::de(d);
+    if (statut == "ANNULE") return tr("{type} {numero} : document annulé.", champs);
+    if (statut == "BROUILLON") return tr("{type} {numero} : encore en brouillon, total {total} TTC.", champs);
+    if (!types_documents::accepte_reglement(a.db, type))
+        return tr("{type} {numero} : total {total} TTC. Ce type de document ne se règle pas.", champs);
+    if (reste <= 0) return tr("{type} {numero} : entièrement réglé ({total} TTC).", champs);
+    if (reste_a_payer::rend_l_argent(type)) return tr("{type} {numero} : reste à rendre {reste} sur {total} TTC.", champs);
+    std::string texte = tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs);
+    if (const auto echeance = Date::lire(d.texte("echeance").substr(0, 10))) {
+        texte += "\n" + tr("Échéance : {date}", {{"date", fmt_date(echeance->texte())}});
+        if (const int retard = a.jour - *echeance; retard > 0)
+            texte += ", " + tr(selon(retard, a_traduire("en retard d'un jour"), a_traduire("en retard de {n} jours")),
+                               {{"n", affichage::entier(retard)}});
+    }
+    return texte;
+}
+
 Reponse piece(const Appel& a) {
     const auto d = indicateurs::situation_document(a.db, a.demande.numero);
-    if (!d)
-        if (auto r = paiement(a)) return *r;
-    if (!d)
-        if (auto r = lot(a)) return *r;
-    if (!d)
-        if (auto r = ticket(a)) return *r;
-    if (!d) return repondre(tr("Ce document n'est plus disponible."), Statut::ABSENT);
-    const std::string tiers = d->texte("tiers_type"), type = d->texte("type_document");
+    if (!d) {
+        for (const auto autre : {paiement, lot, ticket, d_une_liste})
+            if (auto r = autre(a)) return *r;
+        return repondre(tr("Ce document n'est plus disponible."), Statut::ABSENT);
+    }
+    const std::string tiers = d->texte("tiers_type"), type = d->texte("type_document"), &champ = a.demande.champ;
     if ((tiers == "CLIENT" && !rbac().can("clients", "LIST")) || (tiers == "FOURNISSEUR" && !rbac().can("fournisseurs", "LIST")))
         return refuser();
     if (const Entite* client = a.demande.nom(Entite::CLIENT);
         client && (tiers != "CLIENT" || (*d)["tiers_id"].entier() != client->id))
         return repondre(tr("{numero} n'est pas à {client}, mais à {autre}.",
                            {{"numero", a.demande.numero}, {"client", client->libelle}, {"autre", (*d)["tiers_nom"]}}));
-    const Value libelle = a.db.fetch_scalar("SELECT libelle FROM types_documents WHERE code = ?", {type});
-    const double reste = reste_a_payer::de(*d);
-    const ChampsTr champs = {{"type", libelle.est_vide() ? type : tr(libelle.texte())},
+    const std::string nom_du_type = d->est_vide("type") ? type : tr(d->texte("type"));
+    const ChampsTr champs = {{"type", nom_du_type},
                              {"numero", tr("{numero} du {date}", {{"numero", a.demande.numero},
                                                                   {"date", fmt_date(d->texte("date_document").substr(0, 10))}})},
                              {"total", argent(d->reel("total_ttc"))},
-                             {"reste", argent(reste)},
+                             {"reste", argent(reste_a_payer::de(*d))},
                              {"regle", argent(d->reel("montant_regle"))},
-                             {"client", (*d)["tiers_nom"]},
-                             {"date", fmt_date(d->texte("echeance").substr(0, 10))}};
+                             {"client", (*d)["tiers_nom"]}};
+    Reponse r = champ == "lignes"  ? lignes(a, nom_du_type)
+                : champ == "tiers" ? repondre(tr("{type} {numero} : {client}, {total} TTC.", champs))
+                                   : repondre(situation(a, *d, champs));
+    if (champ.empty()) {
+        if (d->reel("total_taxes") != 0)
+            r.texte += "\n" + tr("Soit {ht} HT et {taxes} de taxes.",
+                                 {{"ht", argent(d->reel("total_net_ht"))}, {"taxes", argent(d->reel("total_taxes"))}});
+        const double remise = d->reel("total_remise");
+        r.texte += "\n" + (remise != 0 ? tr_valeur(tr("Remise"), argent(remise)) : tr("Sans remise."));
+    }
+    const bool commande = type.starts_with("BON_COMMANDE");
+    if (champ != "tiers") {
+        if (!d->est_vide("depot")) r.texte += "\n" + tr_valeur(tr("Dépôt"), d->texte("depot"));
+        const std::string prevue = d->texte("date_livraison_prevue").substr(0, 10);
+        if (!prevue.empty() || commande)
+            r.texte += "\n" + tr_valeur(tr("Livraison prévue"), prevue.empty() ? tr("non renseigné") : fmt_date(prevue));
+    }
+    if (commande && d->texte("statut") != "ANNULE") r.texte += livraison(a, *d);
+    if (commande || type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION" || type == "DEVIS_PROFORMA") r.texte += facturation(a);
+    if (champ.empty()) r.texte += "\n" + tr_valeur(tiers == "CLIENT" ? tr("Client") : tr("Fournisseur"), d->texte("tiers_nom"));
+    if (champ.empty() && !d->est_vide("createur_login"))
+        r.texte +=
+            "\n" + tr_valeur(tr("Saisi par"), d->texte("createur_login") + ", " + fmt_date(d->texte("date_creation"), true));
     const auto paye = a.db.fetch_one(
         "SELECT r.date_reglement AS jour, m.libelle AS mode FROM affectations_reglements f JOIN reglements r ON r.numero ="
         " f.reglement_numero LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE f.document_numero = ? AND"
         " r.statut NOT IN ('ANNULE', 'REFUSE') ORDER BY r.date_reglement DESC, r.id DESC",
         {a.demande.numero});
-    const bool ses_lignes = a.demande.champ == "lignes";
-    Reponse r =
-        ses_lignes
-            ? lignes(a, libelle.est_vide() ? type : tr(libelle.texte()))
-            : repondre(a.demande.champ == "tiers"       ? tr("{type} {numero} : {client}, {total} TTC.", champs)
-                       : d->texte("statut") == "ANNULE" ? tr("{type} {numero} : document annulé.", champs)
-                       : d->texte("statut") == "BROUILLON"
-                           ? tr("{type} {numero} : encore en brouillon, total {total} TTC.", champs)
-                       : !types_documents::accepte_reglement(a.db, type)
-                           ? tr("{type} {numero} : total {total} TTC. Ce type de document ne se règle pas.", champs)
-                       : reste <= 0 ? tr("{type} {numero} : entièrement réglé ({total} TTC).", champs)
-                       : reste_a_payer::rend_l_argent(type)
-                           ? tr("{type} {numero} : reste à rendre {reste} sur {total} TTC.", champs)
-                           : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
-                                 (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
-    if (a.demande.champ.empty()) {
-        const Row t = a.db.fetch_one("SELECT total_net_ht, total_taxes, total_remise FROM entetes_documents WHERE numero = ?",
-                                     {a.demande.numero})
-                          .value();
-        if (t.reel("total_taxes") != 0)
-            r.texte += "\n" + tr("Soit {ht} HT et {taxes} de taxes.",
-                                 {{"ht", argent(t.reel("total_net_ht"))}, {"taxes", argent(t.reel("total_taxes"))}});
-        const double remise = t.reel("total_remise");
-        r.texte += "\n" + (remise != 0 ? tr_valeur(tr("Remise"), argent(remise)) : tr("Sans remise."));
-    }
-    if (a.demande.champ != "tiers") {
-        const Row lieu = a.db.fetch_one(
-                                 "SELECT x.libelle AS depot, e.date_livraison_prevue AS prevue FROM entetes_documents e LEFT JOIN"
-                                 " depots x ON x.code = e.depot_code WHERE e.numero = ?",
-                                 {a.demande.numero})
-                             .value();
-        if (!lieu.est_vide("depot")) r.texte += "\n" + tr_valeur(tr("Dépôt"), lieu.texte("depot"));
-        if (!lieu.est_vide("prevue") || type.starts_with("BON_COMMANDE"))
-            r.texte +=
-                "\n" + tr_valeur(tr("Livraison prévue"),
-                                 lieu.est_vide("prevue") ? tr("non renseigné") : fmt_date(lieu.texte("prevue").substr(0, 10)));
-    }
-    if (type.starts_with("BON_COMMANDE")) r.texte += livraison(a);
-    if (type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION" || type.starts_with("BON_COMMANDE")) r.texte += facturation(a);
-    if (!ses_lignes && a.demande.champ.empty())
-        r.texte += "\n" + tr_valeur(tiers == "CLIENT" ? tr("Client") : tr("Fournisseur"), d->texte("tiers_nom"));
-    if (!ses_lignes && a.demande.champ != "tiers" && paye)
+    if (champ.empty() && paye)
         r.texte += "\n" + tr("Dernier paiement : {date}", {{"date", fmt_date(paye->texte("jour").substr(0, 10))}}) +
                    (paye->est_vide("mode") ? "" : ", " + tr(paye->texte("mode")));
     r.source = tr("Document affiché");
@@ -280,6 +302,23 @@ static const Genre& genre(std::string_view champ) {
     return trouve == std::end(AUTRES) ? VENTES : *trouve;
 }
 
+/// « Payées en décembre » may be said of those of December, or of what was settled then, whenever it was sold.
+static std::string soldees(const Appel& a, const Entite* client, const char* type) {
+    const Row r = a.db.fetch_one(
+                          "SELECT COUNT(*) AS n, SUM(e.total_ttc) AS total FROM entetes_documents e WHERE e.type_document = ? AND"
+                          " e.deleted = 0 AND " +
+                              reste_a_payer::comptes("e") + " AND NOT (" + reste_a_payer::condition("e") +
+                              ") AND (SELECT MAX(r.date_reglement) FROM affectations_reglements p JOIN reglements r ON r.numero ="
+                              " p.reglement_numero WHERE p.document_numero = e.numero AND r.statut NOT IN ('ANNULE', 'REFUSE'))"
+                              " BETWEEN ? AND ?" +
+                              (client ? " AND e.tiers_id = ?" : ""),
+                          client ? Params{type, a.periode.debut, a.periode.fin + " 23:59:59", client->id}
+                                 : Params{type, a.periode.debut, a.periode.fin + " 23:59:59"})
+                      .value();
+    return "\n" + tr("Payées entre ces dates, de quelque mois qu'elles soient : {n}, pour {montant}.",
+                     {{"n", affichage::entier(r.reel("n"))}, {"montant", argent(r.reel("total"))}});
+}
+
 /// The list of invoices, by what people look for in it. Without a period: of the month, the largest or last one of all.
 Reponse factures(const Appel& a) {
     const std::string& champ = a.demande.champ;
@@ -296,8 +335,9 @@ Reponse factures(const Appel& a) {
     const Genre& liste = genre(champ);
     const Entite *article = a.demande.nom(Entite::ARTICLE), *client = a.demande.nom(Entite::CLIENT);
     const bool etat = champ == "BROUILLON" || champ == "ANNULE" || champ == "PARTIEL",
-               reste = champ.starts_with("dues") || champ == "premiere_due" || champ == "PARTIEL",
-               une = champ.starts_with("derni") || champ.starts_with("premiere") || champ == "grosse" || champ == "petite";
+               reste = champ.starts_with("dues") || champ.ends_with("_due") || champ == "PARTIEL",
+               grosse = champ.starts_with("grosse"),
+               une = champ.starts_with("derni") || champ.starts_with("premiere") || grosse || champ == "petite";
     const bool bornees = a.demande.periode || champ.empty() || champ == "moyenne" || champ == "payees" ||
                          (!liste.champ.empty() && !liste.ouverts && !une);
     const bool achats = std::string_view(liste.type).ends_with("ACHAT") || std::string_view(liste.type).ends_with("FOU");
@@ -322,15 +362,15 @@ Reponse factures(const Appel& a) {
                 marques(codes.size()) + "))",
             Params(codes.begin(), codes.end()));
     }
-    if (a.demande.n) {
+    if (a.demande.n && !une) {
         const char* signe = champ.ends_with("plus_de") || champ.ends_with("_plus")     ? ">"
                             : champ.ends_with("moins_de") || champ.ends_with("_moins") ? "<"
                                                                                        : "=";
         recherche.et(std::string("total_ttc ") + signe + " ?", {*a.demande.n});
     }
-    recherche.tri = champ == "grosse" || champ == "petite" ? "total_ttc" : "date_document";
+    recherche.tri = champ == "grosse_due" ? "montant_restant" : grosse || champ == "petite" ? "total_ttc" : "date_document";
     recherche.decroissant = champ != "petite" && !champ.starts_with("premiere");
-    auto rows = modeles::search(a.db, ENTETES_DOCUMENTS, recherche, une ? Page{1, 0} : Page{});
+    auto rows = modeles::search(a.db, ENTETES_DOCUMENTS, recherche, une ? Page{a.demande.n.value_or(1), 0} : Page{});
     double total = 0;
     for (const Row& row : rows) total += row.reel(reste ? "montant_restant" : "total_ttc");
 
@@ -341,19 +381,20 @@ Reponse factures(const Appel& a) {
     if (article) r.perimetre = article->libelle;
     if (client) r.perimetre = client->libelle;
     const ChampsTr champs = {{"montant", argent(a.demande.n.value_or(0))}, {"article", article ? nommer(*article) : ""}};
-    const std::string quoi = champ == "BROUILLON"       ? tr("Factures en brouillon")
-                             : champ == "ANNULE"        ? tr("Factures annulées")
-                             : champ == "PARTIEL"       ? tr("Factures réglées en partie")
-                             : champ == "dues_plus"     ? tr("Factures non réglées de plus de {montant}", champs)
-                             : champ == "dues_moins"    ? tr("Factures non réglées de moins de {montant}", champs)
-                             : champ == "dues"          ? tr("Factures non réglées")
-                             : champ == "dues_echeance" ? tr("Factures non réglées à l'échéance")
-                             : champ == "plus_de"       ? tr("Factures de plus de {montant}", champs)
-                             : champ == "moins_de"      ? tr("Factures de moins de {montant}", champs)
-                             : champ == "montant"       ? tr("Factures de {montant}", champs)
-                             : article                  ? tr("Factures avec {article}", champs)
-                                                        : toutes;
-    if (une && !rows.empty()) {
+    const std::string quoi = champ == "BROUILLON"                ? tr("Factures en brouillon")
+                             : champ == "ANNULE"                 ? tr("Factures annulées")
+                             : champ == "PARTIEL"                ? tr("Factures réglées en partie")
+                             : champ == "dues_plus"              ? tr("Factures non réglées de plus de {montant}", champs)
+                             : champ == "dues_moins"             ? tr("Factures non réglées de moins de {montant}", champs)
+                             : champ == "dues" || (une && reste) ? tr("Factures non réglées")
+                             : champ == "dues_echeance"          ? tr("Factures non réglées à l'échéance")
+                             : champ == "payees"                 ? tr("Factures entièrement réglées")
+                             : champ == "plus_de"                ? tr("Factures de plus de {montant}", champs)
+                             : champ == "moins_de"               ? tr("Factures de moins de {montant}", champs)
+                             : champ == "montant"                ? tr("Factures de {montant}", champs)
+                             : article                           ? tr("Factures avec {article}", champs)
+                                                                 : toutes;
+    if (une && rows.size() == 1) {
         const Row& elle = rows.front();
         r.texte =
             tr("{numero}, du {date} : {client}, {montant} TTC.", {{"numero", elle["numero"]},
@@ -381,6 +422,7 @@ Reponse factures(const Appel& a) {
                                      : tr(combien, {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
     if (reste && !rows.empty() && !dettes::credits(a.db, tiers_model::CLIENT, client ? client->id : 0).empty())
         r.texte += "\n" + tr("Avances et avoirs pas encore déduits.");
+    if (champ == "payees") r.texte += soldees(a, client, liste.type);
     if (champ == "dues" && !rows.empty()) {
         double en_retard = 0;
         const auto n = std::ranges::count_if(rows, [&](const Row& row) {

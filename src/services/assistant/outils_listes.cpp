@@ -319,7 +319,8 @@ static Reponse compter(const Appel& a) {
         const bool temps = p.axe->donnee == Donnee::MOIS || p.axe->donnee == Donnee::DATE;
         // Two of one name stay two; who comes first is « il » in what follows.
         const std::string code = p.axe->qui && l.noms.contains(*p.axe->qui) ? l.noms.at(*p.axe->qui) : "";
-        const std::string groupes = depuis + " GROUP BY " + p.axe->sql + (code.empty() ? "" : ", " + code) + au_dela;
+        const std::string groupes = depuis + " GROUP BY " + p.axe->sql + (code.empty() ? "" : ", " + code) +
+                                    (p.axe->qui && !l.homonymes.empty() ? ", " + l.homonymes : "") + au_dela;
         montrer("SELECT " + selection(colonnes) + (code.empty() ? "" : ", " + code + " AS code") + groupes +
                     (temps && p.ordre == Plan::AUCUN ? " ORDER BY 1 DESC" : " ORDER BY 2" + std::string(sens)),
                 colonnes, temps ? std::max<std::int64_t>(n, 12) : n);

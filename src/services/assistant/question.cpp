@@ -174,10 +174,10 @@ Question::Question(DatabaseWorker& db, std::string_view texte) : db_(&db) {
 
 /// « Facture 12 »: the end of its number, in the series of the last one.
 std::string Question::par_la_fin(const std::string& genre, std::string_view numero, bool achat) const {
-    static const std::map<std::string, const char*, std::less<>> TYPES_DITS = {{"facture", "FACTURE_VENTE"},
-                                                                               {"devis", "DEVIS_PROFORMA"},
-                                                                               {"avoir", "AVOIR_FINANCIER"},
-                                                                               {"commande", "BON_COMMANDE_CLI"}};
+    static const std::map<std::string, const char*, std::less<>> TYPES_DITS = {
+        {"facture", "FACTURE_VENTE"},    {"fact", "FACTURE_VENTE"},   {"livraison", "BON_LIVRAISON_CLI"},
+        {"retour", "RETOUR_VENTE"},      {"devis", "DEVIS_PROFORMA"}, {"avoir", "AVOIR_FINANCIER"},
+        {"commande", "BON_COMMANDE_CLI"}};
     if (numero.empty() || !std::ranges::all_of(numero, est_chiffre)) return {};
     const auto type = TYPES_DITS.find(genre);
     const bool serie = type == TYPES_DITS.end() && genre.size() >= 3 && genre.size() <= 5 && !est_connu(genre);  // « fac 129 »
@@ -226,6 +226,25 @@ static bool est_un_montant(const Mots& morceaux, std::size_t i) {
            (i > 0 && !morceaux[i - 1].empty() && morceaux[i].size() == 3 && std::ranges::all_of(morceaux[i - 1], est_chiffre));
 }
 
+/// « FAC-2024-12 » lacks its zeros.
+static std::string avec_ses_zeros(const std::string& numero) {
+    constexpr std::size_t CHIFFRES = 6;
+    const auto debut = numero.rfind('-') + 1;
+    const std::string rang = numero.substr(debut);
+    if (!debut || rang.empty() || rang.size() >= CHIFFRES || !std::ranges::all_of(rang, est_chiffre)) return numero;
+    return numero.substr(0, debut) + std::string(CHIFFRES - rang.size(), '0') + rang;
+}
+
+/// The document of this number, as it is written.
+std::string Question::du_numero(const std::string& numero) const {
+    for (const char* table : {"numero FROM entetes_documents WHERE numero", "numero FROM reglements WHERE numero",
+                              "numero FROM tickets_pos WHERE numero", "numero FROM bulletins_paie WHERE numero",
+                              "numero FROM depenses WHERE numero", "numero_lot FROM lots_articles WHERE numero_lot"})
+        if (const std::string lui = db_->fetch_scalar("SELECT " + std::string(table) + " = ?", {numero}).texte(); !lui.empty())
+            return lui;
+    return {};
+}
+
 /// Their numbers stand as they are written: "FAC-2024-0012".
 void Question::lire_documents(std::string_view texte) {
     std::string reste;
@@ -242,11 +261,14 @@ void Question::lire_documents(std::string_view texte) {
         const std::string_view numero = std::string_view(morceau).substr(0, morceau.find_last_not_of("?!.,;:()\"") + 1);
         const bool possible = numero_.empty() && numero.size() >= 4 && std::ranges::any_of(numero, est_chiffre) &&
                               std::ranges::any_of(numero, [](unsigned char c) { return std::isalpha(c); });
-        if (possible)
-            for (const char* table : {"numero FROM entetes_documents WHERE numero", "numero FROM reglements WHERE numero",
-                                      "numero FROM tickets_pos WHERE numero", "numero_lot FROM lots_articles WHERE numero_lot"})
-                if (numero_.empty())
-                    numero_ = db_->fetch_scalar("SELECT " + std::string(table) + " = ?", {majuscules(numero)}).texte();
+        if (possible) {
+            const std::string ecrit = majuscules(numero), entier = avec_ses_zeros(ecrit);
+            numero_ = du_numero(ecrit);
+            if (numero_.empty() && entier != ecrit) numero_ = du_numero(entier);
+            static const Motif UN_NUMERO(R"((?<serie>[A-Z]+-)(?:\d+-)?\d+)");
+            if (const auto lu = UN_NUMERO.entier(ecrit); lu && numero_.empty())
+                if (db_->table("entetes_documents").where("numero", "LIKE", (*lu)["serie"] + "%").first()) absent_ = ecrit;
+        }
         const std::string mot = francais::phrase(morceau);
         const std::string genre = mot == "numero" || mot == "n" ? avant : std::exchange(avant, mot);
         if (!possible && numero_.empty() && !est_un_montant(morceaux, i)) {
@@ -738,7 +760,8 @@ bool Question::dit_un_geste(bool au_debut) const {
     std::string avant;
     for (const Terme& t : Lexique::actuel().lire(mots_)) {
         const bool neutre = t.concept_ == Lexique::NEUTRE;
-        const bool geste = GESTES.contains(t.mots[0]);
+        // « Assez pour livrer la commande 12 » asks about that one.
+        const bool geste = GESTES.contains(t.mots[0]) && !(dit_un_document() && joue(t.mots[0], "de_la_piece"));
         if (geste && avant != "a" && !(au_debut && neutre)) return true;
         if (au_debut && !neutre) return false;
         avant = t.mots.back();
@@ -797,7 +820,7 @@ std::string Question::nuances(const Date& jour) const {
     std::vector<std::string> mots;
     try {
         for (const Terme& t : Lexique::actuel().lire(periodes::lire(mots_, jour).reste))
-            if (t.nuance) mots.push_back(joindre(t.mots, " "));
+            if (t.nuance && (numero_.empty() || !joue(t.mots[0], "de_la_piece"))) mots.push_back(joindre(t.mots, " "));
     } catch (const ErreurMetier&) {  // two periods, compared
     }
     return joindre(mots, ", ");

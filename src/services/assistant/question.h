@@ -76,6 +76,8 @@ public:
     bool peut_etre(Entite::Type type) const;
     bool dit_un_document() const { return !numero_.empty(); }
     const std::string& document() const { return numero_; }
+    /// A number of one of their series that no document bears.
+    const std::string& document_absent() const { return absent_; }
     /// « À Kodjo »: whom, and nothing else.
     bool nomme_seulement() const;
     /// « Les pertes de mars », understood or not; « et en mars » and « la deuxième » go on with what was said.
@@ -99,6 +101,7 @@ public:
 
 private:
     void lire_documents(std::string_view texte);
+    std::string du_numero(const std::string& numero) const;
     std::string par_la_fin(const std::string& genre, std::string_view numero, bool achat) const;
     bool fait_par(const char* role, const std::function<bool(const std::string&)>& quelqu_un) const;
     bool suit_le_meme_nom(const Noms::Mention& voisin) const;
@@ -115,7 +118,7 @@ private:
 
     DatabaseWorker* db_;
     francais::Mots mots_;             // "@" stands for the first name, "@@" for the second
-    std::string numero_;              // of a document
+    std::string numero_, absent_;     // of a document
     std::set<std::string> corriges_;  // concepts that a mended word says
     std::vector<Noms::Mention> mentions_;
     francais::Mots inconnus_;

@@ -21,7 +21,10 @@ constexpr double INFIME = 1e-6;
 /// What each depot has left for this client, as lines take it.
 class Rayons {
 public:
-    Rayons(DatabaseWorker& db, restes::Reservees reservees) : db_(db), reservees_(std::move(reservees)) {}
+    Rayons(DatabaseWorker& db, restes::Reservees reservees, Sous sous_zero)
+        : db_(db),
+          reservees_(std::move(reservees)),
+          sous_zero_(sous_zero) {}
 
     /// Nothing when the article may go below zero, or has no stock.
     std::optional<double> la(const std::string& article, const std::string& depot) {
@@ -36,7 +39,7 @@ public:
 private:
     std::optional<double> lire(const std::string& article, const std::string& depot) const {
         const auto partout = db_.fetch_one(lots_service::question_disponible(article));
-        if (!partout || partout->vrai("autorise")) return {};
+        if (!partout || (partout->vrai("autorise") && sous_zero_ == SELON_ARTICLE)) return {};
         double ici =
                    db_.fetch_scalar("SELECT stock_disponible FROM view_stock_par_depot WHERE code_article = ? AND code_depot = ?",
                                     {article, depot})
@@ -52,18 +55,20 @@ private:
 
     DatabaseWorker& db_;
     const restes::Reservees reservees_;
+    const Sous sous_zero_;
     std::map<std::pair<std::string, std::string>, std::optional<double>> la_;
 };
 
 }  // namespace
 
-std::vector<Manque> limiter(DatabaseWorker& db, const Row& source, std::string_view type_cible, restes::Suite& suite) {
+std::vector<Manque> limiter(DatabaseWorker& db, const Row& source, std::string_view type_cible, restes::Suite& suite,
+                            Sous sous_zero) {
     std::vector<Manque> manques;
     if (!lots_service::document_sort_du_stock(db, type_cible)) return manques;
     const auto lignes = restes::lire(db, source["numero"]);
     std::set<std::int64_t> ids;
     for (const restes::Ligne& l : lignes) ids.insert(l.ligne.entier("id"));
-    Rayons rayons(db, restes::reservees(db, ids));
+    Rayons rayons(db, restes::reservees(db, ids), sous_zero);
     const std::string habituel = source.est_vide("depot_code") ? depots::habituel(db) : source.texte("depot_code");
     for (restes::Part& part : suite.parts) {
         const auto l = std::ranges::find(lignes, part.ligne_id, [](const restes::Ligne& une) { return une.ligne.entier("id"); });

@@ -11,7 +11,9 @@ struct Manque {
     double ailleurs = 0;        // that other depots, where the user may look, could sell
 };
 /// Lowers what the next document of this type would take to what its depots have for it, reservations of the order included, and
-/// tells what was lowered. Articles that may go below zero are taken whole.
-std::vector<Manque> limiter(DatabaseWorker& db, const Row& source, std::string_view type_cible, restes::Suite& suite);
+/// tells what was lowered. Articles that may go below zero are taken whole, unless what is there is all that is asked.
+enum Sous { SELON_ARTICLE, JAMAIS };
+std::vector<Manque> limiter(DatabaseWorker& db, const Row& source, std::string_view type_cible, restes::Suite& suite,
+                            Sous sous_zero = SELON_ARTICLE);
 
 }  // namespace livrable

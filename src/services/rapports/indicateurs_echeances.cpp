@@ -341,11 +341,15 @@ std::vector<Row> balance(DatabaseWorker& db, tiers_model::Type type, const Filtr
 }
 
 std::optional<Row> situation_document(DatabaseWorker& db, std::string_view numero) {
-    return db.fetch_one("SELECT e.numero, e.type_document, e.statut, e.tiers_type, e.tiers_id, e.tiers_nom, e.date_document, " +
-                            ECHEANCE +
-                            " AS echeance, e.total_ttc, e.montant_regle, e.montant_restant FROM entetes_documents e"
-                            " WHERE e.numero = ? AND e.deleted = 0",
-                        {numero});
+    return db.fetch_one(
+        "SELECT e.numero, e.type_document, t.libelle AS type, e.statut, e.tiers_type, e.tiers_id, e.tiers_nom,"
+        " e.date_document, e.date_creation, e.createur_login, e.date_livraison_prevue, e.depot_code, d.libelle AS depot, "
+        "e.total_net_ht,"
+        " e.total_taxes, e.total_remise, e.total_ttc, e.montant_regle, e.montant_restant, " +
+            ECHEANCE +
+            " AS echeance FROM entetes_documents e LEFT JOIN types_documents t ON t.code = e.type_document"
+            " LEFT JOIN depots d ON d.code = e.depot_code WHERE e.numero = ? AND e.deleted = 0",
+        {numero});
 }
 
 }  // namespace indicateurs

@@ -58,8 +58,8 @@ struct FiltreBalance {
 /// `modules/dettes.h`: negative when the party is owed something.
 std::vector<Row> balance(DatabaseWorker& db, tiers_model::Type type, const FiltreBalance& filtre = {});
 
-/// One document of any type: `numero`, `type_document`, `statut`, `tiers_type`, `tiers_id`, `tiers_nom`, `date_document`,
-/// `echeance`, `total_ttc`, `montant_regle`, `montant_restant`. Nothing when it is gone.
+/// One document of any type, by the columns of its header, with `type` and `depot` as people call them and its `echeance`.
+/// Nothing when it is gone.
 std::optional<Row> situation_document(DatabaseWorker& db, std::string_view numero);
 
 }  // namespace indicateurs

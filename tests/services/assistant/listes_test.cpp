@@ -33,9 +33,9 @@ protected:
         piece("F-1", "FACTURE_VENTE", "REGLE", 150000, 0);
         piece("F-2", "FACTURE_VENTE", "PARTIEL", 60000, 20000);
         piece("F-3", "FACTURE_VENTE", "ANNULE", 5000, 5000);
-        piece("C-1", "BON_COMMANDE_CLI", "VALIDE", 90000, 90000);
-        piece("C-2", "BON_COMMANDE_CLI", "VALIDE", 10000, 10000);
-        for (const auto& [numero, livre] : {std::pair{"C-1", 2}, {"C-2", 5}})  // the second one has left whole
+        piece("BC-1", "BON_COMMANDE_CLI", "VALIDE", 90000, 90000);
+        piece("BC-2", "BON_COMMANDE_CLI", "VALIDE", 10000, 10000);
+        for (const auto& [numero, livre] : {std::pair{"BC-1", 2}, {"BC-2", 5}})  // the second one has left whole
             creer(LIGNES_DOCUMENTS, {{"document_numero", numero},
                                      {"numero_ligne", 1},
                                      {"type_ligne", "ARTICLE"},
@@ -104,6 +104,10 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"clients sans numéro de téléphone", "Clients sans téléphone : 6"},
              {"commandes clients en cours", "Commandes clients à livrer : 1"},
              {"salaires versés en espèces en mars 2024", "Paiements émis aux employés"},
+             {"on a assez de savon pour livrer BC-1", "Reste à livrer : 3 sur 5.\nIl manque"},
+             {"facture FAC-2024-0012 en litige", "Je n'ai pas tenu compte de « litige »"},
+             {"facture FAC-2024-9999", "Aucun document ne porte le numéro"},
+             {"qui gagne plus de 300 000", "Employés de plus de 300 000"},
              {"sorties de caisse du 5 mars 2024", "Mouvements de caisse sorties du 05/03/2024 : 0"},
              {"journal des ventes de mars 2024", "Factures de vente de mars"},
              {"primes versées en fin d'année", "Lignes des bulletins de primes de décembre"},
