@@ -240,12 +240,27 @@ Reponse repondre_par_liste(DatabaseWorker& db, const std::string& question, std:
     return sans_eux(std::move(r));
 }
 
+/// « Quelle catégorie a le plus augmenté »: of two tables that tell all there is, what grew most, then what fell most.
+std::string dire_les_ecarts(const Tableau& recent, const Tableau& ancien) {
+    std::map<std::string, double> ecarts;
+    for (const auto& ligne : recent.lignes) ecarts[ligne.valeurs.front().texte()] += ligne.valeurs.back().reel();
+    for (const auto& ligne : ancien.lignes) ecarts[ligne.valeurs.front().texte()] -= ligne.valeurs.back().reel();
+    std::vector<std::pair<std::string, double>> rang(ecarts.begin(), ecarts.end());
+    std::ranges::stable_sort(rang, std::greater(), &std::pair<std::string, double>::second);
+    constexpr std::ptrdiff_t HAUSSES = 3, BAISSES = 2;
+    if (std::ssize(rang) > HAUSSES + BAISSES) rang.erase(rang.begin() + HAUSSES, rang.end() - BAISSES);
+    std::string texte;
+    for (const auto& [nom, ecart] : rang) texte += "\n• " + nom + " — " + (ecart > 0 ? "+" : "") + affichage::argent(ecart);
+    return texte;
+}
+
 /// « Ventes de mai et de mars »: the line of each that tells the figure, and what the later one has more. Two rankings are told
 /// whole.
 Reponse comparer(DatabaseWorker& db, const Contexte& contexte, const Date& jour) {
     const std::vector<Demande>& deux = contexte.choix;
     Reponse r;
     std::vector<double> montants;
+    std::vector<Tableau> tableaux;
     for (const Demande& demande : deux) {
         const Reponse une = outils::executer(db, demande, jour);
         if (une.statut != Statut::OK) return une;
@@ -256,9 +271,12 @@ Reponse comparer(DatabaseWorker& db, const Contexte& contexte, const Date& jour)
                 montants.push_back(*une.montant);
                 break;
             }
+        if (une.rien && !une.texte.starts_with(dite))  // nothing was written down then
+            dite += " " + decouper(une.texte, "\n").front();
         r.texte += (r.texte.empty() ? "" : "\n") + dite;
         r.source = une.source;
         r.perimetre = une.perimetre;
+        if (une.tableau) tableaux.push_back(*une.tableau);
     }
     if (montants.size() == 2) {
         const auto duree = [](const Demande& d) { return *Date::lire(d.periode->fin) - *Date::lire(d.periode->debut) + 1; };
@@ -267,6 +285,8 @@ Reponse comparer(DatabaseWorker& db, const Contexte& contexte, const Date& jour)
         const auto taux = indicateurs::evolution(recent, ancien);
         r.texte += "\n" + tr("Écart : {montant}", {{"montant", affichage::argent(recent - ancien)}}) +
                    (taux ? " (" + affichage::evolution(*taux) + ")." : ".");
+        if (tableaux.size() == 2 && deux[0].intention == "depenses")
+            r.texte += dire_les_ecarts(tableaux[a_l_endroit ? 0 : 1], tableaux[a_l_endroit ? 1 : 0]);
         if (std::abs(duree(deux[0]) - duree(deux[1])) > 3)  // more than months differ
             r.texte += "\n" + tr("Attention : {a} jours contre {b}.", {{"a", duree(deux[0])}, {"b", duree(deux[1])}});
     }
@@ -365,8 +385,9 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
                 .statut = Statut::ABSENT};
 
     // « Et les ventes », after the returns, is no return.
-    if (contexte.derniere && contexte.derniere->intention == "liste" && contexte.sans_reponse.empty() &&
-        (posee.precise() || posee.a_un("a_double_sens")))
+    const bool apres_une_liste = contexte.derniere && contexte.derniere->intention == "liste",
+               lesquels = contexte.derniere && posee.mots().size() == 1 && posee.a_un("lequel");
+    if (contexte.sans_reponse.empty() && (lesquels || (apres_une_liste && (posee.precise() || posee.a_un("a_double_sens")))))
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
             return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);

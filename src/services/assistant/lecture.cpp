@@ -249,10 +249,13 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     const std::vector<std::string> nouveaux = d.mots;
     if (std::ranges::any_of(nouveaux, autre_sujet)) return {};
     std::vector<std::string> dits;
-    for (const std::string& mot : avant.mots)
-        if (const int p = part(mot);
-            p == 0 || (dont && p == 3) || std::ranges::none_of(nouveaux, [&](const std::string& n) { return part(n) == p; }))
+    const bool en_tout = std::ranges::count(nouveaux, "TOTAL") > 0;  // and no longer of each
+    for (const std::string& mot : avant.mots) {
+        const int p = part(mot);
+        if (en_tout && (p == 5 || mot == "PAR")) continue;
+        if (p == 0 || (dont && p == 3) || std::ranges::none_of(nouveaux, [&](const std::string& n) { return part(n) == p; }))
             dits.push_back(mot);
+    }
     dits.insert(dits.end(), nouveaux.begin(), nouveaux.end());
     if (std::erase(dits, "TOUS_DEPOTS")) std::erase_if(d.noms, [](const Entite& e) { return e.type == Entite::DEPOT; });
     if (std::ranges::count(dits, "VERS") > std::ranges::count(d.noms, Entite::DEPOT, &Entite::type))
@@ -363,6 +366,7 @@ private:
         // « Les produits à écouler » aren't all of them.
         if (!dite().ignores.empty() && mots.size() <= 1 && lue_.mentions.empty() && dite().textes.empty()) return false;
         if (std::ranges::count(mots, "QUAND") > 1) mots.erase(std::ranges::find(mots, "QUAND"));  // « date de quand »
+        if (!lue_.mentions.empty() && !mots.empty() && mots.back() == "PAR") mots.pop_back();     // « par virement »
         // « Cassé ou perdu » is all that was lost, « perdu par la casse » what was broken.
         static const Motif ENSEMBLE(
             R"(\b(?:casse|perdu|perte|vole?|abime|jete|perime)e?s? (?:et|ou) (?:les |la |l |des |aux )?(?:casse|perdu|perte|vole?|abime|jete|perime)e?s?\b)");
@@ -510,8 +514,10 @@ private:
         if (std::ranges::count(dite.mots, "ARTICLE") && avant.champ == "commandes_fournisseurs")
             avant.champ = "articles_a_recevoir";
         auto d = poursuivre(db_, dite, avant, dont);
-        const bool d_eux = avant_->noms.empty() &&
-                           (posee_.a_un("leur") || posee_.a_un("eux") || posee_.a_un("lequel"));  // « leur contrat », of those
+        // « Leur contrat », « lesquels »: of those; « elle a été payée comment », after the last expense: of that one.
+        const auto une = [](const std::string& mot) { return mot == "DERNIER" || mot == "PREMIER"; };
+        const bool d_eux = avant_->noms.empty() && (posee_.a_un("leur") || posee_.a_un("eux") || posee_.a_un("lequel") ||
+                                                    (posee_.a_un("pronom") && std::ranges::any_of(avant_->mots, une)));
         if (!d || !(convient(*d) || d_eux)) return {};
         const bool a_venir = avant_->periode && avant_->periode->debut > jour_.texte();
         if ((d->champ == "lots" || a_venir) && lue_.avenir)  // « et en février », of what expires, is the next one

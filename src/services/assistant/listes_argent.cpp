@@ -8,20 +8,24 @@
 namespace assistant::listes {
 
 Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme, Mots exige, Entite::Type tiers) {
+    const std::string ville = tiers == CLIENT ? "c.ville" : "f.ville",
+                      des_siens = tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'";
     Liste l{.id = id,
             .titre = titre,
             .droits = {"reglements"},
             .lire =
-                [sens](DatabaseWorker& db, const Periode& periode, bool) {
-                    auto c = indicateurs::reglements(db, periode).et("r.sens = ?", {sens}).et(salaires::lisibles("r"));
-                    return Table{
+                [sens](DatabaseWorker&, const Periode& periode, bool) {
+                    Table t = de_la_periode(
                         "reglements r LEFT JOIN clients c ON r.tiers_type = 'CLIENT' AND c.id = r.tiers_id"
                         " LEFT JOIN fournisseurs f ON r.tiers_type = 'FOURNISSEUR' AND f.id = r.tiers_id"
                         " LEFT JOIN employes y ON r.tiers_type = 'EMPLOYE' AND y.id = r.tiers_id"
-                        " LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE " +
-                            c.sql,
-                        c.valeurs};
+                        " LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code",
+                        "r.date_reglement", periode);
+                    t.sql += " AND r.sens = ? AND " + salaires::lisibles("r");
+                    t.valeurs.emplace_back(sens);
+                    return t;
                 },
+            .compte = indicateurs::reglement_compte(),
             .jour = "r.date_reglement",
             .ligne = "r.numero",
             .cle = "r.numero",
@@ -35,9 +39,10 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
                          {},
                          {MODE}},  // « achats payés en espèces »
             .noms = {{tiers, tiers == CLIENT ? "c.code" : "f.code"}, {MODE, "r.mode_paiement_code"}},
+            .textes = {ville},
             .dites = 1,
             .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT},
-                        {{"SOUVENT"}, "COUNT(r.id)", a_traduire("Paiements"), ENTIER},
+                        {{"SOUVENT", "FOIS"}, "COUNT(r.id)", a_traduire("Paiements"), ENTIER},
                         {{"AVANCE"}, "SUM(r.montant_disponible)", a_traduire("Sur aucune facture"), MONTANT}},
             .axes = {{{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR", "QUI"},
                       "r.tiers_nom",
@@ -45,14 +50,21 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
                       TEXTE,
                       "",
                       tiers},
-                     {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},
+                     {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
+                     {{"VILLE"}, ville, a_traduire("Ville")}},
             .champs = {{{"NUMERO"}, "r.numero", a_traduire("Numéro")},
                        {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
                        {{"PAR_OPERATEUR"}, "r.createur_code", a_traduire("Saisi par")}},
             .filtres = {{{"MOBILE_MONEY"}, "m.type_paiement = 'MOBILE_MONEY'", a_traduire("par mobile money")},
                         {{"AVANCE"}, "r.montant_disponible > 0", a_traduire("d'avance")},
+                        {{"ANNULE"}, "r.statut = 'ANNULE'", a_traduire("annulés"), Filtre::ETAT},
+                        {{"TOUJOURS_AINSI"},
+                         des_siens + " AND r.tiers_id IN (SELECT r.tiers_id FROM reglements r WHERE " + des_siens +
+                             " AND r.sens = '" + sens + "' AND " + reglements_model::ARGENT +
+                             " GROUP BY r.tiers_id HAVING COUNT(DISTINCT r.mode_paiement_code) = 1)",
+                         a_traduire("de qui n'a jamais payé autrement")},
                         {{tiers == CLIENT ? "CLIENT" : "FOURNISSEUR"},
-                         tiers == CLIENT ? "r.tiers_type = 'CLIENT'" : "r.tiers_type = 'FOURNISSEUR'",
+                         des_siens,
                          tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
     if (tiers == CLIENT) return l;
     l.noms[EMPLOYE] = "y.code";
@@ -62,6 +74,11 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
         {
             {{"EMPLOYE", "SALAIRE"}, "r.tiers_type = 'EMPLOYE'", a_traduire("aux employés")},
             {{"REMBOURSE"}, "r.type_reglement = 'REMBOURSEMENT_CLIENT'", a_traduire("de remboursement aux clients")},
+            {{"TAXE_VERSEE"},
+             "r.type_reglement = 'PAIEMENT_TAXE'",
+             a_traduire("de taxes et d'impôts"),
+             Filtre::PARMI,
+             a_traduire("aucun n'est du type « Paiement taxe / impôt ».")},
             {{"AVANCE_SALAIRE"},
              "r.tiers_type = 'EMPLOYE' AND COALESCE(r.notes, '') NOT LIKE '%" + versements_service::marqueur_bulletin("") + "%'",
              a_traduire("d'avance sur un salaire")},
@@ -115,7 +132,7 @@ Liste depenses() {
             .ligne = "d.libelle",
             .cle = "d.numero",
             .nomme = {"DEPENSE", "REMBOURSER"},
-            .admis = {"HORS_SALAIRES", "DECAISSE", "SORTIE", "VERSE", "EMPLOYE"},
+            .admis = {"HORS_SALAIRES", "SORTIE", "EMPLOYE", "FOIS", "PAIEMENT", "PRIX"},
             .nomme_par = {CATEGORIE},
             .nomme_si = {.mots = {"FACTURE"}, .avec_noms = {CATEGORIE}},
             .noms = {{CATEGORIE, "d.categorie_code"}, {EMPLOYE, "d.employe_code"}, {MODE, "d.mode_paiement_code"}},
@@ -127,10 +144,11 @@ Liste depenses() {
             .axes = {{{"CATEGORIE", "QUOI"}, "k.libelle", a_traduire("Catégorie")},
                      {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
                      {{"QUI", "EMPLOYE"}, "COALESCE(NULLIF(d.beneficiaire, ''), y.nom_complet)", a_traduire("Bénéficiaire")}},
+            .champs = {{{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},
             .filtres = {{{"BROUILLON"}, "d.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
                         {{"ANNULE"}, "d.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},
                         {{"IMPAYE"}, "d.statut = 'VALIDE'", a_traduire("non réglées")},
-                        {{"PAYE"}, "d.statut = 'PAYE'", a_traduire("entièrement réglées")},
+                        {{"PAYE", "DECAISSE", "VERSE"}, "d.statut = 'PAYE'", a_traduire("entièrement réglées")},
                         {{"SANS_JUSTIFICATIF"},
                          "(d.justificatif_chemin IS NULL OR d.justificatif_chemin = '')",
                          a_traduire("sans justificatif")},
@@ -187,38 +205,41 @@ Liste tickets() {
 }
 
 Liste sessions() {
-    return {.id = "sessions",
-            .titre = a_traduire("Sessions de caisse"),
-            .droits = {"sessions_caisse"},
-            .module = M::CAISSE,
-            .lire =
-                [](DatabaseWorker&, const Periode& periode, bool) {
-                    return de_la_periode("sessions_caisse s JOIN caisses k ON k.id = s.caisse_id", "s.date_ouverture", periode);
-                },
-            .jour = "s.date_ouverture",
-            .ligne = "s.numero",
-            .nomme = {"ECART_CAISSE", "SESSION", "FOND_CAISSE", "FERME"},
-            .admis = {"CAISSE", "OUVERTURE"},
-            .nomme_si = {{"QUI", "CAISSIER"}, {"CAISSE"}, {Entite::CAISSE}},
-            .noms = {{Entite::CAISSE, "k.code"}},
-            .dites = 0,
-            .mesures = {{{"ECART_CAISSE"},
-                         "SUM(COALESCE(s.solde_reel_fermeture - s.solde_theorique_fermeture, 0))",
-                         a_traduire("Écart à la fermeture"),
-                         MONTANT},
-                        {{"OUVERTURE"}, "SUM(COALESCE(s.ecart_ouverture, 0))", a_traduire("Écart à l'ouverture"), MONTANT},
-                        {{"FOND_CAISSE"}, "SUM(s.solde_ouverture)", a_traduire("Fond de caisse à l'ouverture"), MONTANT}},
-            .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")},
-                     {{"QUI", "CAISSIER"}, "s.caissier_login", a_traduire("Caissier")}},
-            .champs = {{{"FERME"},
-                        "CASE WHEN s.statut = 'OUVERTE' THEN '' ELSE COALESCE(s.date_fermeture, s.date_cloture) END",
-                        a_traduire("Fermée le"),
-                        DATE}},
-            .filtres = {{{"ECART_CAISSE"},
-                         "s.solde_reel_fermeture IS NOT NULL",
-                         a_traduire("dont l'argent a été compté"),
-                         Filtre::PARMI,
-                         a_traduire("l'argent n'a pas été compté, l'écart n'est donc pas connu.")}}};
+    return {
+        .id = "sessions",
+        .titre = a_traduire("Sessions de caisse"),
+        .droits = {"sessions_caisse"},
+        .module = M::CAISSE,
+        .lire =
+            [](DatabaseWorker&, const Periode& periode, bool) {
+                return de_la_periode("sessions_caisse s JOIN caisses k ON k.id = s.caisse_id", "s.date_ouverture", periode);
+            },
+        .jour = "s.date_ouverture",
+        .ligne = "s.numero",
+        .nomme = {"ECART_CAISSE", "ECART_OUVERTURE", "SESSION", "FOND_CAISSE", "FERME"},
+        .admis = {"CAISSE"},
+        .nomme_si = {{"QUI", "CAISSIER", "OUVERTURE"}, {"CAISSE"}, {Entite::CAISSE}},
+        .noms = {{Entite::CAISSE, "k.code"}},
+        .dites = 0,
+        .mesures =
+            {{{"ECART_CAISSE"},
+              "SUM(COALESCE(s.solde_reel_fermeture - s.solde_theorique_fermeture, 0))",
+              a_traduire("Écart à la fermeture"),
+              MONTANT},
+             {{"ECART_OUVERTURE"}, "SUM(COALESCE(s.ecart_ouverture, 0))", a_traduire("Écart à l'ouverture"), MONTANT},
+             {{"FOND_CAISSE", "OUVERTURE"}, "SUM(s.solde_ouverture)", a_traduire("Fond de caisse à l'ouverture"), MONTANT}},
+        .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")},
+                 {{"QUI", "CAISSIER"}, "s.caissier_login", a_traduire("Caissier")},
+                 {{"PAR_OPERATEUR"}, "COALESCE(NULLIF(s.cloture_par_login, ''), s.caissier_login)", a_traduire("Clôturée par")}},
+        .champs = {{{"FERME"},
+                    "CASE WHEN s.statut = 'OUVERTE' THEN '' ELSE COALESCE(s.date_fermeture, s.date_cloture) END",
+                    a_traduire("Fermée le"),
+                    DATE}},
+        .filtres = {{{"ECART_CAISSE"},
+                     "s.solde_reel_fermeture IS NOT NULL",
+                     a_traduire("dont l'argent a été compté"),
+                     Filtre::PARMI,
+                     a_traduire("l'argent n'a pas été compté, l'écart n'est donc pas connu.")}}};
 }
 
 Liste mouvements_caisse() {

@@ -104,6 +104,9 @@ const std::vector<ColonneTableau>& connues() {
         {"resultat", a_traduire("Résultat TTC"), Donnee::MONTANT, 130},
         {"encaisse", a_traduire("Encaissements"), Donnee::MONTANT, 130},
         {"decaisse", a_traduire("Décaissements"), Donnee::MONTANT, 130},
+        {"tva_coll", a_traduire("TVA collectée"), Donnee::MONTANT, 130},
+        {"tva_ded", a_traduire("TVA déductible"), Donnee::MONTANT, 130},
+        {"net", a_traduire("Solde net"), Donnee::ECART, 130},
         {"categorie_libelle", a_traduire("Catégorie"), Donnee::TEXTE, 240},
         {"salaire_net", a_traduire("Salaire net"), Donnee::MONTANT, 130},
         {"total_ht", a_traduire("Total HT"), Donnee::MONTANT, 130},
@@ -139,8 +142,9 @@ const std::vector<ColonneTableau>& connues() {
 constexpr std::size_t DEMANDABLES = 13, MONTREES = 100;
 
 const std::vector<std::string_view> ADDITIVES = {
-    "qte",      "ca_ht",    "ca_ttc",    "marge_ht", "ventes",          "achats", "depenses",     "resultat", "encaisse",
-    "decaisse", "total_ht", "total_ttc", "du",       "montant_restant", "solde",  "valeur_stock", "contenu",  "credit"};
+    "qte",      "ca_ht",        "ca_ttc",   "marge_ht", "ventes",    "achats",  "depenses",
+    "resultat", "encaisse",     "decaisse", "total_ht", "total_ttc", "du",      "montant_restant",
+    "solde",    "valeur_stock", "contenu",  "credit",   "tva_coll",  "tva_ded", "net"};
 
 }  // namespace
 
@@ -288,6 +292,7 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
     const bool article = d.nom(Entite::ARTICLE), client = d.nom(Entite::CLIENT);
     const bool habitude =
         (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements" || d.champ.ends_with("_mois");
+    if (d.intention == "resultat" && d.champ.ends_with("_mois")) return {ce_mois.plus_mois(-12).texte(), jour.texte()};
     if (habitude || d.intention == "ventes_par_mois" || d.intention == "parts" || d.intention == "delais")
         return {jour.plus_mois(-12).texte(), jour.texte()};
     if (d.intention == "liste" || (d.intention == "fiche_tiers" && d.champ == "paiements")) return {};

@@ -59,6 +59,9 @@ void ajouter_mois(const Appel& a, Reponse& r, const char* titre, std::vector<std
 std::vector<Row> resultats(DatabaseWorker& db, const indicateurs::Periode& periode) {
     return indicateurs::resultat_par_mois(db, periode);
 }
+std::vector<Row> taxes(DatabaseWorker& db, const indicateurs::Periode& periode) {
+    return indicateurs::tva_par_mois(db, periode);
+}
 std::vector<Row> recettes(DatabaseWorker& db, const indicateurs::Periode& periode) {
     return indicateurs::recettes_par_mois(db, periode);
 }
@@ -131,6 +134,33 @@ static Reponse jours_de_la_semaine(const Appel& a) {
     r.source = tr("Rapports — Ventes");
     r.periode = a.bornes();
     r.rien = ordre.empty();
+    return r;
+}
+
+/// Those that earned most first, or least: then all that lost money.
+static Reponse resultats_classes(const Appel& a) {
+    const bool meilleurs = a.demande.champ == "meilleurs_mois";
+    auto rows = indicateurs::resultat_par_mois(a.db, a.periode);
+    const std::string en_cours = a.jour.texte().substr(0, 7);  // it isn't the worst because it has just begun
+    if (!meilleurs) std::erase_if(rows, [&](const Row& row) { return row.texte("mois") == en_cours; });
+    std::ranges::stable_sort(rows, [&](const Row& x, const Row& y) {
+        return meilleurs ? x.reel("resultat") > y.reel("resultat") : x.reel("resultat") < y.reel("resultat");
+    });
+    const auto perdus = std::ranges::count_if(rows, [](const Row& row) { return row.reel("resultat") < 0; });
+    Reponse r =
+        en_tableau(a, a_traduire("Ventes et résultat par mois"), {"mois", "ventes", "achats", "depenses", "resultat"}, rows);
+    r.source = tr("Rapports — Résultat");
+    r.rien = rows.empty();
+    const ChampsTr champs = {{"periode", a.de_periode()}, {"n", affichage::entier(double(perdus))}};
+    r.texte = meilleurs ? tr("Résultat {periode}, les meilleurs mois d'abord :", champs)
+                        : tr("Mois en perte {periode} : {n}. Les moins bons d'abord :", champs);
+    constexpr std::ptrdiff_t DITS = 3;
+    for (std::size_t i = 0; i < rows.size() && std::cmp_less(i, meilleurs ? DITS : std::max(DITS, perdus)); ++i) {
+        const Date mois = Date::lire(rows[i].texte("mois") + "-01").value();
+        if (i == 0) r.contexte.jours_cites = periodes::Jours{mois, std::min(mois.fin_de_mois(), a.jour)};
+        r.texte += "\n• " + libelle_mois(mois.annee, mois.mois) + " — " + argent(rows[i].reel("resultat"));
+    }
+    r.texte += "\n" + tr("Ventes TTC, moins achats et dépenses ; les salaires n'y sont pas.");
     return r;
 }
 
@@ -260,19 +290,22 @@ Reponse portefeuilles(const Appel& a) {
     std::vector<Row> rows;
     const Entite* mode = a.demande.nom(Entite::MODE);
     const std::string alors = a.demande.periode ? a.periode.fin : "";
-    double en_banque = 0;
+    double en_banque = 0, par_telephone = 0;
     for (const auto& p : tresorerie_service::portefeuilles(a.db, false, alors)) {
         if (mode && p.code != mode->code) continue;
         rows.push_back({{"libelle", p.libelle}, {"contenu", p.solde}});
-        if (!p.est_especes() && p.type_paiement != "MOBILE_MONEY") en_banque += p.solde;
+        if (p.type_paiement == "MOBILE_MONEY")
+            par_telephone += p.solde;
+        else if (!p.est_especes())
+            en_banque += p.solde;
     }
     Reponse r = en_lignes(a, a_traduire("Où est l'argent"), "contenu", rows);
     double tout = 0;
     for (const Row& row : rows) tout += row.reel("contenu");
     r.texte = mode ? std::string(rogner(r.texte))
                    : tr("Ce que contient chaque portefeuille :") + r.texte + "\n" +
-                         tr("En tout : {montant}, dont {banque} en banque.",
-                            {{"montant", argent(tout)}, {"banque", argent(en_banque)}});
+                         tr("En tout : {montant}, dont {banque} en banque et {mobile} en mobile money.",
+                            {{"montant", argent(tout)}, {"banque", argent(en_banque)}, {"mobile", argent(par_telephone)}});
     r.source = tr("Portefeuilles");
     r.periode = a.situation();
     if (!alors.empty()) {
@@ -293,6 +326,7 @@ static double cout_des_salaires(const Appel& a) {
 }
 
 Reponse resultat(const Appel& a) {
+    if (a.demande.champ.ends_with("_mois")) return resultats_classes(a);
     const auto t = indicateurs::totaux_periode(a.db, a.periode);
     const std::string& champ = a.demande.champ;
     const auto dire = [&](const char* phrase, double montant) {
@@ -310,20 +344,27 @@ Reponse resultat(const Appel& a) {
         return r;
     }
     if (champ.starts_with("tva")) {
-        double collectee = 0, deductible = 0;
-        for (const Row& mois : indicateurs::tva_par_mois(a.db, a.periode))
-            collectee += mois.reel("tva_coll"), deductible += mois.reel("tva_ded");
+        double collectee = 0, deductible = 0, depenses = 0;
+        for (const Row& mois : indicateurs::tva_par_mois(a.db, a.periode)) {
+            collectee += mois.reel("tva_coll");
+            deductible += mois.reel("tva_ded");
+            depenses += mois.reel("tva_depenses");
+        }
         const double due = collectee - deductible;
         Reponse r =
             chiffre(a,
                     tr("TVA {periode} : {collectee} collectés, {deductible} déductibles.",
                        {{"periode", a.de_periode()}, {"collectee", argent(collectee)}, {"deductible", argent(deductible)}}),
                     a_traduire("Rapports — Récap. TVA"));
+        if (depenses != 0)
+            r.texte += "\n" + tr("Déductibles : {achats} sur les achats et {depenses} sur les dépenses.",
+                                 {{"achats", argent(deductible - depenses)}, {"depenses", argent(depenses)}});
         r.texte += "\n" + (due < 0 ? tr("Crédit de TVA : {montant}.", {{"montant", argent(-due)}})
                                    : tr("À payer à l'État : {montant}.", {{"montant", argent(due)}}));
         if (const std::string attendu = indicateurs::ce_que_les_livres_attendent(a.db, a.periode); !attendu.empty())
             r.texte += "\n" + attendu;
         r.rien = collectee == 0 && deductible == 0;
+        ajouter_mois(a, r, a_traduire("TVA par mois"), {"tva_coll", "tva_ded", "net"}, taxes);
         if (!a.demande.periode)
             r.contexte.jours_cites = periodes::Jours{*Date::lire(a.periode.debut), *Date::lire(a.periode.fin)};
         return r;
@@ -394,6 +435,9 @@ Reponse payeurs(const Appel& a) {
     constexpr std::size_t DITS = 5;
     for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
         r.texte += "\n" + std::to_string(i + 1) + ". " + rows[i].texte("nom") + " — " + argent(rows[i].reel("encaisse"));
+    double total = 0;
+    for (const Row& row : rows) total += row.reel("encaisse");
+    if (rows.size() > 1) r.texte += "\n" + tr("En tout : {montant}.", {{"montant", argent(total)}});
     return r;
 }
 
@@ -544,6 +588,11 @@ Reponse depenses(const Appel& a) {
     r.rien = rows.empty();
     r.montant = total;
     r.texte = tr("Dépenses {periode} : {montant} TTC.", {{"periode", a.de_periode()}, {"montant", argent(total)}});
+    double du = 0;  // « le loyer est payé ? »
+    for (const Row& d : indicateurs::depenses(a.db, {.periode = a.periode, .statut = "VALIDE"}))
+        if (!categorie || d.texte("categorie_code") == categorie->code) du += d.reel("montant_ttc");
+    if (total > 0)
+        r.texte += "\n" + (du > 0 ? tr("Encore à payer : {montant}.", {{"montant", argent(du)}}) : tr("Tout est payé."));
     if (rows.size() > 1) {
         r.texte +=
             "\n" + tr("La catégorie la plus lourde : {categorie}, {montant}.",

@@ -176,7 +176,8 @@ static Reponse compter(const Appel& a) {
         quoi += " " + tr("sans {colonne}", {{"colonne", en_suite(manque->titre)}});
     }
     for (auto& [forme, valeurs] : filtres) c.et("(" + forme + ")", std::move(valeurs));
-    if (!etat && !l.compte.empty() && p.borne != Plan::EGAL) c.et(remplacer(l.compte, "{jour}", a.jour.texte()));
+    if (!etat && !l.compte.empty() && !(p.borne == Plan::EGAL && l.du_montant))
+        c.et(remplacer(l.compte, "{jour}", a.jour.texte()));
     std::vector<std::string> qui;
     std::map<std::string, std::vector<std::string>> nommes;  // by column: two of a kind are told beside each other
     for (const Entite& e : a.demande.noms) {
@@ -460,8 +461,7 @@ Reponse liste(const Appel& a) {
     const bool a_des_brouillons = std::ranges::any_of(l.filtres, [](const listes::Filtre& f) {
         return f.genre == listes::Filtre::ETAT && std::ranges::count(f.mots, std::string_view("BROUILLON"));
     });
-    if (!r.rien || !a_des_brouillons || std::ranges::count(a.demande.mots, "BROUILLON") || !listes::planifier(l, brouillons))
-        return r;
+    if (!r.rien || !a_des_brouillons || dit("BROUILLON") || dit("ANNULE") || !listes::planifier(l, brouillons)) return r;
     if (const Reponse eux = compter({a.db, brouillons, a.jour, a.periode}); !eux.rien) r.texte = eux.texte + "\n" + r.texte;
     return r;
 }

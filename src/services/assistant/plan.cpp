@@ -134,7 +134,8 @@ private:
             return p_.lignes = true;  // « liste des lots »
         const bool demande =
             axe && (m.dit.starts_with("PAR_") || m.dit == "QUI" || m.dit == "OU" || (parmi(INTERROGE, m.avant) && !de_qui));
-        if (const Filtre* filtre = trouver(l_.filtres, m.dit); filtre && !demande) {
+        // « Quels fournisseurs », of payments: none of the employees.
+        if (const Filtre* filtre = trouver(l_.filtres, m.dit); filtre && (!demande || (axe->qui && m.dit != "QUI"))) {
             if (!std::ranges::count(p_.filtres, filtre)) p_.filtres.push_back(filtre);
             connu = true;
         }
@@ -330,15 +331,17 @@ private:
         if (l_.mensuelle && !d_.noms.empty() && !d_.periode && p_.ordre == Plan::AUCUN && !p_.axe && !p_.moyenne && !p_.part &&
             !p_.nombre && !p_.lignes && !dit("TOTAL") && p_.filtres.empty())
             p_.ordre = Plan::DERNIER;
+        static const Mots PAYER = {"ENCAISSE", "DECAISSE", "A_PAYE"};  // « qui on a payé le plus »: all that he got, and not once
+        const bool en_tout =
+            (p_.axe || cite_) && d_.mots.size() > 1 && d_.mots.back() == "PLUS" && parmi(PAYER, *(d_.mots.end() - 2));
+        if (en_tout) p_.une = false;
         if (classe() && !p_.axe && !p_.une) p_.axe = cite_;  // « le dépôt qui en a le plus »
         // « Entre Nord et Sud, où il y a le plus de riz »: which of them.
         for (const auto& [type, mot] :
              {std::pair{DEPOT, "DEPOT"}, {CLIENT, "CLIENT"}, {FOURNISSEUR, "FOURNISSEUR"}, {FAMILLE, "FAMILLE"}})
             if (classe() && !p_.axe && !p_.une && noms(type) > 1) p_.axe = trouver(l_.axes, mot);
         if (classe() && !p_.axe && !p_.une && !l_.nombre) p_.axe = trouver(l_.axes, "ARTICLE");  // « ce qui se vend le moins »
-        static const Mots PAYER = {"ENCAISSE", "DECAISSE"};  // « qui on a payé le plus »: all that he got, and not once
-        const bool en_tout = p_.axe && d_.mots.size() > 1 && d_.mots.back() == "PLUS" && parmi(PAYER, *(d_.mots.end() - 2));
-        if (axe_dit_ || en_tout) p_.une = false;
+        if (axe_dit_) p_.une = false;
         if (p_.lignes && l_.ligne.empty() && !p_.axe) p_.axe = trouver(l_.axes, "ARTICLE");  // « liste des … avec leur quantité »
         if (classe() && !p_.axe && !p_.une)  // « quel pagne sort le plus »: which of them
             for (const Entite& e : d_.noms)

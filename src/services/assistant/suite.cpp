@@ -97,7 +97,8 @@ std::vector<Candidat> Suite::candidats(Lu lu) const {
 bool Suite::compte_seulement(const Lu& lu) const {
     constexpr std::size_t COURTE = 3;  // words
     const auto& mots = question_.mots();
-    return lu.termes.size() == 1 && lu.termes[0].starts_with("NB_") && mots.size() <= COURTE + joue(mots.front(), "suite") &&
+    return lu.termes.size() == 1 && lu.termes[0].starts_with("NB_") &&
+           mots.size() <= COURTE + (joue(mots.front(), "suite") || joue(mots.front(), "complement")) &&
            !(avant() && avant()->intention == "effectif");
 }
 

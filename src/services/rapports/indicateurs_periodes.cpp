@@ -85,8 +85,12 @@ std::vector<Row> derniers_d_abord(std::map<std::string, Row> mois) {
 
 }  // namespace
 
+std::string reglement_compte() {
+    return reglements_model::ARGENT + " AND r.numero NOT IN (SELECT o.reglement_numero FROM operations_tresorerie o)";
+}
+
 Condition reglements(DatabaseWorker& db, const Periode& periode, std::string_view tiers) {
-    Condition c{reglements_model::ARGENT + " AND r.numero NOT IN (SELECT o.reglement_numero FROM operations_tresorerie o)"};
+    Condition c{reglement_compte()};
     if (!tiers.empty()) c.et(salaires::lisibles("r"));
     return c.dans("r.date_reglement", periode).cherche(db, tiers, {"r.tiers_nom"});
 }
@@ -319,7 +323,8 @@ std::string par_taxe(DatabaseWorker& db, const Periode& periode) {
 std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode) {
     std::map<std::string, Row> mois;
     const auto ajouter = [&](const std::string& m, const char* colonne, double taxes) {
-        Row& r = mois.try_emplace(m, Row{{"mois", m}, {"tva_coll", 0.0}, {"tva_ded", 0.0}, {"net", 0.0}}).first->second;
+        Row& r = mois.try_emplace(m, Row{{"mois", m}, {"tva_coll", 0.0}, {"tva_ded", 0.0}, {"tva_depenses", 0.0}, {"net", 0.0}})
+                     .first->second;
         r.mettre(colonne, r.reel(colonne) + taxes);
         r.mettre("net", r.reel("tva_coll") - r.reel("tva_ded"));
     };
@@ -331,7 +336,10 @@ std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode) {
         ajouter(m, "tva_coll", t.total_taxes);
     for (const auto& [m, r] :
          lire(db, "depenses d", "d.date_depense", "SUM(d.montant_taxe) AS total", periode, depenses_declarees))
-        if (r.reel("total") != 0) ajouter(m, "tva_ded", r.reel("total"));
+        if (r.reel("total") != 0) {
+            ajouter(m, "tva_ded", r.reel("total"));
+            mois.at(m).mettre("tva_depenses", r["total"]);
+        }
     return derniers_d_abord(std::move(mois));
 }
 

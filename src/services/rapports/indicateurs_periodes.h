@@ -27,6 +27,8 @@ double paye(DatabaseWorker& db, Sens sens, std::int64_t tiers_id, const Periode&
 std::optional<Row> dernier_paiement(DatabaseWorker& db, Sens sens, std::int64_t tiers_id);
 /// The same for all clients who paid more than they were given back: `code`, `nom`, `encaisse`, the largest first.
 std::vector<Row> paye_par_client(DatabaseWorker& db, const Periode& periode);
+/// In SQL, the payments `r` that these figures count, whatever their day.
+std::string reglement_compte();
 /// The payments `r` behind them.
 documents_comptes::Condition reglements(DatabaseWorker& db, const Periode& periode, std::string_view tiers = {});
 
@@ -52,7 +54,7 @@ std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& perio
 // Taxes to declare, as the books take them: on final documents, and on expenses. A tax that isn't given back is no deduction. The
 // books wait for the invoice of a ticket; who declares does not. --------------------------------------------------------------
 
-/// `tva_coll`, `tva_ded`, `net`: negative when the State owes it.
+/// `tva_coll`, `tva_ded`, of which `tva_depenses` on expenses, `net`: negative when the State owes it.
 std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode);
 /// Where there are several, each apart, since each is declared by itself: "TVA : 102 600 collectés, 54 030 déduits · CSS : …",
 /// ready to show. Else empty.

@@ -147,6 +147,8 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"commandes clients de plus de 95 000 francs", "FCFA depuis le début : 0"},  // none of them, though both are
              {"le lot le plus ancien", "Lots entrés en stock encore en stock"},
              {"écart de caisse de mars 2024", "l'argent n'a pas été compté"},
+             {"avec combien la caisse a été ouverte ce matin", "fond de caisse à l'ouverture : "},
+             {"impôts payés en mars 2024", "aucun n'est du type"},
              {"la caisse est bonne aujourd'hui ?", "Sessions de caisse"},
              {"on a livré combien en mars 2024", "Bons de livraison de mars"},
              {"quels clients attendent leur marchandise", "Commandes clients à livrer"},

@@ -243,6 +243,7 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{"top_fournisseurs", "", fevrier}, "Achats de février, par fournisseur :\n1. "},
         {{"resultat", "tva", fevrier}, "TVA de février : 0 FCFA collectés, 0 FCFA déductibles."},
         {{"ca_periode", "meilleurs_mois", annee}, "Meilleurs mois de l'année 2026 :\n• Janvier 2026 — "},
+        {{"resultat", "moins_bons_mois", annee}, "Mois en perte de l'année 2026 : "},
         {{"ca_periode", "moins_bons_mois", annee}, "Plus petits mois de l'année 2026 :\n• Février 2026 — "},
         {{.intention = "valeur_stock", .noms = {riz}}, "Riz — Valeur du stock : "},
         {{.intention = "articles_en_stock", .champ = "epuises", .noms = {depot}}, " — aucun article épuisé."},
@@ -281,6 +282,8 @@ TEST_P(OutilsAssistant, qui_a_paye_comment_et_qui_tarde) {
         {{.intention = "resultat", .champ = "par_mode", .periode = fevrier, .noms = {airtel}},
          "Airtel Money — encaissements de février : 1 500 FCFA."},
         {{.intention = "portefeuilles", .noms = {airtel}}, "Airtel Money : 2 400 FCFA"},
+        {{.intention = "liste", .champ = "encaissements", .noms = {airtel}, .mots = {"QUI", "A_PAYE", "TOUJOURS_AINSI"}},
+         "jamais payé autrement — Airtel Money : Moussa — Montant : 900 FCFA"},  // Binta paid in cash too
         {{"ca_periode", "par_jour", fevrier},
          "• 28/02/2026 — 400 FCFA TTC\n• 10/02/2026 — 5 050 FCFA TTC\n• 06/02/2026 — -400 FCFA TTC\n• 05/02/2026 — -1 000"},
         {{"ca_periode", "meilleurs_jours", annee},
