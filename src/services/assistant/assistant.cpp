@@ -394,7 +394,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
     // « Kombelo », after the cancelled invoices, asks for his, and not where he lives.
     posee.nommer();
     const Demande& dite = comprise.chacun ? comprise.retour.contexte.choix[0] : comprise.demande;
-    const bool nomme = contexte.derniere && dite.champ == "contact" && posee.nomme_seulement(),
+    const bool nomme = contexte.derniere && contexte.derniere->champ != "contact" && dite.champ == "contact" &&
+                       posee.nomme_seulement(),
                chiffres = comprise.genre == Comprise::CHIFFRES;
     if ((nomme || (!chiffres && !comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE)) &&
         !est_au_manuel(comprise, posee, question, contexte) && se_compte(db, question, jour))
@@ -534,25 +535,35 @@ Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& co
     return de_tout({.de_tout = true}, std::move(reponse));
 }
 
-/// « Lequel des deux a le plus de retard », after two suppliers, is asked of both: of one alone, or of everybody, is no answer.
+/// « Lequel des deux a le plus de retard », after two suppliers, is asked of both, and « qui doit le plus parmi eux » of those
+/// that were told: of one alone, or of everybody, is no answer.
 Reponse de_ces_deux_la(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
-    static const Motif ENTRE_EUX(
-        R"(\b(?:qui|lequel|laquelle|lesquels|lesquelles|celui|celle) (?:des|entre les|parmi les|sur les) (?:deux|trois|quatre|cinq)\b)");
-    const bool entre_eux = contexte.derniere && ENTRE_EUX.chercher(joindre(francais::mots(question), " "));
+    static const Motif DES_DEUX(
+        R"(\b(?:qui|lequel|laquelle|lesquels|lesquelles|celui|celle) (?:des|entre les|parmi les|sur les) (?:deux|trois|quatre|cinq)\b)"),
+        PARMI_EUX(R"(\b(?:parmi (?:eux|elles|ceux la)|d entre (?:eux|elles))\b)");
+    const std::string phrase = joindre(francais::mots(question), " ");
+    const std::optional<Demande> avant = contexte.sans_reponse.empty() ? contexte.derniere : std::nullopt;
+    const bool des_deux = contexte.derniere && DES_DEUX.chercher(phrase), parmi_eux = PARMI_EUX.chercher(phrase).has_value();
     Reponse reponse = de_ceux_la(db, question, contexte);
     const auto& dite = reponse.contexte.derniere;
-    if (!entre_eux || reponse.statut != Statut::OK || !dite || reponse.contexte.chacun || dite->noms.size() > 1) return reponse;
+    if ((!des_deux && !parmi_eux) || reponse.statut != Statut::OK || !dite || reponse.contexte.chacun || dite->noms.size() > 1)
+        return reponse;
+    const bool d_eux = avant && (dite->intention == avant->intention || !dite->textes.empty() ||
+                                 (dite->periode && dite->periode == avant->periode));
+    if (parmi_eux && !des_deux && d_eux) return reponse;
     return {.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
 }
 
 /// « Dont échues », after what was owed on the last of December, is told of today: it says so.
-Reponse dire_de_quand(DatabaseWorker& db, const std::optional<Demande>& avant, Reponse reponse) {
+Reponse dire_de_quand(DatabaseWorker& db, const std::string& question, const std::optional<Demande>& avant, Reponse reponse) {
     static const std::set<std::string> SITUATIONS = {"creances", "creances_a_venir", "dettes", "dettes_a_venir", "valeur_stock"};
     const Date jour = indicateurs::date_reference(db);
     const auto& dite = reponse.contexte.derniere;
     const bool alors = avant && avant->periode && avant->periode->fin < jour.texte() &&
                        (SITUATIONS.contains(avant->intention) || avant->champ == "solde" || avant->champ == "stock");
+    static const Motif MAINTENANT(R"(\b(?:aujourd hui|maintenant|actuellement|ce jour)\b)");
     if (alors && dite && !dite->periode && reponse.statut == Statut::OK &&
+        !MAINTENANT.chercher(joindre(francais::mots(question), " ")) &&
         reponse.periode == tr("Situation au {date}", {{"date", fmt_date(jour.texte())}}))
         reponse.texte +=
             "\n" + tr("C'est la situation d'aujourd'hui, et non celle du {date}.", {{"date", fmt_date(avant->periode->fin)}});
@@ -562,7 +573,7 @@ Reponse dire_de_quand(DatabaseWorker& db, const std::optional<Demande>& avant, R
 /// The whole text, or where that asks for no figure, each question that stands in it.
 Reponse repondre_a_tout(DatabaseWorker& db, const std::string& texte, Contexte& contexte) {
     const std::optional<Demande> avant = contexte.derniere;
-    Reponse entiere = dire_de_quand(db, avant, de_ces_deux_la(db, texte, contexte));
+    Reponse entiere = dire_de_quand(db, texte, avant, de_ces_deux_la(db, texte, contexte));
     if (est_un_chiffre(entiere)) return entiere;
     const bool manuel = entiere.intention == "aide" && entiere.statut == Statut::OK;
     const Date jour = indicateurs::date_reference(db);

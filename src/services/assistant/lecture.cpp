@@ -168,6 +168,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
     if (d.champ == "fournisseurs") std::ranges::replace(d.mots, "CLIENT", "FOURNISSEUR");
     if (d.n && (avant.champ == "plus_de" || avant.champ == "dues_plus")) d.mots.emplace_back("PLUS_DE");
     if (d.n && (avant.champ == "moins_de" || avant.champ == "dues_moins")) d.mots.emplace_back("MOINS_DE");
+    if (d.champ == "depenses" && avant.dits.contains("MEILLEUR")) d.mots.insert(d.mots.begin(), "PLUS");
     if (d.champ == "ventes" && avant.mesure == indicateurs::Tri::MARGE) d.mots.emplace_back("MARGE");
     if (d.champ == "ventes" && avant.mesure == indicateurs::Tri::QTE) d.mots.emplace_back("QUANTITE");
     if (d.champ == "achats") std::ranges::replace(d.mots, "VENTE", "ACHAT");
@@ -533,9 +534,12 @@ private:
             // « Chez qui on a acheté » and « chez quel fournisseur », after the office supplies: not who sold the goods.
             const bool qui_a_vendu = std::string_view(liste.id) == "achats" || std::string_view(liste.id) == "fournisseurs";
             if (avant_ && avant_->nom(Entite::CATEGORIE) && qui_a_vendu && (lue_.dit("QUI") || lue_.dit("QUOI"))) continue;
-            // « Qui reste », after the wages, and « quel pourcentage en valeur », after the quotes, are asked of no stock.
-            if (avant_ && std::string_view(liste.id) == "stocks" && dite.noms.empty() && dite.textes.empty() &&
-                parle_d_autre_chose())
+            // « Qui reste », after the wages, and « quel pourcentage en valeur », after the quotes, are asked of no stock; nor is
+            // « il reste combien », after the expenses, what clients have to pay.
+            const bool rien_de_dit = avant_ && dite.noms.empty() && dite.textes.empty();
+            if (rien_de_dit && std::string_view(liste.id) == "stocks" && parle_d_autre_chose()) continue;
+            if (rien_de_dit && std::string_view(liste.id).starts_with("factures") && lue_.dit("RESTE") && !lue_.dit("FACTURE") &&
+                !lue_.dit("IMPAYE") && !se_paie())
                 continue;
             Demande d = dite;
             d.champ = liste.id;
@@ -564,6 +568,13 @@ private:
             "stocks", "articles", "lots", "mouvements", "transferts", "lots_recus", "ventes_des_depots", "lots_des_depots"};
         return !EN_STOCK.contains(avant_->champ) && !avant_->nom(Entite::ARTICLE) && !avant_->nom(Entite::FAMILLE) &&
                !std::ranges::count(posee_.mots(), "stock") && !lue_.dit("DEPOT");
+    }
+
+    /// Something of it may be left to pay.
+    bool se_paie() const {
+        static const std::set<std::string> FACTURES = {"ventes",         "factures",      "encaissements", "achats",
+                                                       "factures_achat", "decaissements", "clients",       "fournisseurs"};
+        return FACTURES.contains(avant_->champ);
     }
 
     /// False for what is told of days that are over, and asked of those to come.

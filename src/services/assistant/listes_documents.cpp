@@ -204,7 +204,7 @@ Liste lignes_commandees(const char* id, const char* titre, const char* type, con
 
 Liste factures(Liste l) {
     const std::string due = reste_a_payer::condition("e");
-    l.mesures.push_back({{"IMPAYE", "PARTIEL", "ECHU", "RESTE", "PAYE", "A_PAYE"},
+    l.mesures.push_back({{"IMPAYE", "PARTIEL", "ECHU", "NON_ECHU", "RESTE", "PAYE", "A_PAYE"},
                          "SUM(e.montant_restant)",
                          a_traduire("Reste à payer"),
                          MONTANT});
@@ -230,7 +230,8 @@ Liste factures(Liste l) {
                       {{"PAS_UN_FRANC"}, due + " AND e.montant_regle = 0", a_traduire("sans aucun paiement")},
                       {{"PARTIEL"}, due + " AND e.montant_regle > 0", a_traduire("réglées en partie")},
                       {{"PAYE"}, "NOT (" + due + ")", a_traduire("entièrement réglées")},
-                      {{"ECHU"}, due + " AND SUBSTR(e.date_echeance, 1, 10) < '{jour}'", a_traduire("en retard")}});
+                      {{"ECHU"}, due + " AND SUBSTR(e.date_echeance, 1, 10) < '{jour}'", a_traduire("en retard")},
+                      {{"NON_ECHU"}, due + " AND SUBSTR(e.date_echeance, 1, 10) >= '{jour}'", a_traduire("pas encore échues")}});
     return l;
 }
 

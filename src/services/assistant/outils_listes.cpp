@@ -264,8 +264,9 @@ static Reponse compter(const Appel& a) {
     constexpr std::int64_t DITES = 5, MONTREES = 100;
     const auto montrer = [&](const std::string& sql, const std::vector<const Colonne*>& colonnes, std::int64_t n) {
         const auto rows = a.db.fetch_all(sql, table.valeurs, {MONTREES, 0});
-        if (p.axe && p.axe->qui && !rows.empty() && !rows[0].est_vide("code"))
-            if (auto lui = entite(a.db, *p.axe->qui, rows[0].texte("code"))) r.contexte.cites = {std::move(*lui)};
+        for (std::size_t i = 0; p.axe && p.axe->qui && i < std::min<std::size_t>(rows.size(), DITES); ++i)
+            if (auto lui = rows[i].est_vide("code") ? std::nullopt : entite(a.db, *p.axe->qui, rows[i].texte("code")))
+                r.contexte.cites.push_back(std::move(*lui));
         const auto date = std::ranges::find(colonnes, l.jour, [](const Colonne* c) { return std::string_view(c->sql); });
         if (dernieres && date != colonnes.end() && !rows.empty())
             if (const auto jour = Date::lire(rows[0].texte("c" + std::to_string(date - colonnes.begin())).substr(0, 10)))

@@ -67,6 +67,9 @@ void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_v
             r.texte += "\n" + std::to_string(i + 1) + ". " + (qui == indicateurs::SANS_FAMILLE ? tr("Sans famille") : qui) +
                        " — " + mesurer(tri, rows[i].reel(colonne)) +
                        (tri == Tri::MARGE ? " (" + taux_de_marge(rows[i].reel(colonne), rows[i].reel("ca_ht")) + ")" : "");
+            for (const auto& [nom_dit, autre] : {std::pair{"marge_ht", Tri::MARGE}, {"qte", Tri::QTE}})  // « avec la marge »
+                if (autre != tri && std::ranges::count(a.demande.colonnes, nom_dit))
+                    r.texte += ", " + tr_valeur(tr(mesure(autre).titre), mesurer(autre, rows[i].reel(nom_dit)));
         }
         r.texte += "\n" + tr(mesure(tri).critere);
     }

@@ -680,6 +680,9 @@ bool Question::passe_outre(const Date& jour) const {
         if (joue(joindre(t.mots, " "), "jamais_passe") && !lu(t, connu)) return true;
         if (t.concept_ == "RESTRICTION" && lu(t, vide)) return true;
     }
+    // « Non échues » aren't those that are.
+    const auto nie = [&](const Terme& l) { return l.position > 0 && l.mots == Mots{"non"} && vide(l); };
+    if (std::ranges::any_of(des_listes, nie)) return true;
     // « Qui n'achète plus » doesn't ask for those who buy most.
     static const Motif PLUS_RIEN(R"(\b(?:ne?) (?:\w+ ){1,3}plus\b)");
     // « Dois-je divorcer » is about no debt.

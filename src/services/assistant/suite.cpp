@@ -64,8 +64,7 @@ std::vector<Candidat> Suite::candidats(Lu lu) const {
         if (std::ranges::any_of(nommes, std::not_fn(&Entite::est_lieu))) {
             lu.termes.push_back("LUI");
         } else {  // « leur marge », after the best clients, isn't that of all; of whom nobody spoke, it is nobody's
-            std::ranges::replace(lu.termes, "MARGE", "TRI_MARGE");
-            std::ranges::replace(lu.termes, "QUANTITE", "TRI_QUANTITE");
+            if (dit(lu, "MARGE") || dit(lu, "QUANTITE")) lu.termes.insert(lu.termes.begin(), "AVEC");  // beside what they sold
             const auto encore = avant() ? Catalogue::actuel().changer(*avant(), lu, jour_) : std::nullopt;
             return encore ? std::vector{*encore} : std::vector<Candidat>();
         }

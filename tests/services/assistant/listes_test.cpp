@@ -154,6 +154,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"quels clients attendent leur marchandise", "Commandes clients à livrer"},
              {"articles qui coûtent moins de 5000", "(prix de vente HT)"},
              {"lots bloqués", "Lots en stock bloqués"},
+             {"montant des factures non échues de Boutique Soleil", "pas encore échues — Boutique Soleil"},
              {"avances sur salaire pas encore remboursées", "n'a pas encore retenue"},
              {"c'est quoi notre numéro RCCM", "Votre société"},
              {"réceptions dont la facture n'est pas encore là", "Bons de réception à facturer"},
@@ -233,6 +234,7 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
              {"factures non réglées de Boutique Soleil", "et les paiements", "Paiements reçus — Boutique Soleil"},
              {"mail de Boutique Soleil", "et son téléphone", "non renseigné"},
              {"numéro de Boutique Soleil", "et sa ville", "Mouila"},
+             {"commandes clients à livrer en mars 2024", "lesquelles", "C-1"},
              {"combien nous doivent les clients de Libreville", "et ceux de Mouila", "« mouila »"},
          }) {
         contexte = {};
@@ -241,7 +243,9 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
     }
     for (const auto& [avant, suite] : {std::pair{"commandes clients de mars 2024", "ça fait quel pourcentage en valeur"},
                                        {"paiements émis en mars 2024", "qui reste"},
-                                       {"factures de Boutique Soleil et de Kombelo", "qui des deux a le plus de retard"}}) {
+                                       {"factures de Boutique Soleil et de Kombelo", "qui des deux a le plus de retard"},
+                                       {"clients mécontents", "qui doit le plus parmi eux"},
+                                       {"dépenses de mars 2024", "il reste combien"}}) {
         contexte = {};
         demander(avant);
         EXPECT_THAT(demander(suite), Not(HasSubstr("FCFA"))) << suite;
