@@ -267,7 +267,8 @@ Reponse comparer(DatabaseWorker& db, const Contexte& contexte, const Date& jour)
         std::string dite = une.texte;
         for (const std::string& ligne : decouper(une.texte, "\n"))
             if (une.montant && ligne.find(affichage::argent(std::abs(*une.montant))) != ligne.npos) {
-                dite = ligne;
+                const auto avant = decouper(une.texte.substr(0, une.texte.find(ligne)), "\n");
+                dite = ligne + (une.rien && !avant[0].empty() ? " " + avant[0] : "");  // nothing was written down then
                 montants.push_back(*une.montant);
                 break;
             }
@@ -409,7 +410,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
                                          avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour))
             : comprise.compare ? comparer(db, comprise.retour.contexte, jour)
                                : dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);
-        return dire_ce_qui_manque(std::move(reponse), posee.nuances(jour));
+        return comprise.compare ? reponse : dire_ce_qui_manque(std::move(reponse), posee.nuances(jour));  // « entre les deux »
     }
     Reponse reponse;
     if (comprise.genre == Comprise::AIDE && !posee.dit("AIDE") && !posee.mentions().empty() && posee.demande_des_donnees(jour))

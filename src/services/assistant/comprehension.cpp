@@ -191,6 +191,8 @@ private:
         }
         std::vector<Candidat> sens;
         if (nommes.size() < 2) return sens;
+        // « Électroménager ou téléphonie, qu'est-ce qui marche le mieux » ranks the two, and not what is in each.
+        if (nommes[0].type == Entite::FAMILLE && (question_.dit("MEILLEUR") || question_.dit("MOINS_BON"))) return sens;
         Lu seul = lire(nommes);
         for (const Entite& lui : nommes) {
             seul.noms = {lui};
@@ -261,7 +263,14 @@ private:
         if (contexte_.nommes || !contexte_.sans_reponse.empty() || !avant.periode)
             return Comprise{.retour = proposer_proches({}), .chiffres = true};
         Demande autre = avant;
-        autre.periode = {lue.jours->debut.texte(), lue.jours->fin.texte()};
+        const periodes::Jours elle{*Date::lire(avant.periode->debut), *Date::lire(avant.periode->fin)};
+        const periodes::Jours alors = periodes::en_regard(mots, jour_, elle).value_or(*lue.jours);
+        autre.periode = {alors.debut.texte(), alors.fin.texte()};
+        // « Par rapport à avril », after that one: the figure before it.
+        if (autre.periode == avant.periode && contexte_.avant_derniere) autre = *contexte_.avant_derniere;
+        if (autre.periode == avant.periode || autre.intention != avant.intention || autre.champ != avant.champ ||
+            autre.noms != avant.noms || !autre.periode)
+            return Comprise{.retour = proposer_proches({}), .chiffres = true};
         Comprise comprise{.compare = true, .chiffres = true};
         comprise.retour.contexte.choix = {avant, autre};
         return comprise;
@@ -605,7 +614,17 @@ static std::optional<Comprise> d_autres(DatabaseWorker& db, std::string_view que
     return comprise.genre == Comprise::CHIFFRES || comprise.chacun ? std::optional(std::move(comprise)) : std::nullopt;
 }
 
+/// « Et le samedi », after the sales of a month: all of its Saturdays, beside the other days.
+static bool demande_chaque_samedi(std::string_view question, const Contexte& contexte) {
+    static const Motif JOUR(R"(^(?:et )?(?:pour )?(?:le|les|des|du) (?:lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche)s?$)");
+    constexpr int SEMAINE = 7;
+    const auto montres = contexte.sans_reponse.empty() && !contexte.chacun ? contexte.jours_montres() : std::nullopt;
+    return montres && contexte.derniere->intention == "ca_periode" && montres->fin - montres->debut >= SEMAINE &&
+           JOUR.chercher(joindre(en_clair(question), " "));
+}
+
 Comprise comprendre(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour) {
+    if (demande_chaque_samedi(question, contexte)) return comprendre(db, "ventes joursemaine", contexte, jour);
     if (!contexte.sans_reponse.empty())
         if (auto entiere = completer(db, question, contexte, jour)) return *entiere;
     // « Aminata », after the two who may be meant.

@@ -238,6 +238,15 @@ private:
             }
         }
         finir();
+        // « Ce qui se vend avec la peinture » is no paint.
+        for (std::size_t i = 0; i < mots_.size(); ++i)
+            if (mots_[i] == "avec") {
+                while (++i < mots_.size() && francais::est_vide(mots_[i])) {
+                }
+                if (i < mots_.size() && marque_un_nom(mots_[i]) &&
+                    lue_.mentions[mots_[i].size() - 1].candidats[0].est_marchandise())
+                    return false;
+            }
         for (std::size_t i = 1; i < mots_.size(); ++i)
             if (marque_un_nom(mots_[i - 1]) && marque_un_nom(mots_[i]) &&
                 font_un_nom_inconnu(lue_.mentions[mots_[i - 1].size() - 1], lue_.mentions[mots_[i].size() - 1]))
@@ -331,6 +340,10 @@ private:
             if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "SIMPLE" || mot == periodes::COUPURE ||
                 mot.starts_with('@'))
                 continue;
+            // « Vendus à plus de 5 000 » tells their price, « pour plus de » what they add up to.
+            if ((terme.concept_ == "PLUS_DE" || terme.concept_ == "MOINS_DE") && terme.position > 0 &&
+                mots_[terme.position - 1] == "a" && !d.mots.empty() && (d.mots.back() == "VENTE" || d.mots.back() == "ACHAT"))
+                d.mots.emplace_back("PRIX");
             if (mot.starts_with('%')) {
                 d.mots.push_back(mot.substr(1));
             } else if (const auto compose = lexique_.section("compose").find(terme.concept_);

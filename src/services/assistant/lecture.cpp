@@ -314,7 +314,7 @@ public:
         // « Elle est échue quand », after an invoice: what is asked of that one; « la plus grosse » is another.
         static const std::set<std::string> CLASSE = {"PLUS", "MOINS", "DERNIER", "PREMIER"};
         const bool une_autre = std::ranges::any_of(dite().mots, [](const std::string& mot) { return CLASSE.contains(mot); });
-        if (en_cours && !une_autre && lue_.mentions.empty() && !lue_.passe && dite().numero.empty() &&
+        if (en_cours && !une_autre && lue_.mentions.empty() && !lue_.passe && !dite().n && dite().numero.empty() &&
             (suite_ || dite().mots.size() <= 2 || lue_.dit("QUAND")))
             dite().numero = contexte_.derniere->numero;
         if (en_cours) avant_ = en_liste(*contexte_.derniere);
@@ -326,7 +326,8 @@ public:
             std::ranges::none_of(dite().mots, nomme_une_liste))
             dite().mots.push_back("VENTE");
         // « Mes meilleurs clients à Mouila » are those who buy most.
-        if (!avant_ && lue_.dit("CLIENT") && lue_.dit("PLUS") && !dite().textes.empty() && dite().mots.size() <= COURTE)
+        if (!avant_ && (lue_.dit("CLIENT") || lue_.dit("ARTICLE")) && lue_.dit("PLUS") && !dite().textes.empty() &&
+            dite().mots.size() <= COURTE)
             dite().mots.push_back("VENTE");
         const auto la_nomme = [&](const std::string& mot) {
             return std::ranges::count(listes::trouver(avant_->champ)->nomme, mot) > 0;
@@ -375,8 +376,12 @@ private:
             std::erase_if(mots, [](const std::string& mot) { return mot == "ABIME" || mot == "VOL" || mot == "PERIME"; });
         // « Lequel de Komo ou de Soleil achète le plus »: which of them, and not which goods.
         const auto est_quelqu_un = [](const Noms::Mention& m) { return m.candidats[0].est_tiers(); };
+        const auto est_marchandise = [](const Noms::Mention& m) { return m.candidats[0].est_marchandise(); };
         if (posee_.a_un("lequel") && lue_.mentions.size() > 1 && std::ranges::all_of(lue_.mentions, est_quelqu_un))
             std::ranges::replace(mots, "QUOI", "QUI");
+        // « Lequel du riz ou du ciment », « téléphonie ou mobilier, qu'est-ce qui »: which of them, and not what is in them.
+        if (lue_.mentions.size() > 1 && !lue_.dit("ARTICLE") && std::ranges::all_of(lue_.mentions, est_marchandise))
+            std::erase(mots, "QUOI");
         if (lue_.dit("NAISSANCE") || lue_.dit("FIN_CONTRAT") || lue_.dit("EMBAUCHE")) std::erase(mots, "QUAND");
         if (lue_.dit("COMMANDE") && lue_.dit("QUAND") && lue_.dit("LIVRE")) {  // « quand arrive la commande »
             std::ranges::replace(mots, "LIVRE", "NON_TRANSFORME");
@@ -507,6 +512,23 @@ private:
                std::ranges::any_of(d.noms, [&](const Entite& e) { return std::ranges::count(vises_, e) > 0; });
     }
 
+    /// « Ceux où je gagne le moins », after the clients of Libreville, is told by what those bought, and « sa dernière facture »,
+    /// after his purchases, by his invoices.
+    static Demande accorder_a(Demande& avant, Demande dite) {
+        const auto dit = [&](const char* mot) { return std::ranges::count(dite.mots, mot) > 0; };
+        if ((avant.champ == "clients" || avant.champ == "articles") && (dit("MARGE") || dit("ACHAT") || dit("VENTE"))) {
+            avant.mots = {"VENTE", "PAR", avant.champ == "clients" ? "CLIENT" : "ARTICLE"};
+            avant.champ = "ventes";
+        }
+        if (avant.champ == "ventes" && dit("FACTURE") && (dit("DERNIER") || dit("PREMIER")) && !avant.nom(Entite::ARTICLE)) {
+            avant.mots = {"FACTURE"};
+            avant.champ = "factures";
+        }
+        if (avant.champ == "ventes" && std::ranges::count(avant.mots, "CLIENT"))
+            std::ranges::replace(dite.mots, "ACHAT", "VENTE");  // « ceux qui achètent le moins »
+        return dite;
+    }
+
     /// What goes on with the list before.
     std::optional<Demande> continuer(const Demande& dite, bool dont) const {
         if (!avant_) return {};
@@ -514,7 +536,8 @@ private:
         if (std::ranges::count(dite.mots, "ARTICLE") && avant.champ == "commandes_clients") avant.champ = "articles_commandes";
         if (std::ranges::count(dite.mots, "ARTICLE") && avant.champ == "commandes_fournisseurs")
             avant.champ = "articles_a_recevoir";
-        auto d = poursuivre(db_, dite, avant, dont);
+        const Demande nouvelle = accorder_a(avant, dite);
+        auto d = poursuivre(db_, nouvelle, avant, dont);
         // « Leur contrat », « lesquels »: of those; « elle a été payée comment », after the last expense: of that one.
         const auto une = [](const std::string& mot) { return mot == "DERNIER" || mot == "PREMIER"; };
         const bool d_eux = avant_->noms.empty() && (posee_.a_un("leur") || posee_.a_un("eux") || posee_.a_un("lequel") ||
@@ -531,6 +554,8 @@ private:
         for (const listes::Liste& liste : listes::toutes()) {
             // « Pas encore payés », after purchases, is said of no client.
             if (avant_ && avant_->champ == "achats" && std::string_view(liste.id) == "factures" && !lue_.dit("CLIENT")) continue;
+            // « Son dernier achat », of a client, is what he bought.
+            if (avant_ && avant_->nom(Entite::CLIENT) && de_lui_ && std::string_view(liste.id) == "achats") continue;
             // « Chez qui on a acheté » and « chez quel fournisseur », after the office supplies: not who sold the goods.
             const bool qui_a_vendu = std::string_view(liste.id) == "achats" || std::string_view(liste.id) == "fournisseurs";
             if (avant_ && avant_->nom(Entite::CATEGORIE) && qui_a_vendu && (lue_.dit("QUI") || lue_.dit("QUOI"))) continue;

@@ -48,6 +48,7 @@ struct Liste {
     bool en_periode = false;         // it is asked of a period, though its rows have no day: who bought nothing then
     std::string du_le = {};          // the day since when it is late
     std::string ligne = {};          // what names a row; without it, they aren't told one by one
+    std::string une = {};            // which rows are told so: a return lowers the sales, and is none
     std::string cle = {};            // the number that a question may name it by
     bool de_comptes = false;         // that is an account, said by its beginning
     std::string borne = {};          // the field that « moins de 1 000 » is said of, where no other is named

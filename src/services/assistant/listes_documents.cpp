@@ -37,6 +37,7 @@ Liste ventes() {
                 },
             .jour = "v.jour",
             .ligne = "a.designation",
+            .une = "v.piece IS NOT NULL",
             .cle = "(SELECT x.numero FROM entetes_documents x WHERE x.id = v.piece)",
             .aussi = "CLIENT",
             .nombre = false,
@@ -65,7 +66,7 @@ Liste ventes() {
                      PAR_VILLE,
                      {{"PAR_VENDEUR"}, "COALESCE(w.raison_sociale, u.nom, v.vendeur)", a_traduire("Vendeur")}},
             .filtres = {{{"EXONERE"}, "v.ttc = v.ht", a_traduire("sans taxe")},
-                        {{"A_PERTE"}, "v.ht < v.qte * (" + documents_comptes::COUT + ")", a_traduire("à perte")}}};
+                        {{"A_PERTE"}, "ABS(v.ht) < ABS(v.qte) * (" + documents_comptes::COUT + ")", a_traduire("à perte")}}};
 }
 
 Liste ventes_des_depots() {
@@ -155,7 +156,8 @@ Liste documents(const char* id, const char* titre, const char* type, Mots nomme)
             .champs = {{{"NUMERO", "CODE"}, "e.numero", a_traduire("Numéro")},
                        {{"NOUVEAU"}, "e.date_creation", a_traduire("Saisie le"), DATE, "e.date_creation <> ''"},
                        {{"PAR_OPERATEUR"}, "e.createur_login", a_traduire("Saisi par")}},
-            .filtres = {{{"BROUILLON"}, "e.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
+            .filtres = {{{"AVEC_REMISE"}, "e.total_remise > 0", a_traduire("avec une remise")},
+                        {{"BROUILLON"}, "e.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
                         {{"ANNULE"}, "e.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},
                         {{"EXONERE"}, "e.total_taxes = 0", a_traduire("sans taxe")}}};
 }
@@ -211,9 +213,11 @@ Liste factures(Liste l) {
     l.nomme.push_back("IMPAYE");
     l.nomme.push_back("PARTIEL");
     l.nomme.push_back("REMISE");
+    l.nomme.push_back("AVEC_REMISE");
     l.admis.push_back("STOCK");  // « il reste des factures à payer »
     l.admis.push_back("PAIEMENT");
     l.admis.push_back("A_PAYE");
+    l.admis.push_back("FOIS");  // « combien de ventes de plus de 5 millions »
     l.du_montant = true;
     l.nomme_si = {{"VENTE"}, {"ANNULE", "BROUILLON"}, {}};
     l.nomme.push_back("RESTE");

@@ -166,6 +166,14 @@ static Reponse resultats_classes(const Appel& a) {
 
 /// The best ones first, or the worst. A month without a sale isn't there.
 static Reponse mois_classes(const Appel& a) {
+    if (a.demande.champ == "extremes_mois") {  // « le meilleur mois et le pire »
+        Demande demande = a.demande;
+        demande.champ = "meilleurs_mois";
+        Reponse r = mois_classes({a.db, demande, a.jour, a.periode});
+        demande.champ = "moins_bons_mois";
+        if (!r.rien) r.texte += "\n" + mois_classes({a.db, demande, a.jour, a.periode}).texte;
+        return r;
+    }
     const bool meilleurs = a.demande.champ == "meilleurs_mois";
     auto rows = indicateurs::resultat_par_mois(a.db, a.periode);
     const std::string en_cours = a.jour.texte().substr(0, 7);  // it isn't the worst because it has just begun

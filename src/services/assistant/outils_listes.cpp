@@ -213,13 +213,16 @@ static Reponse compter(const Appel& a) {
                 .empty();
     }
     if (p.borne != Plan::SANS)
-        quoi += " " +
-                tr(p.borne == Plan::PLUS_DE    ? a_traduire("de plus de {montant}")
-                   : p.borne == Plan::MOINS_DE ? a_traduire("de moins de {montant}")
-                   : a_peu_pres                ? a_traduire("d'environ {montant}")
-                                               : a_traduire("de {montant}"),
-                   {{"montant", dire(Value(double(*a.demande.n)), bornee->donnee)}}) +
-                (std::ranges::count(bornee->mots, std::string_view("PRIX")) ? " (" + en_suite(bornee->titre) + ")" : "");
+        quoi +=
+            " " +
+            tr(p.borne == Plan::PLUS_DE    ? a_traduire("de plus de {montant}")
+               : p.borne == Plan::MOINS_DE ? a_traduire("de moins de {montant}")
+               : a_peu_pres                ? a_traduire("d'environ {montant}")
+                                           : a_traduire("de {montant}"),
+               {{"montant", dire(Value(double(*a.demande.n)), bornee->donnee)}}) +
+            (std::ranges::count(bornee->mots, std::string_view("PRIX")) || (p.somme_bornee && bornee->donnee != Donnee::MONTANT)
+                 ? " (" + en_suite(bornee->titre) + ")"
+                 : "");
     // « Les plus grosses remises » are none of those where there was none.
     const Colonne* classante = p.ordre == Plan::PLUS && !p.mesures.empty() && !colonnes_sommees({p.mesures.front()}).empty()
                                    ? p.mesures.front()
@@ -276,8 +279,11 @@ static Reponse compter(const Appel& a) {
             titres.emplace_back("c" + std::to_string(i), colonnes[i]->titre, colonnes[i]->donnee, i ? 120 : 220);
         r.rien = rows.empty();
         const char* debut = rows.size() == 1 ? " " : "\n• ";
-        r.texte = !rows.empty() ? annoncer(titre)
-                                : tr_valeur(titre + (classante ? ", " + en_suite(classante->titre) : ""), tr("rien."));
+        r.texte =
+            !rows.empty()
+                ? annoncer(titre)
+                : tr_valeur(titre + (classante || (en_a && p.filtres.empty()) ? ", " + en_suite(p.mesures.front()->titre) : ""),
+                            tr("rien."));
         if (rows.size() > 1 && p.ordre == Plan::AUCUN && l.nombre && !p.somme_bornee)  // how many, before the first of them
             r.texte = tr_valeur(titre, affichage::entier(a.db.fetch_scalar("SELECT COUNT(*)" + depuis, table.valeurs).reel()));
         // « Clients — Kombelo — Ville : Libreville »: his name stands there already.
@@ -393,7 +399,8 @@ static Reponse compter(const Appel& a) {
             : !unes.empty()           ? unes.front().sql
             : !p.champs.empty()       ? p.champs.front()->sql
                                       : l.ligne;
-        montrer("SELECT " + selection(colonnes) + depuis + " ORDER BY " + ordre + sens, colonnes, n);
+        montrer("SELECT " + selection(colonnes) + depuis + (l.une.empty() ? "" : " AND " + l.une) + " ORDER BY " + ordre + sens,
+                colonnes, n);
         if (un_ordre && l.ligne == "e.numero" && r.tableau) r.piece = r.tableau->lignes[0].valeurs[0].texte();
         return r;
     }

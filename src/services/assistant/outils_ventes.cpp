@@ -44,6 +44,10 @@ std::vector<std::string_view> mesure_d_abord(Tri tri, std::vector<std::string_vi
 std::string taux_de_marge(double marge, double ht) {
     return affichage::taux(ht > 0 ? 100 * marge / ht : 0, 1);
 }
+/// " (18,5 %)", behind a margin; nothing where more came back than was sold.
+std::string et_son_taux(Tri tri, double marge, double ht) {
+    return tri == Tri::MARGE && ht > 0 ? " (" + taux_de_marge(marge, ht) + ")" : "";
+}
 
 /// The first ones are in the answer itself; who wants the total alone gets it.
 void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_view nom, const std::vector<Row>& rows) {
@@ -56,17 +60,16 @@ void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_v
         if (tri != Tri::QTE) r.montant = total;
         r.texte = (r.perimetre.empty() ? "" : r.perimetre + " — ") +
                   (a.demande.n ? tr("Les {n} premiers", {{"n", std::ssize(rows)}}) + " — " : "") +
-                  tr("{mesure} {periode} : {valeur}.",
-                     {{"mesure", tr(mesure(tri).titre)},
-                      {"periode", a.de_periode()},
-                      {"valeur", mesurer(tri, total) + (tri == Tri::MARGE ? " (" + taux_de_marge(total, ht) + ")" : "")}});
+                  tr("{mesure} {periode} : {valeur}.", {{"mesure", tr(mesure(tri).titre)},
+                                                        {"periode", a.de_periode()},
+                                                        {"valeur", mesurer(tri, total) + et_son_taux(tri, total, ht)}});
     } else {
         r.texte = tr("{titre} :", {{"titre", titre}});
         for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i) {
             const std::string qui = rows[i].texte(nom);
             r.texte += "\n" + std::to_string(i + 1) + ". " + (qui == indicateurs::SANS_FAMILLE ? tr("Sans famille") : qui) +
                        " — " + mesurer(tri, rows[i].reel(colonne)) +
-                       (tri == Tri::MARGE ? " (" + taux_de_marge(rows[i].reel(colonne), rows[i].reel("ca_ht")) + ")" : "");
+                       et_son_taux(tri, rows[i].reel(colonne), rows[i].reel("ca_ht"));
             for (const auto& [nom_dit, autre] : {std::pair{"marge_ht", Tri::MARGE}, {"qte", Tri::QTE}})  // « avec la marge »
                 if (autre != tri && std::ranges::count(a.demande.colonnes, nom_dit))
                     r.texte += ", " + tr_valeur(tr(mesure(autre).titre), mesurer(autre, rows[i].reel(nom_dit)));

@@ -6,6 +6,7 @@
 #include "utils/langues.h"
 
 #include <functional>
+#include <utility>
 
 namespace periodes {
 namespace {
@@ -150,6 +151,14 @@ struct Contexte {
         const int m = (rang(laquelle, 12 / mois_par_partie) - 1) * mois_par_partie + 1;
         return jusqu_ici(mois_entiers(annee(m), m, mois_par_partie));
     }
+    /// The day that lies so many days, weeks, months or years back.
+    Date il_y_a() const {
+        const std::string unite = t["unite"];
+        const int n = nombre(t["n"], 1, 1200);
+        return unite == "jour"      ? r.plus_jours(-n)
+               : unite == "semaine" ? r.plus_jours(-7 * n)
+                                    : r.plus_mois(-n * (unite == "mois" ? 1 : 12));
+    }
     /// From today, so many days, weeks, months or years away.
     Date ecart(int signe) const {
         const std::string unite = t["unite"];
@@ -189,10 +198,13 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const int a = c.rang_du_mois(c.t["a"]), b = c.rang_du_mois(c.t["b"]), annee = c.annee(b);
          return Jours{{annee - (a > b), a, 1}, mois_entiers(annee, b).fin};
      }},
-    {"mois_et_mois",  // « novembre et décembre » are one period, « juin et décembre » two
+    {"mois_et_mois",  // « octobre, novembre et décembre » are one period, « juin et décembre » two
      [](const Contexte& c) {
          const int a = c.rang_du_mois(c.t["a"]), b = c.rang_du_mois(c.t["b"]), annee = c.annee(b);
-         if (b != a % 12 + 1) throw ErreurMetier(tr(PLUSIEURS));
+         int mois = a;
+         for (const std::string& mot : decouper(c.t["entre"] + " " + c.t["b"], " "))
+             if (const int m = c.rang_du_mois(mot); m <= 12 && std::exchange(mois, m) % 12 + 1 != m)
+                 throw ErreurMetier(tr(PLUSIEURS));
          return c.jusqu_ici({{annee - (a > b), a, 1}, mois_entiers(annee, b).fin});
      }},
     {"jours_mois",
@@ -343,13 +355,21 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"aujourdhui", [](const Contexte& c) { return seul(c.r); }},
     {"hier", [](const Contexte& c) { return seul(c.r.plus_jours(-1)); }},
     {"avant_hier", [](const Contexte& c) { return seul(c.r.plus_jours(-2)); }},
-    {"il_y_a", [](const Contexte& c) { return seul(c.r.plus_jours(-nombre(c.t["n"], 1, 36600))); }},
+    {"il_y_a", [](const Contexte& c) { return seul(c.il_y_a()); }},
     {"demain", [](const Contexte& c) { return seul(c.r.plus_jours(c.t["apres"].empty() ? 1 : 2)); }},
     {"jour_semaine",  // the last one or the next one, today included
      [](const Contexte& c) {
          if (!c.t["avant"].empty() && c.dits) {  // « le dimanche d'avant », after the 27th
              const Date veille = c.dits->debut.plus_jours(-1);
              return seul(veille.plus_jours(-((veille.jour_semaine() - jour_de_la_semaine(c.t["jour"]) + 7) % 7)));
+         }
+         constexpr int SEMAINE = 7;
+         if (c.dits && c.sens == PASSE && c.t["dernier"].empty() &&
+             (c.dits->debut < c.dits->fin || c.r - c.dits->fin >= SEMAINE)) {  // « et le samedi », after last week
+             const Jours semaine = entiere("semaine", c.dits->debut);
+             const Date lui = semaine.debut.plus_jours(jour_de_la_semaine(c.t["jour"]) - 1);
+             if (c.dits->fin <= semaine.fin && lui <= c.r) return seul(lui);
+             if (!c.t["le"].empty()) throw Invalide();  // after a month, it is each of them
          }
          const int recul = (c.r.jour_semaine() - jour_de_la_semaine(c.t["jour"]) + 7) % 7;
          if (c.sens == ECHEANCES && c.t["dernier"].empty()) return seul(c.r.plus_jours((7 - recul) % 7));
@@ -445,9 +465,19 @@ francais::Mots en_mots(const std::string& texte) {
 }  // namespace
 
 Lue lire(const francais::Mots& mots, const Repere& repere, Sens sens) {
-    std::string source = joindre(mots, " ");
+    const std::string entier = joindre(mots, " ");
+    std::string source = entier;
     Lue lue;
-    for (const auto& [debut, fin, jours, regle] : trouver(source, repere, sens)) {
+    auto trouvees = trouver(source, repere, sens);
+    // « 2026 T3 » and « en 2026 jusqu'à fin novembre » are the one that lies in the other.
+    if (trouvees.size() == 2) {
+        std::ranges::sort(trouvees, {}, &Trouvee::debut);
+        const auto dans = [](const Jours& a, const Jours& b) { return a != b && b.debut <= a.debut && a.fin <= b.fin; };
+        if (rogner(entier.substr(trouvees[0].fin, trouvees[1].debut - trouvees[0].fin)).empty() &&
+            dans(trouvees[1].jours, trouvees[0].jours))
+            trouvees.erase(trouvees.begin());
+    }
+    for (const auto& [debut, fin, jours, regle] : trouvees) {
         if (lue.jours && *lue.jours != jours) throw ErreurMetier(tr(PLUSIEURS));
         lue.jours = jours;
         if (regle->contains("age")) lue.age = regle->at("age") == "seulement" ? Lue::SEULEMENT : Lue::PEUT_ETRE;
@@ -467,6 +497,32 @@ std::string dire_l_annee_de_chacune(std::string texte) {
     return texte;
 }
 
+static std::string dire(const Jours& jours) {
+    const auto jour = [](const Date& d) {
+        return std::to_string(d.jour) + "/" + std::to_string(d.mois) + "/" + std::to_string(d.annee);
+    };
+    return " du " + jour(jours.debut) + " au " + jour(jours.fin) + " ";
+}
+
+/// The same days, of the year, the month or the week before, where it says but that: « décembre par rapport à l'an dernier ».
+static std::optional<Jours> en_regard(const Trouvee& dite, const Jours& celle) {
+    const std::string type = dite.regle->at("type");
+    const int duree = celle.fin - celle.debut + 1, mois = type == "annee_precedente" ? 12 : type == "mois_precedent" ? 1 : 0;
+    constexpr int SEMAINE = 7;
+    if (!mois && type != "semaine_precedente") return {};
+    const bool la_suivante = celle.debut == dite.jours.fin.plus_jours(1);  // « cette année contre l'an dernier »
+    if (la_suivante || (celle != dite.jours && duree >= (mois ? 28 * mois : SEMAINE))) return {};
+    if (!mois) return Jours{celle.debut.plus_jours(-SEMAINE), celle.fin.plus_jours(-SEMAINE)};
+    const Date fin = celle.fin.plus_mois(-mois);
+    return Jours{celle.debut.plus_mois(-mois), celle.fin == celle.fin.fin_de_mois() ? fin.fin_de_mois() : fin};
+}
+
+std::optional<Jours> en_regard(const francais::Mots& mots, const Date& aujourdhui, const Jours& celle) {
+    std::string source = joindre(mots, " ");
+    const auto trouvees = trouver(source, aujourdhui, PASSE);
+    return trouvees.size() == 1 ? en_regard(trouvees[0], celle).value_or(trouvees[0].jours) : std::optional<Jours>();
+}
+
 /// The one before it: the same months or days.
 static std::string d_avant(const Jours& jours, const Date& aujourdhui, bool annee) {
     const int duree = jours.fin - jours.debut + 1;
@@ -474,10 +530,7 @@ static std::string d_avant(const Jours& jours, const Date& aujourdhui, bool anne
     const int combien = annee ? 12 : (jours.fin.annee - jours.debut.annee) * 12 + jours.fin.mois - jours.debut.mois + 1;
     const Date debut = mois ? jours.debut.plus_mois(-combien) : jours.debut.plus_jours(-duree),
                fin = mois && jours.fin != jours.fin.fin_de_mois() ? jours.fin.plus_mois(-combien) : jours.debut.plus_jours(-1);
-    const auto dire = [](const Date& d) {
-        return std::to_string(d.jour) + "/" + std::to_string(d.mois) + "/" + std::to_string(d.annee);
-    };
-    return " du " + dire(debut) + " au " + dire(fin) + " ";
+    return dire({debut, fin});
 }
 
 Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
@@ -506,8 +559,14 @@ Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
                                                   : " cette annee ";
         return {.chacune = {en_mots(std::string(entier).replace(debut, fin - debut, la_notre)), en_mots(entier)}};
     }
-    if (trouvees.size() != 2 || trouvees[0].jours == trouvees[1].jours) return {};
+    if (trouvees.size() != 2) return {};
     std::ranges::sort(trouvees, {}, &Trouvee::debut);
+    if (compare)
+        for (const auto& [dite, celle] : {std::pair(trouvees[1], trouvees[0]), {trouvees[0], trouvees[1]}})
+            if (const auto alors = en_regard(dite, celle.jours))
+                return deux(en_mots(std::string(entier).replace(dite.debut, dite.fin - dite.debut, dire(*alors))), aujourdhui,
+                            compare);
+    if (trouvees[0].jours == trouvees[1].jours) return {};
     const auto& [a, b] = std::pair(trouvees[0], trouvees[1]);
     // « Le second semestre contre le premier » are both of the year that has ended.
     const auto sans_annee = [&](const Trouvee& t) { return rogner(entier.substr(t.debut, t.fin - t.debut)).ends_with("mestre"); };

@@ -41,7 +41,10 @@ public:
             std::erase_if(p_.mesures, [](const Colonne* m) { return parmi(m->mots, "PAYE"); });
         if (!chiffrer_les_gens()) return {};
         if (!numeroter() || !borner() || !a_de_quoi_repondre() || !dater()) return {};
-        if (p_.somme_bornee && (classe() || p_.moyenne || p_.part || p_.distincts)) return {};
+        // « Le taux de marge moyen » is a mean already.
+        const auto est_un_taux = [](const Colonne* m) { return m->sql.find(" / NULLIF") != std::string::npos; };
+        if (!p_.mesures.empty() && std::ranges::all_of(p_.mesures, est_un_taux)) p_.moyenne = false;
+        if (p_.somme_bornee && (p_.ordre != Plan::AUCUN || p_.moyenne || p_.part || p_.distincts)) return {};
         ranger();
         if (p_.part && (p_.lignes || !se_partage())) return {};
         if (p_.distincts && p_.moyenne) return {};  // « combien d'articles par facture »
@@ -127,6 +130,13 @@ private:
             p_.axe = trouver(l_.axes, m.avant), axe_dit_ = true;  // « les articles perdus le plus »
         static const Mots INTERROGE = {"PAR", "QUOI", "QUI", "PLUS", "MOINS"};
         const Colonne* axe = trouver(l_.axes, m.dit);
+        // « Qui a acheté le plus d'articles »: how many of them, and not for how much.
+        const Colonne* quantite = trouver(l_.mesures, "QUANTITE");
+        if (m.dit == "ARTICLE" && (m.avant == "PLUS" || m.avant == "MOINS") && p_.axe && p_.axe != axe && quantite &&
+            !l_.nombre) {
+            if (!std::ranges::count(p_.mesures, quantite)) p_.mesures.push_back(quantite);
+            return true;
+        }
         if (m.avant == "PAR" && m.dit != "PAR" && !axe && !m.nomme && !trouver(l_.champs, m.dit) && !trouver(l_.mesures, m.dit))
             return false;
         const bool de_qui = m.avant == "QUI" && axe != trouver(l_.axes, "QUI");
@@ -147,6 +157,7 @@ private:
             if (!std::ranges::count(p_.champs, champ)) p_.champs.push_back(champ);
             return true;
         }
+        if (m.dit == "QUOI" && (m.apres == "EN_POURCENT" || m.apres == "PART")) return true;  // « quel pourcentage »
         if (m.dit == "QUOI" || m.dit == "QUI") {  // « quel client »: the next word says it; « lesquels »: the rows
             const Colonne* dit = trouver(l_.axes, m.apres);
             const bool quelqu_un = m.dit == "QUI" && axe && axe != dit;  // « qui était à la caisse »
@@ -220,6 +231,7 @@ private:
         if (!prix || !(dit("CHER") || dit("PAS_CHER")) || dit("PRIX") || dit("PRIX_ACHAT") || noms(ARTICLE) || noms(FAMILLE) ||
             !eux || !eux->qui || eux->qui == ARTICLE)
             return true;
+        if (dit("ARTICLE")) return false;  // who bought the dearest goods isn't who spent most
         std::erase(p_.mesures, prix);
         return dit("CHER");
     }
@@ -255,7 +267,9 @@ private:
             p_.mesures.push_back(p_.bornee);
         const Colonne* axe = p_.axe ? p_.axe : cite_;
         // A client owes more than so much with all of his invoices; « une facture de plus de » is one of them.
-        const bool somme = axe && axe->qui && p_.borne != Plan::EGAL && !l_.mesures.empty() && (!l_.nombre || demande_ceux(*axe));
+        const bool temps = axe && (axe->donnee == Donnee::MOIS || axe->donnee == Donnee::DATE);  // « les jours où on a vendu »
+        const bool somme = axe && (axe->qui || temps) && p_.borne != Plan::EGAL && !l_.mesures.empty() &&
+                           (!l_.nombre || temps || demande_ceux(*axe));
         if (somme) p_.somme_bornee = p_.axe = axe;
         return somme || (l_.nombre && !l_.ligne.empty() && !l_.mesures.empty());
     }
@@ -273,6 +287,10 @@ private:
         // « La marge sur les articles de plus de 100 000 francs »: it is their price.
         const bool d_articles = borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "ARTICLE";
         if (const Colonne* prix = trouver(l_.mesures, "PRIX"); prix && d_articles && d_.unite == Demande::ARGENT) return prix;
+        // « Plus de trois familles » is no sum.
+        static const Mots COMPTES = {"FAMILLE", "CLIENT", "FOURNISSEUR", "DEPOT", "VILLE"};
+        if (*d_.n < MONTANT_MIN && borne != d_.mots.end() && borne + 1 != d_.mots.end() && parmi(COMPTES, borne[1]))
+            return nullptr;
         if (const Colonne* valeur = trouver(l_.mesures, "VALEUR"); valeur && du_stock) colonnes.push_back(valeur);
         const auto mesures = colonnes.size();
         colonnes.insert(colonnes.end(), p_.champs.begin(), p_.champs.end());
@@ -340,6 +358,11 @@ private:
         for (const auto& [type, mot] :
              {std::pair{DEPOT, "DEPOT"}, {CLIENT, "CLIENT"}, {FOURNISSEUR, "FOURNISSEUR"}, {FAMILLE, "FAMILLE"}})
             if (classe() && !p_.axe && !p_.une && noms(type) > 1) p_.axe = trouver(l_.axes, mot);
+        // « Le riz ou le ciment », where each is many: what each of them makes together.
+        if (classe() && !p_.axe && noms(ARTICLE) > 1 &&
+            std::ranges::any_of(d_.noms, [](const Entite& e) { return !e.codes.empty(); }))
+            p_.ordre = Plan::AUCUN;
+        if (classe() && !p_.axe && !p_.une && d_.textes.size() > 1) p_.axe = trouver(l_.axes, "VILLE");  // « Oyem ou Bitam »
         if (classe() && !p_.axe && !p_.une && !l_.nombre) p_.axe = trouver(l_.axes, "ARTICLE");  // « ce qui se vend le moins »
         if (axe_dit_) p_.une = false;
         if (p_.lignes && l_.ligne.empty() && !p_.axe) p_.axe = trouver(l_.axes, "ARTICLE");  // « liste des … avec leur quantité »

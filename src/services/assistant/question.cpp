@@ -286,12 +286,17 @@ void Question::lire_documents(std::string_view texte) {
     ajouter_reste();
 }
 
-/// The day of « riz au 30 novembre » isn't the « riz n° 30 ».
+/// The day of « riz au 30 novembre » isn't the « riz n° 30 », nor are those of « riz du 10 au 20 juillet ».
 static Mots sans_les_jours(Mots mots) {
     const auto& mois = Lexique::actuel().section("periodes").at("mois");
     for (std::size_t i = 1; i < mots.size(); ++i)
-        if (est_nombre(mots[i - 1]) && std::find(mois.begin(), mois.end(), mots[i]) != mois.end())
+        if (est_nombre(mots[i - 1]) && std::find(mois.begin(), mois.end(), mots[i]) != mois.end()) {
             mots[i - 1] = periodes::COUPURE;
+            std::size_t premier = i - 1;
+            while (premier > 1 && (mots[premier - 1] == "au" || mots[premier - 1] == "et" || mots[premier - 1] == "le"))
+                --premier;
+            if (premier < i - 1 && est_nombre(mots[premier - 1])) mots[premier - 1] = periodes::COUPURE;
+        }
     return mots;
 }
 
@@ -695,16 +700,21 @@ bool Question::passe_outre(const Date& jour) const {
     static const Motif IL_GAGNE(
         R"((?<!\bje )(?<!\bon )(?<!\bnous )(?<!\by )(?<!\bai )(?<!\ba )(?<!\bavons )\bgagne(?:nt)?\b(?! (?:t on|je|nous)\b))");
     const std::string texte = joindre(reste, " ");
+    // « Clients venus une seule fois » aren't those who came most.
+    static const Motif UNE_FOIS(R"(\b(?:une|1) (?:seule |unique )?fois\b)");
+    // « Le plus d'articles différents » is no quantity.
+    static const Motif DIFFERENTS(R"(\b(?:plus|moins) (?:de |d )\w+ (?:differente?s?|distincte?s?)\b)");
     // « Combien de savons dans un carton » asks for no stock.
     static const Motif CONTENANCE(R"(\b(?:dans|par) (?:un|une|chaque)? ?(?:carton|paquet|sac|boite|casier|palette|pack|lot)s?$)");
     // « J'ai vendu plus de 10 millions » is about all of it, and no invoice; « en plus » compares with something.
     static const Motif EN_TOUT(
-        R"(^(?!.*\b(?:qui|quels?|quelles?|clients?|articles?|produits?|fournisseurs?|factures?)\b).*\b(?:vendu|gagne|encaisse|depense|achete|reste) (?:pour |encore )?(?:plus|moins|au moins|au dela) (?:de |d )?\d|\ben (?:plus|moins)\b)");
+        R"(^(?!.*\b(?:qui|quels?|quelles?|clients?|articles?|produits?|fournisseurs?|factures?|par jour|par mois)\b).*\b(?:vendu|gagne|encaisse|depense|achete|reste) (?:pour |encore )?(?:plus|moins|au moins|au dela) (?:de |d )?\d|\ben (?:plus|moins)\b)");
     // « 1 000 francs pièce » is the price of one; kinds of clients are no families.
     static const Motif CHACUN(
         R"(\bfrancs (?:la |l |par )?(?:piece|unite|kilo|kg|litre|sac)\b|\b(?:categorie|type|genre)s? (?:de |d )?(?:client|fournisseur)s?\b|\brapporte .*\b(?:un|une|chaque) (?:sac|casier|carton|bouteille|paquet|piece|bidon|boite)\b)");
     return EN_TOUT.chercher(texte) || CHACUN.chercher(texte) || CONTENANCE.chercher(texte) || IL_GAGNE.chercher(texte) ||
-           PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte) || QUAND.chercher(texte);
+           UNE_FOIS.chercher(texte) || DIFFERENTS.chercher(texte) || PLUS_RIEN.chercher(texte) || DEVOIR.chercher(texte) ||
+           QUAND.chercher(texte);
 }
 
 bool Question::nomme_seulement() const {

@@ -154,6 +154,9 @@ std::vector<Candidat> Suite::de_son_sujet(Lu lu, bool suite) const {
                          std::ranges::none_of(avant()->noms, un_d_eux);
     if (classes && lu.noms.empty()) {
         auto du_premier = de_qui_on_parle(lu, {contexte_.cites[0]});
+        // « Son dernier achat », after the articles of a client, is his.
+        const bool le_sien = !siens.empty() && !contexte_.cites[0].est_tiers() && std::ranges::any_of(nommes, &Entite::est_tiers);
+        if (le_sien) return siens;
         if (!du_premier.empty() || contexte_.cites[0].est_tiers()) siens = std::move(du_premier);
     }
     garder_la_periode(lu, siens);

@@ -119,7 +119,9 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"quels clients ont commandé pour plus de 95 000 francs", "Boutique Soleil — Montant TTC : 100 000"},
              {"quel mois a eu le plus de dépenses", "Dépenses : rien"},
              {"stock des articles de plus de 100 000 francs", "(prix de vente HT), en stock : 0"},
-             {"qui a eu une remise en mars 2024", "Factures de vente de mars 2024 : rien"},
+             {"qui a eu une remise en mars 2024", "Factures de vente de mars 2024, remises : rien"},
+             {"factures avec une remise en mars 2024", "avec une remise de mars 2024 : 0"},
+             {"articles vendus à plus de 500 francs", "(prix moyen HT)"},
              {"la première dépense de mars 2024", "Dépenses de mars 2024 : rien"},
              {"total des dépenses payées en mars 2024", "Dépenses entièrement réglées de mars"},
              {"à qui a-t-on payé en espèces en mars 2024", "Paiements émis — Espèces"},
@@ -199,6 +201,33 @@ TEST_P(ListesComptees, une_paie_en_brouillon_se_dit_et_le_mois_d_avant_est_celui
     contexte = {};
     EXPECT_THAT(demander("montant de la dernière paie"), HasSubstr("81 000"));
     EXPECT_THAT(demander("et le mois d'avant"), Not(HasSubstr("81 000")));
+}
+
+TEST_P(ListesComptees, ce_qui_revient_n_est_ni_vendu_ni_vendu_a_perte) {
+    db.execute("UPDATE articles SET prix_achat_ht = 100 WHERE code = 'A1'");
+    for (const auto& [numero, type, jour] :
+         {std::tuple{"F-9", "FACTURE_VENTE", "2024-02-05"}, {"R-9", "RETOUR_VENTE", "2024-04-05"}}) {
+        db.insert("entetes_documents", {{"numero", numero},
+                                        {"type_document", type},
+                                        {"statut", "VALIDE"},
+                                        {"sens", "VENTE"},
+                                        {"date_document", jour},
+                                        {"tiers_type", "CLIENT"},
+                                        {"tiers_id", db.fetch_scalar("SELECT id FROM clients WHERE code = 'C2'")},
+                                        {"tiers_nom", "Boutique Soleil"}});
+        creer(LIGNES_DOCUMENTS, {{"document_numero", numero},
+                                 {"numero_ligne", 1},
+                                 {"type_ligne", "ARTICLE"},
+                                 {"article_code", "A1"},
+                                 {"designation", "Savon"},
+                                 {"quantite_commandee", 5},
+                                 {"quantite_livree", 5},
+                                 {"total_ligne_ht", 900}});
+    }
+    EXPECT_THAT(demander("articles vendus en dessous de leur prix d'achat"), HasSubstr("Montant HT : 0"));
+    contexte = {};
+    EXPECT_THAT(demander("quand a-t-on vendu du savon la dernière fois"),
+                AllOf(HasSubstr("05/02/2024"), Not(HasSubstr("05/04/2024"))));
 }
 
 TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
