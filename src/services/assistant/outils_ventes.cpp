@@ -96,7 +96,7 @@ Reponse top_articles(const Appel& a) {
                                                  .tri = a.demande.mesure,
                                                  .croissant = a.demande.champ == "moins",
                                                  .limite = limite(a)},
-                                                true);
+                                                limite(a) > 0);  // what came back lowers the total
     // That column counts all depots.
     if (depots_autorises(a.db))
         for (Row& row : rows) row.retirer("stock_reel");
