@@ -332,10 +332,11 @@ public:
         const auto la_nomme = [&](const std::string& mot) {
             return std::ranges::count(listes::trouver(avant_->champ)->nomme, mot) > 0;
         };
-        const auto la_compte = [&](const std::string& mot) { return mot == "COMBIEN" || la_nomme(mot); };
-        fragment_ =
+        static const std::set<std::string> LESQUELLES = {"COMBIEN", "QUOI", "DETAIL"};
+        const auto la_compte = [&](const std::string& mot) { return LESQUELLES.contains(mot) || la_nomme(mot); };
+        fragment_ =  // « le nombre de factures », « quelles factures »
             avant_ && (suite_ || (dite().mots.size() <= COURTE && std::ranges::none_of(dite().mots, la_nomme)) ||
-                       (lue_.dit("COMBIEN") && std::ranges::all_of(dite().mots, la_compte)));  // « le nombre de factures »
+                       (!std::ranges::all_of(dite().mots, la_nomme) && std::ranges::all_of(dite().mots, la_compte)));
         for (const auto& noms : lectures()) {
             Demande d = dite();
             d.intention = "liste";
@@ -413,6 +414,15 @@ private:
             if (const auto dit = std::ranges::find(mots, quoi); !dite().textes.empty() && dit != mots.end())
                 mots.insert(mots.erase(dit), en.begin(), en.end());
         };
+        // Who owes most does so with all of them.
+        const bool qui_le_plus = (lue_.dit("QUI") || lue_.dit("CLIENT") || lue_.dit("FOURNISSEUR")) &&
+                                 (lue_.dit("PLUS") || lue_.dit("MOINS")) && !lue_.dit("QUOI") && !lue_.dit("FACTURE");
+        if (qui_le_plus && (lue_.dit("CREANCE") || lue_.dit("DETTE")) && !dite().textes.empty()) {
+            std::erase(mots, "QUI");
+            std::erase(mots, "CLIENT");
+            detailler("CREANCE", {"PAR", "CLIENT", "FACTURE", "IMPAYE"});
+            detailler("DETTE", {"PAR", "FOURNISSEUR", "FACTURE", "IMPAYE"});
+        }
         detailler("CREANCE", {"FACTURE", "IMPAYE"});
         detailler("DETTE", {"FACTURE", "FOURNISSEUR", "IMPAYE"});
         if (lue_.avenir && lue_.avenir->debut > jour_) std::ranges::replace(mots, "PERIME", "PERIMERA");  // « périmés en mars »
@@ -536,6 +546,12 @@ private:
         if (std::ranges::count(dite.mots, "ARTICLE") && avant.champ == "commandes_clients") avant.champ = "articles_commandes";
         if (std::ranges::count(dite.mots, "ARTICLE") && avant.champ == "commandes_fournisseurs")
             avant.champ = "articles_a_recevoir";
+        const bool ses_factures = std::ranges::count(dite.mots, "FACTURE") && std::ranges::count(dite.mots, "DETAIL");
+        if (ses_factures && (avant.champ == "ventes" || avant.champ == "achats")) {
+            avant.mots =
+                avant.champ == "ventes" ? std::vector<std::string>{"FACTURE"} : std::vector<std::string>{"FACTURE", "ACHAT"};
+            avant.champ = avant.champ == "ventes" ? "factures" : "factures_achat";
+        }
         const Demande nouvelle = accorder_a(avant, dite);
         auto d = poursuivre(db_, nouvelle, avant, dont);
         // « Leur contrat », « lesquels »: of those; « elle a été payée comment », after the last expense: of that one.

@@ -883,6 +883,10 @@ Reponse echeances(const Appel& a) {
         r.texte += "\n" + tr("Dont {montant} en retard.", {{"montant", argent(retard)}});
     if (rendus > 0) r.texte += "\n" + tr("Dont {montant} remboursés en trop.", {{"montant", argent(rendus)}});
     if (tiers) {
+        if (delai->echu && !rows.empty()) {  // « combien de jours de retard »
+            const auto depuis = Date::lire(std::ranges::min(rows, {}, echeance).texte("echeance").substr(0, 10));
+            if (depuis) r.texte += "\n" + tr("Le plus long retard : {jours} jours.", {{"jours", a.jour - *depuis}});
+        }
         r.perimetre = tiers->libelle;
         r.texte = tiers->libelle + " — " + r.texte;
     } else {
