@@ -550,7 +550,7 @@ Reponse de_ces_deux_la(DatabaseWorker& db, const std::string& question, Contexte
     if ((!des_deux && !parmi_eux) || reponse.statut != Statut::OK || !dite || reponse.contexte.chacun || dite->noms.size() > 1)
         return reponse;
     const bool d_eux = avant && (dite->intention == avant->intention || !dite->textes.empty() ||
-                                 (dite->periode && dite->periode == avant->periode));
+                                 (dite->n && dite->n == avant->n) || (dite->periode && dite->periode == avant->periode));
     if (parmi_eux && !des_deux && d_eux) return reponse;
     return {.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
 }

@@ -347,6 +347,10 @@ public:
             if (auto suivante = possibles_.empty() && !fragment_ ? continuer(d, false) : std::nullopt)
                 return {std::move(*suivante)};
         }
+        // « Le plus gros des paiements », after those that were made, is none that came in; « celui qui tourne le moins », after
+        // the depots, is no article.
+        const auto la_meme = [&](const auto& possible) { return possible.second.champ == avant_->champ; };
+        if (avant_ && (std::ranges::any_of(possibles_, la_meme) || d_autres_)) std::erase_if(possibles_, std::not_fn(la_meme));
         // « On avait reçu combien », after the cement: of it, and not all the money that came in.
         const auto de_rien = [](const auto& possible) { return possible.second.noms.empty() && possible.second.numero.empty(); };
         if (avant_ && !avant_->noms.empty() && !std::ranges::all_of(possibles_, de_rien)) std::erase_if(possibles_, de_rien);
@@ -407,8 +411,8 @@ private:
         std::ranges::replace(mots, "ANCIEN", "PREMIER");                                        // « les trois plus anciennes »
         if (lue_.dit("LUI")) std::ranges::replace(mots, "NUMERO", "TELEPHONE");                 // « son numéro »
         const bool en = lue_.en && std::ranges::any_of(referents(posee_, contexte_, true), &Entite::est_marchandise);
-        const bool d_autres = contexte_.derniere && posee_.reprend();  // « ceux de Moanda », after those of Bitam
-        de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le || en) && lue_.mentions.empty() && !d_autres;
+        d_autres_ = contexte_.derniere && posee_.reprend();
+        de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le || en) && lue_.mentions.empty() && !d_autres_;
         // « Les créances de Mouila » are invoices: they know where their clients live.
         const auto detailler = [&](const char* quoi, std::initializer_list<const char*> en) {
             if (const auto dit = std::ranges::find(mots, quoi); !dite().textes.empty() && dit != mots.end())
@@ -432,9 +436,9 @@ private:
         // Only « qui » at the beginning or the end asks for people.
         if (std::ranges::count(mots, "QUI") > 1) mots.erase(mots.begin());
         if (std::erase(mots, "DEDANS") && lue_.mentions.empty() && mots.size() <= 2) lue_.suite = true;
-        suite_ = lue_.suite || de_lui_ || d_autres || (mots.size() == 1 && posee_.a_un("seulement"));  // « impayées seulement »
+        suite_ = lue_.suite || de_lui_ || d_autres_ || (mots.size() == 1 && posee_.a_un("seulement"));  // « impayées seulement »
         const bool lequel = contexte_.derniere && !posee_.mots().empty() && posee_.a_un("lequel");
-        renvoie_ = !d_autres && (de_lui_ || posee_.dit("LUI") || posee_.dit("LE") || lequel);
+        renvoie_ = !d_autres_ && (de_lui_ || posee_.dit("LUI") || posee_.dit("LE") || lequel);
         vises_ = referents(posee_, contexte_, lue_.le || en);
         return true;
     }
@@ -638,6 +642,7 @@ private:
     std::vector<Entite> vises_ = {};                         // whom it may refer to
     std::optional<Demande> avant_ = {};                      // the answer before, as its list would have been asked
     bool de_lui_ = false, suite_ = false, renvoie_ = false;  // it is of him; goes on; refers to somebody or something
+    bool d_autres_ = false;                                  // « ceux de Moanda », after those of Bitam
     bool facon_ = false;                                     // it says how, and asks for no other list
     bool fragment_ = false;                                  // of the question before
     std::vector<std::pair<int, Demande>> possibles_ = {};    // by how many words name the list
