@@ -47,7 +47,10 @@ void lire_facons(const Intention& intention, const Lu& lu, Concepts& concepts, D
             demande.colonnes.push_back(colonne);
             if (std::find(lu.termes.begin(), avec, nom) == avec) concepts.erase(nom);
         }
-    demande.cumul = intention.cumul || (concepts.contains("TOTAL") && intention.prend("cumul"));
+    // « Le total par famille » is that of each.
+    const bool de_chacun = std::ranges::any_of(std::array{"FAMILLE", "CATEGORIE", "CLIENT", "ARTICLE"},
+                                               [&](const char* c) { return lu.corriges.contains(c); });
+    demande.cumul = intention.cumul || (concepts.contains("TOTAL") && intention.prend("cumul") && !de_chacun);
     for (const char* facon : {"AVEC", "TOTAL", "DETAIL"})
         if (!intention.exclus.contains(facon)) concepts.erase(facon);
     for (const char* question : {"COMBIEN", "QUOI"})

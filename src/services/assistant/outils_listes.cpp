@@ -346,7 +346,8 @@ static Reponse compter(const Appel& a) {
         Date dernier = std::min(a.jour, Date::lire(periode.fin).value_or(a.jour));
         if (p.axe->donnee == Donnee::MOIS && dernier != dernier.fin_de_mois())
             dernier = Date{dernier.annee, dernier.mois, 1}.plus_jours(-1);
-        if (const int unites = temps ? duree(p.axe->donnee, debut, dernier) : 0; unites > 1) {
+        if (const int unites = temps ? duree(p.axe->donnee, debut, dernier) : 0;
+            unites > 1 && (p.moyenne || r.tableau->lignes.size() > 1)) {
             Params valeurs = table.valeurs;
             valeurs.push_back(dernier.texte());
             const Row total = a.db.fetch_one("SELECT " + selection(colonnes_sommees(colonnes)) + depuis + " AND SUBSTR(" +

@@ -157,7 +157,8 @@ private:
             if (!std::ranges::count(p_.champs, champ)) p_.champs.push_back(champ);
             return true;
         }
-        if (m.dit == "QUOI" && (m.apres == "EN_POURCENT" || m.apres == "PART")) return true;  // « quel pourcentage »
+        if (m.dit == "QUOI" && m.apres == "FACTURE" && trouver(l_.mesures, "FACTURE")) return false;  // which one, of goods sold
+        if (m.dit == "QUOI" && (m.apres == "EN_POURCENT" || m.apres == "PART")) return true;          // « quel pourcentage »
         if (m.dit == "QUOI" || m.dit == "QUI") {  // « quel client »: the next word says it; « lesquels »: the rows
             const Colonne* dit = trouver(l_.axes, m.apres);
             const bool quelqu_un = m.dit == "QUI" && axe && axe != dit;  // « qui était à la caisse »
@@ -311,8 +312,9 @@ private:
         const auto est_une_borne = [](const std::string& mot) { return mot == "PLUS_DE" || mot == "MOINS_DE"; };
         const auto borne = std::ranges::find_if(d_.mots, est_une_borne);
         if (borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "FACTURE") return false;
-        const auto premier =
-            std::ranges::find_if(d_.mots, [&](const std::string& mot) { return parmi(eux.mots, mot) || parmi(l_.nomme, mot); });
+        const auto premier = std::ranges::find_if(d_.mots, [&](const std::string& mot) {
+            return parmi(eux.mots, mot) || parmi(l_.nomme, mot) || (l_.du_montant && parmi(l_.admis, mot) && mot == "VENTE");
+        });
         return premier != d_.mots.end() && parmi(eux.mots, *premier);
     }
 
