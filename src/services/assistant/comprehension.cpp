@@ -112,6 +112,10 @@ private:
         // « La cantine » is the family of that name before any « vivres de cantine ».
         if (sens.empty()) sens = std::move(en_partie);
         garder_le_genre(sens);
+        // « Leur part du total », after what they owe, is none of the sales.
+        if (contexte_.derniere && !question_.dit("VENTE") && !question_.dit("CA") &&
+            (contexte_.derniere->intention.starts_with("creances") || contexte_.derniere->intention.starts_with("dettes")))
+            std::erase_if(sens, [](const Candidat& c) { return c.demande.intention == "parts"; });
         if (sens.empty()) sens = a_part();
         if (sens.empty()) return deux_sujets();
         const bool sur =

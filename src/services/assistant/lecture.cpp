@@ -98,8 +98,6 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"creances_echues", "*", "factures", {"FACTURE", "ECHU"}},
         {"dettes", "*", "factures_achat", {"PAR", "FOURNISSEUR", "FACTURE", "IMPAYE"}},
         {"dettes_echues", "*", "factures_achat", {"FACTURE", "FOURNISSEUR", "ECHU"}},
-        {"avances", "clients", "encaissements", {"CLIENT", "AVANCE"}},
-        {"avances", "fournisseurs", "decaissements", {"FOURNISSEUR", "AVANCE"}},
         {"factures", "", "factures", {"FACTURE"}},
         {"factures", "dues", "factures", {"FACTURE", "IMPAYE"}},
         {"factures", "BROUILLON", "factures", {"FACTURE", "BROUILLON"}},
@@ -397,6 +395,13 @@ private:
             lue_.avenir->debut > jour_)
             lue_.passe = lue_.avenir;
         if (dite().depuis_jours && lue_.dit("FACTURE") && !lue_.dit("IMPAYE")) mots.push_back("IMPAYE");  // what is late is owed
+        // « À payer ce mois » is what falls due in it.
+        static const Motif A_PAYER(R"(\b(?:a|dois|doit|devons) (?:payer|regler|encaisser)\b)");
+        if (lue_.dit("FACTURE") && lue_.dit("IMPAYE") && !lue_.dit("ECHEANCE") && lue_.avenir && lue_.avenir->fin > jour_ &&
+            A_PAYER.chercher(joindre(posee_.mots(), " "))) {
+            lue_.passe = lue_.avenir;
+            mots.push_back("ECHEANCE");
+        }
         // « À livrer cette semaine » isn't what was ordered in it.
         if (lue_.dit("COMMANDE") && lue_.dit("NON_TRANSFORME") && lue_.avenir && lue_.avenir->fin > jour_) {
             lue_.passe = lue_.avenir;

@@ -49,6 +49,10 @@ public:
         if (p_.part && (p_.lignes || !se_partage())) return {};
         if (p_.distincts && p_.moyenne) return {};  // « combien d'articles par facture »
         if (p_.distincts && (p_.ordre == Plan::PREMIER || p_.ordre == Plan::DERNIER)) return {};  // « venus la première fois »
+        // « Fournisseurs de Libreville » asks which, and not how many.
+        if (!l_.dites && !l_.ligne.empty() && !dit("COMBIEN") && !dit("TOTAL") && d_.noms.empty() && !p_.axe && !p_.distincts &&
+            p_.mesures.empty() && !p_.moyenne && !p_.part)
+            p_.lignes = true;
         return choisit_des_lignes() ? std::optional(p_) : std::nullopt;
     }
 
