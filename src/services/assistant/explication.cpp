@@ -170,7 +170,8 @@ private:
         const bool relative = (lue_.suite || mots_.size() <= COURTE) && dit("relatif") && dit("duree");
         if (avant && relative)
             jour = std::min(jour_, avant->fin);
-        else if (avant && lue_.suite)  // « et le premier trimestre » is that of the year that was spoken of
+        else if (avant &&
+                 (lue_.suite || dit_ce_jour_la(mots_)))  // « et le premier trimestre » is that of the year that was spoken of
             jour.dits = avant;
         if (const auto deux = periodes::deux(mots_, jour_, false).chacune; deux.size() == 2) {  // « en novembre et décembre »
             const auto a = periodes::lire(deux[0], jour), b = periodes::lire(deux[1], jour);
@@ -373,6 +374,11 @@ private:
 };
 
 }  // namespace
+
+bool dit_ce_jour_la(const Mots& mots) {
+    static const Motif CE_JOUR_LA(R"(\bce(?:tte)? (?:jour|semaine|mois|annee) la\b)");
+    return CE_JOUR_LA.chercher(joindre(mots, " ")).has_value();
+}
 
 bool est_un_compte(DatabaseWorker& db, const std::string& numero) {
     constexpr std::size_t COURT = 2;

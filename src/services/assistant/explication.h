@@ -18,6 +18,9 @@ struct Lue {
     bool dit(std::string_view mot) const { return std::ranges::count(demande.mots, mot) > 0; }
 };
 
+/// « Ce mois-là »: the first of those that were told.
+bool dit_ce_jour_la(const francais::Mots& mots);
+
 /// An account of the books begins so.
 bool est_un_compte(DatabaseWorker& db, const std::string& numero);
 

@@ -93,6 +93,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"depenses", "BROUILLON", "depenses", {"DEPENSE", "BROUILLON"}},
         {"depenses", "VALIDE", "depenses", {"DEPENSE", "IMPAYE"}},
         {"depenses", "*", "depenses", {"DEPENSE"}},
+        {"salaires", "verses", "decaissements", {"DECAISSE", "EMPLOYE"}},
         {"salaires", "*", "salaires", {"SALAIRE"}},
         {"creances", "*", "factures", {"PAR", "CLIENT", "FACTURE", "IMPAYE"}},
         {"creances_echues", "*", "factures", {"FACTURE", "ECHU"}},
@@ -249,9 +250,12 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     if (std::ranges::any_of(nouveaux, autre_sujet)) return {};
     std::vector<std::string> dits;
     const bool en_tout = std::ranges::count(nouveaux, "TOTAL") > 0;  // and no longer of each
+    // « Combien pour le carburant », after the smallest expense: all of it.
+    const bool autrui = !nouvelle.noms.empty() && std::ranges::count(nouveaux, "COMBIEN") > 0;
     for (const std::string& mot : avant.mots) {
         const int p = part(mot);
         if (en_tout && (p == 5 || mot == "PAR")) continue;
+        if (autrui && p == 1) continue;
         if (p == 0 || (dont && p == 3) || std::ranges::none_of(nouveaux, [&](const std::string& n) { return part(n) == p; }))
             dits.push_back(mot);
     }
@@ -674,7 +678,8 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
         if (auto toutes = lire_de_chacun(db, question, contexte, jour); !toutes.empty()) return toutes;
     std::optional<Lue> lue;
     try {
-        lue = expliquer(db, question, jour, contexte.jours_montres());
+        const bool cite = contexte.jours_cites && dit_ce_jour_la(en_clair(question));
+        lue = expliquer(db, question, jour, cite ? contexte.jours_cites : contexte.jours_montres());
     } catch (const ErreurMetier&) {  // periods that make no sense together
     }
     return lue ? Lecture(db, question, contexte, jour, std::move(*lue)).lire() : std::vector<Demande>();

@@ -274,6 +274,10 @@ static Reponse compter(const Appel& a) {
         if (dernieres && date != colonnes.end() && !rows.empty())
             if (const auto jour = Date::lire(rows[0].texte("c" + std::to_string(date - colonnes.begin())).substr(0, 10)))
                 r.contexte.jours_cites = periodes::Jours{*jour, *jour};
+        const bool un_mois = p.axe && p.axe->donnee == Donnee::MOIS;
+        if (p.axe && (un_mois || p.axe->donnee == Donnee::DATE) && p.ordre != Plan::AUCUN && !rows.empty())  // « ce jour-là »
+            if (const auto jour = Date::lire(rows[0].texte("c0") + (un_mois ? "-01" : "")))
+                r.contexte.jours_cites = periodes::Jours{*jour, un_mois ? std::min(jour->fin_de_mois(), a.jour) : *jour};
         std::vector<ColonneTableau> titres;
         for (std::size_t i = 0; i < colonnes.size(); ++i)
             titres.emplace_back("c" + std::to_string(i), colonnes[i]->titre, colonnes[i]->donnee, i ? 120 : 220);

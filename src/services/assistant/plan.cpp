@@ -272,8 +272,9 @@ private:
             p_.mesures.push_back(p_.bornee);
         const Colonne* axe = p_.axe ? p_.axe : cite_;
         // A client owes more than so much with all of his invoices; « une facture de plus de » is one of them.
+        const bool une = p_.ordre == Plan::DERNIER || p_.ordre == Plan::PREMIER;
         const bool temps = axe && (axe->donnee == Donnee::MOIS || axe->donnee == Donnee::DATE);  // « les jours où on a vendu »
-        const bool somme = axe && (axe->qui || temps) && p_.borne != Plan::EGAL && !l_.mesures.empty() &&
+        const bool somme = axe && (axe->qui || temps) && !une && p_.borne != Plan::EGAL && !l_.mesures.empty() &&
                            (!l_.nombre || temps || demande_ceux(*axe));
         if (somme) p_.somme_bornee = p_.axe = axe;
         return somme || (l_.nombre && !l_.ligne.empty() && !l_.mesures.empty());
@@ -355,9 +356,10 @@ private:
         if (l_.mensuelle && !d_.noms.empty() && !d_.periode && p_.ordre == Plan::AUCUN && !p_.axe && !p_.moyenne && !p_.part &&
             !p_.nombre && !p_.lignes && !dit("TOTAL") && p_.filtres.empty())
             p_.ordre = Plan::DERNIER;
-        static const Mots PAYER = {"ENCAISSE", "DECAISSE", "A_PAYE"};  // « qui on a payé le plus »: all that he got, and not once
-        const bool en_tout =
-            (p_.axe || cite_) && d_.mots.size() > 1 && d_.mots.back() == "PLUS" && parmi(PAYER, *(d_.mots.end() - 2));
+        static const Mots PAYER = {"ENCAISSE", "DECAISSE", "A_PAYE",
+                                   "PAIEMENT"};  // « qui on a payé le plus »: all that he got, and not once
+        const bool en_tout = (p_.axe || cite_) && noms(MODE) < 2 && d_.mots.size() > 1 && d_.mots.back() == "PLUS" &&
+                             parmi(PAYER, *(d_.mots.end() - 2));
         if (en_tout) p_.une = false;
         if (classe() && !p_.axe && !p_.une) p_.axe = cite_;  // « le dépôt qui en a le plus »
         // « Entre Nord et Sud, où il y a le plus de riz »: which of them.

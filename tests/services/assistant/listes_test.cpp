@@ -265,7 +265,7 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
              {"factures non réglées de Boutique Soleil", "et les paiements", "Paiements reçus — Boutique Soleil"},
              {"mail de Boutique Soleil", "et son téléphone", "non renseigné"},
              {"numéro de Boutique Soleil", "et sa ville", "Mouila"},
-             {"Boutique Soleil me doit combien", "c'est quelle facture", "non réglées — Boutique Soleil : 1"},
+             {"Boutique Soleil me doit combien", "c'est quelle facture", "non réglées — Boutique Soleil\n• F-2"},
              {"commandes clients à livrer en mars 2024", "lesquelles", "C-1"},
              {"combien nous doivent les clients de Libreville", "et ceux de Mouila", "« mouila »"},
          }) {

@@ -300,6 +300,9 @@ TEST_P(OutilsAssistant, qui_a_paye_comment_et_qui_tarde) {
     };
     for (const auto& [demande, attendu] : CAS)
         EXPECT_THAT(dit(demande), HasSubstr(attendu)) << demande.intention << demande.champ;
+
+    const auto jours = assistant::demander(db, "quel jour on a le plus encaissé en février 2026");
+    EXPECT_THAT(assistant::demander(db, "combien ce jour-là", jours.contexte).texte, HasSubstr("du 03/02/2026"));
 }
 
 TEST_P(OutilsAssistant, ce_qui_fut_achete_paye_et_ce_qui_attend) {
