@@ -362,6 +362,13 @@ const EntreesDef STATUTS_PEREMPTION = {{"OK", a_traduire("OK")},
                                        {"PERIME", a_traduire("Périmé")},
                                        {"BLOQUE", a_traduire("Bloqué")},
                                        {"SANS_DATE", a_traduire("Sans date")}};
+const std::string PERTES = [] {
+    std::string motifs;
+    for (const char* dit : {"cass", "bris", "perd", "perte", "vol", "p_rim", "p_remption", "ab_m", "jet"})
+        motifs += (motifs.empty() ? "" : " OR ") + std::string("LOWER(motif) LIKE '%") + dit + "%'";
+    return "(type_mouvement IN ('PERTE', 'AUTRE_SORTIE') OR (type_mouvement = 'MVT_SORTIE' AND (" + motifs + ")))";
+}();
+
 const Libelles TYPES_MOUVEMENT = {{"MVT_ENTREE", a_traduire("Entrée manuelle")},
                                   {"MVT_SORTIE", a_traduire("Sortie manuelle")},
                                   {"VENTE_POS", a_traduire("Vente au comptoir")},

@@ -33,6 +33,8 @@ inline constexpr const char* QUANTITE_DE_BASE =
     "ABS(CASE WHEN type_mouvement = 'INVENTAIRE' OR COALESCE(document_numero, '') <> '' THEN stock_apres - stock_avant"
     " ELSE quantite END)";
 double quantite_de_base(const Row& mouvement);
+/// In SQL: goods that were lost. An exit typed by hand is one when its reason says so; the rest was used, or given.
+extern const std::string PERTES;
 
 struct TotauxMouvements : Totaux {
     std::map<std::string, Totaux> sens;  // "ENTREE", "SORTIE", "TRANSFERT"

@@ -123,6 +123,7 @@ std::vector<Liste> declarer() {
         lots_recus(),
         transferts(),
         inventaires(),
+        corrections(),
         outil("creances", "creances", {"CREANCE"}, {"CLIENT", "FACTURE", "IMPAYE", "QUI", "PLUS"}),
         outil("creances_echues", "creances_echues", {"CREANCE", "ECHU"}, {"CLIENT", "FACTURE", "IMPAYE", "QUI", "PLUS"},
               {"ECHU"}),

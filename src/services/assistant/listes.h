@@ -22,7 +22,7 @@ struct Colonne {
     std::string sql;
     const char* titre;  // French
     Donnee donnee = Donnee::TEXTE;
-    std::string dont = {};                 // of a day: the rows that a period of such days is about
+    std::string dont = {};                 // the rows that it is about: of a day, where it is a period; else where it is counted
     std::optional<Entite::Type> qui = {};  // whom it names: two of one name stay two
     bool a_venir = false;                  // a day that is still to come: « à échéance en mars » is the next one
 };

@@ -88,6 +88,8 @@ Liste lots_des_depots();
 Liste mouvements();
 /// What counts have changed.
 Liste inventaires();
+/// The same, with what was put right without counting all.
+Liste corrections();
 /// Counts that came from phones, and that nobody has accepted yet.
 Liste comptages();
 /// What came in, with the lot that it bears.

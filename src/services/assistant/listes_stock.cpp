@@ -12,6 +12,16 @@ const std::string VENDU =
     " l.article_code = a.code AND l.deleted = 0 AND e.type_document = 'FACTURE_VENTE' AND " +
     reste_a_payer::comptes("e") + ")";
 
+/// No document, ticket or count made it.
+const std::string A_LA_MAIN =
+    "COALESCE(m.document_numero, '') = '' AND m.type_mouvement NOT IN ('VENTE_POS', 'RETOUR_POS', 'INVENTAIRE', 'TRANSFERT',"
+    " 'MVT_TRANSFERT')";
+
+/// Exits typed by hand, by what people write as their reason. All have one form, so that « casse et vols » are either.
+Filtre du_motif(const char* mot, const char* dit, const char* aussi, const char* titre) {
+    return {{mot}, "(LOWER(m.motif) LIKE '%" + std::string(dit) + "%' OR LOWER(m.motif) LIKE '%" + aussi + "%')", titre};
+}
+
 }  // namespace
 
 Liste articles() {
@@ -40,8 +50,8 @@ Liste articles() {
         .champs = {{{"PRIX", "CHER", "PAS_CHER"}, "a.prix_vente_ht", a_traduire("Prix de vente HT"), MONTANT},
                    {{"PRIX_ACHAT"}, "a.prix_achat_ht", a_traduire("Prix d'achat HT"), COUT},
                    {{"MARGE_PIECE"}, "a.prix_vente_ht - " + cout, a_traduire("Marge par pièce HT"), COUT},
-                   {{"MINIMUM"}, "a.stock_mini", a_traduire("Stock minimum"), QUANTITE},
-                   {{"MAXIMUM"}, "a.stock_maxi", a_traduire("Stock maximum"), QUANTITE},
+                   {{"MINIMUM"}, "NULLIF(a.stock_mini, 0)", a_traduire("Stock minimum"), QUANTITE},
+                   {{"MAXIMUM"}, "NULLIF(a.stock_maxi, 0)", a_traduire("Stock maximum"), QUANTITE},
                    {{"CODE"}, "a.code", a_traduire("Code")},
                    {{"FOURNISSEUR_HABITUEL"}, "p.raison_sociale", a_traduire("Fournisseur habituel")},
                    {{"EMPLACEMENT"}, "a.emplacement_defaut_code", a_traduire("Emplacement")},
@@ -54,6 +64,8 @@ Liste articles() {
             {{"JAMAIS_VENDU"}, "NOT " + VENDU, a_traduire("jamais vendus")},
             {{"A_PERTE"}, "a.prix_vente_ht < " + cout, a_traduire("vendus moins cher qu'ils ne coûtent")},
             {{"EN_TROP"}, "a.stock_maxi > 0 AND " + stock + " > a.stock_maxi", a_traduire("au-dessus de leur stock maximum")},
+            {{"AVEC_MINIMUM"}, "a.stock_mini > 0", a_traduire("avec un stock minimum")},
+            {{"AVEC_MAXIMUM"}, "a.stock_maxi > 0", a_traduire("avec un stock maximum")},
             {{"SANS_TAXE"}, "a.non_soumis_taxes = 1", a_traduire("vendus sans taxe")},
             {{"SANS_FOURNISSEUR"}, "COALESCE(a.fournisseur_principal_code, '') = ''", a_traduire("sans fournisseur habituel")},
             {{"SANS_CODE_BARRES"}, "(a.code_barre IS NULL OR a.code_barre = '')", a_traduire("sans code-barres")},
@@ -62,28 +74,33 @@ Liste articles() {
 }
 
 Liste stocks() {
-    return {.id = "stocks",
-            .titre = a_traduire("Stock"),
-            .droits = {"articles"},
-            .module = M::STOCK,
-            .lire =
-                [](DatabaseWorker&, const Periode&, bool) {
-                    return fiches("view_stock_par_depot s JOIN articles a ON a.code = s.code_article" + FAMILLES +
-                                  " WHERE s.stock_reel <> 0");
-                },
-            .nombre = false,
-            .depot = "s.code_depot",
-            .nomme = {"STOCK", "VALEUR", "NEGATIF", "RESTE", "RESERVE"},
-            .nomme_par = {ARTICLE, DEPOT},
-            .nomme_si = {{"QUANTITE"}, {"DEPOT", "FAMILLE"}, {FAMILLE}},
-            .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "s.code_depot"}},
-            .dites = 2,
-            .mesures = {{{"STOCK", "QUANTITE"}, "SUM(s.stock_reel)", a_traduire("Quantité"), QUANTITE},
-                        {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur"), COUT},
-                        {{"RESERVE"}, "SUM(s.quantite_reservee)", a_traduire("Réservé par des commandes"), QUANTITE}},
-            .axes = {{{"DEPOT", "OU"}, "s.depot_libelle", a_traduire("Dépôt")}, PAR_ARTICLE, PAR_FAMILLE},
-            .filtres = {{{"NEGATIF"}, "s.stock_reel < 0", a_traduire("négatif")},
-                        {{"JAMAIS_VENDU"}, "NOT " + VENDU, a_traduire("jamais vendu")}}};
+    return {
+        .id = "stocks",
+        .titre = a_traduire("Stock"),
+        .droits = {"articles"},
+        .module = M::STOCK,
+        .lire =
+            [](DatabaseWorker&, const Periode&, bool) {
+                return fiches("view_stock_par_depot s JOIN articles a ON a.code = s.code_article" + FAMILLES +
+                              " WHERE (s.stock_reel <> 0 OR (a.est_actif = 1 AND a.suivi_stock = 1))");
+            },
+        .nombre = false,
+        .depot = "s.code_depot",
+        .nomme = {"STOCK", "VALEUR", "VALEUR_VENTE", "NEGATIF", "RESTE", "RESERVE", "DISPONIBLE"},
+        .nomme_par = {ARTICLE, DEPOT},
+        .nomme_si = {{"QUANTITE", "DEPOT", "REFERENCE"}, {"DEPOT", "FAMILLE", "ARTICLE", "REFERENCE"}, {FAMILLE}},
+        .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "s.code_depot"}},
+        .dites = 2,
+        .mesures = {{{"STOCK", "QUANTITE"}, "SUM(s.stock_reel)", a_traduire("Quantité"), QUANTITE},
+                    {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur"), COUT},
+                    {{"RESERVE"}, "SUM(s.quantite_reservee)", a_traduire("Réservé par des commandes"), QUANTITE},
+                    {{"DISPONIBLE"}, "SUM(s.stock_disponible)", a_traduire("Disponible"), QUANTITE},
+                    {{"VALEUR_VENTE"}, "SUM(s.stock_reel * a.prix_vente_ht)", a_traduire("Valeur au prix de vente HT"), MONTANT}},
+        .axes = {{{"DEPOT", "OU"}, "s.depot_libelle", a_traduire("Dépôt")},
+                 {PAR_ARTICLE.mots, PAR_ARTICLE.sql, PAR_ARTICLE.titre, TEXTE, "s.stock_reel <> 0", ARTICLE},
+                 PAR_FAMILLE},
+        .filtres = {{{"NEGATIF"}, "s.stock_reel < 0", a_traduire("négatif")},
+                    {{"JAMAIS_VENDU"}, "NOT " + VENDU, a_traduire("jamais vendu")}}};
 }
 
 Liste lots() {
@@ -140,54 +157,59 @@ Liste lots_des_depots() {
 
 Liste mouvements() {
     const std::string quantite = stock_model::QUANTITE_DE_BASE;
-    return {
-        .id = "mouvements",
-        .titre = a_traduire("Mouvements de stock"),
-        .droits = {"mouvements_stock", "articles"},
-        .module = M::STOCK,
-        .lire =
-            [](DatabaseWorker&, const Periode& periode, bool) {
-                return de_la_periode("view_mouvements_stock m LEFT JOIN articles a ON a.code = m.article_code" + FAMILLES,
-                                     "m.date_mouvement", periode);
-            },
-        .jour = "m.date_mouvement",
-        .ligne = "m.article_designation",
-        .nomme = {"MOUVEMENT", "ENTREE", "SORTIE", "PERTE", "USAGE", "ABIME", "VOL", "TRANSPORT_PERDU", "MANUTENTION"},
-        .admis = {"STOCK", "ARTICLE"},
-        .noms = {{ARTICLE, "m.article_code"},
-                 {FAMILLE, "a.famille_code"},
-                 {DEPOT, "CASE WHEN m.sens = 'ENTREE' THEN m.depot_destination_code ELSE m.depot_source_code END"}},
-        .textes = {"m.motif"},
-        .dites = 1,
-        .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(" + quantite + ")", a_traduire("Quantité"), QUANTITE},
-                    {{"VALEUR", "DEPENSE"}, "SUM(m.valeur_totale_ht)", a_traduire("Valeur"), COUT}},
-        .axes = {PAR_ARTICLE,
-                 PAR_FAMILLE,
-                 {{"MOTIF", "PAR_MOTIF"}, "m.motif", a_traduire("Motif")},
-                 {{"DEPOT", "OU"},
-                  "CASE WHEN m.sens = 'ENTREE' THEN m.depot_destination_libelle ELSE m.depot_source_libelle END",
-                  a_traduire("Dépôt")},
-                 {{"PAR_OPERATEUR", "QUI"},
-                  "COALESCE(NULLIF(m.operateur_nom, ''), m.document_numero, m.motif)",
-                  a_traduire("Opérateur ou pièce")}},
-        .filtres = {{{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées, hors transferts")},
-                    {{"SORTIE"},
-                     "m.sens = 'SORTIE' AND m.type_mouvement NOT IN ('TRANSFERT', 'MVT_TRANSFERT')",
-                     a_traduire("sorties, hors transferts")},
-                    {{"PERTE"}, "m.type_mouvement IN ('PERTE', 'AUTRE_SORTIE')", a_traduire("pertes")},
-                    {{"ABIME"}, "m.motif LIKE 'Casse%'", a_traduire("casse")},
-                    {{"USAGE"}, "m.motif LIKE 'Usage%'", a_traduire("pour l'usage de la maison")},
-                    {{"VOL"}, "m.motif LIKE 'Vol%'", a_traduire("vols")},
-                    {{"PERIME"}, "m.motif LIKE 'Périmé%'", a_traduire("périmés")},
-                    {{"TRANSPORT_PERDU"}, "m.motif LIKE 'Perte lors du transport%'", a_traduire("perdus pendant le transport")},
-                    {{"MANUTENTION"}, "m.motif LIKE 'Erreur de manutention%'", a_traduire("erreurs de manutention")}}};
+    return {.id = "mouvements",
+            .titre = a_traduire("Mouvements de stock"),
+            .droits = {"mouvements_stock", "articles"},
+            .module = M::STOCK,
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    return de_la_periode("view_mouvements_stock m LEFT JOIN articles a ON a.code = m.article_code" + FAMILLES,
+                                         "m.date_mouvement", periode);
+                },
+            .jour = "m.date_mouvement",
+            .ligne = "m.article_designation",
+            .nomme = {"MOUVEMENT", "ENTREE", "SORTIE", "PERTE", "USAGE", "ABIME", "VOL", "TRANSPORT_PERDU", "MANUTENTION"},
+            .admis = {"STOCK", "ARTICLE"},
+            .noms = {{ARTICLE, "m.article_code"},
+                     {FAMILLE, "a.famille_code"},
+                     {DEPOT, "CASE WHEN m.sens = 'ENTREE' THEN m.depot_destination_code ELSE m.depot_source_code END"}},
+            .textes = {"m.motif"},
+            .dites = 1,
+            .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(" + quantite + ")", a_traduire("Quantité"), QUANTITE},
+                        {{"VALEUR", "DEPENSE"}, "SUM(m.valeur_totale_ht)", a_traduire("Valeur"), COUT}},
+            .axes = {PAR_ARTICLE,
+                     PAR_FAMILLE,
+                     {{"MOTIF", "PAR_MOTIF"}, "m.motif", a_traduire("Motif")},
+                     {{"DEPOT", "OU"},
+                      "CASE WHEN m.sens = 'ENTREE' THEN m.depot_destination_libelle ELSE m.depot_source_libelle END",
+                      a_traduire("Dépôt")},
+                     {{"PAR_OPERATEUR", "QUI"},
+                      "COALESCE(NULLIF(m.operateur_nom, ''), m.document_numero, m.motif)",
+                      a_traduire("Opérateur ou pièce")}},
+            .filtres = {{{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées, hors transferts")},
+                        {{"SORTIE"},
+                         "m.sens = 'SORTIE' AND m.type_mouvement NOT IN ('TRANSFERT', 'MVT_TRANSFERT')",
+                         a_traduire("sorties, hors transferts")},
+                        {{"MANUEL"}, A_LA_MAIN, a_traduire("saisis à la main")},
+                        {{"PERTE"}, stock_model::PERTES, a_traduire("pertes")},
+                        du_motif("ABIME", "cass", "ab_m", a_traduire("casse")),
+                        du_motif("USAGE", "usage", "interne", a_traduire("pour l'usage de la maison")),
+                        du_motif("VOL", "vol ", "vol_", a_traduire("vols")),
+                        du_motif("PERIME", "p_rim", "p_remption", a_traduire("périmés")),
+                        du_motif("TRANSPORT_PERDU", "transport", "trajet", a_traduire("perdus pendant le transport")),
+                        du_motif("MANUTENTION", "manutention", "manipul", a_traduire("erreurs de manutention"))}};
 }
 
 Liste inventaires() {
     Liste l = mouvements();
     l.id = "inventaires";
     l.titre = a_traduire("Inventaires");
-    l.compte = "m.type_mouvement = 'INVENTAIRE'";
+    l.lire = [lire = l.lire](DatabaseWorker& db, const Periode& periode, bool couts) {
+        Table t = lire(db, periode, couts);
+        t.sql += " AND m.type_mouvement = 'INVENTAIRE'";
+        return t;
+    };
+    l.vide = a_traduire("Inventaires : rien. Aucun n'a encore été enregistré.");
     l.nomme = {"INVENTAIRE", "ECART"};
     l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "ECART", "PERTE"};
     l.nombre = false;
@@ -198,6 +220,22 @@ Liste inventaires() {
                   a_traduire("Écart en valeur"),
                   COUT}};
     l.filtres.clear();
+    return l;
+}
+
+Liste corrections() {
+    Liste l = inventaires();
+    l.id = "corrections";
+    l.titre = a_traduire("Corrections de stock, comptées ou saisies à la main");
+    l.lire = mouvements().lire;
+    l.vide = "";
+    l.compte = "(m.type_mouvement = 'INVENTAIRE' OR (" + A_LA_MAIN +
+               ")) AND COALESCE(m.motif, '') NOT LIKE 'Stock initial%' AND COALESCE(m.motif, '') NOT LIKE 'Stock d_ouverture%'";
+    l.nomme = {"CORRECTION"};
+    l.admis.emplace_back("MANUEL");
+    l.nombre = true;
+    l.dites = 1;
+    l.mesures.front().titre = a_traduire("Différence");
     return l;
 }
 
@@ -246,6 +284,8 @@ Liste transferts() {
     l.nomme = {"TRANSFERT"};
     l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "SORTIE", "ENTREE", "RECU", "LIVRE"};
     l.noms[DEPOT] = "m.depot_destination_code";
+    std::ranges::find(l.axes, "OU", [](const Colonne& axe) { return axe.mots.back(); })->sql = "m.depot_destination_libelle";
+    l.axes.push_back({{"DOU"}, "m.depot_source_libelle", a_traduire("Dépôt de départ")});
     l.vers = DEPOT;
     l.depuis = "m.depot_source_code";
     l.filtres = {{{"EN_COURS", "NON_TRANSFORME"}, "1 = 0", a_traduire("en cours de route")}};  // one is made in one go

@@ -84,15 +84,23 @@ std::vector<std::string> entendus(const std::string& mot) {
     return autres;
 }
 
+/// « Smarfone » is heard nearly as a smartphone.
+bool sonne_comme(const std::string& mot, const std::string& nom) {
+    constexpr std::size_t LONG = 7;
+    constexpr double PRESQUE = 0.9;
+    const std::string dit = francais::son(francais::singulier(mot)), sien = francais::son(francais::singulier(nom));
+    return dit == sien || (dit.size() >= LONG && francais::similarite(dit, sien) >= PRESQUE);
+}
+
 /// Of the fingers, or of the ear. What has digits is as it is.
 bool est_une_faute(const std::string& mot, const std::string& nom) {
     constexpr std::size_t COURT = 4, LONG = 7;
     constexpr double PRESQUE = 0.9;
     if (francais::est_vide(mot) || francais::singulier(mot) == francais::singulier(nom)) return true;
+    if (mot.size() >= LONG && francais::son(mot) == francais::son(nom)) return true;  // « climatiseure »
     if (mot.find_first_of("0123456789") != mot.npos || mot.size() < COURT || est_un_vrai_mot(mot)) return false;
     constexpr std::size_t COUPE = 5;  // « physio »
-    return (mot.size() >= COUPE && nom.starts_with(mot)) ||
-           francais::son(francais::singulier(mot)) == francais::son(francais::singulier(nom)) ||
+    return (mot.size() >= COUPE && nom.starts_with(mot)) || sonne_comme(mot, nom) ||
            (mot.size() >= LONG && francais::similarite(mot, nom) >= PRESQUE);
 }
 
@@ -100,9 +108,8 @@ bool est_une_faute(const std::string& mot, const std::string& nom) {
 bool se_dit_dans(const std::string& nom, const std::string& mot) {
     constexpr std::size_t COURT = 5;
     if (mot.size() < COURT) return false;
-    const std::string son = francais::son(francais::singulier(mot));
     return std::ranges::any_of(decouper(nom, " "), [&](const std::string& sien) {
-        return sien.size() >= COURT && (francais::son(sien) == son || sien.starts_with(mot));
+        return sien.size() >= COURT && (sonne_comme(mot, sien) || sien.starts_with(mot));
     });
 }
 
@@ -337,6 +344,16 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::
         return mention;
     }
     return {};
+}
+
+std::optional<Noms::Mention> Noms::corriger(Mots mots, std::size_t i) const {
+    const auto lui = proche(Mots(mots.begin(), mots.begin() + static_cast<std::ptrdiff_t>(i) + 1), i);
+    if (!lui || lui->corrige.empty() || lui->corrige == mots[i] || !std::ranges::all_of(lui->candidats, &Entite::est_marchandise))
+        return {};
+    mots[i] = lui->corrige;
+    auto mention = autour(mots, i);
+    if (mention) mention->corrige = lui->corrige;
+    return mention;
 }
 
 bool font_un_nom_inconnu(const Noms::Mention& debut, const Noms::Mention& fin) {

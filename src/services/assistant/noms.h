@@ -28,6 +28,8 @@ public:
     std::optional<Mention> caisse(const francais::Mots& mots, std::size_t i) const;
     /// Names that look like it, to be confirmed.
     std::optional<Mention> proche(const francais::Mots& mots, std::size_t i, std::size_t mots_min = 1) const;
+    /// The goods around this word once it is written as it should be, which `corrige` tells: « refrigirateur 200 litres ».
+    std::optional<Mention> corriger(francais::Mots mots, std::size_t i) const;
 
 private:
     struct Nom {

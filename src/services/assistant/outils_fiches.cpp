@@ -314,7 +314,18 @@ Reponse stock(const Appel& a, const Entite& article) {
               : permis                     ? tr("{article} — {quantite} en stock dans vos dépôts.", champs)
                                            : tr("{article} — {quantite} en stock.", champs);
     if (disponible != reel)
-        r.texte += "\n" + tr("Dont {disponible} disponibles, le reste étant réservé par des commandes.", champs);
+        r.texte += "\n" + tr("Dont {disponible} disponibles, le reste étant réservé, périmé ou bloqué.", champs);
+    // « Ciment 50 kg » is one of them, and the beginning of others.
+    const Row autres = a.db.fetch_one(
+                               "SELECT COUNT(*) AS n, SUM(q.stock) AS stock FROM (SELECT SUM(s.quantite_reelle) AS stock"
+                               " FROM articles a JOIN stocks s ON s.article_code = a.code WHERE a.designation LIKE ?" +
+                                   std::string(depot ? " AND s.depot_code = ?" : "") + " GROUP BY a.code) q WHERE q.stock <> 0",
+                               depot ? Params{article.libelle + " %", depot->code} : Params{article.libelle + " %"})
+                           .value();
+    if (const auto n = autres.entier("n"); n > 0 && !permis && a.demande.champ != "minimum")
+        r.texte += "\n" + tr(selon(n, a_traduire("Un autre article commence par ce nom : {quantite} en stock."),
+                                   a_traduire("{n} autres articles commencent par ce nom : {quantite} en stock.")),
+                             {{"n", affichage::entier(double(n))}, {"quantite", affichage::quantite(autres.reel("stock"))}});
     if (a.demande.champ == "depots" && !depot)
         for (const Row& d : rows) r.texte += "\n• " + d.texte("depot") + " — " + affichage::quantite(d.reel("stock_reel")) + en;
     if (!a.demande.champ.empty() && a.demande.champ != "minimum" && !depot && (*fiche)["stock_mini"].reel() > 0)

@@ -37,8 +37,9 @@ static std::string dire(const Value& valeur, Donnee donnee) {
 }
 
 /// Of a field that stands alone.
-static std::string ou_vide(const Value& valeur, Donnee donnee) {
-    return valeur.est_vide() && (donnee == Donnee::TEXTE || donnee == Donnee::DATE) ? tr("non renseigné") : dire(valeur, donnee);
+static std::string ou_vide(const Value& valeur, Donnee donnee, bool champ = true) {
+    const bool texte = donnee == Donnee::TEXTE || donnee == Donnee::DATE;
+    return valeur.est_vide() && (champ || texte) ? tr("non renseigné") : dire(valeur, donnee);
 }
 
 /// How many days were told of, or months that are over, from `debut` to `dernier`.
@@ -232,7 +233,8 @@ static Reponse compter(const Appel& a) {
         : classante    ? " HAVING " + classante->sql + " <> 0"
                        : "";
     // « Qui a une remise », « combien de clients ont une remise »: those who have none aren't told.
-    const bool de_gens = p.distincts || (p.axe && p.axe->qui && p.ordre == Plan::AUCUN);
+    const bool peu = p.somme_bornee && p.borne == Plan::MOINS_DE;  // « il en reste moins de 5 », or none
+    const bool de_gens = !peu && (p.distincts || (p.axe && p.axe->qui && p.ordre == Plan::AUCUN));
     const bool en_a = de_gens && !p.mesures.empty() && !colonnes_sommees({p.mesures.front()}).empty();
     if ((classante && !p.axe) || en_a) c.et(d_une_ligne(*p.mesures.front()) + " <> 0");
     if (a_peu_pres)
@@ -298,7 +300,7 @@ static Reponse compter(const Appel& a) {
             std::vector<std::string> dits;
             for (std::size_t k = 1; k < colonnes.size(); ++k)
                 if (const Value& v = rows[i]["c" + std::to_string(k)]; colonnes.size() == 2)
-                    dits.push_back(ou_vide(v, colonnes[k]->donnee));
+                    dits.push_back(ou_vide(v, colonnes[k]->donnee, std::ranges::count(p.champs, colonnes[k]) > 0));
                 else if (std::ranges::count(p.champs, colonnes[k]))
                     dits.push_back(tr_valeur(tr(colonnes[k]->titre), ou_vide(v, colonnes[k]->donnee)));
                 else
@@ -324,8 +326,18 @@ static Reponse compter(const Appel& a) {
     const std::int64_t n = p.borne == Plan::SANS && a.demande.n ? *a.demande.n : DITES;
     const Colonne lignes{{}, "COUNT(*)", a_traduire("Nombre¦lignes"), Donnee::ENTIER};
 
+    Colonne distincts;
+    if (p.distincts) {
+        const std::string& siens = p.distincts->sql;
+        distincts = {{},
+                     "COUNT(DISTINCT " +
+                         (p.distincts->dont.empty() ? siens : "CASE WHEN " + p.distincts->dont + " THEN " + siens + " END") + ")",
+                     p.distincts->titre,
+                     Donnee::ENTIER};
+    }
     if (p.axe) {
         std::vector<const Colonne*> colonnes = {p.axe};
+        if (p.distincts) colonnes.push_back(&distincts);
         colonnes.insert(colonnes.end(), mesures.begin(), mesures.end());
         if (l.nombre) colonnes.push_back(&lignes);
         const bool temps = p.axe->donnee == Donnee::MOIS || p.axe->donnee == Donnee::DATE;
@@ -419,11 +431,7 @@ static Reponse compter(const Appel& a) {
         for (const Colonne*& c : chiffres)
             c = &moyennes.emplace_back(Colonne{{}, c->sql + " / NULLIF(" + l.unite + ", 0)", c->titre, c->donnee});
     }
-    Colonne distincts;
-    if (p.distincts) {
-        distincts = {{}, "COUNT(DISTINCT " + p.distincts->sql + ")", p.distincts->titre, Donnee::ENTIER};
-        chiffres.insert(chiffres.begin(), &distincts);
-    }
+    if (p.distincts) chiffres.insert(chiffres.begin(), &distincts);
     if (l.nombre) chiffres.insert(chiffres.begin() + (p.distincts || p.moyenne || (!p.mesures.empty() && !p.nombre)), &lignes);
     const Row total = a.db.fetch_one("SELECT " + selection(chiffres) + depuis, table.valeurs).value();
     const auto chiffre = [&](std::size_t i) { return dire(total["c" + std::to_string(i)], chiffres[i]->donnee); };

@@ -145,7 +145,9 @@ static Reponse valeurs_du_stock(const Appel& a) {
     r.texte = tr("Valeur du stock : {montant} HT, au coût moyen.", {{"montant", affichage::argent(total)}});
     r.source = tr("Rapports — Situation de stock");
     r.periode = a.situation();
-    dire_les_premiers(r, rows, nom, [](const Row& row) { return affichage::argent(row.reel("valeur_stock")); });
+    dire_les_premiers(r, rows, nom, [&](const Row& row) {
+        return (depots ? affichage::quantite(row.reel("stock_reel")) + " — " : "") + affichage::argent(row.reel("valeur_stock"));
+    });
     return r;
 }
 
@@ -250,8 +252,9 @@ Reponse mouvements_stock(const Appel& a) {
         const auto codes = codes_de(*article);
         return recherche.et("article_code IN (" + marques(codes.size()) + ")", Params(codes.begin(), codes.end()));
     };
-    const modeles::Recherche recherche =
-        parmi(champ.empty() ? flux_stock::journal() : modeles::Recherche().et("type_mouvement LIKE ?", {"%" + champ + "%"}));
+    const modeles::Recherche recherche = parmi(champ.empty()      ? flux_stock::journal()
+                                               : champ == "PERTE" ? modeles::Recherche().et(stock_model::PERTES)
+                                                                  : modeles::Recherche().et("type_mouvement LIKE '%TRANSFERT'"));
     std::map<std::string, double> par_article;
     std::int64_t n = 0;
     double entre = 0, sorti = 0;
@@ -289,7 +292,8 @@ Reponse mouvements_stock(const Appel& a) {
         };
         if (n) r.texte += "\n" + tr("Elles ont coûté {montant} HT.", {{"montant", affichage::argent(cout(recherche))}});
         // Some write them down as these.
-        if (const double autres = cout(parmi(modeles::Recherche().et("type_mouvement IN ('AUTRE_SORTIE', 'MVT_SORTIE')"))))
+        if (const double autres =
+                cout(parmi(modeles::Recherche().et("type_mouvement = 'MVT_SORTIE' AND NOT " + stock_model::PERTES))))
             r.texte += "\n" + tr("Autres sorties sans vente : {montant} HT.", {{"montant", affichage::argent(autres)}});
     }
     dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("qte")); });
@@ -371,12 +375,17 @@ Reponse articles_en_stock(const Appel& a) {
     r.periode = a.situation();
     const Entite* quoi = articles ? articles : famille;
     r.perimetre = depot && quoi ? quoi->libelle + " — " + depot->libelle : (depot ? depot : quoi)->libelle;
+    double total = 0, disponible = 0;
+    for (const Row& row : rows) total += row.reel("stock_reel"), disponible += row.reel("stock_disponible");
+    const std::string dont = disponible == total
+                                 ? ""
+                                 : "\n" + tr("Dont {disponible} disponibles, le reste étant réservé, périmé ou bloqué.",
+                                             {{"disponible", affichage::quantite(disponible)}});
     if (articles) {
-        double total = 0;
-        for (const Row& row : rows) total += row.reel("stock_reel");
         r.texte = r.perimetre + " — " +
                   tr("{quantite} en stock, sur {n} articles.",
                      {{"quantite", affichage::quantite(total)}, {"n", affichage::entier(double(rows.size()))}});
+        r.texte += dont;
         if (!depot) r.texte += de_ses_depots(a.db);
         if (a.demande.champ == "depots")
             for (const Row& d : a.db.fetch_all("SELECT code, libelle FROM depots ORDER BY libelle"))
@@ -384,8 +393,6 @@ Reponse articles_en_stock(const Appel& a) {
                     r.texte += "\n• " + d.texte("libelle") + " — " + affichage::quantite(la->second);
         return r;
     }
-    double pieces = 0;
-    for (const Row& row : rows) pieces += row.reel("stock_reel");
     r.texte =
         r.perimetre + " — " +
         (epuises
@@ -396,7 +403,8 @@ Reponse articles_en_stock(const Appel& a) {
                         : tr(selon(std::ssize(rows), a_traduire("1 article en stock."), a_traduire("{n} articles en stock.")),
                              {{"n", affichage::entier(double(rows.size()))}}));
     if (!epuises && rows.size() > 1)
-        r.texte += " " + tr("Quantités ajoutées : {quantite}.", {{"quantite", affichage::quantite(pieces)}});
+        r.texte += " " + tr("Quantités ajoutées : {quantite}.", {{"quantite", affichage::quantite(total)}});
+    if (!epuises) r.texte += dont;
     dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("stock_reel")); });
     return r;
 }

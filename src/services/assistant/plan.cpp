@@ -29,7 +29,9 @@ public:
 
     std::optional<Plan> planifier() {
         if (!lire_les_noms() || !lire_les_mots() || !nommes_ || !exige_) return {};
-        p_.accord = nommes_ + aussi_ + (*l_.outil != 0);
+        // « Quel article a le moins de stock » is told by who adds it up unasked.
+        const bool ailleurs = !l_.dites && (classe() || p_.borne != Plan::SANS) && !p_.mesures.empty();
+        p_.accord = nommes_ + aussi_ + (*l_.outil != 0) - ailleurs;
         if (*l_.outil) return convient_a_l_outil() ? std::optional(p_) : std::nullopt;
         if (l_.vers && noms(*l_.vers) != std::ranges::count(d_.mots, "VERS") + std::ranges::count(d_.mots, "DEPUIS")) return {};
         if (dit("PAYE") && dit("ECHU")) return {};  // those that were paid late aren't late any more
@@ -134,6 +136,7 @@ private:
             p_.axe = trouver(l_.axes, m.avant), axe_dit_ = true;  // « les articles perdus le plus »
         static const Mots INTERROGE = {"PAR", "QUOI", "QUI", "PLUS", "MOINS"};
         const Colonne* axe = trouver(l_.axes, m.dit);
+        if (m.dit == "REFERENCE") return (p_.distincts = trouver(l_.axes, "ARTICLE")) != nullptr;  // each once, however many
         // « Qui a acheté le plus d'articles »: how many of them, and not for how much.
         const Colonne* quantite = trouver(l_.mesures, "QUANTITE");
         if (m.dit == "ARTICLE" && (m.avant == "PLUS" || m.avant == "MOINS") && p_.axe && p_.axe != axe && quantite &&
@@ -216,8 +219,10 @@ private:
             axe_dit_ |= m.dit != "QUI";
             if (!p_.axe || p_.axe == axe)
                 p_.axe = axe;
-            else if (m.avant != "PLUS" && m.avant != "MOINS")  // « quel jour on reçoit le plus de marchandise »
+            else if (m.avant != "PLUS" && m.avant != "MOINS")
                 return false;
+            else if (axe->qui)  // « la ville qui a le plus de clients »
+                p_.distincts = axe;
             return true;
         }
         // « Combien de riz au dépôt Nord »: how much, and not how many depots.

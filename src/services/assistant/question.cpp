@@ -286,17 +286,19 @@ void Question::lire_documents(std::string_view texte) {
     ajouter_reste();
 }
 
-/// The day of « riz au 30 novembre » isn't the « riz n° 30 », nor are those of « riz du 10 au 20 juillet ».
+/// The day of « riz au 30 novembre » isn't the « riz n° 30 », nor are those of « riz du 21 au 30 novembre ».
 static Mots sans_les_jours(Mots mots) {
+    static const std::set<std::string> AVANT = {"du", "le", "les", "entre"}, LIENS = {"au", "et", "ou", "le", "a", "jusqu"};
     const auto& mois = Lexique::actuel().section("periodes").at("mois");
-    for (std::size_t i = 1; i < mots.size(); ++i)
-        if (est_nombre(mots[i - 1]) && std::find(mois.begin(), mois.end(), mots[i]) != mois.end()) {
-            mots[i - 1] = periodes::COUPURE;
-            std::size_t premier = i - 1;
-            while (premier > 1 && (mots[premier - 1] == "au" || mots[premier - 1] == "et" || mots[premier - 1] == "le"))
-                --premier;
-            if (premier < i - 1 && est_nombre(mots[premier - 1])) mots[premier - 1] = periodes::COUPURE;
-        }
+    for (std::size_t i = mots.size(); i-- > 0;) {
+        if (!est_nombre(mots[i]) && mots[i] != "1er") continue;
+        std::size_t suivant = i + 1;
+        while (suivant < mots.size() && LIENS.contains(mots[suivant])) ++suivant;
+        if (suivant == mots.size()) continue;
+        const bool un_jour = suivant == i + 1 && std::find(mois.begin(), mois.end(), mots[suivant]) != mois.end();
+        const bool le_premier = suivant > i + 1 && mots[suivant] == periodes::COUPURE && i > 0 && AVANT.contains(mots[i - 1]);
+        if (un_jour || le_premier) mots[i] = periodes::COUPURE;
+    }
     return mots;
 }
 
@@ -320,8 +322,15 @@ void Question::nommer(bool aussi_connus) {
             std::erase_if(mention->candidats,
                           [](const Entite& e) { return e.type == Entite::CLIENT || e.type == Entite::FOURNISSEUR; });
         // « Mama Rose » is not Mama Afi, but Maman Rose misspelt.
-        if (partie && mention->fin < mots_.size() && !est_connu(mots_[mention->fin]) && !est_nombre(mots_[mention->fin]))
-            if (auto entier = Noms(*db_).proche(mots_, mention->debut, mention->fin + 1 - mention->debut)) mention = entier;
+        if (partie && mention->fin < mots_.size() && !est_connu(mots_[mention->fin]) && !est_nombre(mots_[mention->fin])) {
+            const std::size_t suivant = mention->fin;  // « papier hygienik 12 rouleaux »
+            if (auto entier = Noms(*db_).corriger(sans_les_jours(mots_), suivant); entier && entier->debut <= i) {
+                mots_[suivant] = entier->corrige;
+                mention = std::move(entier);
+            } else if (entier = Noms(*db_).proche(mots_, mention->debut, mention->fin + 1 - mention->debut); entier) {
+                mention = std::move(entier);
+            }
+        }
         if (mention && !mention->candidats.empty()) {
             i = remplacer_par(std::move(*mention));
             continue;
@@ -345,6 +354,11 @@ void Question::nommer(bool aussi_connus) {
                 i = remplacer_par(std::move(*lui));
                 continue;
             }
+        }
+        if (auto lui = Noms(*db_).corriger(sans_les_jours(mots_), i)) {
+            mots_[i] = lui->corrige;
+            i = remplacer_par(std::move(*lui));
+            continue;
         }
         auto voisin = Noms(*db_).proche(mots_, i);
         if (voisin && !voisin->corrige.empty() && voisin->corrige != mot) {  // « marto eco » is one of the « marteaux »

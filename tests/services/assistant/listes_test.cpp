@@ -99,6 +99,8 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"combien nous doivent les clients de Mouila", "reste à payer : 20 000"},
              {"quelle part des commandes clients est pour Mouila", "Soit 100"},
              {"qui a fait le dernier inventaire", "Inventaires : rien"},
+             {"corrections de stock faites à la main en mars 2024", "saisies à la main de mars 2024"},
+             {"combien d'articles ont un stock minimum", "Articles avec un stock minimum : 0"},
              {"retours aux fournisseurs en mars 2024", "Retours fournisseurs de mars"},
              {"solde du compte 521 au 31 mars 2024", "aucune écriture"},
              {"clients sans numéro de téléphone", "Clients sans téléphone : 6"},
@@ -283,6 +285,23 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
         demander(avant);
         EXPECT_THAT(demander(suite), Not(HasSubstr("FCFA"))) << suite;
     }
+}
+
+TEST_P(ListesComptees, ce_que_tient_un_depot_se_compte_de_plusieurs_facons) {
+    const auto poser = [&](const char* article, const char* depot, double reelle, double reservee) {
+        creer(STOCKS,
+              {{"article_code", article}, {"depot_code", depot}, {"quantite_reelle", reelle}, {"quantite_reservee", reservee}});
+    };
+    poser("A1", "DC", 90, 20);
+    poser("A2", "MG", 3, 0);
+    poser("A3", "MG", 4, 0);
+    poser("A4", "MG", 0, 0);
+    EXPECT_THAT(demander("quel dépôt a le plus de références"), HasSubstr("Magasin du marché — Article : 2, Quantité : 7"));
+    contexte = {};
+    EXPECT_THAT(demander("stock réservé au dépôt central"), HasSubstr("réservé par des commandes : 20"));
+    EXPECT_THAT(demander("et disponible"), HasSubstr("70 disponibles"));
+    contexte = {};
+    EXPECT_THAT(demander("articles dont il reste moins de 4"), AllOf(HasSubstr("Riz"), HasSubstr("Ciment")));  // and none of it
 }
 
 TEST_P(ListesComptees, une_variante_est_celle_de_la_meme_chose) {

@@ -91,6 +91,8 @@ TEST_P(OutilsAssistant, ce_qui_fut_deplace_et_perdu) {
     EXPECT_THAT(dit({"mouvements_stock", "PERTE", fevrier}), HasSubstr("Pertes de stock de février : 0"));
     db.execute("UPDATE mouvements_stock SET type_mouvement = 'PERTE' WHERE sens = 'SORTIE' AND date_mouvement > '2026-02-01'");
     EXPECT_THAT(dit({"mouvements_stock", "PERTE", fevrier}), HasSubstr("de février : 1, pour une quantité de 3."));
+    mouvements_service::creer_sortie(db, {"RIZ", depot, 1}, {.jour = "2026-02-11", .motif = "Un sac déchiré, cassé"});
+    EXPECT_THAT(dit({"mouvements_stock", "PERTE", fevrier}), HasSubstr("de février : 2, pour une quantité de 4."));
 }
 
 TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) {
