@@ -256,7 +256,7 @@ std::string dire_les_ecarts(const Tableau& recent, const Tableau& ancien) {
 
 /// « Ventes de mai et de mars »: the line of each that tells the figure, and what the later one has more. Two rankings are told
 /// whole.
-Reponse comparer(DatabaseWorker& db, const Contexte& contexte, const Date& jour) {
+Reponse comparer(DatabaseWorker& db, const Contexte& contexte, const Date& jour, bool total) {
     const std::vector<Demande>& deux = contexte.choix;
     Reponse r;
     std::vector<double> montants;
@@ -284,6 +284,7 @@ Reponse comparer(DatabaseWorker& db, const Contexte& contexte, const Date& jour)
         const bool a_l_endroit = deux[1].periode->debut < deux[0].periode->debut;
         const auto [recent, ancien] = a_l_endroit ? std::pair(montants[0], montants[1]) : std::pair(montants[1], montants[0]);
         const auto taux = indicateurs::evolution(recent, ancien);
+        if (total) r.texte += "\n" + tr_valeur(tr("Ensemble"), affichage::argent(recent + ancien));
         r.texte += "\n" + tr("Écart : {montant}", {{"montant", affichage::argent(recent - ancien)}}) +
                    (taux ? " (" + affichage::evolution(*taux) + ")." : ".");
         if (tableaux.size() == 2 && deux[0].intention == "depenses")
@@ -408,7 +409,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
         Reponse reponse =
             chiffres           ? de_tout(comprise,
                                          avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour))
-            : comprise.compare ? comparer(db, comprise.retour.contexte, jour)
+            : comprise.compare ? comparer(db, comprise.retour.contexte, jour, posee.dit("TOTAL"))
                                : dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);
         return comprise.compare ? reponse : dire_ce_qui_manque(std::move(reponse), posee.nuances(jour));  // « entre les deux »
     }

@@ -58,8 +58,9 @@ struct Liste {
     const char* vide = "";           // French: said where there is nothing at all, instead of noughts
     bool nombre = true;              // people count its rows
     std::string unite = "COUNT(*)";  // what a mean is of
-    std::string depot = {};          // for who doesn't see all depots
-    bool mensuelle = false;          // « le brut de Rose » is that of her last row, and not of all
+    const char* en_moyenne = a_traduire("en moyenne");  // French: the same, as it stands behind the title
+    std::string depot = {};                             // for who doesn't see all depots
+    bool mensuelle = false;                             // « le brut de Rose » is that of her last row, and not of all
 
     Mots nomme;       // each of these words names the list
     Mots admis = {};  // and these add nothing to it

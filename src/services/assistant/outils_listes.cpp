@@ -231,7 +231,10 @@ static Reponse compter(const Appel& a) {
     const std::string au_dela =
         p.somme_bornee ? " HAVING " + bornee->sql + (p.borne == Plan::PLUS_DE ? " > " : " < ") + std::to_string(*a.demande.n)
         : classante    ? " HAVING " + classante->sql + " <> 0"
-                       : "";
+        // Whose goods all came back has no price.
+        : !mesures.empty() && mesures.front()->sql.find(" / NULLIF") != std::string::npos
+            ? " HAVING " + mesures.front()->sql + " IS NOT NULL"
+            : "";
     // « Qui a une remise », « combien de clients ont une remise »: those who have none aren't told.
     const bool peu = p.somme_bornee && p.borne == Plan::MOINS_DE;  // « il en reste moins de 5 », or none
     const bool de_gens = !peu && (p.distincts || (p.axe && p.axe->qui && p.ordre == Plan::AUCUN));
@@ -348,7 +351,7 @@ static Reponse compter(const Appel& a) {
         montrer("SELECT " + selection(colonnes) + (code.empty() ? "" : ", " + code + " AS code") + groupes +
                     (temps && p.ordre == Plan::AUCUN ? " ORDER BY 1 DESC" : " ORDER BY 2" + std::string(sens)),
                 colonnes, temps ? std::max<std::int64_t>(n, 12) : n);
-        if (p.somme_bornee && r.tableau && std::cmp_greater(r.tableau->lignes.size(), n))
+        if (p.somme_bornee && r.tableau && (p.distincts || std::cmp_greater(r.tableau->lignes.size(), n)))
             r.texte +=
                 "\n" +
                 tr("En tout : {montant}.",
@@ -425,7 +428,7 @@ static Reponse compter(const Appel& a) {
     std::vector<const Colonne*> chiffres = mesures;
     std::vector<Colonne> moyennes;
     if (p.moyenne) {  // « le montant moyen d'une facture »
-        titre += ", " + tr("en moyenne");
+        titre += ", " + tr(l.en_moyenne);
         moyennes.reserve(chiffres.size());
         std::erase_if(chiffres, [&](const Colonne* c) { return colonnes_sommees({c}).empty(); });
         for (const Colonne*& c : chiffres)

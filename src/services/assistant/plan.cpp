@@ -46,7 +46,8 @@ public:
         // « Le taux de marge moyen » is a mean already.
         const auto est_un_taux = [](const Colonne* m) { return m->sql.find(" / NULLIF") != std::string::npos; };
         if (!p_.mesures.empty() && std::ranges::all_of(p_.mesures, est_un_taux)) p_.moyenne = false;
-        if (p_.somme_bornee && (p_.ordre != Plan::AUCUN || p_.moyenne || p_.part || p_.distincts)) return {};
+        if (p_.somme_bornee && (p_.ordre != Plan::AUCUN || p_.moyenne || p_.part || (p_.distincts && p_.distincts != p_.axe)))
+            return {};
         ranger();
         if (p_.part && (p_.lignes || !se_partage())) return {};
         if (p_.distincts && p_.moyenne) return {};  // « combien d'articles par facture »
@@ -276,6 +277,9 @@ private:
         if (parmi(p_.bornee->mots, "PRIX") && trouver(l_.mesures, "PRIX") && !std::ranges::count(p_.mesures, p_.bornee))
             p_.mesures.push_back(p_.bornee);
         const Colonne* axe = p_.axe ? p_.axe : cite_;
+        // « Le ciment vendu à plus de 10 000 francs »: which of them.
+        const auto en_est_plusieurs = [](const Entite& e) { return !e.codes.empty(); };
+        if (!axe && !l_.nombre && std::ranges::any_of(d_.noms, en_est_plusieurs)) axe = trouver(l_.axes, "ARTICLE");
         // A client owes more than so much with all of his invoices; « une facture de plus de » is one of them.
         const bool une = p_.ordre == Plan::DERNIER || p_.ordre == Plan::PREMIER;
         const bool temps = axe && (axe->donnee == Donnee::MOIS || axe->donnee == Donnee::DATE);  // « les jours où on a vendu »
