@@ -537,6 +537,34 @@ Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& co
     return de_tout({.de_tout = true}, std::move(reponse));
 }
 
+/// « Lequel doit le plus », after what one client owes and then another, « lequel est le meilleur », after two months: both are
+/// told again. Nothing where it isn't asked of them.
+std::optional<Reponse> des_deux_derniers(DatabaseWorker& db, const std::string& question, const Contexte& contexte) {
+    if (!contexte.derniere || !contexte.avant_derniere || !contexte.sans_reponse.empty() || contexte.chacun) return {};
+    const Demande &a = *contexte.avant_derniere, &b = *contexte.derniere;
+    const bool deux_noms = a.noms.size() == 1 && b.noms.size() == 1 && a.noms != b.noms && a.noms[0].type == b.noms[0].type,
+               deux_periodes =
+                   a.noms == b.noms && a.periode && b.periode && a.periode != b.periode && a.intention == "ca_periode";
+    if (a.intention != b.intention || a.champ != b.champ || a.intention == "liste" ||
+        !(deux_noms || deux_periodes || a.numero != b.numero))
+        return {};
+    const auto mots = en_clair(question);
+    if (mots.empty() || !Lexique::actuel().joue(mots.front(), "lequel")) return {};
+    const auto dit_pareil = [&](const Lexique::Terme& t) {
+        static const std::set<std::string> CLASSE = {"MEILLEUR", "MOINS_BON", "QUOI", "DETAIL"},
+                                           DOIT = {"CREANCE", "DETTE", "LUI"};
+        return t.concept_ == Lexique::NEUTRE || CLASSE.contains(t.concept_) || b.dits.contains(t.concept_) ||
+               (t.concept_.empty() && (francais::est_vide(t.mots[0]) || Lexique::actuel().joue(t.mots[0], "lequel"))) ||
+               (b.champ == "solde" && DOIT.contains(t.concept_));
+    };
+    if (!std::ranges::all_of(Lexique::actuel().lire(mots), dit_pareil))
+        return Reponse{.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
+    if (deux_periodes) return comparer(db, {.choix = {b, a}}, indicateurs::date_reference(db));
+    Reponse choix;
+    choix.contexte.choix = {a, b};
+    return dire_chacun(db, std::move(choix), 0, indicateurs::date_reference(db));
+}
+
 /// « Lequel des deux a le plus de retard », after two suppliers, is asked of both, and « qui doit le plus parmi eux » of those
 /// that were told: of one alone, or of everybody, is no answer.
 Reponse de_ces_deux_la(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
@@ -546,6 +574,7 @@ Reponse de_ces_deux_la(DatabaseWorker& db, const std::string& question, Contexte
     const std::string phrase = joindre(francais::mots(question), " ");
     const std::optional<Demande> avant = contexte.sans_reponse.empty() ? contexte.derniere : std::nullopt;
     const bool des_deux = contexte.derniere && DES_DEUX.chercher(phrase), parmi_eux = PARMI_EUX.chercher(phrase).has_value();
+    if (auto deux = des_deux_derniers(db, question, contexte)) return *deux;
     Reponse reponse = de_ceux_la(db, question, contexte);
     const auto& dite = reponse.contexte.derniere;
     if ((!des_deux && !parmi_eux) || reponse.statut != Statut::OK || !dite || reponse.contexte.chacun || dite->noms.size() > 1)

@@ -223,6 +223,8 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     reprendre_les_noms(d, liste, avant);
     if (std::ranges::count(avant.mots, "PAR_MODE") && liste.du_montant)  // « à quelle date », after how it was paid
         std::ranges::replace(d.mots, "QUAND", "PAYE_LE");
+    const auto par = std::ranges::find(nouvelle.mots, "PAR");
+    const bool par_facture = par != nouvelle.mots.end() && std::next(par) != nouvelle.mots.end() && *std::next(par) == "FACTURE";
     const auto part = [&](const std::string& mot) {
         const auto dans = [&](const auto& colonnes) {
             return std::ranges::any_of(colonnes,
@@ -231,6 +233,7 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
         if (mot == "PLUS" || mot == "MOINS" || mot == "DERNIER" || mot == "PREMIER" || mot == "CHER" || mot == "PAS_CHER")
             return 1;
         if (mot == "PLUS_DE" || mot == "MOINS_DE") return 2;
+        if (mot == "FACTURE" && par_facture) return 5;  // « et par facture », after the mean of a month
         if (mot == "IMPAYE" || mot == "PARTIEL" || mot == "PAYE" || mot == "PAS_UN_FRANC" || mot == "ANNULE" ||
             mot == "BROUILLON")
             return 7;  // it is one of them
@@ -320,6 +323,9 @@ public:
             (suite_ || dite().mots.size() <= 2 || lue_.dit("QUAND")))
             dite().numero = contexte_.derniere->numero;
         if (en_cours) avant_ = en_liste(*contexte_.derniere);
+        // « Qui est le plus en retard », after what one client owes, is asked of all.
+        if (avant_ && posee_.demande_qui() && une_autre && !lue_.dit("DERNIER") && !lue_.dit("PREMIER"))
+            std::erase_if(avant_->noms, [](const Entite& e) { return e.est_tiers(); });
         if (!peut_s_entendre()) return {};
         if (lue_.passe) dite().periode = {lue_.passe->debut.texte(), lue_.passe->fin.texte()};
         // « La plus belle journée » is that of the sales.

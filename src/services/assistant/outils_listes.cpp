@@ -359,7 +359,7 @@ static Reponse compter(const Appel& a) {
                      affichage::entier(
                          a.db.fetch_scalar("SELECT COUNT(*) FROM (SELECT 1 AS x" + groupes + ") t", table.valeurs).reel())}});
         const std::string debut = !temps ? ""
-                                  : !periode.debut.empty()
+                                  : !periode.debut.empty() && periode.debut != periodes::TOUJOURS.texte()
                                       ? periode.debut
                                       : a.db.fetch_scalar("SELECT MIN(" + l.jour + ")" + depuis, table.valeurs).texte();
         Date dernier = std::min(a.jour, Date::lire(periode.fin).value_or(a.jour));

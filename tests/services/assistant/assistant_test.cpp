@@ -191,6 +191,9 @@ TEST_P(ConversationAssistant, la_suite_de_plusieurs_est_de_chacun) {
                 testing::AllOf(HasSubstr("• Kombelo SARL — ventes"), HasSubstr("\n• Toute l'entreprise — Ventes")));
     demander("solde de Kombelo");
     EXPECT_THAT(demander("et les dépenses").texte, testing::StartsWith("Toute l'entreprise — Dépenses"));
+    demander("solde de Kombelo");
+    demander("et celui de Awa Traoré");
+    EXPECT_THAT(demander("lequel doit le plus").texte, testing::AllOf(HasSubstr("• Kombelo SARL"), HasSubstr("• Awa Traoré")));
 }
 
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {

@@ -110,7 +110,7 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
         {{"solde de Djoliba", "fiche_tiers:solde @F1"},
          {"la plus vieille facture", "?"},
          {"dernière facture", "fiche_tiers:derniere_piece @F1"}},
-        {{"mes meilleurs clients", "top_clients"}, {"leur marge", "top_clients MARGE"}},
+        {{"mes meilleurs clients", "top_clients"}, {"leur marge", "top_clients +marge_ht"}},
         {{"marge d'avril", "top_articles 2024-04-01/2024-04-30 MARGE cumul"}, {"et leurs dettes", "?"}},
         {{"devis d'avril", "factures:devis 2024-04-01/2024-04-30"}, {"et les factures", "factures 2024-04-01/2024-04-30"}},
         {{"factures en retard", "creances_echues"}, {"combien de clients", "?"}, {"combien de clients j'ai", "effectif:clients"}},

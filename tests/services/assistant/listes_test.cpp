@@ -159,6 +159,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"articles qui coûtent moins de 5000", "(prix de vente HT)"},
              {"lots bloqués", "Lots en stock bloqués"},
              {"clients de Mouila", "« mouila » : Boutique Soleil"},
+             {"Savonnerie du Sud nous vend quoi", "Achats — Savonnerie du Sud"},
              {"clients qui ont payé par chèque en mars 2024", "Paiements reçus des clients — Chèque"},
              {"montant des factures non échues de Boutique Soleil", "pas encore échues — Boutique Soleil"},
              {"avances sur salaire pas encore remboursées", "n'a pas encore retenue"},
