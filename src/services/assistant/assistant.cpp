@@ -559,7 +559,7 @@ std::optional<Reponse> des_deux_derniers(DatabaseWorker& db, const std::string& 
     };
     if (!std::ranges::all_of(Lexique::actuel().lire(mots), dit_pareil))
         return Reponse{.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
-    if (deux_periodes) return comparer(db, {.choix = {b, a}}, indicateurs::date_reference(db));
+    if (deux_periodes) return comparer(db, {.choix = {b, a}}, indicateurs::date_reference(db), false);
     Reponse choix;
     choix.contexte.choix = {a, b};
     return dire_chacun(db, std::move(choix), 0, indicateurs::date_reference(db));
