@@ -257,7 +257,7 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     const bool autrui = !nouvelle.noms.empty() && std::ranges::count(nouveaux, "COMBIEN") > 0;
     for (const std::string& mot : avant.mots) {
         const int p = part(mot);
-        if (en_tout && (p == 5 || mot == "PAR")) continue;
+        if (en_tout && (p == 5 || mot == "PAR" || mot == "MOYENNE")) continue;
         if (autrui && p == 1) continue;
         if (p == 0 || (dont && p == 3) || std::ranges::none_of(nouveaux, [&](const std::string& n) { return part(n) == p; }))
             dits.push_back(mot);

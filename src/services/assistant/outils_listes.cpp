@@ -247,6 +247,8 @@ static Reponse compter(const Appel& a) {
                                      : p.borne == Plan::MOINS_DE ? " < ?"
                                                                  : " = ?"),
              {*a.demande.n});
+    if (p.axe && p.ordre != Plan::AUCUN && p.axe->donnee == Donnee::TEXTE)  // nobody is none of them
+        c.et("COALESCE(" + p.axe->sql + ", '') <> ''");
     const double tout = p.part ? le_tout(a.db, l, table, *mesures.front()) : 0;
     const auto part = [&](const Value& valeur) {
         return tout > 0 ? affichage::taux(100 * valeur.reel() / tout, 1) : std::string();
@@ -342,7 +344,8 @@ static Reponse compter(const Appel& a) {
         std::vector<const Colonne*> colonnes = {p.axe};
         if (p.distincts) colonnes.push_back(&distincts);
         colonnes.insert(colonnes.end(), mesures.begin(), mesures.end());
-        if (l.nombre) colonnes.push_back(&lignes);
+        if (l.nombre && std::ranges::none_of(mesures, [](const Colonne* m) { return m->sql.starts_with("COUNT("); }))
+            colonnes.push_back(&lignes);
         const bool temps = p.axe->donnee == Donnee::MOIS || p.axe->donnee == Donnee::DATE;
         // Two of one name stay two; who comes first is « il » in what follows.
         const std::string code = p.axe->qui && l.noms.contains(*p.axe->qui) ? l.noms.at(*p.axe->qui) : "";
@@ -485,7 +488,9 @@ Reponse liste(const Appel& a) {
     const bool a_des_brouillons = std::ranges::any_of(l.filtres, [](const listes::Filtre& f) {
         return f.genre == listes::Filtre::ETAT && std::ranges::count(f.mots, std::string_view("BROUILLON"));
     });
-    if (!r.rien || !a_des_brouillons || dit("BROUILLON") || dit("ANNULE") || !listes::planifier(l, brouillons)) return r;
+    if (!r.rien || !a_des_brouillons || dit("BROUILLON") || dit("ANNULE") || dit("PART") || dit("EN_POURCENT") ||
+        !listes::planifier(l, brouillons))
+        return r;
     if (const Reponse eux = compter({a.db, brouillons, a.jour, a.periode}); !eux.rien) r.texte = eux.texte + "\n" + r.texte;
     return r;
 }

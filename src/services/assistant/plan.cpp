@@ -75,6 +75,8 @@ private:
         exige_ = l_.exige.empty() && l_.exige_noms.empty();
         for (const Entite& e : d_.noms) {
             if (!l_.noms.contains(e.type)) return false;
+            if (e.type == EMPLOYE && !d_.mots.empty() && d_.mots.back() == "PAR_OPERATEUR")
+                return false;  // « saisis par Rose » aren't hers
             nommes_ += l_.nomme_par.contains(e.type);
             exige_ |= l_.exige_noms.contains(e.type);
         }
@@ -93,7 +95,8 @@ private:
             const bool nomme = parmi(l_.nomme, mot) || (accompagne && parmi(l_.nomme_si.mots, mot)) ||
                                (du_montant && (mot == "VENTE" || mot == "ACHAT") && parmi(l_.admis, mot));
             nommes_ += nomme;
-            par_eux_ |= nomme && !parmi(l_.nomme, mot) && i > 0 && d_.mots[i - 1] == "CLIENT";
+            par_eux_ |= nomme && (!parmi(l_.nomme, mot) || mot == "PAIEMENT" || mot == "A_PAYE") && i > 0 &&
+                        d_.mots[i - 1] == "CLIENT";  // « clients qui paient »
             aussi_ += !nomme && parmi(l_.exige, mot);
             exige_ |= parmi(l_.exige, mot);
             if (!connait({mot, i ? std::string_view(d_.mots[i - 1]) : "",
@@ -359,18 +362,19 @@ private:
     /// Which of them come first: rows, or what they are told by.
     void ranger() {
         // « Les clients venus en mars » are told one by one.
-        if (par_eux_ && cite_ && cite_->qui && !p_.axe && !p_.distincts && d_.noms.empty() && p_.mesures.empty() &&
-            p_.ordre == Plan::AUCUN && !p_.moyenne && !dit("COMBIEN") && !dit("TOTAL"))
+        if (par_eux_ && cite_ && cite_->qui && !p_.axe && !p_.distincts && std::ssize(d_.noms) == noms(MODE) &&
+            p_.mesures.empty() && p_.ordre == Plan::AUCUN && !p_.moyenne && !dit("COMBIEN") && !dit("TOTAL"))
             p_.axe = cite_;
         if (l_.mensuelle && !d_.noms.empty() && !d_.periode && p_.ordre == Plan::AUCUN && !p_.axe && !p_.moyenne && !p_.part &&
             !p_.nombre && !p_.lignes && !dit("TOTAL") && p_.filtres.empty())
             p_.ordre = Plan::DERNIER;
-        static const Mots PAYER = {"ENCAISSE", "DECAISSE", "A_PAYE",
-                                   "PAIEMENT"};  // « qui on a payé le plus »: all that he got, and not once
+        static const Mots PAYER = {"ENCAISSE", "DECAISSE", "A_PAYE", "PAIEMENT",
+                                   "ON_PAIE",  "DEPENSE"};  // « qui on a payé le plus »: all that he got, and not once
         const bool en_tout = (p_.axe || cite_) && noms(MODE) < 2 && d_.mots.size() > 1 && d_.mots.back() == "PLUS" &&
                              parmi(PAYER, *(d_.mots.end() - 2));
         if (en_tout) p_.une = false;
         if (classe() && !p_.axe && !p_.une) p_.axe = cite_;  // « le dépôt qui en a le plus »
+        if (dit("SOUVENT") && !p_.axe && !l_.axes.empty()) p_.axe = &l_.axes.front(), p_.une = false;  // none of them is frequent
         // « Entre Nord et Sud, où il y a le plus de riz »: which of them.
         for (const auto& [type, mot] :
              {std::pair{DEPOT, "DEPOT"}, {CLIENT, "CLIENT"}, {FOURNISSEUR, "FOURNISSEUR"}, {FAMILLE, "FAMILLE"}})
