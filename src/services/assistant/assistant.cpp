@@ -137,8 +137,12 @@ Reponse dire_ce_qui_manque(Reponse reponse, const std::string& mots) {
     return reponse;
 }
 
-/// A question about a document that nothing else answers: all that is known of it, and what the question says besides.
-Reponse dire_la_piece(DatabaseWorker& db, const Question& posee, const Date& jour) {
+/// A question about a document that nothing else answers: all that is known of it, and what the question says besides. One that
+/// was told of before is meant where nothing else is said.
+std::optional<Reponse> dire_la_piece(DatabaseWorker& db, const Question& posee, const Contexte& contexte, const Date& jour) {
+    const std::string avant = contexte.derniere && contexte.sans_reponse.empty() ? contexte.derniere->numero : "";
+    const std::string& numero = posee.dit_un_document() ? posee.document() : avant;
+    if (numero.empty()) return {};
     const Intention& piece = *Catalogue::actuel().intention("piece");
     std::vector<std::string> restants;
     for (const Lexique::Terme& t : Lexique::actuel().lire(posee.mots()))
@@ -146,7 +150,8 @@ Reponse dire_la_piece(DatabaseWorker& db, const Question& posee, const Date& jou
                                                 !Lexique::actuel().joue(mot, "de_la_piece") &&
                                                 !piece.facultatifs.contains(t.concept_))
             restants.push_back(marque_un_nom(mot) ? posee.mentions()[mot.size() - 1].mots : joindre(t.mots, " "));
-    return dire_ce_qui_manque(montrer(db, {.intention = "piece", .numero = posee.document()}, jour), joindre(restants, ", "));
+    if (!posee.dit_un_document() && !restants.empty()) return {};
+    return dire_ce_qui_manque(montrer(db, {.intention = "piece", .numero = numero}, jour), joindre(restants, ", "));
 }
 
 /// Nothing but « comment ça marche ? » or « à quoi sert cet écran ? ».
@@ -167,8 +172,11 @@ std::optional<Reponse> chercher_dans_le_manuel(std::string_view question, const 
 }
 
 /// « Ça veut dire quoi, stock à terme » asks for no list of what is in stock; « le ciment sort plus ? » may.
-bool est_au_manuel(const Comprise& comprise, const Question& posee, std::string_view question, const Contexte& contexte) {
-    if (comprise.genre != Comprise::AIDE || posee.mentions().empty()) return comprise.genre == Comprise::AIDE;
+bool est_au_manuel(const Comprise& comprise, const Question& posee, std::string_view question, const Contexte& contexte,
+                   const Date& jour) {
+    if (comprise.genre != Comprise::AIDE) return false;
+    if (posee.mentions().empty())  // « quels fournisseurs doivent encore livrer » asks for no gesture
+        return posee.dit("AIDE") || posee.dit_un_geste(true) || !posee.demande_des_donnees(jour);
     const auto manuel = posee.dit("AIDE") ? chercher_dans_le_manuel(question, contexte) : std::nullopt;
     return manuel && manuel->statut == Statut::OK;
 }
@@ -395,12 +403,19 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
     Comprise comprise = comprendre(db, question, contexte, jour);
     // « Kombelo », after the cancelled invoices, asks for his, and not where he lives.
     posee.nommer();
+    if (!contexte.chiffres && !contexte.derniere && comprise.genre != Comprise::ORDRE && posee.parle_en_general(question))
+        if (const auto manuel = chercher_dans_le_manuel(question, contexte);
+            manuel && manuel->statut == Statut::OK && manuel->score >= NET) {
+            Reponse reponse = aider(db, question, contexte, jour);  // and its figures at a click
+            reponse.intention = "aide";
+            return reponse;
+        }
     const Demande& dite = comprise.chacun ? comprise.retour.contexte.choix[0] : comprise.demande;
     const bool nomme = contexte.derniere && contexte.derniere->champ != "contact" && dite.champ == "contact" &&
                        posee.nomme_seulement(),
                chiffres = comprise.genre == Comprise::CHIFFRES;
     if ((nomme || (!chiffres && !comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE)) &&
-        !est_au_manuel(comprise, posee, question, contexte) && se_compte(db, question, jour))
+        !est_au_manuel(comprise, posee, question, contexte, jour) && se_compte(db, question, jour))
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty()) {
             comprise.de_tout = Suite(db, posee, contexte, jour).de_tout(lue[0]);
             return de_tout(comprise, repondre_par_liste(db, question, std::move(lue), jour));
@@ -414,9 +429,13 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
         return comprise.compare ? reponse : dire_ce_qui_manque(std::move(reponse), posee.nuances(jour));  // « entre les deux »
     }
     Reponse reponse;
-    if (comprise.genre == Comprise::AIDE && !posee.dit("AIDE") && !posee.mentions().empty() && posee.demande_des_donnees(jour))
-        return {.texte = tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", posee.mentions()[0].mots}}),
-                .statut = Statut::CLARIFICATION};
+    if (comprise.genre == Comprise::AIDE && !posee.dit("AIDE") && !posee.dit_un_geste(true) && posee.demande_des_donnees(jour)) {
+        if (!posee.mentions().empty())
+            return {.texte = tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", posee.mentions()[0].mots}}),
+                    .statut = Statut::CLARIFICATION};
+        return ecrans::ou_le_voir(db, question)
+            .value_or(Reponse{.texte = tr("Je n'ai pas de chiffres qui répondent à cela."), .statut = Statut::CLARIFICATION});
+    }
     if (comprise.genre == Comprise::AIDE) {
         reponse = aider(db, question, contexte, jour);
     } else if (comprise.genre == Comprise::ORDRE) {
@@ -429,8 +448,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
                              : ou                           ? ou->texte
                                                             : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
         }
-    } else if (posee.dit_un_document()) {
-        return dire_la_piece(db, posee, jour);
+    } else if (const auto piece = dire_la_piece(db, posee, contexte, jour)) {
+        return *piece;
     } else {
         const Reponse& retour = comprise.retour;
         const bool choix = choisit_un_nom(retour);
@@ -446,7 +465,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
         const std::size_t longueur = en_clair(question).size();
         const bool histoire = longueur >= HISTOIRE || Question(db, question).affirme(),
                    un_chiffre = (!histoire && !net && (comprise.passe || contexte.derniere)) || posee.demande_des_donnees(jour) ||
-                                (contexte.derniere && posee.est_un_bout()),
+                                (contexte.derniere && (posee.est_un_bout() || posee.reprend() ||
+                                                       (posee.dit("LUI") && longueur < PHRASE) || posee.a_un("restreint"))),
                    chiffre = comprise.chiffres || comprise.nomme || ecran || suite || comprise.de_qui;
         const bool sur_l_usage =
             manuel && !un_chiffre &&

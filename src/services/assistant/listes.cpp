@@ -66,12 +66,9 @@ std::vector<Liste> declarer() {
     Liste devis = attendus(documents("devis", a_traduire("Devis"), "DEVIS_PROFORMA", {"DEVIS"}), a_traduire("en attente"));
     devis.filtres.push_back({{"VALIDITE"}, "e.date_validite >= '{jour}'", a_traduire("encore valables")});
     devis.filtres.push_back(
-        {{"ECHU"}, "e.date_validite < '{jour}' AND e.date_validite <> ''", a_traduire("qui ne sont plus valables")});
-    devis.champs.push_back({{"PERIME", "PERIMERA", "ECHEANCE", "VALIDITE"},
-                            "e.date_validite",
-                            a_traduire("Valable jusqu'au"),
-                            DATE,
-                            "e.date_validite <> ''"});
+        {{"ECHU", "PERIME"}, "e.date_validite < '{jour}' AND e.date_validite <> ''", a_traduire("qui ne sont plus valables")});
+    devis.champs.push_back(
+        {{"PERIMERA", "ECHEANCE", "VALIDITE"}, "e.date_validite", a_traduire("Valable jusqu'au"), DATE, "e.date_validite <> ''"});
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
     retours.admis.insert(retours.admis.end(), {"ARTICLE", "RECU", "LIVRE", "ENTREE", "DEPOT"});
     Liste rendus =

@@ -143,7 +143,7 @@ Liste depenses() {
                         {{"HT"}, "SUM(d.montant_ht)", a_traduire("Montant HT"), MONTANT},
                         {{"TVA"}, "SUM(d.montant_taxe)", a_traduire("Taxes"), MONTANT},
                         {{"SOUVENT"}, "COUNT(d.id)", a_traduire("Nombre¦lignes"), ENTIER}},
-            .axes = {{{"CATEGORIE", "QUOI"}, "k.libelle", a_traduire("Catégorie")},
+            .axes = {{{"CATEGORIE", "QUOI", "PAR_POSTE"}, "k.libelle", a_traduire("Catégorie")},
                      {{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
                      {{"QUI", "EMPLOYE"}, "COALESCE(NULLIF(d.beneficiaire, ''), y.nom_complet)", a_traduire("Bénéficiaire")}},
             .champs = {{{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}},

@@ -70,7 +70,7 @@ Liste rubriques() {
             .jour = "b.periode_debut",
             .ligne = "e.nom_complet",
             .nomme = {"PRIME", "HEURES_SUP", "ABSENCE", "INDEMNITE"},
-            .admis = {"SALAIRE", "EMPLOYE", "VERSE", "PAYE", "DECAISSE", "RETENUE"},
+            .admis = {"SALAIRE", "EMPLOYE", "VERSE", "PAYE", "DECAISSE", "RETENUE", "RECU"},
             .nomme_par_texte = true,
             .noms = {{EMPLOYE, "b.employe_code"}},
             .textes = {"g.libelle"},
@@ -105,7 +105,7 @@ Liste employes() {
         .textes = {"e.nom_complet", "o.libelle"},
         .dites = 0,
         .mesures = {{{"SALAIRE_BASE"}, "SUM(p.salaire_base)", a_traduire("Salaire de base"), MONTANT}},
-        .axes = {{{"FONCTION"}, "o.libelle", a_traduire("Poste")},
+        .axes = {{{"FONCTION", "PAR_POSTE"}, "o.libelle", a_traduire("Poste")},
                  {{"PAR_CONTRAT"}, "p.type_contrat", a_traduire("Contrat")},
                  {{"VILLE"}, "p.ville", a_traduire("Ville")}},
         .champs =

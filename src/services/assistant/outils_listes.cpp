@@ -399,6 +399,11 @@ static Reponse compter(const Appel& a) {
         if (!l.jour.empty() &&
             std::ranges::none_of(p.champs, [&](const Colonne* champ) { return champ->donnee == Donnee::DATE; }))
             colonnes.push_back(&jour);
+        // « Le dernier embauché »: and when he was.
+        const auto rang = std::ranges::find(l.champs, l.rang, &Colonne::sql);
+        if (un_ordre && l.jour.empty() && rang != l.champs.end() && !std::ranges::count(p.champs, &*rang) &&
+            (p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER))
+            colonnes.push_back(&*rang);
         unes.reserve(mesures.size() + 1);
         for (const Colonne& axe : l.axes)
             if (*l.aussi && std::ranges::count(axe.mots, std::string_view(l.aussi)) &&

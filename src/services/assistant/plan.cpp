@@ -41,6 +41,10 @@ public:
         // What is paid has nothing left to pay: « les factures payées de plus d'un million » are so by their amount.
         if (!numerote() && trouver(l_.filtres, "PAYE") && dit("PAYE"))
             std::erase_if(p_.mesures, [](const Colonne* m) { return parmi(m->mots, "PAYE"); });
+        if (dit("TOTAL") || p_.moyenne)  // « le total des salaires de base » is a sum, and no list of them
+            std::erase_if(p_.champs, [&](const Colonne* c) {
+                return std::ranges::any_of(p_.mesures, [&](const Colonne* m) { return m->mots == c->mots; });
+            });
         if (!chiffrer_les_gens()) return {};
         if (!numeroter() || !borner() || !a_de_quoi_repondre() || !dater()) return {};
         // « Le taux de marge moyen » is a mean already.

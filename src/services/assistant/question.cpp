@@ -706,7 +706,7 @@ bool Question::passe_outre(const Date& jour) const {
     static const Motif PLUS_RIEN(R"(\b(?:ne?) (?:\w+ ){1,3}plus\b)");
     // « Dois-je divorcer » is about no debt.
     static const Motif DEVOIR(
-        R"(\b(?:dois|doit|doivent|devons) (?:je |on |nous |ils? |elles? )?(?!preparer|payer|regler|verser|donner|rendre|encaisser|recevoir|livrer|arriver|rester)\w+(?:er|ir|re)\b)");
+        R"(\b(?:dois|doit|doivent|devons) (?:je |on |nous |ils? |elles? )?(?:encore )?(?!encore|preparer|payer|regler|verser|donner|rendre|encaisser|recevoir|livrer|arriver|rester)\w+(?:er|ir|re)\b)");
     // « Il vient tous les combien », « à la même date l'an dernier »: when, and nothing else.
     static const Motif QUAND(
         R"(\btous les combien\b|\bfrequence\b|\b(?:cette|meme|pareille) (?:date|epoque|periode)\b|\bmeme (?:mois|jour|semaine)\b)");
@@ -803,6 +803,15 @@ bool Question::est_un_bout() const {
             demande_qui());
 }
 
+bool Question::parle_en_general(std::string_view texte) const {
+    static const Motif UN_GESTE(
+        R"(^(?:sortir (?:de|d|du)|il manque (?:de l )?argent|retrouver|rappeler|compter|reprendre|repartir|rendre)\b)"),
+        UN_D_EUX(R"(\bune? (?:client|cliente|fournisseur|employe|salarie|vendeur|vendeuse|article|produit)\b)");
+    const std::string phrase = francais::phrase(texte);
+    return !dit_un_document() && !a_un("demande") && !std::ranges::any_of(mots_, est_nombre) &&
+           (UN_GESTE.chercher(phrase) || (UN_D_EUX.chercher(phrase) && !demande_qui()));
+}
+
 bool Question::demande_des_donnees(const Date& jour) const {
     constexpr std::size_t HISTOIRE = 11;  // words
     // « J'ai commencé le comptage hier au dépôt sud, l'ordinateur s'est éteint »: where and when it was are no question.
@@ -817,12 +826,19 @@ bool Question::demande_des_donnees(const Date& jour) const {
     if (!dit("AIDE") && (std::ranges::any_of(mentions_, precis) || UNE_FAMILLE.chercher(joindre(mots_, " ")) ||
                          (dit_un_document() && demande_qui())))
         return true;
-    if (dit("AIDE") || dit("DEFINITION") || dit("ORDRE") || a_un("d_usage") || dit_un_geste(false) || affirme()) return false;
+    // « Quel article », « combien de fois », « clients sans téléphone », « a-t-elle été validée »: no page knows which, unless
+    // somebody asks what he may or has to do.
+    static const Motif LEQUEL(
+        R"(^(?:(?:et|alors|bonjour|nilo|dis moi) )*(?:(?:chez |dans |de |a |pour |avec |sur )?(?:quel(?:le)?s?|lequel|laquelle|lesquel(?:le)?s) (?!difference|colonne|option|page|format)|combien |compare |comparez |y a t il |a t on |avons nous |est ce qu on |(?:notre|nos) (?!client)|(?:client|fournisseur|facture|article|livraison|commande|ecriture|marchandise|retour|employe|avoir|depense|paiement)s (?!comment))|\b(?:a t|ont) (?:il|elle)s?\b|\bcombien *$)"),
+        A_FAIRE(R"(\b(?:je|j|peut|peux|peuvent|faut|doit on|dois)\b)");
+    const std::string texte = joindre(mots_, " ");
+    if (dit("AIDE") || dit("DEFINITION") || a_un("d_usage")) return false;
+    if (LEQUEL.chercher(texte) && !A_FAIRE.chercher(texte)) return true;
+    if (dit("ORDRE") || dit_un_geste(false) || affirme()) return false;
     static const Motif QUELQU_UN_AGIT(R"(\b(?:je|j|peut on|on peut) (?!ai\b)|\b(?:un|une|difference) \w)"),
         LESQUELS(
             R"(\b(?:quel|quelle|lesquel|lesquelle|qui|liste|total|solde|valeur|montant|y a t il|a t on)s?\b|\bl[ea]s? (?:plus|moins)\b)"),
         UN_CHIFFRE(R"(^(?:le |la |les |l )?(?:total|solde|valeur|montant|taux|nombre|cout|releve|regime(?: \w+)?)s? d)");
-    const std::string texte = joindre(mots_, " ");
     const auto combien = std::ranges::count(mots_, "combien");
     if (combien > 1 || (combien && mots_.size() < HISTOIRE)) return true;
     if (recit || QUELQU_UN_AGIT.chercher(texte)) return false;

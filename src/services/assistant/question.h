@@ -92,6 +92,8 @@ public:
     bool dit_un_geste(bool au_debut) const;
     /// « Par quel mode », « qui l'a saisie »: a few words that go on with what was said.
     bool est_un_bout() const;
+    /// « Retrouver la vente mise de côté », « le bon de commande d'un client »: how it is done, and no figures of all.
+    bool parle_en_general(std::string_view texte) const;
     /// How much, of when, or which of them: no page of the manual answers that.
     bool demande_des_donnees(const Date& jour) const;
     /// What it says that an answer leaves out: « beaucoup », « moi-même ».

@@ -250,6 +250,8 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
           {"ça veut dire quoi stock à terme", "mots"},
           {"mon vendeur a perdu son téléphone", "appareils-mobiles"},
           {"je veux plus que ce monsieur prenne à crédit", "clients"},
+          {"sortir de l'argent de la caisse", "caisse-session"},
+          {"bon de commande d'un client", "commande-client"},
           {"on a acheté un camion et le patron veut savoir combien il nous coûte en tout", "projets-fiche"}}) {
         const Reponse usage = demander(question);
         EXPECT_EQ(usage.intention, "aide") << question;
@@ -259,7 +261,8 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
 
     // How much, and which, is told by no page of the manual.
     for (const char* question :
-         {"quel fournisseur livre le plus lentement", "combien de clients ont un chien", "taux de rupture en mars 2024"})
+         {"quel fournisseur livre le plus lentement", "combien de clients ont un chien", "taux de rupture en mars 2024",
+          "y a-t-il une famille qui se vend surtout en décembre", "la commande de ce matin a-t-elle été validée"})
         EXPECT_NE(demander(question).intention, "aide") << question;
 
     // Nor does a figure that was shown make one of what follows.
