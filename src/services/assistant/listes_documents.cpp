@@ -161,8 +161,7 @@ Liste documents(const char* id, const char* titre, const char* type, Mots nomme)
             .filtres = {{{"AVEC_REMISE"}, "e.total_remise > 0", a_traduire("avec une remise")},
                         {{"BROUILLON"}, "e.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
                         {{"ANNULE"}, "e.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},
-                        {{"EXONERE"}, "e.total_taxes = 0", a_traduire("sans taxe")},
-                        {{"AVEC_REMISE"}, "e.total_remise <> 0", a_traduire("avec remise")}}};
+                        {{"EXONERE"}, "e.total_taxes = 0", a_traduire("sans taxe")}}};
 }
 
 Liste lignes_commandees(const char* id, const char* titre, const char* type, const char* attendues) {

@@ -109,7 +109,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"on a assez de savon pour livrer BC-1", "Reste à livrer : 3 sur 5.\nIl manque"},
              {"facture FAC-2024-0012 en litige", "Je n'ai pas tenu compte de « litige »"},
              {"quels fournisseurs doivent encore livrer", "Articles commandés aux fournisseurs à recevoir : rien"},
-             {"factures avec remise", "Factures de vente avec remise : 0"},
+             {"factures avec remise", "Factures de vente avec une remise : 0"},
              {"total des salaires de base", "Employés, salaire de base : 0"},
              {"facture FAC-2024-9999", "Aucun document ne porte le numéro"},
              {"qui gagne plus de 300 000", "Employés de plus de 300 000"},
