@@ -50,6 +50,7 @@ public:
         // « Le taux de marge moyen » is a mean already.
         const auto est_un_taux = [](const Colonne* m) { return m->sql.find(" / NULLIF") != std::string::npos; };
         if (!p_.mesures.empty() && std::ranges::all_of(p_.mesures, est_un_taux)) p_.moyenne = false;
+        if (p_.une && classe() && dit("PAR") && p_.axe) return {};  // « la plus grosse dépense de chaque catégorie »
         if (p_.somme_bornee && (p_.ordre != Plan::AUCUN || p_.moyenne || p_.part || (p_.distincts && p_.distincts != p_.axe)))
             return {};
         ranger();
@@ -122,7 +123,10 @@ private:
         p_.nombre |= m.nomme && m.avant == "COMBIEN";
         if (m.nomme && l_.nombre && !l_.ligne.empty() &&
             (m.avant == "PLUS" || m.avant == "MOINS" || m.apres == "PLUS" || m.apres == "MOINS"))
-            p_.une = true;                                                       // « la plus grosse facture »
+            p_.une = true;  // « la plus grosse facture »
+        if (l_.nombre && !l_.ligne.empty() && (m.dit == "PLUS" || m.dit == "MOINS") && parmi(l_.nomme, m.plus_tot) &&
+            (m.avant == "CLIENT" || m.avant == "FOURNISSEUR"))
+            p_.une = true;                                                       // « le règlement fournisseur le plus élevé »
         if (m.avant == "PAR" && m.dit == "FACTURE" && l_.unite != "COUNT(*)") {  // « combien par facture »
             p_.moyenne = true;
             return true;
@@ -203,6 +207,7 @@ private:
             return d_.n.has_value();
         };
         if (mot == "SOUVENT") p_.ordre = Plan::PLUS;
+        if (mot == "CHER" && m.avant == "MOINS") return true;  // « les moins chères »
         if (mot == "PLUS" || mot == "CHER") return ranger(Plan::PLUS, true);
         if (mot == "MOINS" || mot == "PAS_CHER") return ranger(Plan::MOINS, true);
         if (mot == "DERNIER") return ranger(Plan::DERNIER, a_un_rang);
@@ -333,6 +338,8 @@ private:
         const auto est_une_borne = [](const std::string& mot) { return mot == "PLUS_DE" || mot == "MOINS_DE"; };
         const auto borne = std::ranges::find_if(d_.mots, est_une_borne);
         if (borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "FACTURE") return false;
+        for (std::size_t i = 1; i < d_.mots.size(); ++i)  // « payé plus de 20 millions à quels fournisseurs »
+            if (d_.mots[i - 1] == "QUOI" && parmi(eux.mots, d_.mots[i])) return true;
         const auto premier = std::ranges::find_if(d_.mots, [&](const std::string& mot) {
             return parmi(eux.mots, mot) || parmi(l_.nomme, mot) || (l_.du_montant && parmi(l_.admis, mot) && mot == "VENTE");
         });
