@@ -106,6 +106,7 @@ struct Plan {
     const Colonne* bornee = nullptr;  // what is so much
     bool somme_bornee = false;        // « les clients qui ont acheté pour plus d'un million »: what each adds up to
     bool moyenne = false;
+    bool par_piece = false;         // that of an invoice, whatever it is told by: « le panier moyen par client »
     bool part = false;              // how much of all that is
     bool lignes = false;            // rows are asked for, one by one
     bool une = false;               // the largest one

@@ -343,9 +343,19 @@ static Reponse compter(const Appel& a) {
     if (p.axe) {
         std::vector<const Colonne*> colonnes = {p.axe};
         if (p.distincts) colonnes.push_back(&distincts);
-        colonnes.insert(colonnes.end(), mesures.begin(), mesures.end());
-        if (l.nombre && std::ranges::none_of(mesures, [](const Colonne* m) { return m->sql.starts_with("COUNT("); }))
-            colonnes.push_back(&lignes);
+        const bool par_nombre = p.nombre && (p.ordre == Plan::PLUS || p.ordre == Plan::MOINS);  // « le plus de factures »
+        const bool nombre =
+            l.nombre && std::ranges::none_of(mesures, [](const Colonne* m) { return m->sql.starts_with("COUNT("); });
+        if (par_nombre && nombre) colonnes.push_back(&lignes);
+        if (p.par_piece) titre += ", " + tr(l.en_moyenne);
+        std::vector<Colonne> par_piece;
+        par_piece.reserve(mesures.size());
+        for (const Colonne* m : mesures)
+            colonnes.push_back(
+                !p.par_piece || colonnes_sommees({m}).empty()
+                    ? m
+                    : &par_piece.emplace_back(Colonne{{}, m->sql + " / NULLIF(" + l.unite + ", 0)", m->titre, m->donnee}));
+        if (!par_nombre && nombre) colonnes.push_back(&lignes);
         const bool temps = p.axe->donnee == Donnee::MOIS || p.axe->donnee == Donnee::DATE;
         // Two of one name stay two; who comes first is « il » in what follows.
         const std::string code = p.axe->qui && l.noms.contains(*p.axe->qui) ? l.noms.at(*p.axe->qui) : "";
@@ -369,7 +379,7 @@ static Reponse compter(const Appel& a) {
         if (p.axe->donnee == Donnee::MOIS && dernier != dernier.fin_de_mois())
             dernier = Date{dernier.annee, dernier.mois, 1}.plus_jours(-1);
         if (const int unites = temps ? duree(p.axe->donnee, debut, dernier) : 0;
-            unites > 1 && (p.moyenne || r.tableau->lignes.size() > 1)) {
+            unites > 1 && !p.par_piece && (p.moyenne || r.tableau->lignes.size() > 1)) {
             Params valeurs = table.valeurs;
             valeurs.push_back(dernier.texte());
             const Row total = a.db.fetch_one("SELECT " + selection(colonnes_sommees(colonnes)) + depuis + " AND SUBSTR(" +

@@ -119,6 +119,7 @@ private:
             p_.part = !taux;
             return true;
         }
+        if (m.dit == "PAR_PIECE") return p_.moyenne = p_.par_piece = l_.unite != "COUNT(*)";  // « le panier moyen »
         bool connu = lire_la_facon(m).value_or(m.nomme || parmi(l_.admis, m.dit) || parmi(l_.exige, m.dit));
         p_.nombre |= m.nomme && m.avant == "COMBIEN";
         if (m.nomme && l_.nombre && !l_.ligne.empty() &&
@@ -128,7 +129,7 @@ private:
             (m.avant == "CLIENT" || m.avant == "FOURNISSEUR"))
             p_.une = true;                                                       // « le règlement fournisseur le plus élevé »
         if (m.avant == "PAR" && m.dit == "FACTURE" && l_.unite != "COUNT(*)") {  // « combien par facture »
-            p_.moyenne = true;
+            p_.moyenne = p_.par_piece = true;
             return true;
         }
         if (m.dit == "PAR" && m.apres.empty() && m.avant != "COMBIEN" && d_.noms.empty() && d_.textes.empty())
@@ -230,7 +231,8 @@ private:
     bool lire_l_axe(const Mot& m, const Colonne* axe, bool demande) {
         if (demande) {
             axe_dit_ |= m.dit != "QUI";
-            if (!p_.axe || p_.axe == axe)
+            par_quoi_ |= m.dit == "QUOI" && !p_.axe;
+            if (!p_.axe || p_.axe == axe || std::exchange(par_quoi_, false))  // « quel a été le pire jour »
                 p_.axe = axe;
             else if (m.avant != "PLUS" && m.avant != "MOINS")
                 return false;
@@ -354,7 +356,7 @@ private:
         if (!l_.dites && !d_.noms.empty() && !dit_plus && !nommee) return false;
         const bool de_temps = p_.axe && (p_.axe->donnee == Donnee::MOIS || p_.axe->donnee == Donnee::DATE);
         if (p_.moyenne && p_.mesures.empty() && !p_.champs.empty()) return false;  // « le prix moyen »: fields don't add up
-        if (p_.moyenne && p_.axe && !de_temps) return false;                       // « combien par client en moyenne »
+        if (p_.moyenne && p_.axe && !de_temps && !p_.par_piece) return false;      // « combien par client en moyenne »
         return l_.dites || colonnes || !(classe() || p_.moyenne);
     }
 
@@ -430,6 +432,7 @@ private:
     int nommes_ = 0, aussi_ = 0;     // words that name the list, and that it asks for besides
     bool par_eux_ = false;           // who does it was said before: « les clients qui achètent »
     bool exige_ = false;             // what it asks for was said
+    bool par_quoi_ = false;          // « quel » stands alone, and the next word says what
     bool axe_dit_ = false;           // « quel dépôt », and not « qui »
     const Colonne* cite_ = nullptr;  // an axis that is only spoken of
 };
