@@ -397,7 +397,9 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
     // « Et les ventes », after the returns, is no return.
     const bool apres_une_liste = contexte.derniere && contexte.derniere->intention == "liste",
                lesquels = contexte.derniere && posee.mots().size() == 1 && posee.a_un("lequel");
-    if (contexte.sans_reponse.empty() && (lesquels || (apres_une_liste && (posee.precise() || posee.a_un("a_double_sens")))))
+    const bool avec = !posee.mots().empty() && posee.mots().front() == "avec";  // « avec la marge »: beside what was told
+    if (contexte.sans_reponse.empty() &&
+        (lesquels || (apres_une_liste && (avec || posee.precise() || posee.a_un("a_double_sens")))))
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
             return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);

@@ -451,7 +451,9 @@ private:
         // Only « qui » at the beginning or the end asks for people.
         if (std::ranges::count(mots, "QUI") > 1) mots.erase(mots.begin());
         if (std::erase(mots, "DEDANS") && lue_.mentions.empty() && mots.size() <= 2) lue_.suite = true;
-        suite_ = lue_.suite || de_lui_ || d_autres_ || (mots.size() == 1 && posee_.a_un("seulement"));  // « impayées seulement »
+        const bool avec = contexte_.derniere && !posee_.mots().empty() && posee_.mots().front() == "avec";  // « avec la marge »
+        suite_ = lue_.suite || de_lui_ || d_autres_ || avec ||
+                 (mots.size() == 1 && posee_.a_un("seulement"));  // « impayées seulement »
         const bool lequel = contexte_.derniere && !posee_.mots().empty() && posee_.a_un("lequel");
         renvoie_ = !d_autres_ && (de_lui_ || posee_.dit("LUI") || posee_.dit("LE") || lequel);
         vises_ = referents(posee_, contexte_, lue_.le || en);
