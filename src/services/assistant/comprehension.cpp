@@ -181,6 +181,9 @@ private:
     }
     /// The one that bears this name, or all articles that do when there are many.
     std::optional<Entite> le_seul(const Noms::Mention& mention) const {
+        // « Les marteaux » are all of them, though one is called « Marteau » and no more.
+        const std::string premier = francais::mots(mention.mots).front();
+        if (mention.articles.size() > CHOIX_MAX && francais::singulier(premier) != premier) return ensemble(mention);
         if (mention.candidats.size() == 1) return mention.candidats[0];
         return sont_beaucoup(mention) ? std::optional(ensemble(mention)) : std::nullopt;
     }

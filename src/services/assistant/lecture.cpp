@@ -259,7 +259,9 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
         const int p = part(mot);
         if (en_tout && (p == 5 || mot == "PAR" || mot == "MOYENNE")) continue;
         if (autrui && p == 1) continue;
-        if (p == 0 || (dont && p == 3) || std::ranges::none_of(nouveaux, [&](const std::string& n) { return part(n) == p; }))
+        const bool exige = std::ranges::count(liste.exige, mot) > 0;  // « quels articles », after the orders to suppliers
+        if (p == 0 || exige || (dont && p == 3) ||
+            std::ranges::none_of(nouveaux, [&](const std::string& n) { return part(n) == p; }))
             dits.push_back(mot);
     }
     dits.insert(dits.end(), nouveaux.begin(), nouveaux.end());
@@ -326,6 +328,13 @@ public:
         // « Qui est le plus en retard », after what one client owes, is asked of all.
         if (avant_ && posee_.demande_qui() && une_autre && !lue_.dit("DERNIER") && !lue_.dit("PREMIER"))
             std::erase_if(avant_->noms, [](const Entite& e) { return e.est_tiers(); });
+        // « Le pire mois » of what was lost is the one with most of it.
+        static const std::set<std::string> MAUX = {"PERTE",  "ABIME", "VOL",   "DEPENSE",   "RETOUR",
+                                                   "ANNULE", "ECHU",  "DETTE", "CORRECTION"};
+        const auto est_un_mal = [](const std::string& mot) { return MAUX.contains(mot); };
+        const bool mal =
+            std::ranges::any_of(dite().mots, est_un_mal) || (avant_ && std::ranges::any_of(avant_->mots, est_un_mal));
+        std::ranges::replace(dite().mots, "PIRE", mal ? "PLUS" : "MOINS");
         if (!peut_s_entendre()) return {};
         if (lue_.passe) dite().periode = {lue_.passe->debut.texte(), lue_.passe->fin.texte()};
         // « La plus belle journée » is that of the sales.
@@ -600,6 +609,11 @@ private:
             // « il reste combien », after the expenses, what clients have to pay.
             const bool rien_de_dit = avant_ && dite.noms.empty() && dite.textes.empty();
             if (rien_de_dit && std::string_view(liste.id) == "stocks" && parle_d_autre_chose()) continue;
+            // « Quels articles » are never all of them.
+            static const std::set<std::string> TOUS = {"QUOI", "DETAIL", "PAR", "ARTICLE"};
+            if (rien_de_dit && std::string_view(liste.id) == "articles" && !dite.periode &&
+                std::ranges::all_of(dite.mots, [](const std::string& mot) { return TOUS.contains(mot); }))
+                continue;
             if (rien_de_dit && std::string_view(liste.id).starts_with("factures") && lue_.dit("RESTE") && !lue_.dit("FACTURE") &&
                 !lue_.dit("IMPAYE") && !se_paie())
                 continue;

@@ -119,6 +119,7 @@ std::vector<Liste> declarer() {
         mouvements(),
         comptages(),
         lots_recus(),
+        articles_rendus(),
         transferts(),
         inventaires(),
         corrections(),
@@ -179,6 +180,11 @@ const std::string& colonne(const Liste& liste, const Demande& demande, const Ent
         rang += e.type == nom.type;
     }
     return rang < sens.size() && sens[rang] == "DEPUIS" ? liste.depuis : liste.noms.at(nom.type);
+}
+
+bool entre_les_deux(const Liste& liste, const Demande& demande) {
+    const auto dit = [&](const char* mot) { return std::ranges::count(demande.mots, mot) > 0; };
+    return liste.vers && std::ranges::count(demande.noms, *liste.vers, &Entite::type) == 2 && !dit("VERS") && !dit("DEPUIS");
 }
 
 const std::vector<Liste>& toutes() {

@@ -95,6 +95,9 @@ std::string dit(DatabaseWorker& db, const Liste& liste, std::string_view texte, 
 /// The column that holds the code of this one of the names: two depots may be where goods come from and where they go.
 const std::string& colonne(const Liste& liste, const Demande& demande, const Entite& nom);
 
+/// « Entre le dépôt Nord et le Sud », and no direction said: either way.
+bool entre_les_deux(const Liste& liste, const Demande& demande);
+
 /// What a question asks of a list.
 struct Plan {
     std::vector<const Filtre*> filtres = {};

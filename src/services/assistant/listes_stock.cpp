@@ -70,7 +70,7 @@ Liste articles() {
             {{"SANS_FOURNISSEUR"}, "COALESCE(a.fournisseur_principal_code, '') = ''", a_traduire("sans fournisseur habituel")},
             {{"SANS_CODE_BARRES"}, "(a.code_barre IS NULL OR a.code_barre = '')", a_traduire("sans code-barres")},
             {{"INACTIF"}, "a.est_actif = 0", a_traduire("retirés de la vente"), Filtre::ETAT},
-            {{"PAR_LOTS"}, "a.gere_lots = 1", a_traduire("suivis par lots")}}};
+            {{"SUIVI_EN_LOTS"}, "a.gere_lots = 1", a_traduire("suivis par lots")}}};
 }
 
 Liste stocks() {
@@ -129,6 +129,7 @@ Liste lots() {
             .filtres = {{{"PERIME"}, "v.jours_restants < 0", a_traduire("périmés")},
                         {{"PERIMERA"}, "v.jours_restants >= 0", a_traduire("pas encore périmés")},
                         {{"NON_PERIME"}, "(v.jours_restants >= 0 OR v.jours_restants IS NULL)", a_traduire("encore bons")},
+                        {{"SANS_DATE"}, "COALESCE(v.date_peremption, '') = ''", a_traduire("sans date de péremption")},
                         {{"BLOQUE"}, "v.statut <> 'ACTIF'", a_traduire("bloqués")}}};
 }
 
@@ -273,6 +274,19 @@ Liste lots_recus() {
                   "EXISTS (SELECT 1 FROM stocks_lots z WHERE z.article_code = m.article_code AND z.lot_numero = m.lot_numero AND"
                   " z.quantite > 0)",
                   a_traduire("encore en stock")}};
+    return l;
+}
+
+Liste articles_rendus() {
+    Liste l = mouvements();
+    l.id = "articles_rendus";
+    l.titre = a_traduire("Retours clients");
+    l.compte = "m.type_mouvement = 'RETOUR_VENTE'";
+    l.nomme = {"RETOUR"};
+    l.admis = {"STOCK", "RECU", "ENTREE", "CLIENT"};
+    l.exige = {"ARTICLE"};
+    l.exige_noms = {ARTICLE, FAMILLE};
+    l.filtres.clear();
     return l;
 }
 

@@ -173,8 +173,15 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         }
         if (mots[j] == "a") mot = j > mention.debut ? entoure(mots[j - 1]) + "a " : " a" + entoure(mots[j + 1]);
         if (!dits.insert(mot).second) return false;
-        std::ranges::copy_if(possibles, std::back_inserter(restants),
-                             [&](const Nom& nom) { return nom.mots.find(mot) != std::string::npos; });
+        const auto retenir = [&] {
+            std::ranges::copy_if(possibles, std::back_inserter(restants),
+                                 [&](const Nom& nom) { return nom.mots.find(mot) != std::string::npos; });
+        };
+        retenir();
+        if (restants.empty() && nombre) {  // « pneu 195 » is a « Pneu 195/65 R15 »
+            mot.back() = '/';
+            retenir();
+        }
         if (restants.empty()) return false;
         const std::string colle = j > 0 ? entoure(mots[j - 1]) + mots[j] + " " : "";  // « Standard 1 » is a name
         const bool telle_quelle =

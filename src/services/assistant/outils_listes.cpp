@@ -94,10 +94,14 @@ static std::string des_depots_permis(DatabaseWorker& db, const listes::Liste& l,
 }
 
 /// What a share is of: whatever was chosen among it.
-static double le_tout(DatabaseWorker& db, const listes::Liste& l, documents_comptes::Table table, const Colonne& mesure) {
+static double le_tout(const Appel& a, const listes::Liste& l, const Plan& p, documents_comptes::Table table,
+                      const Colonne& mesure) {
     if (!l.compte.empty()) table.sql += " AND " + l.compte;
-    table.sql += des_depots_permis(db, l, table.valeurs);
-    return db.fetch_scalar("SELECT " + mesure.sql + " FROM " + table.sql, table.valeurs).reel();
+    if (!a.demande.noms.empty() || !a.demande.textes.empty() || p.axe)  // « la part du Nord dans les pertes » is one of them
+        for (const listes::Filtre* f : p.filtres)
+            table.sql += " AND (" + en_parametres(remplacer(f->sql, "{jour}", a.jour.texte()), table.valeurs) + ")";
+    table.sql += des_depots_permis(a.db, l, table.valeurs);
+    return a.db.fetch_scalar("SELECT " + mesure.sql + " FROM " + table.sql, table.valeurs).reel();
 }
 
 static Reponse compter(const Appel& a) {
@@ -183,6 +187,8 @@ static Reponse compter(const Appel& a) {
     std::map<std::string, std::vector<std::string>> nommes;  // by column: two of a kind are told beside each other
     for (const Entite& e : a.demande.noms) {
         std::ranges::copy(codes_de(e), std::back_inserter(nommes[listes::colonne(l, a.demande, e)]));
+        if (e.type == l.vers && listes::entre_les_deux(l, a.demande))
+            std::ranges::copy(codes_de(e), std::back_inserter(nommes[l.depuis]));
         qui.push_back(e.type == Entite::ARTICLE ? nommer(e) : e.libelle);
     }
     for (const auto& [colonne, codes] : nommes)
@@ -249,7 +255,7 @@ static Reponse compter(const Appel& a) {
              {*a.demande.n});
     if (p.axe && p.ordre != Plan::AUCUN && p.axe->donnee == Donnee::TEXTE)  // nobody is none of them
         c.et("COALESCE(" + p.axe->sql + ", '') <> ''");
-    const double tout = p.part ? le_tout(a.db, l, table, *mesures.front()) : 0;
+    const double tout = p.part ? le_tout(a, l, p, table, *mesures.front()) : 0;
     const auto part = [&](const Value& valeur) {
         return tout > 0 ? affichage::taux(100 * valeur.reel() / tout, 1) : std::string();
     };

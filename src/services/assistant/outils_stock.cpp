@@ -57,10 +57,21 @@ Reponse alertes_stock(const Appel& a) {
     return r;
 }
 
+/// « Ciment 50 kg » is one of them, and the beginning of others: what expires is told of all.
+static Entite avec_ses_variantes(const Appel& a, Entite article) {
+    if (!article.codes.empty()) return article;
+    for (const Row& r : a.db.fetch_all("SELECT code FROM articles WHERE code = ? OR designation LIKE ? ORDER BY code",
+                                       {article.code, article.libelle + " %"}))
+        article.codes.push_back(r.texte("code"));
+    if (article.codes.size() == 1) article.codes.clear();
+    return article;
+}
+
 Reponse lots_peremption(const Appel& a) {
     Reponse r;
     if (depots_restreints(a, r)) return r;
-    const Entite* article = a.demande.nom(Entite::ARTICLE);
+    const Entite* nomme = a.demande.nom(Entite::ARTICLE);
+    const Entite lui = nomme ? avec_ses_variantes(a, *nomme) : Entite{}, *article = nomme ? &lui : nullptr;
     const auto codes = article ? codes_de(*article) : std::vector<std::string>();
     constexpr int TOUS = 36500;
     const int horizon = a.demande.horizon_jours.value_or(article ? TOUS : 30);
@@ -97,7 +108,6 @@ Reponse lots_peremption(const Appel& a) {
         return r;
     }
     r.periode = tr("Péremption au plus tard le {date} ({jours} jours), périmés compris", champs);
-    if (famille) r.perimetre = famille->libelle;
     r.texte = rows.empty() ? tr("Aucun lot en stock ne périme dans ce délai.")
               : perimes == std::ssize(rows)
                   ? tr(selon(perimes, a_traduire("1 lot en stock est déjà périmé."),
@@ -114,6 +124,10 @@ Reponse lots_peremption(const Appel& a) {
         }
         r.texte += "\n" + tr("Quantité : {tout}, dont {gate} déjà périmés.",
                              {{"tout", affichage::quantite(tout)}, {"gate", affichage::quantite(gate)}});
+    }
+    if (const Entite* eux = article ? article : famille) {
+        r.perimetre = eux->libelle;
+        r.texte = nommer(*eux) + " — " + r.texte;
     }
     dire_les_premiers(r, rows, "article_designation",
                       [](const Row& row) { return fmt_date(row.texte("date_peremption").substr(0, 10)); });

@@ -30,10 +30,11 @@ public:
     std::optional<Plan> planifier() {
         if (!lire_les_noms() || !lire_les_mots() || !nommes_ || !exige_) return {};
         // « Quel article a le moins de stock » is told by who adds it up unasked.
-        const bool ailleurs = !l_.dites && (classe() || p_.borne != Plan::SANS) && !p_.mesures.empty();
+        const bool ailleurs = !l_.dites && !p_.mesures.empty() && !dit("CHER") && !dit("PAS_CHER");
         p_.accord = nommes_ + aussi_ + (*l_.outil != 0) - ailleurs;
         if (*l_.outil) return convient_a_l_outil() ? std::optional(p_) : std::nullopt;
-        if (l_.vers && noms(*l_.vers) != std::ranges::count(d_.mots, "VERS") + std::ranges::count(d_.mots, "DEPUIS")) return {};
+        const auto sens = std::ranges::count(d_.mots, "VERS") + std::ranges::count(d_.mots, "DEPUIS");
+        if (l_.vers && noms(*l_.vers) != sens && !entre_les_deux(l_, d_)) return {};
         if (dit("PAYE") && dit("ECHU")) return {};  // those that were paid late aren't late any more
         // « Le plus d'entrées et de sorties »: both, and not what is the one and the other.
         if (dit("ENTREE") && dit("SORTIE"))
@@ -149,6 +150,7 @@ private:
             p_.axe = trouver(l_.axes, m.avant), axe_dit_ = true;  // « les articles perdus le plus »
         static const Mots INTERROGE = {"PAR", "QUOI", "QUI", "PLUS", "MOINS"};
         const Colonne* axe = trouver(l_.axes, m.dit);
+        if (m.dit == "REFERENCE" && parmi(l_.nomme, "ARTICLE")) return ++nommes_, p_.nombre = true;
         if (m.dit == "REFERENCE") return (p_.distincts = trouver(l_.axes, "ARTICLE")) != nullptr;  // each once, however many
         // « Qui a acheté le plus d'articles »: how many of them, and not for how much.
         const Colonne* quantite = trouver(l_.mesures, "QUANTITE");
@@ -209,8 +211,10 @@ private:
         };
         if (mot == "SOUVENT") p_.ordre = Plan::PLUS;
         if (mot == "CHER" && m.avant == "MOINS") return true;  // « les moins chères »
-        if (mot == "PLUS" || mot == "CHER") return ranger(Plan::PLUS, true);
-        if (mot == "MOINS" || mot == "PAS_CHER") return ranger(Plan::MOINS, true);
+        // « Le plus cher en stock » isn't what there is most of.
+        const bool un_prix = l_.mesures.empty() || trouver(l_.champs, "CHER") || l_.mesures.front().donnee != Donnee::QUANTITE;
+        if (mot == "PLUS" || mot == "CHER") return ranger(Plan::PLUS, mot == "PLUS" || un_prix);
+        if (mot == "MOINS" || mot == "PAS_CHER") return ranger(Plan::MOINS, mot == "MOINS" || un_prix);
         if (mot == "DERNIER") return ranger(Plan::DERNIER, a_un_rang);
         if (mot == "PREMIER") return ranger(Plan::PREMIER, a_un_rang);
         if (mot == "PLUS_DE") return borner(Plan::PLUS_DE);
@@ -357,7 +361,7 @@ private:
         const bool de_temps = p_.axe && (p_.axe->donnee == Donnee::MOIS || p_.axe->donnee == Donnee::DATE);
         if (p_.moyenne && p_.mesures.empty() && !p_.champs.empty()) return false;  // « le prix moyen »: fields don't add up
         if (p_.moyenne && p_.axe && !de_temps && !p_.par_piece) return false;      // « combien par client en moyenne »
-        return l_.dites || colonnes || !(classe() || p_.moyenne);
+        return l_.dites || colonnes || (p_.axe && p_.nombre) || !(classe() || p_.moyenne);
     }
 
     /// The period is that of the rows, or of a column: « à échéance en mars ».

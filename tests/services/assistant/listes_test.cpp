@@ -133,6 +133,8 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"total des dépenses payées en mars 2024", "Dépenses entièrement réglées de mars"},
              {"à qui a-t-on payé en espèces en mars 2024", "Paiements émis — Espèces"},
              {"transferts du dépôt central vers le magasin du marché", "— Dépôt central, Magasin du marché"},
+             {"transferts entre le dépôt central et le magasin du marché", "— Dépôt central, Magasin du marché"},
+             {"combien d'articles suivis en lot", "suivis par lots : 0"},
              {"commandes clients livrées à moitié", "livrées en partie : 1"},
              {"primes versées en mars 2024", "Lignes des bulletins de primes"},
              {"articles rendus aux fournisseurs en mars 2024", "Retours fournisseurs de mars"},
@@ -277,6 +279,8 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
              {"numéro de Boutique Soleil", "et sa ville", "Mouila"},
              {"Boutique Soleil me doit combien", "c'est quelle facture", "non réglées — Boutique Soleil\n• F-2"},
              {"commandes clients à livrer en mars 2024", "lesquelles", "C-1"},
+             {"commandes fournisseurs de mars 2024", "quels articles", "Articles commandés aux fournisseurs"},
+             {"pertes de savon en mars 2024 par mois", "quel est le pire mois", "Mouvements de stock pertes"},
              {"combien nous doivent les clients de Libreville", "et ceux de Mouila", "« mouila »"},
          }) {
         contexte = {};
