@@ -540,16 +540,26 @@ Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& co
     const auto& dite = reponse.contexte.derniere;
     constexpr std::size_t COURTE = 5;  // words
     francais::Mots mots = en_clair(question);
-    if (!avant || avant->textes.empty() || mots.size() > COURTE ||
+    if (!avant || avant->textes.empty() || francais::mots(question).size() > COURTE ||
         (reponse.intention == "aide" && reponse.statut == Statut::OK) ||
-        (dite && (!dite->textes.empty() || !dite->noms.empty() || !dite->numero.empty())))
+        (dite && (!dite->textes.empty() || !dite->numero.empty())))
         return reponse;
+    const Date jour = indicateurs::date_reference(db);
+    if (dite && !dite->noms.empty()) {  // « qui en achète le plus », after the cement of Mouila
+        const bool repris =
+            std::ranges::all_of(dite->noms, [&](const Entite& e) { return std::ranges::count(avant->noms, e) > 0; });
+        const bool a_part = dite->intention == "fiche_article" && dite->champ != "ventes" && dite->champ != "prix_vendu";
+        if (!repris || a_part) return reponse;  // what is in stock lies in no town
+        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty() && !lue[0].textes.empty())
+            return repondre_par_liste(db, question, std::move(lue), jour);
+        return {.texte = tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", joindre(avant->textes, " ")}}),
+                .statut = Statut::CLARIFICATION};
+    }
     std::erase_if(mots, [](const std::string& mot) {
         return std::ranges::any_of(std::array{"pronom", "leur", "eux", "suite", "suite_du_meme"},
                                    [&](const char* role) { return Lexique::actuel().joue(mot, role); });
     });
     const bool des_gens = avant->champ == "clients" || avant->champ == "fournisseurs";
-    const Date jour = indicateurs::date_reference(db);
     const std::string entiere = (des_gens ? avant->champ + " " : "") + joindre(mots, " ") + " " + joindre(avant->textes, " ");
     if (auto lue = lecture::lire(db, entiere, {}, jour); !lue.empty() && !lue[0].textes.empty()) {
         for (Demande& d : lue)

@@ -623,6 +623,8 @@ private:
             // « La dernière facture », of whom is spoken of.
             if (avant_ && (suite_ || fragment_ || de_la_derniere || (avant_->champ == d.champ && !lue_.passe)))
                 reprendre_les_noms(d, liste, *avant_);
+            if (avant_ && avant_->champ == d.champ && !lue_.passe && d.textes.empty() && lue_.mentions.empty())
+                d.textes = avant_->textes;  // « la marge », after the sales of Mouila
             if (de_lui_ && d.noms.empty() && !contexte_.cites.empty() && liste.noms.contains(contexte_.cites[0].type))
                 d.noms.push_back(contexte_.cites[0]);
             if (de_lui_ && d.noms.empty() && contexte_.chacun)  // all of whom were told beside each other

@@ -73,7 +73,7 @@ std::vector<Candidat> Suite::candidats(Lu lu) const {
         std::erase(lu.termes, "LUI");
         if (std::ranges::any_of(nommes_avant(), &Entite::est_tiers))
             lu.termes.push_back("LUI");
-        else if (apres_une_liste())  // of each of them
+        else if (apres_une_liste() || !contexte_.sans_reponse.empty())  // of each of them, or of those that he couldn't tell
             return {};
     }
 
