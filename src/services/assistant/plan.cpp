@@ -378,8 +378,13 @@ private:
 
     /// Which of them come first: rows, or what they are told by.
     void ranger() {
+        // « Lesquels », after « combien de fournisseurs livrent du riz »: those suppliers.
+        if (p_.distincts && p_.distincts->qui && d_.mots.back() == "QUOI") {
+            p_.axe = std::exchange(p_.distincts, nullptr);
+            p_.lignes = false;
+        }
         // « Les clients venus en mars » are told one by one.
-        if (par_eux_ && cite_ && cite_->qui && !p_.axe && !p_.distincts && std::ssize(d_.noms) == noms(MODE) &&
+        if (par_eux_ && cite_ && cite_->qui && !p_.axe && !p_.distincts && std::ranges::none_of(d_.noms, &Entite::est_tiers) &&
             p_.mesures.empty() && p_.ordre == Plan::AUCUN && !p_.moyenne && !dit("COMBIEN") && !dit("TOTAL"))
             p_.axe = cite_;
         if (l_.mensuelle && !d_.noms.empty() && !d_.periode && p_.ordre == Plan::AUCUN && !p_.axe && !p_.moyenne && !p_.part &&

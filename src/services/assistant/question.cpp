@@ -431,7 +431,8 @@ bool Question::un_nom_est_attendu(std::size_t i) const {
     if (verbe < mots_.size() && mots_[verbe] == "doit" && (concept_(i) == "TEMPS" || concept_(i) == "TOTAL")) return true;
     if (i == 0) return false;
     const std::string& avant = mots_[i - 1];
-    if (joue(avant, "annonce_un_nom") && concept_(i) != Lexique::NEUTRE) return true;  // « chez Total », « client Noël »
+    // « Chez Total », « client Noël »; « client sans achat » names nobody.
+    if (joue(avant, "annonce_un_nom") && concept_(i) != Lexique::NEUTRE && concept_(i) != "RESTRICTION") return true;
     // « Vendu à Janvier » and « je dois combien à Avril » are no months.
     if (avant == "a" && i > 1 && (concept_(i) == "TEMPS" || concept_(i) == "TOTAL") && mot != "noel" &&
         (concept_(i - 2) == "VENTE" || dit("JE_DOIS") || dit("J_AI_PAYE")))

@@ -1,4 +1,5 @@
 #include "services/assistant/comprehension.h"
+#include "services/assistant/lecture.h"
 
 #include "base/textes.h"
 #include "config/chemins.h"
@@ -54,7 +55,14 @@ TEST_P(Comprehension, ce_que_les_gens_tapent) {
         const bool suite = ligne.starts_with("+ ");
         const std::string question = ligne.substr(suite ? 2 : 0, suite ? egal - 2 : egal);
         if (!suite) contexte = {};
-        EXPECT_EQ(comprendre(question, contexte), ligne.substr(egal + 3)) << ligne.substr(0, egal);
+        const std::string attendu = ligne.substr(egal + 3);
+        if (attendu.starts_with("liste:")) {
+            const auto lue = assistant::lecture::lire(db, question, contexte, mercredi);
+            EXPECT_EQ(lue.empty() ? "?" : dire(lue[0]), attendu) << ligne.substr(0, egal);
+            if (!lue.empty()) contexte.derniere = lue[0];
+            continue;
+        }
+        EXPECT_EQ(comprendre(question, contexte), attendu) << ligne.substr(0, egal);
         const Comprise c = assistant::comprendre(db, question, contexte, mercredi);
         contexte.nommes = c.retour.contexte.nommes;
         if (c.genre == Comprise::CHIFFRES) contexte.derniere = c.demande;

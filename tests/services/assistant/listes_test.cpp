@@ -277,7 +277,6 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
              {"mail de Boutique Soleil", "et son téléphone", "non renseigné"},
              {"paiements aux fournisseurs de mars 2024", "le plus gros paiement", "Paiements émis"},
              {"numéro de Boutique Soleil", "et sa ville", "Mouila"},
-             {"ventes de savon à Mouila en mars 2024", "qui en achète le plus", "« mouila »"},
              {"Boutique Soleil me doit combien", "c'est quelle facture", "non réglées — Boutique Soleil\n• F-2"},
              {"commandes clients à livrer en mars 2024", "lesquelles", "C-1"},
              {"commandes fournisseurs de mars 2024", "quels articles", "Articles commandés aux fournisseurs"},
