@@ -329,6 +329,14 @@ private:
                                                                                                  : Demande::NON_DITE;
     }
 
+    bool parle_de_vendre() const {
+        const auto& mots = lue_.demande.mots;
+        return !mots.empty() && (mots.back() == "VENTE" || mots.back() == "ACHAT");
+    }
+    bool suit_une_marchandise(std::size_t i) const {
+        return i > 0 && marque_un_nom(mots_[i - 1]) && lue_.mentions[mots_[i - 1].size() - 1].candidats[0].est_marchandise();
+    }
+
     /// False where a word is left, or a second number.
     bool retenir_les_concepts() {
         Demande& d = lue_.demande;
@@ -343,7 +351,7 @@ private:
                 continue;
             // « Vendus à plus de 5 000 » tells their price, « pour plus de » what they add up to.
             if ((terme.concept_ == "PLUS_DE" || terme.concept_ == "MOINS_DE") && terme.position > 0 &&
-                mots_[terme.position - 1] == "a" && !d.mots.empty() && (d.mots.back() == "VENTE" || d.mots.back() == "ACHAT"))
+                mots_[terme.position - 1] == "a" && (parle_de_vendre() || suit_une_marchandise(terme.position - 1)))
                 d.mots.emplace_back("PRIX");
             if (mot.starts_with('%')) {
                 d.mots.push_back(mot.substr(1));

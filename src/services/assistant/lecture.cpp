@@ -36,7 +36,9 @@ bool existent(DatabaseWorker& db, const listes::Liste& liste, const std::vector<
     for (const std::string& texte : textes) {
         const Mots dits = decouper(texte, " ");
         if (std::ranges::any_of(dits, [](const std::string& mot) { return mot.size() <= COURT; })) return false;
-        auto table = liste.lire(db, {}, false);
+        // Who bought nothing in a period when nobody did is everybody.
+        const std::string avant = periodes::TOUJOURS.texte();
+        auto table = liste.lire(db, liste.en_periode ? indicateurs::Periode{avant, avant} : indicateurs::Periode{}, false);
         const std::string condition = listes::dit(db, liste, texte, table.valeurs);
         std::vector<std::string> colonnes;
         for (std::size_t i = 0; i < liste.textes.size(); ++i) colonnes.push_back(liste.textes[i] + " AS t" + std::to_string(i));

@@ -395,7 +395,8 @@ private:
         const bool en_tout = (p_.axe || cite_) && noms(MODE) < 2 && d_.mots.size() > 1 && d_.mots.back() == "PLUS" &&
                              parmi(PAYER, *(d_.mots.end() - 2));
         if (en_tout) p_.une = false;
-        if (classe() && !p_.axe && !p_.une) p_.axe = cite_;  // « le dépôt qui en a le plus »
+        const bool une_seule = cite_ && cite_->qui && noms(*cite_->qui) == 1;  // « les moins chers de la famille boissons »
+        if (classe() && !p_.axe && !p_.une && !une_seule) p_.axe = cite_;      // « le dépôt qui en a le plus »
         if (dit("SOUVENT") && !p_.axe && !l_.axes.empty()) p_.axe = &l_.axes.front(), p_.une = false;  // none of them is frequent
         // « Entre Nord et Sud, où il y a le plus de riz »: which of them.
         for (const auto& [type, mot] :

@@ -128,6 +128,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"factures avec une remise en mars 2024", "avec une remise de mars 2024 : 0"},
              {"articles vendus à plus de 500 francs", "(prix moyen HT)"},
              {"panier moyen par ville en mars 2024", "en moyenne par facture"},
+             {"savon à moins de 5000 francs", "(prix de vente HT)"},
              {"quel client a le plus de factures impayées", "Boutique Soleil — Nombre : 1"},
              {"la première dépense de mars 2024", "Dépenses de mars 2024 : rien"},
              {"total des dépenses payées en mars 2024", "Dépenses entièrement réglées de mars"},
