@@ -126,7 +126,7 @@ private:
         if (m.nomme && l_.nombre && !l_.ligne.empty() &&
             (m.avant == "PLUS" || m.avant == "MOINS" || m.apres == "PLUS" || m.apres == "MOINS"))
             p_.une = true;  // « la plus grosse facture »
-        if (l_.nombre && !l_.ligne.empty() && (m.dit == "PLUS" || m.dit == "MOINS") && parmi(l_.nomme, m.plus_tot) &&
+        if (l_.nombre && !l_.ligne.empty() && (m.dit == "PLUS" || m.dit == "MOINS") && m.plus_tot == "PAIEMENT" &&
             (m.avant == "CLIENT" || m.avant == "FOURNISSEUR"))
             p_.une = true;                                                       // « le règlement fournisseur le plus élevé »
         if (m.avant == "PAR" && m.dit == "FACTURE" && l_.unite != "COUNT(*)") {  // « combien par facture »
@@ -392,7 +392,7 @@ private:
             p_.ordre = Plan::DERNIER;
         static const Mots PAYER = {"ENCAISSE", "DECAISSE", "A_PAYE", "PAIEMENT",
                                    "ON_PAIE",  "DEPENSE"};  // « qui on a payé le plus »: all that he got, and not once
-        const bool en_tout = (p_.axe || cite_) && noms(MODE) < 2 && d_.mots.size() > 1 && d_.mots.back() == "PLUS" &&
+        const bool en_tout = (p_.axe || cite_) && noms(MODE) < 2 && d_.mots.size() > 1 && (d_.mots.back() == "PLUS" || d_.mots.back() == "MOINS") &&
                              parmi(PAYER, *(d_.mots.end() - 2));
         if (en_tout) p_.une = false;
         const bool une_seule = cite_ && cite_->qui && noms(*cite_->qui) == 1;  // « les moins chers de la famille boissons »
