@@ -51,7 +51,8 @@ public:
         // « Le taux de marge moyen » is a mean already.
         const auto est_un_taux = [](const Colonne* m) { return m->sql.find(" / NULLIF") != std::string::npos; };
         if (!p_.mesures.empty() && std::ranges::all_of(p_.mesures, est_un_taux)) p_.moyenne = false;
-        if (p_.une && classe() && dit("PAR") && p_.axe) return {};  // « la plus grosse dépense de chaque catégorie »
+        // « La plus grosse dépense de chaque catégorie », « les deux derniers paiements de chaque client »
+        if (((p_.une && classe()) || p_.ordre == Plan::DERNIER || p_.ordre == Plan::PREMIER) && dit("PAR") && p_.axe) return {};
         if (p_.somme_bornee && (p_.ordre != Plan::AUCUN || p_.moyenne || p_.part || (p_.distincts && p_.distincts != p_.axe)))
             return {};
         ranger();
@@ -392,8 +393,8 @@ private:
             p_.ordre = Plan::DERNIER;
         static const Mots PAYER = {"ENCAISSE", "DECAISSE", "A_PAYE", "PAIEMENT",
                                    "ON_PAIE",  "DEPENSE"};  // « qui on a payé le plus »: all that he got, and not once
-        const bool en_tout = (p_.axe || cite_) && noms(MODE) < 2 && d_.mots.size() > 1 && (d_.mots.back() == "PLUS" || d_.mots.back() == "MOINS") &&
-                             parmi(PAYER, *(d_.mots.end() - 2));
+        const bool en_tout = (p_.axe || cite_) && noms(MODE) < 2 && d_.mots.size() > 1 &&
+                             (d_.mots.back() == "PLUS" || d_.mots.back() == "MOINS") && parmi(PAYER, *(d_.mots.end() - 2));
         if (en_tout) p_.une = false;
         const bool une_seule = cite_ && cite_->qui && noms(*cite_->qui) == 1;  // « les moins chers de la famille boissons »
         if (classe() && !p_.axe && !p_.une && !une_seule) p_.axe = cite_;      // « le dépôt qui en a le plus »

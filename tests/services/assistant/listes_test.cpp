@@ -114,6 +114,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"facture FAC-2024-9999", "Aucun document ne porte le numéro"},
              {"qui gagne plus de 300 000", "Employés de plus de 300 000"},
              {"sorties de caisse du 5 mars 2024", "Mouvements de caisse sorties du 05/03/2024 : 0"},
+             {"sorties de caisse de mars 2024", "Mouvements de caisse sorties"},
              {"journal des ventes de mars 2024", "Factures de vente de mars"},
              {"primes versées en fin d'année", "Lignes des bulletins de primes de décembre"},
              {"quels clients n'ont rien acheté en mars 2024", "Clients sans achat de mars"},
