@@ -400,6 +400,11 @@ private:
             std::erase_if(mots, [](const std::string& mot) { return mot == "ABIME" || mot == "VOL" || mot == "PERIME"; });
         // « Lequel de Komo ou de Soleil achète le plus »: which of them, and not which goods.
         const auto est_quelqu_un = [](const Noms::Mention& m) { return m.candidats[0].est_tiers(); };
+        // « Combien de clients à Mouila, qui ont acheté » counts them.
+        static const std::vector<std::string> COMBIEN_DE_CLIENTS = {"COMBIEN", "CLIENT"};
+        if (!std::ranges::search(mots, COMBIEN_DE_CLIENTS).empty()) std::erase(mots, "QUI");
+        // « Mouila ou Moanda, qui achète le plus »: which town.
+        if (dite().textes.size() > 1 && std::ranges::count(posee_.mots(), "ou")) std::erase(mots, "QUI");
         const auto est_marchandise = [](const Noms::Mention& m) { return m.candidats[0].est_marchandise(); };
         if (posee_.a_un("lequel") && lue_.mentions.size() > 1 && std::ranges::all_of(lue_.mentions, est_quelqu_un))
             std::ranges::replace(mots, "QUOI", "QUI");

@@ -388,6 +388,10 @@ private:
         if (par_eux_ && cite_ && cite_->qui && !p_.axe && !p_.distincts && std::ranges::none_of(d_.noms, &Entite::est_tiers) &&
             p_.mesures.empty() && p_.ordre == Plan::AUCUN && !p_.moyenne && !dit("COMBIEN") && !dit("TOTAL"))
             p_.axe = cite_;
+        // So are « les articles vendus à Mouila ».
+        if (!l_.nombre && cite_ && !d_.mots.empty() && d_.mots.front() == "ARTICLE" && !p_.axe && !p_.distincts &&
+            !noms(ARTICLE) && p_.mesures.empty() && p_.ordre == Plan::AUCUN && !p_.moyenne && !dit("COMBIEN") && !dit("TOTAL"))
+            p_.axe = trouver(l_.axes, "ARTICLE");
         if (l_.mensuelle && !d_.noms.empty() && !d_.periode && p_.ordre == Plan::AUCUN && !p_.axe && !p_.moyenne && !p_.part &&
             !p_.nombre && !p_.lignes && !dit("TOTAL") && p_.filtres.empty())
             p_.ordre = Plan::DERNIER;

@@ -239,7 +239,7 @@ TEST_P(ListesComptees, ce_qui_revient_n_est_ni_vendu_ni_vendu_a_perte) {
                                  {"quantite_livree", 5},
                                  {"total_ligne_ht", 900}});
     }
-    EXPECT_THAT(demander("articles vendus en dessous de leur prix d'achat"), HasSubstr("Montant HT : 0"));
+    EXPECT_THAT(demander("articles vendus en dessous de leur prix d'achat"), HasSubstr("à perte : rien"));
     contexte = {};
     EXPECT_THAT(demander("quand a-t-on vendu du savon la dernière fois"),
                 AllOf(HasSubstr("05/02/2024"), Not(HasSubstr("05/04/2024"))));
