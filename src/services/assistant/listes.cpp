@@ -70,7 +70,7 @@ std::vector<Liste> declarer() {
     devis.champs.push_back(
         {{"PERIMERA", "ECHEANCE", "VALIDITE"}, "e.date_validite", a_traduire("Valable jusqu'au"), DATE, "e.date_validite <> ''"});
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
-    retours.admis.insert(retours.admis.end(), {"ARTICLE", "RECU", "LIVRE", "ENTREE", "DEPOT"});
+    retours.admis.insert(retours.admis.end(), {"RECU", "LIVRE", "ENTREE", "DEPOT"});
     Liste rendus =
         documents("retours_fournisseurs", a_traduire("Retours fournisseurs"), "RETOUR_ACHAT", {"RETOUR", "RETOUR_FOU"});
     rendus.exige = {"FOURNISSEUR", "RETOUR_FOU"};
@@ -94,6 +94,7 @@ std::vector<Liste> declarer() {
         attendus(documents("receptions", a_traduire("Bons de réception"), "BON_RECEPTION", {"RECEPTION"}),
                  a_traduire("à facturer")),
         retours,
+        lignes_retournees("articles_retournes", a_traduire("Articles rendus par les clients"), "RETOUR_VENTE"),
         rendus,
         documents("avoirs", a_traduire("Avoirs"), "AVOIR_FINANCIER", {"AVOIR"}),
         paiements("encaissements", a_traduire("Paiements reçus"), reglements_model::SENS_ENTREE,

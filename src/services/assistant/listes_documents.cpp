@@ -209,6 +209,18 @@ Liste lignes_commandees(const char* id, const char* titre, const char* type, con
                         {{"ECHU"}, reste + " AND " + LIVRAISON_PASSEE, a_traduire("dont la livraison prévue est passée")}}};
 }
 
+Liste lignes_retournees(const char* id, const char* titre, const char* type) {
+    Liste l = lignes_commandees(id, titre, type, "");
+    l.nomme = {"RETOUR"};
+    l.admis.insert(l.admis.end(), {"RECU", "LIVRE", "ENTREE", "QUANTITE"});
+    l.mesures = {{{"QUANTITE"}, "SUM(l.quantite_facturee)", a_traduire("Quantité"), QUANTITE},
+                 {{"TTC", "TOTAL"}, "SUM(l.total_ligne_ttc)", a_traduire("Montant TTC"), MONTANT}};
+    l.dites = 2;
+    l.champs.clear();
+    l.filtres.clear();
+    return l;
+}
+
 Liste factures(Liste l) {
     const std::string due = reste_a_payer::condition("e");
     l.mesures.push_back({{"IMPAYE", "PARTIEL", "ECHU", "NON_ECHU", "RESTE", "PAYE", "A_PAYE"},

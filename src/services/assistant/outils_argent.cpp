@@ -462,6 +462,8 @@ static Reponse salaires_classes(const Appel& a) {
     std::vector<Row> rows;
     for (auto& [_, lui] : par_employe) rows.push_back(std::move(lui));
     std::ranges::stable_sort(rows, std::greater(), [](const Row& row) { return row.reel("salaire_net"); });
+    if (a.demande.champ == "petits") std::ranges::reverse(rows);
+    if (a.demande.n) rows.resize(std::min(rows.size(), static_cast<std::size_t>(*a.demande.n)));
     Reponse r = en_tableau(a, a_traduire("Salaires"), {"tiers_nom", "salaire_net"}, rows);
     r.source = tr("Livre de paie");
     r.rien = rows.empty();
@@ -474,7 +476,7 @@ static Reponse salaires_classes(const Appel& a) {
 /// What the payslips of a period come to, of all or of one employee. Wages are often paid in the month after: what was paid
 /// meanwhile is told apart, and first when it was asked.
 Reponse salaires(const Appel& a) {
-    if (a.demande.champ == "classes") return salaires_classes(a);
+    if (a.demande.champ == "classes" || a.demande.champ == "petits") return salaires_classes(a);
     const bool a_ce_jour = !a.demande.periode || a.demande.periode->fin >= a.jour.texte();
     if (a.demande.champ == "dus" && a_ce_jour && !a.periode.debut.empty())  // whatever month they are of
         return salaires({a.db, a.demande, a.jour, {}});

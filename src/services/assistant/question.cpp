@@ -710,7 +710,7 @@ bool Question::passe_outre(const Date& jour) const {
         R"(\b(?:dois|doit|doivent|devons) (?:je |on |nous |ils? |elles? )?(?:encore )?(?!encore|preparer|payer|regler|verser|donner|rendre|encaisser|recevoir|livrer|arriver|rester)\w+(?:er|ir|re)\b)");
     // « Il vient tous les combien », « à la même date l'an dernier »: when, and nothing else.
     static const Motif QUAND(
-        R"(\btous les combien\b|\bfrequence\b|\b(?:cette|meme|pareille) (?:date|epoque|periode)\b|\bmeme (?:mois|jour|semaine)\b)");
+        R"(\btous les combien\b|\bfrequence\b|\b(?:cette|meme|pareille) (?:date|epoque|periode)\b|\bmeme (?:mois|jour|semaine)\b|\bjour meme\b)");
     // What a client earns isn't what is earned on him.
     static const Motif IL_GAGNE(
         R"((?<!\bje )(?<!\bon )(?<!\bnous )(?<!\by )(?<!\bai )(?<!\ba )(?<!\bavons )\bgagne(?:nt)?\b(?! (?:t on|je|nous)\b))");
@@ -751,9 +751,11 @@ bool Question::a_son_sujet(const Date& jour) const {
 
 bool Question::precise() const {
     if (dit("MEILLEUR") && (dit("CLIENT") || dit("ARTICLE") || dit("FOURNISSEUR"))) return false;  // that says all
-    return a_un("a_quelqu_un") || std::ranges::all_of(Lexique::actuel().lire(mots_), [](const Terme& t) {
+    return a_un("a_quelqu_un") || std::ranges::all_of(Lexique::actuel().lire(mots_), [&](const Terme& t) {
                const std::string& c = t.concept_;
-               return c.empty() || c == Lexique::NEUTRE || c == "TEMPS" || joue(c, "presentation") || joue(c, "precise");
+               const bool nombre = c.starts_with("NB_") && !a_un("sujet");  // « combien d'articles », and not « que j'ai »
+               return c.empty() || nombre || c == Lexique::NEUTRE || c == "TEMPS" || joue(c, "presentation") ||
+                      joue(c, "precise");
            });
 }
 
