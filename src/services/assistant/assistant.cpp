@@ -394,6 +394,11 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
         return {.texte = tr("Aucun document ne porte le numéro « {numero} ».", {{"numero", posee.document_absent()}}),
                 .statut = Statut::ABSENT};
 
+    // « Sur quelle facture », after a credit note: that one's.
+    static const Motif LAQUELLE(R"(^(?:et )?(?:c est )?(?:sur|de|pour|dans) quelle (?:facture|commande|vente|piece)$)");
+    if (LAQUELLE.chercher(francais::phrase(question)))
+        if (const auto piece = dire_la_piece(db, posee, contexte, jour)) return *piece;
+
     // « Et les ventes », after the returns, is no return.
     const bool apres_une_liste = contexte.derniere && contexte.derniere->intention == "liste",
                lesquels = contexte.derniere && posee.mots().size() == 1 && posee.a_un("lequel");

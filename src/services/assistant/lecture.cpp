@@ -267,6 +267,9 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
             dits.push_back(mot);
     }
     dits.insert(dits.end(), nouveaux.begin(), nouveaux.end());
+    const auto exige = [&](const std::string& mot) { return std::ranges::count(liste.exige, std::string_view(mot)) > 0; };
+    if (const auto dit = std::ranges::find_if(avant.mots, exige); dit != avant.mots.end() && std::ranges::none_of(dits, exige))
+        dits.insert(dits.begin(), *dit);  // those of suppliers, though it now goes by article
     if (std::erase(dits, "TOUS_DEPOTS")) std::erase_if(d.noms, [](const Entite& e) { return e.type == Entite::DEPOT; });
     if (std::ranges::count(dits, "VERS") > std::ranges::count(d.noms, Entite::DEPOT, &Entite::type))
         dits.erase(std::ranges::find(dits, "VERS"));
@@ -580,9 +583,11 @@ private:
     std::optional<Demande> continuer(const Demande& dite, bool dont) const {
         if (!avant_) return {};
         Demande avant = *avant_;  // « il y a quoi dans celle de Soleil », after the orders: their goods
-        if (std::ranges::count(dite.mots, "ARTICLE") && avant.champ == "commandes_clients") avant.champ = "articles_commandes";
-        if (std::ranges::count(dite.mots, "ARTICLE") && avant.champ == "commandes_fournisseurs")
-            avant.champ = "articles_a_recevoir";
+        if (const auto leurs = LEURS_ARTICLES.find(avant.champ);
+            leurs != LEURS_ARTICLES.end() && std::ranges::count(dite.mots, "ARTICLE")) {
+            if (leurs->first == "factures") std::ranges::replace(avant.mots, "FACTURE", "VENTE");
+            avant.champ = leurs->second;
+        }
         const bool ses_factures = std::ranges::count(dite.mots, "FACTURE") && std::ranges::count(dite.mots, "DETAIL");
         if (ses_factures && (avant.champ == "ventes" || avant.champ == "achats")) {
             avant.mots =
@@ -602,9 +607,19 @@ private:
         return adresser(db_, std::move(*d));
     }
 
+    /// The goods of documents that were told of.
+    inline static const std::map<std::string, const char*, std::less<>> LEURS_ARTICLES = {
+        {"commandes_clients", "articles_commandes"}, {"commandes_fournisseurs", "articles_a_recevoir"},
+        {"retours", "articles_retournes"},           {"devis", "articles_devis"},
+        {"livraisons", "articles_livres"},           {"factures", "ventes"}};
+
     void demander_aux_listes(const Demande& dite) {
         const bool de_la_derniere = lue_.dit("DERNIER") || lue_.dit("PREMIER");
         for (const listes::Liste& liste : listes::toutes()) {
+            // « Quels articles », after the orders, are none of the shelves.
+            if (avant_ && LEURS_ARTICLES.contains(avant_->champ) && std::string_view(liste.id) == "articles" &&
+                dite.mots.size() <= 2 && dite.noms.empty() && dite.textes.empty())
+                continue;
             // « Pas encore payés », after purchases, is said of no client.
             if (avant_ && avant_->champ == "achats" && std::string_view(liste.id) == "factures" && !lue_.dit("CLIENT")) continue;
             // « Son dernier achat », of a client, is what he bought.

@@ -42,8 +42,8 @@ Liste achats();
 Liste documents(const char* id, const char* titre, const char* type, Mots nomme);
 /// Goods that orders name, line by line: what was asked for, and what is still awaited.
 Liste lignes_commandees(const char* id, const char* titre, const char* type, const char* attendues);
-/// The same of returns: what came back.
-Liste lignes_retournees(const char* id, const char* titre, const char* type);
+/// The same of other documents: what came back, what was offered.
+Liste lignes_de(const char* id, const char* titre, const char* type, Mots nomme);
 /// Those that are paid.
 Liste factures(Liste l);
 /// Those that wait for what follows them: of an order, goods that have not moved yet.

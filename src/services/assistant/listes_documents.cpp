@@ -209,11 +209,14 @@ Liste lignes_commandees(const char* id, const char* titre, const char* type, con
                         {{"ECHU"}, reste + " AND " + LIVRAISON_PASSEE, a_traduire("dont la livraison prévue est passée")}}};
 }
 
-Liste lignes_retournees(const char* id, const char* titre, const char* type) {
+Liste lignes_de(const char* id, const char* titre, const char* type, Mots nomme) {
     Liste l = lignes_commandees(id, titre, type, "");
-    l.nomme = {"RETOUR"};
-    l.admis.insert(l.admis.end(), {"RECU", "LIVRE", "ENTREE", "QUANTITE"});
-    l.mesures = {{{"QUANTITE"}, "SUM(l.quantite_facturee)", a_traduire("Quantité"), QUANTITE},
+    l.nomme = std::move(nomme);
+    l.admis.insert(l.admis.end(), {"RECU", "LIVRE", "ENTREE"});
+    l.mesures = {{{"QUANTITE"},
+                  "SUM(COALESCE(NULLIF(l.quantite_facturee, 0), NULLIF(l.quantite_livree, 0), l.quantite_commandee))",
+                  a_traduire("Quantité"),
+                  QUANTITE},
                  {{"TTC", "TOTAL"}, "SUM(l.total_ligne_ttc)", a_traduire("Montant TTC"), MONTANT}};
     l.dites = 2;
     l.champs.clear();

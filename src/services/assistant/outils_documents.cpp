@@ -150,6 +150,18 @@ static std::string facturation(const Appel& a) {
     return "\n" + (factures.empty() ? tr("Pas encore facturé.") : tr_valeur(tr("Facturé par"), joindre(factures, ", ")));
 }
 
+/// The invoices that a return or a credit note is about.
+static std::string provenance(const Appel& a) {
+    std::vector<std::string> factures;
+    for (const Row& f :
+         a.db.fetch_all("SELECT DISTINCT f.document_numero AS numero FROM lignes_documents l JOIN lignes_documents f"
+                        " ON f.id = l.ligne_origine_id WHERE l.document_numero = ? AND l.deleted = 0 ORDER BY"
+                        " f.document_numero",
+                        {a.demande.numero}))
+        factures.push_back(f.texte("numero"));
+    return factures.empty() ? "" : "\n" + tr_valeur(tr("Facture d'origine"), joindre(factures, ", "));
+}
+
 /// What an order still awaits, or that it was delivered whole.
 static std::string livraison(const Appel& a, const Row& d) {
     const Row l = a.db.fetch_one(
@@ -253,6 +265,7 @@ Reponse piece(const Appel& a) {
     }
     if (commande && d->texte("statut") != "ANNULE") r.texte += livraison(a, *d);
     if (commande || type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION" || type == "DEVIS_PROFORMA") r.texte += facturation(a);
+    if (reste_a_payer::rend_l_argent(type)) r.texte += provenance(a);
     if (champ.empty()) r.texte += "\n" + tr_valeur(tiers == "CLIENT" ? tr("Client") : tr("Fournisseur"), d->texte("tiers_nom"));
     if (champ.empty() && !d->est_vide("createur_login"))
         r.texte +=
