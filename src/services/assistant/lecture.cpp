@@ -267,9 +267,6 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
             dits.push_back(mot);
     }
     dits.insert(dits.end(), nouveaux.begin(), nouveaux.end());
-    const auto exige = [&](const std::string& mot) { return std::ranges::count(liste.exige, std::string_view(mot)) > 0; };
-    if (const auto dit = std::ranges::find_if(avant.mots, exige); dit != avant.mots.end() && std::ranges::none_of(dits, exige))
-        dits.insert(dits.begin(), *dit);  // those of suppliers, though it now goes by article
     if (std::erase(dits, "TOUS_DEPOTS")) std::erase_if(d.noms, [](const Entite& e) { return e.type == Entite::DEPOT; });
     if (std::ranges::count(dits, "VERS") > std::ranges::count(d.noms, Entite::DEPOT, &Entite::type))
         dits.erase(std::ranges::find(dits, "VERS"));
@@ -616,10 +613,6 @@ private:
     void demander_aux_listes(const Demande& dite) {
         const bool de_la_derniere = lue_.dit("DERNIER") || lue_.dit("PREMIER");
         for (const listes::Liste& liste : listes::toutes()) {
-            // « Quels articles », after the orders, are none of the shelves.
-            if (avant_ && LEURS_ARTICLES.contains(avant_->champ) && std::string_view(liste.id) == "articles" &&
-                dite.mots.size() <= 2 && dite.noms.empty() && dite.textes.empty())
-                continue;
             // « Pas encore payés », after purchases, is said of no client.
             if (avant_ && avant_->champ == "achats" && std::string_view(liste.id) == "factures" && !lue_.dit("CLIENT")) continue;
             // « Son dernier achat », of a client, is what he bought.

@@ -122,7 +122,6 @@ std::vector<Liste> declarer() {
         mouvements(),
         comptages(),
         lots_recus(),
-        articles_rendus(),
         transferts(),
         inventaires(),
         corrections(),

@@ -96,8 +96,6 @@ Liste corrections();
 Liste comptages();
 /// What came in, with the lot that it bears.
 Liste lots_recus();
-/// What clients gave back, article by article.
-Liste articles_rendus();
 /// From one depot to another: « au dépôt Nord » is where they go, « du dépôt Nord » where they come from.
 Liste transferts();
 Liste promotions();

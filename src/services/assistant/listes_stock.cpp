@@ -277,19 +277,6 @@ Liste lots_recus() {
     return l;
 }
 
-Liste articles_rendus() {
-    Liste l = mouvements();
-    l.id = "articles_rendus";
-    l.titre = a_traduire("Retours clients");
-    l.compte = "m.type_mouvement = 'RETOUR_VENTE'";
-    l.nomme = {"RETOUR"};
-    l.admis = {"STOCK", "RECU", "ENTREE", "CLIENT"};
-    l.exige = {"ARTICLE"};
-    l.exige_noms = {ARTICLE, FAMILLE};
-    l.filtres.clear();
-    return l;
-}
-
 Liste transferts() {
     Liste l = mouvements();
     l.id = "transferts";
