@@ -252,6 +252,15 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
                nomme_une_liste(mot);
     };
     const std::vector<std::string> nouveaux = d.mots;
+    // « Lesquels », after « combien de fournisseurs livrent du riz »: which suppliers.
+    if (const auto combien = std::ranges::find(avant.mots, "COMBIEN");
+        nouveaux == std::vector<std::string>{"QUOI"} && combien != avant.mots.end() && std::next(combien) != avant.mots.end() &&
+        part(*std::next(combien)) == 5) {
+        d.mots = avant.mots;
+        d.mots[static_cast<std::size_t>(combien - avant.mots.begin())] = "QUOI";
+        if (planifier(liste, d)) return d;
+        d.mots = nouveaux;
+    }
     if (std::ranges::any_of(nouveaux, autre_sujet)) return {};
     std::vector<std::string> dits;
     const bool en_tout = std::ranges::count(nouveaux, "TOTAL") > 0;  // and no longer of each
@@ -259,7 +268,7 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     const bool autrui = !nouvelle.noms.empty() && std::ranges::count(nouveaux, "COMBIEN") > 0;
     for (const std::string& mot : avant.mots) {
         const int p = part(mot);
-        if (en_tout && (p == 5 || mot == "PAR" || mot == "MOYENNE")) continue;
+        if (en_tout && (p == 5 || p == 1 || mot == "PAR" || mot == "MOYENNE")) continue;
         if (autrui && p == 1) continue;
         const bool exige = std::ranges::count(liste.exige, mot) > 0;  // « quels articles », after the orders to suppliers
         if (p == 0 || exige || (dont && p == 3) ||
@@ -322,7 +331,8 @@ public:
         const bool en_cours = contexte_.derniere && contexte_.sans_reponse.empty() && !contexte_.chacun;
         // « Elle est échue quand », after an invoice: what is asked of that one; « la plus grosse » is another.
         static const std::set<std::string> CLASSE = {"PLUS", "MOINS", "DERNIER", "PREMIER"};
-        const bool une_autre = std::ranges::any_of(dite().mots, [](const std::string& mot) { return CLASSE.contains(mot); });
+        const bool une_autre = std::ranges::any_of(dite().mots, [](const std::string& mot) { return CLASSE.contains(mot); }) ||
+                               (lue_.dit("TOTAL") && !posee_.a_un("pronom"));  // « combien en tout », after the oldest ones
         if (en_cours && !une_autre && lue_.mentions.empty() && !lue_.passe && !dite().n && dite().numero.empty() &&
             (suite_ || dite().mots.size() <= 2 || lue_.dit("QUAND")))
             dite().numero = contexte_.derniere->numero;

@@ -305,6 +305,9 @@ private:
         const bool somme = axe && (axe->qui || temps) && !une && p_.borne != Plan::EGAL && !l_.mesures.empty() &&
                            (!l_.nombre || temps || demande_ceux(*axe));
         if (somme) p_.somme_bornee = p_.axe = axe;
+        // « Les factures impayées de plus d'un million » are so by their amount, whatever is left of it.
+        if (!somme && l_.du_montant && dit("FACTURE") && p_.bornee->sql == "SUM(e.montant_restant)")
+            p_.bornee = &l_.mesures.front();
         return somme || (l_.nombre && !l_.ligne.empty() && !l_.mesures.empty());
     }
 
@@ -379,11 +382,6 @@ private:
 
     /// Which of them come first: rows, or what they are told by.
     void ranger() {
-        // « Lesquels », after « combien de fournisseurs livrent du riz »: those suppliers.
-        if (p_.distincts && p_.distincts->qui && d_.mots.back() == "QUOI") {
-            p_.axe = std::exchange(p_.distincts, nullptr);
-            p_.lignes = false;
-        }
         // « Les clients venus en mars » are told one by one.
         if (par_eux_ && cite_ && cite_->qui && !p_.axe && !p_.distincts && std::ranges::none_of(d_.noms, &Entite::est_tiers) &&
             p_.mesures.empty() && p_.ordre == Plan::AUCUN && !p_.moyenne && !dit("COMBIEN") && !dit("TOTAL"))
