@@ -63,6 +63,7 @@ void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_v
                   tr("{mesure} {periode} : {valeur}.", {{"mesure", tr(mesure(tri).titre)},
                                                         {"periode", a.de_periode()},
                                                         {"valeur", mesurer(tri, total) + et_son_taux(tri, total, ht)}});
+        if (tri == Tri::MARGE) r.texte += "\n" + tr("Sur {ht} HT de ventes.", {{"ht", affichage::argent(ht)}});
     } else {
         r.texte = tr("{titre} :", {{"titre", titre}});
         for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i) {

@@ -356,6 +356,7 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"hier", [](const Contexte& c) { return seul(c.r.plus_jours(-1)); }},
     {"avant_hier", [](const Contexte& c) { return seul(c.r.plus_jours(-2)); }},
     {"il_y_a", [](const Contexte& c) { return seul(c.il_y_a()); }},
+    {"mois_d_il_y_a", [](const Contexte& c) { return entiere("mois", c.il_y_a()); }},
     {"demain", [](const Contexte& c) { return seul(c.r.plus_jours(c.t["apres"].empty() ? 1 : 2)); }},
     {"jour_semaine",  // the last one or the next one, today included
      [](const Contexte& c) {

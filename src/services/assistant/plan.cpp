@@ -365,6 +365,10 @@ private:
         const bool de_temps = p_.axe && (p_.axe->donnee == Donnee::MOIS || p_.axe->donnee == Donnee::DATE);
         if (p_.moyenne && p_.mesures.empty() && !p_.champs.empty()) return false;  // « le prix moyen »: fields don't add up
         if (p_.moyenne && p_.axe && !de_temps && !p_.par_piece) return false;      // « combien par client en moyenne »
+        // « Où habitent nos meilleurs clients »: no address is the best one.
+        const auto un_texte = [](const Colonne* c) { return c->donnee == Donnee::TEXTE; };
+        if (classe() && !l_.dites && p_.mesures.empty() && !p_.champs.empty() && std::ranges::all_of(p_.champs, un_texte))
+            return false;
         return l_.dites || colonnes || (p_.axe && p_.nombre) || !(classe() || p_.moyenne);
     }
 
