@@ -403,6 +403,8 @@ private:
         if (!dite().ignores.empty() && mots.size() <= 1 && lue_.mentions.empty() && dite().textes.empty()) return false;
         if (std::ranges::count(mots, "QUAND") > 1) mots.erase(std::ranges::find(mots, "QUAND"));  // « date de quand »
         if (!lue_.mentions.empty() && !mots.empty() && mots.back() == "PAR") mots.pop_back();     // « par virement »
+        if (!std::ranges::search(mots, std::array{"COMBIEN", "FACTURE"}).empty())  // « il a réglé combien de factures »
+            std::ranges::replace(mots, "A_PAYE", "PAYE");
         // « Cassé ou perdu » is all that was lost, « perdu par la casse » what was broken.
         static const Motif ENSEMBLE(
             R"(\b(?:casse|perdu|perte|vole?|abime|jete|perime)e?s? (?:et|ou) (?:les |la |l |des |aux )?(?:casse|perdu|perte|vole?|abime|jete|perime)e?s?\b)");

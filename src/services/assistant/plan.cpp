@@ -35,7 +35,8 @@ public:
         if (*l_.outil) return convient_a_l_outil() ? std::optional(p_) : std::nullopt;
         const auto sens = std::ranges::count(d_.mots, "VERS") + std::ranges::count(d_.mots, "DEPUIS");
         if (l_.vers && noms(*l_.vers) != sens && !entre_les_deux(l_, d_)) return {};
-        if (dit("PAYE") && dit("ECHU")) return {};  // those that were paid late aren't late any more
+        if (l_.du_montant && dit("A_PAYE") && dit("QUI")) return {};  // « qui a payé sa facture » is told by payments
+        if (dit("PAYE") && dit("ECHU")) return {};                    // those that were paid late aren't late any more
         // « Le plus d'entrées et de sorties »: both, and not what is the one and the other.
         if (dit("ENTREE") && dit("SORTIE"))
             std::erase_if(p_.filtres, [](const Filtre* f) { return parmi(f->mots, "ENTREE") || parmi(f->mots, "SORTIE"); });
