@@ -76,8 +76,9 @@ Liste employes();
 /// Clients or suppliers, as their sheets know them.
 Liste tiers(const char* id, const char* titre, Entite::Type type, const char* nom, std::string factures);
 Liste clients();
-/// Articles that nobody bought in a period, or clients who bought nothing.
-Liste sans_vente(Liste l, const char* id, const char* titre, std::string condition);
+/// Articles that nobody bought in a period, or clients who bought nothing: the column of `documents_comptes::lignes_vendues` that
+/// holds their key.
+Liste sans_vente(Liste l, const char* id, const char* titre, const char* cle, const char* vendu);
 
 // Goods and where they lie
 Liste articles();

@@ -8,9 +8,11 @@ namespace {
 
 /// Somebody bought it.
 const std::string VENDU =
-    "EXISTS (SELECT 1 FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero WHERE"
+    "(EXISTS (SELECT 1 FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero WHERE"
     " l.article_code = a.code AND l.deleted = 0 AND e.type_document = 'FACTURE_VENTE' AND " +
-    reste_a_payer::comptes("e") + ")";
+    reste_a_payer::comptes("e") +
+    ") OR EXISTS (SELECT 1 FROM lignes_tickets_pos k JOIN tickets_pos t ON t.id = k.ticket_id WHERE k.article_code = a.code AND"
+    " t.statut = 'VALIDE'))";
 
 /// No document, ticket or count made it.
 const std::string A_LA_MAIN =

@@ -3,8 +3,10 @@
 namespace assistant::listes {
 
 Liste tiers(const char* id, const char* titre, Entite::Type type, const char* nom, std::string factures) {
-    const std::string jamais = "NOT EXISTS (SELECT 1 FROM entetes_documents e WHERE e.tiers_id = c.id AND e.type_document = '" +
-                               factures + "' AND " + reste_a_payer::comptes("e") + ")";
+    std::string jamais = "NOT EXISTS (SELECT 1 FROM entetes_documents e WHERE e.tiers_id = c.id AND e.type_document = '" +
+                         factures + "' AND " + reste_a_payer::comptes("e") + ")";
+    if (type == CLIENT)
+        jamais += " AND NOT EXISTS (SELECT 1 FROM tickets_pos t WHERE t.client_code = c.code AND t.statut = 'VALIDE')";
     return {.id = id,
             .titre = titre,
             .droits = {std::string_view(id)},
@@ -31,8 +33,9 @@ Liste tiers(const char* id, const char* titre, Entite::Type type, const char* no
                        {{"INTERLOCUTEUR", "RESPONSABLE"}, "c.contact_nom", a_traduire("Interlocuteur")},
                        {{"NOUVEAU"}, "c.date_creation", a_traduire("Créé le"), DATE, "c.date_creation <> ''"},
                        {{"DELAI"}, "c.delai_paiement", a_traduire("Délai de paiement (jours)"), ENTIER}},
-            .filtres = {{{"JAMAIS_VENDU"}, jamais, a_traduire("sans aucune facture")},
-                        {{"INACTIF"}, "c.est_actif = 0", a_traduire("inactifs"), Filtre::ETAT}}};
+            .filtres = {
+                {{"JAMAIS_VENDU"}, jamais, type == CLIENT ? a_traduire("sans aucun achat") : a_traduire("sans aucune facture")},
+                {{"INACTIF"}, "c.est_actif = 0", a_traduire("inactifs"), Filtre::ETAT}}};
 }
 
 Liste clients() {
@@ -45,21 +48,20 @@ Liste clients() {
     return l;
 }
 
-Liste sans_vente(Liste l, const char* id, const char* titre, std::string condition) {
+Liste sans_vente(Liste l, const char* id, const char* titre, const char* cle, const char* vendu) {
     l.id = id;
     l.titre = titre;
     l.en_periode = true;
     l.exige = {"JAMAIS_VENDU"};
     l.nomme_si = {{"JAMAIS_VENDU"}, {}, {FAMILLE}};
     std::erase_if(l.filtres, [](const Filtre& f) { return std::ranges::count(f.mots, std::string_view("JAMAIS_VENDU")) > 0; });
-    l.lire = [lire = l.lire, condition = std::move(condition)](DatabaseWorker& db, const Periode& periode, bool couts) {
+    l.lire = [lire = l.lire, cle, vendu](DatabaseWorker& db, const Periode& periode, bool couts) {
         Table t = lire(db, {}, couts);
-        documents_comptes::Condition c{"e.type_document = 'FACTURE_VENTE' AND " + reste_a_payer::comptes("e"), {}};
-        c.dans("e.date_document", periode);
-        t.sql +=
-            " AND NOT EXISTS (SELECT 1 FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE " +
-            condition + " AND l.deleted = 0 AND " + c.sql + ")";
-        t.valeurs.insert(t.valeurs.end(), c.valeurs.begin(), c.valeurs.end());
+        const std::string colonne = vendu;
+        const Table ventes = documents_comptes::lignes_vendues(db, {.periode = periode}, {vendu, "qte"});
+        t.sql += std::string(" AND ") + cle + " NOT IN (SELECT v." + colonne + " FROM " + ventes.sql + " WHERE v." + colonne +
+                 " IS NOT NULL AND v.qte > 0)";
+        t.valeurs.insert(t.valeurs.end(), ventes.valeurs.begin(), ventes.valeurs.end());
         return t;
     };
     return l;

@@ -68,6 +68,25 @@ TEST_P(ListesComptees, ce_qui_est_commande_se_dit_article_par_article) {
     }
 }
 
+TEST_P(ListesComptees, ce_que_la_caisse_a_vendu_s_est_vendu) {
+    creer(CAISSES, {{"code", "K"}, {"libelle", "Comptoir"}});
+    db.execute("UPDATE options_logiciel SET module_pos_actif = 1");
+    db.execute("INSERT INTO sessions_caisse (numero, caisse_id, caissier_login) SELECT 'S', id, 'patron' FROM caisses");
+    db.execute(
+        "INSERT INTO tickets_pos (numero, session_caisse_id, date_ticket, client_code, caissier_login)"
+        " SELECT 'T', id, '2024-03-05 10:00:00', 'C3', 'patron' FROM sessions_caisse");
+    db.execute(
+        "INSERT INTO lignes_tickets_pos (ticket_id, numero_ligne, article_code, designation)"
+        " SELECT id, 1, 'A1', 'Savon' FROM tickets_pos");
+    for (const auto& [question, reponse] : {
+             std::pair{"combien d'articles sans code barres jamais vendus", "jamais vendus : 4"},
+             {"clients qui n'ont jamais rien acheté", "Clients sans aucun achat : 4"},
+         }) {
+        contexte = {};
+        EXPECT_THAT(demander(question), HasSubstr(reponse)) << question;
+    }
+}
+
 /// Remarks are left aside, whom they name isn't; a story that changes what is asked has no answer.
 TEST_P(ListesComptees, une_question_se_trouve_dans_un_recit) {
     for (const auto& [question, reponse] : {
@@ -92,7 +111,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"NIF de Boutique Soleil", "NIF7"},
              {"dans quelle ville est Boutique Soleil", "Mouila"},
              {"combien de clients à Mouila", "Clients — « mouila » : 1"},
-             {"clients qui n'ont jamais rien acheté", "Clients sans aucune facture : 5"},
+             {"clients qui n'ont jamais rien acheté", "Clients sans aucun achat : 5"},
              {"combien de depots on a", "Dépôts : "},
              {"livraisons pas encore parties", "Commandes clients à livrer : 1"},
              {"quel client attend du savon", "à livrer — Savon"},
