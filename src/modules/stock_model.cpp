@@ -364,8 +364,9 @@ const EntreesDef STATUTS_PEREMPTION = {{"OK", a_traduire("OK")},
                                        {"SANS_DATE", a_traduire("Sans date")}};
 const std::string PERTES = [] {
     std::string motifs;
-    for (const char* dit : {"cass", "bris", "perd", "perte", "vol", "p_rim", "p_remption", "ab_m", "jet"})
-        motifs += (motifs.empty() ? "" : " OR ") + std::string("LOWER(motif) LIKE '%") + dit + "%'";
+    for (const char* dit :
+         {"%cass%", "%bris%", "%perd%", "%perte%", "vol%", "% vol%", "%p_rim%", "%p_remption%", "%ab_m%", "%jet%"})
+        motifs += (motifs.empty() ? "" : " OR ") + std::string("LOWER(motif) LIKE '") + dit + "'";
     return "(type_mouvement IN ('PERTE', 'AUTRE_SORTIE') OR (type_mouvement = 'MVT_SORTIE' AND (" + motifs + ")))";
 }();
 

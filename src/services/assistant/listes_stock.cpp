@@ -1,5 +1,6 @@
 #include "services/assistant/listes_communs.h"
 
+#include "base/textes.h"
 #include "modules/stock_model.h"
 
 namespace assistant::listes {
@@ -20,8 +21,10 @@ const std::string A_LA_MAIN =
     " 'MVT_TRANSFERT')";
 
 /// Exits typed by hand, by what people write as their reason. All have one form, so that « casse et vols » are either.
-Filtre du_motif(const char* mot, const char* dit, const char* aussi, const char* titre) {
-    return {{mot}, "(LOWER(m.motif) LIKE '%" + std::string(dit) + "%' OR LOWER(m.motif) LIKE '%" + aussi + "%')", titre};
+Filtre du_motif(const char* mot, const std::array<const char*, 3>& dits, const char* titre) {
+    std::vector<std::string> ou;
+    for (const char* dit : dits) ou.push_back("LOWER(m.motif) LIKE '" + std::string(dit) + "'");
+    return {{mot}, "(" + joindre(ou, " OR ") + ")", titre};
 }
 
 }  // namespace
@@ -171,11 +174,11 @@ Liste mouvements() {
                 },
             .jour = "m.date_mouvement",
             .ligne = "m.article_designation",
+            .depot = "CASE WHEN m.sens = 'ENTREE' THEN m.depot_destination_code ELSE m.depot_source_code END",
+            .ou_bien = "m.depot_destination_code",
             .nomme = {"MOUVEMENT", "ENTREE", "SORTIE", "PERTE", "USAGE", "ABIME", "VOL", "TRANSPORT_PERDU", "MANUTENTION"},
             .admis = {"STOCK", "ARTICLE"},
-            .noms = {{ARTICLE, "m.article_code"},
-                     {FAMILLE, "a.famille_code"},
-                     {DEPOT, "CASE WHEN m.sens = 'ENTREE' THEN m.depot_destination_code ELSE m.depot_source_code END"}},
+            .noms = {{ARTICLE, "m.article_code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "m.depot_source_code"}},
             .textes = {"m.motif"},
             .dites = 1,
             .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(" + quantite + ")", a_traduire("Quantité"), QUANTITE},
@@ -189,18 +192,19 @@ Liste mouvements() {
                      {{"PAR_OPERATEUR", "QUI"},
                       "COALESCE(NULLIF(m.operateur_nom, ''), m.document_numero, m.motif)",
                       a_traduire("Opérateur ou pièce")}},
-            .filtres = {{{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées, hors transferts")},
-                        {{"SORTIE"},
-                         "m.sens = 'SORTIE' AND m.type_mouvement NOT IN ('TRANSFERT', 'MVT_TRANSFERT')",
-                         a_traduire("sorties, hors transferts")},
-                        {{"MANUEL"}, A_LA_MAIN, a_traduire("saisis à la main")},
-                        {{"PERTE"}, stock_model::PERTES, a_traduire("pertes")},
-                        du_motif("ABIME", "cass", "ab_m", a_traduire("casse")),
-                        du_motif("USAGE", "usage", "interne", a_traduire("pour l'usage de la maison")),
-                        du_motif("VOL", "vol ", "vol_", a_traduire("vols")),
-                        du_motif("PERIME", "p_rim", "p_remption", a_traduire("périmés")),
-                        du_motif("TRANSPORT_PERDU", "transport", "trajet", a_traduire("perdus pendant le transport")),
-                        du_motif("MANUTENTION", "manutention", "manipul", a_traduire("erreurs de manutention"))}};
+            .filtres = {
+                {{"ENTREE"}, "m.sens = 'ENTREE'", a_traduire("entrées, hors transferts")},
+                {{"SORTIE"},
+                 "m.sens = 'SORTIE' AND m.type_mouvement NOT IN ('TRANSFERT', 'MVT_TRANSFERT')",
+                 a_traduire("sorties, hors transferts")},
+                {{"MANUEL"}, A_LA_MAIN, a_traduire("saisis à la main")},
+                {{"PERTE"}, stock_model::PERTES, a_traduire("pertes")},
+                du_motif("ABIME", {"%cass%", "%ab_m%", "%bris%"}, a_traduire("casse")),
+                du_motif("USAGE", {"usage%", "%interne%", "%l_usage%"}, a_traduire("pour l'usage de la maison")),
+                du_motif("VOL", {"vol%", "% vol%", "%dispar%"}, a_traduire("vols")),
+                du_motif("PERIME", {"%p_rim%", "%p_remption%", "%expir%"}, a_traduire("périmés")),
+                du_motif("TRANSPORT_PERDU", {"%transport%", "%trajet%", "%en route%"}, a_traduire("perdus pendant le transport")),
+                du_motif("MANUTENTION", {"%manutention%", "%manipul%", "%tomb%"}, a_traduire("erreurs de manutention"))}};
 }
 
 Liste inventaires() {
@@ -256,6 +260,7 @@ Liste comptages() {
                 },
             .jour = "i.debut",
             .ligne = "x.libelle",
+            .depot = "i.depot_code",
             .nomme = {"INVENTAIRE"},
             .admis = {"EN_COURS", "BROUILLON", "STOCK"},
             .exige = {"EN_COURS", "BROUILLON"},
@@ -287,6 +292,7 @@ Liste transferts() {
     l.nomme = {"TRANSFERT"};
     l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "SORTIE", "ENTREE", "RECU", "LIVRE"};
     l.noms[DEPOT] = "m.depot_destination_code";
+    l.ou_bien = "";
     std::ranges::find(l.axes, "OU", [](const Colonne& axe) { return axe.mots.back(); })->sql = "m.depot_destination_libelle";
     l.axes.push_back({{"DOU"}, "m.depot_source_libelle", a_traduire("Dépôt de départ")});
     l.vers = DEPOT;

@@ -58,6 +58,9 @@ std::string dire_ventes(const Appel& a, const std::string& nom, const Row& vendu
 
 /// A line for who doesn't see all depots: the figure above is that of his own.
 std::string de_ses_depots(DatabaseWorker& db);
+/// What went from one depot to another meanwhile, which is neither an entry nor an exit: of all articles, or of these. Empty
+/// without any.
+std::string dire_les_transferts(const Appel& a, const std::vector<std::string>& codes);
 
 /// What each party owed on the last evening of the period, or was owed: `tiers_id`, `tiers_nom` and `du`, as the ledger has it.
 std::vector<Row> dus_alors(const Appel& a, bool clients);

@@ -554,7 +554,7 @@ Reponse mouvements(const Appel& a, const Entite& article) {
                              {"periode", a.de_periode()},
                              {"entree", affichage::quantite(total.entree) + en},
                              {"sortie", affichage::quantite(total.sortie) + en}}) +
-                         de_ses_depots(a.db));
+                         dire_les_transferts(a, codes_de(article)) + de_ses_depots(a.db));
     r.source = tr("Journal de stock");
     r.periode = a.bornes();
     r.rien = total.entree == 0 && total.sortie == 0;

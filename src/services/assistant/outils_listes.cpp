@@ -129,6 +129,10 @@ static Reponse compter(const Appel& a) {
                            return f->sql.find(documents_comptes::COUT) != std::string::npos;
                        });
     if (couts && !peut_voir_couts()) return refuser();
+    const auto de_tous = [](const auto* c) { return c->sql.find(documents_comptes::STOCK) != std::string::npos; };
+    if (depots_autorises(a.db) && ((l.module == Module::STOCK && l.depot.empty()) || std::ranges::any_of(mesures, de_tous) ||
+                                   std::ranges::any_of(p.filtres, de_tous)))
+        return refuser(tr("Cette consultation du stock global n'est pas disponible avec des dépôts restreints."));
 
     // The rows that are meant.
     // « Combien de clients aujourd'hui »: as they stand.
@@ -191,8 +195,13 @@ static Reponse compter(const Appel& a) {
             std::ranges::copy(codes_de(e), std::back_inserter(nommes[l.depuis]));
         qui.push_back(e.type == Entite::ARTICLE ? nommer(e) : e.libelle);
     }
-    for (const auto& [colonne, codes] : nommes)
-        c.et(colonne + " IN (" + marques(codes.size()) + ")", Params(codes.begin(), codes.end()));
+    for (const auto& [colonne, codes] : nommes) {
+        const std::string parmi = " IN (" + marques(codes.size()) + ")";
+        Params valeurs(codes.begin(), codes.end());
+        const bool ou = !l.ou_bien.empty() && colonne == l.noms.at(Entite::DEPOT);
+        if (ou) valeurs.insert(valeurs.end(), codes.begin(), codes.end());
+        c.et(ou ? "(" + colonne + parmi + " OR " + l.ou_bien + parmi + ")" : colonne + parmi, std::move(valeurs));
+    }
     std::vector<std::string> lieux;
     Params valeurs_dites;
     for (const std::string& texte : a.demande.textes) {
@@ -245,7 +254,9 @@ static Reponse compter(const Appel& a) {
     const bool peu = p.somme_bornee && p.borne == Plan::MOINS_DE;  // « il en reste moins de 5 », or none
     const bool de_gens = !peu && (p.distincts || (p.axe && p.axe->qui && p.ordre == Plan::AUCUN));
     const bool en_a = de_gens && !p.mesures.empty() && !colonnes_sommees({p.mesures.front()}).empty();
-    if ((classante && !p.axe) || en_a) c.et(d_une_ligne(*p.mesures.front()) + " <> 0");
+    if ((classante && !p.axe) || en_a)
+        for (const Colonne* m : en_a ? p.mesures : std::vector{classante})
+            if (!colonnes_sommees({m}).empty()) c.et(d_une_ligne(*m) + " <> 0");
     if (a_peu_pres)
         c.et("ABS(" + d_une_ligne(*bornee) + " - ?) <= ?", {*a.demande.n, arrondi(*a.demande.n)});
     else if (p.borne != Plan::SANS && !p.somme_bornee)
@@ -337,8 +348,8 @@ static Reponse compter(const Appel& a) {
     const std::int64_t n = p.borne == Plan::SANS && a.demande.n ? *a.demande.n : DITES;
     const Colonne lignes{{}, "COUNT(*)", a_traduire("Nombre¦lignes"), Donnee::ENTIER};
 
-    Colonne distincts;
-    if (p.distincts) {
+    Colonne distincts{.titre = ""};
+    if (p.distincts && p.distincts != p.axe) {
         const std::string& siens = p.distincts->sql;
         distincts = {{},
                      "COUNT(DISTINCT " +
@@ -348,7 +359,7 @@ static Reponse compter(const Appel& a) {
     }
     if (p.axe) {
         std::vector<const Colonne*> colonnes = {p.axe};
-        if (p.distincts) colonnes.push_back(&distincts);
+        if (*distincts.titre) colonnes.push_back(&distincts);
         const bool par_nombre = p.nombre && (p.ordre == Plan::PLUS || p.ordre == Plan::MOINS);  // « le plus de factures »
         const bool nombre =
             l.nombre && std::ranges::none_of(mesures, [](const Colonne* m) { return m->sql.starts_with("COUNT("); });

@@ -253,6 +253,17 @@ Reponse etat_stock(const Appel& a) {
     return r;
 }
 
+std::string dire_les_transferts(const Appel& a, const std::vector<std::string>& codes) {
+    auto recherche = stock_model::recherche(stock_model::FiltreMouvements{
+        .date_debut = a.periode.debut, .date_fin = a.periode.fin, .depots_permis = flux_stock::depots_permis(a.db)});
+    recherche.et("type_mouvement LIKE '%TRANSFERT'");
+    if (!codes.empty()) recherche.et("article_code IN (" + marques(codes.size()) + ")", Params(codes.begin(), codes.end()));
+    const auto total = modeles::calculer(a.db, MOUVEMENTS_STOCK, recherche,
+                                         std::string("SUM(") + stock_model::QUANTITE_DE_BASE + ") AS quantite", "");
+    const double quantite = total.empty() ? 0 : total[0].reel("quantite");
+    return quantite == 0 ? "" : "\n" + tr("Et d'un dépôt à l'autre : {quantite}.", {{"quantite", affichage::quantite(quantite)}});
+}
+
 /// What was moved, lost, or came in and went out: how many times, and which articles most.
 Reponse mouvements_stock(const Appel& a) {
     const std::string& champ = a.demande.champ;
@@ -310,6 +321,7 @@ Reponse mouvements_stock(const Appel& a) {
                 cout(parmi(modeles::Recherche().et("type_mouvement = 'MVT_SORTIE' AND NOT " + stock_model::PERTES))))
             r.texte += "\n" + tr("Autres sorties sans vente : {montant} HT.", {{"montant", affichage::argent(autres)}});
     }
+    if (champ.empty()) r.texte += dire_les_transferts(a, article ? codes_de(*article) : std::vector<std::string>());
     dire_les_premiers(r, rows, "designation", [](const Row& row) { return affichage::quantite(row.reel("qte")); });
     r.texte += de_ses_depots(a.db);
     r.source = tr("Journal de stock");

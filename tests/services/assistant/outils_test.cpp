@@ -93,6 +93,9 @@ TEST_P(OutilsAssistant, ce_qui_fut_deplace_et_perdu) {
     EXPECT_THAT(dit({"mouvements_stock", "PERTE", fevrier}), HasSubstr("de février : 1, pour une quantité de 3."));
     mouvements_service::creer_sortie(db, {"RIZ", depot, 1}, {.jour = "2026-02-11", .motif = "Un sac déchiré, cassé"});
     EXPECT_THAT(dit({"mouvements_stock", "PERTE", fevrier}), HasSubstr("de février : 2, pour une quantité de 4."));
+    creer(DEPOTS, {{"code", "D9"}, {"libelle", "Dépôt 9"}});
+    mouvements_service::creer_transfert(db, {"RIZ", depot, "D9", 2}, {.jour = "2026-02-12"});
+    EXPECT_THAT(dit({"mouvements_stock", "", fevrier}), HasSubstr("sortis : 4.\nEt d'un dépôt à l'autre : 2."));
 }
 
 TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) {
