@@ -76,7 +76,7 @@ public:
         mots_ = question.mots();
         lue_.le = LE.chercher(joindre(mots_, " ")).has_value();
         static const Motif EN(
-            R"(\ben (?:a|ai|avons|avait|avais|reste|restent|restait|veut|veulent|faut|manque|vend|vends|vendons)\b)");
+            R"(\ben (?:a|ai|avons|avait|avais|reste|restent|restait|veut|veulent|faut|manque|vend|vends|vendons|commande|commandons|achete|achetons|livre|livrent|recoit|attend|attends)\b)");
         lue_.en = EN.chercher(joindre(mots_, " ")).has_value();
     }
 

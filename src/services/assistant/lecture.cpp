@@ -167,6 +167,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
     if (avant.nom(Entite::FOURNISSEUR) && d.champ == "clients") d.champ = "fournisseurs";
     d.mots = cas->dits;
     if (d.champ == "fournisseurs") std::ranges::replace(d.mots, "CLIENT", "FOURNISSEUR");
+    if (avant.champ == "par_mode" && !avant.nom(Entite::MODE)) d.mots.emplace_back("PAR_MODE");
     if (d.n && (avant.champ == "plus_de" || avant.champ == "dues_plus")) d.mots.emplace_back("PLUS_DE");
     if (d.n && (avant.champ == "moins_de" || avant.champ == "dues_moins")) d.mots.emplace_back("MOINS_DE");
     if (d.champ == "depenses" && avant.dits.contains("MEILLEUR")) d.mots.insert(d.mots.begin(), "PLUS");
