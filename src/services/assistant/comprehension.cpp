@@ -206,6 +206,9 @@ private:
             const auto siens = Catalogue::actuel().repondent(seul, jour_);
             if (siens.size() != 1 || (!sens.empty() && siens[0].intention != sens[0].intention)) return {};
             sens.push_back(siens[0]);
+            const auto& mention = question_.mentions()[sens.size() - 1];
+            if (beaucoup_le_portent(mention) && se_tiennent(mention) && !est_d_un_seul(sens.back(), mention))
+                *std::ranges::find(sens.back().demande.noms, Entite::ARTICLE, &Entite::type) = ensemble(mention);
         }
         return sens;
     }
@@ -339,30 +342,36 @@ private:
         return tous;
     }
 
+    /// Many articles have this name, or begin with it. « Ciment 50 kg » may be the whole name of one; « batteries 70 Ah » are
+    /// many.
+    bool beaucoup_le_portent(const Noms::Mention& m, std::size_t assez = CHOIX_MAX + 1) const {
+        const std::string premier = francais::mots(m.mots).front();
+        const bool precis = m.candidats.size() == 1 && m.mots.find_first_of("0123456789") != m.mots.npos &&
+                            francais::singulier(premier) == premier && !apres({"combien", "de"});
+        return m.articles.size() >= assez && !precis && m.accord != Noms::Mention::CODE &&
+               std::ranges::all_of(m.candidats, [](const Entite& e) { return e.type == Entite::ARTICLE; });
+    }
+    /// A code, or the price of the one that bears this name and no more, is that of one article; who sells it, of all.
+    static bool est_d_un_seul(const Candidat& c, const Noms::Mention& m) {
+        const std::string& champ = c.demande.champ;
+        return champ == "code" || champ == "tarifs" ||
+               (m.candidats.size() == 1 && (champ == "prix" || (champ == "achat" && c.intention->qui == Intention::NON) ||
+                                            champ == "les_deux_prix" || champ == "minimum"));
+    }
+
     /// Fifty soaps: what they sold, or how many are left, is told of all together, be one of them called « Savon » and no more.
     std::optional<Comprise> tenir_ensemble(const std::vector<Candidat>& sens) const {
         // These tell one ranking, and no line of each.
         static const std::set<std::string> CLASSEMENTS = {"top_clients", "ventes_par_mois", "fournisseurs_article"};
         const bool classement = !sens.empty() && CLASSEMENTS.contains(sens[0].demande.intention);
         const auto mention = std::ranges::find_if(question_.mentions(), [&](const auto& m) {
-            // « Ciment 50 kg » may be the whole name of one; « batteries 70 Ah » are many.
-            const std::string premier = francais::mots(m.mots).front();
-            const bool precis = m.candidats.size() == 1 && m.mots.find_first_of("0123456789") != m.mots.npos &&
-                                francais::singulier(premier) == premier && !apres({"combien", "de"});
-            return (m.articles.size() > CHOIX_MAX || (classement && m.candidats.size() > 1)) && !precis &&
-                   m.accord != Noms::Mention::CODE &&
-                   std::ranges::all_of(m.candidats, [](const Entite& e) { return e.type == Entite::ARTICLE; });
+            return beaucoup_le_portent(m) || (classement && m.candidats.size() > 1 && beaucoup_le_portent(m, 0));
         });
         if (mention == question_.mentions().end() || sens.size() != mention->candidats.size() || !se_tiennent(*mention))
             return {};
         Candidat tous = sens[0];
         if (std::ranges::any_of(sens, [&](const Candidat& c) { return c.intention != tous.intention; })) return {};
-        // A code, or the price of the one that bears this name and no more, is that of one article; who sells it, of all.
-        const std::string& champ = tous.demande.champ;
-        const bool un_seul =
-            mention->candidats.size() == 1 && (champ == "prix" || (champ == "achat" && tous.intention->qui == Intention::NON) ||
-                                               champ == "les_deux_prix" || champ == "minimum");
-        if (un_seul || champ == "code" || champ == "tarifs") return {};
+        if (est_d_un_seul(tous, *mention)) return {};
         *std::ranges::find(tous.demande.noms, Entite::ARTICLE, &Entite::type) = ensemble(*mention);
         return Comprise{Comprise::CHIFFRES, std::move(tous.demande), tous.confiance};
     }

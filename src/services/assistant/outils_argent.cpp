@@ -59,6 +59,9 @@ void ajouter_mois(const Appel& a, Reponse& r, const char* titre, std::vector<std
 std::vector<Row> resultats(DatabaseWorker& db, const indicateurs::Periode& periode) {
     return indicateurs::resultat_par_mois(db, periode);
 }
+std::vector<Row> hors_taxes(DatabaseWorker& db, const indicateurs::Periode& periode) {
+    return indicateurs::ca_par_mois(db, Sens::VENTE, periode);
+}
 std::vector<Row> taxes(DatabaseWorker& db, const indicateurs::Periode& periode) {
     return indicateurs::tva_par_mois(db, periode);
 }
@@ -212,7 +215,10 @@ Reponse ca_periode(const Appel& a) {
                          {{"montant", argent(a.db.fetch_scalar("SELECT SUM(v.ht) FROM " + vendu.sql, vendu.valeurs).reel())}});
     r.rien = ventes == 0;
     r.montant = ventes;
-    ajouter_mois(a, r, a_traduire("Ventes TTC par mois"), {"ventes"}, resultats);
+    if (a.demande.dits.contains("HT"))
+        ajouter_mois(a, r, a_traduire("Ventes HT par mois"), {"ca_ht"}, hors_taxes);
+    else
+        ajouter_mois(a, r, a_traduire("Ventes TTC par mois"), {"ventes"}, resultats);
     return r;
 }
 

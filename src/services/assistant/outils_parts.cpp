@@ -119,10 +119,14 @@ Reponse delais(const Appel& a) {
         }
     }
     const auto dire = [](const Delai& d) {
-        return tr("{jours} jours en moyenne, {retards} factures sur {n} après leur échéance",
-                  {{"jours", affichage::entier(d.jours / double(d.factures))},
-                   {"retards", affichage::entier(double(d.en_retard))},
-                   {"n", affichage::entier(double(d.factures))}});
+        const ChampsTr champs = {{"jours", affichage::entier(d.jours / double(d.factures))},
+                                 {"retards", affichage::entier(double(d.en_retard))},
+                                 {"n", affichage::entier(double(d.factures))},
+                                 {"retard", d.en_retard ? affichage::entier(d.retard / double(d.en_retard)) : ""}};
+        return d.en_retard ? tr("{jours} jours en moyenne, {retards} factures sur {n} payées en retard, de {retard} jours en "
+                                "moyenne",
+                                champs)
+                           : tr("{jours} jours en moyenne, aucune facture sur {n} payée en retard", champs);
     };
     std::vector<Row> rows;
     for (const auto& [nom, d] : par_client)
@@ -133,9 +137,6 @@ Reponse delais(const Appel& a) {
     const ChampsTr champs = {{"periode", a.de_periode()}, {"nom", client ? client->libelle : tr("Vos clients")}};
     Reponse r = repondre(tout.factures ? tr("{nom} — délai de paiement des factures {periode} :", champs) + " " + dire(tout) + "."
                                        : tr("{nom} — aucune facture entièrement payée {periode}.", champs));
-    if (tout.en_retard)
-        r.texte += "\n" + tr("Ces retards sont de {jours} jours en moyenne.",
-                             {{"jours", affichage::entier(tout.retard / double(tout.en_retard))}});
     r.source = tr("Règlements");
     r.periode = a.bornes();
     r.rien = tout.factures == 0;
