@@ -201,8 +201,9 @@ bool Suite::de_tout(const Demande& demande) const {
     constexpr std::size_t COURTE = 4;  // words
     const bool de_plusieurs =
         contexte_.chacun && std::ranges::any_of(contexte_.choix, [](const Demande& d) { return !d.noms.empty(); });
-    return demande.noms.empty() && demande.numero.empty() && question_.mots().size() <= COURTE &&
-           (contexte_.nommes || de_plusieurs || !nommes_avant().empty());
+    const bool de_quelqu_un = !contexte_.chacun && contexte_.derniere && !contexte_.derniere->noms.empty();
+    return demande.noms.empty() && demande.numero.empty() && (question_.mots().size() <= COURTE || question_.a_un("lequel")) &&
+           (contexte_.nommes || de_plusieurs || de_quelqu_un);
 }
 
 bool Suite::parle() const {
@@ -216,7 +217,14 @@ const Demande* Suite::avant() const {
 
 std::vector<Entite> Suite::nommes_avant() const {
     if (contexte_.chacun) return {};  // several, and none of them
-    return contexte_.nommes ? *contexte_.nommes : contexte_.derniere ? contexte_.derniere->noms : std::vector<Entite>();
+    std::vector<Entite> eux = contexte_.nommes     ? *contexte_.nommes
+                              : contexte_.derniere ? contexte_.derniere->noms
+                                                   : std::vector<Entite>();
+    std::set<Entite::Type> vus, plusieurs;  // of two clients, none is the one that is spoken of
+    for (const Entite& e : eux)
+        if (!vus.insert(e.type).second) plusieurs.insert(e.type);
+    std::erase_if(eux, [&](const Entite& e) { return plusieurs.contains(e.type); });
+    return eux;
 }
 
 /// What it doesn't say is what was said before: « non payées », after the sales of May; « à Kombelo ».
