@@ -395,8 +395,10 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
                 .statut = Statut::ABSENT};
 
     // « Sur quelle facture », after a credit note: that one's.
-    static const Motif LAQUELLE(R"(^(?:et )?(?:c est )?(?:sur|de|pour|dans) quelle (?:facture|commande|vente|piece)$)");
-    if (LAQUELLE.chercher(francais::phrase(question)))
+    // « Remboursé ? » is no order.
+    static const Motif LAQUELLE(R"(^(?:et )?(?:c est )?(?:sur|de|pour|dans) quelle (?:facture|commande|vente|piece)$)"),
+        FAIT(R"(^(?:et |déjà )*\S+ée?s? *\?*$)");
+    if (LAQUELLE.chercher(francais::phrase(question)) || FAIT.chercher(question))
         if (const auto piece = dire_la_piece(db, posee, contexte, jour)) return *piece;
 
     // « Et les ventes », after the returns, is no return.

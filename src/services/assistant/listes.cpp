@@ -71,6 +71,12 @@ std::vector<Liste> declarer() {
         {{"PERIMERA", "ECHEANCE", "VALIDITE"}, "e.date_validite", a_traduire("Valable jusqu'au"), DATE, "e.date_validite <> ''"});
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});
     retours.admis.insert(retours.admis.end(), {"RECU", "LIVRE", "ENTREE", "DEPOT"});
+    Liste avoirs = documents("avoirs", a_traduire("Avoirs"), "AVOIR_FINANCIER", {"AVOIR"});
+    for (Liste* l : {&retours, &avoirs}) {
+        l->filtres.push_back({{"AVANCE", "REMBOURSER", "RESTE"}, reste_a_payer::condition("e"), a_traduire("encore à rendre")});
+        l->filtres.push_back(
+            {{"UTILISE", "REMBOURSE"}, "NOT (" + reste_a_payer::condition("e") + ")", a_traduire("déjà rendus ou déduits")});
+    }
     Liste rendus =
         documents("retours_fournisseurs", a_traduire("Retours fournisseurs"), "RETOUR_ACHAT", {"RETOUR", "RETOUR_FOU"});
     rendus.exige = {"FOURNISSEUR", "RETOUR_FOU"};
@@ -98,7 +104,7 @@ std::vector<Liste> declarer() {
         lignes_de("articles_devis", a_traduire("Articles des devis"), "DEVIS_PROFORMA", {"DEVIS"}),
         lignes_de("articles_livres", a_traduire("Articles des bons de livraison"), "BON_LIVRAISON_CLI", {"LIVRAISON"}),
         rendus,
-        documents("avoirs", a_traduire("Avoirs"), "AVOIR_FINANCIER", {"AVOIR"}),
+        avoirs,
         paiements("encaissements", a_traduire("Paiements reçus"), reglements_model::SENS_ENTREE,
                   {"ENCAISSE", "PAIEMENT", "RECU", "A_PAYE", "AVANCE"},
                   {"ENCAISSE", "CLIENT", "RECU", "A_PAYE", "AVANCE", "PAIEMENT"}, CLIENT),

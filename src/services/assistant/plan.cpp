@@ -37,6 +37,10 @@ public:
         if (l_.vers && noms(*l_.vers) != sens && !entre_les_deux(l_, d_)) return {};
         if (l_.du_montant && dit("A_PAYE") && dit("QUI")) return {};  // « qui a payé sa facture » is told by payments
         if (dit("PAYE") && dit("ECHU")) return {};                    // those that were paid late aren't late any more
+        // « Livrées en partie » were not delivered; « livrées mais pas facturées » are none that wait.
+        const auto suivis = [](const Filtre* f) { return parmi(f->mots, "TRANSFORME"); };
+        if (dit("PARTIEL")) std::erase_if(p_.filtres, suivis);
+        if (dit("NON_TRANSFORME") && std::ranges::any_of(p_.filtres, suivis)) return {};
         // « Le plus d'entrées et de sorties »: both, and not what is the one and the other.
         if (dit("ENTREE") && dit("SORTIE"))
             std::erase_if(p_.filtres, [](const Filtre* f) { return parmi(f->mots, "ENTREE") || parmi(f->mots, "SORTIE"); });

@@ -832,7 +832,7 @@ bool Question::demande_des_donnees(const Date& jour) const {
     // « Quel article », « combien de fois », « clients sans téléphone », « a-t-elle été validée »: no page knows which, unless
     // somebody asks what he may or has to do.
     static const Motif LEQUEL(
-        R"(^(?:(?:et|alors|bonjour|nilo|dis moi) )*(?:(?:chez |dans |de |a |pour |avec |sur )?(?:quel(?:le)?s?|lequel|laquelle|lesquel(?:le)?s) (?!difference|colonne|option|page|format)|combien |compare |comparez |y a t il |a t on |avons nous |est ce qu on |(?:notre|nos) (?!client)|(?:client|fournisseur|facture|article|livraison|commande|ecriture|marchandise|retour|employe|avoir|depense|paiement)s (?!comment))|\b(?:a t|ont) (?:il|elle)s?\b|\bcombien *$)"),
+        R"(^(?:(?:et|alors|bonjour|nilo|dis moi) )*(?:(?:chez |dans |de |a |pour |avec |sur )?(?:quel(?:le)?s?|lequel|laquelle|lesquel(?:le)?s) (?!difference|colonne|option|page|format)|combien |compare |comparez |y a t il |a t on |avons nous |est ce qu on |(?:notre|nos) (?!client)|(?:client|fournisseur|facture|article|livraison|commande|ecriture|marchandise|retour|employe|avoir|depense|paiement)s (?!comment))|\b(?:a t|ont) (?:il|elle)s?\b|\bl(?:e|a|es) (?:plus|moins) \w+$|\bcombien *$)"),
         A_FAIRE(R"(\b(?:je|j|peut|peux|peuvent|faut|doit on|dois)\b)");
     const std::string texte = joindre(mots_, " ");
     if (dit("AIDE") || dit("DEFINITION") || a_un("d_usage")) return false;
