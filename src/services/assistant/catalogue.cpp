@@ -236,6 +236,7 @@ std::optional<Candidat> Catalogue::changer(const Demande& avant, const Lu& lu, c
     if (!autres.empty() || (lu.n && !lire_nombre(*sien, lu, demande))) return {};
     if (lu.passe) {
         demande.periode.reset();
+        demande.periode_supposee = false;
         demande.depuis_jours = demande.horizon_jours = {};
         if (!lire_periode(*sien, lu, jour, demande)) return {};
     }

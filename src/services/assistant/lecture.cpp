@@ -96,6 +96,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"depenses", "VALIDE", "depenses", {"DEPENSE", "IMPAYE"}},
         {"depenses", "*", "depenses", {"DEPENSE"}},
         {"salaires", "verses", "decaissements", {"DECAISSE", "EMPLOYE"}},
+        {"salaires", "dus", "salaires", {"SALAIRE", "IMPAYE"}},
         {"salaires", "*", "salaires", {"SALAIRE"}},
         {"creances", "*", "factures", {"PAR", "CLIENT", "FACTURE", "IMPAYE"}},
         {"creances_echues", "*", "factures", {"FACTURE", "ECHU"}},

@@ -272,6 +272,7 @@ static void remonter(DatabaseWorker& db, const Outil& outil, Demande demande, co
     const Date ce_mois{jour.annee, jour.mois};
     for (const auto& [debut, fin] : {std::pair{ce_mois.plus_mois(-1), ce_mois.plus_jours(-1)}, {jour.plus_mois(-12), jour}}) {
         demande.periode = {debut.texte(), fin.texte()};
+        demande.periode_supposee = true;
         Reponse avant = outil.repondre({db, demande, jour, *demande.periode});
         if (avant.statut != Statut::OK) return;
         if (avant.rien) continue;

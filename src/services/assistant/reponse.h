@@ -41,6 +41,7 @@ struct Demande {
     std::vector<std::string> nuances = {};            // and what else it says that no figure tells: « beaucoup »
     std::vector<std::string> mots = {}, textes = {};  // of a list, `champ`: concepts in their order, and words of its columns
     enum Unite { NON_DITE, ARGENT, PIECES } unite = NON_DITE;  // of `n`: « 100 000 francs », « 50 sacs »
+    bool periode_supposee = false;                             // nobody said it: it is the last one that held something
 
     const Entite* nom(Entite::Type type) const {
         const auto trouve = std::ranges::find(noms, type, &Entite::type);

@@ -234,7 +234,10 @@ std::vector<Candidat> Suite::a_la_suite(const Lu& lu) const {
     const Intention* precedente = Catalogue::actuel().intention(avant.sujet);
     if (!precedente || precedente->outil == "piece") return {};  // what is asked of a document is asked above
     Lu complet = lu;
-    if (!lu.passe && avant.periode) (precedente->complete ? complet.echeances : complet.passe) = en_jours(*avant.periode);
+    // « Les impayées », after what a client bought last: all that he owes.
+    const bool du = dit(lu, "ECHU") || dit(lu, "NON_PAYE") || dit(lu, "RESTE_A_PAYER") || dit(lu, "PARTIEL");
+    const auto dite = avant.periode_supposee && du ? std::nullopt : avant.periode;
+    if (!lu.passe && dite) (precedente->complete ? complet.echeances : complet.passe) = en_jours(*dite);
     if (!lu.n && precedente->prend("n") && precedente->parametres["n"].value("obligatoire", false)) complet.n = avant.n;
     for (const Entite& e : avant.noms)  // « tous les clients » and « en tout » are of no single one
         if (!dit(lu, TYPES[e.type].concept_) && !(e.est_lieu() && dit(lu, "TOTAL")) &&
@@ -250,7 +253,7 @@ std::vector<Candidat> Suite::a_la_suite(const Lu& lu) const {
         candidats = Catalogue::actuel().ajouter(avant, complet, jour_);
     }
     // What only knows today doesn't answer for December.
-    if (!lu.passe && avant.periode && !precedente->complete)
+    if (!lu.passe && dite && !precedente->complete)
         std::erase_if(candidats, [](const Candidat& c) { return !c.intention->prend("debut") || c.intention->complete; });
     for (Candidat& c : candidats) {
         const auto reprendre = [&](auto& champ, const auto& ancien, const char* parametre) {

@@ -128,6 +128,8 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"on a assez de savon pour livrer BC-1", "Reste à livrer : 3 sur 5.\nIl manque"},
              {"facture FAC-2024-0012 en litige", "Je n'ai pas tenu compte de « litige »"},
              {"quels fournisseurs doivent encore livrer", "Articles commandés aux fournisseurs à recevoir : rien"},
+             {"avoirs non remboursés", "Avoirs encore à rendre : 0"},
+             {"le mois avec le plus de factures", "Factures de vente : Mars 2024 — Nombre : 2"},
              {"l'article le plus retourné", "Articles rendus par les clients"},
              {"factures avec remise", "Factures de vente avec une remise : 0"},
              {"total des salaires de base", "Employés, salaire de base : 0"},
