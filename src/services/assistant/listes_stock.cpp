@@ -91,7 +91,7 @@ Liste stocks() {
             },
         .nombre = false,
         .depot = "s.code_depot",
-        .nomme = {"STOCK", "VALEUR", "VALEUR_VENTE", "NEGATIF", "RESTE", "RESERVE", "DISPONIBLE"},
+        .nomme = {"STOCK", "VALEUR", "VALEUR_VENTE", "NEGATIF", "RESTE", "RESERVE", "DISPONIBLE", "A_TERME"},
         .nomme_par = {ARTICLE, DEPOT},
         .nomme_si = {{"QUANTITE", "DEPOT", "REFERENCE"}, {"DEPOT", "FAMILLE", "ARTICLE", "REFERENCE"}, {FAMILLE}},
         .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "s.code_depot"}},
@@ -100,6 +100,7 @@ Liste stocks() {
                     {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur"), COUT},
                     {{"RESERVE"}, "SUM(s.quantite_reservee)", a_traduire("Réservé par des commandes"), QUANTITE},
                     {{"DISPONIBLE"}, "SUM(s.stock_disponible)", a_traduire("Disponible"), QUANTITE},
+                    {{"A_TERME"}, "SUM(s.stock_a_terme)", a_traduire("À terme, avec ce qui est commandé"), QUANTITE},
                     {{"VALEUR_VENTE"}, "SUM(s.stock_reel * a.prix_vente_ht)", a_traduire("Valeur au prix de vente HT"), MONTANT}},
         .axes = {{{"DEPOT", "OU"}, "s.depot_libelle", a_traduire("Dépôt")},
                  {PAR_ARTICLE.mots, PAR_ARTICLE.sql, PAR_ARTICLE.titre, TEXTE, "s.stock_reel <> 0", ARTICLE},
@@ -217,7 +218,8 @@ Liste inventaires() {
         return t;
     };
     l.vide = a_traduire("Inventaires : rien. Aucun n'a encore été enregistré.");
-    l.nomme = {"INVENTAIRE", "ECART"};
+    l.nomme = {"INVENTAIRE"};
+    l.nomme_si = {{"ECART"}, {"INVENTAIRE", "STOCK", "ARTICLE", "DEPOT"}, {ARTICLE, FAMILLE, DEPOT}};
     l.admis = {"STOCK", "ARTICLE", "MOUVEMENT", "ECART", "PERTE"};
     l.nombre = false;
     l.dites = 2;

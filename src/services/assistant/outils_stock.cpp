@@ -101,10 +101,15 @@ Reponse lots_peremption(const Appel& a) {
                                           : tr("prochaine péremption le {date}, lot {lot}.",
                                                {{"date", fmt_date(prochain->texte("date_peremption").substr(0, 10))},
                                                 {"lot", (*prochain)["numero_lot"]}}));
-        if (perimes)
-            r.texte += "\n" + tr(selon(perimes, a_traduire("1 lot en stock est déjà périmé."),
-                                       a_traduire("{n} lots en stock sont déjà périmés.")),
-                                 {{"n", affichage::entier(double(perimes))}});
+        if (perimes) {
+            double gate = 0;
+            for (const Row& row : rows) gate += row.entier("jours_restants") < 0 ? row.reel("quantite_en_stock") : 0;
+            r.texte += "\n" +
+                       tr(selon(perimes, a_traduire("1 lot en stock est déjà périmé."),
+                                a_traduire("{n} lots en stock sont déjà périmés.")),
+                          {{"n", affichage::entier(double(perimes))}}) +
+                       " " + tr_valeur(tr("Quantité"), affichage::quantite(gate)) + ".";
+        }
         return r;
     }
     r.periode = tr("Péremption au plus tard le {date} ({jours} jours), périmés compris", champs);

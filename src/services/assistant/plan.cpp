@@ -98,13 +98,15 @@ private:
     }
 
     bool lire_les_mots() {
-        const bool accompagne =
-            std::ranges::any_of(d_.noms, [&](const Entite& e) { return l_.nomme_si.avec_noms.contains(e.type); }) ||
-            std::ranges::any_of(d_.mots, [&](const std::string& mot) { return parmi(l_.nomme_si.avec, mot); });
+        const bool d_eux = std::ranges::any_of(d_.noms, [&](const Entite& e) { return l_.nomme_si.avec_noms.contains(e.type); });
+        const auto accompagne = [&](std::string_view lui) {
+            return d_eux || std::ranges::any_of(
+                                d_.mots, [&](const std::string& mot) { return mot != lui && parmi(l_.nomme_si.avec, mot); });
+        };
         const bool du_montant = l_.du_montant && d_.n.value_or(0) >= MONTANT_MIN;  // « une vente de 51 688 » is an invoice
         for (std::size_t i = 0; i < d_.mots.size(); ++i) {
             const std::string_view mot = d_.mots[i];
-            const bool nomme = parmi(l_.nomme, mot) || (accompagne && parmi(l_.nomme_si.mots, mot)) ||
+            const bool nomme = parmi(l_.nomme, mot) || (parmi(l_.nomme_si.mots, mot) && accompagne(mot)) ||
                                (du_montant && (mot == "VENTE" || mot == "ACHAT") && parmi(l_.admis, mot));
             nommes_ += nomme;
             par_eux_ |= nomme && (!parmi(l_.nomme, mot) || mot == "PAIEMENT" || mot == "A_PAYE") && i > 0 &&
