@@ -56,8 +56,7 @@ bool est_un_verbe(const Mots& mots, std::size_t i) {
     if (NIENT.contains(mot)) return false;
     for (std::size_t j = i; j > 0 && AVANT.contains(mots[j - 1]); --j)
         if (mots[j - 1] == "qui") return false;  // « ceux qui mentent » aren't all of them
-    return mot.size() > 3 && i > 0 &&
-           (AVANT.contains(mots[i - 1]) || (infinitif && (mots[i - 1] == "a" || mots[i - 1] == "pour")));
+    return mot.size() > 3 && i > 0 && (AVANT.contains(mots[i - 1]) || (infinitif && mots[i - 1] == "pour"));
 }
 
 class Explication {

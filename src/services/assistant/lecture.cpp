@@ -250,8 +250,8 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     // « Et le stock », after the wages, is no more of them, nor « et les paiements », after what is still due.
     const bool seul = d.mots.size() == 1 && nouvelle.noms.empty();
     const auto autre_sujet = [&](const std::string& mot) {
-        return part(mot) == 0 && !std::ranges::count(liste.nomme, mot) && (!std::ranges::count(liste.admis, mot) || seul) &&
-               nomme_une_liste(mot);
+        return part(mot) == 0 && !std::ranges::count(liste.nomme, mot) &&
+               (!std::ranges::count(liste.admis, mot) || seul || mot == "A_PAYE") && nomme_une_liste(mot);
     };
     const std::vector<std::string> nouveaux = d.mots;
     // « Lesquels », after « combien de fournisseurs livrent du riz »: which suppliers.
@@ -270,7 +270,7 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     const bool autrui = !nouvelle.noms.empty() && std::ranges::count(nouveaux, "COMBIEN") > 0;
     for (const std::string& mot : avant.mots) {
         const int p = part(mot);
-        if (en_tout && (p == 5 || p == 1 || mot == "PAR" || mot == "MOYENNE")) continue;
+        if (en_tout && (p == 5 || p == 1 || mot == "PAR" || mot == "MOYENNE" || mot == "DETAIL" || mot == "QUOI")) continue;
         if (autrui && p == 1) continue;
         const bool exige = std::ranges::count(liste.exige, mot) > 0;  // « quels articles », after the orders to suppliers
         if (p == 0 || exige || (dont && p == 3) ||
@@ -360,8 +360,11 @@ public:
         if (!avant_ && (lue_.dit("CLIENT") || lue_.dit("ARTICLE")) && lue_.dit("PLUS") && !dite().textes.empty() &&
             dite().mots.size() <= COURTE)
             dite().mots.push_back("VENTE");
-        const auto la_nomme = [&](const std::string& mot) {
-            return std::ranges::count(listes::trouver(avant_->champ)->nomme, mot) > 0;
+        const auto la_nomme = [&](const std::string& mot) {  // « non payées », after the invoices of suppliers, are some of those
+            const listes::Liste& elle = *listes::trouver(avant_->champ);
+            return std::ranges::count(elle.nomme, mot) > 0 && std::ranges::none_of(elle.filtres, [&](const listes::Filtre& f) {
+                       return std::ranges::count(f.mots, std::string_view(mot)) > 0;
+                   });
         };
         static const std::set<std::string> LESQUELLES = {"COMBIEN", "QUOI", "DETAIL"};
         const auto la_compte = [&](const std::string& mot) { return LESQUELLES.contains(mot) || la_nomme(mot); };
@@ -648,7 +651,8 @@ private:
                 continue;
             Demande d = dite;
             d.champ = liste.id;
-            if (avant_ && !d.periode && !liste.jour.empty() && !de_la_derniere) d.periode = avant_->periode;
+            const bool reste = lue_.dit("RESTE") && avant_ && avant_->champ.ends_with("caissements");  // whatever was paid then
+            if (avant_ && !d.periode && !liste.jour.empty() && !de_la_derniere && !reste) d.periode = avant_->periode;
             // « La dernière facture », of whom is spoken of.
             if (avant_ && (suite_ || fragment_ || de_la_derniere || (avant_->champ == d.champ && !lue_.passe)))
                 reprendre_les_noms(d, liste, *avant_);
