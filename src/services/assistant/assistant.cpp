@@ -376,14 +376,19 @@ std::string nommer_la_variante(DatabaseWorker& db, const std::string& question, 
 }
 
 Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte) {
-    const std::string question = nommer_la_variante(db, texte, contexte);
+    std::string question = nommer_la_variante(db, texte, contexte);
+    static const Motif MOYEN(R"(^(?:et )?(?:le |pour un |quel )?montant moyen$)");  // of what was just listed
+    if (contexte.derniere && contexte.derniere->intention == "liste" && MOYEN.chercher(francais::phrase(question)))
+        question = "en moyenne";
     if (!rbac().can("assistant", "LIST"))
         return {.texte = tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur."),
                 .statut = Statut::REFUS};
     if (auto mot = bavarder(db, joindre(en_clair(question), " "), contexte)) return *mot;
 
     const Date jour = indicateurs::date_reference(db);
-    if (const auto n = numero_choisi(question); n && !contexte.choix.empty()) {
+    const auto n = numero_choisi(question);
+    const bool un_jour = n && *n > static_cast<int>(contexte.choix.size()) && francais::mots(question).size() > 1;  // « du 23 »
+    if (n && !contexte.choix.empty() && !un_jour) {
         if (*n >= 1 && *n <= static_cast<int>(contexte.choix.size()))
             return montrer(db, contexte.choix[static_cast<std::size_t>(*n - 1)], jour);
         return {.texte = tr("Choisissez un numéro parmi les propositions."), .statut = Statut::CLARIFICATION};

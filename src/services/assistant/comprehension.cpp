@@ -248,7 +248,9 @@ private:
                                  [](const auto& t) { return t.concept_ == Lexique::NEUTRE || joue(t.mots[0], "comparer"); }))
             return {};
         const Demande &a = *contexte_.avant_derniere, &b = *contexte_.derniere;
-        if (a.intention != b.intention || a.champ != b.champ || a.noms != b.noms || !a.periode || !b.periode) return {};
+        if (a.intention != b.intention || a.champ != b.champ || a.noms != b.noms || !a.periode || !b.periode ||
+            a.periode == b.periode)
+            return {};
         Comprise comprise{.compare = true, .chiffres = true};
         comprise.retour.contexte.choix = {b, a};
         return comprise;

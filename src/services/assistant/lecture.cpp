@@ -88,6 +88,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"resultat", "tva", "tva", {"TVA_DUE"}},
         {"resultat", "tva_due", "tva", {"TVA_DUE"}},
         {"payeurs", "*", "encaissements", {"ENCAISSE", "PAR", "CLIENT"}},
+        {"paiements_emis", "fournisseurs", "decaissements", {"DECAISSE", "FOURNISSEUR"}},
         {"paiements_emis", "*", "decaissements", {"DECAISSE"}},
         {"top_fournisseurs", "*", "achats", {"ACHAT", "PAR", "FOURNISSEUR"}},
         {"fournisseurs_article", "*", "achats", {"ACHAT", "PAR", "FOURNISSEUR"}},

@@ -87,30 +87,46 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
     return l;
 }
 
+/// Money that changed place, and that nobody was paid.
+static Liste tresorerie(const char* id, const char* titre, const char* mot, const std::string& nature, bool en_banque = false) {
+    return {.id = id,
+            .titre = titre,
+            .droits = {"reglements"},
+            .lire =
+                [nature, en_banque](DatabaseWorker&, const Periode& periode, bool) {
+                    documents_comptes::Condition c{"o.nature = ? AND r.statut NOT IN ('ANNULE', 'REFUSE')", {nature}};
+                    if (nature == "TRANSFERT") c.et("r.sens = ?", {reglements_model::SENS_ENTREE});  // told once
+                    if (en_banque) c.et("m.type_paiement NOT IN ('ESPECES', 'MOBILE_MONEY')");
+                    c.dans("r.date_reglement", periode);
+                    return Table{
+                        "operations_tresorerie o JOIN reglements r ON r.numero = o.reglement_numero JOIN modes_paiement m ON"
+                        " m.code = r.mode_paiement_code WHERE " +
+                            c.sql,
+                        c.valeurs};
+                },
+            .jour = "r.date_reglement",
+            .ligne = "r.numero",
+            .nomme = {mot},
+            .admis = {"CAISSE", "ARGENT", "VERSE"},
+            .dites = 1,
+            .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT}},
+            .champs = {{{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}}};
+}
+
 Liste versements() {
-    return {
-        .id = "versements_banque",
-        .titre = a_traduire("Versements à la banque"),
-        .droits = {"reglements"},
-        .lire =
-            [](DatabaseWorker&, const Periode& periode, bool) {
-                auto c = documents_comptes::Condition{
-                    "o.nature = 'TRANSFERT' AND r.sens = ? AND r.statut NOT IN ('ANNULE', 'REFUSE') AND m.type_paiement NOT IN"
-                    " ('ESPECES', 'MOBILE_MONEY')",
-                    {reglements_model::SENS_ENTREE}};
-                c.dans("r.date_reglement", periode);
-                return Table{
-                    "operations_tresorerie o JOIN reglements r ON r.numero = o.reglement_numero JOIN modes_paiement m ON"
-                    " m.code = r.mode_paiement_code WHERE " +
-                        c.sql,
-                    c.valeurs};
-            },
-        .jour = "r.date_reglement",
-        .ligne = "r.numero",
-        .nomme = {"VERSE_BANQUE"},
-        .admis = {"CAISSE", "ARGENT", "VERSE"},
-        .dites = 1,
-        .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT}}};
+    return tresorerie("versements_banque", a_traduire("Versements à la banque"), "VERSE_BANQUE", "TRANSFERT", true);
+}
+
+Liste virements_internes() {
+    return tresorerie("virements_internes", a_traduire("Virements entre vos comptes"), "VIREMENT_INTERNE", "TRANSFERT");
+}
+
+Liste apports() {
+    return tresorerie("apports", a_traduire("Apports du propriétaire"), "APPORT", "APPORT");
+}
+
+Liste retraits() {
+    return tresorerie("retraits", a_traduire("Retraits du propriétaire"), "RETRAIT", "RETRAIT");
 }
 
 Liste depenses() {

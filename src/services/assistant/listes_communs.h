@@ -53,6 +53,9 @@ Liste attendus(Liste l, const char* titre);
 Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme, Mots exige, Entite::Type tiers);
 /// What was taken from the till or another wallet to the bank.
 Liste versements();
+Liste virements_internes();
+Liste apports();
+Liste retraits();
 Liste depenses();
 Liste categories();
 /// What was sold at the till.

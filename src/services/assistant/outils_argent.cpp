@@ -359,7 +359,8 @@ Reponse resultat(const Appel& a) {
     }
     if (champ.starts_with("tva")) {
         double collectee = 0, deductible = 0, depenses = 0;
-        for (const Row& mois : indicateurs::tva_par_mois(a.db, a.periode)) {
+        const auto par_mois = indicateurs::tva_par_mois(a.db, a.periode);
+        for (const Row& mois : par_mois) {
             collectee += mois.reel("tva_coll");
             deductible += mois.reel("tva_ded");
             depenses += mois.reel("tva_depenses");
@@ -375,6 +376,13 @@ Reponse resultat(const Appel& a) {
                                  {{"achats", argent(deductible - depenses)}, {"depenses", argent(depenses)}});
         r.texte += "\n" + (due < 0 ? tr("Crédit de TVA : {montant}.", {{"montant", argent(-due)}})
                                    : tr("À payer à l'État : {montant}.", {{"montant", argent(due)}}));
+        if (champ == "tva_classee" && !par_mois.empty()) {
+            const Row& haut = *std::ranges::max_element(par_mois, {}, [](const Row& m) { return m.reel("net"); });
+            const Date mois = Date::lire(haut.texte("mois") + "-01").value();
+            r.texte = tr("Le mois où il y a eu le plus de TVA à payer : {mois}, {montant}.",
+                         {{"mois", libelle_mois(mois.annee, mois.mois)}, {"montant", argent(haut.reel("net"))}}) +
+                      "\n" + r.texte;
+        }
         if (const std::string attendu = indicateurs::ce_que_les_livres_attendent(a.db, a.periode); !attendu.empty())
             r.texte += "\n" + attendu;
         r.rien = collectee == 0 && deductible == 0;
@@ -400,6 +408,16 @@ Reponse resultat(const Appel& a) {
         Reponse r = en_lignes(a, a_traduire("Encaissements par mode de paiement"), "encaisse", rows);
         r.texte = rows.empty() ? tr("Encaissements {periode} : aucun.", {{"periode", a.de_periode()}})
                                : tr("Encaissements {periode}, par mode de paiement :", {{"periode", a.de_periode()}}) + r.texte;
+        const auto mobiles = a.db.fetch_all("SELECT code FROM modes_paiement WHERE type_paiement = 'MOBILE_MONEY'");
+        double tout = 0, par_telephone = 0;
+        for (const Row& row : rows) {
+            tout += row.reel("encaisse");
+            if (std::ranges::any_of(mobiles, [&](const Row& m) { return m.texte("code") == row.texte("code"); }))
+                par_telephone += row.reel("encaisse");
+        }
+        if (rows.size() > 1)
+            r.texte += "\n" + tr("En tout : {montant}, dont {mobile} en mobile money.",
+                                 {{"montant", argent(tout)}, {"mobile", argent(par_telephone)}});
         r.source = tr("Rapports — Recettes");
         r.rien = rows.empty();
         return r;
