@@ -91,7 +91,7 @@ Liste stocks() {
             },
         .nombre = false,
         .depot = "s.code_depot",
-        .nomme = {"STOCK", "VALEUR", "VALEUR_VENTE", "NEGATIF", "RESTE", "RESERVE", "DISPONIBLE", "A_TERME"},
+        .nomme = {"STOCK", "VALEUR", "VALEUR_VENTE", "NEGATIF", "RESTE", "RESERVE", "DISPONIBLE", "A_TERME", "VALEUR_RESERVE"},
         .nomme_par = {ARTICLE, DEPOT},
         .nomme_si = {{"QUANTITE", "DEPOT", "REFERENCE"}, {"DEPOT", "FAMILLE", "ARTICLE", "REFERENCE"}, {FAMILLE}},
         .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "s.code_depot"}},
@@ -100,6 +100,7 @@ Liste stocks() {
                     {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur"), COUT},
                     {{"RESERVE"}, "SUM(s.quantite_reservee)", a_traduire("Réservé par des commandes"), QUANTITE},
                     {{"DISPONIBLE"}, "SUM(s.stock_disponible)", a_traduire("Disponible"), QUANTITE},
+                    {{"VALEUR_RESERVE"}, "SUM(s.quantite_reservee * s.pmp)", a_traduire("Valeur de ce qui est réservé"), COUT},
                     {{"A_TERME"}, "SUM(s.stock_a_terme)", a_traduire("À terme, avec ce qui est commandé"), QUANTITE},
                     {{"VALEUR_VENTE"}, "SUM(s.stock_reel * a.prix_vente_ht)", a_traduire("Valeur au prix de vente HT"), MONTANT}},
         .axes = {{{"DEPOT", "OU"}, "s.depot_libelle", a_traduire("Dépôt")},
@@ -241,6 +242,7 @@ Liste corrections() {
     l.compte = "(m.type_mouvement = 'INVENTAIRE' OR (" + A_LA_MAIN +
                ")) AND COALESCE(m.motif, '') NOT LIKE 'Stock initial%' AND COALESCE(m.motif, '') NOT LIKE 'Stock d_ouverture%'";
     l.nomme = {"CORRECTION"};
+    l.nomme_si = {};
     l.admis.emplace_back("MANUEL");
     l.nombre = true;
     l.dites = 1;

@@ -62,6 +62,8 @@ public:
             return {};
         ranger();
         if (p_.part && (p_.lignes || !se_partage())) return {};
+        if (p_.part && dit("STOCK") && !parmi(l_.nomme, "STOCK"))
+            return {};                              // the part of the stock that is in lots isn't all of it
         if (p_.distincts && p_.moyenne) return {};  // « combien d'articles par facture »
         if (p_.distincts && (p_.ordre == Plan::PREMIER || p_.ordre == Plan::DERNIER)) return {};  // « venus la première fois »
         // « Fournisseurs de Libreville » asks which, and not how many.
@@ -335,7 +337,10 @@ private:
         static const Mots COMPTES = {"FAMILLE", "CLIENT", "FOURNISSEUR", "DEPOT", "VILLE"};
         if (*d_.n < MONTANT_MIN && borne != d_.mots.end() && borne + 1 != d_.mots.end() && parmi(COMPTES, borne[1]))
             return nullptr;
-        if (const Colonne* valeur = trouver(l_.mesures, "VALEUR"); valeur && du_stock) colonnes.push_back(valeur);
+        const Colonne* valeur = trouver(l_.mesures, "VALEUR");
+        if (valeur && borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "VALEUR" && d_.unite != Demande::PIECES)
+            return valeur;  // « dont le stock vaut plus de 500 millions »
+        if (valeur && du_stock) colonnes.push_back(valeur);
         const auto mesures = colonnes.size();
         colonnes.insert(colonnes.end(), p_.champs.begin(), p_.champs.end());
         if (const Colonne* habituel = trouver(l_.champs, l_.borne)) colonnes.push_back(habituel);

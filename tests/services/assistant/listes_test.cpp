@@ -346,6 +346,8 @@ TEST_P(ListesComptees, ce_que_tient_un_depot_se_compte_de_plusieurs_facons) {
     EXPECT_THAT(demander("stock réservé au dépôt central"), HasSubstr("réservé par des commandes : 20"));
     EXPECT_THAT(demander("et disponible"), HasSubstr("70 disponibles"));
     contexte = {};
+    EXPECT_THAT(demander("combien d'articles ont du stock réservé"), HasSubstr("article : 1"));
+    contexte = {};
     EXPECT_THAT(demander("articles dont il reste moins de 4"), AllOf(HasSubstr("Riz"), HasSubstr("Ciment")));  // and none of it
 }
 
