@@ -659,6 +659,14 @@ Comprise comprendre(DatabaseWorker& db, std::string_view question, const Context
         }
     }
     if (contexte.chacun && contexte.sans_reponse.empty()) {
+        // « Des clients seulement », after what is due on both sides.
+        const Question laquelle(db, question);
+        std::vector<Demande> dites;
+        for (const auto& [eux, debut] : {std::pair{"CLIENT", "creances"}, {"FOURNISSEUR", "dettes"}})
+            if (laquelle.precise() && laquelle.dit(eux) && !laquelle.dit("COMBIEN"))
+                std::ranges::copy_if(contexte.choix, std::back_inserter(dites),
+                                     [&](const Demande& d) { return d.intention.starts_with(debut) && d.noms.empty(); });
+        if (dites.size() == 1) return {Comprise::CHIFFRES, dites[0], 1};
         if (auto tous = de_chacun(db, question, contexte, jour, contexte.choix)) return *tous;
         if (auto autres = d_autres(db, question, contexte, jour)) return *autres;
     }

@@ -278,7 +278,11 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
             std::ranges::none_of(nouveaux, [&](const std::string& n) { return part(n) == p; }))
             dits.push_back(mot);
     }
-    dits.insert(dits.end(), nouveaux.begin(), nouveaux.end());
+    // « La plus grosse », after the orders to suppliers, is one of them, and no supplier.
+    const auto nomme = std::ranges::find_if(
+        dits, [&](const std::string& mot) { return std::ranges::count(liste.nomme, std::string_view(mot)) > 0; });
+    const bool une = seul && part(nouveaux[0]) == 1 && liste.ligne == "e.numero" && !std::ranges::count(dits, "PAR");
+    dits.insert(une ? nomme : dits.end(), nouveaux.begin(), nouveaux.end());
     if (std::erase(dits, "TOUS_DEPOTS")) std::erase_if(d.noms, [](const Entite& e) { return e.type == Entite::DEPOT; });
     if (std::ranges::count(dits, "VERS") > std::ranges::count(d.noms, Entite::DEPOT, &Entite::type))
         dits.erase(std::ranges::find(dits, "VERS"));

@@ -230,6 +230,7 @@ Liste factures(Liste l) {
                          "SUM(e.montant_restant)",
                          a_traduire("Reste à payer"),
                          MONTANT});
+    l.mesures.push_back({{"ENCAISSE"}, "SUM(e.montant_regle)", a_traduire("Déjà réglé"), MONTANT});
     l.nomme.push_back("IMPAYE");
     l.nomme.push_back("PARTIEL");
     l.nomme.push_back("REMISE");

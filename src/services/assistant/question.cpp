@@ -175,9 +175,9 @@ Question::Question(DatabaseWorker& db, std::string_view texte) : db_(&db) {
 /// « Facture 12 »: the end of its number, in the series of the last one.
 std::string Question::par_la_fin(const std::string& genre, std::string_view numero, bool achat) const {
     static const std::map<std::string, const char*, std::less<>> TYPES_DITS = {
-        {"facture", "FACTURE_VENTE"},    {"fact", "FACTURE_VENTE"},   {"livraison", "BON_LIVRAISON_CLI"},
-        {"retour", "RETOUR_VENTE"},      {"devis", "DEVIS_PROFORMA"}, {"avoir", "AVOIR_FINANCIER"},
-        {"commande", "BON_COMMANDE_CLI"}};
+        {"facture", "FACTURE_VENTE"},       {"fact", "FACTURE_VENTE"},       {"fac", "FACTURE_VENTE"},
+        {"livraison", "BON_LIVRAISON_CLI"}, {"retour", "RETOUR_VENTE"},      {"devis", "DEVIS_PROFORMA"},
+        {"avoir", "AVOIR_FINANCIER"},       {"commande", "BON_COMMANDE_CLI"}};
     if (numero.empty() || !std::ranges::all_of(numero, est_chiffre)) return {};
     const auto type = TYPES_DITS.find(genre);
     const bool serie = type == TYPES_DITS.end() && genre.size() >= 3 && genre.size() <= 5 && !est_connu(genre);  // « fac 129 »

@@ -304,6 +304,7 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
              std::tuple{"la plus grosse facture de mars 2024", "et la plus grosse impayée", "• F-2 —"},
              {"factures non réglées de Boutique Soleil", "et les paiements", "Paiements reçus — Boutique Soleil"},
              {"mail de Boutique Soleil", "et son téléphone", "non renseigné"},
+             {"commandes des clients en mars 2024", "la plus grosse", "• BC-1 —"},
              {"commandes clients de mars 2024", "quels articles", "Articles commandés par les clients"},
              {"commande BC-1", "il reste quoi à livrer", "Reste à livrer : 3"},
              {"paiements aux fournisseurs de mars 2024", "le plus gros paiement", "Paiements émis"},
