@@ -434,6 +434,9 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
             comprise.de_tout = Suite(db, posee, contexte, jour).de_tout(lue[0]);
             return de_tout(comprise, repondre_par_liste(db, question, std::move(lue), jour));
         }
+    // « Les impayées », after the invoices of three who bear one name, aren't those of all.
+    if (chiffres && comprise.de_tout && contexte.chacun && Question(db, question).precise())
+        return {.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
     if (chiffres || comprise.compare || comprise.chacun) {
         Reponse reponse =
             chiffres           ? de_tout(comprise,
@@ -550,9 +553,9 @@ Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& co
     const std::optional<Demande> avant = contexte.sans_reponse.empty() ? contexte.derniere : std::nullopt;
     Reponse reponse = traiter(db, question, contexte);
     const auto& dite = reponse.contexte.derniere;
-    constexpr std::size_t COURTE = 5;  // words
+    const std::size_t courte = Question(db, question).a_un("eux") ? 7 : 5;  // words
     francais::Mots mots = en_clair(question);
-    if (!avant || avant->textes.empty() || francais::mots(question).size() > COURTE ||
+    if (!avant || avant->textes.empty() || francais::mots(question).size() > courte ||
         (reponse.intention == "aide" && reponse.statut == Statut::OK) ||
         (dite && (!dite->textes.empty() || !dite->numero.empty())))
         return reponse;
@@ -571,8 +574,13 @@ Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& co
         return std::ranges::any_of(std::array{"pronom", "leur", "eux", "suite", "suite_du_meme"},
                                    [&](const char* role) { return Lexique::actuel().joue(mot, role); });
     });
-    const bool des_gens = avant->champ == "clients" || avant->champ == "fournisseurs";
-    const std::string entiere = (des_gens ? avant->champ + " " : "") + joindre(mots, " ") + " " + joindre(avant->textes, " ");
+    // « Et acheté », after what the clients of a town paid, is what they bought.
+    const bool des_clients = avant->champ == "clients" || avant->champ == "encaissements" || avant->champ == "ventes",
+               des_gens = des_clients || avant->champ == "fournisseurs";
+    const std::string entiere = (des_clients ? "clients "
+                                 : des_gens  ? "fournisseurs "
+                                             : "") +
+                                joindre(mots, " ") + " " + joindre(avant->textes, " ");
     if (auto lue = lecture::lire(db, entiere, {}, jour); !lue.empty() && !lue[0].textes.empty()) {
         for (Demande& d : lue)
             if (!d.periode) d.periode = avant->periode;

@@ -598,6 +598,30 @@ private:
         return dite;
     }
 
+    /// « Et chez les fournisseurs », after what clients have to pay: the same, of them.
+    static std::optional<Demande> chez_les_autres(const Demande& dite, Demande avant) {
+        static constexpr std::array<std::pair<const char*, const char*>, 5>
+            LISTES = {{{"factures", "factures_achat"},
+                       {"ventes", "achats"},
+                       {"encaissements", "decaissements"},
+                       {"clients", "fournisseurs"},
+                       {"commandes_clients", "commandes_fournisseurs"}}},
+            MOTS = {{{"CLIENT", "FOURNISSEUR"}, {"VENTE", "ACHAT"}, {"ENCAISSE", "DECAISSE"}, {"CREANCE", "DETTE"}, {"", ""}}};
+        const bool fournisseurs = dite.mots == std::vector<std::string>{"FOURNISSEUR"},
+                   clients = dite.mots == std::vector<std::string>{"CLIENT"};
+        if ((!fournisseurs && !clients) || !dite.noms.empty() || !dite.textes.empty() || dite.periode) return {};
+        const auto liste =
+            std::ranges::find_if(LISTES, [&](const auto& l) { return avant.champ == (clients ? l.second : l.first); });
+        if (liste == LISTES.end()) return {};
+        avant.champ = clients ? liste->first : liste->second;
+        for (const auto& [un, autre] : MOTS)
+            std::ranges::replace(avant.mots, std::string(clients ? autre : un), std::string(clients ? un : autre));
+        if (!std::ranges::count(avant.mots, dite.mots[0])) avant.mots.push_back(dite.mots[0]);
+        std::erase_if(avant.noms, [](const Entite& e) { return e.est_tiers(); });
+        avant.numero.clear();
+        return listes::planifier(*listes::trouver(avant.champ), avant) ? std::optional(std::move(avant)) : std::nullopt;
+    }
+
     /// What goes on with the list before.
     std::optional<Demande> continuer(const Demande& dite, bool dont) const {
         if (!avant_) return {};
@@ -613,6 +637,7 @@ private:
                 avant.champ == "ventes" ? std::vector<std::string>{"FACTURE"} : std::vector<std::string>{"FACTURE", "ACHAT"};
             avant.champ = avant.champ == "ventes" ? "factures" : "factures_achat";
         }
+        if (auto leurs = chez_les_autres(dite, avant)) return leurs;
         const Demande nouvelle = accorder_a(avant, dite);
         auto d = poursuivre(db_, nouvelle, avant, dont);
         // « Leur contrat », « lesquels »: of those; « elle a été payée comment », after the last expense: of that one.

@@ -77,6 +77,11 @@ std::vector<Candidat> Suite::candidats(Lu lu) const {
             return {};
     }
 
+    // « Et acheté », after what he couldn't tell of some clients, isn't what the company bought.
+    static const std::set<std::string> FAIT = {"achete", "paye", "regle", "vendu", "recu", "livre", "commande"};
+    if (!contexte_.sans_reponse.empty() && lu.noms.empty() && !lu.passe && question_.mots().size() <= 2 &&
+        FAIT.contains(question_.mots().back()))
+        return {};
     if (auto sien = du_document(lu); !sien.empty()) return sien;
     const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
     const bool suite = aussi || question_.a_un("seulement") || joue(debut, "suite");

@@ -309,6 +309,8 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
              {"commande BC-1", "il reste quoi à livrer", "Reste à livrer : 3"},
              {"paiements aux fournisseurs de mars 2024", "le plus gros paiement", "Paiements émis"},
              {"numéro de Boutique Soleil", "et sa ville", "Mouila"},
+             {"combien de factures impayées à Mouila en mars 2024", "et chez les fournisseurs", "Factures d'achat non réglées"},
+             {"clients de Mouila", "combien ils me doivent", "« mouila »"},
              {"factures fournisseurs de mars 2024", "non payées", "Factures d'achat non réglées"},
              {"factures impayées de plus de 50 000 francs en mars 2024", "la plus ancienne", "• F-2 —"},
              {"Boutique Soleil me doit combien", "c'est quelle facture", "non réglées — Boutique Soleil\n• F-2"},
