@@ -131,6 +131,10 @@ bool est_commande(std::string_view code) {
     return code == "BON_COMMANDE_CLI" || code == "BON_COMMANDE_FOU";
 }
 
+bool est_bon(std::string_view code) {
+    return code == "BON_LIVRAISON_CLI" || code == "BON_RECEPTION";
+}
+
 bool est_mouvement(std::string_view code) {
     return code == "MVT_ENTREE" || code == "MVT_SORTIE" || code == "MVT_TRANSFERT";
 }

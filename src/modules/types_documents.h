@@ -43,6 +43,8 @@ const std::vector<std::string>& commerciaux();
 bool est_commercial(std::string_view code);
 /// Of a client, or to a supplier: others deliver and invoice its lines.
 bool est_commande(std::string_view code);
+/// A note: its goods leave or come in before they are invoiced.
+bool est_bon(std::string_view code);
 /// Goods that come in, leave or change depot, without a sale or a purchase.
 bool est_mouvement(std::string_view code);
 bool est_vente(std::string_view code);

@@ -29,7 +29,7 @@ documents_recus::Recu lire(const Json& corps) {
     documents_recus::Recu recu{.type_document = arguments::texte(corps, "type_document"),
                                .entete = presents(corps, documents_recus::CHAMPS),
                                .valider = arguments::booleen(corps, "valider"),
-                               .accord = ARRIVAGE};
+                               .accord = SUR_PLACE};
     if (arguments::booleen(corps, "confirmer_stock")) recu.accord.malgre.insert(RefusDocument::ALERTE_STOCK);
     recu.accord.provenances = provenances(corps);
     const Json lignes = corps.value("lignes", Json());
@@ -92,8 +92,9 @@ std::vector<std::string> finir(DatabaseWorker& db, const std::string& numero, co
 }
 
 Accord accord(const Json& args) {
-    if (!rbac().is_admin() || !arguments::booleen(args, "depasser_plafond")) return {};
-    return {.malgre = {RefusDocument::PLAFOND_DEPASSE}};
+    Accord accord = SUR_PLACE;
+    if (rbac().is_admin() && arguments::booleen(args, "depasser_plafond")) accord.malgre.insert(RefusDocument::PLAFOND_DEPASSE);
+    return accord;
 }
 
 ErreurMetier plafond_depasse(const std::string& motif) {

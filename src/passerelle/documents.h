@@ -22,9 +22,9 @@ Json tranche(DatabaseWorker& db, const std::string& numero, const Json& et = Jso
 std::vector<std::string> finir(DatabaseWorker& db, const std::string& numero, const reglements_service::Flux& flux,
                                std::vector<reglements_service::Demande> paiements, const Accord& accord = {});
 
-/// The desk asks about goods that came in already; a phone has counted what stands before it.
-inline const Accord ARRIVAGE = {.malgre = {RefusDocument::DEJA_RECU}};
-/// What an administrator insists on from his phone: a client may owe more than his limit.
+/// The desk asks about goods that have left or come in already; a phone has them before it.
+inline const Accord SUR_PLACE = {.malgre = {RefusDocument::DEJA_PASSE}};
+/// The same, with what an administrator insists on from his phone: a client may owe more than his limit.
 Accord accord(const Json& args);
 /// The refusal that tells the phone whether its user may.
 ErreurMetier plafond_depasse(const std::string& motif);

@@ -70,7 +70,7 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
                    {"date_document", arguments::jour(args, "date")},
                    {"depot_code", texte(args, "depot_code")}},
         .lignes = std::vector<Row>(),
-        .accord = {.provenances = documents::provenances(args)},
+        .accord = {.malgre = documents::SUR_PLACE.malgre, .provenances = documents::provenances(args)},
         .session_id = contexte.presence_id()};
     for (const Json& ligne : arguments::liste(args, "lignes", true)) {
         const auto prix = ligne.is_object() ? arguments::nombre(ligne, "prix_achat_ht") : std::nullopt;
@@ -97,7 +97,7 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
         throw ErreurMetier(tr("Le paiement dépasse le total de l'achat ({total}).", {{"total", affichage::montant(total)}}));
     if (fournisseur.empty() && devise.depasse(total, *paye))
         throw ErreurMetier(tr("Choisissez le fournisseur pour payer en partie."));
-    const auto reglements = documents::finir(db, numero, reglements_service::DECAISSEMENT, paiements, documents::ARRIVAGE);
+    const auto reglements = documents::finir(db, numero, reglements_service::DECAISSEMENT, paiements, documents::SUR_PLACE);
     return documents::tranche(
         db, numero,
         {{"numero", numero}, {"total", total}, {"reglement", reglements.empty() ? Json() : Json(reglements.front())}});
@@ -128,7 +128,7 @@ Json facturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string reglement = documents_service::reserver_reglement(db, *cible);
     const std::string facture = documents_service::transformer(
         db, numero, *cible, {.session_id = contexte.presence_id(), .ensuite = [&](const auto& nouvelle) {
-                                 documents_service::valider_dans_le_bloc(db, nouvelle, reglement);
+                                 documents_service::valider_dans_le_bloc(db, nouvelle, reglement, {}, documents::SUR_PLACE);
                              }});
     return documents::tranche(db, facture, {{"numero", facture}});
 }
@@ -273,7 +273,7 @@ Json enregistrer(DatabaseWorker& db, const Contexte& contexte, const Json& args)
 Json valider(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args);
     const Tenue tenue(db, contexte, numero, args);
-    documents_service::valider(db, numero, texte(args, "mode_paiement_code"), documents::ARRIVAGE);
+    documents_service::valider(db, numero, texte(args, "mode_paiement_code"), documents::SUR_PLACE);
     return piece(db, numero, false);
 }
 

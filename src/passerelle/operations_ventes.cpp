@@ -116,7 +116,7 @@ Row client_nomme(DatabaseWorker& db, const std::string& code) {
 
 /// With this sale, already written, and what is paid on it now.
 void exiger_plafond(DatabaseWorker& db, const Row& client, double recu, const Accord& accord) {
-    if (client.reel("plafond_credit") <= 0 || !accord.malgre.empty()) return;
+    if (client.reel("plafond_credit") <= 0 || accord.malgre.contains(RefusDocument::PLAFOND_DEPASSE)) return;
     const double du = db.bloc([&] { return credit_client::doit(db, client["id"]); });
     const std::string motif = credit_client::depassement(db, client, du - recu);
     if (!motif.empty()) throw documents::plafond_depasse(motif);
@@ -138,15 +138,16 @@ Json vendre_a_credit(DatabaseWorker& db, const Contexte& contexte, const Json& a
     if (societe_model::options(db)["vente_credit_interdite"].vrai())
         throw RefusDocument(RefusDocument::CREDIT_INTERDIT,
                             tr("La vente à crédit est interdite par les paramètres du logiciel."));
-    documents_recus::Recu recu{.type_document = "FACTURE_VENTE",
-                               .entete = {{"tiers_code", client["code"]},
-                                          {"notes_internes", texte(args, "notes", {.max = 2000})},
-                                          {"depot_code", depot_de_vente(db, contexte, args)}},
-                               .lignes = std::vector<Row>(),
-                               // what he owes is looked at once his down payment is known
-                               .accord = {.malgre = {RefusDocument::ALERTE_STOCK, RefusDocument::PLAFOND_DEPASSE},
-                                          .provenances = documents::provenances(args)},
-                               .session_id = contexte.presence_id()};
+    documents_recus::Recu recu{
+        .type_document = "FACTURE_VENTE",
+        .entete = {{"tiers_code", client["code"]},
+                   {"notes_internes", texte(args, "notes", {.max = 2000})},
+                   {"depot_code", depot_de_vente(db, contexte, args)}},
+        .lignes = std::vector<Row>(),
+        // what he owes is looked at once his down payment is known
+        .accord = {.malgre = {RefusDocument::ALERTE_STOCK, RefusDocument::PLAFOND_DEPASSE, RefusDocument::DEJA_PASSE},
+                   .provenances = documents::provenances(args)},
+        .session_id = contexte.presence_id()};
     if (const std::string jour = arguments::jour(args, "echeance"); !jour.empty()) recu.entete.mettre("date_echeance", jour);
     const double pied = arguments::nombre(args, "remise_globale_pct").value_or(0);
     if (pied != 0) recu.entete.mettre("taux_remise_global", pied);
@@ -179,7 +180,8 @@ Json vendre_a_credit(DatabaseWorker& db, const Contexte& contexte, const Json& a
     if (!Devise(db).depasse(facture.reel("total_ttc"), verse))
         throw ErreurMetier::saisie(tr("La vente est payée en entier : encaissez-la au comptoir."), "paiements", "complet");
     exiger_plafond(db, client, verse, documents::accord(args));
-    documents::finir(db, numero, reglements_service::ENCAISSEMENT, acomptes, {.malgre = {RefusDocument::PLAFOND_DEPASSE}});
+    documents::finir(db, numero, reglements_service::ENCAISSEMENT, acomptes,
+                     {.malgre = {RefusDocument::PLAFOND_DEPASSE, RefusDocument::DEJA_PASSE}});
     return documents::tranche(db, numero, {{"numero", numero}});
 }
 

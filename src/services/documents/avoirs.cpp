@@ -71,13 +71,13 @@ std::vector<LigneDocument> par_les_bons(DatabaseWorker& db, const LigneDocument&
     std::vector<LigneDocument> lignes;
     double reste = quantite * vendue.coefficient_stock;
     for (const Row& bon : db.fetch_all("SELECT DISTINCT e.* FROM lignes_documents l JOIN entetes_documents e ON e.numero ="
-                                       " l.document_numero WHERE l.ligne_origine_id = ? AND e.type_document IN"
+                                       " l.document_numero WHERE (l.ligne_origine_id = ? OR l.id = ?) AND e.type_document IN"
                                        " ('BON_LIVRAISON_CLI', 'BON_RECEPTION') AND e.statut <> 'ANNULE' AND e.deleted = 0"
                                        " ORDER BY e.id",
-                                       {vendue.origine_id})) {
+                                       {vendue.origine_id, vendue.origine_id})) {
         DocumentEnCours livraison(db, bon);
         for (const LigneDocument& livree : livraison.lignes()) {
-            if (livree.origine_id != vendue.origine_id) continue;
+            if (livree.origine_id != vendue.origine_id && livree.id != vendue.origine_id) continue;
             double& revenue = revenues[livree.lot_numero];
             const double deja = std::min(revenue, livree.quantite_base()), pris = std::min(reste, livree.quantite_base() - deja);
             revenue -= deja;

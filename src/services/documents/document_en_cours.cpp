@@ -115,7 +115,7 @@ void DocumentEnCours::mettre(const Row& colonnes) {
     if (etat_.entete["tiers_id"] != avant) {
         if (numero_.empty()) {  // with the client
             db_.prevoir({numerotation::question(db_, type_)});
-            if (livre_des_commandes()) db_.prevoir({provenance::question_commandes(entete_typee())});
+            if (livre_des_commandes()) db_.prevoir(provenance::questions(db_, entete_typee()));
         }
         prix_.changer_client(etat_.client = client_de(db_, type_, etat_.entete["tiers_id"]));
         if (!convenus_) {
@@ -299,7 +299,7 @@ const std::string& DocumentEnCours::reserver(const Accord& accord, const std::st
     const bool connue = rattacher(accord, Tickets::PREPARER);
     if (!numero_.empty()) return numero_;
     if (etat_.lignes.empty() && livre_des_commandes() && !etat_.entete.est_vide("tiers_id") &&
-        !db_.fetch_one(provenance::question_commandes(entete_typee())))
+        provenance::rien_n_attend(db_, entete_typee()))
         sans_commande_ = etat_.entete["tiers_id"];
     std::ignore = regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     if (!etat_.lignes.empty() && connue) {
@@ -353,6 +353,7 @@ Row DocumentEnCours::entete_typee() const {
     return Row(etat_.entete)
         .mettre({{"type_document", type_},
                  {"numero", numero_},
+                 {"date_document", etat_.entete.est_vide("date_document") ? Value(jour_) : etat_.entete["date_document"]},
                  {"tiers_type", prix_.sens() == Sens::VENTE ? "CLIENT" : "FOURNISSEUR"}});
 }
 
@@ -429,6 +430,13 @@ bool DocumentEnCours::lignes_changees() const {
            });
 }
 
+/// More than new ones are written.
+bool DocumentEnCours::corrige_ses_lignes() const {
+    return !std::ranges::all_of(stocke_.lignes, [&](const LigneDocument& stockee) {
+        return std::ranges::any_of(etat_.lignes, [&](const LigneDocument& l) { return ecriture_lignes::identiques(l, stockee); });
+    });
+}
+
 void DocumentEnCours::ecrire(const Accord& accord) {
     const Acte acte =
         est_nouveau()
@@ -469,6 +477,10 @@ void DocumentEnCours::ecrire(const Accord& accord) {
         entete = regles_documents::tenir_pour_modifier(db_, numero_, session_id_);
     }
     if (lignes_changees()) {
+        auto suivis = origines;
+        // Less of it may be all that was invoiced.
+        if (!nouvelle && (types_documents::est_commande(type_) || (types_documents::est_bon(type_) && corrige_ses_lignes())))
+            suivis.insert(numero_);
         auto ecrites = ecriture_lignes::ecrire(db_, {.entete = entete,
                                                      .stockees = stocke_.lignes,
                                                      .voulues = etat_.lignes,
@@ -479,8 +491,6 @@ void DocumentEnCours::ecrire(const Accord& accord) {
         etat_.lignes = std::move(ecrites.lignes);
         vacantes_ = std::move(ecrites.vacantes);
         avertir(std::move(ecrites.avertissements));
-        auto suivis = origines;
-        if (!nouvelle && types_documents::est_commande(type_)) suivis.insert(numero_);  // less of it may be all that was invoiced
         restes::suivre(db_, suivis, numero_);
     }
     if (const Value& rendue = stocke_.entete["document_origine_numero"];

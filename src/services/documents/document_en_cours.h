@@ -138,6 +138,7 @@ private:
     void chiffrer(LigneDocument& ligne, const LigneDocument* ancienne);
     const LigneDocument* stockee(std::int64_t id) const;
     bool lignes_changees() const;
+    bool corrige_ses_lignes() const;
     /// A station or a phone whose clock is wrong offers its own day.
     std::string contre_sa_date() const;
     /// The documents that its lines come from, or came from when it was last saved.

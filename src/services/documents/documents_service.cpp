@@ -155,11 +155,15 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
     const Row entete = lire_entete(db, numero);
     const Acte acte = exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
     exiger_validable(db, entete);  // before a number is spent
-    fin_document::exiger(db, {.entete = entete, .final = true, .augmente = false}, accord);
+    Accord accorde = accord;
+    const auto etrangere = [](const auto& provenance) { return !provenance.second; };  // so he was asked already
+    if (std::ranges::any_of(accord.provenances, etrangere)) accorde.malgre.insert(RefusDocument::DEJA_PASSE);
+    fin_document::exiger(db, {.entete = entete, .final = true, .augmente = false}, accorde);
+    accorde.malgre.insert(RefusDocument::DEJA_PASSE);
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
     return db.bloc_repris([&] {
         if (!numero_reglement.empty()) caisse_service::tenir_tiroir(db);
-        valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code, accord);
+        valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code, accorde);
         return lire_entete(db, numero);  // here: once it is saved, nothing may fail any more
     });
 }
@@ -308,8 +312,17 @@ void exiger_comptes_ouverts(DatabaseWorker& db, const Row& entete) {
         if (!motif.empty()) throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
 }
 
+/// An invoice bills without moving them the goods that have passed with this note.
+void exiger_sans_facture(DatabaseWorker& db, const Row& entete) {
+    if (!types_documents::est_bon(entete.texte("type_document"))) return;
+    for (const restes::Ligne& l : restes::lire(db, entete["numero"]))
+        for (const restes::Prise& p : l.prises)
+            if (!types_documents::est_bon(p.type_document)) restes::refuser_facturee(l.ligne["designation"], p.numero);
+}
+
 void exiger_annulable(DatabaseWorker& db, const Row& entete) {
     exiger_sans_avoir(db, entete.texte("numero"));
+    exiger_sans_facture(db, entete);
     exiger_comptes_ouverts(db, entete);  // before he cancels its payments for nothing
     if (!est_annulee(entete) && a_un_reglement(db, entete))
         throw RefusDocument(RefusDocument::PIECE_FIGEE,
@@ -407,6 +420,7 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
         restes::tenir(db, origines);
         const Row entete = tenir(db, numero);
         exiger_sans_avoir(db, numero);
+        exiger_sans_facture(db, entete);
         exiger_sans_bon(db, entete, true);
         exiger_sans_remboursement(db, entete);
         exiger_comptes_ouverts(db, entete);

@@ -14,6 +14,7 @@
 #include "services/documents/fin_document.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
+#include "services/documents/restes.h"
 #include "services/documents/termes_document.h"
 #include "services/droits/acte.h"
 #include "services/societe/numerotation.h"
@@ -32,6 +33,10 @@ bool est_commande(const Row& entete) {
     return types_documents::est_commande(entete.texte("type_document"));  // one that was stopped reserves nothing any more
 }
 
+bool est_bon(const Row& entete) {
+    return types_documents::est_bon(entete.texte("type_document"));
+}
+
 constexpr const char* DEVIS = "DEVIS_PROFORMA";
 
 /// A type that takes no payment names neither a mode nor a condition.
@@ -40,22 +45,20 @@ void accorder_paiement(Row& donnees, bool accepte_reglement) {
     donnees.mettre("mode_paiement_code", "AUCUN").mettre("condition_reglement_code", "AUCUNE");
 }
 
-/// A note or an invoice came from this line of a quote.
-bool a_une_suite(DatabaseWorker& db, std::int64_t id) {
-    return db
-        .fetch_one(
-            "SELECT l.id FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
-            " WHERE l.ligne_origine_id = ? AND e.statut <> 'ANNULE' AND e.deleted = 0",
-            {id})
-        .has_value();
+/// A note or an invoice that came from this line of a quote, or an invoice of a note.
+std::optional<Row> suite(DatabaseWorker& db, std::int64_t id) {
+    return db.fetch_one(
+        "SELECT l.designation, e.numero FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
+        " WHERE l.ligne_origine_id = ? AND e.statut <> 'ANNULE' AND e.deleted = 0",
+        {id});
 }
 
 /// What was delivered was counted in the unit of the line.
-void exiger_meme_unite(DatabaseWorker& db, const LigneDocument& ligne, bool devis) {
+void exiger_meme_unite(DatabaseWorker& db, const Row& entete, const LigneDocument& ligne) {
     const Row stockee =
         db.fetch_one("SELECT article_code, coefficient_stock, quantite_livree FROM lignes_documents WHERE id = ?", {ligne.id})
             .value_or(Row());
-    if (devis ? !a_une_suite(db, ligne.id) : stockee.reel("quantite_livree") <= 0) return;
+    if (est_commande(entete) ? stockee.reel("quantite_livree") <= 0 : !suite(db, ligne.id)) return;
     if (stockee.texte("article_code") != ligne.article_code)
         throw RefusDocument(RefusDocument::LIGNE_LIVREE,
                             tr("Cette ligne est déjà livrée en partie : son article ne change plus."));
@@ -193,11 +196,11 @@ std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocu
         return id;
     } else {
         if (est_commande(entete)) {
-            exiger_meme_unite(db, ligne, false);
+            exiger_meme_unite(db, entete, ligne);
             colonnes.retirer("quantite_livree");
             colonnes.retirer("quantite_facturee");
-        } else if (entete.texte("type_document") == DEVIS) {
-            exiger_meme_unite(db, ligne, true);
+        } else if (entete.texte("type_document") == DEVIS || est_bon(entete)) {
+            exiger_meme_unite(db, entete, ligne);
         }
         db.update("lignes_documents", colonnes, "id = ?", {id});
         // A line keeps its place in the journal: under another article or in another depot, what happened there since is valued
@@ -237,9 +240,11 @@ void ecrire_montants(DatabaseWorker& db, const LigneDocument& ligne) {
 
 void supprimer_ligne(DatabaseWorker& db, const Row& entete, std::int64_t id) {
     supprimer_composants(db, id);
+    if (est_bon(entete))
+        if (const auto facture = suite(db, id)) restes::refuser_facturee((*facture)["designation"], facture->texte("numero"));
     const bool livree = est_commande(entete)
                             ? db.table("lignes_documents").where("id", "=", id).where("quantite_livree", ">", 0).exists()
-                            : entete.texte("type_document") == DEVIS && a_une_suite(db, id);
+                            : entete.texte("type_document") == DEVIS && suite(db, id);
     if (livree)
         throw RefusDocument(RefusDocument::LIGNE_LIVREE,
                             tr("Cette ligne est déjà livrée en partie : elle ne se remplace ni ne se supprime plus."));

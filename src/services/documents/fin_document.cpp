@@ -1,6 +1,5 @@
 #include "services/documents/fin_document.h"
 
-#include "base/dates.h"
 #include "base/nombres.h"
 #include "db/acte_libre.h"
 #include "db/lecture_entiere.h"
@@ -13,6 +12,7 @@
 #include "modules/types_documents.h"
 #include "services/documents/avoirs.h"
 #include "services/documents/credit_client.h"
+#include "services/documents/provenance.h"
 #include "services/documents/regles_documents.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/montants.h"
@@ -84,37 +84,8 @@ std::string contre_un_rendu_de_trop(DatabaseWorker& db, const Changement& c) {
     return c.augmente ? avoirs::excedent(db, c.entete) : "";
 }
 
-/// Goods enter the stock by their receipt note, and once more by their invoice, unless the same order ties them. The same
-/// quantity from the same supplier within a month is the same arrival, most of the time.
-std::string contre_un_double_arrivage(DatabaseWorker& db, const Changement& c) {
-    constexpr int JOURS = 31;
-    const std::string type = c.entete.texte("type_document");
-    const bool facture = type == "FACTURE_ACHAT";
-    if (!c.final || reste_a_payer::est_final(c.entete.texte("statut")) || (!facture && type != "BON_RECEPTION") ||
-        !c.entete.vrai("impact_stock"))
-        return {};
-    const auto jour = Date::lire(c.entete.texte("date_document"));
-    if (!jour) return {};
-    const auto recu = db.fetch_one(
-        "SELECT e.numero, e.date_document, l.designation, l.quantite_livree * l.coefficient_stock AS quantite FROM"
-        " entetes_documents e JOIN lignes_documents r ON r.document_numero = e.numero JOIN lignes_documents l ON"
-        " l.article_code = r.article_code AND l.quantite_livree * l.coefficient_stock = r.quantite_livree * r.coefficient_stock"
-        " JOIN articles a ON a.code = l.article_code WHERE l.document_numero = ? AND l.quantite_livree > 0 AND"
-        " (l.ligne_origine_id IS NULL OR r.ligne_origine_id IS NULL) AND " +
-            lots_service::a_un_stock("a") +
-            " AND e.tiers_type = 'FOURNISSEUR' AND e.tiers_id = ? AND e.type_document = ? AND e.impact_stock = 1 AND e.statut"
-            " NOT IN ('ANNULE', 'BROUILLON') AND e.deleted = 0 AND e.date_document >= ? AND e.date_document < ?"
-            " ORDER BY e.date_document DESC, e.id DESC",
-        {c.entete["numero"], c.entete["tiers_id"], facture ? "BON_RECEPTION" : "FACTURE_ACHAT", jour->plus_jours(-JOURS).texte(),
-         jour->plus_jours(JOURS).texte()});
-    if (!recu) return {};
-    return tr(
-        "« {designation} » × {quantite} est déjà entré en stock par {numero}, du {date}. Cette pièce le ferait entrer une "
-        "deuxième fois.\n\nSi c'est le même arrivage, gardez une seule des deux pièces, et annulez l'autre.",
-        {{"designation", (*recu)["designation"]},
-         {"quantite", affichage::quantite(recu->reel("quantite"))},
-         {"numero", (*recu)["numero"]},
-         {"date", fmt_date(recu->texte("date_document").substr(0, 10))}});
+std::string contre_un_double_passage(DatabaseWorker& db, const Changement& c) {
+    return c.final && !reste_a_payer::est_final(c.entete.texte("statut")) ? provenance::deja_passe(db, c.entete) : "";
 }
 
 /// What stands against a change, ready to show, or an empty text. Those that nobody may pass over come first.
@@ -127,7 +98,7 @@ constexpr Regle REGLES[] = {
     {RefusDocument::PIECE_FIGEE, contre_son_projet},         {RefusDocument::CREDIT_INTERDIT, contre_le_credit},
     {RefusDocument::REFUS_METIER, contre_les_sorties},       {RefusDocument::ALERTE_STOCK, contre_un_stock_negatif},
     {RefusDocument::CLIENT_BLOQUE, contre_le_client},        {RefusDocument::PLAFOND_DEPASSE, contre_son_plafond},
-    {RefusDocument::RENDU_DE_TROP, contre_un_rendu_de_trop}, {RefusDocument::DEJA_RECU, contre_un_double_arrivage},
+    {RefusDocument::RENDU_DE_TROP, contre_un_rendu_de_trop}, {RefusDocument::DEJA_PASSE, contre_un_double_passage},
 };
 
 // What is owed -------------------------------------------------------------------------------------------------
@@ -294,7 +265,7 @@ void payer(DatabaseWorker& db, std::string_view numero, double montant) {
     if (montant <= 0 || statut == "ANNULE" || reste_a_payer::est_final(statut)) return;
     if (!est_a_credit(db, lire_entete(db, numero)))
         finir(db, numero,
-              {.malgre = {RefusDocument::CLIENT_BLOQUE, RefusDocument::PLAFOND_DEPASSE, RefusDocument::DEJA_RECU}});  // he pays
+              {.malgre = {RefusDocument::CLIENT_BLOQUE, RefusDocument::PLAFOND_DEPASSE, RefusDocument::DEJA_PASSE}});  // he pays
     else if (statut == "BROUILLON")  // money came for it: it counts
         db.update("entetes_documents", {{"statut", "SAISI"}}, "id = ?", {avant["id"]});
 }

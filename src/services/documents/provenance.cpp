@@ -4,11 +4,16 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/marques.h"
+#include "db/par_index.h"
 #include "db/query_builder.h"
+#include "modules/tiers_model.h"
+#include "modules/types_documents.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/documents/avoirs.h"
 #include "services/documents/regles_documents.h"
 #include "services/societe/modules_optionnels.h"
+#include "services/stock/lots_service.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -142,17 +147,85 @@ static constexpr const char* OUVERTE =
     "e.type_document IN ('BON_COMMANDE_CLI', 'BON_COMMANDE_FOU') AND e.statut NOT IN ('ANNULE', 'TRANSFORME', 'LIVRE')"
     " AND e.deleted = 0 AND e.archive = 0";
 
-::Question question_commandes(const Row& entete) {
-    const bool facture = entete.texte("type_document").starts_with("FACTURE_");
+static bool est_facture(const Row& entete) {
+    return entete.texte("type_document").starts_with("FACTURE_");
+}
+
+static ::Question question_commandes(const Row& entete) {
     return {
         std::string(
             "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock,"
             " CASE WHEN l.quantite_livree > l.quantite_commandee THEN l.quantite_livree ELSE l.quantite_commandee END - ") +
-            (facture ? "l.quantite_facturee" : "l.quantite_livree") +
+            (est_facture(entete) ? "l.quantite_facturee" : "l.quantite_livree") +
             " AS reste FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ?"
             " AND e.tiers_id = ? AND e.type_document = ? AND " +
             OUVERTE + " AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
         {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))}};
+}
+
+/// The other document that the same goods may pass with; empty for those that pass alone.
+static std::string_view pendant(std::string_view type) {
+    return type == "FACTURE_VENTE"       ? "BON_LIVRAISON_CLI"
+           : type == "BON_LIVRAISON_CLI" ? "FACTURE_VENTE"
+           : type == "FACTURE_ACHAT"     ? "BON_RECEPTION"
+           : type == "BON_RECEPTION"     ? "FACTURE_ACHAT"
+                                         : "";
+}
+
+/// These columns of the lines of such documents that have moved goods for the same party, a month before this one or since, the
+/// latest first. Nothing is known of who passes by.
+static ::Question question_pendants(DatabaseWorker& db, const Row& entete, const std::string& colonnes,
+                                    const std::string& condition, const Params& valeurs = {}) {
+    constexpr int JOURS = 31;  // what is invoiced together is so at the end of the month
+    const bool vente = entete.texte("tiers_type") == "CLIENT";
+    const Date jour = Date::lire(entete.texte("date_document").substr(0, 10)).value_or(Date::aujourdhui());
+    Params toutes = {entete["tiers_type"],
+                     entete["tiers_id"],
+                     tiers_model::DE_PASSAGE[vente ? tiers_model::CLIENT : tiers_model::FOURNISSEUR],
+                     vente ? reglages_pos::lire(db).client_comptoir : "",
+                     jour.plus_jours(-JOURS).texte(),
+                     pendant(entete.texte("type_document"))};
+    toutes.insert(toutes.end(), valeurs.begin(), valeurs.end());
+    return {
+        "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock, " + colonnes + " FROM " +
+            par_index(db, "entetes_documents e", "idx_entetes_tiers_date") +
+            " JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ? AND e.tiers_id = (SELECT t.id "
+            "FROM " +
+            (vente ? "clients" : "fournisseurs") +
+            " t WHERE t.id = ? AND t.code NOT IN (?, ?)) AND e.date_document >= ? AND e.type_document = ? AND e.impact_stock = 1"
+            " AND e.statut NOT IN ('ANNULE', 'BROUILLON') AND e.deleted = 0 AND e.archive = 0 AND l.quantite_livree > 0 AND " +
+            condition + " ORDER BY e.date_document DESC, e.id DESC",
+        toutes};
+}
+
+/// What notes have moved and no invoice bills. Those that deliver an order are billed with it.
+static ::Question question_bons(DatabaseWorker& db, const Row& entete) {
+    return question_pendants(
+        db, entete,
+        "e.type_document AS bon, l.quantite_livree - COALESCE((SELECT SUM(f.quantite_commandee * f.coefficient_stock /"
+        " l.coefficient_stock) FROM lignes_documents f JOIN entetes_documents d ON d.numero = f.document_numero WHERE"
+        " f.ligne_origine_id = l.id AND d.statut <> 'ANNULE' AND d.deleted = 0), 0) AS reste",
+        "+l.ligne_origine_id IS NULL AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL");
+}
+
+std::vector<::Question> questions(DatabaseWorker& db, const Row& entete) {
+    std::vector<::Question> questions = {question_commandes(entete)};
+    if (est_facture(entete)) questions.push_back(question_bons(db, entete));
+    return questions;
+}
+
+/// The rows of them all, in one journey.
+static std::vector<Row> en_attente(DatabaseWorker& db, const Row& entete, bool bons = true) {
+    auto posees = questions(db, entete);
+    if (!bons) posees.resize(1);
+    db.prevoir(posees);
+    std::vector<Row> lignes;
+    for (const ::Question& question : posees) std::ranges::move(db.fetch_all(question), std::back_inserter(lignes));
+    return lignes;
+}
+
+bool rien_n_attend(DatabaseWorker& db, const Row& entete) {
+    return en_attente(db, entete).empty();
 }
 
 static std::vector<Source> grouper(const std::vector<Row>& lignes, const std::set<std::string>& articles) {
@@ -161,7 +234,8 @@ static std::vector<Source> grouper(const std::vector<Row>& lignes, const std::se
         const double reste = l.reel("reste") * coefficient_stocke(l);
         if (reste <= INFIME || !articles.contains(l.texte("article_code"))) continue;
         if (sources.empty() || sources.back().numero != l.texte("numero"))
-            sources.push_back({l.texte("numero"), l.texte("date_document").substr(0, 10)});
+            sources.push_back(
+                {.numero = l.texte("numero"), .jour = l.texte("date_document").substr(0, 10), .bon = l.contient("bon")});
         auto& les_siens = sources.back().articles;
         auto connu = std::ranges::find(les_siens, l.texte("article_code"), &Source::Article::code);
         if (connu == les_siens.end())
@@ -182,9 +256,7 @@ static std::set<std::string> articles_de(const std::vector<LigneDocument>& ligne
 std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, Lignes lesquelles) {
     const auto articles = articles_de(lignes, lesquelles);
     if (articles.empty()) return {};
-    return grouper(
-        est_retour(entete.texte("type_document")) ? vendues(db, entete, articles) : db.fetch_all(question_commandes(entete)),
-        articles);
+    return grouper(est_retour(entete.texte("type_document")) ? vendues(db, entete, articles) : en_attente(db, entete), articles);
 }
 
 bool Tickets::preparer(DatabaseWorker& db, const Row& entete, const std::set<std::string>& documents) {
@@ -249,7 +321,8 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
                {{"designation", std::ranges::find(lignes, *articles.begin(), &LigneDocument::article_code)->designation},
                 {"numero", (*facture)["numero"]}}));
     if (accord.provenances.contains("")) return true;
-    const auto ouvertes = retour ? vendues(db, entete, articles) : db.fetch_all(question_commandes(entete));
+    const auto ouvertes =
+        retour ? vendues(db, entete, articles) : en_attente(db, entete, !accord.malgre.contains(RefusDocument::DEJA_PASSE));
     auto sources = grouper(ouvertes, articles);
     std::erase_if(sources, [&](const Source& s) { return accord.provenances.contains(s.numero); });
     if (sources.empty()) {
@@ -258,8 +331,101 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
     }
     const ChampsTr champs = {{"designation", sources.front().articles.front().designation}, {"pieces", enumerer(sources)}};
     throw Question(retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
-                          : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
+                   : sources.front().bon
+                       ? tr("« {designation} » est déjà passé par {pieces}, sans facture. Dites si c'est celle-ci.", champs)
+                       : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
                    std::move(sources), retour);
+}
+
+// The same goods twice -----------------------------------------------------------------------------------------
+
+namespace {
+
+/// What a document has moved, by article.
+struct Passage {
+    std::string numero, jour;
+    struct Marchandise {
+        std::string designation;
+        double quantite = 0;  // in base units
+        bool liee = false;    // to an order or a quote
+    };
+    std::map<std::string, Marchandise> marchandises = {};
+
+    /// What both have moved in the same quantity, unless each did it for an order of its own.
+    std::vector<std::string> communes(const Passage& autre) const {
+        std::vector<std::string> communes;
+        for (const auto& [article, m] : marchandises)
+            if (const auto sienne = autre.marchandises.find(article); sienne != autre.marchandises.end() &&
+                                                                      std::abs(sienne->second.quantite - m.quantite) < INFIME &&
+                                                                      !(m.liee && sienne->second.liee))
+                communes.push_back("« " + m.designation + " » × " + affichage::quantite(m.quantite));
+        return communes;
+    }
+};
+
+std::vector<Passage> passages(const std::vector<Row>& lignes) {
+    std::vector<Passage> passages;
+    for (const Row& l : lignes) {
+        if (passages.empty() || passages.back().numero != l.texte("numero"))
+            passages.push_back({l.texte("numero"), l.texte("date_document")});
+        auto& marchandise = passages.back().marchandises[l.texte("article_code")];
+        marchandise.designation = l.texte("designation");
+        marchandise.quantite += l.reel("quantite_livree") * coefficient_stocke(l);
+        marchandise.liee = marchandise.liee || !l.est_vide("ligne_origine_id");
+    }
+    return passages;
+}
+
+}  // namespace
+
+std::string deja_passe(DatabaseWorker& db, const Row& entete) {
+    constexpr std::size_t NOMMEES = 5;
+    const std::string type = entete.texte("type_document");
+    if (pendant(type).empty() || !entete.vrai("impact_stock")) return {};
+    const bool vente = entete.texte("tiers_type") == "CLIENT", bon = types_documents::est_bon(type);
+    // What came back, and what an invoice bills of a note, is in no doubt.
+    const std::string colonnes = "l.quantite_livree, l.ligne_origine_id",
+                      seules = "EXISTS (SELECT 1 FROM articles a WHERE a.code = l.article_code AND " +
+                               lots_service::a_un_stock("a") +
+                               ") AND NOT EXISTS (SELECT 1 FROM lignes_documents s JOIN entetes_documents d ON d.numero ="
+                               " s.document_numero WHERE s.ligne_origine_id = l.id AND d.statut <> 'ANNULE' AND d.deleted = 0)";
+    const ::Question siennes = {"SELECT l.document_numero AS numero, l.article_code, l.designation, l.coefficient_stock, " +
+                                    colonnes +
+                                    " FROM lignes_documents l WHERE l.document_numero = ? AND l.quantite_livree > 0 AND " +
+                                    seules,
+                                {entete["numero"]}},
+                     autres = bon ? question_pendants(db, entete, colonnes,
+                                                      seules + " AND " + sans_index("l.article_code") +
+                                                          " IN (SELECT s.article_code FROM lignes_documents s WHERE"
+                                                          " s.document_numero = ?)",
+                                                      {entete["numero"]})
+                                  : question_pendants(db, entete, colonnes, seules);
+    db.prevoir({autres, siennes});
+    const auto possibles = passages(db.fetch_all(autres));
+    if (possibles.empty()) return {};
+    const auto lui = passages(db.fetch_all(siennes));
+    if (lui.empty()) return {};
+    for (const Passage& autre : possibles) {
+        auto communes = autre.communes(lui.front());
+        if (communes.empty() || 2 * communes.size() < (bon ? lui.front() : autre).marchandises.size()) continue;
+        if (communes.size() > NOMMEES) communes.resize(NOMMEES), communes.emplace_back("…");
+        const ChampsTr champs = {
+            {"marchandises", joindre(communes, ", ")}, {"numero", autre.numero}, {"date", fmt_date(autre.jour)}};
+        return (vente ? tr("{marchandises} : déjà sorti du stock par {numero}, du {date}. Cette pièce le ferait sortir une "
+                           "deuxième "
+                           "fois.",
+                           champs)
+                      : tr("{marchandises} : déjà entré en stock par {numero}, du {date}. Cette pièce le ferait entrer une "
+                           "deuxième "
+                           "fois.",
+                           champs)) +
+               "\n\n" +
+               (bon ? tr("Si c'est la même marchandise, annulez ce bon : la facture suffit.")
+                    : tr("Si c'est la même marchandise, dites-le par « Commande, bon… », au-dessus des lignes : la facture ne la "
+                         "bouge "
+                         "plus."));
+    }
+    return {};
 }
 
 // What is typed takes what is left -----------------------------------------------------------------------------
@@ -288,8 +454,10 @@ public:
         const std::string numero = entete.texte("numero");
         for (const std::string& source : sources)
             for (restes::Ligne& l : restes::lire(db, source)) {
-                if (l.ligne.est_vide("article_code")) continue;
-                livrees_[l.ligne.entier("id")] = l.livree();
+                // Of a note that delivers an order, the order is billed.
+                const bool bon = types_documents::est_bon(l.ligne.texte("passee_par"));
+                if (l.ligne.est_vide("article_code") || (bon && !l.ligne.est_vide("ligne_origine_id"))) continue;
+                if (!bon) livrees_[l.ligne.entier("id")] = l.livree();
                 std::erase_if(l.prises, [&](const restes::Prise& p) { return p.numero == numero; });
                 lignes_.push_back(std::move(l));
             }
@@ -346,9 +514,9 @@ private:
 
     std::vector<LigneDocument> partager(const LigneDocument& ligne) {
         struct Part {
-            Libre* libre;
+            Libre* libre;  // null for what comes from nowhere
             double quantite;
-            bool livree;
+            bool livree = false;
         };
         std::vector<Part> parts;
         double reste = ligne.quantite_base();
@@ -374,9 +542,11 @@ private:
             const double unite = coefficient_stocke(vendue);
             restes::refuser_rendu(vendue, possible / unite, (possible + reste) / unite);
         }
-        // What goes beyond belongs to the same order.
+        // What goes beyond belongs to the same order; beyond a note, it may have passed with another one.
         if (reste > INFIME)
-            parts.back().livree ? parts.push_back({parts.back().libre, reste, false}) : void(parts.back().quantite += reste);
+            parts.back().livree
+                ? parts.push_back({livrees_.contains(parts.back().libre->id()) ? parts.back().libre : nullptr, reste})
+                : void(parts.back().quantite += reste);
 
         std::vector<LigneDocument> lignes;
         for (const Part& part : parts) {
@@ -386,9 +556,10 @@ private:
             }
             LigneDocument& l = lignes.emplace_back(ligne);
             if (lignes.size() > 1) l.id = l.numero_ligne = 0;
-            l.origine_id = part.libre->id();
-            l.origine_numero = part.libre->ligne->ligne.texte("document_numero");
-            l.origine_livree = livrees_.at(part.libre->id());
+            l.origine_id = part.libre ? part.libre->id() : 0;
+            l.origine_numero = part.libre ? part.libre->ligne->ligne.texte("document_numero") : "";
+            const auto livree = livrees_.find(l.origine_id);
+            l.origine_livree = livree == livrees_.end() ? std::nullopt : std::optional(livree->second);
             l.deja_livree = part.livree;
             if (part.livree) l.depot_code = l.lot_numero = l.date_expiration = "";
             if (parts.size() == 1) break;
@@ -412,7 +583,7 @@ private:
     const Lignes lesquelles_;
     std::vector<restes::Ligne> lignes_;
     std::vector<Libre> libres_;
-    std::map<std::int64_t, double> livrees_;                       // of each line, by whatever document
+    std::map<std::int64_t, double> livrees_;                       // of each line of an order or an invoice, by others
     std::map<std::string, std::vector<avoirs::Portion>> rendues_;  // by invoice
 };
 
@@ -430,8 +601,8 @@ std::vector<Row> d_un_autre(DatabaseWorker& db, std::string_view type_document, 
     return db.fetch_all(
         "SELECT DISTINCT e.numero, e.tiers_nom FROM lignes_documents l JOIN lignes_documents o ON o.id ="
         " l.ligne_origine_id JOIN entetes_documents e ON e.numero = o.document_numero WHERE l.document_numero = ?"
-        " AND e.type_document = ? AND e.tiers_id <> ? ORDER BY e.numero",
-        {numero, type_source(type_document), tiers_id});
+        " AND e.type_document IN (?, ?) AND e.tiers_id <> ? ORDER BY e.numero",
+        {numero, type_source(type_document), type_document == "FACTURE_VENTE" ? "BON_LIVRAISON_CLI" : "BON_RECEPTION", tiers_id});
 }
 
 void lier(DatabaseWorker& db, const std::string& numero, const std::string& commande) {

@@ -1,7 +1,8 @@
 #pragma once
 // Where the lines come from that somebody types. Who types a note or an invoice by itself, while an order of the same party
-// awaits the same goods, says whether it delivers that order; who types a return says which invoice it gives back. He is asked by
-// a refusal, PROVENANCE, which his `Accord` answers: whoever writes documents meets it, and nothing is tied without an answer.
+// awaits the same goods, says whether it delivers that order; an invoice, also whether it bills a note that these goods have
+// passed with; who types a return says which invoice it gives back. He is asked by a refusal, PROVENANCE, which his `Accord`
+// answers: whoever writes documents meets it, and nothing is tied without an answer.
 //
 // From then on the document names the other one, and what is typed on it takes what is left there.
 
@@ -20,6 +21,7 @@ struct Source {
         double reste = 0;  // in base units
     };
     std::vector<Article> articles = {};  // those that are typed here, and left there
+    bool bon = false;                    // a note: they have passed, and are to be invoiced
 };
 
 /// The question, and what may be answered: the likely one first.
@@ -27,14 +29,18 @@ class Question : public RefusDocument {
 public:
     Question(const std::string& message, std::vector<Source> sources, bool retour);
     const std::vector<Source> sources;
-    const bool retour;  // they are invoices; else orders
+    const bool retour;  // they are invoices; else orders and notes
 };
 
-/// The type of the documents that one of this type may come from; empty for a type that comes from none.
+/// The type of the documents that one of this type may come from; empty for a type that comes from none. Invoices may come from
+/// notes too.
 std::string_view type_source(std::string_view type_document);
 
-/// What open orders of its party await, asked about a note or an invoice; none answers for a party that awaits nothing.
-::Question question_commandes(const Row& entete);
+/// What open orders of its party await, and what its notes have moved that nobody has invoiced, asked about a note or an invoice;
+/// none answers for a party that awaits nothing.
+std::vector<::Question> questions(DatabaseWorker& db, const Row& entete);
+/// Nothing awaits its lines: there is nothing to ask about them.
+bool rien_n_attend(DatabaseWorker& db, const Row& entete);
 
 /// Which lines of a document look for where they come from.
 enum class Lignes {
@@ -42,8 +48,8 @@ enum class Lignes {
     SANS_ORIGINE,  // all that come from nowhere
 };
 
-/// Open orders, or invoices of the same party, that have something left of these lines. `entete` is the header of the document
-/// that is being written.
+/// Open orders and notes, or invoices of the same party, that have something left of these lines. `entete` is the header of the
+/// document that is being written.
 std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes,
                              Lignes lesquelles = Lignes::NOUVELLES);
 
@@ -65,16 +71,20 @@ private:
 std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& numero);
 /// A return gives back one of them: what was paid of it, and whether it may be cancelled, is judged by the returns that name it.
 void exiger_une_facture(DatabaseWorker& db, const std::set<std::string>& documents);
-/// Asks about sources that nobody has answered for. False when this party has no open order at all: there is nothing to ask about
-/// its next lines.
+/// Asks about sources that nobody has answered for; not about notes who says that the goods stand before him (DEJA_PASSE). False
+/// when this party awaits nothing at all: there is nothing to ask about its next lines.
 bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord);
+
+/// What to say of a note or an invoice whose goods have left or come in already with the other of the two, ready to show; else
+/// empty. Most of what the note holds has to be on the invoice, in the same quantity.
+std::string deja_passe(DatabaseWorker& db, const Row& entete);
 
 /// Lines that look for it, and those whose quantity changed, take what is left of their article in these documents: a line may
 /// become several. `stockees` are the lines as they were last saved. Those that find nothing stay by themselves.
 void rattacher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& stockees,
                std::vector<LigneDocument>& lignes, const std::set<std::string>& sources, Lignes lesquelles = Lignes::NOUVELLES);
 
-/// The orders that this document delivers, or the invoices that it gives back, of another party than this one.
+/// The orders and notes that this document delivers or bills, or the invoices that it gives back, of another party than this one.
 std::vector<Row> d_un_autre(DatabaseWorker& db, std::string_view type_document, const std::string& numero, const Value& tiers_id);
 
 /// A document that no longer changes says which order it delivered, as an invoice of the till: nothing else of it changes.

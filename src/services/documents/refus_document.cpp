@@ -25,7 +25,7 @@ Reponse reponse(RefusDocument::Genre genre) {
         case RefusDocument::CLIENT_BLOQUE: return {"CLIENT_BLOQUE", 422};
         case RefusDocument::PLAFOND_DEPASSE: return {"PLAFOND_DEPASSE", 422};
         case RefusDocument::RENDU_DE_TROP: return {"RENDU_DE_TROP", 422};
-        case RefusDocument::DEJA_RECU: return {"DEJA_RECU", 422};
+        case RefusDocument::DEJA_PASSE: return {"DEJA_PASSE", 422};
         default: return {"REFUS_METIER", 422};
     }
 }

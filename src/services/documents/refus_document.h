@@ -28,7 +28,7 @@ public:
         PLAFOND_DEPASSE,
         RENDU_DE_TROP,      // more than the invoice was worth
         SOLDE_INSUFFISANT,  // of the drawer or the wallet that pays
-        DEJA_RECU,          // the same goods have come in by a receipt note, or by an invoice
+        DEJA_PASSE,         // the same goods have left or come in with a note, or with an invoice
     };
 
     RefusDocument(Genre genre, const std::string& message, Champs champs = {});

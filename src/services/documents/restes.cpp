@@ -24,11 +24,10 @@ namespace restes {
 
 namespace {
 
+using types_documents::est_bon;
+
 constexpr double INFIME = 1e-5;  // of a crate that was taken bottle by bottle
 
-bool est_bon(std::string_view type) {
-    return type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION";
-}
 bool est_facture(std::string_view type) {
     return type.starts_with("FACTURE_");
 }
@@ -56,9 +55,9 @@ double reste(double quantite) {
 }  // namespace
 
 bool donne(std::string_view type, std::string_view suite) {
-    return est_facture(type)
-               ? est_retour(suite) || suite == "AVOIR_FINANCIER"
-               : (type == "DEVIS_PROFORMA" || types_documents::est_commande(type)) && (est_bon(suite) || est_facture(suite));
+    if (est_facture(type)) return est_retour(suite) || suite == "AVOIR_FINANCIER";
+    if (est_bon(type)) return est_facture(suite);
+    return (type == "DEVIS_PROFORMA" || types_documents::est_commande(type)) && (est_bon(suite) || est_facture(suite));
 }
 
 double Ligne::livree() const {
@@ -93,11 +92,19 @@ void refuser_rendu(const Row& ligne, double possible, double rendu) {
                         {{"provenance", "rendu"}});
 }
 
+void refuser_facturee(const Value& designation, const std::string& facture) {
+    throw RefusDocument(RefusDocument::PIECE_FIGEE,
+                        tr("« {designation} » est déjà sur la facture {facture} : annulez-la d'abord, ou corrigez-la.",
+                           {{"designation", designation}, {"facture", facture}}));
+}
+
 std::vector<Question> questions(const Value& numero) {
     return {
-        {std::string("SELECT l.*, CASE WHEN a.suivi_stock = 1 AND a.type_article <> 'SERVICE' THEN 1 ELSE 0 END AS marchandise"
-                     " FROM lignes_documents l LEFT JOIN articles a ON a.code = l.article_code WHERE l.document_numero = ?"
-                     " AND ") +
+        {std::string("SELECT l.*, CASE WHEN a.suivi_stock = 1 AND a.type_article <> 'SERVICE' THEN 1 ELSE 0 END AS marchandise,"
+                     " CASE WHEN ") +
+             COMPTE +
+             " THEN e.type_document END AS passee_par FROM lignes_documents l JOIN entetes_documents e ON e.numero ="
+             " l.document_numero LEFT JOIN articles a ON a.code = l.article_code WHERE l.document_numero = ? AND " +
              SANS_TITRES + " ORDER BY l.numero_ligne, l.id",
          {numero}},
         {std::string("SELECT l.id, l.ligne_origine_id, l.document_numero, e.type_document, l.quantite_commandee,"
@@ -116,25 +123,28 @@ std::vector<Ligne> lire(DatabaseWorker& db, const Value& numero) {
     const auto de = [&](const Value& id) {
         return std::ranges::find(lignes, id, [](const Ligne& l) -> const Value& { return l.ligne["id"]; });
     };
-    for (Row& l : db.fetch_all(posees[0]))
-        if (l.est_vide("ligne_parent_id"))
-            lignes.push_back({std::move(l)});
-        else if (const auto kit = de(l["ligne_parent_id"]); kit != lignes.end())
-            kit->composants.push_back(std::move(l));
-    for (const Row& prise : db.fetch_all(posees[1])) {
-        const auto ligne = de(prise["ligne_origine_id"]);
-        if (ligne == lignes.end()) continue;
+    const auto prendre = [](Ligne& ligne, const Row& prise, const std::string& type) {
         // What was ordered by the crate may be counted in bottles.
-        const double unites = coefficient_stocke(prise) / coefficient_stocke(ligne->ligne);
-        ligne->prises.push_back({.numero = prise.texte("document_numero"),
-                                 .type_document = prise.texte("type_document"),
-                                 .ligne_id = prise.entier("id"),
-                                 .quantite = prise.reel("quantite_commandee") * unites,
-                                 .livree = prise.reel("quantite_livree") * unites,
-                                 .prix = prise.reel("prix_net_ht") / unites,
-                                 .unites = unites,
-                                 .facturee = prise["prix_facture_ht"]});
-    }
+        const double unites = coefficient_stocke(prise) / coefficient_stocke(ligne.ligne);
+        ligne.prises.push_back({.numero = prise.texte("document_numero"),
+                                .type_document = type,
+                                .ligne_id = prise.entier("id"),
+                                .quantite = prise.reel("quantite_commandee") * unites,
+                                .livree = prise.reel("quantite_livree") * unites,
+                                .prix = prise.reel("prix_net_ht") / unites,
+                                .unites = unites,
+                                .facturee = prise["prix_facture_ht"]});
+    };
+    for (const Row& l : db.fetch_all(posees[0]))
+        if (l.est_vide("ligne_parent_id")) {
+            Ligne& ligne = lignes.emplace_back(l);
+            if (est_bon(l.texte("passee_par")) && l.est_vide("ligne_origine_id")) prendre(ligne, l, l.texte("passee_par"));
+        } else if (const auto kit = de(l["ligne_parent_id"]); kit != lignes.end()) {
+            kit->composants.push_back(l);
+        }
+    for (const Row& prise : db.fetch_all(posees[1]))
+        if (const auto ligne = de(prise["ligne_origine_id"]); ligne != lignes.end())
+            prendre(*ligne, prise, prise.texte("type_document"));
     return lignes;
 }
 
@@ -204,10 +214,7 @@ void exiger(const Ligne& l, std::string_view par) {
         if (est_facture(p.type_document) && p.quantite > p.livree) facturee += p.quantite - p.livree, facture = p.numero;
         if (est_retour(p.type_document)) rendue += p.quantite, par_lui += p.numero == par ? p.quantite : 0;
     }
-    if (facturee > livree + INFIME)
-        throw RefusDocument(RefusDocument::PIECE_FIGEE,
-                            tr("« {designation} » est déjà sur la facture {facture} : annulez-la d'abord, ou corrigez-la.",
-                               {{"designation", l.ligne["designation"]}, {"facture", facture}}));
+    if (facturee > livree + INFIME) refuser_facturee(l.ligne["designation"], facture);
     if (par_lui > 0 && rendue > l.quantite() + INFIME) refuser_rendu(l.ligne, l.quantite() - rendue + par_lui, par_lui);
 }
 

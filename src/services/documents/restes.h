@@ -5,8 +5,9 @@
 // The other six leave with their own invoice. She brings one of them back, on a return, and is granted a discount on another, on
 // a credit note. Each of these lines names the one that it comes from, `ligne_origine_id`:
 //
-//     a line of a quote or an order   ←  of its notes and its invoices
-//     a line of an invoice            ←  of its returns and its credit notes
+//     a line of a quote or an order       ←  of its notes and its invoices
+//     a line of a note that has no order  ←  of its invoices
+//     a line of an invoice                ←  of its returns and its credit notes
 //
 // So goods leave once, are billed once and come back once, in whatever order and by whatever door: who asks what is left adds up
 // what was taken, and guesses nothing. An order keeps the sums on its lines, where the stock sees what it still reserves or
@@ -36,7 +37,7 @@ struct Prise {
 struct Ligne {
     Row ligne;                         // of `lignes_documents`, with `marchandise`: its article has a stock, or is a kit
     std::vector<Row> composants = {};  // the lines below a kit
-    std::vector<Prise> prises = {};    // the oldest first
+    std::vector<Prise> prises = {};    // the oldest first; what a note has delivered itself begins them
 
     double quantite() const { return ligne.reel("quantite_commandee"); }
     double livree() const;
@@ -50,6 +51,9 @@ struct Ligne {
 
 /// So much would come back of a line of an invoice that has less to give back.
 [[noreturn]] void refuser_rendu(const Row& ligne, double possible, double rendu);
+
+/// Goods that this invoice bills have left or come in with the note that somebody changes.
+[[noreturn]] void refuser_facturee(const Value& designation, const std::string& facture);
 
 std::vector<Ligne> lire(DatabaseWorker& db, const Value& numero);
 /// What it asks, for `DatabaseWorker::prevoir`.

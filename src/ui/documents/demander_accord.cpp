@@ -24,10 +24,16 @@ std::optional<std::string> demander_provenance(wxWindow* parent, const std::vect
     }
     reponses.push_back(retour ? tr("Aucune de ces factures") : tr("Aucune : elles viennent en plus"));
     if (retour) reponses.push_back(tr("Une autre, dont j'ai le numéro"));
-    const int choisie = demander_choix(parent, retour ? "Quelle facture revient ?" : "Commande en attente",
-                                       retour ? tr("Le prix et les lots sont ceux de la facture. Reste à rendre :")
-                                              : tr("Cette pièce vient-elle d'une commande ? Il en reste :"),
-                                       reponses);
+    const bool bons = std::ranges::any_of(sources, &provenance::Source::bon);
+    const int choisie = demander_choix(
+        parent,
+        retour ? "Quelle facture revient ?"
+        : bons ? "Déjà livré ?"
+               : "Commande en attente",
+        retour ? tr("Le prix et les lots sont ceux de la facture. Reste à rendre :")
+        : bons ? tr("Cette facture porte-t-elle une de ces pièces ? Ce qu'un bon a livré ne bouge plus. Il en reste :")
+               : tr("Cette pièce vient-elle d'une commande ? Il en reste :"),
+        reponses);
     if (choisie < 0) return {};
     if (static_cast<std::size_t>(choisie) == n + 1) {
         const std::string numero =
@@ -64,7 +70,7 @@ bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void(
                                 : e.genre == RefusDocument::ALERTE_STOCK      ? "Avertissement de stock"
                                 : e.genre == RefusDocument::RENDU_DE_TROP     ? "Plus que la facture"
                                 : e.genre == RefusDocument::SOLDE_INSUFFISANT ? "Solde insuffisant"
-                                : e.genre == RefusDocument::DEJA_RECU         ? "Marchandise déjà reçue"
+                                : e.genre == RefusDocument::DEJA_PASSE        ? "Marchandise déjà passée"
                                                                               : "Crédit du client";
             if (ui::messageBox(e.what() + ("\n\n" + tr("Continuer quand même ?")), titre,
                                wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) != wxYES) {

@@ -265,10 +265,14 @@ wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
                 "Recalculer les taxes de toutes les lignes avec la configuration actuelle. À l'ouverture, un document garde les "
                 "taxes avec lesquelles il a été enregistré.");
     if (!provenance::type_source(type_.code).empty()) {
-        const bool retour = type_.code.starts_with("RETOUR_");
-        bouton(retour ? "Facture…" : "Commande…", [this] {
-            choisir_provenance();
-        })->SetToolTip(retour ? "Dire de quelle facture viennent ces lignes" : "Dire quelle commande ces lignes livrent");
+        const bool retour = type_.code.starts_with("RETOUR_"), facture = type_.code.starts_with("FACTURE_");
+        bouton(retour    ? "Facture…"
+               : facture ? "Commande, bon…"
+                         : "Commande…",
+               [this] { choisir_provenance(); })
+            ->SetToolTip(retour    ? "Dire de quelle facture viennent ces lignes"
+                         : facture ? "Dire quelle commande ces lignes livrent, ou quel bon elles facturent"
+                                   : "Dire quelle commande ces lignes livrent");
         if (!retour) modifient_.pop_back();  // it can still be said once all is paid
     }
     if (!est_mouvement())

@@ -182,21 +182,27 @@ void PieceDialog::choisir_provenance() {
     const bool retour = type_.code.starts_with("RETOUR_"), figee = !motif_.empty();
     if (piece_->entete().texte("statut") == "ANNULE" || (retour && figee)) return dire(motif_, C::WARNING_TEXT);
     if (!figee && (!modifiable() || ligne_en_suspens())) return;
+    const bool facture = type_.code.starts_with("FACTURE_");
     if (piece_->lignes().empty())
         return dire(retour ? tr("Tapez d'abord ce qui revient : la facture est demandée ensuite.")
                            : tr("Tapez d'abord les articles : la commande qui les attend est demandée ensuite."),
                     C::TEXT2);
     try {
-        const auto sources = provenance::chercher(db_, piece_->entete(), piece_->lignes(), provenance::Lignes::SANS_ORIGINE);
+        auto sources = provenance::chercher(db_, piece_->entete(), piece_->lignes(), provenance::Lignes::SANS_ORIGINE);
+        if (figee) std::erase_if(sources, [](const provenance::Source& s) { return s.bon; });  // its own goods have moved
         if (sources.empty())
             return dire(retour ? tr("Aucune facture n'a plus rien de ces lignes à rendre.")
-                               : tr("Aucune commande en attente ne porte les articles de ces lignes."),
+                        : facture && !figee
+                            ? tr("Aucune commande en attente, aucun bon sans facture ne porte les articles de ces lignes.")
+                            : tr("Aucune commande en attente ne porte les articles de ces lignes."),
                         C::TEXT2);
         const auto choisie = demander_provenance(this, sources, retour);
         if (!choisie || choisie->empty()) return;
         if (figee) provenance::lier(db_, numero_, *choisie), montrer_stockee();
+        const bool bon = std::ranges::any_of(sources, [&](const auto& s) { return s.bon && s.numero == *choisie; });
         if (figee || changer([&] { piece_->provenir(*choisie); }))
             dire(retour ? tr("✓ Ces lignes reviennent de {numero}", {{"numero", *choisie}})
+                 : bon  ? tr("✓ Ces lignes facturent {numero}", {{"numero", *choisie}})
                         : tr("✓ Ces lignes livrent {numero}", {{"numero", *choisie}}),
                  C::GREEN);
     } catch (const std::exception&) {

@@ -1,6 +1,7 @@
 // When documents become final, and what they and their party owe: one answer, whoever asks.
 
 #include "services/documents/fin_document.h"
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "modules/dettes.h"
 #include "modules/reste_a_payer.h"
@@ -208,14 +209,83 @@ TEST_P(FinDocument, un_meme_arrivage_ne_rentre_pas_deux_fois_sans_le_dire) {
     for (const char* type : {"BON_RECEPTION", "FACTURE_ACHAT"})
         EXPECT_EQ(valider(enregistrer(type, {{{"article_code", "TRANSPORT"}, {"prix_unitaire_ht", 500}}})), "") << "none at all";
     const std::string facture = achat("FACTURE_ACHAT", 10);
-    EXPECT_THAT(valider(facture), testing::AllOf(HasSubstr("DEJA_RECU 422 : « WAX » × 10"), HasSubstr(bon)));
-    EXPECT_EQ(valider(achat("FACTURE_ACHAT", 10), {.malgre = {RefusDocument::DEJA_RECU}}), "");
+    EXPECT_THAT(valider(facture), testing::AllOf(HasSubstr("DEJA_PASSE 422 : « WAX » × 10"), HasSubstr(bon)));
+    EXPECT_EQ(valider(achat("FACTURE_ACHAT", 10), {.malgre = {RefusDocument::DEJA_PASSE}}), "");
     documents_service::annuler(db, bon, "Sa facture est venue");
     EXPECT_EQ(valider(facture), "");
 
     // An invoice that was made of an order has brought its goods: the note that comes after it names no order any more.
     EXPECT_EQ(valider(documents_service::transformer(db, achat("BON_COMMANDE_FOU", 7), "FACTURE_ACHAT")), "");
-    EXPECT_THAT(valider(achat("BON_RECEPTION", 7)), HasSubstr("DEJA_RECU 422 : « WAX » × 7"));
+    EXPECT_THAT(valider(achat("BON_RECEPTION", 7)), HasSubstr("DEJA_PASSE 422 : « WAX » × 7"));
+}
+
+TEST_P(FinDocument, une_meme_livraison_ne_sort_pas_deux_fois_sans_le_dire) {
+    for (const char* code : {"WAX", "SEL", "RIZ"}) article(code, 2500, 1000);
+    article("TRANSPORT", 500, 0, {{"type_article", "SERVICE"}});
+    const Row wax = {{"article_code", "WAX"}, {"quantite", 10}}, sel = {{"article_code", "SEL"}, {"quantite", 5}},
+              riz = {{"article_code", "RIZ"}}, transport = {{"article_code", "TRANSPORT"}};
+    const char *bon = "BON_LIVRAISON_CLI", *facture = "FACTURE_VENTE";
+    const auto vendre = [&](const char* type, const std::vector<Row>& lignes, int il_y_a = 0, const char* client = "BINTA") {
+        auto piece = recu(type, lignes);
+        piece.entete = {{"tiers_code", client}, {"date_document", Date::aujourdhui().plus_jours(-il_y_a).texte()}};
+        return documents_recus::enregistrer(db, piece).document.entete.texte("numero");
+    };
+    const struct {
+        const char *cas, *premiere;
+        std::vector<Row> sorties;
+        const char* seconde;
+        std::vector<Row> ressorties;
+        const char* attendu = "";  // what is said to have left already
+        int jours = 0;
+        const char* client = "BINTA";
+        std::function<void(const std::string&)> entre = {};
+    } cas[] = {
+        {"the note, then its invoice", bon, {wax, sel}, facture, {sel, wax, transport}, "« SEL » × 5, « WAX » × 10", 30},
+        {"the invoice, then its note", facture, {wax, sel, riz}, bon, {wax}, "« WAX » × 10"},
+        {"one of both was corrected", bon, {wax, sel}, facture, {wax}, "« WAX » × 10"},
+        {"in two lines",
+         bon,
+         {wax},
+         facture,
+         {{{"article_code", "WAX"}, {"quantite", 4}}, {{"article_code", "WAX"}, {"quantite", 6}}},
+         "« WAX » × 10"},
+        {"another quantity", bon, {wax}, facture, {sel, riz}},
+        {"one article like any other", bon, {wax, sel, riz}, facture, {riz}},
+        {"longer ago", bon, {wax}, facture, {wax}, "", 40},
+        {"no goods", bon, {transport}, facture, {transport}},
+        {"who passes by", bon, {wax}, facture, {wax}, "", 0, "CLI-CASH"},
+        {"cancelled",
+         bon,
+         {wax},
+         facture,
+         {wax},
+         "",
+         0,
+         "BINTA",
+         [&](const std::string& numero) { documents_service::annuler(db, numero, "Erreur"); }},
+        {"given back",
+         facture,
+         {wax},
+         bon,
+         {wax},
+         "",
+         0,
+         "BINTA",
+         [&](const std::string& numero) { documents_service::dupliquer(db, numero, "RETOUR_VENTE", {.statut = "SAISI"}); }},
+    };
+    for (const auto& c : cas) {
+        const std::string premiere = vendre(c.premiere, c.sorties, c.jours, c.client);
+        if (c.entre) c.entre(premiere);
+        const std::string seconde = vendre(c.seconde, c.ressorties, 0, c.client),
+                          dit = refus([&] { documents_service::valider(db, seconde); });
+        if (*c.attendu)
+            EXPECT_THAT(dit, testing::AllOf(testing::StartsWith(std::string("DEJA_PASSE 422 : ") + c.attendu + " :"),
+                                            HasSubstr(premiere)))
+                << c.cas;
+        else
+            EXPECT_EQ(dit, "") << c.cas;
+        db.execute("UPDATE entetes_documents SET deleted = 1");
+    }
 }
 
 TEST_P(FinDocument, une_dette_est_la_meme_partout) {

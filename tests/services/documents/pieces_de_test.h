@@ -135,9 +135,12 @@ protected:
                         OR ABS(o.quantite_facturee * o.coefficient_stock - SUM(CASE WHEN l.id IS NULL OR e.statut = 'ANNULE'
                            OR e.type_document LIKE 'BON_%' THEN 0 ELSE l.quantite_commandee * l.coefficient_stock END)) > 0.001)",
                  R"(SELECT l.ligne_origine_id FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero
-                    WHERE l.ligne_origine_id IS NOT NULL AND e.statut <> 'ANNULE' GROUP BY l.ligne_origine_id
+                    JOIN lignes_documents o ON o.id = l.ligne_origine_id JOIN entetes_documents c ON c.numero = o.document_numero
+                    WHERE e.statut <> 'ANNULE' GROUP BY l.ligne_origine_id, c.type_document, o.quantite_livree, o.coefficient_stock
                     HAVING SUM(CASE WHEN e.type_document LIKE 'FACTURE_%' THEN (l.quantite_commandee - l.quantite_livree) * l.coefficient_stock
-                                    WHEN e.type_document LIKE 'BON_%' THEN -l.quantite_livree * l.coefficient_stock ELSE 0 END) > 0.001)",
+                                    WHEN e.type_document LIKE 'BON_%' THEN -l.quantite_livree * l.coefficient_stock ELSE 0 END)
+                           > 0.001 + CASE WHEN c.type_document IN ('BON_LIVRAISON_CLI', 'BON_RECEPTION')
+                                          THEN o.quantite_livree * o.coefficient_stock ELSE 0 END)",
              })
             EXPECT_THAT(db.fetch_all(faux), testing::IsEmpty()) << faux;
     }

@@ -106,6 +106,71 @@ TEST_P(Restes, un_bon_saisi_seul_livre_la_commande_qu_on_lui_dit) {
     verifier_la_base();
 }
 
+TEST_P(Restes, une_facture_saisie_seule_porte_le_bon_qu_on_lui_dit) {
+    article("RIZ", 1000, 50);
+    article("LAIT", 500, 0, {{"gere_lots", 1}});
+    lot("LAIT", "A", 4, "2099-01-01");
+    lot("LAIT", "B", 4, "2099-02-01");
+    kit("SAC", 1500, {{.code = "RIZ", .quantite = 2}});
+    const auto vendre = [&](const char* article, double quantite) {
+        return Row{{"article_code", article}, {"quantite", quantite}};
+    };
+    const std::string un = saisir("BON_LIVRAISON_CLI", {vendre("RIZ", 10), vendre("LAIT", 6), vendre("SAC", 1)}, {}),
+                      deux = saisir("BON_LIVRAISON_CLI", {vendre("RIZ", 5)}, {});
+    ASSERT_EQ(stock("RIZ"), 33);
+    try {
+        saisir("FACTURE_VENTE", {vendre("RIZ", 4)}, {});
+        FAIL() << "nobody said whether it has left";
+    } catch (const provenance::Question& q) {
+        ASSERT_EQ(q.sources.size(), 2);
+        EXPECT_EQ(q.sources.front().numero, deux) << "the latest";
+        EXPECT_TRUE(q.sources.front().bon);
+        EXPECT_EQ(q.sources.back().articles.front().reste, 10);
+    }
+    EXPECT_THAT(refus([&] { saisir("FACTURE_VENTE", {vendre("RIZ", 12)}, {{un, true}}); }), testing::HasSubstr(deux))
+        << "what goes beyond may have left with the other one";
+
+    // In parts, and both together: what no note has taken leaves now.
+    const std::string partie = saisir("FACTURE_VENTE", {vendre("RIZ", 4)}, {{un, true}});
+    EXPECT_EQ(stock("RIZ"), 33);
+    const std::string facture =
+        saisir("FACTURE_VENTE", {vendre("RIZ", 12), vendre("LAIT", 6), vendre("SAC", 1)}, {{un, true}, {deux, true}});
+    EXPECT_EQ(stock("RIZ"), 32);
+    EXPECT_EQ(stock("LAIT"), 2);
+    EXPECT_THAT(reste(un, &restes::Ligne::a_facturer), ElementsAre(0, 0, 0, 0));
+    saisir("FACTURE_VENTE", {vendre("RIZ", 1)}, {});  // nothing is left to ask about
+    EXPECT_EQ(stock("RIZ"), 31);
+    verifier_la_base();
+
+    // The note stays as it was billed.
+    const auto corriger = [&](const Row& change) {
+        DocumentEnCours ouvert(db, entete(un));
+        LigneDocument ligne = ouvert.lignes().front();
+        if (change.empty()) {
+            ouvert.retirer(ligne.id);
+        } else {
+            ligne.quantite = change.reel("quantite");
+            ouvert.poser(ligne);
+        }
+        ouvert.enregistrer();
+    };
+    for (const auto& defaire : {std::function([&] { corriger({}); }), std::function([&] { corriger({{"quantite", 9}}); }),
+                                std::function([&] { documents_service::annuler(db, un, "Erreur"); }),
+                                std::function([&] { documents_service::supprimer(db, un); })})
+        EXPECT_THAT(refus(defaire), testing::HasSubstr("est déjà sur la facture"));
+    EXPECT_EQ(refus([&] { corriger({{"quantite", 11}}); }), "");
+    EXPECT_EQ(stock("RIZ"), 30);
+
+    // What comes back does so where it had left from.
+    EXPECT_THAT(lignes(saisir("RETOUR_VENTE", {vendre("LAIT", 5), vendre("SAC", 1)}, {{facture, true}})),
+                ElementsAre("LAIT × 4 (A)", "LAIT × 1 (B)", "SAC × 1", "RIZ × 2"));
+    EXPECT_EQ(stock("RIZ"), 32);
+    documents_service::annuler(db, partie, "Erreur");
+    EXPECT_EQ(stock("RIZ"), 32);
+    EXPECT_THAT(refus([&] { saisir("FACTURE_VENTE", {vendre("RIZ", 4)}, {}); }), testing::HasSubstr(un));
+    verifier_la_base();
+}
+
 TEST_P(Restes, une_ligne_de_commande_supprimee_entre_temps_ne_se_livre_plus) {
     article("RIZ", 1000, 10);
     article("SEL", 200, 10);
@@ -387,4 +452,10 @@ TEST_P(Restes, une_marchandise_coute_ce_que_dit_sa_facture) {
     documents_service::annuler(db, facture, "Erreur");
     EXPECT_EQ(cout(), 500);
     EXPECT_EQ(stock("BIERE"), 0);
+
+    // Nor did the price stand on a note that came without an order.
+    const std::string seul = saisir("BON_RECEPTION", {Row(recue).mettre("quantite", 24)}, {{"", false}});
+    saisir("FACTURE_ACHAT", {{{"article_code", "BIERE"}, {"quantite", 1}, {"prix_unitaire_ht", 19200}}}, {{seul, true}});
+    EXPECT_EQ(stock("BIERE"), 24);
+    EXPECT_EQ(cout(), 800);
 }
