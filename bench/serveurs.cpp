@@ -18,6 +18,7 @@
 #include "services/documents/document_en_cours.h"
 #include "services/documents/document_saisie_service.h"
 #include "services/documents/documents_recus.h"
+#include "services/documents/documents_service.h"
 #include "services/droits/rbac.h"
 #include "services/reglements/reglements_service.h"
 #include "services/stock/mouvements_service.h"
@@ -55,6 +56,7 @@ public:
         operation("facture_20_lignes", [&] { facture(20); });
         operation("facture_1_ligne", [&] { facture(1); });
         operation("facture_20_lignes_bureau", [&] { saisir(20, suivant); });
+        operation("facture_1_ligne_puis_validee", [&] { documents_service::valider(*db_, facture(1, false).texte("numero")); });
         std::vector<std::string> dues;
         for (int i = 0; i < 40; ++i) dues.push_back(facture(1).texte("numero"));
         operation("reglement", [&] {

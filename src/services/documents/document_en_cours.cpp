@@ -392,7 +392,7 @@ bool DocumentEnCours::rattacher(const Accord& accord, Tickets tickets) {
             !l.est_composant() && !laisse_le_stock())
             l.depot_code = depot();
     }
-    if (sans_commande_ != entete["tiers_id"] && !provenance::demander(db_, entete, etat_.lignes, accord))
+    if (sans_commande_ != entete["tiers_id"] && !provenance::demander(db_, entete, etat_.lignes, accord, sources))
         sans_commande_ = entete["tiers_id"];
     a_rattacher_ = false;
     if (entete.est_vide("document_origine_numero"))

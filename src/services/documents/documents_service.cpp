@@ -203,6 +203,8 @@ const std::vector<Transformation> TRANSFORMATIONS = {
     {"DEVIS_PROFORMA", {"FACTURE_VENTE", "BON_LIVRAISON_CLI"}},
     {"BON_COMMANDE_CLI", {"FACTURE_VENTE"}},
     {"BON_COMMANDE_FOU", {"FACTURE_ACHAT"}},
+    {"BON_LIVRAISON_CLI", {"FACTURE_VENTE"}},
+    {"BON_RECEPTION", {"FACTURE_ACHAT"}},
 };
 
 const Transformation* transformation(std::string_view type_document) {
@@ -252,6 +254,9 @@ static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, c
     if (est_annulee(source))
         throw RefusDocument(RefusDocument::PIECE_FIGEE,
                             tr("La pièce {numero} est annulée : elle ne se transforme pas.", {{"numero", numero}}));
+    if (types_documents::est_bon(source.texte("type_document")) && !source.est_vide("document_origine_numero"))
+        throw RefusDocument(RefusDocument::PIECE_FIGEE, tr("{numero} livre {origine} : transformez {origine}.",
+                                                           {{"numero", numero}, {"origine", source["document_origine_numero"]}}));
     return source;
 }
 
@@ -333,7 +338,7 @@ void exiger_annulable(DatabaseWorker& db, const Row& entete) {
 
 /// Goods that left with a note would never be invoiced; and nobody would know any more that an invoice has billed them.
 void exiger_sans_bon(DatabaseWorker& db, const Row& entete, bool facturees_aussi) {
-    if (!transformation(entete.texte("type_document"))) return;
+    if (!transformation(entete.texte("type_document")) || types_documents::est_bon(entete.texte("type_document"))) return;
     for (const restes::Ligne& l : restes::lire(db, entete["numero"]))
         for (const restes::Prise& p : l.prises)
             if (p.type_document.starts_with("BON_") && (facturees_aussi || l.livree_a_facturer() > 0))

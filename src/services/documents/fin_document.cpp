@@ -84,8 +84,12 @@ std::string contre_un_rendu_de_trop(DatabaseWorker& db, const Changement& c) {
     return c.augmente ? avoirs::excedent(db, c.entete) : "";
 }
 
+bool devient_final(const Changement& c) {
+    return c.final && !reste_a_payer::est_final(c.entete.texte("statut"));
+}
+
 std::string contre_un_double_passage(DatabaseWorker& db, const Changement& c) {
-    return c.final && !reste_a_payer::est_final(c.entete.texte("statut")) ? provenance::deja_passe(db, c.entete) : "";
+    return devient_final(c) ? provenance::deja_passe(db, c.entete) : "";
 }
 
 /// What stands against a change, ready to show, or an empty text. Those that nobody may pass over come first.
@@ -168,6 +172,8 @@ std::string statut_initial(DatabaseWorker& db, std::string_view type_document) {
 }
 
 void exiger(DatabaseWorker& db, const Changement& changement, const Accord& accord) {
+    if (devient_final(changement) && !accord.malgre.contains(RefusDocument::DEJA_PASSE))
+        db.prevoir(provenance::questions_passage(db, changement.entete));  // with what the first rule asks
     for (const Regle& regle : REGLES)
         if (!accord.malgre.contains(regle.genre)) accord.opposer(regle.genre, regle.objection(db, changement));
 }

@@ -179,20 +179,18 @@ static ::Question question_pendants(DatabaseWorker& db, const Row& entete, const
     constexpr int JOURS = 31;  // what is invoiced together is so at the end of the month
     const bool vente = entete.texte("tiers_type") == "CLIENT";
     const Date jour = Date::lire(entete.texte("date_document").substr(0, 10)).value_or(Date::aujourdhui());
-    Params toutes = {entete["tiers_type"],
-                     entete["tiers_id"],
+    Params toutes = {entete["tiers_type"], entete["tiers_id"],
                      tiers_model::DE_PASSAGE[vente ? tiers_model::CLIENT : tiers_model::FOURNISSEUR],
-                     vente ? reglages_pos::lire(db).client_comptoir : "",
-                     jour.plus_jours(-JOURS).texte(),
-                     pendant(entete.texte("type_document"))};
+                     jour.plus_jours(-JOURS).texte(), pendant(entete.texte("type_document"))};
     toutes.insert(toutes.end(), valeurs.begin(), valeurs.end());
     return {
         "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock, " + colonnes + " FROM " +
             par_index(db, "entetes_documents e", "idx_entetes_tiers_date") +
             " JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ? AND e.tiers_id = (SELECT t.id "
             "FROM " +
-            (vente ? "clients" : "fournisseurs") +
-            " t WHERE t.id = ? AND t.code NOT IN (?, ?)) AND e.date_document >= ? AND e.type_document = ? AND e.impact_stock = 1"
+            (vente ? "clients" : "fournisseurs") + " t WHERE t.id = ? AND t.code <> ?" +
+            (vente ? " AND t.code <> COALESCE((SELECT MAX(o.pos_client_comptoir_code) FROM options_logiciel o), '')" : "") +
+            ") AND e.date_document >= ? AND e.type_document = ? AND e.impact_stock = 1"
             " AND e.statut NOT IN ('ANNULE', 'BROUILLON') AND e.deleted = 0 AND e.archive = 0 AND l.quantite_livree > 0 AND " +
             condition + " ORDER BY e.date_document DESC, e.id DESC",
         toutes};
@@ -306,7 +304,8 @@ void exiger_une_facture(DatabaseWorker& db, const std::set<std::string>& documen
                                {{"pieces", joindre({factures.begin(), factures.end()}, ", ")}}));
 }
 
-bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord) {
+bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord,
+              const std::set<std::string>& connues) {
     const auto articles = articles_de(lignes, Lignes::NOUVELLES);
     if (accord.constat || articles.empty()) return true;
     const bool retour = est_retour(entete.texte("type_document"));
@@ -324,7 +323,7 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
     const auto ouvertes =
         retour ? vendues(db, entete, articles) : en_attente(db, entete, !accord.malgre.contains(RefusDocument::DEJA_PASSE));
     auto sources = grouper(ouvertes, articles);
-    std::erase_if(sources, [&](const Source& s) { return accord.provenances.contains(s.numero); });
+    std::erase_if(sources, [&](const Source& s) { return connues.contains(s.numero) || accord.provenances.contains(s.numero); });
     if (sources.empty()) {
         if (retour) accord.opposer(RefusDocument::RENDU_DE_TROP, deja_revenu(ouvertes, articles));
         return retour || !ouvertes.empty();
@@ -378,32 +377,33 @@ std::vector<Passage> passages(const std::vector<Row>& lignes) {
 
 }  // namespace
 
-std::string deja_passe(DatabaseWorker& db, const Row& entete) {
-    constexpr std::size_t NOMMEES = 5;
+std::vector<::Question> questions_passage(DatabaseWorker& db, const Row& entete) {
     const std::string type = entete.texte("type_document");
     if (pendant(type).empty() || !entete.vrai("impact_stock")) return {};
-    const bool vente = entete.texte("tiers_type") == "CLIENT", bon = types_documents::est_bon(type);
     // What came back, and what an invoice bills of a note, is in no doubt.
     const std::string colonnes = "l.quantite_livree, l.ligne_origine_id",
                       seules = "EXISTS (SELECT 1 FROM articles a WHERE a.code = l.article_code AND " +
                                lots_service::a_un_stock("a") +
                                ") AND NOT EXISTS (SELECT 1 FROM lignes_documents s JOIN entetes_documents d ON d.numero ="
                                " s.document_numero WHERE s.ligne_origine_id = l.id AND d.statut <> 'ANNULE' AND d.deleted = 0)";
-    const ::Question siennes = {"SELECT l.document_numero AS numero, l.article_code, l.designation, l.coefficient_stock, " +
-                                    colonnes +
-                                    " FROM lignes_documents l WHERE l.document_numero = ? AND l.quantite_livree > 0 AND " +
-                                    seules,
-                                {entete["numero"]}},
-                     autres = bon ? question_pendants(db, entete, colonnes,
-                                                      seules + " AND " + sans_index("l.article_code") +
-                                                          " IN (SELECT s.article_code FROM lignes_documents s WHERE"
-                                                          " s.document_numero = ?)",
-                                                      {entete["numero"]})
-                                  : question_pendants(db, entete, colonnes, seules);
-    db.prevoir({autres, siennes});
-    const auto possibles = passages(db.fetch_all(autres));
+    return {types_documents::est_bon(type)
+                ? question_pendants(db, entete, colonnes,
+                                    seules + " AND " + sans_index("l.article_code") +
+                                        " IN (SELECT s.article_code FROM lignes_documents s WHERE s.document_numero = ?)",
+                                    {entete["numero"]})
+                : question_pendants(db, entete, colonnes, seules),
+            {"SELECT l.document_numero AS numero, l.article_code, l.designation, l.coefficient_stock, " + colonnes +
+                 " FROM lignes_documents l WHERE l.document_numero = ? AND l.quantite_livree > 0 AND " + seules,
+             {entete["numero"]}}};
+}
+
+std::string deja_passe(DatabaseWorker& db, const Row& entete) {
+    constexpr std::size_t NOMMEES = 5;
+    const bool vente = entete.texte("tiers_type") == "CLIENT", bon = types_documents::est_bon(entete.texte("type_document"));
+    const auto posees = questions_passage(db, entete);
+    const auto possibles = posees.empty() ? std::vector<Passage>() : passages(db.fetch_all(posees.front()));
     if (possibles.empty()) return {};
-    const auto lui = passages(db.fetch_all(siennes));
+    const auto lui = passages(db.fetch_all(posees.back()));
     if (lui.empty()) return {};
     for (const Passage& autre : possibles) {
         auto communes = autre.communes(lui.front());

@@ -73,11 +73,15 @@ std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& num
 void exiger_une_facture(DatabaseWorker& db, const std::set<std::string>& documents);
 /// Asks about sources that nobody has answered for; not about notes who says that the goods stand before him (DEJA_PASSE). False
 /// when this party awaits nothing at all: there is nothing to ask about its next lines.
-bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord);
+/// Its lines have taken already what was left of `connues`.
+bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord,
+              const std::set<std::string>& connues = {});
 
 /// What to say of a note or an invoice whose goods have left or come in already with the other of the two, ready to show; else
 /// empty. Most of what the note holds has to be on the invoice, in the same quantity.
 std::string deja_passe(DatabaseWorker& db, const Row& entete);
+/// What it asks, for `DatabaseWorker::prevoir`.
+std::vector<::Question> questions_passage(DatabaseWorker& db, const Row& entete);
 
 /// Lines that look for it, and those whose quantity changed, take what is left of their article in these documents: a line may
 /// become several. `stockees` are the lines as they were last saved. Those that find nothing stay by themselves.

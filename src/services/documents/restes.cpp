@@ -157,8 +157,10 @@ Suite suite(DatabaseWorker& db, const Value& numero, std::string_view type_cible
     const bool livrees = !ensemble && std::ranges::any_of(lignes, [&](const Ligne& l) { return livree(l) > 0; });
     Suite suite;
     for (const Ligne& l : lignes) {
+        if (!l.ligne.est_vide("ligne_origine_id")) continue;  // of a note: what it comes from is invoiced
         const std::int64_t id = l.ligne.entier("id");
         for (const Prise& p : l.prises) {
+            if (p.ligne_id == id) continue;  // its own
             if (!std::ranges::count(suite.par, p.numero)) suite.par.push_back(p.numero);
             suite.pris += p.quantite;
         }

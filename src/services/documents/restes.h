@@ -59,7 +59,7 @@ std::vector<Ligne> lire(DatabaseWorker& db, const Value& numero);
 /// What it asks, for `DatabaseWorker::prevoir`.
 std::vector<Question> questions(const Value& numero);
 
-// What a quote or an order turns into --------------------------------------------------------------------------
+// What a quote, an order or a note turns into --------------------------------------------------------------------------
 
 /// What the next document takes of a line.
 struct Part {

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
+#include "modules/types_documents.h"
 #include "services/abonnements/abonnements_facturation.h"
 #include "services/documents/avoirs.h"
 #include "services/documents/documents_service.h"
@@ -199,10 +200,12 @@ bool accepter_reprise(wxWindow* parent, DatabaseWorker& db, const std::string& n
 
 std::optional<PieceCreee> transformer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
     try {
-        const Row source = regles_documents::lire_piece(db, numero);
+        Row source = regles_documents::lire_piece(db, numero);
+        if (types_documents::est_bon(source.texte("type_document")) && !source.est_vide("document_origine_numero"))
+            source = regles_documents::lire_piece(db, source.texte("document_origine_numero"));  // which is invoiced
         if (source.texte("statut") == "ANNULE") {
-            messageBox(tr("La pièce {numero} est annulée : elle ne se transforme pas.", {{"numero", numero}}), "Transformation",
-                       wxOK | wxICON_WARNING, parent);
+            messageBox(tr("La pièce {numero} est annulée : elle ne se transforme pas.", {{"numero", source["numero"]}}),
+                       "Transformation", wxOK | wxICON_WARNING, parent);
             return {};
         }
         Transformation dialogue(parent, db, source);

@@ -22,16 +22,18 @@ std::optional<std::string> demander_provenance(wxWindow* parent, const std::vect
             tr("{numero} du {date} : {articles}",
                {{"numero", sources[i].numero}, {"date", fmt_date(sources[i].jour)}, {"articles", joindre(articles, ", ")}}));
     }
-    reponses.push_back(retour ? tr("Aucune de ces factures") : tr("Aucune : elles viennent en plus"));
-    if (retour) reponses.push_back(tr("Une autre, dont j'ai le numéro"));
     const bool bons = std::ranges::any_of(sources, &provenance::Source::bon);
+    reponses.push_back(retour ? tr("Aucune de ces factures")
+                       : bons ? tr("Non : elle vient en plus")
+                              : tr("Aucune : elles viennent en plus"));
+    if (retour) reponses.push_back(tr("Une autre, dont j'ai le numéro"));
     const int choisie = demander_choix(
         parent,
         retour ? "Quelle facture revient ?"
         : bons ? "Déjà livré ?"
                : "Commande en attente",
         retour ? tr("Le prix et les lots sont ceux de la facture. Reste à rendre :")
-        : bons ? tr("Cette facture porte-t-elle une de ces pièces ? Ce qu'un bon a livré ne bouge plus. Il en reste :")
+        : bons ? tr("Est-ce la marchandise d'un bon déjà livré ? Elle ne bougera pas deux fois. Reste à facturer :")
                : tr("Cette pièce vient-elle d'une commande ? Il en reste :"),
         reponses);
     if (choisie < 0) return {};

@@ -83,7 +83,7 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
         numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", prochain}}));
         bande_->attendre([this] { return enregistrer_entete(); });
         entete_->demander_tiers();
-        // A note that no order announced is neither billed nor paid.
+        // A note is not paid: who types it has two documents to write.
         if (type_.code == "BON_RECEPTION")
             dire(tr("Vous avez déjà la facture ? Elle suffit : Achats ▸ Facture d'achat entre la marchandise, et se paie."),
                  C::WARNING_TEXT);

@@ -138,7 +138,10 @@ TEST_P(Restes, une_facture_saisie_seule_porte_le_bon_qu_on_lui_dit) {
     EXPECT_EQ(stock("RIZ"), 32);
     EXPECT_EQ(stock("LAIT"), 2);
     EXPECT_THAT(reste(un, &restes::Ligne::a_facturer), ElementsAre(0, 0, 0, 0));
-    saisir("FACTURE_VENTE", {vendre("RIZ", 1)}, {});  // nothing is left to ask about
+    DocumentEnCours suite(db,
+                          entete(facture));  // as the desk does, which has forgotten its answers: nothing is left to ask about
+    suite.poser(suite.ligne("RIZ", 1));
+    suite.enregistrer();
     EXPECT_EQ(stock("RIZ"), 31);
     verifier_la_base();
 
@@ -168,6 +171,14 @@ TEST_P(Restes, une_facture_saisie_seule_porte_le_bon_qu_on_lui_dit) {
     documents_service::annuler(db, partie, "Erreur");
     EXPECT_EQ(stock("RIZ"), 32);
     EXPECT_THAT(refus([&] { saisir("FACTURE_VENTE", {vendre("RIZ", 4)}, {}); }), testing::HasSubstr(un));
+
+    // Nor does one have to type it again.
+    EXPECT_THAT(lignes(transformer(db, un, "FACTURE_VENTE")), ElementsAre("RIZ × 5"));
+    EXPECT_TRUE(documents_service::deja_transformee(db, entete(un)));
+    const std::string devis = enregistrer("DEVIS_PROFORMA", {vendre("RIZ", 2)}),
+                      livre = transformer(db, devis, "BON_LIVRAISON_CLI");
+    EXPECT_THAT(refus([&] { transformer(db, livre, "FACTURE_VENTE"); }), testing::HasSubstr("transformez " + devis));
+    EXPECT_EQ(stock("RIZ"), 30);
     verifier_la_base();
 }
 
