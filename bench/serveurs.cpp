@@ -49,7 +49,8 @@ public:
             documents_recus::Recu recu{.type_document = "FACTURE_VENTE",
                                        .entete = {{"tiers_code", "C1"}},
                                        .lignes = std::vector<Row>(),
-                                       .valider = valider};
+                                       .valider = valider,
+                                       .accord = {.malgre = {RefusDocument::DEJA_PASSE}}};  // as phones send it
             while (lignes-- > 0) recu.lignes->push_back({{"article_code", code(1 + suivant++ % 60)}, {"quantite", 1}});
             return documents_recus::enregistrer(*db_, recu).document.entete;
         };

@@ -420,7 +420,7 @@ std::string deja_passe(DatabaseWorker& db, const Row& entete) {
                            "fois.",
                            champs)) +
                "\n\n" +
-               (bon ? tr("Si c'est la même marchandise, annulez ce bon : la facture suffit.")
+               (bon ? tr("Si c'est la même marchandise, annulez ce bon par « Annuler la pièce » : la facture suffit.")
                     : tr("Si c'est la même marchandise, dites-le par « Commande, bon… », au-dessus des lignes : la facture ne la "
                          "bouge "
                          "plus."));
@@ -506,8 +506,12 @@ private:
         for (Libre& libre : libres_)
             if (libre.reste > INFIME && libre.ligne->ligne.texte("article_code") == l.article_code) trouves.push_back(&libre);
         const double prix = l.pu_net() / l.coefficient_stock;
+        // What has passed is invoiced first.
         std::ranges::stable_sort(trouves, {}, [&](const Libre* libre) {
-            return libre->id() == l.origine_id ? 0 : std::abs(libre->prix() - prix) < 0.01 ? 1 : 2;
+            return std::pair(libre->id() == l.origine_id             ? 0
+                             : std::abs(libre->prix() - prix) < 0.01 ? 1
+                                                                     : 2,
+                             libre->livree <= INFIME);
         });
         return trouves;
     }

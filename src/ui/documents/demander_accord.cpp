@@ -22,7 +22,8 @@ std::optional<std::string> demander_provenance(wxWindow* parent, const std::vect
             tr("{numero} du {date} : {articles}",
                {{"numero", sources[i].numero}, {"date", fmt_date(sources[i].jour)}, {"articles", joindre(articles, ", ")}}));
     }
-    const bool bons = std::ranges::any_of(sources, &provenance::Source::bon);
+    const bool bons = std::ranges::any_of(sources, &provenance::Source::bon),
+               commandes = !std::ranges::all_of(sources, &provenance::Source::bon);
     reponses.push_back(retour ? tr("Aucune de ces factures")
                        : bons ? tr("Non : elle vient en plus")
                               : tr("Aucune : elles viennent en plus"));
@@ -32,9 +33,10 @@ std::optional<std::string> demander_provenance(wxWindow* parent, const std::vect
         retour ? "Quelle facture revient ?"
         : bons ? "Déjà livré ?"
                : "Commande en attente",
-        retour ? tr("Le prix et les lots sont ceux de la facture. Reste à rendre :")
-        : bons ? tr("Est-ce la marchandise d'un bon déjà livré ? Elle ne bougera pas deux fois. Reste à facturer :")
-               : tr("Cette pièce vient-elle d'une commande ? Il en reste :"),
+        retour      ? tr("Le prix et les lots sont ceux de la facture. Reste à rendre :")
+        : !bons     ? tr("Cette pièce vient-elle d'une commande ? Il en reste :")
+        : commandes ? tr("Est-ce la marchandise d'un bon déjà livré, ou d'une commande ? Reste à facturer :")
+                    : tr("Est-ce la marchandise d'un bon déjà livré ? Elle ne bougera pas deux fois. Reste à facturer :"),
         reponses);
     if (choisie < 0) return {};
     if (static_cast<std::size_t>(choisie) == n + 1) {

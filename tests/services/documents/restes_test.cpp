@@ -179,6 +179,14 @@ TEST_P(Restes, une_facture_saisie_seule_porte_le_bon_qu_on_lui_dit) {
                       livre = transformer(db, devis, "BON_LIVRAISON_CLI");
     EXPECT_THAT(refus([&] { transformer(db, livre, "FACTURE_VENTE"); }), testing::HasSubstr("transformez " + devis));
     EXPECT_EQ(stock("RIZ"), 30);
+
+    // Beside an order, what has left is billed first.
+    const std::string commande = enregistrer("BON_COMMANDE_CLI", {vendre("RIZ", 6)}),
+                      trois = saisir("BON_LIVRAISON_CLI", {vendre("RIZ", 5)}, {{commande, false}});
+    saisir("FACTURE_VENTE", {vendre("RIZ", 9)}, {{commande, true}, {trois, true}});
+    EXPECT_EQ(stock("RIZ"), 30 - 5 - 4);
+    EXPECT_THAT(reste(commande, &restes::Ligne::a_facturer), ElementsAre(2));
+    verifier_la_base();
     verifier_la_base();
 }
 

@@ -800,6 +800,33 @@ TEST_F(SaisieDePiece, une_facture_saisie_seule_demande_quelle_commande_elle_livr
               Value(commande));
 }
 
+TEST_F(SaisieDePiece, ce_qui_vient_en_plus_d_un_bon_ne_se_demande_qu_une_fois) {
+    const std::string bon = piece("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 4}}});
+    auto& facture = ouvrir();
+    ecrire("BINTA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    saisir("RIZ", "4");
+    dans_la_modale([this](wxDialog& choix) {
+        titre = en_utf8(choix.GetTitle());
+        taper(WXK_DOWN);
+        presser(choix, "Continuer");
+    });
+    taper(WXK_RETURN);
+    EXPECT_EQ(titre, "Déjà livré ?");
+    const auto stock = [&] { return db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'RIZ'").reel(); };
+    EXPECT_EQ(stock(), 32);
+    presser(facture, "✓  Valider");
+    EXPECT_EQ(db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {facture.numero()}), Value("VALIDE"));
+
+    // He thinks again.
+    dans_la_modale([](wxDialog& choix) { presser(choix, "Continuer"); });
+    presser(facture, "Commande, bon…");
+    EXPECT_EQ(stock(), 36);
+    EXPECT_EQ(db.fetch_scalar("SELECT document_origine_numero FROM entetes_documents WHERE numero = ?", {facture.numero()}),
+              Value(bon));
+}
+
 TEST_F(SaisieDePiece, qui_s_est_trompe_de_commande_en_choisit_une_autre) {
     std::string commandes[2];
     for (std::string& commande : commandes) commande = piece("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 4}}});
