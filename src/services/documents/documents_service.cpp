@@ -156,8 +156,10 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
     const Acte acte = exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
     exiger_validable(db, entete);  // before a number is spent
     Accord accorde = accord;
-    const auto etrangere = [](const auto& provenance) { return !provenance.second; };  // so he was asked already
-    if (std::ranges::any_of(accord.provenances, etrangere)) accorde.malgre.insert(RefusDocument::DEJA_PASSE);
+    // Who was asked which note his invoice bills, and said none, is not asked again; nor is anybody in the block.
+    if (!types_documents::est_bon(entete.texte("type_document")) &&
+        std::ranges::any_of(accord.provenances, [](const auto& provenance) { return !provenance.second; }))
+        accorde.malgre.insert(RefusDocument::DEJA_PASSE);
     fin_document::exiger(db, {.entete = entete, .final = true, .augmente = false}, accorde);
     accorde.malgre.insert(RefusDocument::DEJA_PASSE);
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));

@@ -421,7 +421,7 @@ std::string deja_passe(DatabaseWorker& db, const Row& entete) {
                            champs)) +
                "\n\n" +
                (bon ? tr("Si c'est la même marchandise, annulez ce bon par « Annuler la pièce » : la facture suffit.")
-                    : tr("Si c'est la même marchandise, dites-le par « Commande, bon… », au-dessus des lignes : la facture ne la "
+                    : tr("Si c'est la même marchandise, dites-le par « Origine… », au-dessus des lignes : la facture ne la "
                          "bouge "
                          "plus."));
     }

@@ -267,7 +267,7 @@ wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
     if (!provenance::type_source(type_.code).empty()) {
         const bool retour = type_.code.starts_with("RETOUR_"), facture = type_.code.starts_with("FACTURE_");
         bouton(retour    ? "Facture…"
-               : facture ? "Commande, bon…"
+               : facture ? "Origine…"
                          : "Commande…",
                [this] { choisir_provenance(); })
             ->SetToolTip(retour    ? "Dire de quelle facture viennent ces lignes"

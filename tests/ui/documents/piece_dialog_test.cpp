@@ -821,7 +821,7 @@ TEST_F(SaisieDePiece, ce_qui_vient_en_plus_d_un_bon_ne_se_demande_qu_une_fois) {
 
     // He thinks again.
     dans_la_modale([](wxDialog& choix) { presser(choix, "Continuer"); });
-    presser(facture, "Commande, bon…");
+    presser(facture, "Origine…");
     EXPECT_EQ(stock(), 36);
     EXPECT_EQ(db.fetch_scalar("SELECT document_origine_numero FROM entetes_documents WHERE numero = ?", {facture.numero()}),
               Value(bon));
