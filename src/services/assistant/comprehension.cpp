@@ -499,7 +499,8 @@ private:
                                             "échéances, précisez « dans 30 jours » ; "
                                             "pour les inactifs ou invendus, « depuis 90 jours »."));
         Reponse retour = question_.mentions().empty() ? proposer_proches(lu) : proposer_sur_lui();
-        if (const std::string restriction = mots_de("RESTRICTION"); !restriction.empty())
+        if (const std::string restriction = mots_de("RESTRICTION");
+            !restriction.empty() && est_de_lui(decouper(restriction, " ").front()))
             retour.texte = tr("Je ne sais pas tenir compte de « {mot} ».", {{"mot", restriction}}) + "\n" + retour.texte;
         if (const std::string autre = mots_de("AUTRE"); !autre.empty() && est_de_lui(decouper(autre, " ").front()))
             retour.texte = tr("Je n'ai pas de chiffres qui répondent à « {mot} ».", {{"mot", autre}}) + "\n" + retour.texte;

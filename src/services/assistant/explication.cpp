@@ -303,11 +303,29 @@ private:
         return noms_.autour(essai, i) ? voisin->corrige : "";
     }
 
+    /// « Sauf le ciment et le riz ». The word that says so has done its part.
+    bool est_exclue(std::size_t i) {
+        static const std::set<std::string> ENTRE = {"le",     "la",          "les", "l",  "du",  "des", "de",  "d",
+                                                    "client", "fournisseur", "et",  "ou", "mes", "nos", "ceux"};
+        while (i > 0 && ENTRE.contains(francais::singulier(mots_[i - 1])) && fin_exclue_ != i - 1) --i;
+        if (i == 0) return false;
+        if (fin_exclue_ == i - 1) return true;
+        if (mots_[i - 1] != "sauf") return false;
+        mots_[i - 1] = periodes::COUPURE;
+        return true;
+    }
+
     /// Gives the place of its mark.
     std::size_t remplacer_par(Noms::Mention mention) {
         garder_son_genre(mention, mots_);
         const std::size_t i = mention.debut;
         mention.mots = joindre(Mots(place(i), place(mention.fin)), " ");
+        if (est_exclue(i)) {
+            mots_.insert(mots_.erase(place(i), place(mention.fin)), periodes::COUPURE);
+            fin_exclue_ = i;
+            lue_.exclues.push_back(std::move(mention));
+            return i;
+        }
         static const std::set<std::string> VERS = {"au", "aux", "a", "dans"}, DEPUIS = {"du", "de", "depuis"};
         if (i > 0 && mention.candidats[0].type == Entite::DEPOT) {
             if (VERS.contains(mots_[i - 1])) mots_[i - 1] = "vers";
@@ -378,6 +396,7 @@ private:
     const Lexique& lexique_ = Lexique::des_listes();
     const Date jour_;
     Mots mots_ = {};
+    std::optional<std::size_t> fin_exclue_ = {};
     Lue lue_ = {};
 };
 

@@ -9,7 +9,7 @@ namespace assistant::lecture {
 /// What was read of a question, whatever list it is about.
 struct Lue {
     Demande demande = {};
-    std::vector<Noms::Mention> mentions = {};
+    std::vector<Noms::Mention> mentions = {}, exclues = {};  // « sauf le ciment »
     std::optional<periodes::Jours> passe = {}, avenir = {};
     bool suite = false;  // it goes on with what was said
     bool le = false;     // it speaks of something that it doesn't name

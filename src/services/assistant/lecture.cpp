@@ -225,6 +225,7 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     }
     if (!nouvelle.periode && !d.depuis_jours) d.depuis_jours = avant.depuis_jours;
     if (d.textes.empty()) d.textes = avant.textes;
+    if (d.exclus.empty()) d.exclus = avant.exclus;
     reprendre_les_noms(d, liste, avant);
     if (std::ranges::count(avant.mots, "PAR_MODE") && liste.du_montant)  // « à quelle date », after how it was paid
         std::ranges::replace(d.mots, "QUAND", "PAYE_LE");
@@ -362,8 +363,8 @@ public:
             std::ranges::none_of(dite().mots, nomme_une_liste))
             dite().mots.push_back("VENTE");
         // « Mes meilleurs clients à Mouila » are those who buy most.
-        if (!avant_ && (lue_.dit("CLIENT") || lue_.dit("ARTICLE")) && lue_.dit("PLUS") && !dite().textes.empty() &&
-            dite().mots.size() <= COURTE)
+        if (!avant_ && (lue_.dit("CLIENT") || lue_.dit("ARTICLE")) && lue_.dit("PLUS") &&
+            (!dite().textes.empty() || !lue_.exclues.empty()) && dite().mots.size() <= COURTE)
             dite().mots.push_back("VENTE");
         const auto la_nomme = [&](const std::string& mot) {  // « non payées », after the invoices of suppliers, are some of those
             const listes::Liste& elle = *listes::trouver(avant_->champ);
@@ -376,6 +377,14 @@ public:
         fragment_ =  // « le nombre de factures », « quelles factures »
             avant_ && (suite_ || (dite().mots.size() <= COURTE && std::ranges::none_of(dite().mots, la_nomme)) ||
                        (!std::ranges::all_of(dite().mots, la_nomme) && std::ranges::all_of(dite().mots, la_compte)));
+        for (const auto& mention : lue_.exclues) {
+            std::vector<Entite> siens;
+            for (const Entite& e : mention.candidats)
+                if (std::ranges::none_of(siens, [&](const Entite& lui) { return lui.type == e.type; }))
+                    std::ranges::copy(nommes(mention, e.type), std::back_inserter(siens));
+            if (siens.empty()) return {};
+            dite().exclus.push_back(std::move(siens));
+        }
         for (const auto& noms : lectures()) {
             Demande d = dite();
             d.intention = "liste";
@@ -512,7 +521,8 @@ private:
 
     /// False for « et alors », and for « et en mars » after what no list tells.
     bool demande_une_liste() {
-        const bool rien_d_autre = dite().mots.empty() && dite().textes.empty() && dite().numero.empty() && lue_.mentions.empty();
+        const bool rien_d_autre = dite().mots.empty() && dite().textes.empty() && dite().numero.empty() &&
+                                  lue_.mentions.empty() && lue_.exclues.empty();
         const bool un_jour = lue_.passe || lue_.avenir || dite().depuis_jours;
         if (rien_d_autre && !dite().n && !un_jour) return false;
         if (contexte_.derniere && rien_d_autre && un_jour && contexte_.derniere->intention != "liste" &&

@@ -202,6 +202,17 @@ static Reponse compter(const Appel& a) {
         if (ou) valeurs.insert(valeurs.end(), codes.begin(), codes.end());
         c.et(ou ? "(" + colonne + parmi + " OR " + l.ou_bien + parmi + ")" : colonne + parmi, std::move(valeurs));
     }
+    std::vector<std::string> sauf;
+    for (const auto& exclu : a.demande.exclus) {
+        std::map<std::string, std::vector<std::string>> siens;  // it may be a client or an article: whatever this list knows
+        for (const Entite& e : exclu)
+            if (l.noms.contains(e.type)) std::ranges::copy(codes_de(e), std::back_inserter(siens[l.noms.at(e.type)]));
+        for (const auto& [colonne, codes] : siens)
+            c.et("(" + colonne + " IS NULL OR " + colonne + " NOT IN (" + marques(codes.size()) + "))",
+                 Params(codes.begin(), codes.end()));
+        sauf.push_back(std::ranges::find_if(exclu, [&](const Entite& e) { return l.noms.contains(e.type); })->libelle);
+    }
+    if (!sauf.empty()) quoi += " " + tr("sauf {nom}", {{"nom", joindre(sauf, ", ")}});
     std::vector<std::string> lieux;
     Params valeurs_dites;
     for (const std::string& texte : a.demande.textes) {

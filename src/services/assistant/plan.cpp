@@ -87,6 +87,8 @@ private:
 
     bool lire_les_noms() {
         exige_ = l_.exige.empty() && l_.exige_noms.empty();
+        const auto connu = [&](const Entite& e) { return !*l_.outil && l_.noms.contains(e.type); };
+        if (!std::ranges::all_of(d_.exclus, [&](const auto& lui) { return std::ranges::any_of(lui, connu); })) return false;
         for (const Entite& e : d_.noms) {
             if (!l_.noms.contains(e.type)) return false;
             if (e.type == EMPLOYE && !d_.mots.empty() && d_.mots.back() == "PAR_OPERATEUR")

@@ -33,13 +33,15 @@ struct Demande {
     bool en_stock = false;  // of articles: those in stock
     std::vector<std::string> colonnes = {};
     std::vector<Entite> noms = {};  // one a type
-    std::string numero = {};        // of a document
+    std::string numero = {};  // of a document
     // What a follow-up goes on with: the subject of the catalogue that understood it, and by which concepts, names aside.
     std::string sujet = {};
     std::set<std::string> dits = {};
     std::vector<std::string> ignores = {};            // verbs that nothing explains, and that it was answered without
     std::vector<std::string> nuances = {};            // and what else it says that no figure tells: « beaucoup »
     std::vector<std::string> mots = {}, textes = {};  // of a list, `champ`: concepts in their order, and words of its columns
+    /// « Hors loyer »: what is left out, as each of the kinds that this name may be of.
+    std::vector<std::vector<Entite>> exclus = {};
     enum Unite { NON_DITE, ARGENT, PIECES } unite = NON_DITE;  // of `n`: « 100 000 francs », « 50 sacs »
     bool periode_supposee = false;                             // nobody said it: it is the last one that held something
 

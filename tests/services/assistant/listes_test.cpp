@@ -108,6 +108,8 @@ TEST_P(ListesComptees, une_question_se_compose) {
     for (const auto& [question, reponse] : {
              std::pair{"combien de factures annulées en mars 2024", "Factures annulées de mars"},
              {"commandes clients à livrer", "Commandes clients à livrer : 1"},
+             {"combien de commandes clients sans compter Kombelo", "sauf Kombelo SARL depuis le début : 2"},
+             {"combien de commandes clients hors Boutique Soleil", "sauf Boutique Soleil depuis le début : 0"},
              {"NIF de Boutique Soleil", "NIF7"},
              {"dans quelle ville est Boutique Soleil", "Mouila"},
              {"combien de clients à Mouila", "Clients — « mouila » : 1"},
