@@ -275,8 +275,7 @@ Reponse comparer(DatabaseWorker& db, const Contexte& contexte, const Date& jour,
         std::string dite = une.texte;
         for (const std::string& ligne : decouper(une.texte, "\n"))
             if (une.montant && ligne.find(affichage::argent(std::abs(*une.montant))) != ligne.npos) {
-                const auto avant = decouper(une.texte.substr(0, une.texte.find(ligne)), "\n");
-                dite = ligne + (une.rien && !avant[0].empty() ? " " + avant[0] : "");  // nothing was written down then
+                dite = ligne;
                 montants.push_back(*une.montant);
                 break;
             }

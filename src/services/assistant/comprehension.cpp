@@ -241,11 +241,14 @@ private:
         return comprise;
     }
 
-    /// « L'écart entre les deux »: between the last two figures, if they are the same of two periods.
+    /// « L'écart entre les deux », « lequel est le meilleur »: between the last two figures, if they are the same of two periods.
     std::optional<Comprise> entre_les_deux() const {
-        if (!contexte_.derniere || !contexte_.avant_derniere || !question_.mentions().empty() || !question_.a_un("comparer") ||
-            !std::ranges::all_of(Lexique::actuel().lire(question_.mots()),
-                                 [](const auto& t) { return t.concept_ == Lexique::NEUTRE || joue(t.mots[0], "comparer"); }))
+        if (!contexte_.derniere || !contexte_.avant_derniere || !question_.mentions().empty()) return {};
+        static const Motif LEQUEL(
+            R"(^(?:et )?l(?:e|a)quel(?:le)? (?:des deux )?(?:est |etait |a ete )(?:le |la )?(?:meilleure?|mieux|pire)$)");
+        const auto compare = [](const auto& t) { return t.concept_ == Lexique::NEUTRE || joue(t.mots[0], "comparer"); };
+        if (!LEQUEL.chercher(joindre(question_.mots(), " ")) &&
+            (!question_.a_un("comparer") || !std::ranges::all_of(Lexique::actuel().lire(question_.mots()), compare)))
             return {};
         const Demande &a = *contexte_.avant_derniere, &b = *contexte_.derniere;
         if (a.intention != b.intention || a.champ != b.champ || a.noms != b.noms || !a.periode || !b.periode ||

@@ -174,6 +174,8 @@ Reponse paiements_emis(const Appel& a) {
                                                              ? tr("Paiements aux fournisseurs {periode} : {montant}.", champs)
                                                              : tr("Paiements émis {periode} : {montant}.", champs));
     if (rows.size() > 1) dire_les_premiers(r, rows, "tiers_nom", [](const Row& row) { return argent(row.reel("decaisse")); });
+    if (rows.size() > 1 && champ == "fournisseurs")
+        r.texte += "\n" + tr("Fournisseurs payés : {n}.", {{"n", affichage::entier(double(rows.size()))}});
     if (rows.size() < 2) r.tableau.reset();
     return r;
 }

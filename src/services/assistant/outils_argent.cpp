@@ -469,7 +469,9 @@ Reponse payeurs(const Appel& a) {
         r.texte += "\n" + std::to_string(i + 1) + ". " + rows[i].texte("nom") + " — " + argent(rows[i].reel("encaisse"));
     double total = 0;
     for (const Row& row : rows) total += row.reel("encaisse");
-    if (rows.size() > 1) r.texte += "\n" + tr("En tout : {montant}.", {{"montant", argent(total)}});
+    if (rows.size() > 1)
+        r.texte += "\n" + tr("En tout : {montant}, de {n} clients.",
+                             {{"montant", argent(total)}, {"n", affichage::entier(double(rows.size()))}});
     return r;
 }
 

@@ -221,7 +221,7 @@ private:
             p_.borne = borne;
             return d_.n.has_value();
         };
-        if (mot == "SOUVENT") p_.ordre = Plan::PLUS;
+        if (mot == "SOUVENT") p_.ordre = m.avant == "MOINS" ? Plan::MOINS : Plan::PLUS;
         if (mot == "CHER" && m.avant == "MOINS") return true;  // « les moins chères »
         // « Le plus cher en stock » isn't what there is most of.
         const bool un_prix = l_.mesures.empty() || trouver(l_.champs, "CHER") || l_.mesures.front().donnee != Donnee::QUANTITE;

@@ -274,6 +274,18 @@ TEST_P(ListesComptees, ce_qui_revient_n_est_ni_vendu_ni_vendu_a_perte) {
                 AllOf(HasSubstr("05/02/2024"), Not(HasSubstr("05/04/2024"))));
 }
 
+TEST_P(ListesComptees, le_moins_souvent_commence_par_le_plus_rare) {
+    for (const auto& [numero, categorie] : {std::pair{"D1", "LOYER"}, {"D2", "LOYER"}, {"D3", "ELECTR"}})
+        db.insert("depenses", {{"numero", numero},
+                               {"libelle", numero},
+                               {"categorie_code", categorie},
+                               {"date_depense", "2024-03-05"},
+                               {"montant_ttc", 1000},
+                               {"statut", "VALIDE"}});
+    EXPECT_THAT(demander("dépenses les moins fréquentes de mars 2024"), HasSubstr(" :\n• Électricité"));
+    EXPECT_THAT(demander("dépenses les plus fréquentes de mars 2024"), HasSubstr(" :\n• Loyer"));
+}
+
 TEST_P(ListesComptees, la_suite_prend_la_place_de_ce_qui_fut_dit) {
     EXPECT_THAT(demander("factures clients de mars 2024 payées en partie"), HasSubstr("20 000"));
     EXPECT_THAT(demander("et annulées"), HasSubstr("5 000"));
