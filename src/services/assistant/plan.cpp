@@ -450,7 +450,7 @@ private:
     /// « Date d'embauche » alone is that of nobody.
     bool choisit_des_lignes() const {
         const bool choisies = !d_.noms.empty() || !d_.textes.empty() || !p_.filtres.empty() || !p_.sans.empty() ||
-                              p_.ordre != Plan::AUCUN || p_.lignes || d_.n || d_.periode || numerote() ||
+                              p_.ordre != Plan::AUCUN || (p_.lignes && dit("DETAIL")) || d_.n || d_.periode || numerote() ||
                               (!l_.nombre && !l_.dites);  // a list of one row
         if (!p_.champs.empty() && !choisies && !p_.axe) return false;
         if (d_.mots.size() == 1 && p_.axe && d_.noms.empty() && d_.textes.empty()) return false;  // « à quelle heure »
