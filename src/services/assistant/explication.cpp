@@ -330,7 +330,8 @@ private:
         if (i > 0 && mention.candidats[0].type == Entite::DEPOT) {
             if (VERS.contains(mots_[i - 1])) mots_[i - 1] = "vers";
             if (DEPUIS.contains(mots_[i - 1])) mots_[i - 1] = "%DEPUIS";
-            if (i > 1 && mots_[i - 1] == "le" && mots_[i - 2] == "par") mots_[i - 2] = "%DEPUIS";  // « envoyés par le Nord »
+            if (i > 2 && mots_[i - 1] == "le" && mots_[i - 2] == "par")  // « envoyés par le Nord », « reçus par le Nord »
+                mots_[i - 2] = mots_[i - 3].starts_with("recu") ? "vers" : "%DEPUIS";
         }
         mots_.insert(mots_.erase(place(i), place(mention.fin)), std::string(lue_.mentions.size() + 1, '@'));
         lue_.mentions.push_back(std::move(mention));

@@ -656,7 +656,8 @@ private:
                                                     (posee_.a_un("pronom") && std::ranges::any_of(avant_->mots, une)));
         if (!d || !(convient(*d) || d_eux)) return {};
         const bool a_venir = avant_->periode && avant_->periode->debut > jour_.texte();
-        if ((d->champ == "lots" || a_venir) && lue_.avenir)  // « et en février », of what expires, is the next one
+        if ((d->champ == "lots" || d->champ == "lots_des_depots" || a_venir) &&
+            lue_.avenir)  // « et en février », of what expires, is the next one
             d->periode = {lue_.avenir->debut.texte(), lue_.avenir->fin.texte()};
         return adresser(db_, std::move(*d));
     }
@@ -730,7 +731,8 @@ private:
 
     /// False for what is told of days that are over, and asked of those to come.
     bool dater(Demande& d, const listes::Plan& plan) const {
-        const bool lots = d.champ == "lots", perimes = lots && std::ranges::count(d.mots, "PERIME"),
+        const bool lots = d.champ == "lots" || d.champ == "lots_des_depots",
+                   perimes = lots && std::ranges::count(d.mots, "PERIME"),
                    a_venir = (plan.jour && plan.jour->a_venir) || (lots && !perimes);
         if (lots && d.periode && d.periode->debut == jour_.texte() && d.periode->fin == jour_.texte())
             d.periode.reset();  // as they stand today

@@ -79,35 +79,37 @@ Liste articles() {
 }
 
 Liste stocks() {
-    return {
-        .id = "stocks",
-        .titre = a_traduire("Stock"),
-        .droits = {"articles"},
-        .module = M::STOCK,
-        .lire =
-            [](DatabaseWorker&, const Periode&, bool) {
-                return fiches("view_stock_par_depot s JOIN articles a ON a.code = s.code_article" + FAMILLES +
-                              " WHERE (s.stock_reel <> 0 OR (a.est_actif = 1 AND a.suivi_stock = 1))");
-            },
-        .nombre = false,
-        .depot = "s.code_depot",
-        .nomme = {"STOCK", "VALEUR", "VALEUR_VENTE", "NEGATIF", "RESTE", "RESERVE", "DISPONIBLE", "A_TERME", "VALEUR_RESERVE"},
-        .nomme_par = {ARTICLE, DEPOT},
-        .nomme_si = {{"QUANTITE", "DEPOT", "REFERENCE"}, {"DEPOT", "FAMILLE", "ARTICLE", "REFERENCE"}, {FAMILLE}},
-        .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "s.code_depot"}},
-        .dites = 2,
-        .mesures = {{{"STOCK", "QUANTITE"}, "SUM(s.stock_reel)", a_traduire("Quantité"), QUANTITE},
-                    {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur"), COUT},
-                    {{"RESERVE"}, "SUM(s.quantite_reservee)", a_traduire("Réservé par des commandes"), QUANTITE},
-                    {{"DISPONIBLE"}, "SUM(s.stock_disponible)", a_traduire("Disponible"), QUANTITE},
-                    {{"VALEUR_RESERVE"}, "SUM(s.quantite_reservee * s.pmp)", a_traduire("Valeur de ce qui est réservé"), COUT},
-                    {{"A_TERME"}, "SUM(s.stock_a_terme)", a_traduire("À terme, avec ce qui est commandé"), QUANTITE},
-                    {{"VALEUR_VENTE"}, "SUM(s.stock_reel * a.prix_vente_ht)", a_traduire("Valeur au prix de vente HT"), MONTANT}},
-        .axes = {{{"DEPOT", "OU"}, "s.depot_libelle", a_traduire("Dépôt")},
-                 {PAR_ARTICLE.mots, PAR_ARTICLE.sql, PAR_ARTICLE.titre, TEXTE, "s.stock_reel <> 0", ARTICLE},
-                 PAR_FAMILLE},
-        .filtres = {{{"NEGATIF"}, "s.stock_reel < 0", a_traduire("négatif")},
-                    {{"JAMAIS_VENDU"}, "NOT " + VENDU, a_traduire("jamais vendu")}}};
+    return {.id = "stocks",
+            .titre = a_traduire("Stock"),
+            .droits = {"articles"},
+            .module = M::STOCK,
+            .lire =
+                [](DatabaseWorker&, const Periode&, bool) {
+                    return fiches("view_stock_par_depot s JOIN articles a ON a.code = s.code_article" + FAMILLES +
+                                  " WHERE (s.stock_reel <> 0 OR (a.est_actif = 1 AND a.suivi_stock = 1))");
+                },
+            .nombre = false,
+            .depot = "s.code_depot",
+            .nomme = {"STOCK", "VALEUR", "VALEUR_VENTE", "NEGATIF", "RESTE", "RESERVE", "DISPONIBLE", "A_TERME", "VALEUR_RESERVE",
+                      "VALEUR_DISPONIBLE"},
+            .nomme_par = {ARTICLE, DEPOT},
+            .nomme_si = {{"QUANTITE", "DEPOT", "REFERENCE"}, {"DEPOT", "FAMILLE", "ARTICLE", "REFERENCE"}, {FAMILLE}},
+            .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "s.code_depot"}},
+            .dites = 2,
+            .mesures =
+                {{{"STOCK", "QUANTITE"}, "SUM(s.stock_reel)", a_traduire("Quantité"), QUANTITE},
+                 {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur"), COUT},
+                 {{"RESERVE"}, "SUM(s.quantite_reservee)", a_traduire("Réservé par des commandes"), QUANTITE},
+                 {{"DISPONIBLE"}, "SUM(s.stock_disponible)", a_traduire("Disponible"), QUANTITE},
+                 {{"VALEUR_RESERVE"}, "SUM(s.quantite_reservee * s.pmp)", a_traduire("Valeur de ce qui est réservé"), COUT},
+                 {{"VALEUR_DISPONIBLE"}, "SUM(s.stock_disponible * s.pmp)", a_traduire("Valeur de ce qui est disponible"), COUT},
+                 {{"A_TERME"}, "SUM(s.stock_a_terme)", a_traduire("À terme, avec ce qui est commandé"), QUANTITE},
+                 {{"VALEUR_VENTE"}, "SUM(s.stock_reel * a.prix_vente_ht)", a_traduire("Valeur au prix de vente HT"), MONTANT}},
+            .axes = {{{"DEPOT", "OU"}, "s.depot_libelle", a_traduire("Dépôt")},
+                     {PAR_ARTICLE.mots, PAR_ARTICLE.sql, PAR_ARTICLE.titre, TEXTE, "s.stock_reel <> 0", ARTICLE},
+                     PAR_FAMILLE},
+            .filtres = {{{"NEGATIF"}, "s.stock_reel < 0", a_traduire("négatif")},
+                        {{"JAMAIS_VENDU"}, "NOT " + VENDU, a_traduire("jamais vendu")}}};
 }
 
 Liste lots() {

@@ -331,9 +331,9 @@ private:
         };
         const auto borne = std::ranges::find_if(d_.mots, [](const auto& m) { return m == "PLUS_DE" || m == "MOINS_DE"; });
         const bool du_stock = borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "STOCK";
+        const bool d_articles = borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "ARTICLE";
         std::vector<const Colonne*> colonnes = p_.mesures;
         // « La marge sur les articles de plus de 100 000 francs »: it is their price.
-        const bool d_articles = borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "ARTICLE";
         if (const Colonne* prix = trouver(l_.mesures, "PRIX"); prix && d_articles && d_.unite == Demande::ARGENT) return prix;
         // « Plus de trois familles » is no sum.
         static const Mots COMPTES = {"FAMILLE", "CLIENT", "FOURNISSEUR", "DEPOT", "VILLE"};
@@ -341,7 +341,10 @@ private:
             return nullptr;
         const Colonne* valeur = trouver(l_.mesures, "VALEUR");
         if (valeur && borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "VALEUR" && d_.unite != Demande::PIECES)
-            return valeur;  // « dont le stock vaut plus de 500 millions »
+            return valeur;            // « dont le stock vaut plus de 500 millions »
+        constexpr int TROP = 100000;  // « les articles de plus d'un million » are so by their price
+        if (d_articles && !l_.mesures.empty() && l_.mesures.front().donnee == Donnee::QUANTITE && l_.dites && *d_.n >= TROP)
+            return nullptr;
         if (valeur && du_stock) colonnes.push_back(valeur);
         const auto mesures = colonnes.size();
         colonnes.insert(colonnes.end(), p_.champs.begin(), p_.champs.end());

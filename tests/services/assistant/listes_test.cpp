@@ -162,6 +162,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"transferts entre le dépôt central et le magasin du marché", "— Dépôt central, Magasin du marché"},
              {"lots entrés en mars 2024", "Lots entrés en stock de mars"},
              {"transferts envoyés par le dépôt central en mars 2024", "— Dépôt central de mars"},
+             {"articles de plus d'un million en stock", "Articles de plus de 1 000 000"},
              {"qui a réservé du savon", "Boutique Soleil"},
              {"combien d'articles suivis en lot", "suivis par lots : 0"},
              {"commandes clients livrées à moitié", "livrées en partie : 1"},
