@@ -374,11 +374,19 @@ std::string nommer_la_variante(DatabaseWorker& db, const std::string& question, 
     return entier && entier->fin > entier->debut + 1 ? joindre(mots, " ") : question;
 }
 
+/// What a few words ask after a list, or when nothing was spoken of.
+std::string selon_ce_qui_precede(std::string question, const Contexte& contexte) {
+    static const Motif MOYEN("^(?:et )?(?:le |pour un |quel )?montant moyen$"),
+        A_PAYER(
+            "^(?:(?:ce|qu est ce) qu il|combien il|combien|il) (?:me|nous) reste (?:t il )?(?:combien )?a (?:payer|regler)"
+            "(?=$| (?:en|ce|cette|d ici) )");
+    const std::string phrase = francais::phrase(question);
+    if (!contexte.derniere) return A_PAYER.chercher(phrase) ? A_PAYER.remplacer(phrase, "dettes fournisseurs") : question;
+    return contexte.derniere->intention == "liste" && MOYEN.chercher(phrase) ? "en moyenne" : question;
+}
+
 Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte) {
-    std::string question = nommer_la_variante(db, texte, contexte);
-    static const Motif MOYEN(R"(^(?:et )?(?:le |pour un |quel )?montant moyen$)");  // of what was just listed
-    if (contexte.derniere && contexte.derniere->intention == "liste" && MOYEN.chercher(francais::phrase(question)))
-        question = "en moyenne";
+    const std::string question = selon_ce_qui_precede(nommer_la_variante(db, texte, contexte), contexte);
     if (!rbac().can("assistant", "LIST"))
         return {.texte = tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur."),
                 .statut = Statut::REFUS};

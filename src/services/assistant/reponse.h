@@ -33,7 +33,7 @@ struct Demande {
     bool en_stock = false;  // of articles: those in stock
     std::vector<std::string> colonnes = {};
     std::vector<Entite> noms = {};  // one a type
-    std::string numero = {};  // of a document
+    std::string numero = {};        // of a document
     // What a follow-up goes on with: the subject of the catalogue that understood it, and by which concepts, names aside.
     std::string sujet = {};
     std::set<std::string> dits = {};
