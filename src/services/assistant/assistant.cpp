@@ -382,7 +382,11 @@ std::string selon_ce_qui_precede(std::string question, const Contexte& contexte)
             "(?=$| (?:en|ce|cette|d ici) )");
     const std::string phrase = francais::phrase(question);
     if (!contexte.derniere) return A_PAYER.chercher(phrase) ? A_PAYER.remplacer(phrase, "dettes fournisseurs") : question;
-    return contexte.derniere->intention == "liste" && MOYEN.chercher(phrase) ? "en moyenne" : question;
+    const Demande& avant = *contexte.derniere;
+    if (avant.intention == "liste") return MOYEN.chercher(phrase) ? "en moyenne" : question;
+    // « Total », after the cheques of a month: theirs.
+    static const Motif TOTAL("^(?:et )?(?:le |au |en )?(?:total|tout)$");
+    return avant.nom(Entite::MODE) && avant.intention != "portefeuilles" && TOTAL.chercher(phrase) ? "combien" : question;
 }
 
 Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte) {

@@ -48,7 +48,14 @@ void ajouter_mois(const Appel& a, Reponse& r, const char* titre, std::vector<std
     if (a.demande.dits.contains("PAR_MOIS"))
         for (std::size_t i = 0; i < std::min(rows.size(), LUS); ++i) {
             const Date m = *Date::lire(rows[i].texte("mois") + "-01");
-            r.texte += "\n• " + libelle_mois(m.annee, m.mois) + " — " + argent(rows[i].reel(chiffres.back()));
+            r.texte += "\n• " + libelle_mois(m.annee, m.mois) + " — ";
+            if (chiffres.front() == "tva_coll")
+                r.texte += tr("{collectee} collectés, {deductible} déductibles, solde {net}",
+                              {{"collectee", argent(rows[i].reel("tva_coll"))},
+                               {"deductible", argent(rows[i].reel("tva_ded"))},
+                               {"net", argent(rows[i].reel("net"))}});
+            else
+                r.texte += argent(rows[i].reel(chiffres.back()));
         }
     std::vector<const char*> series;
     for (const auto chiffre : chiffres) series.push_back(chiffre.data());
