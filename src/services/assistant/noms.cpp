@@ -164,7 +164,8 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         if (j < mention.debut && std::ranges::all_of(mots[j], [](unsigned char c) { return std::isdigit(c); }))
             mot = " " + mots[j] + entoure(mots[mention.debut]);
         const bool nombre = std::ranges::all_of(mots[j], [](unsigned char c) { return std::isdigit(c) || c == ','; });
-        if (nombre && j > mention.debut && mots[j - 1] == "pour") return false;                        // « pour 10 sacs »
+        if (nombre && j > mention.debut && (mots[j - 1] == "pour" || mots[j - 1] == "le"))
+            return false;  // « pour 10 sacs », « le 25 »
         if (nombre && j > mention.debut && j + 1 < mots.size() && francais::est_unite(mots[j + 1])) {  // « 5 l » is no « XL 5 »
             const std::string mesure = " " + mots[j] + entoure(mots[j + 1]);
             const bool existe =
