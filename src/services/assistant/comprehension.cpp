@@ -127,7 +127,10 @@ private:
         static const Motif CA_COUTE(R"(\bc est (?:a )?combien(?: (?:le|la|les|l|un|une|du|des))? @|@ c est (?:a )?combien\b)");
         if (CA_COUTE.chercher(joindre(question_.mots(), " ")))  // and not how many there are
             for (Candidat& c : sens)
-                if (c.demande.intention == "fiche_article" && c.demande.champ.empty()) c.demande.champ = "prix";
+                if (c.demande.intention == "fiche_article" &&
+                    (c.demande.champ.empty() ||
+                     (c.demande.champ == "ventes" && !question_.dit("VENTE") && !question_.dit("ACHAT"))))
+                    c.demande.champ = "prix";
         if (sur)
             if (auto ensemble = tenir_ensemble(sens)) return ensemble;
         if (sens.size() == 1 && sur)

@@ -675,6 +675,9 @@ private:
             if (avant_ && avant_->champ == "achats" && std::string_view(liste.id) == "factures" && !lue_.dit("CLIENT")) continue;
             // « Son dernier achat », of a client, is what he bought.
             if (avant_ && avant_->nom(Entite::CLIENT) && de_lui_ && std::string_view(liste.id) == "achats") continue;
+            // « Ventes par fournisseur » are no purchases.
+            if (std::string_view(liste.id) == "achats" && lue_.dit("VENTE") && lue_.dit("PAR_FOURNISSEUR") && !lue_.dit("ACHAT"))
+                continue;
             // « Chez qui on a acheté » and « chez quel fournisseur », after the office supplies: not who sold the goods.
             const bool qui_a_vendu = std::string_view(liste.id) == "achats" || std::string_view(liste.id) == "fournisseurs";
             if (avant_ && avant_->nom(Entite::CATEGORIE) && qui_a_vendu && (lue_.dit("QUI") || lue_.dit("QUOI"))) continue;

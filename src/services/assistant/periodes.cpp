@@ -475,7 +475,7 @@ Lue lire(const francais::Mots& mots, const Repere& repere, Sens sens) {
         std::ranges::sort(trouvees, {}, &Trouvee::debut);
         const auto dans = [](const Jours& a, const Jours& b) { return a != b && b.debut <= a.debut && a.fin <= b.fin; };
         if (rogner(entier.substr(trouvees[0].fin, trouvees[1].debut - trouvees[0].fin)).empty() &&
-            dans(trouvees[1].jours, trouvees[0].jours))
+            dans(trouvees[1].jours, trouvees[0].jours) && !trouvees[0].regle->contains("age"))
             trouvees.erase(trouvees.begin());
     }
     for (const auto& [debut, fin, jours, regle] : trouvees) {
