@@ -345,6 +345,13 @@ public:
             (suite_ || dite().mots.size() <= 2 || lue_.dit("QUAND")))
             dite().numero = contexte_.derniere->numero;
         if (en_cours) avant_ = en_liste(*contexte_.derniere);
+        // « La dernière », after the invoices of a client, is one of them.
+        if (avant_ && contexte_.derniere->champ == "activite" && std::ranges::count(posee_.mots(), "la") &&
+            !dite().mots.empty() &&
+            std::ranges::all_of(dite().mots, [](const std::string& mot) { return CLASSE.contains(mot); })) {
+            avant_->champ = "factures";
+            avant_->mots = {"FACTURE"};
+        }
         // « Qui est le plus en retard », after what one client owes, is asked of all.
         if (avant_ && posee_.demande_qui() && une_autre && !lue_.dit("DERNIER") && !lue_.dit("PREMIER"))
             std::erase_if(avant_->noms, [](const Entite& e) { return e.est_tiers(); });
@@ -676,8 +683,8 @@ private:
             // « Son dernier achat », of a client, is what he bought.
             if (avant_ && avant_->nom(Entite::CLIENT) && de_lui_ && std::string_view(liste.id) == "achats") continue;
             // « Ventes par fournisseur » are no purchases.
-            if (std::string_view(liste.id) == "achats" && lue_.dit("VENTE") && lue_.dit("PAR_FOURNISSEUR") && !lue_.dit("ACHAT"))
-                continue;
+            const auto ecrit = [&dite](const char* mot) { return std::ranges::count(dite.mots, mot) > 0; };
+            if (std::string_view(liste.id) == "achats" && ecrit("VENTE") && ecrit("PAR") && ecrit("FOURNISSEUR")) continue;
             // « Chez qui on a acheté » and « chez quel fournisseur », after the office supplies: not who sold the goods.
             const bool qui_a_vendu = std::string_view(liste.id) == "achats" || std::string_view(liste.id) == "fournisseurs";
             if (avant_ && avant_->nom(Entite::CATEGORIE) && qui_a_vendu && (lue_.dit("QUI") || lue_.dit("QUOI"))) continue;

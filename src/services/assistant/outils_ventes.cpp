@@ -117,6 +117,8 @@ Reponse top_articles(const Appel& a) {
     r.graphique = rapports::Graphique{a_traduire("Top articles"), "designation", {mesure(a.demande.mesure).colonne.data()}, 12};
     classer(a, r,
             client ? tr("{nom} — meilleurs achats {periode}", {{"periode", quand}, {"nom", client->libelle}})
+            : a.demande.champ == "moins" && a.demande.mesure == Tri::MARGE
+                ? tr("Plus petites marges {periode}", {{"periode", quand}})
             : a.demande.champ == "moins" ? tr("Plus petites ventes {periode}", {{"periode", quand}})
                                          : tr("Meilleures ventes {periode}", {{"periode", quand}}),
             "designation", rows);
@@ -191,15 +193,18 @@ Reponse ca_par_famille(const Appel& a) {
                                                  {{"famille", famille->libelle},
                                                   {"periode", a.de_periode()},
                                                   {"ht", affichage::argent(une.reel("ca_ht"))},
-                                                  {"ttc", affichage::argent(une.reel("ca_ttc"))}})
+                                                  {"ttc", affichage::argent(une.reel("ca_ttc"))}}) +
+                                                  "\n" + tr_valeur(tr("Quantité"), affichage::quantite(une.reel("qte")))
                                             : dire_ventes(a, famille->libelle, une));
         r.source = tr("Rapports — Ventes par famille");
         r.periode = a.bornes();
+        r.montant = une.reel(tri == Tri::MARGE ? "marge_ht" : "ca_ht");
         r.perimetre = famille->libelle;
         r.rien = rows.empty();
         return r;
     }
     std::ranges::stable_sort(rows, std::greater(), [&](const Row& r) { return r.reel(mesure(tri).colonne); });
+    if (a.demande.n && rows.size() > std::size_t(*a.demande.n)) rows.resize(std::size_t(*a.demande.n));
     Reponse r =
         en_tableau(a, a_traduire("Ventes par famille"), mesure_d_abord(tri, {"famille"}, {"qte", "ca_ht", "marge_ht"}), rows);
     r.source = tr("Rapports — Ventes par famille");

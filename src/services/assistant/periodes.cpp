@@ -511,7 +511,8 @@ static std::optional<Jours> en_regard(const Trouvee& dite, const Jours& celle) {
     const int duree = celle.fin - celle.debut + 1, mois = type == "annee_precedente" ? 12 : type == "mois_precedent" ? 1 : 0;
     constexpr int SEMAINE = 7;
     if (!mois && type != "semaine_precedente") return {};
-    const bool la_suivante = celle.debut == dite.jours.fin.plus_jours(1);  // « cette année contre l'an dernier »
+    // « Cette année contre l'an dernier », which in January is « ce mois » too.
+    const bool la_suivante = celle.debut == dite.jours.fin.plus_jours(1) && (mois != 12 || celle.fin.mois > 1);
     if (la_suivante || (celle != dite.jours && duree >= (mois ? 28 * mois : SEMAINE))) return {};
     if (!mois) return Jours{celle.debut.plus_jours(-SEMAINE), celle.fin.plus_jours(-SEMAINE)};
     const Date fin = celle.fin.plus_mois(-mois);
