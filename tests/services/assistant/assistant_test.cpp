@@ -136,6 +136,9 @@ TEST_P(ConversationAssistant, l_ecart_entre_les_deux_derniers_chiffres) {
     EXPECT_THAT(demander("l'écart entre les deux").texte, HasSubstr("\nÉcart : "));
     demander("mes dépenses de mars 2023");
     EXPECT_THAT(demander("l'écart entre les deux").texte, testing::Not(HasSubstr("\nÉcart : ")));
+    demander("ventes de mars 2023");
+    demander("et février");
+    EXPECT_THAT(demander("lequel est le meilleur").texte, HasSubstr("\nÉcart : "));
 }
 
 TEST_P(ConversationAssistant, deux_periodes_se_comparent) {
