@@ -130,6 +130,11 @@ TEST_P(ConversationAssistant, un_nom_tient_un_grand_nombre) {
     EXPECT_THAT(demander("stock de Batterie 20 000 mAh").texte, testing::StartsWith("Batterie 20 000 mAh — "));
 }
 
+TEST_P(ConversationAssistant, ce_qu_il_reste_a_payer_est_du_aux_fournisseurs) {
+    const std::string reste = demander("ce qu'il me reste à payer").texte;
+    EXPECT_EQ(reste, demander("dettes fournisseurs").texte);
+}
+
 TEST_P(ConversationAssistant, l_ecart_entre_les_deux_derniers_chiffres) {
     demander("ventes de mars 2023");
     demander("et février");
