@@ -65,7 +65,9 @@ TEST_P(Comprehension, ce_que_les_gens_tapent) {
         EXPECT_EQ(comprendre(question, contexte), attendu) << ligne.substr(0, egal);
         const Comprise c = assistant::comprendre(db, question, contexte, mercredi);
         contexte.nommes = c.retour.contexte.nommes;
-        if (c.genre == Comprise::CHIFFRES) contexte.derniere = c.demande;
+        if (c.genre != Comprise::CHIFFRES) continue;
+        contexte.avant_derniere = contexte.derniere;
+        contexte.derniere = c.demande;
     }
 }
 
