@@ -222,7 +222,7 @@ static bool est_un_montant(const Mots& morceaux, std::size_t i) {
                                                  "cfa", "xaf", "mille",  "million", "millions"};
     const std::string suivant = i + 1 < morceaux.size() ? francais::phrase(morceaux[i + 1]) : "";
     const bool milliers = suivant.size() == 3 && std::ranges::all_of(suivant, est_chiffre);
-    return milliers || ARGENT.contains(suivant) ||
+    return milliers || ARGENT.contains(suivant) || joue(francais::singulier(suivant), "contenant") ||  // « 3 cartons »
            (i > 0 && !morceaux[i - 1].empty() && morceaux[i].size() == 3 && std::ranges::all_of(morceaux[i - 1], est_chiffre));
 }
 

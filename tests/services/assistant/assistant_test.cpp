@@ -273,6 +273,8 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
           "y a-t-il une famille qui se vend surtout en décembre", "la commande de ce matin a-t-elle été validée"})
         EXPECT_NE(demander(question).intention, "aide") << question;
 
+    EXPECT_EQ(demander("ce qu'il me reste à payer").intention, "dettes");
+
     // Nor does a figure that was shown make one of what follows.
     EXPECT_EQ(demander("CA ce mois").intention, "ca_periode");
     for (const char* question : {"le ticket ne sort pas", "stock insuffisant alors qu'il en reste", "copie sur clé usb"})
