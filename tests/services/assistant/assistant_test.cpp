@@ -274,6 +274,8 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
         EXPECT_NE(demander(question).intention, "aide") << question;
 
     EXPECT_EQ(demander("ce qu'il me reste à payer").intention, "dettes");
+    EXPECT_EQ(demander("chèques émis en mars 2024").intention, "paiements_emis");
+    EXPECT_EQ(demander("total").intention, "paiements_emis");
 
     // Nor does a figure that was shown make one of what follows.
     EXPECT_EQ(demander("CA ce mois").intention, "ca_periode");
