@@ -612,12 +612,14 @@ std::optional<Reponse> des_deux_derniers(DatabaseWorker& db, const std::string& 
         !(deux_noms || deux_periodes || a.numero != b.numero))
         return {};
     const auto mots = en_clair(question);
-    if (mots.empty() || !Lexique::actuel().joue(mots.front(), "lequel")) return {};
+    const bool des_deux = mots.size() > 1 && mots.back() == "deux" && mots.front() == "qui";  // « qui doit le plus des deux »
+    if (mots.empty() || (!des_deux && !Lexique::actuel().joue(mots.front(), "lequel"))) return {};
     const auto dit_pareil = [&](const Lexique::Terme& t) {
         static const std::set<std::string> CLASSE = {"MEILLEUR", "MOINS_BON", "QUOI", "DETAIL"},
                                            DOIT = {"CREANCE", "DETTE", "LUI"};
         return t.concept_ == Lexique::NEUTRE || CLASSE.contains(t.concept_) || b.dits.contains(t.concept_) ||
-               (t.concept_.empty() && (francais::est_vide(t.mots[0]) || Lexique::actuel().joue(t.mots[0], "lequel"))) ||
+               (t.concept_.empty() &&
+                (francais::est_vide(t.mots[0]) || t.mots[0] == "qui" || Lexique::actuel().joue(t.mots[0], "lequel"))) ||
                (b.champ == "solde" && DOIT.contains(t.concept_));
     };
     if (!std::ranges::all_of(Lexique::actuel().lire(mots), dit_pareil))
@@ -632,7 +634,7 @@ std::optional<Reponse> des_deux_derniers(DatabaseWorker& db, const std::string& 
 /// that were told: of one alone, or of everybody, is no answer.
 Reponse de_ces_deux_la(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
     static const Motif DES_DEUX(
-        R"(\b(?:qui|lequel|laquelle|lesquels|lesquelles|celui|celle) (?:des|entre les|parmi les|sur les) (?:deux|trois|quatre|cinq)\b)"),
+        R"(\b(?:qui|lequel|laquelle|lesquels|lesquelles|celui|celle) (?:des|entre les|parmi les|sur les) (?:deux|trois|quatre|cinq)\b|^qui\b.* (?:des|entre les|parmi les) (?:deux|trois|quatre|cinq)$)"),
         PARMI_EUX(R"(\b(?:parmi (?:eux|elles|ceux la)|d entre (?:eux|elles))\b)");
     const std::string phrase = joindre(francais::mots(question), " ");
     const std::optional<Demande> avant = contexte.sans_reponse.empty() ? contexte.derniere : std::nullopt;
