@@ -199,9 +199,14 @@ TEST_P(ConversationAssistant, la_suite_de_plusieurs_est_de_chacun) {
                 testing::AllOf(HasSubstr("• Kombelo SARL — ventes"), HasSubstr("\n• Toute l'entreprise — Ventes")));
     demander("solde de Kombelo");
     EXPECT_THAT(demander("et les dépenses").texte, testing::StartsWith("Toute l'entreprise — Dépenses"));
-    demander("solde de Kombelo");
-    demander("et celui de Awa Traoré");
-    EXPECT_THAT(demander("lequel doit le plus").texte, testing::AllOf(HasSubstr("• Kombelo SARL"), HasSubstr("• Awa Traoré")));
+    for (const auto* question : {"lequel doit le plus", "qui doit le plus des deux"}) {
+        demander("solde de Kombelo");
+        demander("et celui de Awa Traoré");
+        EXPECT_THAT(demander(question).texte, testing::AllOf(HasSubstr("• Kombelo SARL"), HasSubstr("• Awa Traoré")));
+    }
+    demander("résultat de mars 2023");
+    demander("et d'avril");
+    EXPECT_THAT(demander("lequel est le meilleur").texte, HasSubstr("\nÉcart : "));
 }
 
 TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
