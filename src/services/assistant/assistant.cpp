@@ -378,7 +378,8 @@ std::string nommer_la_variante(DatabaseWorker& db, const std::string& question, 
 std::string selon_ce_qui_precede(std::string question, const Contexte& contexte) {
     static const Motif MOYEN("^(?:et )?(?:le |pour un |quel )?montant moyen$"),
         A_PAYER(
-            "^(?:(?:ce|qu est ce) qu il|combien il|combien|il) (?:me|nous) reste (?:t il )?(?:combien )?a (?:payer|regler)"
+            "^(?:(?:ce|qu est ce) (?:qu il|qui)|combien il|combien|il) (?:me|nous) reste (?:t il )?(?:combien )?a "
+            "(?:payer|regler)"
             "(?=$| (?:en|ce|cette|d ici) )");
     const std::string phrase = francais::phrase(question);
     if (!contexte.derniere) return A_PAYER.chercher(phrase) ? A_PAYER.remplacer(phrase, "dettes fournisseurs") : question;

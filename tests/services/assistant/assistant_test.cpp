@@ -130,9 +130,13 @@ TEST_P(ConversationAssistant, un_nom_tient_un_grand_nombre) {
     EXPECT_THAT(demander("stock de Batterie 20 000 mAh").texte, testing::StartsWith("Batterie 20 000 mAh — "));
 }
 
-TEST_P(ConversationAssistant, ce_qu_il_reste_a_payer_est_du_aux_fournisseurs) {
-    const std::string reste = demander("ce qu'il me reste à payer").texte;
-    EXPECT_EQ(reste, demander("dettes fournisseurs").texte);
+TEST_P(ConversationAssistant, quelques_mots_se_lisent_selon_ce_qui_precede) {
+    for (const auto* question : {"ce qu'il me reste à payer", "ce qui nous reste à payer"}) {
+        contexte = {};
+        EXPECT_EQ(demander(question).intention, "dettes") << question;
+    }
+    demander("chèques émis en avril 2023");
+    EXPECT_EQ(demander("total").intention, "paiements_emis");
 }
 
 TEST_P(ConversationAssistant, l_ecart_entre_les_deux_derniers_chiffres) {
