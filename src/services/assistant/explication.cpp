@@ -122,7 +122,7 @@ private:
 
     void corriger_les_mots() {
         for (std::string& mot : mots_) {
-            if (connu(mot)) continue;
+            if (connu(mot) || Lexique::actuel().joue(mot, "vrai_mot")) continue;  // « prête » is no slip for « perte »
             const auto autres = d_une_faute(mot);
             if (const auto autre = std::ranges::find_if(autres, connu); autre != autres.end()) mot = *autre;
         }
