@@ -386,7 +386,7 @@ std::string selon_ce_qui_precede(std::string question, const Contexte& contexte)
     const Demande& avant = *contexte.derniere;
     if (avant.intention == "liste") return MOYEN.chercher(phrase) ? "en moyenne" : question;
     // « Total », after the cheques of a month: theirs.
-    static const Motif TOTAL("^(?:et )?(?:le |au |en )?(?:total|tout)$");
+    static const Motif TOTAL("^(?:le |au |en )?(?:total|tout)$");
     return avant.nom(Entite::MODE) && avant.intention != "portefeuilles" && TOTAL.chercher(phrase) ? "combien" : question;
 }
 

@@ -314,7 +314,7 @@ private:
         const bool une = p_.ordre == Plan::DERNIER || p_.ordre == Plan::PREMIER;
         const bool temps = axe && (axe->donnee == Donnee::MOIS || axe->donnee == Donnee::DATE);  // « les jours où on a vendu »
         const bool somme = axe && (axe->qui || temps) && !une && p_.borne != Plan::EGAL && !l_.mesures.empty() &&
-                           (!l_.nombre || temps || demande_ceux(*axe));
+                           (!l_.nombre || (temps && !apres_la_borne(*axe)) || demande_ceux(*axe));
         if (somme) p_.somme_bornee = p_.axe = axe;
         // « Les factures impayées de plus d'un million » are so by their amount, whatever is left of it.
         if (!somme && l_.du_montant && dit("FACTURE") && p_.bornee->sql == "SUM(e.montant_restant)")
@@ -359,12 +359,21 @@ private:
         return trop_peu ? nullptr : *trouvee;
     }
 
+    /// « Les paiements de plus de 20 millions par mois », and not « les mois où on a reçu plus de ».
+    bool apres_la_borne(const Colonne& temps) const {
+        const auto une = [](const std::string& mot) { return mot == "PLUS_DE" || mot == "MOINS_DE"; };
+        const auto borne = std::ranges::find_if(d_.mots, une);
+        const auto dit = std::ranges::find_if(d_.mots, [&](const std::string& mot) { return parmi(temps.mots, mot); });
+        return borne < dit && dit != d_.mots.end();
+    }
+
     /// « Les clients qui ont commandé pour plus de », and neither « les commandes clients » nor « qui ont une facture de plus de
     /// ».
     bool demande_ceux(const Colonne& eux) const {
         const auto est_une_borne = [](const std::string& mot) { return mot == "PLUS_DE" || mot == "MOINS_DE"; };
         const auto borne = std::ranges::find_if(d_.mots, est_une_borne);
         if (borne != d_.mots.begin() && borne != d_.mots.end() && borne[-1] == "FACTURE") return false;
+        if (apres_la_borne(eux) && std::ranges::find(borne, d_.mots.end(), "PAR") != d_.mots.end()) return false;
         for (std::size_t i = 1; i < d_.mots.size(); ++i)  // « payé plus de 20 millions à quels fournisseurs »
             if (d_.mots[i - 1] == "QUOI" && parmi(eux.mots, d_.mots[i])) return true;
         const auto premier = std::ranges::find_if(d_.mots, [&](const std::string& mot) {
