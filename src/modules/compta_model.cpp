@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/query_builder.h"
 #include "modules/devise.h"
 #include "modules/modeles.h"
 #include "utils/langues.h"
@@ -75,6 +76,13 @@ void verifier_dates(BaseModel& annee) {
         {stocke["code"], debut, fin});
     if (dehors.vrai())
         annee.refuser("date_fin", tr("{n} écriture(s) de cet exercice seraient hors de ces dates.", {{"n", dehors}}));
+    // Dates are corrected; one year never becomes another.
+    const std::string etait = stocke.texte("date_debut"), jusqu_a = stocke.texte("date_fin");
+    if (!stocke.empty() && (debut.texte() > jusqu_a || fin.texte() < etait) &&
+        compta_model::a_des_pieces(annee.db(), etait, jusqu_a))
+        annee.refuser("date_debut",
+                      tr("« {libelle} » a des pièces, qui n'auraient plus d'exercice : créez plutôt un nouvel exercice.",
+                         {{"libelle", stocke["libelle"]}}));
 }
 
 /// A year that is no longer open keeps its period; its notes may change.
@@ -237,6 +245,10 @@ std::string exercice_clos(DatabaseWorker& db, std::string_view jour) {
     return clos;
 }
 
+std::string stock_clos(DatabaseWorker& db, std::string_view jour) {
+    return jour.substr(0, 10) < aujourdhui() ? exercice_clos(db, jour) : "";
+}
+
 std::string jour_de_paiement(DatabaseWorker& db, std::string_view prevu) {
     const std::string jour(prevu.substr(0, 10)), aujourdhui = db.maintenant_serveur().substr(0, 10);
     return jour.empty() || jour > aujourdhui || !exercice_clos(db, jour).empty() ? aujourdhui : jour;
@@ -290,16 +302,25 @@ std::string motif_exercice_clos(DatabaseWorker& db, std::string_view table, cons
                    ? std::abs(avant.reel(colonne) - apres.reel(colonne)) > DEMI_CENTIME
                    : avant.texte(colonne) != apres.texte(colonne);
     };
+    const bool paie = table == "bulletins_paie";  // of a month: no other day can be chosen
     if (etait && (!sera || jour != nouveau || std::ranges::any_of(c.colonnes, change)))
         if (const std::string exercice = exercice_clos(db, jour); !exercice.empty())
-            return tr(
-                "La pièce {numero} est dans l'exercice clôturé {exercice} : elle ne change plus. Corrigez-la par une nouvelle "
-                "pièce, à la date d'aujourd'hui.",
-                {{"numero", avant["numero"]}, {"exercice", exercice}});
+            return paie ? tr("Le bulletin {numero} est dans l'exercice clôturé {exercice} : il ne change plus. Corrigez-le par "
+                             "une ligne du "
+                             "bulletin d'un mois suivant.",
+                             {{"numero", avant["numero"]}, {"exercice", exercice}})
+                        : tr("La pièce {numero} est dans l'exercice clôturé {exercice} : elle ne change plus. Corrigez-la par "
+                             "une nouvelle "
+                             "pièce, à la date d'aujourd'hui.",
+                             {{"numero", avant["numero"]}, {"exercice", exercice}});
     if (sera && (!etait || jour != nouveau))
         if (const std::string exercice = exercice_clos(db, nouveau); !exercice.empty())
-            return tr("Le {date} est dans l'exercice clôturé {exercice} : choisissez une autre date.",
-                      {{"date", fmt_date(nouveau)}, {"exercice", exercice}});
+            return paie ? tr("Le {date} est dans l'exercice clôturé {exercice}. Ajoutez ce qui reste dû, en rappel, au bulletin "
+                             "d'un "
+                             "mois suivant ; ou rouvrez l'exercice (Comptabilité ▸ Exercices), le temps de valider ce bulletin.",
+                             {{"date", fmt_date(nouveau)}, {"exercice", exercice}})
+                        : tr("Le {date} est dans l'exercice clôturé {exercice} : choisissez une autre date.",
+                             {{"date", fmt_date(nouveau)}, {"exercice", exercice}});
     return {};
 }
 
@@ -331,7 +352,19 @@ Row exercice_propose(int mois, std::string_view le) {
 Row exercice_suivant(DatabaseWorker& db) {
     const auto fin = Date::lire(db.fetch_scalar("SELECT MAX(date_fin) FROM exercices_comptables").texte());
     const Date debut = fin ? fin->plus_jours(1) : Date{Date::aujourdhui().annee};
-    return exercice_propose(debut.mois, debut.texte());
+    Row suivant = exercice_propose(debut.mois, debut.texte());
+    if (db.fetch_one("SELECT id FROM exercices_comptables WHERE est_courant = 1 AND statut <> 'OUVERT'"))
+        suivant.mettre("est_courant", 1);
+    return suivant;
+}
+
+bool a_des_pieces(DatabaseWorker& db, std::string_view debut, std::string_view fin) {
+    static constexpr std::pair<const char*, const char*> PIECES[] = {
+        {"entetes_documents", "date_document"}, {"tickets_pos", "date_ticket"},    {"reglements", "date_reglement"},
+        {"depenses", "date_depense"},           {"bulletins_paie", "periode_fin"}, {"mouvements_stock", "date_mouvement"}};
+    return std::ranges::any_of(PIECES, [&](const auto& p) {
+        return db.table(p.first).where(p.second, ">=", debut).where(p.second, "<=", std::string(fin) + " 99").exists();
+    });
 }
 
 bool est_utilise(DatabaseWorker& db, std::string_view exercice_code) {
@@ -372,6 +405,13 @@ void cloturer(DatabaseWorker& db, std::string_view exercice_code, std::string_vi
                    {{"n", pieces.size()}, {"numeros", joindre(numeros, ", ") + (pieces.size() > MONTREES ? "…" : "")}}));
         }
         db.update("exercices_comptables", {{"statut", niveau}, {"date_cloture", aujourdhui()}}, "code = ?", {exercice_code});
+        const auto suivant = db.fetch_one(
+            "SELECT s.id FROM exercices_comptables c JOIN exercices_comptables s ON s.date_debut > c.date_fin"
+            " WHERE c.code = ? AND c.statut = 'CLOTURE' AND c.est_courant = 1 AND s.statut = 'OUVERT' ORDER BY s.date_debut",
+            {exercice_code});
+        if (!suivant) return;
+        db.update("exercices_comptables", {{"est_courant", 0}}, "code = ?", {exercice_code});
+        db.update("exercices_comptables", {{"est_courant", 1}}, "id = ?", {(*suivant)["id"]});
     });
 }
 

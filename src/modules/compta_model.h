@@ -31,6 +31,8 @@ std::vector<Row> pieces_desequilibrees(DatabaseWorker& db, std::string_view exer
 void tenir_exercice(DatabaseWorker& db, std::string_view exercice_code);
 /// The closed year that this day is in; empty when it may still get entries, or is in no year.
 std::string exercice_clos(DatabaseWorker& db, std::string_view jour);
+/// The same for goods, whose quantities the year was signed with. What moves today does so whatever the books say.
+std::string stock_clos(DatabaseWorker& db, std::string_view jour);
 /// When money moves that was planned for this day: then, or today where that day is still to come or in a closed year.
 std::string jour_de_paiement(DatabaseWorker& db, std::string_view prevu);
 
@@ -49,12 +51,14 @@ void garder_exercice(BaseModel& ligne);
 
 /// A year of twelve months that begins with this month and holds this day: `code`, `libelle`, `date_debut`, `date_fin`.
 Row exercice_propose(int mois, std::string_view le);
-/// The one that follows the last.
+/// The one that follows the last. It is the current one where that has closed.
 Row exercice_suivant(DatabaseWorker& db);
 
+/// Anything is dated between these days, be it without an entry.
+bool a_des_pieces(DatabaseWorker& db, std::string_view debut, std::string_view fin);
 /// Entries name this year.
 bool est_utilise(DatabaseWorker& db, std::string_view exercice_code);
-/// `niveau` is "CLOTURE_PROVISOIRE" or "CLOTURE".
+/// `niveau` is "CLOTURE_PROVISOIRE" or "CLOTURE", after which the next open year is the current one.
 void cloturer(DatabaseWorker& db, std::string_view exercice_code, std::string_view niveau);
 void reouvrir(DatabaseWorker& db, std::string_view exercice_code);
 

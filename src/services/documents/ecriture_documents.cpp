@@ -159,6 +159,8 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees, co
             changes.mettre(termes_document::coordonnees(db, entete.texte("type_document"), changes["tiers_id"]));
         if (entete.texte("type_document") == DEVIS && changes.contient("date_echeance"))
             changes.mettre("date_validite", changes["date_echeance"]);
+        if (const Row datee = Row(entete).mettre(changes); datee["date_document"] != entete["date_document"])
+            accord.opposer(RefusDocument::EXERCICE_CLOS, regles_documents::motif_stock_clos(db, datee));
         std::vector<std::string> colonnes;
         for (const auto& [nom, valeur] : changes)  // a phone sends more than the table keeps
             if (ENTETES_DOCUMENTS.colonne(nom)) colonnes.push_back(nom);

@@ -336,6 +336,8 @@ private:
 
     void exiger_stock(const Mouvements& par_depot) const {
         const Besoins mouvements = besoins(par_depot);
+        if (std::ranges::any_of(par_depot, [](const auto& m) { return arrondi(m.second, 6) != 0; }))
+            d_.accord.opposer(RefusDocument::EXERCICE_CLOS, regles_documents::motif_stock_clos(db_, d_.entete));
         if (sort_) {
             std::set<std::int64_t> commandees;
             for (const Voulue& v : voulues_)

@@ -105,13 +105,12 @@ std::string motif_tickets(DatabaseWorker& db, const Row& entete) {
         {{"numero", entete["numero"]}});
 }
 
-static std::string exercice_clos(DatabaseWorker& db, const Row& entete) {
-    if (!std::ranges::count(compta_model::TYPES_COMPTABILISES, entete.texte("type_document"))) return {};
-    return compta_model::exercice_clos(db, entete["date_document"].vue());
+static bool est_comptabilisee(const Row& entete) {
+    return std::ranges::count(compta_model::TYPES_COMPTABILISES, entete.texte("type_document")) > 0;
 }
 
-std::string motif_date_close(DatabaseWorker& db, const Row& entete) {
-    const std::string exercice = exercice_clos(db, entete);
+/// What a day in this closed year, if any, is told.
+static std::string motif_date(const Row& entete, const std::string& exercice) {
     if (exercice.empty()) return {};
     if (entete.est_vide("numero"))
         return tr("Le {date} est dans l'exercice clôturé {exercice} : choisissez une autre date.",
@@ -120,15 +119,32 @@ std::string motif_date_close(DatabaseWorker& db, const Row& entete) {
               {{"numero", entete["numero"]}, {"date", fmt_date(entete["date_document"].vue())}, {"exercice", exercice}});
 }
 
+std::string motif_date_close(DatabaseWorker& db, const Row& entete) {
+    return est_comptabilisee(entete) ? motif_date(entete, compta_model::exercice_clos(db, entete["date_document"].vue())) : "";
+}
+
+std::string motif_stock_clos(DatabaseWorker& db, const Row& entete) {
+    return entete.vrai("impact_stock") ? motif_date(entete, compta_model::stock_clos(db, entete["date_document"].vue())) : "";
+}
+
 std::string motif_exercice_clos(DatabaseWorker& db, const Row& entete) {
-    if (!reste_a_payer::est_final(entete.texte("statut"))) return {};
-    const std::string type = entete.texte("type_document"), exercice = exercice_clos(db, entete);
+    const std::string type = entete.texte("type_document"), jour = entete.texte("date_document");
+    std::string exercice;
+    if (est_comptabilisee(entete)) {
+        if (reste_a_payer::est_final(entete.texte("statut"))) exercice = compta_model::exercice_clos(db, jour);
+    } else if (entete.vrai("impact_stock")) {  // a note has no entry, but its goods have moved
+        exercice = compta_model::stock_clos(db, jour);
+        if (!exercice.empty() && !db.table("mouvements_stock").where("document_numero", "=", entete["numero"]).exists())
+            return {};
+    }
     if (exercice.empty()) return {};
     return tr("La pièce {numero} est dans l'exercice clôturé {exercice} : corrigez-la par {correction}, à la date d'aujourd'hui.",
               {{"numero", entete["numero"]},
                {"exercice", exercice},
                {"correction", reste_a_payer::rend_l_argent(type) ? tr("une nouvelle facture")
                               : type == "FACTURE_ACHAT"          ? tr("un retour fournisseur")
+                              : type == "BON_RECEPTION"          ? tr("une sortie de stock")
+                              : type == "BON_LIVRAISON_CLI"      ? tr("une entrée de stock")
                                                                  : tr("un avoir")}});
 }
 

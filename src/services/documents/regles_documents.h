@@ -31,6 +31,8 @@ std::string motif_corrigee(DatabaseWorker& db, std::string_view numero);
 std::string motif_tickets(DatabaseWorker& db, const Row& entete);
 /// Its day is in a year whose books are closed: it can't become final there. Ready to show; empty where it can.
 std::string motif_date_close(DatabaseWorker& db, const Row& entete);
+/// The same for its goods, which can't move on that day any more, be it a draft.
+std::string motif_stock_clos(DatabaseWorker& db, const Row& entete);
 /// The books of its year are closed: what corrects it instead, ready to show; empty while it may change.
 std::string motif_exercice_clos(DatabaseWorker& db, const Row& entete);
 /// Its project is closed, and what it earned no longer changes; ready to show, empty otherwise.

@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "modules/articles_model.h"
+#include "modules/compta_model.h"
 #include "modules/modeles.h"
 #include "services/articles/conditionnements_service.h"
 #include "services/droits/acte.h"
@@ -14,6 +15,7 @@
 #include "utils/langues.h"
 
 #include <cmath>
+#include <map>
 #include <unordered_map>
 
 namespace inventaire_service {
@@ -271,6 +273,12 @@ bool compte_depuis(DatabaseWorker& db, std::string_view depot_code, std::string_
 
 void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correction>& corrections) {
     std::vector<Row> lignes;
+    std::map<std::string, std::string> jours;
+    const auto jour = [&](const std::string& compte_le) -> const std::string& {
+        const auto [connu, nouveau] = jours.try_emplace(compte_le.substr(0, 10), compte_le.substr(0, 10));
+        if (nouveau && (compte_le.empty() || !compta_model::stock_clos(db, compte_le).empty())) connu->second = seance.jour;
+        return connu->second;
+    };
     for (const Correction& c : corrections) {
         const double ecart = arrondi(c.apres - c.avant, 6);
         const bool entree = ecart >= 0;
@@ -279,7 +287,7 @@ void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correcti
                           {"type_mouvement", "INVENTAIRE"},
                           {"sens", entree ? "ENTREE" : "SORTIE"},
                           {entree ? "depot_destination_code" : "depot_source_code", c.depot_code},
-                          {"date_mouvement", c.compte_le.empty() ? seance.jour : c.compte_le.substr(0, 10)},
+                          {"date_mouvement", jour(c.compte_le)},
                           {"enregistre_le", c.compte_le},
                           {"quantite", std::abs(ecart)},
                           {"prix_unitaire_ht", c.cout_apres},

@@ -100,7 +100,8 @@ struct Correction {
     double cout_avant = 0, cout_apres = 0;
     /// What was counted stays as it is when something before it is corrected later; the rest follows.
     bool fixe_quantite = true, fixe_cout = false;
-    std::string compte_le = {};  // the moment that it speaks of; now, when empty
+    /// The moment that it speaks of; now, when empty. Of a year that has closed since, it is written today.
+    std::string compte_le = {};
 };
 struct Seance {
     std::string numero, jour, operateur_code, motif;

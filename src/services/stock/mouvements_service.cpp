@@ -8,6 +8,7 @@
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
+#include "modules/compta_model.h"
 #include "services/articles/articles_abonnement.h"
 #include "services/droits/acte.h"
 #include "services/droits/rbac.h"
@@ -68,6 +69,10 @@ Row commencer(DatabaseWorker& db, Genre genre, std::string_view article_code, do
     // This station's clock may be behind.
     if (*jour > Date::aujourdhui() && jour->texte() > db.maintenant_serveur().substr(0, 10))
         throw ErreurMetier::saisie(tr("Un mouvement de stock ne se saisit pas à une date future."));
+    if (const std::string exercice = compta_model::stock_clos(db, jour->texte()); !exercice.empty())
+        throw ErreurMetier(tr("Le {date} est dans l'exercice clôturé {exercice} : choisissez une autre date.",
+                              {{"date", fmt_date(jour->texte())}, {"exercice", exercice}}),
+                           "EXERCICE_CLOS", 409);
     const std::string motif(rogner(precisions.motif));
     exiger_court(motif, 255, a_traduire("Le motif est trop long : {n} caractères au plus."));
     return {{"article_code", article_code},

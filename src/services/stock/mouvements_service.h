@@ -38,7 +38,7 @@ struct Transfert {
     std::string lot_numero = {};  // as of an exit
 };
 struct Precisions {
-    std::string jour = {};  // today unless told; never later
+    std::string jour = {};  // today unless told; never later, nor in a closed year
     std::string motif = {}, operateur_code = {};
     /// Somebody who may count the depot found these goods there, or missing: neither reservations, nor a date that their lot
     /// lacks, nor his rights on what comes and goes stand against it.

@@ -76,7 +76,7 @@ private:
     FormField* dossier_bases_ = nullptr;
     wxWindow* page_recapitulatif_ = nullptr;
     wxFlexGridSizer* resume_ = nullptr;
-    ui::StaticText *eteints_ = nullptr, *manques_ = nullptr;
+    ui::StaticText *eteints_ = nullptr, *manques_ = nullptr, *avis_exercice_ = nullptr;
     ui::Button* allumer_ = nullptr;
 
     int etape_ = 0;

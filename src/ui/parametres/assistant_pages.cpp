@@ -383,7 +383,7 @@ void AssistantDialog::exercice(MiseEnPage& page) {
     page.rangee({champ({"Code", "code"}), champ({"Libellé", "libelle"})});
     page.rangee({champ({"Date de début", "date_debut"}), champ({"Date de fin", "date_fin"})});
     page.poser(new ui::Button(page.page(), "Proposer les dates", [this] { proposer_dates(); }));
-    page.legende(
+    avis_exercice_ = page.legende(
         actuel ? "Un exercice ouvert existe déjà : ses dates sont mises à jour et il devient l'exercice courant. Son code n'est "
                  "pas modifiable ici."
                : "Aucun exercice n'existe : celui-ci sera créé et marqué courant.",
@@ -394,8 +394,24 @@ void AssistantDialog::exercice(MiseEnPage& page) {
 
 void AssistantDialog::proposer_dates() {
     const int mois = static_cast<int>(saisies_.valeur("exercice_debut_mois").entier(1));
-    for (const auto& [colonne, valeur] : compta_model::exercice_propose(mois, aujourdhui()))
-        if (exercice_.fiche->est_nouveau() || colonne.starts_with("date")) exercice_.champs.at(colonne)->mettre(valeur);
+    const Row propose = compta_model::exercice_propose(mois, aujourdhui());
+    BaseModel& fiche = *exercice_.fiche;
+    const std::string debut = fiche.texte("date_debut"), fin = fiche.texte("date_fin");
+    // A year that is over keeps what it has: the next one stands beside it.
+    const bool passe = !fiche.est_nouveau() && fin < propose.texte("date_debut") && compta_model::a_des_pieces(db_, debut, fin);
+    if (passe) {
+        avis_exercice_->SetLabelText(
+            tr("« {libelle} » garde ses dates et ses pièces : l'exercice suivant devient l'exercice courant.",
+               {{"libelle", fiche["libelle"]}}));
+        const auto suivant =
+            db_.fetch_one("SELECT * FROM exercices_comptables WHERE statut = 'OUVERT' AND date_debut <= ? AND date_fin >= ?",
+                          {aujourdhui(), aujourdhui()});
+        fiche = BaseModel(db_, EXERCICES_COMPTABLES, suivant ? *suivant : propose);
+        activer(exercice_);
+    }
+    for (const auto& [colonne, valeur] : propose)
+        if (passe || fiche.est_nouveau() || colonne.starts_with("date"))
+            exercice_.champs.at(colonne)->mettre(passe ? fiche[colonne] : valeur);
 }
 
 // The last page ----------------------------------------------------------------------------------------------------

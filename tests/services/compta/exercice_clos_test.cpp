@@ -1,5 +1,6 @@
 // A signed year stays as it was, whoever writes.
 
+#include "base/dates.h"
 #include "modules/paie_model.h"
 #include "modules/reglements_model.h"
 #include "services/documents/document_en_cours.h"
@@ -9,6 +10,7 @@
 #include "services/paie/bulletins_service.h"
 #include "services/reglements/depenses_service.h"
 #include "services/reglements/reglements_service.h"
+#include "services/stock/inventaire_service.h"
 
 using testing::HasSubstr;
 
@@ -58,6 +60,11 @@ protected:
         const ActeLibre acte;
         if (!b.save()) throw b.erreur();
         return numero;
+    }
+    std::string bon(const char* type, const char* jour, const char* statut = "SAISI") {
+        auto piece = recu(type, {{{"article_code", "RIZ"}, {"quantite", 3}, {"prix_unitaire_ht", 100}}});
+        piece.entete.mettre({{"date_document", jour}, {"statut", statut}});
+        return documents_recus::enregistrer(db, piece).document.entete.texte("numero");
     }
     Row ligne(const char* table, const std::string& numero) {
         return db.table(table).where("numero", "=", numero).first().value();
@@ -140,4 +147,50 @@ TEST_P(ExerciceClos, rien_n_y_entre_n_y_change_ni_n_en_sort) {
     bulletin(AVANT, "BROUILLON");
     ecriture_documents::modifier_entete(db, entete(saisie).entier("id"), {{"date_document", DEPUIS}});
     documents_service::valider(db, saisie);
+}
+
+TEST_P(ExerciceClos, le_stock_reste_celui_qui_fut_signe) {
+    article("RIZ", 1000, 100);
+    exercice("OUVERT");
+    const std::string recue = bon("BON_RECEPTION", AVANT), livree = bon("BON_LIVRAISON_CLI", AVANT),
+                      recente = bon("BON_LIVRAISON_CLI", DEPUIS), brouillon = bon("BON_RECEPTION", DEPUIS, "BROUILLON");
+    exercice("CLOTURE");
+    const auto photo = [&] {
+        return std::pair(db.fetch_all("SELECT * FROM mouvements_stock ORDER BY id"), db.fetch_all("SELECT * FROM stocks"));
+    };
+    const auto avant = photo();
+    const auto dater = [&](const std::string& numero, const char* jour) {
+        ecriture_documents::modifier_entete(db, entete(numero).entier("id"), {{"date_document", jour}});
+    };
+    using namespace mouvements_service;
+    const std::pair<const char*, std::function<void()>> refuses[] = {
+        {"an entry", [&] { creer_entree(db, {.article_code = "RIZ", .depot_code = DEPOT, .quantite = 1}, {.jour = AVANT}); }},
+        {"an exit", [&] { creer_sortie(db, {.article_code = "RIZ", .depot_code = DEPOT, .quantite = 1}, {.jour = AVANT}); }},
+        {"a receipt note", [&] { bon("BON_RECEPTION", AVANT); }},
+        {"a delivery note", [&] { bon("BON_LIVRAISON_CLI", AVANT); }},
+        {"a draft", [&] { bon("BON_RECEPTION", AVANT, "BROUILLON"); }},
+        {"a note that is dated back", [&] { dater(recente, AVANT); }},
+        {"a draft that is", [&] { dater(brouillon, AVANT); }},
+        {"one that leaves the year", [&] { dater(livree, DEPUIS); }},
+        {"its cancellation", [&] { documents_service::annuler(db, livree, "Erreur"); }},
+        {"its deletion", [&] { documents_service::supprimer(db, recue); }},
+    };
+    for (const auto& [quoi, ecrire] : refuses) {
+        EXPECT_THAT(refus(ecrire), HasSubstr("dans l'exercice clôturé 2025")) << quoi;
+        EXPECT_TRUE(photo() == avant) << quoi;
+    }
+
+    documents_service::valider(db, recue);
+    EXPECT_TRUE(photo() == avant);
+    db.bloc([&] {
+        inventaire_service::ecrire(
+            db, {.numero = "INV", .jour = aujourdhui()},
+            {{.article_code = "RIZ", .depot_code = DEPOT, .avant = 97, .apres = 90, .compte_le = "2025-12-31 18:00:00"}});
+    });
+    EXPECT_EQ(ligne("mouvements_stock", "INV-001").texte("date_mouvement").substr(0, 10), aujourdhui());
+    // What moves today does so, even if its year was closed too early.
+    db.execute("UPDATE exercices_comptables SET date_fin = '2099-12-31'");
+    creer_sortie(db, {.article_code = "RIZ", .depot_code = DEPOT, .quantite = 1});
+    documents_service::annuler(db, bon("BON_LIVRAISON_CLI", aujourdhui().c_str()), "Erreur");
+    EXPECT_EQ(stock("RIZ"), 89);
 }

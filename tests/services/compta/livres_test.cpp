@@ -139,4 +139,13 @@ TEST_P(Livres, une_piece_saisie_prend_un_numero_libre_et_garde_ce_que_la_fenetre
     const Row suivante = compta_model::exercice_suivant(db);
     EXPECT_EQ(suivante.texte("code") + " " + suivante.texte("date_debut") + " " + suivante.texte("date_fin"),
               "EX2027 2027-01-01 2027-12-31");
+
+    const auto courant = [&] { return modeles::par_defaut(db, EXERCICES_COMPTABLES)->texte("code"); };
+    db.execute("UPDATE exercices_comptables SET est_courant = 1");
+    ecritures_service::cloturer(db, "EX26", true);
+    EXPECT_EQ(courant(), "EX26") << "there is no other";
+    EXPECT_TRUE(compta_model::exercice_suivant(db).vrai("est_courant"));
+    creer(EXERCICES_COMPTABLES, suivante);
+    ecritures_service::cloturer(db, "EX26", true);
+    EXPECT_EQ(courant(), "EX2027");
 }

@@ -101,4 +101,19 @@ TEST_P(Assistant, refuse_un_prefixe_pris_et_des_annees_qui_se_chevauchent) {
     EXPECT_EQ(nombre("exercices_comptables"), 1);
 }
 
+TEST_P(Assistant, une_annee_qui_a_des_pieces_ne_devient_pas_la_suivante) {
+    std::vector<reglages_service::Ecriture> saisie = {{&exercice, {{"est_courant", 1}}}};
+    ASSERT_TRUE(enregistrer(db, saisie));
+    const auto dater = [&](const char* debut, const char* fin) {
+        saisie = {{&exercice, {{"date_debut", debut}, {"date_fin", fin}}}};
+        return enregistrer(db, saisie);
+    };
+    EXPECT_TRUE(dater("2027-01-01", "2027-12-31")) << "nothing lies in it yet";
+    EXPECT_TRUE(dater("2026-01-01", "2026-12-31"));
+    db.insert("depenses", {{"numero", "DEP-1"}, {"libelle", "Eau"}, {"date_depense", "2026-12-31"}});
+    EXPECT_FALSE(dater("2027-01-01", "2027-12-31"));
+    EXPECT_EQ(saisie[0].erreurs.count("date_debut"), 1u);
+    EXPECT_TRUE(dater("2026-07-01", "2027-06-30")) << "dates may be corrected";
+}
+
 SUR_CHAQUE_MOTEUR(Assistant);

@@ -1,5 +1,7 @@
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
+#include "base/dates.h"
+#include "modules/compta_model.h"
 #include "modules/societe_model.h"
 #include "services/parametres/assistant_config.h"
 #include "services/societe/numerotation.h"
@@ -136,6 +138,29 @@ TEST_F(Reglages, l_assistant_met_une_societe_en_place) {
     EXPECT_EQ(societe().texte("raison_sociale"), "Quincaillerie du Port");
     EXPECT_TRUE(numerotation::apercu(*base, "FACTURE_VENTE").starts_with("FQP-"));
     EXPECT_EQ(base->fetch_scalar("SELECT COUNT(*) FROM depots").entier(), 1);
+}
+
+TEST_F(Reglages, l_assistant_ouvre_l_annee_suivante_a_cote_de_celle_qui_a_des_pieces) {
+    const int annee = Date::aujourdhui().annee;
+    const std::string passee = std::to_string(annee - 1), presente = std::to_string(annee);
+    base->execute("DELETE FROM exercices_comptables");
+    base->insert("exercices_comptables", compta_model::exercice_propose(1, passee + "-06-01").mettre("est_courant", 1));
+    base->insert("depenses", {{"numero", "DEP-1"}, {"libelle", "Eau"}, {"date_depense", passee + "-12-31"}});
+    base->update("parametres_societe", {{"raison_sociale", "Quincaillerie du Port"}}, "id = id");
+    AssistantDialog assistant(nullptr, *base);
+    dans_la_modale([&](wxDialog&) {
+        for (int i = 0; i < 11; ++i) presser(assistant, "Suivant  ▶");
+        presser(assistant, "Proposer les dates");
+        EXPECT_THAT(textes_coupes(assistant), IsEmpty());
+        presser(assistant, "Suivant  ▶");
+        dans_la_modale([](wxDialog& fait) { presser(fait, "OK"); });
+        presser(assistant, "✓  Terminer");
+    });
+    EXPECT_EQ(assistant.ShowModal(), wxID_OK);
+    std::string annees;
+    for (const Row& e : base->fetch_all("SELECT * FROM exercices_comptables ORDER BY date_debut"))
+        annees += e.texte("code") + " " + e.texte("date_fin") + " " + e.texte("est_courant") + "\n";
+    EXPECT_EQ(annees, "EX" + passee + " " + passee + "-12-31 0\nEX" + presente + " " + presente + "-12-31 1\n");
 }
 
 TEST_F(Reglages, facturer_chaque_ticket_demande_un_client_comptoir) {
