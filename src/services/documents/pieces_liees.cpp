@@ -8,6 +8,7 @@
 #include "modules/stock_model.h"
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
+#include "services/stock/liste_mouvements.h"
 #include "utils/langues.h"
 
 namespace pieces_liees {
@@ -103,7 +104,8 @@ Requete mouvements(const Value& cible) {
             .valeurs = {cible},
             .compte = "COUNT(*)",
             .colonnes =
-                "numero, date_mouvement, type_mouvement, sens, quantite, stock_apres, document_numero, depot_source_code,"
+                "id, article_code, numero, date_mouvement, type_mouvement, sens, quantite, stock_avant, stock_apres,"
+                " document_numero, depot_source_code,"
                 " depot_destination_code, lot_numero",
             .ordre = " ORDER BY date_mouvement DESC, id DESC"};
 }
@@ -146,6 +148,7 @@ std::vector<Row> lire(DatabaseWorker& db, const Vue& vue, const Value& cible, co
     const Requete r = requete(db, vue, cible);
     auto lignes = db.fetch_all("SELECT " + r.colonnes + r.depuis + r.groupe + r.ordre, r.valeurs, page);
     if (vue.portee == MOUVEMENTS) {
+        liste_mouvements::suivre_les_dates(db, lignes);
         modeles::nommer(db, MOUVEMENTS_STOCK, {"depot_source_code", "depot_destination_code"}, lignes);
         for (Row& ligne : lignes) situer(ligne);
     } else if (vue.portee == PAIEMENTS) {

@@ -1,12 +1,16 @@
 #include "services/stock/liste_mouvements.h"
 
 #include "base/dates.h"
+#include "base/nombres.h"
 #include "base/textes.h"
 #include "db/acte_libre.h"
+#include "db/marques.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "utils/journal.h"
 
+#include <algorithm>
+#include <map>
 #include <set>
 
 namespace liste_mouvements {
@@ -126,6 +130,59 @@ stock_model::TotauxMouvements totaux(DatabaseWorker& db, const FiltreMouvements&
                                          "sens, type_mouvement");
     lignes.insert(lignes.end(), vives.begin(), vives.end());
     return stock_model::totaux(lignes);
+}
+
+namespace {
+
+/// What a movement adds to this depot.
+double effet(const Row& m, const std::string& depot_code) {
+    const bool entre = m["depot_destination_code"].vue() == depot_code, sort = m["depot_source_code"].vue() == depot_code;
+    if (m["type_mouvement"].vue() == "INVENTAIRE") return entre || sort ? m.reel("stock_apres") - m.reel("stock_avant") : 0;
+    return (entre - sort) * stock_model::quantite_de_base(m);
+}
+
+}  // namespace
+
+void suivre_les_dates(DatabaseWorker& db, std::vector<Row>& lignes) {
+    if (lignes.empty()) return;
+    struct Suivi {
+        std::int64_t id;
+        std::string jour, depot;
+        Row* ligne;
+        double ecart = 0;
+    };
+    std::map<std::string, std::vector<Suivi>> articles;
+    std::string ancien = "~", recent;
+    std::int64_t premier = lignes.front().entier("id"), dernier = premier;
+    for (Row& m : lignes) {
+        const Suivi& s = articles[m.texte("article_code")].emplace_back(
+            m.entier("id"), m.texte("date_mouvement"),
+            m.texte(m.est_vide("depot_source_code") ? "depot_destination_code" : "depot_source_code"), &m);
+        ancien = std::min(ancien, s.jour), recent = std::max(recent, s.jour);
+        premier = std::min(premier, s.id), dernier = std::max(dernier, s.id);
+    }
+    Params valeurs;
+    for (const auto& [code, suivis] : articles) valeurs.emplace_back(code);
+    valeurs.insert(valeurs.end(), {recent, premier, ancien, dernier});
+    // Those whose day and whose place among the others disagree, with some that do not.
+    db.parcourir(
+        "SELECT id, article_code, date_mouvement, type_mouvement, depot_source_code, depot_destination_code, quantite,"
+        " stock_avant, stock_apres, document_numero FROM mouvements_stock WHERE article_code IN (" +
+            marques(articles.size()) + ") AND ((date_mouvement < ? AND id > ?) OR (date_mouvement > ? AND id < ?))",
+        valeurs, [&](const Row& autre) {
+            const std::int64_t id = autre.entier("id");
+            const std::string jour = autre.texte("date_mouvement");
+            for (Suivi& s : articles[autre.texte("article_code")]) {
+                if (id > s.id && jour < s.jour) s.ecart += effet(autre, s.depot);
+                if (id < s.id && jour > s.jour) s.ecart -= effet(autre, s.depot);
+            }
+            return true;
+        });
+    for (const auto& [code, suivis] : articles)
+        for (const Suivi& s : suivis)
+            if (s.ecart != 0)
+                for (const char* stock : {"stock_avant", "stock_apres"})
+                    s.ligne->mettre(stock, arrondi(s.ligne->reel(stock) + s.ecart, 6));
 }
 
 }  // namespace liste_mouvements

@@ -18,6 +18,10 @@ modeles::Recherche recherche(DatabaseWorker& db, const stock_model::FiltreMouvem
 /// Of all pages. At once for any depot, type, direction and dates; an article, a project or a text reads its own movements.
 stock_model::TotauxMouvements totaux(DatabaseWorker& db, const stock_model::FiltreMouvements& filtre);
 
+/// The stock before and after each of these movements, in their depot, in the order of the list: by day, whenever they were
+/// typed. The table keeps what each one found when it was typed.
+void suivre_les_dates(DatabaseWorker& db, std::vector<Row>& lignes);
+
 /// Adds up the past days that are not yet. `continuer` is asked after each month.
 void preparer(DatabaseWorker& db, const std::function<bool()>& continuer = [] { return true; });
 

@@ -79,6 +79,7 @@ const ListeDef LISTE = {
     .titre_impression = a_traduire("JOURNAL DES MOUVEMENTS DE STOCK"),
     .fichier = "mouvements_stock",
     .couleur = [](const Row& m) { return m["sens"].vue() == "ENTREE" ? ui::C::SUCCESS_TEXT : ui::C::DANGER_TEXT; },
+    .completer = liste_mouvements::suivre_les_dates,
 };
 
 class MouvementStockPanel : public BaseCrudPanel {

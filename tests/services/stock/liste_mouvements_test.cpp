@@ -46,3 +46,33 @@ TEST_P(ListeMouvements, les_totaux_sont_ceux_de_toutes_les_lignes_meme_quand_un_
     db.update("mouvements_stock", {{"valeur_totale_ht", 7}}, "date_mouvement = ? AND sens = 'ENTREE'", {jour(-40)});
     verifier();
 }
+
+TEST_P(ListeMouvements, le_stock_apres_suit_les_dates_meme_de_ce_qui_est_saisi_tard) {
+    article("RIZ");
+    const auto entrer = [&](int dans, double quantite, const char* depot = D1) {
+        mouvements_service::creer_entree(db, {"RIZ", depot, quantite, 100}, {.jour = jour(dans)});
+    };
+    const auto sortir = [&](int dans, double quantite) {
+        mouvements_service::creer_sortie(db, {"RIZ", D1, quantite}, {.jour = jour(dans)});
+    };
+    entrer(-9, 100);
+    entrer(-9, 50, D2);
+    sortir(-2, 10);
+    sortir(-5, 20);  // typed late
+    mouvements_service::creer_transfert(db, {"RIZ", D1, D2, 5}, {.jour = jour(-7)});
+    sortir(-1, 1);
+    entrer(-3, 7, D2);
+    const auto apres = [&](std::int64_t taille, std::int64_t debut) {
+        auto lignes = modeles::search(db, MOUVEMENTS_STOCK, liste_mouvements::recherche(db, {}), {taille, debut});
+        liste_mouvements::suivre_les_dates(db, lignes);
+        std::vector<double> stocks;
+        for (const Row& m : lignes) {
+            stocks.push_back(m.reel("stock_apres"));
+            EXPECT_GT(stock_model::quantite_de_base(m), 0);
+        }
+        return stocks;
+    };
+    const std::vector<double> attendus = {64, 65, 62, 75, 95, 50, 100};
+    EXPECT_EQ(apres(10, 0), attendus);
+    for (std::size_t i = 0; i < attendus.size(); ++i) EXPECT_EQ(apres(1, std::int64_t(i)), std::vector{attendus[i]}) << i;
+}

@@ -146,10 +146,11 @@ TEST_F(Reglages, l_assistant_ouvre_l_annee_suivante_a_cote_de_celle_qui_a_des_pi
     base->execute("DELETE FROM exercices_comptables");
     base->insert("exercices_comptables", compta_model::exercice_propose(1, passee + "-06-01").mettre("est_courant", 1));
     base->insert("depenses", {{"numero", "DEP-1"}, {"libelle", "Eau"}, {"date_depense", passee + "-12-31"}});
-    base->update("parametres_societe", {{"raison_sociale", "Quincaillerie du Port"}}, "id = id");
     AssistantDialog assistant(nullptr, *base);
     dans_la_modale([&](wxDialog&) {
-        for (int i = 0; i < 11; ++i) presser(assistant, "Suivant  ▶");
+        presser(assistant, "Suivant  ▶");
+        saisir(assistant, "Raison sociale *", "Quincaillerie du Port");
+        for (int i = 0; i < 10; ++i) presser(assistant, "Suivant  ▶");
         presser(assistant, "Proposer les dates");
         EXPECT_THAT(textes_coupes(assistant), IsEmpty());
         presser(assistant, "Suivant  ▶");
