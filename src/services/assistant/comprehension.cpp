@@ -43,7 +43,7 @@ public:
             // figure.
             if (question_.dit("DEFINITION") && !contexte_.chiffres && question_.mentions().empty() &&
                 !question_.dit_un_document() && !lire({}).passe && !question_.a_un("possessif") && !question_.dit("MEILLEUR") &&
-                !question_.dit("MOINS_BON"))
+                !question_.dit("TOTAL") && !question_.dit("MOINS_BON"))
                 return {Comprise::AIDE};
             if (auto comprise = essayer()) return *comprise;
             const Question telle_quelle = question_;
