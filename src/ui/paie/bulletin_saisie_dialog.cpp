@@ -345,6 +345,10 @@ void BulletinSaisieDialog::remplir(const std::string& employe_code) {
     calcule_pour_ = employe();
     employe_->sur_changement([this] { changer_employe(); });
     periode_->sur_changement([this] { rafraichir(liste_ ? liste_->selection() : -1); });
+    statut_->sur_changement([this] {  // one that waited is paid today, whatever day it was given then
+        if (statut_->valeur() == Value("PAYE") && bulletin_.texte("statut") != "PAYE" && !date_->modifie())
+            date_->mettre(aujourdhui());
+    });
 }
 
 std::vector<std::string> BulletinSaisieDialog::resume() const {

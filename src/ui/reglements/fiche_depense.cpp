@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/fichiers.h"
 #include "db/query_builder.h"
+#include "modules/compta_model.h"
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
 #include "modules/societe_model.h"
@@ -124,10 +125,13 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
         corrections_.mettre("statut", "PAYE");
         depense.mettre("statut", "PAYE");
     }
+    // Who writes one down says when it was paid; one that waited is paid now, unless its day is corrected too.
+    jour_ = nouvelle || champ("date_depense").modifie() ? depense.texte("date_depense").substr(0, 10) : aujourdhui();
     const auto demander_sortie = [&] {
-        const std::string question =
-            tr("« {libelle} » est payée : enregistrer aussi la sortie de {montant} ?",
-               {{"libelle", depense["libelle"]}, {"montant", affichage::argent(depense.reel("montant_ttc"))}});
+        const std::string question = tr("« {libelle} » est payée : enregistrer aussi la sortie de {montant} ({date}) ?",
+                                        {{"libelle", depense["libelle"]},
+                                         {"montant", affichage::argent(depense.reel("montant_ttc"))},
+                                         {"date", fmt_date(compta_model::jour_de_paiement(db(), jour_))}});
         if (!sortie)
             sortie = ui::messageBox(question + "\n\n" + tr("Sans elle, le solde de la caisse ou de la banque ne change pas."),
                                     "Dépense payée", wxYES_NO | wxICON_QUESTION, this) == wxYES;
@@ -153,7 +157,7 @@ void FicheDepense::ecrire_parts(BaseModel& depense) {
         if (!projet.empty()) projets_model::tenir_ouvert(db(), projet);
     const std::string jour_avant = fiche().est_nouveau() ? "" : depense.stocke().texte("date_depense").substr(0, 10);
     depenses_service::suivre_fiche(db(), db().table("depenses").where("id", "=", depense.cle()).first().value(), reglement_,
-                                   accord_, {}, jour_avant);
+                                   accord_, jour_, jour_avant);
 }
 
 // The receipt ----------------------------------------------------------------------------------------------------------

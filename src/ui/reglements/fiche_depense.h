@@ -28,6 +28,7 @@ private:
     bool montant_demande_ = false;
     std::string apercu_;     // the number proposed
     std::string reglement_;  // the number of its payment, when it is paid at once
+    std::string jour_;       // when that one takes the money out
     Accord accord_;          // of who pays more than the wallet holds
     Row corrections_;
     std::vector<std::string> projets_;  // that it leaves or joins

@@ -75,11 +75,13 @@ static bool peut_solder(DatabaseWorker& db, const Row& reglement) {
 FichePaiement::FichePaiement(wxWindow* parent, DatabaseWorker& db, Nouveau nouveau)
     : FicheDialog(parent, db, FICHE_PAIEMENT),
       nouveau_(std::move(nouveau)),
+      type_choisi_(nouveau_.type.empty() && nouveau_.sens == SENS_ENTREE ? "ENCAISSEMENT_CLIENT" : nouveau_.type),
       avance_(nouveau_.avance) {}
 
 FichePaiement::FichePaiement(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)
     : FicheDialog(parent, db, FICHE_PAIEMENT, cle, std::move(parcours)),
       nouveau_{.sens = SENS_ENTREE},
+      type_choisi_("ENCAISSEMENT_CLIENT"),
       avance_(false) {}
 
 const char* FichePaiement::help_id() const {
@@ -137,8 +139,8 @@ bool FichePaiement::figee() const {
 std::string FichePaiement::titre() const {
     const Row& reglement = fiche().valeurs();
     const bool nouveau = fiche().est_nouveau();
-    const char* famille = libelle_famille(famille_tiers(nouveau ? type_choisi_ : reglement.texte("type_reglement"),
-                                                        nouveau ? nouveau_.sens : reglement.texte("sens")));
+    const char* famille = libelle_famille(nouveau ? famille_tiers(type_choisi_)
+                                                  : famille_tiers(reglement.texte("type_reglement"), reglement.texte("sens")));
     return *famille ? tr("{titre} {tiers}", {{"titre", FicheDialog::titre()}, {"tiers", tr(famille)}}) : FicheDialog::titre();
 }
 
@@ -173,6 +175,7 @@ std::vector<modeles::Choix> FichePaiement::choix(const ChampDef& def) const {
         return entrees;
     }
     if (colonne != "type_reglement") return FicheDialog::choix(def);
+    if (fiche().est_nouveau() && type_choisi_.empty()) entrees.push_back({{}, "(à choisir)"});
     for (const char* type : sens == SENS_SORTIE ? TYPES_SORTIE : TYPES_ENTREE)
         if (nouveau_.type.empty() || nouveau_.type == type) entrees.push_back({type, libelle({{"type_reglement", type}})});
     return entrees;
@@ -182,11 +185,11 @@ void FichePaiement::initialiser(Row& valeurs) {
     const bool sortie = nouveau_.sens == SENS_SORTIE;
     apercu_ = sans_echec("ui.reglements.fiche_paiement", std::string(),
                          [&] { return numerotation::apercu(db(), sortie ? "RGF" : "RGL"); });
-    const std::string genre = !nouveau_.type.empty() ? nouveau_.type : sortie ? "PAIEMENT_FOURNISSEUR" : "ENCAISSEMENT_CLIENT";
-    mode_propose_ =
-        societe_model::mode_paiement(db(), {.type = type_paiement(genre), .repli_premier_actif = true, .a_credit = false});
+    mode_propose_ = societe_model::mode_paiement(
+        db(),
+        {.type = type_choisi_.empty() ? "DEPENSE" : type_paiement(type_choisi_), .repli_premier_actif = true, .a_credit = false});
     valeurs.mettre({{"sens", nouveau_.sens},
-                    {"type_reglement", genre},
+                    {"type_reglement", type_choisi_},
                     {"numero", apercu_},
                     {"date_valeur", valeurs["date_reglement"]},
                     {"mode_paiement_code", mode_propose_},
@@ -209,7 +212,9 @@ void FichePaiement::fiche_changee() {
     tiers_change_ = false;
     lire_tiers();
     if (fiche().est_nouveau()) {
-        CallAfter([this] { tiers_choisi_->champ()->SetFocus(); });  // what is typed first
+        CallAfter([this] {  // what is given first
+            (type().empty() ? champ("type_reglement").controle() : tiers_choisi_->champ())->SetFocus();
+        });
         suivre_le_mode();
         inviter();
     } else {
@@ -258,7 +263,7 @@ void FichePaiement::changer_type() {
 }
 
 void FichePaiement::lire_tiers() {
-    const std::string famille = famille_tiers(type(), fiche().est_nouveau() ? nouveau_.sens : fiche().texte("sens"));
+    const std::string famille = famille_tiers(type(), fiche().est_nouveau() ? "" : fiche().texte("sens"));
     const char* libelle = libelle_famille(famille);
     boite_tiers_->set_label(*libelle ? tr("Tiers — {famille}", {{"famille", tr(libelle)}}) : tr("Tiers"));
     tiers_.clear();
@@ -359,17 +364,19 @@ void FichePaiement::suivre_le_mode() {
 bool FichePaiement::confirmer_enregistrement(const Row& saisies) {
     corrections_ = report_ = {};
     message_.clear();
+    if (type().empty()) return true;  // refused, and the field says why
     if (montant() <= 0) {
         champ("montant").set_error(tr("La valeur doit être positive (> 0)."));
         champ("montant").controle()->SetFocus();
         return false;
     }
     const bool nouveau = fiche().est_nouveau();
-    // A name that stands for nobody is a slip: the money would be on no account.
+    // A name that stands for nobody is a slip, and so is none where somebody is paid or pays: the money would be on no account.
     boite_tiers_->clear_error();
+    const bool sans_nom = tiers_choisi_->valeur().empty();
     if ((nouveau || tiers_change_ || tiers_choisi_->champ()->IsModified()) && tiers_choisi_->choisie() < 0 &&
-        !tiers_choisi_->valeur().empty()) {
-        boite_tiers_->set_error(tr("Choisissez une valeur de la liste."));
+        (!sans_nom || (!est_salaire() && !famille_tiers(type()).empty()))) {
+        boite_tiers_->set_error(sans_nom ? tr("Ce champ est obligatoire.") : tr("Choisissez une valeur de la liste."));
         tiers_choisi_->champ()->SetFocus();
         return false;
     }

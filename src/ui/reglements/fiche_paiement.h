@@ -15,7 +15,7 @@ class FichePaiement : public FicheDialog {
 public:
     struct Nouveau {
         std::string sens = {};  // one of `reglements_model`
-        std::string type = {};  // imposed; else the user chooses
+        std::string type = {};  // imposed; else the user chooses, of money that comes in, a client's payment unless he says so
         bool avance = false;    // a salary paid ahead of its payslip
     };
     FichePaiement(wxWindow* parent, DatabaseWorker& db, Nouveau nouveau);
@@ -74,7 +74,7 @@ private:
     void annuler_paiement();
 
     const Nouveau nouveau_;
-    std::string type_choisi_ = nouveau_.type;  // of a new one: the title follows it
+    std::string type_choisi_;  // of a new one: the title follows it
     bool avance_;
     std::vector<modeles::Choix> tiers_;
     ui::Lecture lecture_tiers_;

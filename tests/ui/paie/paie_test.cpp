@@ -141,6 +141,25 @@ TEST_F(FenetresDePaie, un_bulletin_se_genere_se_valide_et_se_paie_une_fois) {
     EXPECT_THAT(titres, ElementsAre("Rubriques non calculées", "Paiement automatique du salaire", "Paiement automatique"));
 }
 
+TEST_F(FenetresDePaie, un_bulletin_qui_attendait_est_paye_le_jour_meme) {
+    const BaseModel valide = bulletins_service::enregistrer(db, {.employe_code = "E1",
+                                                                 .periode = {"2026-03-01", "2026-03-31"},
+                                                                 .date_paiement = "2026-03-31",
+                                                                 .statut = "VALIDE",
+                                                                 .lignes = paie_service::generer_lignes(db, "E1").lignes});
+    BulletinSaisieDialog saisie(nullptr, db, valide.cle());
+    dans_la_modale([&](wxDialog&) {
+        auto* statut = premier<ui::Choice>(*nommes(saisie, "Statut").at(0)->GetParent());
+        ASSERT_TRUE(statut->mettre("Payé"));
+        wxCommandEvent choisi(wxEVT_CHOICE, statut->GetId());
+        statut->ProcessWindowEvent(choisi);
+        repondre(wxID_OK);  // the payment
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(saisie.montrer(), IssueFiche::MODIFIEE);
+    EXPECT_EQ(db.fetch_scalar("SELECT date_reglement FROM reglements").texte().substr(0, 10), aujourdhui());
+}
+
 TEST_F(FenetresDePaie, qui_est_parti_n_est_paye_que_si_l_on_insiste) {
     const auto enregistrer = [&](const std::string& depart, int reponse) {
         db.execute("UPDATE employes SET date_depart = ?", {depart});

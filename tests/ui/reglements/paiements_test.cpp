@@ -250,12 +250,17 @@ TEST_F(FenetresDeReglement, un_nom_qui_n_est_celui_de_personne_ne_recoit_pas_l_a
 TEST_F(FenetresDeReglement, une_taxe_payee_n_attend_aucune_facture) {
     Paiement fiche(nullptr, db, {.sens = reglements_model::SENS_SORTIE});
     dans_la_modale([&](wxDialog&) {
-        ChampFiche& type = fiche.champ("type_reglement");
-        type.mettre("PAIEMENT_TAXE");
-        wxCommandEvent change(wxEVT_CHOICE, type.controle()->GetId());
-        type.controle()->ProcessWindowEvent(change);
         fiche.champ("montant").mettre(1500);
-        taper('S', wxMOD_CONTROL);
+        for (const char* choisi :
+             {"", "PAIEMENT_FOURNISSEUR", "PAIEMENT_TAXE"}) {  // nothing is chosen for him, nor paid to nobody
+            EXPECT_TRUE(dernier().empty()) << choisi;
+            ChampFiche& type = fiche.champ("type_reglement");
+            type.mettre(choisi);
+            wxCommandEvent change(wxEVT_CHOICE, type.controle()->GetId());
+            type.controle()->ProcessWindowEvent(change);
+            taper('S', wxMOD_CONTROL);
+            laisser_faire();
+        }
     });
     EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
     EXPECT_EQ(dernier().texte("type_reglement") + " " + dernier().texte("statut"), "PAIEMENT_TAXE ENCAISSE");
@@ -376,6 +381,39 @@ TEST_F(FenetresDeReglement, une_depense_payee_de_sa_poche_se_rembourse_le_lendem
     depenses_service::payer(db, numero, {.malgre = {RefusDocument::SOLDE_INSUFFISANT}});
     EXPECT_EQ(dernier().texte("notes"), "Dépense : " + numero);
     EXPECT_FALSE(a_payer());
+}
+
+TEST_F(FenetresDeReglement, une_depense_qui_attendait_est_payee_le_jour_ou_l_argent_sort) {
+    societe_model::options(db);
+    db.execute("UPDATE options_logiciel SET generation_auto_paiement_depense = 0");
+    const std::string hier = Date::aujourdhui().plus_jours(-1).texte(), avant = Date::aujourdhui().plus_jours(-4).texte();
+    const struct {
+        bool attendait;
+        std::string corrige, paye;
+    } CAS[] = {{true, "", aujourdhui()}, {true, hier, hier}, {false, hier, hier}};
+    for (const auto& c : CAS) {
+        Value cle;
+        if (c.attendait)
+            cle = db.insert("depenses", {{"numero", "D" + c.corrige},
+                                         {"libelle", "Loyer"},
+                                         {"date_depense", avant},
+                                         {"montant_ttc", 250},
+                                         {"mode_paiement_code", "ESP"},
+                                         {"statut", "VALIDE"}});
+        Depense fiche(nullptr, db, cle);
+        dans_la_modale([&](wxDialog&) {
+            if (!c.attendait) fiche.champ("libelle").mettre("Taxi"), fiche.champ("montant_ttc").mettre(250);
+            if (!c.corrige.empty()) fiche.champ("date_depense").mettre(c.corrige);
+            fiche.champ("statut").mettre("PAYE");
+            dans_la_modale([&](wxDialog& sortie) {
+                EXPECT_THAT(textes(sortie), HasSubstr(fmt_date(c.paye)));
+                sortie.EndModal(wxYES);
+            });
+            taper('S', wxMOD_CONTROL);
+        });
+        EXPECT_NE(fiche.montrer(), IssueFiche::ANNULEE);
+        EXPECT_EQ(dernier().texte("date_reglement").substr(0, 10), c.paye) << c.attendait << c.corrige;
+    }
 }
 
 TEST_F(FenetresDeReglement, une_depense_validee_est_payee_une_fois) {
