@@ -1,5 +1,6 @@
 #include "services/articles/recherche_articles.h"
 
+#include "base/rang_nomme.h"
 #include "base/textes.h"
 #include "db/marques.h"
 #include "modules/articles_model.h"
@@ -119,14 +120,28 @@ std::vector<Article> rechercher_articles(DatabaseWorker& db, const Filtre& filtr
     }
     if (filtre.abonnement) conditions += " AND " + articles_model::filtre(filtre.abonnement, "a");
 
-    // The page first, then the stock of its rows alone.
-    const std::string page = db.avec_page("SELECT a.* FROM articles a WHERE " + conditions + " ORDER BY a.code", {limite, {}});
     Params depots;
     const std::string stock = colonne_stock(db, filtre.depot_code, depots);
     valeurs.insert(valeurs.begin(), depots.begin(), depots.end());
     std::vector<Article> articles;
-    for (const Row& row : db.fetch_all("SELECT " + COLONNES + ", " + stock + " FROM (" + page + ") a ORDER BY a.code", valeurs))
-        articles.push_back(remplir(row));
+    const auto lire = [&](const std::string& ou, std::int64_t n) {
+        // The page first, then the stock of its rows alone.
+        const std::string page = db.avec_page("SELECT a.* FROM articles a WHERE " + ou + " ORDER BY a.code", {n, {}});
+        for (const Row& row :
+             db.fetch_all("SELECT " + COLONNES + ", " + stock + " FROM (" + page + ") a ORDER BY a.code", valeurs))
+            articles.push_back(remplir(row));
+    };
+    lire(conditions, limite);
+    if (texte.empty()) return articles;
+    const auto rang = [cherche = plier(texte)](const Article& a) {
+        return rang_nomme(cherche, plier(a.code), plier(a.designation));
+    };
+    if (std::ssize(articles) == limite && std::ranges::none_of(articles, [&](const Article& a) { return rang(a) == 0; })) {
+        valeurs.insert(valeurs.end(), {texte, majuscules(texte)});
+        lire(conditions + " AND a.code IN (?, ?)", 1);  // which may stand on a later page
+    }
+    std::ranges::stable_sort(articles, {}, rang);
+    if (std::ssize(articles) > limite) articles.pop_back();
     return articles;
 }
 

@@ -43,7 +43,7 @@ struct Filtre {
     std::string famille_code = {};
     std::optional<bool> abonnement = false;  // true: those of subscriptions alone; nothing: all
 };
-/// The first ones by code.
+/// The first ones by code, after those whose code or designation is the text.
 std::vector<Article> rechercher_articles(DatabaseWorker& db, const Filtre& filtre = {}, std::int64_t limite = 80);
 
 }  // namespace recherche_articles

@@ -1,5 +1,6 @@
 #include "services/caisse/catalogue_pos.h"
 
+#include "base/rang_nomme.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
@@ -86,14 +87,26 @@ std::unordered_map<std::string, double> stocks(DatabaseWorker& db, std::string_v
 std::vector<Client> clients(DatabaseWorker& db, std::string_view texte, std::int64_t limite) {
     Params valeurs;
     std::string ou = "est_actif = 1 AND est_bloque = 0";
-    if (const std::string mot(rogner(texte)); !mot.empty())
+    const std::string mot(rogner(texte));
+    if (!mot.empty())
         ou += " AND " +
               db.contient_expr("clients", {"code", "raison_sociale", "telephone1", "mobile"}, mots_cherches(mot), valeurs);
     std::vector<Client> clients;
-    for (const Row& c : db.fetch_all("SELECT code, raison_sociale, telephone1 FROM clients WHERE " + ou + " ORDER BY " +
-                                         db.ordre_expr("clients", "raison_sociale") + ", code",
-                                     valeurs, {limite, {}}))
-        clients.push_back({c.texte("code"), c.texte("raison_sociale"), c.texte("telephone1")});
+    const auto lire = [&](const std::string& condition, std::int64_t n) {
+        for (const Row& c : db.fetch_all("SELECT code, raison_sociale, telephone1 FROM clients WHERE " + condition +
+                                             " ORDER BY " + db.ordre_expr("clients", "raison_sociale") + ", code",
+                                         valeurs, {n, {}}))
+            clients.push_back({c.texte("code"), c.texte("raison_sociale"), c.texte("telephone1")});
+    };
+    lire(ou, limite);
+    if (mot.empty()) return clients;
+    const auto rang = [cherche = plier(mot)](const Client& c) { return rang_nomme(cherche, plier(c.code), plier(c.nom)); };
+    if (std::ssize(clients) == limite && std::ranges::none_of(clients, [&](const Client& c) { return rang(c) == 0; })) {
+        valeurs.insert(valeurs.end(), {mot, majuscules(mot)});
+        lire(ou + " AND code IN (?, ?)", 1);  // whose name may come much later
+    }
+    std::ranges::stable_sort(clients, {}, rang);
+    if (std::ssize(clients) > limite) clients.pop_back();
     return clients;
 }
 

@@ -1,5 +1,6 @@
 #include "ui/outils/searchable_combo_box.h"
 
+#include "base/rang_nomme.h"
 #include "base/textes.h"
 #include "ui/outils/clavier.h"
 #include "ui/outils/ecran.h"
@@ -15,6 +16,8 @@ using ui::C;
 
 /// In the place of an entry, what makes a new one.
 static constexpr int CREATION = -2;
+/// Between the code of an entry and its name.
+static constexpr std::string_view SEPARATEUR = " — ";
 
 /// The entries under the field, which keeps the keyboard.
 class PopupPropositions : public ui::AEchelle<wxPopupTransientWindow> {
@@ -151,7 +154,6 @@ SearchableComboBox::SearchableComboBox(wxWindow* parent, std::string_view indice
 
 /// What stays of an entry in the field.
 std::string SearchableComboBox::libelle(int i) const {
-    static constexpr std::string_view SEPARATEUR = " — ";
     const std::string& entree = entrees_[static_cast<std::size_t>(i)];
     const auto separateur = avec_code_ ? std::string::npos : entree.find(SEPARATEUR);
     return separateur == std::string::npos ? entree : entree.substr(separateur + SEPARATEUR.size());
@@ -188,18 +190,25 @@ int SearchableComboBox::choisie() const {
     const std::string texte = valeur();
     if (choisie_ >= 0 || texte.empty()) return choisie_;
     const auto trouvees = trouver(texte);
-    if (trouvees.size() == 1) return trouvees.front();
-    for (const int i : trouvees)
-        if (plier(libelle(i)) == plier(texte)) return i;
-    return -1;
+    const bool dite = !trouvees.empty() && (trouvees.size() == 1 || rang(plier(rogner(texte)), trouvees.front()) < 2);
+    return dite ? trouvees.front() : -1;
+}
+
+/// How a folded text names an entry: see `rang_nomme`.
+int SearchableComboBox::rang(std::string_view cherche, int i) const {
+    const std::string_view entree = plies_[static_cast<std::size_t>(i)];
+    const auto separateur = entree.find(SEPARATEUR);
+    if (separateur == entree.npos) return rang_nomme(cherche, {}, entree);
+    return rang_nomme(cherche, entree.substr(0, separateur), entree.substr(separateur + SEPARATEUR.size()));
 }
 
 std::vector<int> SearchableComboBox::trouver(std::string_view texte) const {
     if (plies_.empty()) std::ranges::transform(entrees_, std::back_inserter(plies_), [](const auto& e) { return plier(e); });
-    const std::string cherche = plier(texte);
+    const std::string cherche = plier(rogner(texte));
     std::vector<int> trouvees;
     for (std::size_t i = 0; i < plies_.size(); ++i)
         if (plies_[i].find(cherche) != std::string::npos) trouvees.push_back(static_cast<int>(i));
+    if (!cherche.empty()) std::ranges::stable_sort(trouvees, {}, [&](int i) { return rang(cherche, i); });
     return trouvees;
 }
 

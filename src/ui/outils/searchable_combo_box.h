@@ -1,5 +1,6 @@
 #pragma once
-// A field with a list that narrows to what one types, found anywhere in an entry whatever the case and the accents.
+// A field with a list that narrows to what one types, found anywhere in an entry whatever the case and the accents. The entry
+// that has it for its code comes first, then those that have it for their name.
 // Made for thousands of entries, where `ui::Choice` is for a few dozen.
 
 #include "ui/outils/widgets.h"
@@ -36,6 +37,7 @@ public:
 private:
     std::string libelle(int i) const;
     std::vector<int> trouver(std::string_view texte) const;
+    int rang(std::string_view cherche, int i) const;
     std::vector<int> propositions(const std::string& texte) const;
     void proposer(std::vector<int> trouvees);
     void retenir(int i);

@@ -60,4 +60,10 @@ TEST_P(RechercheArticles, une_partie_du_nom) {
     EXPECT_THAT(trouver({.famille_code = "ABO", .abonnement = std::nullopt}), ElementsAre("NET"));
     EXPECT_EQ(rechercher_articles(db, {.texte = "riz", .depot_code = "PORT"}).front().stock_disponible, 3);
     EXPECT_EQ(rechercher_articles(db, {}, 1).size(), 1);
+    // What was typed in full comes first, were it on the last page.
+    creer(ARTICLES, {{"code", "SAC"}, {"designation", "Sac"}});
+    creer(ARTICLES, {{"code", "A-SAC"}, {"designation", "Riz"}});
+    EXPECT_THAT(trouver({.texte = "sac"}), ElementsAre("SAC", "A-SAC"));
+    EXPECT_THAT(trouver({.texte = "riz"}), ElementsAre("A-SAC", "RIZ-1"));
+    EXPECT_EQ(rechercher_articles(db, {.texte = "sac"}, 1).front().code, "SAC");
 }

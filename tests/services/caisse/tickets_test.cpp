@@ -119,6 +119,12 @@ TEST_P(Tickets, un_carton_scanne_se_vend_en_carton) {
     verifier_la_caisse();
 }
 
+TEST_P(Tickets, le_client_dont_on_tape_le_code_vient_le_premier) {
+    for (const auto& [code, nom] : {std::pair{"CL1", "Zoé"}, {"CL10", "Awa"}, {"CL11", "Bintou"}})
+        creer(CLIENTS, {{"code", code}, {"raison_sociale", nom}});
+    for (const int limite : {1, 40}) EXPECT_EQ(catalogue_pos::clients(db, "cl1", limite).front().nom, "Zoé") << limite;
+}
+
 TEST_P(Tickets, un_lot_perime_ou_bloque_ne_se_vend_pas) {
     article("LAIT", 750, 0, {{"gere_lots", 1}});
     lot("LAIT", "VIEUX", 5, "2020-01-31");

@@ -19,6 +19,22 @@ TEST_F(ChoixCherche, d_autres_entrees_viennent_sans_rien_changer_au_champ) {
     EXPECT_EQ(choix->choisie(), 1);
 }
 
+TEST_F(ChoixCherche, un_code_puis_un_nom_tapes_en_entier_passent_avant_le_reste) {
+    choix->set_items({"FOU-CASH — Fournisseurs divers", "FOUR — Le Four", "PAIN — Four à pain", "DIV — Fournisseurs"});
+    wxGetTopLevelParent(choix)->Show();
+    for (const auto& [tape, attendu] :
+         {std::pair{"four", 1}, {"Fournisseurs ", 3}, {"le four", 1}, {"four à", 2}, {"fourn", 0}}) {
+        choix->champ()->SetFocus();
+        choix->champ()->SetValue(en_wx(tape));
+        if (attendu) {
+            EXPECT_EQ(choix->choisie(), attendu) << tape;
+        }
+        taper(WXK_RETURN);
+        laisser_faire();
+        EXPECT_EQ(choix->choisie(), attendu) << tape;
+    }
+}
+
 TEST_F(ChoixCherche, ce_qui_n_est_pas_dans_la_liste_se_cree) {
     std::string creee;
     choix->set_items({"C1 — Obame", "C2 — Mba"});
