@@ -347,7 +347,6 @@ protected:
                                                            "Supprimer",
                                                            "Annuler",
                                                            "Fermer",
-                                                           "Brouillon",
                                                            "Actualiser",
                                                            "Réinitialiser",
                                                            "OK",

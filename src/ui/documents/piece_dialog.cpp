@@ -291,7 +291,7 @@ wxSizer* PieceDialog::construire_pied(wxWindow* parent) {
         rangee->Add(widget, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ecart));
     };
     poser(new Button(parent, "Fermer", {.action = [this] { fermer(); }, .id = wxID_CANCEL}), 0);
-    garder_ = new Button(parent, "Brouillon", [this] { brouillon(); });
+    garder_ = new Button(parent, "Enregistrer", [this] { garder(); });
     garder_->SetToolTip("Enregistrer et fermer, pour continuer plus tard");
     poser(garder_);
     suite_ = valider_ = new Button(parent, "✓  Valider", {.action = [this] { valider(); }, .habit = Habit::PRIMAIRE});
@@ -400,7 +400,6 @@ void PieceDialog::suivre_etat(const Row& entete) {
 /// A document is validated, then paid, then printed: the next of these is in blue.
 void PieceDialog::montrer_la_suite(const Row& entete) {
     const bool final = reste_a_payer::est_final(entete.texte("statut"));
-    garder_->SetLabel(final ? "Enregistrer" : "Brouillon");  // it is none any more
     suite_ = !final ? valider_ : payer_ && payer_->IsEnabled() ? payer_ : imprimer_;
     for (Button* bouton : {valider_, payer_, imprimer_})
         if (bouton) habiller(bouton, bouton == suite_ ? Habit::PRIMAIRE : Habit::SECONDAIRE);
@@ -652,12 +651,12 @@ void PieceDialog::annuler() {
     if (annuler_piece(this, db_, numero_)) montrer_stockee();
 }
 
-void PieceDialog::brouillon() {
+void PieceDialog::garder() {
     appliquer_pied();
     if (ligne_en_suspens() || !enregistrer_entete()) return;
-    flash_status(GetParent(), reste_a_payer::est_final(entete_->valeurs().texte("statut"))
-                                  ? tr("Document enregistré : {numero}", {{"numero", numero_}})
-                                  : tr("Brouillon enregistré : {numero}", {{"numero", numero_}}));
+    flash_status(GetParent(), entete_->valeurs().texte("statut") == "BROUILLON"
+                                  ? tr("Brouillon enregistré : {numero}", {{"numero", numero_}})
+                                  : tr("Document enregistré : {numero}", {{"numero", numero_}}));
     terminer(wxID_OK);
 }
 

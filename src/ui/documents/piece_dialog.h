@@ -73,7 +73,7 @@ private:
     bool ligne_en_suspens();
     bool entete_modifie() const;
     bool enregistrer_entete();
-    void brouillon();
+    void garder();
     bool accepter_les_gratuites();
     bool nommer_les_lots(std::string_view article_code = {});
     void valider();

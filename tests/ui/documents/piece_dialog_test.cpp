@@ -447,7 +447,7 @@ TEST_F(SaisieDePiece, une_piece_ouverte_ailleurs_ne_se_modifie_pas) {
     auto& lecture = ouvrir(numero);
     EXPECT_EQ(titre, "Pièce en cours de modification");
     EXPECT_FALSE(premier<PieceBande>(lecture)->IsEnabled());
-    for (const char* bouton : {"✓  Valider", "Brouillon", "Enregistrer l'en-tête"})
+    for (const char* bouton : {"✓  Valider", "Enregistrer", "Enregistrer l'en-tête"})
         EXPECT_FALSE(nommes(lecture, bouton).front()->IsEnabled()) << bouton;
 }
 
