@@ -673,16 +673,17 @@ namespace {
 /// Who asks how much also asks who.
 void dire_les_plus_gros(const Appel& a, Reponse& r, const std::vector<Row>& factures) {
     const auto dits = static_cast<std::size_t>(a.demande.n.value_or(3));
+    // Who is late is so since the day when he should have paid.
+    const char* depuis = a.demande.intention.ends_with("_echues") ? "echeance" : "date_document";
     std::map<std::int64_t, Row> par_tiers;
     for (const Row& f : factures) {
         Row& lui =
             par_tiers
-                .try_emplace(
-                    f.entier("tiers_id"),
-                    Row{{"tiers_id", f["tiers_id"]}, {"tiers_nom", f["tiers_nom"]}, {"du", 0.0}, {"depuis", f["date_document"]}})
+                .try_emplace(f.entier("tiers_id"),
+                             Row{{"tiers_id", f["tiers_id"]}, {"tiers_nom", f["tiers_nom"]}, {"du", 0.0}, {"depuis", f[depuis]}})
                 .first->second;
         lui.mettre("du", lui.reel("du") + f.reel("du"));
-        if (f.texte("date_document") < lui.texte("depuis")) lui.mettre("depuis", f["date_document"]);
+        if (f.texte(depuis) < lui.texte("depuis")) lui.mettre("depuis", f[depuis]);
     }
     std::vector<Row> rang;
     for (auto& [_, lui] : par_tiers) rang.push_back(std::move(lui));

@@ -199,6 +199,7 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{"creances"},
          "À encaisser : 11 050 FCFA, sur 3 factures.\nDont 11 050 FCFA en retard.\n1. Binta — 6 000 FCFA, depuis le "
          "10/01/2026\n2. Moussa — 5 050 FCFA"},
+        {{"creances_echues"}, "1. Binta — 6 000 FCFA, depuis le 09/02/2026\n"},  // when it was due
         {{.intention = "creances_echues", .noms = {binta}}, "Binta — À encaisser, déjà en retard : 6 000 FCFA, sur 2 factures."},
         {{"dettes_echues"}, "Aucune dette fournisseur en retard.\nAvec ce qui n'est pas encore échu : 500 FCFA, sur 1 facture."},
         {{.intention = "dettes_a_venir", .horizon_jours = 7}, "À payer d'ici le 22/03/2026 : 500 FCFA, sur 1 facture."},
