@@ -118,7 +118,7 @@ TEST_F(FenetresDeReglement, qui_paie_une_marchandise_deja_recue_le_sait_avant) {
         fenetre.EndModal(wxID_CANCEL);
     });
     EXPECT_EQ(regler_facture(nullptr, db, arrivage("FACTURE_ACHAT", false)), "");
-    EXPECT_EQ(titre, "Marchandise déjà reçue");
+    EXPECT_EQ(titre, "Marchandise déjà passée");
 }
 
 TEST_F(FenetresDeReglement, ce_qui_est_refuse_se_lit_sans_defiler) {
