@@ -302,12 +302,12 @@ const std::string& DocumentEnCours::reserver(const Accord& accord, const std::st
         provenance::rien_n_attend(db_, entete_typee()))
         sans_commande_ = etat_.entete["tiers_id"];
     std::ignore = regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
-    const EffetStock effet = effet_stock::du_type(db_, type_);
-    Row entete = {{"type_document", type_},
-                  {"impact_stock", effet.impact_stock},
-                  {"impact_stock_reserve_ou_commande", effet.impact_stock_reserve_ou_commande}};
-    entete.mettre(etat_.entete);
     if (!etat_.lignes.empty() && connue) {
+        const EffetStock effet = effet_stock::du_type(db_, type_);
+        Row entete = {{"type_document", type_},
+                      {"impact_stock", effet.impact_stock},
+                      {"impact_stock_reserve_ou_commande", effet.impact_stock_reserve_ou_commande}};
+        entete.mettre(etat_.entete);
         ecriture_lignes::exiger(db_, {.entete = entete, .stockees = {}, .voulues = etat_.lignes, .accord = accord});
         if (!entete.est_vide("statut") && reste_a_payer::compte(entete)) {
             entete.mettre("montant_restant", totaux().total_ttc);
@@ -318,9 +318,8 @@ const std::string& DocumentEnCours::reserver(const Accord& accord, const std::st
         }
     } else if (!etat_.entete.est_vide("statut") && reste_a_payer::compte(etat_.entete)) {
         // Not once its lines are typed.
-        for (const auto& motif :
-             {regles_documents::motif_date_close(db_, entete), regles_documents::motif_stock_clos(db_, entete)})
-            accord.opposer(RefusDocument::EXERCICE_CLOS, motif);
+        accord.opposer(RefusDocument::EXERCICE_CLOS,
+                       regles_documents::motif_date_close(db_, Row(etat_.entete).mettre("type_document", type_)));
     }
     return numero_ = instant.empty() ? numerotation::suivant(db_, type_) : numerotation::suivant(db_, type_, instant);
 }

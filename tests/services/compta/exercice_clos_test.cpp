@@ -180,7 +180,10 @@ TEST_P(ExerciceClos, le_stock_reste_celui_qui_fut_signe) {
         EXPECT_TRUE(photo() == avant) << quoi;
     }
 
+    // What left or came is invoiced all the same.
     documents_service::valider(db, recue);
+    documents_service::transformer(db, recue, "FACTURE_ACHAT");
+    documents_service::transformer(db, livree, "FACTURE_VENTE");
     EXPECT_TRUE(photo() == avant);
     db.bloc([&] {
         inventaire_service::ecrire(
