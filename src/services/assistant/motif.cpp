@@ -83,6 +83,8 @@ std::string Motif::remplacer(std::string_view texte, std::string_view par) const
     for (const Trouve& trouve : tous(texte)) {
         std::string ici(par);
         for (const auto& [groupe, dit] : trouve.groupes) ici = ::remplacer(ici, "{" + groupe + "}", dit);
+        for (std::size_t debut; (debut = ici.find('{')) != ici.npos && ici.find('}', debut) != ici.npos;)
+            ici.erase(debut, ici.find('}', debut) + 1 - debut);
         sortie.append(texte.substr(depuis, trouve.debut - depuis)).append(ici);
         depuis = trouve.fin;
     }

@@ -29,7 +29,7 @@ public:
     std::vector<Trouve> tous(std::string_view texte) const;
     /// The whole text is such.
     std::optional<Trouve> entier(std::string_view texte) const;
-    /// Each place where it stands, replaced; "{nom}" is what the group of that name holds.
+    /// Each place where it stands, replaced; "{nom}" is what the group of that name holds, nothing where it took no part.
     std::string remplacer(std::string_view texte, std::string_view par) const;
 
 private:

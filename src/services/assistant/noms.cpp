@@ -172,7 +172,11 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
                 std::ranges::any_of(possibles, [&](const Nom& nom) { return nom.mots.find(mesure) != std::string::npos; });
             if (existe || mots[j + 1] != "m") mot = mesure;  // « Nkembo 8 m'a pris »
         }
-        if (mots[j] == "a") mot = j > mention.debut ? entoure(mots[j - 1]) + "a " : " a" + entoure(mots[j + 1]);
+        if (mots[j] == "a") {  // « fer à béton », and « Nzamba a gagné », who is no « Nzamba A. »
+            if (j > mention.debut && j + 1 == mots.size()) return false;
+            mot = j > mention.debut ? entoure(mots[j - 1]) + "a" + entoure(francais::singulier(mots[j + 1]))
+                                    : " a" + entoure(mots[j + 1]);
+        }
         if (!dits.insert(mot).second) return false;
         const auto retenir = [&] {
             std::ranges::copy_if(possibles, std::back_inserter(restants),

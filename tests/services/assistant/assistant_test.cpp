@@ -87,6 +87,12 @@ TEST_P(ConversationAssistant, chacun_des_articles_nommes_a_sa_ligne) {
     EXPECT_NE(demander("ventes du savon sans le riz").statut, Statut::OK);
 }
 
+TEST_P(ConversationAssistant, a_est_un_verbe_avant_d_etre_une_initiale) {
+    creer(EMPLOYES, {{"code", "E1"}, {"prenom", "Alain"}, {"nom", "NZAMBA"}, {"raison_sociale", "Alain NZAMBA"}});
+    creer(EMPLOYES, {{"code", "E2"}, {"prenom", "Nadège"}, {"nom", "NZAMBA"}, {"raison_sociale", "Nadège NZAMBA"}});
+    EXPECT_THAT(demander("Nzamba a vendu combien en 2024").texte, testing::AllOf(HasSubstr("Alain"), HasSubstr("Nadège")));
+}
+
 TEST_P(ConversationAssistant, ce_qu_un_chiffre_ne_dit_pas_est_dit) {
     // One answered by a tool, the other by a list.
     EXPECT_THAT(demander("combien j'ai vendu moi-même ce mois").texte, HasSubstr("Je n'ai pas tenu compte de « moi meme »"));
