@@ -306,18 +306,16 @@ std::string motif_exercice_clos(DatabaseWorker& db, std::string_view table, cons
     if (etait && (!sera || jour != nouveau || std::ranges::any_of(c.colonnes, change)))
         if (const std::string exercice = exercice_clos(db, jour); !exercice.empty())
             return paie ? tr("Le bulletin {numero} est dans l'exercice clôturé {exercice} : il ne change plus. Corrigez-le par "
-                             "une ligne du "
-                             "bulletin d'un mois suivant.",
+                             "une ligne du bulletin d'un mois suivant.",
                              {{"numero", avant["numero"]}, {"exercice", exercice}})
                         : tr("La pièce {numero} est dans l'exercice clôturé {exercice} : elle ne change plus. Corrigez-la par "
-                             "une nouvelle "
-                             "pièce, à la date d'aujourd'hui.",
+                             "une nouvelle pièce, à la date d'aujourd'hui.",
                              {{"numero", avant["numero"]}, {"exercice", exercice}});
     if (sera && (!etait || jour != nouveau))
         if (const std::string exercice = exercice_clos(db, nouveau); !exercice.empty())
             return paie ? tr("Le {date} est dans l'exercice clôturé {exercice}. Ajoutez ce qui reste dû, en rappel, au bulletin "
-                             "d'un "
-                             "mois suivant ; ou rouvrez l'exercice (Comptabilité ▸ Exercices), le temps de valider ce bulletin.",
+                             "d'un mois suivant ; ou rouvrez l'exercice (Comptabilité ▸ Exercices), le temps de valider ce "
+                             "bulletin.",
                              {{"date", fmt_date(nouveau)}, {"exercice", exercice}})
                         : tr("Le {date} est dans l'exercice clôturé {exercice} : choisissez une autre date.",
                              {{"date", fmt_date(nouveau)}, {"exercice", exercice}});
