@@ -107,7 +107,8 @@ private:
             if (const std::string mot = mots_[i];
                 !connu(mot) && mot.size() >= ENTIER && std::string_view("djlmnst").find(mot[0]) != std::string_view::npos &&
                 std::string_view("aeiouh").find(mot[1]) != std::string_view::npos &&
-                ((mot.size() > ENTIER && connu(mot.substr(1))) || est_un_nom(i, mot.substr(1)))) {
+                ((mot.size() > ENTIER && connu(mot.substr(1)) && !noms_.autour(mots_, i)) ||  // « savons » is soap
+                 est_un_nom(i, mot.substr(1)))) {
                 mots_[i] = mot.substr(1);
                 mots_.insert(place(i), mot.substr(0, 1));
             }

@@ -482,9 +482,10 @@ private:
         const bool en = lue_.en && std::ranges::any_of(referents(posee_, contexte_, true), &Entite::est_marchandise);
         d_autres_ = contexte_.derniere && posee_.reprend();
         de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le || en) && lue_.mentions.empty() && !d_autres_;
-        // « Les créances de Mouila » are invoices: they know where their clients live.
+        // « Les créances de Mouila », « par ville », are invoices: they know where their clients live.
         const auto detailler = [&](const char* quoi, std::initializer_list<const char*> en) {
-            if (const auto dit = std::ranges::find(mots, quoi); !dite().textes.empty() && dit != mots.end())
+            if (const auto dit = std::ranges::find(mots, quoi);
+                (!dite().textes.empty() || lue_.dit("VILLE")) && dit != mots.end())
                 mots.insert(mots.erase(dit), en.begin(), en.end());
         };
         // Who owes most does so with all of them.

@@ -208,6 +208,8 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"on a trop de quoi, au-dessus du stock max", "au-dessus de leur stock maximum"},
              {"les gens paient plus en espèces ou en mobile money", "— Mobile money"},
              {"quel fournisseur est le plus cher", "Achats : rien"},
+             {"dans quelle ville j'ai le plus de clients", "Mouila — "},
+             {"quelle ville me doit le plus", "Mouila — Reste à payer"},
              {"qu'est-ce qu'on doit livrer cette semaine", "sans livraison prévue"},
              {"factures de plus de 100 000 francs par mois en 2024", "de l'année 2024 : Mars 2024 — Montant TTC : 150 000"},
              {"l'exercice 2024 est clôturé ?", "Exercices comptables de l'année 2024"},
