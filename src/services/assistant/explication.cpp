@@ -177,6 +177,9 @@ private:
             const auto a = periodes::lire(deux[0], jour), b = periodes::lire(deux[1], jour);
             if (!a.jours || !b.jours || a.jours->fin.plus_jours(1) != b.jours->debut) return false;
             if (!std::ranges::count(mots_, "et")) return false;  // « de novembre, payées en décembre »
+            static const Motif AUTRE_FAIT(
+                R"(\bet (?:deja |ensuite )?(?:paye|regle|solde|livre|encaisse|recu|facture|rembourse|annule)e?s? )");
+            if (AUTRE_FAIT.chercher(joindre(mots_, " "))) return false;  // « émises le 31 et payées en janvier »
             lue_.passe = periodes::Jours{a.jours->debut, b.jours->fin};
             mots_ = a.reste;
         } else {

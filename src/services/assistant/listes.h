@@ -25,6 +25,7 @@ struct Colonne {
     std::string dont = {};                 // the rows that it is about: of a day, where it is a period; else where it is counted
     std::optional<Entite::Type> qui = {};  // whom it names: two of one name stay two
     bool a_venir = false;                  // a day that is still to come: « à échéance en mars » is the next one
+    const char* vide = "";                 // French: said of a row that has nothing there, instead of « non renseigné »
 };
 /// Some of the rows. One that chooses by their state reads those that don't count too: drafts, cancelled ones.
 struct Filtre {

@@ -248,8 +248,15 @@ Liste factures(Liste l) {
         "(SELECT MAX({quoi}) FROM affectations_reglements p JOIN reglements r ON r.numero ="
         " p.reglement_numero LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE"
         " p.document_numero = e.numero AND r.statut NOT IN ('ANNULE', 'REFUSE'))";
-    l.champs.push_back({{"PAR_MODE"}, remplacer(paiement, "{quoi}", "m.libelle"), a_traduire("Mode de paiement")});
-    l.champs.push_back({{"PAYE_LE"}, remplacer(paiement, "{quoi}", "r.date_reglement"), a_traduire("Dernier paiement"), DATE});
+    l.champs.push_back({.mots = {"PAR_MODE"},
+                        .sql = remplacer(paiement, "{quoi}", "m.libelle"),
+                        .titre = a_traduire("Mode de paiement"),
+                        .vide = a_traduire("aucun paiement")});
+    l.champs.push_back({.mots = {"PAYE_LE"},
+                        .sql = remplacer(paiement, "{quoi}", "r.date_reglement"),
+                        .titre = a_traduire("Dernier paiement"),
+                        .donnee = DATE,
+                        .vide = a_traduire("aucun paiement")});
     l.filtres.insert(l.filtres.end(),
                      {{{"IMPAYE", "CREDIT", "RESTE"}, due, a_traduire("non réglées")},
                       {{"PAS_UN_FRANC"}, due + " AND e.montant_regle = 0", a_traduire("sans aucun paiement")},

@@ -300,7 +300,7 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
     if (article && (client || d.intention == "top_clients" || d.intention == "fournisseurs_article")) return {};
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
                             d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours" || d.champ == "jours_semaine" ||
-                            d.champ == "trimestres";
+                            d.champ == "trimestres" || d.champ.ends_with("semaines");
     const bool de_tous = std::ranges::all_of(d.noms, [](const Entite& e) { return e.type == Entite::FAMILLE; });
     const bool d_un_an = classement && (!d.cumul || d.n) && de_tous;
     return {(d_un_an ? jour.plus_mois(-12) : ce_mois).texte(), jour.texte()};

@@ -20,20 +20,14 @@
 // parts               periode, n; noms: CLIENT, ARTICLE, FAMILLE; champ: "clients", "articles", the n largest ones
 // delais              periode, of invoices that are paid; noms: CLIENT
 // etat_stock          champ: "" for all of it, "quantite", "valeur", the articles of which there is most
-// ca_periode          periode; champ: "par_jour", "meilleurs_jours", "meilleurs_mois", "moins_bons_mois"
-// resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse", "tva", "par_mode", with MODE
-// depenses            periode; noms: CATEGORIE; champ: "BROUILLON", "VALIDE", those that wait
-// alertes_stock       noms: FAMILLE
-// lots_peremption     horizon_jours; noms: ARTICLE, for all its lots
-// valeur_stock        noms: ARTICLE or FAMILLE, DEPOT; champ: "depots", "familles", of each
-// mouvements_stock    periode; noms: ARTICLE; champ: "TRANSFERT", "PERTE", "" for all but transfers
-// effectif            champ: "clients", "fournisseurs", "articles", with FAMILLE, "employes"; "acheteurs", with periode
-// solde_caisse
-// portefeuilles       noms: MODE
-// payeurs, tickets    periode
-// top_fournisseurs    periode, n
-// articles_achetes    periode; noms: ARTICLE, FAMILLE, FOURNISSEUR
-// fournisseurs_article
+// ca_periode          periode; champ: "par_jour", "semaines", "meilleures_semaines", "meilleurs_jours", "meilleurs_mois",
+// "moins_bons_mois" resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse", "tva",
+// "par_mode", with MODE depenses            periode; noms: CATEGORIE; champ: "BROUILLON", "VALIDE", those that wait alertes_stock
+// noms: FAMILLE lots_peremption     horizon_jours; noms: ARTICLE, for all its lots valeur_stock        noms: ARTICLE or FAMILLE,
+// DEPOT; champ: "depots", "familles", of each mouvements_stock    periode; noms: ARTICLE; champ: "TRANSFERT", "PERTE", "" for all
+// but transfers effectif            champ: "clients", "fournisseurs", "articles", with FAMILLE, "employes"; "acheteurs", with
+// periode solde_caisse portefeuilles       noms: MODE payeurs, tickets    periode top_fournisseurs    periode, n articles_achetes
+// periode; noms: ARTICLE, FAMILLE, FOURNISSEUR fournisseurs_article
 //                     periode; noms: ARTICLE, FOURNISSEUR
 // paiements_emis      periode; noms: MODE; champ: "fournisseurs"
 // salaires            periode, of the payslips; noms: EMPLOYE; champ: "verses", what was paid in it first, "dus", "moyen",

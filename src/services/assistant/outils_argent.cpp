@@ -117,6 +117,30 @@ static Reponse ventes_par_trimestre(const Appel& a) {
     return r;
 }
 
+/// Each under its Monday: the last ones first, or those that sold most.
+static Reponse ventes_par_semaine(const Appel& a) {
+    const auto vendu = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"jour", "ttc"});
+    std::map<Date, double, std::greater<>> semaines;
+    for (const Row& row :
+         a.db.fetch_all("SELECT v.jour AS jour, SUM(v.ttc) AS ttc FROM " + vendu.sql + " GROUP BY v.jour", vendu.valeurs))
+        if (const auto jour = Date::lire(row.texte("jour").substr(0, 10)))
+            semaines[jour->plus_jours(1 - jour->jour_semaine())] += row.reel("ttc");
+    std::vector<Row> rows;
+    for (const auto& [lundi, ventes] : semaines) rows.push_back({{"date_document", lundi.texte()}, {"ventes", ventes}});
+    if (a.demande.champ == "meilleures_semaines")
+        std::ranges::stable_sort(rows, std::greater(), [](const Row& row) { return row.reel("ventes"); });
+    Reponse r = en_tableau(a, a_traduire("Ventes par semaine"), {"date_document", "ventes"}, rows);
+    r.source = tr("Rapports — Ventes");
+    r.rien = rows.empty();
+    r.texte = rows.empty() ? tr("Aucune vente sur cette période.")
+                           : tr("Ventes {periode}, par semaine :", {{"periode", a.de_periode()}});
+    constexpr std::size_t DITES = 13;  // a quarter
+    for (std::size_t i = 0; i < std::min(rows.size(), DITES); ++i)
+        r.texte += "\n• " + tr("Semaine du {date} — {montant} TTC",
+                               {{"date", fmt_date(rows[i].texte("date_document"))}, {"montant", argent(rows[i].reel("ventes"))}});
+    return r;
+}
+
 /// Which day of the week sells most: the mean of those days, closed ones aside.
 static Reponse jours_de_la_semaine(const Appel& a) {
     static constexpr const char* JOURS[] = {a_traduire("Lundi"),   a_traduire("Mardi"),    a_traduire("Mercredi"),
@@ -209,6 +233,7 @@ static Reponse mois_classes(const Appel& a) {
 Reponse ca_periode(const Appel& a) {
     if (a.demande.champ.ends_with("_mois")) return mois_classes(a);
     if (a.demande.champ == "trimestres") return ventes_par_trimestre(a);
+    if (a.demande.champ.ends_with("semaines")) return ventes_par_semaine(a);
     if (a.demande.champ == "jours_semaine") return jours_de_la_semaine(a);
     if (!a.demande.champ.empty()) return ventes_par_jour(a);
     const double ventes = indicateurs::totaux_periode(a.db, a.periode).ventes;
@@ -635,11 +660,14 @@ Reponse depenses(const Appel& a) {
     for (const Row& d : indicateurs::depenses(a.db, {.periode = a.periode, .statut = "VALIDE"}))
         if (!categorie || d.texte("categorie_code") == categorie->code) du += d.reel("montant_ttc");
     if (total > 0)
-        r.texte += "\n" + (du > 0 ? tr("Encore à payer : {montant}.", {{"montant", argent(du)}}) : tr("Tout est payé."));
-    if (rows.size() > 1) {
+        r.texte += "\n" + (du > 0 ? tr("Déjà payé : {paye}. Reste à payer : {reste}.",
+                                       {{"paye", argent(total - du)}, {"reste", argent(du)}})
+                                  : tr("Tout est payé."));
+    if (!rows.empty() && !categorie)
         r.texte +=
             "\n" + tr("La catégorie la plus lourde : {categorie}, {montant}.",
                       {{"categorie", rows.front()["categorie_libelle"]}, {"montant", argent(rows.front().reel("total_ttc"))}});
+    if (rows.size() > 1) {
         r.graphique = rapports::Graphique{a_traduire("Dépenses par catégorie"), "categorie_libelle", {"total_ttc"}, 12};
     } else {
         r.tableau.reset();  // the sentence says it all

@@ -37,9 +37,11 @@ static std::string dire(const Value& valeur, Donnee donnee) {
 }
 
 /// Of a field that stands alone.
-static std::string ou_vide(const Value& valeur, Donnee donnee, bool champ = true) {
-    const bool texte = donnee == Donnee::TEXTE || donnee == Donnee::DATE;
-    return valeur.est_vide() && (champ || texte) ? tr("non renseigné") : dire(valeur, donnee);
+static std::string ou_vide(const Value& valeur, const Colonne& colonne, bool champ = true) {
+    const bool texte = colonne.donnee == Donnee::TEXTE || colonne.donnee == Donnee::DATE;
+    return !valeur.est_vide() || !(champ || texte) ? dire(valeur, colonne.donnee)
+           : *colonne.vide                         ? tr(colonne.vide)
+                                                   : tr("non renseigné");
 }
 
 /// How many days were told of, or months that are over, from `debut` to `dernier`.
@@ -328,14 +330,14 @@ static Reponse compter(const Appel& a) {
         // « Clients — Kombelo — Ville : Libreville »: his name stands there already.
         const bool sa_fiche = !p.axe && rows.size() == 1 && colonnes.size() == 2 && a.demande.noms.size() == 1 && !l.dites &&
                               l.nomme_par.contains(a.demande.noms[0].type);
-        if (sa_fiche) r.texte = titre + " — " + tr_valeur(tr(colonnes[1]->titre), ou_vide(rows[0]["c1"], colonnes[1]->donnee));
+        if (sa_fiche) r.texte = titre + " — " + tr_valeur(tr(colonnes[1]->titre), ou_vide(rows[0]["c1"], *colonnes[1]));
         for (std::size_t i = 0; !sa_fiche && i < rows.size() && std::cmp_less(i, n); ++i) {
             std::vector<std::string> dits;
             for (std::size_t k = 1; k < colonnes.size(); ++k)
                 if (const Value& v = rows[i]["c" + std::to_string(k)]; colonnes.size() == 2)
-                    dits.push_back(ou_vide(v, colonnes[k]->donnee, std::ranges::count(p.champs, colonnes[k]) > 0));
+                    dits.push_back(ou_vide(v, *colonnes[k], std::ranges::count(p.champs, colonnes[k]) > 0));
                 else if (std::ranges::count(p.champs, colonnes[k]))
-                    dits.push_back(tr_valeur(tr(colonnes[k]->titre), ou_vide(v, colonnes[k]->donnee)));
+                    dits.push_back(tr_valeur(tr(colonnes[k]->titre), ou_vide(v, *colonnes[k])));
                 else
                     dits.push_back(tr_valeur(tr(colonnes[k]->titre), dire(v, colonnes[k]->donnee)) +
                                    (tout > 0 && colonnes[k] == mesures.front() ? " (" + part(v) + ")" : ""));
@@ -429,7 +431,7 @@ static Reponse compter(const Appel& a) {
         return r;
     }
     const bool un_ordre = p.ordre != Plan::AUCUN && !l.ligne.empty();
-    if (!l.ligne.empty() && (p.lignes || un_ordre || (!p.champs.empty() && !p.jour))) {
+    const auto detailler = [&] {
         const Colonne nom{{}, l.ligne, l.titre}, jour{{}, l.jour, a_traduire("Date"), Donnee::DATE};
         std::vector<Colonne> unes;  // of one row
         std::vector<const Colonne*> colonnes = {&nom};
@@ -467,9 +469,14 @@ static Reponse compter(const Appel& a) {
                                       : l.ligne;
         montrer("SELECT " + selection(colonnes) + depuis + (l.une.empty() ? "" : " AND " + l.une) + " ORDER BY " + ordre + sens,
                 colonnes, n);
+    };
+    if (!l.ligne.empty() && (p.lignes || un_ordre || (!p.champs.empty() && !p.jour))) {
+        detailler();
         if (un_ordre && l.ligne == "e.numero" && r.tableau) r.piece = r.tableau->lignes[0].valeurs[0].texte();
         return r;
     }
+    // « Les factures de plus de 5 millions »: which ones, beside what they come to.
+    if (!l.ligne.empty() && p.borne != Plan::SANS && !p.somme_bornee && !p.nombre && !p.moyenne) detailler();
 
     std::vector<const Colonne*> chiffres = mesures;
     std::vector<Colonne> moyennes;

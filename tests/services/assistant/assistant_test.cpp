@@ -181,7 +181,7 @@ TEST_P(ConversationAssistant, la_suite_de_ce_qui_n_eut_pas_de_reponse_n_est_pas_
     EXPECT_NE(demander("et en mars").statut, Statut::OK) << "the tips of March, and not its sales";
     EXPECT_THAT(demander("et les dépenses").texte, HasSubstr("Dépenses de mars"));
     demander("CA ce mois");
-    EXPECT_NE(demander("par semaine").statut, Statut::OK);
+    EXPECT_NE(demander("par quinzaine").statut, Statut::OK);
     EXPECT_EQ(demander("et en mars").intention, "ca_periode") << "he only said it again";
 }
 
