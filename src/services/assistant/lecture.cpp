@@ -30,6 +30,14 @@ std::vector<Entite> nommes(const Noms::Mention& mention, Entite::Type type) {
     return {tous};
 }
 
+/// Somebody lives there, though nothing may have gone there yet.
+bool est_une_ville(DatabaseWorker& db, const std::string& texte) {
+    return std::ranges::any_of(std::array{"clients", "fournisseurs"}, [&](const char* table) {
+        return std::ranges::any_of(db.fetch_all("SELECT DISTINCT ville FROM " + std::string(table)),
+                                   [&](const Row& row) { return joindre(francais::mots(row.texte("ville")), " ") == texte; });
+    });
+}
+
 /// Words that no one explains stand in a column of the list, each as a word or its beginning, or it isn't that one.
 bool existent(DatabaseWorker& db, const listes::Liste& liste, const std::vector<std::string>& textes) {
     constexpr std::size_t COURT = 3;
@@ -55,7 +63,9 @@ bool existent(DatabaseWorker& db, const listes::Liste& liste, const std::vector<
             }
             return false;
         };
-        if (std::ranges::none_of(rows, le_dit)) return false;
+        if (std::ranges::none_of(rows, le_dit) &&
+            !(liste.textes == std::vector<std::string>{"c.ville"} && est_une_ville(db, texte)))
+            return false;
     }
     return true;
 }
@@ -126,6 +136,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"articles_en_stock", "epuises", "articles", {"ARTICLE", "EPUISE"}},
         {"articles_en_stock", "*", "stocks", {"STOCK"}},
         {"valeur_stock", "*", "stocks", {"VALEUR"}},
+        {"lots_peremption", "*", "lots", {"LOT"}},
         {"mouvements_stock", "PERTE", "mouvements", {"PERTE"}},
         {"mouvements_stock", "TRANSFERT", "transferts", {"TRANSFERT"}},
         {"mouvements_stock", "*", "mouvements", {"MOUVEMENT"}},
@@ -345,6 +356,8 @@ public:
             (suite_ || dite().mots.size() <= 2 || lue_.dit("QUAND")))
             dite().numero = contexte_.derniere->numero;
         if (en_cours) avant_ = en_liste(*contexte_.derniere);
+        if (avant_ && contexte_.derniere->horizon_jours)  // « lesquels », after the lots that expire: until that day
+            avant_->periode = {periodes::TOUJOURS.texte(), jour_.plus_jours(*contexte_.derniere->horizon_jours).texte()};
         // « La dernière », after the invoices of a client, is one of them.
         if (avant_ && contexte_.derniere->champ == "activite" && std::ranges::count(posee_.mots(), "la") &&
             !dite().mots.empty() &&
@@ -433,7 +446,7 @@ private:
             std::ranges::replace(mots, "A_PAYE", "PAYE");
         // « Cassé ou perdu » is all that was lost, « perdu par la casse » what was broken.
         static const Motif ENSEMBLE(
-            R"(\b(?:casse|perdu|perte|vole?|abime|jete|perime)e?s? (?:et|ou) (?:les |la |l |des |aux )?(?:casse|perdu|perte|vole?|abime|jete|perime)e?s?\b)");
+            R"(\b(?:casse|perdu|perte|vole?|abime|jete|perime)e?s? (?:et|ou) (?:de |du )?(?:les |la |l |des |aux )?(?:casse|perdu|perte|vole?|abime|jete|perime)e?s?\b)");
         if (lue_.dit("PERTE") && ENSEMBLE.chercher(joindre(posee_.mots(), " ")))
             std::erase_if(mots, [](const std::string& mot) { return mot == "ABIME" || mot == "VOL" || mot == "PERIME"; });
         // « Lequel de Komo ou de Soleil achète le plus »: which of them, and not which goods.
@@ -649,6 +662,8 @@ private:
             if (leurs->first == "factures") std::ranges::replace(avant.mots, "FACTURE", "VENTE");
             avant.champ = leurs->second;
         }
+        if (avant.champ == "lots" && (dite.nom(Entite::DEPOT) || std::ranges::count(dite.mots, "DEPOT")))
+            avant.champ = "lots_des_depots";
         const bool ses_factures = std::ranges::count(dite.mots, "FACTURE") && std::ranges::count(dite.mots, "DETAIL");
         if (ses_factures && (avant.champ == "ventes" || avant.champ == "achats")) {
             avant.mots =

@@ -82,6 +82,17 @@ std::vector<Liste> declarer() {
     rendus.exige = {"FOURNISSEUR", "RETOUR_FOU"};
     rendus.exige_noms = {FOURNISSEUR};
     rendus.admis.push_back("ARTICLE");
+    // « Ce qui dort au dépôt Sud »
+    Liste dormants = sans_vente(stocks(), "stocks_sans_vente", a_traduire("Stock sans vente"), "a.code", "article_code");
+    dormants.compte = "s.stock_reel > 0";
+    dormants.nomme = {"JAMAIS_VENDU"};
+    dormants.nomme_si = {};
+    dormants.nomme_par = {};
+    dormants.admis = {"STOCK", "RESTE", "ARTICLE"};
+    dormants.exige = {"DEPOT", "OU"};  // of all of them, the articles tell it
+    dormants.exige_noms = {DEPOT};
+    for (Liste* l : {&retours, &rendus})
+        l->axes.push_back({{"DEPOT", "OU"}, "(SELECT x.libelle FROM depots x WHERE x.code = e.depot_code)", a_traduire("Dépôt")});
     std::vector<Liste> listes = {
         ventes(),
         ventes_des_depots(),
@@ -126,6 +137,7 @@ std::vector<Liste> declarer() {
         sans_vente(articles(), "articles_sans_vente", a_traduire("Articles sans vente"), "a.code", "article_code"),
         sans_vente(clients(), "clients_sans_achat", a_traduire("Clients sans achat"), "c.id", "client"),
         stocks(),
+        dormants,
         lots(),
         lots_des_depots(),
         mouvements(),

@@ -61,6 +61,7 @@ struct Liste {
     std::string unite = "COUNT(*)";  // what a mean is of
     const char* en_moyenne = a_traduire("en moyenne");  // French: the same, as it stands behind the title
     std::string depot = {};                             // for who doesn't see all depots
+    std::string absents = {};                           // those of which nothing lies in the depots that come after it
     std::string ou_bien = {};                           // another column that may hold the depot that a question names
     bool mensuelle = false;                             // « le brut de Rose » is that of her last row, and not of all
 

@@ -58,6 +58,7 @@ Liste articles() {
                    {{"MINIMUM"}, "NULLIF(a.stock_mini, 0)", a_traduire("Stock minimum"), QUANTITE},
                    {{"MAXIMUM"}, "NULLIF(a.stock_maxi, 0)", a_traduire("Stock maximum"), QUANTITE},
                    {{"CODE"}, "a.code", a_traduire("Code")},
+                   {{"CODE_BARRES"}, "a.code_barre", a_traduire("Code-barres")},
                    {{"FOURNISSEUR_HABITUEL"}, "p.raison_sociale", a_traduire("Fournisseur habituel")},
                    {{"EMPLACEMENT"}, "a.emplacement_defaut_code", a_traduire("Emplacement")},
                    {{"UNITE"}, "u.libelle", a_traduire("Unité de vente")},
@@ -90,6 +91,9 @@ Liste stocks() {
                 },
             .nombre = false,
             .depot = "s.code_depot",
+            .absents =
+                "s.stock_reel > 0 AND s.code_article NOT IN (SELECT z.code_article FROM view_stock_par_depot z WHERE"
+                " z.stock_reel > 0 AND z.code_depot",
             .nomme = {"STOCK", "VALEUR", "VALEUR_VENTE", "NEGATIF", "RESTE", "RESERVE", "DISPONIBLE", "A_TERME", "VALEUR_RESERVE",
                       "VALEUR_DISPONIBLE"},
             .nomme_par = {ARTICLE, DEPOT},

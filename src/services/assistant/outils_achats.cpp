@@ -97,6 +97,9 @@ Reponse fournisseurs_article(const Appel& a) {
         r.texte +=
             "\n" + tr("Dernier achat le {date}, chez {fournisseur}.",
                       {{"date", fmt_date(dernier.texte("date_document").substr(0, 10))}, {"fournisseur", dernier["tiers_nom"]}});
+        double qte = 0, ht = 0;
+        for (const Row& row : rows) qte += row.reel("qte"), ht += row.reel("total_ht");
+        if (rows.size() > 1 && qte > 0) r.texte += " " + tr("En moyenne : {prix} l'unité.", {{"prix", argent(ht / qte)}});
     }
     return r;
 }

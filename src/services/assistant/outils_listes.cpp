@@ -206,6 +206,13 @@ static Reponse compter(const Appel& a) {
     }
     std::vector<std::string> sauf;
     for (const auto& exclu : a.demande.exclus) {
+        // « Au dépôt Nord mais plus au dépôt Sud »: goods, and no rows of another depot.
+        if (!l.absents.empty() && a.demande.nom(Entite::DEPOT) && exclu[0].type == Entite::DEPOT) {
+            const auto codes = codes_de(exclu[0]);
+            c.et(l.absents + " IN (" + marques(codes.size()) + "))", Params(codes.begin(), codes.end()));
+            qui.push_back(tr("rien en stock : {depot}", {{"depot", exclu[0].libelle}}));
+            continue;
+        }
         std::map<std::string, std::vector<std::string>> siens;  // it may be a client or an article: whatever this list knows
         for (const Entite& e : exclu)
             if (l.noms.contains(e.type)) std::ranges::copy(codes_de(e), std::back_inserter(siens[l.noms.at(e.type)]));
@@ -502,6 +509,20 @@ static Reponse compter(const Appel& a) {
     for (; dits < chiffres.size(); ++dits) r.texte += "\n• " + tr_valeur(tr(chiffres[dits]->titre), chiffre(dits));
     r.rien = total["c0"].reel() == 0;
     if (chiffres[0]->donnee == Donnee::MONTANT) r.montant = total["c0"].reel();
+    // Few of them are named as well.
+    const auto combien = std::ranges::find(chiffres, &lignes) - chiffres.begin();
+    const double eux = std::cmp_less(combien, chiffres.size()) ? total["c" + std::to_string(combien)].reel() : 0;
+    Demande chacun = a.demande;
+    chacun.mots.emplace_back("DETAIL");
+    if (eux < 1 || eux > DITES || l.ligne.empty() || p.moyenne || p.part || p.distincts || !listes::planifier(l, chacun))
+        return r;
+    const Reponse detail = compter({a.db, chacun, a.jour, a.periode});
+    const std::string annonce = annoncer(titre);
+    if (eux == 1 && detail.texte.starts_with(annonce))
+        r.texte = r.texte.substr(0, r.texte.find('\n')) + "\n•" + detail.texte.substr(annonce.size());
+    else if (const auto premiere = detail.texte.find('\n'); eux > 1 && premiere != std::string::npos)
+        r.texte += detail.texte.substr(premiere);
+    r.tableau = detail.tableau;
     return r;
 }
 

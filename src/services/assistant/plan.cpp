@@ -67,8 +67,9 @@ public:
         if (p_.distincts && p_.moyenne) return {};  // « combien d'articles par facture »
         if (p_.distincts && (p_.ordre == Plan::PREMIER || p_.ordre == Plan::DERNIER)) return {};  // « venus la première fois »
         // « Fournisseurs de Libreville » asks which, and not how many.
-        if (!l_.dites && !l_.ligne.empty() && !dit("COMBIEN") && !dit("TOTAL") && d_.noms.empty() && !p_.axe && !p_.distincts &&
-            p_.mesures.empty() && !p_.moyenne && !p_.part)
+        if (!l_.dites && !l_.ligne.empty() && !dit("COMBIEN") && !dit("TOTAL") &&
+            (d_.noms.empty() || parmi(l_.nomme, "ARTICLE")) && !p_.axe && !p_.distincts && p_.mesures.empty() && !p_.moyenne &&
+            !p_.part)
             p_.lignes = true;
         return choisit_des_lignes() ? std::optional(p_) : std::nullopt;
     }
@@ -419,6 +420,10 @@ private:
         // So are « les articles vendus à Mouila ».
         if (!l_.nombre && cite_ && !d_.mots.empty() && d_.mots.front() == "ARTICLE" && !p_.axe && !p_.distincts &&
             !noms(ARTICLE) && p_.mesures.empty() && p_.ordre == Plan::AUCUN && !p_.moyenne && !dit("COMBIEN") && !dit("TOTAL"))
+            p_.axe = trouver(l_.axes, "ARTICLE");
+        // « En stock au Nord mais pas au Sud »: which goods.
+        if (!l_.absents.empty() && noms(DEPOT) && !p_.axe && !dit("COMBIEN") && !dit("TOTAL") && !dit("VALEUR") &&
+            std::ranges::any_of(d_.exclus, [](const auto& lui) { return lui[0].type == DEPOT; }))
             p_.axe = trouver(l_.axes, "ARTICLE");
         if (l_.mensuelle && !d_.noms.empty() && !d_.periode && p_.ordre == Plan::AUCUN && !p_.axe && !p_.moyenne && !p_.part &&
             !p_.nombre && !p_.lignes && !dit("TOTAL") && p_.filtres.empty())
