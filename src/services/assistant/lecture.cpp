@@ -97,6 +97,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"resultat", "decaisse", "decaissements", {"DECAISSE"}},
         {"resultat", "tva", "tva", {"TVA_DUE"}},
         {"resultat", "tva_due", "tva", {"TVA_DUE"}},
+        {"tickets", "*", "tickets", {"TICKET"}},
         {"payeurs", "*", "encaissements", {"ENCAISSE", "PAR", "CLIENT"}},
         {"paiements_emis", "fournisseurs", "decaissements", {"DECAISSE", "FOURNISSEUR"}},
         {"paiements_emis", "*", "decaissements", {"DECAISSE"}},
