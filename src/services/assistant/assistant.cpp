@@ -267,6 +267,19 @@ std::string dire_les_ecarts(const Tableau& recent, const Tableau& ancien) {
 Reponse comparer(DatabaseWorker& db, const Contexte& contexte, const Date& jour, bool total) {
     const std::vector<Demande>& deux = contexte.choix;
     Reponse r;
+    const auto avertir = [&] {
+        const auto duree = [](const Demande& d) { return *Date::lire(d.periode->fin) - *Date::lire(d.periode->debut) + 1; };
+        if (std::abs(duree(deux[0]) - duree(deux[1])) > 3)  // more than months differ
+            r.texte += "\n" + tr("Attention : {a} jours contre {b}.", {{"a", duree(deux[0])}, {"b", duree(deux[1])}});
+    };
+    if (deux[0].champ == "ecarts") {
+        const bool a_l_endroit = deux[1].periode->debut < deux[0].periode->debut;
+        r = outils::ecarts_des_ventes(db, deux[a_l_endroit ? 0 : 1], deux[a_l_endroit ? 1 : 0], jour);
+        avertir();
+        r.intention = deux[0].intention;
+        r.contexte = {.choix = deux, .derniere = deux[0], .chacun = true};
+        return r;
+    }
     std::vector<double> montants;
     std::vector<Tableau> tableaux;
     for (const Demande& demande : deux) {
@@ -287,7 +300,6 @@ Reponse comparer(DatabaseWorker& db, const Contexte& contexte, const Date& jour,
         if (une.tableau) tableaux.push_back(*une.tableau);
     }
     if (montants.size() == 2) {
-        const auto duree = [](const Demande& d) { return *Date::lire(d.periode->fin) - *Date::lire(d.periode->debut) + 1; };
         const bool a_l_endroit = deux[1].periode->debut < deux[0].periode->debut;
         const auto [recent, ancien] = a_l_endroit ? std::pair(montants[0], montants[1]) : std::pair(montants[1], montants[0]);
         const auto taux = indicateurs::evolution(recent, ancien);
@@ -296,8 +308,7 @@ Reponse comparer(DatabaseWorker& db, const Contexte& contexte, const Date& jour,
                    (taux ? " (" + affichage::evolution(*taux) + ")." : ".");
         if (tableaux.size() == 2 && deux[0].intention == "depenses")
             r.texte += dire_les_ecarts(tableaux[a_l_endroit ? 0 : 1], tableaux[a_l_endroit ? 1 : 0]);
-        if (std::abs(duree(deux[0]) - duree(deux[1])) > 3)  // more than months differ
-            r.texte += "\n" + tr("Attention : {a} jours contre {b}.", {{"a", duree(deux[0])}, {"b", duree(deux[1])}});
+        avertir();
     }
     r.intention = deux[0].intention;
     r.contexte.derniere = deux[0];  // « c'est mieux que mars ? » says something of it
@@ -384,6 +395,21 @@ std::string selon_ce_qui_precede(std::string question, const Contexte& contexte)
     const std::string phrase = francais::phrase(question);
     if (!contexte.derniere) return A_PAYER.chercher(phrase) ? A_PAYER.remplacer(phrase, "dettes fournisseurs") : question;
     const Demande& avant = *contexte.derniere;
+    // « Et le moins bien », after the days of the week.
+    static const Motif LE_PIRE(
+        "^(?:et )?(?:c est )?(?:quel est )?(?:le |la )?(?:moins bien|moins bon|pire|plus mauvais|plus faible|"
+        "moins bonne|plus calme|meilleur)(?: jour)?$"),
+        AUGMENTE(
+            "^(?:et )?(?:qu est ce qui|quoi|lesquelles|laquelle|quelle (?:categorie|depense|charge)) (?:a|ont) (?:le plus "
+            "|surtout )?"
+            "(?:augmente|monte|grimpe|baisse)$"),
+        PAIE_VITE(
+            "^(?:et )?(?:lequel|laquelle|qui)(?: des deux| d entre eux)? (?:me |nous )?(?:paie|paye|regle) le (?:plus|mieux) "
+            "(?:vite|rapidement)$");
+    if (avant.champ == "jours_semaine" && LE_PIRE.chercher(phrase)) return "ventes joursemaine";
+    if (avant.intention == "depenses" && avant.periode && AUGMENTE.chercher(phrase)) return "par rapport au mois d avant";
+    if (std::ranges::count(avant.noms, Entite::CLIENT, &Entite::type) > 1 && PAIE_VITE.chercher(phrase))
+        return "ils paient en combien de jours";
     if (avant.intention == "liste") return MOYEN.chercher(phrase) ? "en moyenne" : question;
     // « Total », after the cheques of a month: theirs.
     static const Motif TOTAL("^(?:le |au |en )?(?:total|tout)$");

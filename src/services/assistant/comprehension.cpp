@@ -34,6 +34,7 @@ public:
         if (question_.dit_un_geste(true) && !contexte_.chiffres) return {Comprise::AIDE};
         if (auto ecart = entre_les_deux()) return *ecart;
         if (auto ecart = avec_celle_d_avant()) return *ecart;
+        if (auto ecarts = ecarts_des_memes()) return *ecarts;
         question_.designer(contexte_.cites);
         try {
             if (question_.a_un("comparer"))
@@ -294,6 +295,35 @@ private:
         return comprise;
     }
 
+    static bool est_un_classement(const Demande& d) {
+        return d.intention.starts_with("top_") || (d.intention == "ca_par_famille" && !d.nom(Entite::FAMILLE));
+    }
+    /// Two rankings don't tell who sells more than before: what lies between them does.
+    static bool dire_les_ecarts(std::vector<Demande>& classements) {
+        for (Demande& d : classements) {
+            const bool famille_seule = std::ranges::all_of(d.noms, [](const Entite& e) { return e.type == Entite::FAMILLE; });
+            if (!d.champ.empty() || d.intention == "top_fournisseurs" || !famille_seule) return false;
+            d.champ = "ecarts";
+        }
+        return true;
+    }
+
+    /// « Quelle famille a le plus augmenté », after the sales of two months: from one to the other.
+    std::optional<Comprise> ecarts_des_memes() const {
+        if (!contexte_.chacun || contexte_.choix.size() != 2 || !question_.a_un("change")) return {};
+        if (!std::ranges::all_of(contexte_.choix, [](const Demande& d) { return d.periode.has_value(); })) return {};
+        francais::Mots mots = dits_;
+        std::erase_if(mots, [](const std::string& mot) { return joue(mot, "change"); });
+        const Comprise une = Comprehension(db_, joindre(mots, " "), {}, jour_).comprendre();
+        if (une.genre != Comprise::CHIFFRES || une.demande.periode || !est_un_classement(une.demande)) return {};
+        std::vector<Demande> deux(2, une.demande);
+        for (std::size_t i = 0; i < 2; ++i) deux[i].periode = contexte_.choix[i].periode;
+        if (deux[0].periode == deux[1].periode || !dire_les_ecarts(deux)) return {};
+        Comprise comprise{.compare = true, .chiffres = true};
+        comprise.retour.contexte = {.choix = std::move(deux), .chacun = true};
+        return comprise;
+    }
+
     bool dit_une_seule_periode() const {
         try {
             periodes::lire(dits_, jour_);
@@ -321,8 +351,7 @@ private:
             return {};
         const auto a_venir = [&](const Demande& d) { return d.periode->fin > jour_.texte(); };
         if (std::ranges::any_of(demandes, a_venir)) return {};  // what is owed today wasn't counted then
-        if (question_.a_un("change") && (demandes[0].intention.starts_with("top_") || demandes[0].intention == "ca_par_famille"))
-            return {};  // two rankings don't tell who sells more
+        if (question_.a_un("change") && est_un_classement(demandes[0]) && !dire_les_ecarts(demandes)) return {};
         if (intervalle) {
             demandes[0].periode->fin = demandes[1].periode->fin;
             if (demandes[0].periode->fin < demandes[0].periode->debut) return {};

@@ -136,6 +136,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"alertes_stock", "*", "articles", {"ARTICLE", "SOUS_MINIMUM"}},
         {"articles_en_stock", "epuises", "articles", {"ARTICLE", "EPUISE"}},
         {"articles_en_stock", "*", "stocks", {"STOCK"}},
+        {"articles_invendus", "jamais", "articles", {"ARTICLE", "JAMAIS_VENDU"}},
         {"valeur_stock", "*", "stocks", {"VALEUR"}},
         {"lots_peremption", "*", "lots", {"LOT"}},
         {"mouvements_stock", "PERTE", "mouvements", {"PERTE"}},

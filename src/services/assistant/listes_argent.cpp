@@ -218,12 +218,13 @@ Liste tickets() {
                     {{"HT"}, "SUM(t.total_ht)", a_traduire("Montant HT"), MONTANT}},
         .axes = {{{"PAR_HEURE"}, "SUBSTR(t.date_ticket, 12, 2)", a_traduire("Heure")},
                  {{"CAISSE"}, "k.libelle", a_traduire("Caisse")},
-                 {{"CAISSIER", "QUI"}, "t.caissier_login", a_traduire("Caissier")}},
+                 {{"CAISSIER", "QUI"}, "t.caissier_login", a_traduire("Caissier")},
+                 {{"ANNULE_PAR"}, "t.annule_par_login", a_traduire("Annulé par")}},
         .champs = {{{"PAR_MODE"},
                     "(SELECT MIN(m.libelle) FROM paiements_tickets_pos q JOIN modes_paiement m ON m.code = q.mode_paiement_code"
                     " WHERE q.ticket_id = t.id)",
                     a_traduire("Mode de paiement")}},
-        .filtres = {{{"ANNULE"}, "t.statut = 'ANNULE'", a_traduire("annulés"), Filtre::ETAT}}};
+        .filtres = {{{"ANNULE", "ANNULE_PAR"}, "t.statut = 'ANNULE'", a_traduire("annulés"), Filtre::ETAT}}};
 }
 
 Liste sessions() {

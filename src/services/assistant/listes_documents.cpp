@@ -46,14 +46,14 @@ Liste ventes() {
             .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE", "COUT_VENDU", "A_PERTE"},
             .admis = {"SORTIE", "VALEUR"},
             .nomme_si = {{"ACHAT", "VENIR", "DEPENSE"}, {"CLIENT", "VILLE"}, {CLIENT}},
-            .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}},
+            .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}, {EMPLOYE, "w.code"}},
             .textes = {"c.ville"},
             .dites = 3,
             .mesures =
                 {{{"TTC", "TOTAL"}, "SUM(v.ttc)", a_traduire("Montant TTC"), MONTANT},
                  {{"HT"}, "SUM(v.ht)", a_traduire("Montant HT"), MONTANT},
                  {{"QUANTITE"}, "SUM(v.qte)", a_traduire("Quantité"), QUANTITE},
-                 {{"FACTURE", "SOUVENT", "FOIS"}, "COUNT(DISTINCT v.piece)", a_traduire("Factures"), ENTIER},
+                 {{"FACTURE", "SOUVENT", "FOIS"}, "COUNT(DISTINCT v.piece)", a_traduire("Factures et tickets"), ENTIER},
                  {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"},
                   "SUM(v.ht) / NULLIF(SUM(v.qte), 0)",
                   a_traduire("Prix moyen HT"),
@@ -269,6 +269,7 @@ Liste factures(Liste l) {
 
 Liste attendus(Liste l, const char* titre) {
     const bool commande = std::string_view(l.id).starts_with("commandes");
+    l.du_le = l.jour;  // « de plus d'un mois »
     const std::string attend =
         std::string("e.statut NOT IN ('TRANSFORME', 'LIVRE', 'REGLE'") +
         (commande ? ", 'ANNULE', 'BROUILLON') AND EXISTS (SELECT 1 FROM lignes_documents l WHERE"

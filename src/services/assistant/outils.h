@@ -59,6 +59,10 @@ bool se_dit_de_plusieurs(const Demande& demande);
 /// `jour`: today, by the base.
 Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour);
 
+/// « Quelle famille a le plus augmenté »: of two rankings of sales, who grew most from one period to the other, then who fell
+/// most.
+Reponse ecarts_des_ventes(DatabaseWorker& db, const Demande& recente, const Demande& ancienne, const Date& jour);
+
 /// Whose document it is: a client or a supplier, or nothing.
 std::optional<Entite> tiers_du_document(DatabaseWorker& db, std::string_view numero);
 

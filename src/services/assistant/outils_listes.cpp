@@ -155,8 +155,12 @@ static Reponse compter(const Appel& a) {
     if (a.demande.depuis_jours) {
         const int jours = *a.demande.depuis_jours;
         c.et("SUBSTR(" + l.du_le + ", 1, 10) < ?", {a.jour.plus_jours(-jours).texte()});
-        c.et(std::ranges::find(l.champs, l.du_le, &Colonne::sql)->dont);  // and still owed
-        quoi = " " + tr("en retard de plus de {n} jours", {{"n", jours}});
+        if (l.du_le == l.jour) {
+            quoi = " " + tr("de plus de {n} jours", {{"n", jours}});
+        } else {
+            c.et(std::ranges::find(l.champs, l.du_le, &Colonne::sql)->dont);  // and still owed
+            quoi = " " + tr("en retard de plus de {n} jours", {{"n", jours}});
+        }
     }
     bool etat = !a.demande.numero.empty();
     if (etat) {
@@ -529,7 +533,7 @@ static Reponse compter(const Appel& a) {
 /// What is left on invoices isn't what is owed, where something was paid in advance.
 static std::string des_avances(const Appel& a, const listes::Liste& l) {
     const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
-    if (l.du_le.empty() || !(dit("IMPAYE") || dit("PARTIEL") || dit("ECHU") || dit("RESTE"))) return {};
+    if (l.du_le.empty() || l.du_le == l.jour || !(dit("IMPAYE") || dit("PARTIEL") || dit("ECHU") || dit("RESTE"))) return {};
     const auto type = std::string_view(l.id) == "factures" ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
     const Entite* lui = a.demande.nom(type == tiers_model::CLIENT ? Entite::CLIENT : Entite::FOURNISSEUR);
     return dettes::credits(a.db, type, lui ? lui->id : 0).empty() ? "" : "\n" + tr("Avances et avoirs pas encore déduits.");

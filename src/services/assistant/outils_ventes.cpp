@@ -166,6 +166,40 @@ Reponse top_clients(const Appel& a) {
     return r;
 }
 
+Reponse ecarts_des_ventes(DatabaseWorker& db, const Demande& recente, const Demande& ancienne, const Date& jour) {
+    if (const std::string motif = refus(db, recente.intention); !motif.empty()) return refuser(motif);
+    const Entite* famille = recente.nom(Entite::FAMILLE);
+    const bool clients = recente.intention == "top_clients", familles = recente.intention == "ca_par_famille";
+    const Tri tri = recente.mesure;
+    std::map<std::string, double> ecarts;
+    for (const auto& [demande, signe] : {std::pair{&recente, 1}, {&ancienne, -1}}) {
+        const auto& periode = *demande->periode;
+        const auto rows =
+            familles  ? indicateurs::ventes_par_famille(db, {.periode = periode})
+            : clients ? indicateurs::ventes_par_client(db, {.periode = periode, .tri = tri, .limite = 0}, tri != Tri::CA)
+                      : indicateurs::ventes_par_article(
+                            db, {.periode = periode, .famille = famille ? famille->libelle : "", .tri = tri, .limite = 0});
+        for (const Row& row : rows)
+            ecarts[row.texte(familles ? "famille" : clients ? "nom" : "designation")] += signe * row.reel(mesure(tri).colonne);
+    }
+    std::vector<std::pair<std::string, double>> rang(ecarts.begin(), ecarts.end());
+    std::erase_if(rang, [](const auto& ecart) { return ecart.second == 0; });
+    std::ranges::stable_sort(rang, std::greater(), &std::pair<std::string, double>::second);
+    constexpr std::ptrdiff_t DITS = 3;
+    if (std::ssize(rang) > 2 * DITS) rang.erase(rang.begin() + DITS, rang.end() - DITS);
+    const ChampsTr quand = {{"recente", Appel{db, recente, jour, *recente.periode}.de_periode()},
+                            {"ancienne", Appel{db, ancienne, jour, *ancienne.periode}.de_periode()}};
+    Reponse r = repondre(tri == Tri::QTE     ? tr("Quantités vendues {recente}, moins celles {ancienne} :", quand)
+                         : tri == Tri::MARGE ? tr("Marges HT {recente}, moins celles {ancienne} :", quand)
+                                             : tr("Ventes HT {recente}, moins celles {ancienne} :", quand));
+    for (const auto& [nom, ecart] : rang) r.texte += "\n• " + nom + " — " + (ecart > 0 ? "+" : "") + mesurer(tri, ecart);
+    r.rien = rang.empty();
+    if (r.rien) r.texte = tr("Aucune vente sur cette période.");
+    r.source = tr("Rapports — Ventes");
+    if (famille) r.perimetre = famille->libelle;
+    return r;
+}
+
 std::string dire_ventes(const Appel& a, const std::string& nom, const Row& vendu) {
     const double quantite = vendu.reel("qte");
     const bool a_l_unite = a.demande.nom(Entite::ARTICLE) && quantite > 0;

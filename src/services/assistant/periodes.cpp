@@ -70,6 +70,9 @@ struct DateDite {
 /// What falls due is seldom so many months away: « janvier » in December is the next one, « décembre » in January the last one.
 constexpr int PLUS_LOIN_DERRIERE = 6, PLUS_LOIN_DEVANT = 9;
 
+/// « Début mars » are its first ten days.
+constexpr int DIZAINE = 10, MILIEU = 15;
+
 struct Contexte {
     const Trouve& t;
     const Date r;  // today
@@ -193,10 +196,17 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          if (!a.annee) a.annee = b.annee - (a.mois > b.mois);  // "du 20/12 au 05/01"
          return Jours{c.date(a), c.date(b)};
      }},
-    {"mois_a_mois",
+    {"mois_a_mois",  // « de mars à juin », « de fin août à mi-octobre », « du 5 mars à fin avril »
      [](const Contexte& c) {
          const int a = c.rang_du_mois(c.t["a"]), b = c.rang_du_mois(c.t["b"]), annee = c.annee(b);
-         return Jours{{annee - (a > b), a, 1}, mois_entiers(annee, b).fin};
+         Jours jours{{annee - (a > b), a, 1}, mois_entiers(annee, b).fin};
+         const std::string des = c.t["des"], jusqu_a = c.t["jusqu_a"];
+         if (des == "mi") jours.debut.jour = MILIEU;
+         if (des == "fin") jours.debut = jours.debut.fin_de_mois().plus_jours(1 - DIZAINE);
+         if (const int n = std::atoi(des.c_str())) jours.debut = jour(jours.debut.annee, a, n);
+         if (jusqu_a == "debut") jours.fin.jour = DIZAINE;
+         if (jusqu_a == "mi") jours.fin.jour = MILIEU;
+         return jours;
      }},
     {"mois_et_mois",  // « octobre, novembre et décembre » are one period, « juin et décembre » two
      [](const Contexte& c) {
@@ -268,7 +278,11 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const Date debut = (d.mois ? c.date(d) : c.jour_du_mois(c.t["date"])).plus_jours(1);
          return Jours{debut, debut <= c.r ? c.r : debut.plus_mois(12)};
      }},
-    {"derniers_jours", [](const Contexte& c) { return Jours{c.ecart(-1), c.r}; }},
+    {"derniers_jours",
+     [](const Contexte& c) {
+         const bool age = c.regle.value("age", "") == "seulement" && c.t["unite"] != "jour" && c.t["unite"] != "semaine";
+         return Jours{c.ecart(-1).plus_jours(age), c.r};  // « plus d'un mois » is as old as its first day
+     }},
     {"prochains_jours", [](const Contexte& c) { return Jours{c.r, c.ecart(1)}; }},
     {"mois",
      [](const Contexte& c) {

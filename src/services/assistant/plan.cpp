@@ -401,7 +401,7 @@ private:
 
     /// The period is that of the rows, or of a column: « à échéance en mars ».
     bool dater() {
-        if (d_.depuis_jours && l_.du_le.empty()) return false;
+        if (d_.depuis_jours && (l_.du_le.empty() || (l_.du_le == l_.jour && dit("ECHU")))) return false;
         // A payslip is that of a month, and doesn't know who is absent today.
         if (d_.periode && d_.periode->debut == d_.periode->fin && l_.jour.ends_with("periode_debut")) return false;
         if (p_.ordre != Plan::AUCUN && d_.n && !l_.nombre && !p_.axe && !cite_) return false;  // « les 6 derniers »
