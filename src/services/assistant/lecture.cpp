@@ -476,7 +476,7 @@ private:
         if (dite().depuis_jours && lue_.dit("FACTURE") && !lue_.dit("IMPAYE")) mots.push_back("IMPAYE");  // what is late is owed
         // « À payer ce mois » is what falls due in it.
         static const Motif A_PAYER(R"(\b(?:a|dois|doit|devons) (?:payer|regler|encaisser)\b)");
-        if (lue_.dit("FACTURE") && lue_.dit("IMPAYE") && !lue_.dit("ECHEANCE") && lue_.avenir && lue_.avenir->fin > jour_ &&
+        if (lue_.dit("FACTURE") && lue_.dit("IMPAYE") && !lue_.dit("ECHEANCE") && lue_.avenir && lue_.avenir->fin >= jour_ &&
             A_PAYER.chercher(joindre(posee_.mots(), " "))) {
             lue_.passe = lue_.avenir;
             mots.push_back("ECHEANCE");

@@ -18,7 +18,7 @@
 //                     the same; noms: FOURNISSEUR
 // vendeurs            periode; noms: EMPLOYE
 // parts               periode, n; noms: CLIENT, ARTICLE, FAMILLE; champ: "clients", "articles", the n largest ones
-// delais              periode, of invoices that are paid; noms: CLIENT
+// delais              periode, of invoices that are paid; noms: CLIENT; champ: "courts", "fournisseurs", those that we paid
 // etat_stock          champ: "" for all of it, "quantite", "valeur", the articles of which there is most
 // ca_periode          periode; champ: "par_jour", "semaines", "meilleures_semaines", "meilleurs_jours", "meilleurs_mois",
 // "moins_bons_mois" resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse", "tva",

@@ -945,6 +945,9 @@ Reponse echeances(const Appel& a) {
                              {{"montant", argent(total)}, {"n", affichage::entier(double(toutes))}});
     else if (!delai->echu && retard > 0)
         r.texte += "\n" + tr("Dont {montant} en retard.", {{"montant", argent(retard)}});
+    const bool sans_date = a.demande.intention.ends_with("_a_venir") && !a.demande.periode && !a.demande.horizon_jours;
+    if (sans_date && total - retard > somme(rows))  // « les factures non échues » are all of them
+        r.texte += "\n" + tr_valeur(tr("Pas encore échu"), argent(total - retard));
     if (rendus > 0) r.texte += "\n" + tr("Dont {montant} remboursés en trop.", {{"montant", argent(rendus)}});
     if (tiers) {
         if (delai->echu && !rows.empty()) {  // « combien de jours de retard »

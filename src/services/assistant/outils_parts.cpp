@@ -91,8 +91,10 @@ Reponse parts(const Appel& a) {
 Reponse delais(const Appel& a) {
     if (!rbac().can("reglements", "LIST")) return refuser();
     const Entite* client = a.demande.nom(Entite::CLIENT);
-    documents_comptes::Condition factures{"e.type_document = 'FACTURE_VENTE' AND " + reste_a_payer::comptes("e") + " AND NOT (" +
-                                          reste_a_payer::condition("e") + ") AND r.statut NOT IN ('ANNULE', 'REFUSE')"};
+    const bool nous = a.demande.champ == "fournisseurs";  // how long we take ourselves
+    documents_comptes::Condition factures{"e.type_document = ? AND " + reste_a_payer::comptes("e") + " AND NOT (" +
+                                              reste_a_payer::condition("e") + ") AND r.statut NOT IN ('ANNULE', 'REFUSE')",
+                                          {nous ? "FACTURE_ACHAT" : "FACTURE_VENTE"}};
     factures.dans("e.date_document", a.periode);
     if (client) factures.et("e.tiers_id = ?", {client->id});
     struct Delai {
@@ -101,12 +103,14 @@ Reponse delais(const Appel& a) {
     };
     std::map<std::string, Delai> par_client;
     Delai tout;
-    for (const Row& f : a.db.fetch_all(
-             "SELECT c.raison_sociale AS nom, e.date_document, e.date_echeance, MAX(r.date_reglement) AS paye FROM"
-             " entetes_documents e JOIN clients c ON c.id = e.tiers_id JOIN affectations_reglements f ON f.document_numero ="
-             " e.numero JOIN reglements r ON r.numero = f.reglement_numero WHERE " +
-                 factures.sql + " GROUP BY e.numero, c.raison_sociale, e.date_document, e.date_echeance",
-             factures.valeurs)) {
+    for (const Row& f :
+         a.db.fetch_all("SELECT c.raison_sociale AS nom, e.date_document, e.date_echeance, MAX(r.date_reglement) AS paye FROM"
+                        " entetes_documents e JOIN " +
+                            std::string(nous ? "fournisseurs" : "clients") +
+                            " c ON c.id = e.tiers_id JOIN affectations_reglements f ON f.document_numero ="
+                            " e.numero JOIN reglements r ON r.numero = f.reglement_numero WHERE " +
+                            factures.sql + " GROUP BY e.numero, c.raison_sociale, e.date_document, e.date_echeance",
+                        factures.valeurs)) {
         const auto date = Date::lire(f.texte("date_document").substr(0, 10)), paye = Date::lire(f.texte("paye").substr(0, 10)),
                    echeance = Date::lire(f.texte("date_echeance").substr(0, 10));
         if (!date || !paye) continue;
@@ -134,7 +138,10 @@ Reponse delais(const Appel& a) {
     std::ranges::stable_sort(rows, std::greater(),
                              [](const Row& row) { return std::pair(row.entier("retards"), row.reel("jours")); });
     if (a.demande.champ == "courts") std::ranges::stable_sort(rows, {}, [](const Row& row) { return row.reel("jours"); });
-    const ChampsTr champs = {{"periode", a.de_periode()}, {"nom", client ? client->libelle : tr("Vos clients")}};
+    const ChampsTr champs = {{"periode", a.de_periode()},
+                             {"nom", client ? client->libelle
+                                     : nous ? tr("Vos fournisseurs")
+                                            : tr("Vos clients")}};
     Reponse r = repondre(tout.factures ? tr("{nom} — délai de paiement des factures {periode} :", champs) + " " + dire(tout) + "."
                                        : tr("{nom} — aucune facture entièrement payée {periode}.", champs));
     r.source = tr("Règlements");

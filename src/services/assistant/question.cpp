@@ -116,6 +116,7 @@ std::string du_meme_son(const std::string& mot, const Lexique& lexique) {
 Mots en_clair(std::string_view texte) {
     std::string propre = remplacer(remplacer(remplacer(texte, "ça", "cela"), "Ça", "cela"), "ÇA", "cela");
     propre = remplacer(remplacer(propre, "%", " pourcentage "), "+ ", " plus ");  // « + de 90 jours »
+    propre = remplacer(remplacer(propre, ">", " plus de "), "<", " moins de ");   // « factures > 1 000 000 »
     std::string phrase = " " + francais::phrase(propre) + " ";
     for (const auto& [court, entier] : Lexique::actuel().section("abreviations").items())
         phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");
