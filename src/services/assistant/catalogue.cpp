@@ -179,8 +179,11 @@ std::vector<Candidat> Catalogue::ajouter(const Demande& avant, const Lu& lu, con
     if (!sien) return {};
     const auto avec = [&](Concepts sujet) {
         for (const Entite& nom : lu.noms) sujet.erase(TYPES[nom.type].concept_);
-        for (const auto& [un, autre] :
-             {std::pair{"PLUS_DE", "MOINS_DE"}, {"MEILLEUR", "MOINS_BON"}, {"ECHU", "A_VENIR"}, {"PAYE", "NON_PAYE"}}) {
+        for (const auto& [un, autre] : {std::pair{"PLUS_DE", "MOINS_DE"},
+                                        {"MEILLEUR", "MOINS_BON"},
+                                        {"ECHU", "A_VENIR"},
+                                        {"PAYE", "NON_PAYE"},
+                                        {"HT", "TTC"}}) {
             if (std::ranges::count(lu.termes, un)) sujet.erase(autre);
             if (std::ranges::count(lu.termes, autre)) sujet.erase(un);
         }

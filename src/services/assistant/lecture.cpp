@@ -182,6 +182,8 @@ std::optional<Demande> en_liste(const Demande& avant) {
     if (avant.nom(Entite::FOURNISSEUR) && d.champ == "clients") d.champ = "fournisseurs";
     d.mots = cas->dits;
     if (d.champ == "fournisseurs") std::ranges::replace(d.mots, "CLIENT", "FOURNISSEUR");
+    if (avant.dits.contains("PAR_MOIS") && !listes::trouver(d.champ)->jour.empty() && !std::ranges::count(d.mots, "PAR_MOIS"))
+        d.mots.emplace_back("PAR_MOIS");  // « et en HT », after the purchases of each month
     if (avant.champ == "par_mode" && !avant.nom(Entite::MODE)) d.mots.emplace_back("PAR_MODE");
     if (d.n && (avant.champ == "plus_de" || avant.champ == "dues_plus")) d.mots.emplace_back("PLUS_DE");
     if (d.n && (avant.champ == "moins_de" || avant.champ == "dues_moins")) d.mots.emplace_back("MOINS_DE");
@@ -478,6 +480,9 @@ private:
         static const Motif A_PAYER(R"(\b(?:a|dois|doit|devons) (?:payer|regler|encaisser)\b)");
         if (lue_.dit("FACTURE") && lue_.dit("IMPAYE") && !lue_.dit("ECHEANCE") && lue_.avenir && lue_.avenir->fin >= jour_ &&
             A_PAYER.chercher(joindre(posee_.mots(), " "))) {
+            // « Avant le 15 », what is late already has to be paid too.
+            static const Motif AVANT(R"(\b(?:avant|d ici|jusqu|au plus tard)\b)");
+            if (AVANT.chercher(joindre(posee_.mots(), " "))) lue_.avenir->debut = periodes::TOUJOURS;
             lue_.passe = lue_.avenir;
             mots.push_back("ECHEANCE");
         }
@@ -497,10 +502,10 @@ private:
         const bool en = lue_.en && std::ranges::any_of(referents(posee_, contexte_, true), &Entite::est_marchandise);
         d_autres_ = contexte_.derniere && posee_.reprend();
         de_lui_ = (std::erase(mots, "LUI") > 0 || lue_.le || en) && lue_.mentions.empty() && !d_autres_;
-        // « Les créances de Mouila », « par ville », are invoices: they know where their clients live.
+        // « Les créances de Mouila », « par ville », « les plus anciennes », are invoices: they know where their clients live.
+        const bool par_facture = !dite().textes.empty() || lue_.dit("VILLE") || lue_.dit("PREMIER") || lue_.dit("DERNIER");
         const auto detailler = [&](const char* quoi, std::initializer_list<const char*> en) {
-            if (const auto dit = std::ranges::find(mots, quoi);
-                (!dite().textes.empty() || lue_.dit("VILLE")) && dit != mots.end())
+            if (const auto dit = std::ranges::find(mots, quoi); par_facture && dit != mots.end())
                 mots.insert(mots.erase(dit), en.begin(), en.end());
         };
         // Who owes most does so with all of them.

@@ -107,7 +107,7 @@ static Liste tresorerie(const char* id, const char* titre, const char* mot, cons
             .jour = "r.date_reglement",
             .ligne = "r.numero",
             .nomme = {mot},
-            .admis = {"CAISSE", "ARGENT", "VERSE"},
+            .admis = {"CAISSE", "ARGENT", "VERSE", "PAIEMENT"},
             .dites = 1,
             .mesures = {{{"TTC", "TOTAL"}, "SUM(r.montant)", a_traduire("Montant"), MONTANT}},
             .champs = {{{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")}}};

@@ -45,7 +45,7 @@ Liste ventes() {
             .en_moyenne = a_traduire("en moyenne par facture"),
             .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE", "COUT_VENDU", "A_PERTE"},
             .admis = {"SORTIE", "VALEUR"},
-            .nomme_si = {{"ACHAT", "VENIR", "DEPENSE"}, {"CLIENT", "VILLE"}, {CLIENT}},
+            .nomme_si = {{"ACHAT", "VENIR", "DEPENSE", "TVA"}, {"CLIENT", "VILLE"}, {CLIENT}},
             .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}, {EMPLOYE, "w.code"}},
             .textes = {"c.ville"},
             .dites = 3,
@@ -53,6 +53,7 @@ Liste ventes() {
                 {{{"TTC", "TOTAL"}, "SUM(v.ttc)", a_traduire("Montant TTC"), MONTANT},
                  {{"HT"}, "SUM(v.ht)", a_traduire("Montant HT"), MONTANT},
                  {{"QUANTITE"}, "SUM(v.qte)", a_traduire("Quantité"), QUANTITE},
+                 {{"TVA"}, "SUM(v.ttc - v.ht)", a_traduire("Taxes"), MONTANT},
                  {{"FACTURE", "SOUVENT", "FOIS"}, "COUNT(DISTINCT v.piece)", a_traduire("Factures et tickets"), ENTIER},
                  {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"},
                   "SUM(v.ht) / NULLIF(SUM(v.qte), 0)",
@@ -110,7 +111,7 @@ Liste achats() {
         .en_moyenne = a_traduire("en moyenne par facture"),
         .nomme = {"ACHAT", "RECU", "LIVRE", "NOUS_LIVRE", "RECEPTION"},
         .admis = {"ENTREE", "VALEUR"},
-        .nomme_si = {{"VENTE", "VENIR", "DEPENSE", "CHER", "PAS_CHER", "LIVRAISON"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
+        .nomme_si = {{"VENTE", "VENIR", "DEPENSE", "TVA", "CHER", "PAS_CHER", "LIVRAISON"}, {"FOURNISSEUR"}, {FOURNISSEUR}},
         .noms = {{FOURNISSEUR, "c.code"}, {ARTICLE, "l.article_code"}, {FAMILLE, "a.famille_code"}},
         .textes = {"c.ville"},
         .dites = 3,
@@ -120,6 +121,10 @@ Liste achats() {
                      MONTANT},
                     {{"HT"}, "SUM(" + documents_comptes::montant("l.total_ligne_ht") + ")", a_traduire("Montant HT"), MONTANT},
                     {{"QUANTITE"}, "SUM(" + documents_comptes::QUANTITE + ")", a_traduire("Quantité"), QUANTITE},
+                    {{"TVA"},
+                     "SUM(" + documents_comptes::montant("(l.total_ligne_ttc - l.total_ligne_ht)") + ")",
+                     a_traduire("Taxes"),
+                     MONTANT},
                     {{"FACTURE", "LIVRAISON", "SOUVENT", "FOIS"}, "COUNT(DISTINCT e.id)", a_traduire("Factures"), ENTIER},
                     {{"PRIX", "PRIX_ACHAT", "CHER", "PAS_CHER", "A_COMBIEN"},
                      "SUM(" + documents_comptes::montant("l.total_ligne_ht") + ") / NULLIF(SUM(" + documents_comptes::QUANTITE +
@@ -233,6 +238,7 @@ Liste factures(Liste l) {
     l.mesures.push_back({{"ENCAISSE"}, "SUM(e.montant_regle)", a_traduire("Déjà réglé"), MONTANT});
     l.nomme.push_back("IMPAYE");
     l.nomme.push_back("PARTIEL");
+    l.nomme.push_back("CREDIT");
     l.nomme.push_back("REMISE");
     l.nomme.push_back("AVEC_REMISE");
     l.admis.push_back("STOCK");  // « il reste des factures à payer »

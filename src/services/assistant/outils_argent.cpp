@@ -69,6 +69,11 @@ std::vector<Row> resultats(DatabaseWorker& db, const indicateurs::Periode& perio
 std::vector<Row> hors_taxes(DatabaseWorker& db, const indicateurs::Periode& periode) {
     return indicateurs::ca_par_mois(db, Sens::VENTE, periode);
 }
+std::vector<Row> achats_hors_taxes(DatabaseWorker& db, const indicateurs::Periode& periode) {
+    auto rows = indicateurs::ca_par_mois(db, Sens::ACHAT, periode);
+    for (Row& row : rows) row.mettre("total_ht", row["ca_ht"]);
+    return rows;
+}
 std::vector<Row> taxes(DatabaseWorker& db, const indicateurs::Periode& periode) {
     return indicateurs::tva_par_mois(db, periode);
 }
@@ -371,6 +376,26 @@ static double cout_des_salaires(const Appel& a) {
     return cout;
 }
 
+/// What was earned on what is sold, and what is left of it once expenses and wages are paid; empty for who may not see costs.
+static std::string resultat_net(const Appel& a, double salaires) {
+    const auto marge = indicateurs::marge_vendue(a.db, a.periode);
+    if (!marge) return {};
+    documents_comptes::Condition c{indicateurs::DEPENSE_COMPTE};
+    c.dans("d.date_depense", a.periode);
+    const double depenses = a.db.fetch_scalar("SELECT SUM(d.montant_ht) FROM depenses d WHERE " + c.sql, c.valeurs).reel();
+    const ChampsTr champs = {{"marge", argent(*marge)},
+                             {"depenses", argent(depenses)},
+                             {"salaires", argent(salaires)},
+                             {"net", argent(*marge - depenses - salaires)}};
+    return tr("Marge sur ce qui a été vendu : {marge}.", champs) + "\n" +
+           (salaires > 0
+                ? tr("Résultat net, hors taxes : {net}, une fois ôtés {depenses} de dépenses et {salaires} de salaires,"
+                     " charges comprises.",
+                     champs)
+                : tr("Résultat net, hors taxes et sans les salaires : {net}, une fois ôtés {depenses} de dépenses.", champs)) +
+           "\n";
+}
+
 Reponse resultat(const Appel& a) {
     if (a.demande.champ.ends_with("_mois")) return resultats_classes(a);
     const auto t = indicateurs::totaux_periode(a.db, a.periode);
@@ -386,7 +411,10 @@ Reponse resultat(const Appel& a) {
         r.texte += "\n" + tr("Soit {montant} HT.", {{"montant", argent(ht)}});
         r.rien = t.achats == 0;
         r.montant = t.achats;
-        ajouter_mois(a, r, a_traduire("Achats TTC par mois"), {"achats"}, resultats);
+        if (a.demande.dits.contains("HT"))
+            ajouter_mois(a, r, a_traduire("Achats HT par mois"), {"total_ht"}, achats_hors_taxes);
+        else
+            ajouter_mois(a, r, a_traduire("Achats TTC par mois"), {"achats"}, resultats);
         return r;
     }
     if (champ.starts_with("tva")) {
@@ -474,11 +502,12 @@ Reponse resultat(const Appel& a) {
     r.texte += "\n" + tr("Ventes {ventes}, moins achats {achats} et dépenses {depenses}.",
                          {{"ventes", argent(t.ventes)}, {"achats", argent(t.achats)}, {"depenses", argent(t.depenses)}});
     r.texte += "\n" + tr("Les salaires n'y sont pas, et la marchandise achetée compte même si elle n'est pas encore vendue.");
-    if (const double salaires = cout_des_salaires(a); salaires > 0)
+    const double salaires = cout_des_salaires(a);
+    const std::string net = resultat_net(a, salaires);
+    if (net.empty() && salaires > 0)
         r.texte += "\n" + tr("Avec les salaires de ces mois, {salaires} charges comprises : {montant}.",
                              {{"salaires", argent(salaires)}, {"montant", argent(t.resultat() - salaires)}});
-    if (const std::string marge = indicateurs::marge_sur_le_vendu(a.db, a.periode); !marge.empty())
-        r.texte = marge + ".\n" + r.texte;  // what was earned, before the goods that wait to be sold
+    r.texte = net + r.texte;  // before the goods that wait to be sold
     r.rien = t.ventes == 0 && t.achats == 0 && t.depenses == 0;
     r.montant = t.resultat();
     ajouter_mois(a, r, a_traduire("Ventes et résultat par mois"), {"ventes", "achats", "depenses", "resultat"}, resultats);

@@ -209,18 +209,18 @@ static std::string situation(const Appel& a, const Row& d, const ChampsTr& champ
     const std::string statut = d.texte("statut"), type = d.texte("type_document");
     const double reste = reste_a_payer::de(d);
     if (statut == "ANNULE") return tr("{type} {numero} : document annulé.", champs);
-    if (statut == "BROUILLON") return tr("{type} {numero} : encore en brouillon, total {total} TTC.", champs);
+    const auto echeance = Date::lire(d.texte("echeance").substr(0, 10));
+    const std::string a_payer_le = echeance ? "\n" + tr("Échéance : {date}", {{"date", fmt_date(echeance->texte())}}) : "";
+    if (statut == "BROUILLON") return tr("{type} {numero} : encore en brouillon, total {total} TTC.", champs) + a_payer_le;
     if (!types_documents::accepte_reglement(a.db, type))
         return tr("{type} {numero} : total {total} TTC. Ce type de document ne se règle pas.", champs);
-    if (reste <= 0) return tr("{type} {numero} : entièrement réglé ({total} TTC).", champs);
+    if (reste <= 0) return tr("{type} {numero} : entièrement réglé ({total} TTC).", champs) + a_payer_le;
     if (reste_a_payer::rend_l_argent(type)) return tr("{type} {numero} : reste à rendre {reste} sur {total} TTC.", champs);
-    std::string texte = tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs);
-    if (const auto echeance = Date::lire(d.texte("echeance").substr(0, 10))) {
-        texte += "\n" + tr("Échéance : {date}", {{"date", fmt_date(echeance->texte())}});
-        if (const int retard = a.jour - *echeance; retard > 0)
-            texte += ", " + tr(selon(retard, a_traduire("en retard d'un jour"), a_traduire("en retard de {n} jours")),
-                               {{"n", affichage::entier(retard)}});
-    }
+    std::string texte =
+        tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) + a_payer_le;
+    if (const int retard = echeance ? a.jour - *echeance : 0; retard > 0)
+        texte += ", " + tr(selon(retard, a_traduire("en retard d'un jour"), a_traduire("en retard de {n} jours")),
+                           {{"n", affichage::entier(retard)}});
     return texte;
 }
 

@@ -254,6 +254,11 @@ Reponse fiche_tiers(const Appel& a) {
     } else {
         r.texte = coordonnees(*fiche, champ);
         if (r.texte.empty()) r.texte = tr("Aucune coordonnée renseignée.");
+        if (champ == "contact")  // « est-ce un client ou un fournisseur »
+            r.texte = (client                           ? tr("Client")
+                       : tiers->type == Entite::EMPLOYE ? tr("Employé")
+                                                        : tr("Fournisseur")) +
+                      "\n" + r.texte;
         r.texte = tiers->libelle + "\n" + r.texte;
         r.source = tr("Fiche tiers");
     }

@@ -90,23 +90,26 @@ Reponse parts(const Appel& a) {
 /// From the invoice to the payment that settled it.
 Reponse delais(const Appel& a) {
     if (!rbac().can("reglements", "LIST")) return refuser();
-    const Entite* client = a.demande.nom(Entite::CLIENT);
-    const bool nous = a.demande.champ == "fournisseurs";  // how long we take ourselves
-    documents_comptes::Condition factures{"e.type_document = ? AND " + reste_a_payer::comptes("e") + " AND NOT (" +
-                                              reste_a_payer::condition("e") + ") AND r.statut NOT IN ('ANNULE', 'REFUSE')",
-                                          {nous ? "FACTURE_ACHAT" : "FACTURE_VENTE"}};
+    const Entite* fournisseur = a.demande.nom(Entite::FOURNISSEUR);
+    const bool achats = fournisseur || a.demande.champ == "fournisseurs";  // how long they wait for us
+    const Entite* lui = achats ? fournisseur : a.demande.nom(Entite::CLIENT);
+    const std::string fiches = achats ? "fournisseurs" : "clients";
+    if (achats && !rbac().can("fournisseurs", "LIST")) return refuser();
+    documents_comptes::Condition factures{"e.type_document = ?", {achats ? "FACTURE_ACHAT" : "FACTURE_VENTE"}};
+    factures.et(reste_a_payer::comptes("e") + " AND NOT (" + reste_a_payer::condition("e") +
+                ") AND r.statut NOT IN ('ANNULE', 'REFUSE')");
     factures.dans("e.date_document", a.periode);
-    if (client) factures.et("e.tiers_id = ?", {client->id});
+    if (lui) factures.et("e.tiers_id = ?", {lui->id});
     struct Delai {
         double jours = 0, retard = 0;
         std::int64_t factures = 0, en_retard = 0;
     };
-    std::map<std::string, Delai> par_client;
+    std::map<std::string, Delai> par_tiers;
     Delai tout;
     for (const Row& f :
          a.db.fetch_all("SELECT c.raison_sociale AS nom, e.date_document, e.date_echeance, MAX(r.date_reglement) AS paye FROM"
                         " entetes_documents e JOIN " +
-                            std::string(nous ? "fournisseurs" : "clients") +
+                            fiches +
                             " c ON c.id = e.tiers_id JOIN affectations_reglements f ON f.document_numero ="
                             " e.numero JOIN reglements r ON r.numero = f.reglement_numero WHERE " +
                             factures.sql + " GROUP BY e.numero, c.raison_sociale, e.date_document, e.date_echeance",
@@ -114,7 +117,7 @@ Reponse delais(const Appel& a) {
         const auto date = Date::lire(f.texte("date_document").substr(0, 10)), paye = Date::lire(f.texte("paye").substr(0, 10)),
                    echeance = Date::lire(f.texte("date_echeance").substr(0, 10));
         if (!date || !paye) continue;
-        for (Delai* d : {&tout, &par_client[f.texte("nom")]}) {
+        for (Delai* d : {&tout, &par_tiers[f.texte("nom")]}) {
             d->jours += std::max(0, *paye - *date);
             ++d->factures;
             if (!echeance || *paye <= *echeance) continue;
@@ -133,25 +136,26 @@ Reponse delais(const Appel& a) {
                            : tr("{jours} jours en moyenne, aucune facture sur {n} payée en retard", champs);
     };
     std::vector<Row> rows;
-    for (const auto& [nom, d] : par_client)
+    for (const auto& [nom, d] : par_tiers)
         rows.push_back({{"nom", nom}, {"dit", dire(d)}, {"retards", d.en_retard}, {"jours", d.jours / double(d.factures)}});
     std::ranges::stable_sort(rows, std::greater(),
                              [](const Row& row) { return std::pair(row.entier("retards"), row.reel("jours")); });
     if (a.demande.champ == "courts") std::ranges::stable_sort(rows, {}, [](const Row& row) { return row.reel("jours"); });
     const ChampsTr champs = {{"periode", a.de_periode()},
-                             {"nom", client ? client->libelle
-                                     : nous ? tr("Vos fournisseurs")
-                                            : tr("Vos clients")}};
+                             {"nom", lui      ? lui->libelle
+                                     : achats ? tr("Vos fournisseurs")
+                                              : tr("Vos clients")}};
     Reponse r = repondre(tout.factures ? tr("{nom} — délai de paiement des factures {periode} :", champs) + " " + dire(tout) + "."
                                        : tr("{nom} — aucune facture entièrement payée {periode}.", champs));
     r.source = tr("Règlements");
     r.periode = a.bornes();
     r.rien = tout.factures == 0;
-    if (client) {
-        r.perimetre = client->libelle;
-        const auto accorde = a.db.fetch_scalar("SELECT delai_paiement FROM clients WHERE id = ?", {client->id}).entier();
-        r.texte += "\n" + (accorde ? tr("Délai accordé, sur sa fiche : {jours} jours.", {{"jours", accorde}})
-                                   : tr("Sa fiche ne lui accorde aucun délai."));
+    if (lui) {
+        r.perimetre = lui->libelle;
+        const auto accorde = a.db.fetch_scalar("SELECT delai_paiement FROM " + fiches + " WHERE id = ?", {lui->id}).entier();
+        r.texte += "\n" + (accorde  ? tr("Délai accordé, sur sa fiche : {jours} jours.", {{"jours", accorde}})
+                           : achats ? tr("Sa fiche ne dit aucun délai.")
+                                    : tr("Sa fiche ne lui accorde aucun délai."));
     } else {
         dire_les_premiers(r, rows, "nom", [](const Row& row) { return row.texte("dit"); });
     }

@@ -570,9 +570,10 @@ Lu Question::lire(const std::vector<Entite>& choisis, const periodes::Repere& jo
           .numero = numero_,
           .corriges = corriges_,
           .qui = demande_qui()};
-    std::string introduit;  // the concept before a name: "client Kombelo" says no more than his name
-    std::string sujet;      // what the question is about so far
-    bool et = false;        // and something else
+    std::string introduit;           // the concept before a name: "client Kombelo" says no more than his name
+    std::string sujet;               // what the question is about so far
+    std::set<std::string> enumeres;  // subjects that stand beside each other
+    bool et = false;                 // and something else
     for (const Terme& terme : Lexique::actuel().lire(reste)) {
         const std::string& mot = terme.mots[0];
         if (terme.concept_ == Lexique::NEUTRE && !std::ranges::all_of(terme.mots, francais::est_vide)) lu.sans_verbe = false;
@@ -580,7 +581,13 @@ Lu Question::lire(const std::vector<Entite>& choisis, const periodes::Repere& jo
         if (mot.starts_with('@')) et = false;  // « de riz et de ciment »
         if (!terme.concept_.empty() && terme.concept_ != Lexique::NEUTRE && !joue(terme.concept_, "a_cote_du_sujet")) {
             if (terme.position && reste[terme.position - 1] == "par") lu.corriges.insert(terme.concept_);
-            if (et && !sujet.empty()) lu.joints.insert({sujet, terme.concept_});
+            // « Ventes, achats et dépenses » are three.
+            if (!joue(terme.concept_, "se_demande_seul")) enumeres.clear();
+            if (et && !sujet.empty()) {
+                lu.joints.insert({sujet, terme.concept_});
+                lu.joints.insert(enumeres.begin(), enumeres.end());
+            }
+            if (joue(terme.concept_, "se_demande_seul")) enumeres.insert(terme.concept_);
             sujet = terme.concept_;
             et = false;
         }

@@ -276,7 +276,7 @@ std::vector<Candidat> Suite::a_la_suite(const Lu& lu) const {
             c.demande.colonnes.insert(c.demande.colonnes.begin(), avant.colonnes.begin(), avant.colonnes.end());
     }
     // « Et les factures », after the cancelled ones, and « et le stock », after the cash, ask for something else.
-    if (joue(question_.mots().front(), "suite") && !lu.passe)
+    if (joue(question_.mots().front(), "suite") && !lu.passe && !dit(lu, "HT") && !dit(lu, "TTC"))
         std::erase_if(candidats, [&](const Candidat& c) {
             Demande sans = c.demande;
             sans.dits = avant.dits;

@@ -442,7 +442,7 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
     return rows;
 }
 
-std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode) {
+std::optional<double> marge_vendue(DatabaseWorker& db, const Periode& periode) {
     if (!peut_voir_couts()) return {};
     struct Vendu {
         double qte = 0, ht = 0;
@@ -489,7 +489,12 @@ std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode) {
         }
         if (!codes.empty()) passer();
     }
-    return tr("Marge sur ce qui a été vendu : {montant}", {{"montant", affichage::argent(marge)}});
+    return marge;
+}
+
+std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode) {
+    const auto marge = marge_vendue(db, periode);
+    return marge ? tr("Marge sur ce qui a été vendu : {montant}", {{"montant", affichage::argent(*marge)}}) : "";
 }
 
 std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVentes& filtre) {

@@ -37,8 +37,9 @@ std::map<std::string, double> ca_par_famille(DatabaseWorker& db, const FiltreVen
 /// names his invoices bear.
 std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtre, bool avec_marge = false);
 
-/// "Marge sur ce qui a été vendu : 9 543 FCFA", which stands beside each result: goods that wait to be sold weigh on that.
-/// Nothing for who may not see what goods cost.
+/// What was earned on goods that are sold, whatever waits to be. Nothing for who may not see what goods cost.
+std::optional<double> marge_vendue(DatabaseWorker& db, const Periode& periode);
+/// "Marge sur ce qui a été vendu : 9 543 FCFA", which stands beside each result.
 std::string marge_sur_le_vendu(DatabaseWorker& db, const Periode& periode);
 
 /// Both days are needed, in any order. By code, one after the other: years of all articles fill the memory of a small machine.
