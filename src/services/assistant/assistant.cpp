@@ -186,8 +186,24 @@ bool choisit_un_nom(const Reponse& retour) {
     return std::ranges::any_of(retour.contexte.choix, [](const Demande& demande) { return !demande.noms.empty(); });
 }
 
+/// « Le riz et le ciment ensemble »: what they come to, where each is goods and has a figure of the same kind. Empty else.
+std::string dire_le_total(std::string_view question, const std::vector<Demande>& demandes, const std::vector<Reponse>& reponses) {
+    static const Motif ENSEMBLE(R"(\b(?:ensemble|au total|en tout|total|somme|cumul|additionne)\b)");
+    const auto marchandise = [&](const Demande& d) {
+        return d.intention == demandes[0].intention && d.champ == demandes[0].champ && d.noms.size() == 1 &&
+               d.noms[0].est_marchandise();
+    };
+    if (!ENSEMBLE.chercher(francais::phrase(question)) || !std::ranges::all_of(demandes, marchandise)) return {};
+    double total = 0;
+    for (const Reponse& r : reponses) {
+        if (!r.montant) return {};
+        total += *r.montant;
+    }
+    return tr_valeur(tr("Ensemble"), affichage::argent(total));
+}
+
 /// « Stock du riz », where there are three: a line for each. One of them may still be chosen.
-Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const Date& jour) {
+Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const Date& jour, std::string_view question = "") {
     std::vector<std::string> lignes;
     std::vector<Reponse> reponses;
     const auto demander = [&] {
@@ -225,7 +241,10 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
         if (de_tout) ligne = tr("Toute l'entreprise") + " — " + ligne;
         lignes.push_back("• " + (ligne.find(une.perimetre) != ligne.npos ? ligne : une.perimetre + " — " + ligne));
     }
-    if (autres) lignes.push_back(tr("Il y en a {n} autres.", {{"n", autres}}));
+    if (autres)
+        lignes.push_back(tr("Il y en a {n} autres.", {{"n", autres}}));
+    else if (const std::string total = dire_le_total(question, choix.contexte.choix, reponses); !total.empty())
+        lignes.push_back(total);
     choix.texte = joindre(lignes, "\n");
     choix.statut = Statut::OK;
     choix.contexte.derniere = choix.contexte.choix[0];
@@ -243,7 +262,7 @@ Reponse repondre_par_liste(DatabaseWorker& db, const std::string& question, std:
     for (const Demande& d : demandes) choix.choix.push_back(lecture::libelle(d));
     const Demande premiere = demandes[0];
     choix.contexte.choix = std::move(demandes);
-    Reponse r = dire_chacun(db, std::move(choix), 0, jour);
+    Reponse r = dire_chacun(db, std::move(choix), 0, jour, question);
     if (r.statut == Statut::OK) r.contexte.derniere = premiere;  // what follows goes on with it
     return sans_eux(std::move(r));
 }
@@ -480,7 +499,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
             chiffres           ? de_tout(comprise,
                                          avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour))
             : comprise.compare ? comparer(db, comprise.retour.contexte, jour, posee.dit("TOTAL"))
-                               : dire_chacun(db, std::move(comprise.retour), comprise.autres, jour);
+                               : dire_chacun(db, std::move(comprise.retour), comprise.autres, jour, question);
         return comprise.compare ? reponse : dire_ce_qui_manque(std::move(reponse), posee.nuances(jour));  // « entre les deux »
     }
     Reponse reponse;

@@ -725,6 +725,11 @@ private:
                 continue;
             Demande d = dite;
             d.champ = liste.id;
+            // « À Mouila ou à Oyem »: each of the two.
+            if (d.textes.size() > 1 && std::ranges::count(posee_.mots(), "ou") && !ecrit("PAR") && !ecrit("VILLE") &&
+                (liste.dites || ecrit("COMBIEN")) &&
+                std::ranges::any_of(liste.axes, [](const auto& axe) { return std::ranges::count(axe.mots, "VILLE") > 0; }))
+                d.mots.insert(d.mots.end(), {"PAR", "VILLE"});
             const bool reste = lue_.dit("RESTE") && avant_ && avant_->champ.ends_with("caissements");  // whatever was paid then
             if (avant_ && !d.periode && !liste.jour.empty() && !de_la_derniere && !reste) d.periode = avant_->periode;
             // « La dernière facture », of whom is spoken of.

@@ -474,6 +474,12 @@ Reponse prix_de_tous(const Appel& a, const Entite& articles) {
     return r;
 }
 
+/// The figure by which two periods, or two articles, are compared.
+std::optional<double> montant_vendu(const Appel& a, const Row& vendu) {
+    if (a.demande.champ == "prix_vendu") return {};
+    return vendu.reel(a.demande.mesure == indicateurs::Tri::MARGE ? "marge_ht" : "ca_ht");
+}
+
 /// Of all articles that bear one name.
 Reponse ventes_de_tous(const Appel& a, const Entite& articles, const Entite* client) {
     auto rows = indicateurs::ventes_par_article(a.db, {.periode = a.periode, .client_id = client ? client->id : 0}, true);
@@ -489,6 +495,7 @@ Reponse ventes_de_tous(const Appel& a, const Entite& articles, const Entite* cli
     if (const double qte = total.reel("qte"); a.demande.champ == "prix_vendu" && qte > 0)
         r.texte += "\n" + tr("En moyenne {prix} HT l'unité.", {{"prix", argent(total.reel("ca_ht") / qte)}}) +
                    dernier_prix(a, articles, client);
+    r.montant = montant_vendu(a, total);
     r.rien = rows.empty();
     return r;
 }
@@ -581,6 +588,7 @@ Reponse ventes(const Appel& a, const Entite& article) {
                    dernier_prix(a, article, client);
     r.source = tr("Rapports — Top articles");
     r.periode = a.bornes();
+    r.montant = montant_vendu(a, vendu);
     r.rien = vendu.empty();
     return r;
 }

@@ -85,6 +85,7 @@ TEST_P(ConversationAssistant, chacun_des_articles_nommes_a_sa_ligne) {
         EXPECT_THAT(lignes, Contains(HasSubstr("Riz parfumé 25 kg — "))) << question;
     }
     EXPECT_NE(demander("ventes du savon sans le riz").statut, Statut::OK);
+    EXPECT_THAT(demander("ventes du savon et du riz ensemble").texte, HasSubstr("\nEnsemble : "));
 }
 
 TEST_P(ConversationAssistant, a_est_un_verbe_avant_d_etre_une_initiale) {
