@@ -224,7 +224,8 @@ Liste tickets() {
                     "(SELECT MIN(m.libelle) FROM paiements_tickets_pos q JOIN modes_paiement m ON m.code = q.mode_paiement_code"
                     " WHERE q.ticket_id = t.id)",
                     a_traduire("Mode de paiement")}},
-        .filtres = {{{"ANNULE", "ANNULE_PAR"}, "t.statut = 'ANNULE'", a_traduire("annulés"), Filtre::ETAT}}};
+        .filtres = {{{"ANNULE", "ANNULE_PAR"}, "t.statut = 'ANNULE'", a_traduire("annulés"), Filtre::ETAT},
+                    {{"NON_TRANSFORME"}, "COALESCE(t.facture_numero, '') = ''", a_traduire("pas encore facturés")}}};
 }
 
 Liste sessions() {

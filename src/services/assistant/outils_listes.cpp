@@ -290,7 +290,12 @@ static Reponse compter(const Appel& a) {
              {*a.demande.n});
     if (p.axe && p.ordre != Plan::AUCUN && p.axe->donnee == Donnee::TEXTE)  // nobody is none of them
         c.et("COALESCE(" + p.axe->sql + ", '') <> ''");
-    const double tout = p.part ? le_tout(a, l, p, table, *mesures.front()) : 0;
+    // « La part des factures impayées »: what is left of them, in what all invoices come to.
+    const bool d_elles_seules = p.part && a.demande.noms.empty() && a.demande.textes.empty() && !p.axe &&
+                                std::ranges::any_of(p.filtres, [&](const listes::Filtre* f) {
+                                    return std::ranges::find_first_of(f->mots, mesures.front()->mots) != f->mots.end();
+                                });
+    const double tout = p.part ? le_tout(a, l, p, table, d_elles_seules ? l.mesures.front() : *mesures.front()) : 0;
     const auto part = [&](const Value& valeur) {
         return tout > 0 ? affichage::taux(100 * valeur.reel() / tout, 1) : std::string();
     };
