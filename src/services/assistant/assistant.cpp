@@ -426,7 +426,8 @@ std::string selon_ce_qui_precede(std::string question, const Contexte& contexte)
             "^(?:et )?(?:lequel|laquelle|qui)(?: des deux| d entre eux)? (?:me |nous )?(?:paie|paye|regle) le (?:plus|mieux) "
             "(?:vite|rapidement)$");
     if (avant.champ == "jours_semaine" && LE_PIRE.chercher(phrase)) return "ventes joursemaine";
-    if (avant.intention == "depenses" && avant.periode && AUGMENTE.chercher(phrase)) return "par rapport au mois d avant";
+    if ((avant.intention == "depenses" || avant.champ == "depenses") && avant.periode && AUGMENTE.chercher(phrase))
+        return "par rapport au mois d avant";
     if (std::ranges::count(avant.noms, Entite::CLIENT, &Entite::type) > 1 && PAIE_VITE.chercher(phrase))
         return "ils paient en combien de jours";
     if (avant.intention == "liste") return MOYEN.chercher(phrase) ? "en moyenne" : question;

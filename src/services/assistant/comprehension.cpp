@@ -283,7 +283,11 @@ private:
             return Comprise{.retour = proposer_proches({}), .chiffres = true};
         Demande autre = avant;
         const periodes::Jours elle{*Date::lire(avant.periode->debut), *Date::lire(avant.periode->fin)};
-        const periodes::Jours alors = periodes::en_regard(mots, jour_, elle).value_or(*lue.jours);
+        // « Que le mois d'avant » is said from there, « que le mois dernier » from today.
+        const auto dit = [&](const char* mot) { return std::ranges::count(mots, mot) > 0; };
+        const periodes::Jours alors = question_.a_un("relatif") && (dit("mois") || dit("semaine") || dit("annee"))
+                                          ? periodes::d_avant(elle, jour_, dit("annee"))
+                                          : periodes::en_regard(mots, jour_, elle).value_or(*lue.jours);
         autre.periode = {alors.debut.texte(), alors.fin.texte()};
         // « Par rapport à avril », after that one: the figure before it.
         if (autre.periode == avant.periode && contexte_.avant_derniere) autre = *contexte_.avant_derniere;
@@ -308,17 +312,24 @@ private:
         return true;
     }
 
-    /// « Quelle famille a le plus augmenté », after the sales of two months: from one to the other.
+    /// « Quelle famille a le plus augmenté », after the sales of one month, or of two: from one to the other.
     std::optional<Comprise> ecarts_des_memes() const {
-        if (!contexte_.chacun || contexte_.choix.size() != 2 || !question_.a_un("change")) return {};
-        if (!std::ranges::all_of(contexte_.choix, [](const Demande& d) { return d.periode.has_value(); })) return {};
+        if (!question_.a_un("change") || !contexte_.derniere || !contexte_.derniere->periode) return {};
         francais::Mots mots = dits_;
         std::erase_if(mots, [](const std::string& mot) { return joue(mot, "change"); });
         const Comprise une = Comprehension(db_, joindre(mots, " "), {}, jour_).comprendre();
         if (une.genre != Comprise::CHIFFRES || une.demande.periode || !est_un_classement(une.demande)) return {};
         std::vector<Demande> deux(2, une.demande);
-        for (std::size_t i = 0; i < 2; ++i) deux[i].periode = contexte_.choix[i].periode;
-        if (deux[0].periode == deux[1].periode || !dire_les_ecarts(deux)) return {};
+        if (contexte_.chacun && contexte_.choix.size() == 2 && contexte_.choix[0].periode != contexte_.choix[1].periode) {
+            for (std::size_t i = 0; i < 2; ++i) deux[i].periode = contexte_.choix[i].periode;
+        } else {
+            const periodes::Jours elle{*Date::lire(contexte_.derniere->periode->debut),
+                                       *Date::lire(contexte_.derniere->periode->fin)};
+            const periodes::Jours avant = periodes::d_avant(elle, jour_);
+            deux[0].periode = contexte_.derniere->periode;
+            deux[1].periode = {avant.debut.texte(), avant.fin.texte()};
+        }
+        if (!deux[0].periode || !deux[1].periode || !dire_les_ecarts(deux)) return {};
         Comprise comprise{.compare = true, .chiffres = true};
         comprise.retour.contexte = {.choix = std::move(deux), .chacun = true};
         return comprise;

@@ -539,14 +539,13 @@ std::optional<Jours> en_regard(const francais::Mots& mots, const Date& aujourdhu
     return trouvees.size() == 1 ? en_regard(trouvees[0], celle).value_or(trouvees[0].jours) : std::optional<Jours>();
 }
 
-/// The one before it: the same months or days.
-static std::string d_avant(const Jours& jours, const Date& aujourdhui, bool annee) {
+Jours d_avant(const Jours& jours, const Date& aujourdhui, bool annee) {
     const int duree = jours.fin - jours.debut + 1;
     const bool mois = jours.debut.jour == 1 && (jours.fin == jours.fin.fin_de_mois() || jours.fin == aujourdhui);
     const int combien = annee ? 12 : (jours.fin.annee - jours.debut.annee) * 12 + jours.fin.mois - jours.debut.mois + 1;
-    const Date debut = mois ? jours.debut.plus_mois(-combien) : jours.debut.plus_jours(-duree),
-               fin = mois && jours.fin != jours.fin.fin_de_mois() ? jours.fin.plus_mois(-combien) : jours.debut.plus_jours(-1);
-    return dire({debut, fin});
+    if (!mois) return {jours.debut.plus_jours(-duree), jours.debut.plus_jours(-1)};
+    const Date fin = jours.fin.plus_mois(-combien);
+    return {jours.debut.plus_mois(-combien), jours.fin == jours.fin.fin_de_mois() ? fin.fin_de_mois() : fin};
 }
 
 Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
@@ -565,8 +564,8 @@ Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
         std::erase_if(avant, [](const auto& mot) { return Lexique::actuel().joue(mot, "article"); });
         const bool annee = std::ranges::count(mots, "annee") > 0;
         if (std::ranges::any_of(mots, joue("change")) && (avant.empty() || !joue("que")(avant.back())))
-            return {.chacune = {en_mots(entier),
-                                en_mots(std::string(entier).replace(debut, fin - debut, d_avant(jours, aujourdhui, annee)))}};
+            return {.chacune = {en_mots(entier), en_mots(std::string(entier).replace(debut, fin - debut,
+                                                                                     dire(d_avant(jours, aujourdhui, annee))))}};
         if (jours.fin >= aujourdhui) return {};
         const int duree = jours.fin - jours.debut;
         const std::string la_notre = duree == 0   ? " aujourd hui "

@@ -43,6 +43,8 @@ struct Deux {
 };
 /// `compare`: it asks what lies between them, so that « mars et avril » are two.
 Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare);
+/// The ones before: as many months or days, or those of the year before.
+Jours d_avant(const Jours& jours, const Date& aujourdhui, bool annee = false);
 /// With what days these are compared: « par rapport à l'an dernier », of December, means the December before. Nothing where the
 /// words name no period, or several.
 std::optional<Jours> en_regard(const francais::Mots& mots, const Date& aujourdhui, const Jours& celle);
