@@ -842,8 +842,12 @@ bool Question::demande_des_donnees(const Date& jour) const {
     static const Motif LEQUEL(
         R"(^(?:(?:et|alors|bonjour|nilo|dis moi) )*(?:(?:chez |dans |de |a |pour |avec |sur )?(?:quel(?:le)?s?|lequel|laquelle|lesquel(?:le)?s) (?!difference|colonne|option|page|format)|combien |compare |comparez |y a t il |a t on |avons nous |est ce qu on |(?:notre|nos) (?!client)|(?:client|fournisseur|facture|article|livraison|commande|ecriture|marchandise|retour|employe|avoir|depense|paiement)s (?!comment))|\b(?:a t|ont) (?:il|elle)s?\b|\bl(?:e|a|es) (?:plus|moins) \w+$|\bcombien *$)"),
         A_FAIRE(R"(\b(?:je|j|peut|peux|peuvent|faut|doit on|dois)\b)");
+    // « Si je baisse le prix, je gagne combien », « je l'ai atteint combien de fois ».
+    static const Motif COMBIEN_AU_JUSTE(
+        R"(^si (?:je|j|on|nous|le|la|les)\b.*\bcombien\b|\bcombien de fois\b|\b(?:me|nous) reste (?:t il )?combien\b)");
     const std::string texte = joindre(mots_, " ");
     if (dit("AIDE") || dit("DEFINITION") || a_un("d_usage")) return false;
+    if (COMBIEN_AU_JUSTE.chercher(texte)) return true;
     if (LEQUEL.chercher(texte) && !A_FAIRE.chercher(texte)) return true;
     if (dit("ORDRE") || dit_un_geste(false) || affirme()) return false;
     static const Motif QUELQU_UN_AGIT(R"(\b(?:je|j|peut on|on peut) (?!ai\b)|\b(?:un|une|difference) \w)"),
