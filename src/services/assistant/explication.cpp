@@ -191,7 +191,7 @@ private:
                 lue_.passe = passe.jours;
             mots_ = passe.reste;
         }
-        if (lue_.passe && lue_.passe->debut == periodes::TOUJOURS) lue_.passe = lue_.avenir = {};
+        if (lue_.passe && lue_.passe->debut == periodes::TOUJOURS && lue_.passe->fin >= jour_) lue_.passe = lue_.avenir = {};
         return true;
     }
 
@@ -374,7 +374,8 @@ private:
                 continue;
             // « Vendus à plus de 5 000 » tells their price, « pour plus de » what they add up to.
             if ((terme.concept_ == "PLUS_DE" || terme.concept_ == "MOINS_DE") && terme.position > 0 &&
-                mots_[terme.position - 1] == "a" && (parle_de_vendre() || suit_une_marchandise(terme.position - 1)))
+                mots_[terme.position - 1] == "a" && !mot.starts_with("depass") &&
+                (parle_de_vendre() || suit_une_marchandise(terme.position - 1)))
                 d.mots.emplace_back("PRIX");
             if (mot.starts_with('%')) {
                 d.mots.push_back(mot.substr(1));

@@ -482,6 +482,19 @@ Reponse resultat(const Appel& a) {
         r.rien = rows.empty();
         return r;
     }
+    if (champ == "flux") {
+        Reponse r = chiffre(a,
+                            tr("Encaissements moins décaissements {periode} : {montant}.",
+                               {{"periode", a.de_periode()}, {"montant", argent(t.encaisse - t.decaisse)}}),
+                            a_traduire("Rapports — Recettes"));
+        r.texte +=
+            "\n" + tr("Encaissé {entre}, décaissé {sorti}.", {{"entre", argent(t.encaisse)}, {"sorti", argent(t.decaisse)}});
+        r.texte += "\n" + tr("Sans les apports et retraits du propriétaire, ni les virements entre vos comptes.");
+        r.rien = t.encaisse == 0 && t.decaisse == 0;
+        r.montant = t.encaisse - t.decaisse;
+        ajouter_mois(a, r, a_traduire("Encaissements et décaissements par mois"), {"encaisse", "decaisse", "solde"}, recettes);
+        return r;
+    }
     if (champ == "encaisse" || champ == "decaisse") {
         const bool entre = champ == "encaisse";
         Reponse r = chiffre(a,

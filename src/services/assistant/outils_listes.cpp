@@ -425,7 +425,7 @@ static Reponse compter(const Appel& a) {
         if (p.axe->donnee == Donnee::MOIS && dernier != dernier.fin_de_mois())
             dernier = Date{dernier.annee, dernier.mois, 1}.plus_jours(-1);
         if (const int unites = temps ? duree(p.axe->donnee, debut, dernier) : 0;
-            unites > 1 && !p.par_piece && (p.moyenne || r.tableau->lignes.size() > 1)) {
+            unites > 1 && !p.par_piece && r.tableau && (p.moyenne || r.tableau->lignes.size() > 1)) {
             Params valeurs = table.valeurs;
             valeurs.push_back(dernier.texte());
             const Row total = a.db.fetch_one("SELECT " + selection(colonnes_sommees(colonnes)) + depuis + " AND SUBSTR(" +
