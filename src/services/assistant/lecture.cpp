@@ -746,6 +746,7 @@ private:
                             d.noms.push_back(e);
             if (de_lui_ && d.noms.empty() && d.numero.empty()) continue;
             const auto plan = planifier(liste, d);
+            if (plan && rien_de_dit && ecrit("PAR") && !plan->axe) continue;  // « par famille » asks for no families
             if (!plan || !convient(d) || (!d.textes.empty() && !existent(db_, liste, d.textes))) continue;
             if ((!d.numero.empty() && !existe(db_, liste, d.numero)) || !dater(d, *plan)) continue;
             for (Demande& une : une_chacun(d, *plan)) possibles_.emplace_back(plan->accord, adresser(db_, std::move(une)));

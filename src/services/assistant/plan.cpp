@@ -65,6 +65,11 @@ public:
         if (p_.part && dit("STOCK") && !parmi(l_.nomme, "STOCK"))
             return {};                              // the part of the stock that is in lots isn't all of it
         if (p_.distincts && p_.moyenne) return {};  // « combien d'articles par facture »
+        // « Facturé, payé, reste dû » asks for three sums: no invoice is paid and unpaid.
+        const auto est_nie = [&](const Filtre* f) {
+            return std::ranges::any_of(p_.filtres, [&](const Filtre* autre) { return autre->sql == "NOT (" + f->sql + ")"; });
+        };
+        if (std::ranges::any_of(p_.filtres, est_nie)) return {};
         if (p_.distincts && (p_.ordre == Plan::PREMIER || p_.ordre == Plan::DERNIER)) return {};  // « venus la première fois »
         // « Fournisseurs de Libreville » asks which, and not how many.
         if (!l_.dites && !l_.ligne.empty() && !dit("COMBIEN") && !dit("TOTAL") &&
