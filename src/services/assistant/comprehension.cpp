@@ -312,9 +312,10 @@ private:
         return true;
     }
 
-    /// « Quelle famille a le plus augmenté », after the sales of one month, or of two: from one to the other.
+    /// « Quelle famille a le plus augmenté », after the sales of one month, or of two: from one to the other. Who spoke of none
+    /// means the last one that is over.
     std::optional<Comprise> ecarts_des_memes() const {
-        if (!question_.a_un("change") || !contexte_.derniere || !contexte_.derniere->periode) return {};
+        if (!question_.a_un("change")) return {};
         francais::Mots mots = dits_;
         std::erase_if(mots, [](const std::string& mot) { return joue(mot, "change"); });
         const Comprise une = Comprehension(db_, joindre(mots, " "), {}, jour_).comprendre();
@@ -323,10 +324,12 @@ private:
         if (contexte_.chacun && contexte_.choix.size() == 2 && contexte_.choix[0].periode != contexte_.choix[1].periode) {
             for (std::size_t i = 0; i < 2; ++i) deux[i].periode = contexte_.choix[i].periode;
         } else {
-            const periodes::Jours elle{*Date::lire(contexte_.derniere->periode->debut),
-                                       *Date::lire(contexte_.derniere->periode->fin)};
+            const Date ce_mois{jour_.annee, jour_.mois};
+            periodes::Jours elle{ce_mois.plus_mois(-1), ce_mois.plus_jours(-1)};
+            if (contexte_.derniere && contexte_.derniere->periode)
+                elle = {*Date::lire(contexte_.derniere->periode->debut), *Date::lire(contexte_.derniere->periode->fin)};
             const periodes::Jours avant = periodes::d_avant(elle, jour_);
-            deux[0].periode = contexte_.derniere->periode;
+            deux[0].periode = {elle.debut.texte(), elle.fin.texte()};
             deux[1].periode = {avant.debut.texte(), avant.fin.texte()};
         }
         if (!deux[0].periode || !deux[1].periode || !dire_les_ecarts(deux)) return {};

@@ -71,6 +71,7 @@ Liste ventes() {
                      PAR_VILLE,
                      {{"PAR_VENDEUR"}, "COALESCE(w.raison_sociale, u.nom, v.vendeur)", a_traduire("Vendeur")}},
             .filtres = {{{"EXONERE"}, "v.ttc = v.ht", a_traduire("sans taxe")},
+                        {{"EN_CAISSE"}, "v.piece < 0", a_traduire("à la caisse")},
                         {{"A_PERTE"}, "ABS(v.ht) < ABS(v.qte) * (" + documents_comptes::COUT + ")", a_traduire("à perte")}}};
 }
 
