@@ -242,6 +242,7 @@ private:
             }
         }
         finir();
+        oublier_le_nom_nie(mots_, lue_.mentions);
         // « Ce qui se vend avec la peinture » is no paint.
         for (std::size_t i = 0; i < mots_.size(); ++i)
             if (mots_[i] == "avec") {

@@ -325,7 +325,10 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
         std::ranges::any_of(
             connues(), [&](const ColonneTableau& c) { return est_cachee(c) && std::ranges::count(demande.colonnes, c.nom); }))
         return refuser(tr(SANS_DROIT));
-    if (const Entite* tous = demande.nom(Entite::ARTICLE); tous && !tous->codes.empty() && !se_dit_de_plusieurs(demande))
+    const Entite* tous = demande.nom(Entite::ARTICLE);
+    if (tous && !tous->codes.empty() && demande.intention == "fiche_article" && demande.champ == "minimum")
+        return executer(db, {.intention = "liste", .champ = "articles", .noms = {*tous}, .mots = {"MINIMUM"}}, jour);
+    if (tous && !tous->codes.empty() && !se_dit_de_plusieurs(demande))
         return repondre(tr("{n} articles s'appellent « {nom} » : dites lequel, ou son code.",
                            {{"n", affichage::entier(double(tous->codes.size()))}, {"nom", tous->libelle}}),
                         Statut::CLARIFICATION);

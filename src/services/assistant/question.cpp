@@ -169,6 +169,18 @@ bool est_un_vrai_mot(const std::string& mot) {
     return aide_index::est_dit(mot) || joue(mot, "vrai_mot") || joue(francais::singulier(mot), "vrai_mot");
 }
 
+void oublier_le_nom_nie(Mots& mots, std::vector<Noms::Mention>& mentions) {
+    if (mentions.size() != 2 || mentions[0].candidats[0].est_marchandise() != mentions[1].candidats[0].est_marchandise()) return;
+    const auto nom = std::ranges::find(mots, "@@"), autre = std::ranges::find(mots, "@");
+    if (nom == mots.end() || autre >= nom) return;
+    static const std::set<std::string> ENTRE = {"le", "la", "les", "l", "celui", "celle", "ceux", "celles"};
+    auto pas = nom;
+    while (pas != autre && ENTRE.contains(pas[-1])) --pas;
+    if (pas[-1] != "pas") return;
+    mots.erase(pas - 1, nom + 1);
+    mentions.pop_back();
+}
+
 Question::Question(DatabaseWorker& db, std::string_view texte) : db_(&db) {
     lire_documents(texte);
 }
@@ -378,6 +390,7 @@ void Question::nommer(bool aussi_connus) {
             inconnus_.push_back(mot);
     }
     if (corriges_.erase("PORTEFEUILLE")) nommer_le_mode();  // « virment »
+    oublier_le_nom_nie(mots_, mentions_);
     for (std::size_t i = 1; i < mots_.size(); ++i)
         if (marque_un_nom(mots_[i - 1]) && marque_un_nom(mots_[i])) {
             const auto &debut = mentions_[mots_[i - 1].size() - 1], &fin = mentions_[mots_[i].size() - 1];

@@ -21,6 +21,8 @@ inline constexpr const char* DOCUMENT = "@DOCUMENT";
 inline bool marque_un_nom(std::string_view mot) {
     return mot.starts_with('@') && mot != DOCUMENT;
 }
+/// « L'huile moteur, pas la végétale »: what is named last, and denied, was left out by the other name already.
+void oublier_le_nom_nie(francais::Mots& mots, std::vector<Noms::Mention>& mentions);
 
 /// The words of a text. What people write in short is written out, and « ça » is no turnover.
 francais::Mots en_clair(std::string_view texte);
