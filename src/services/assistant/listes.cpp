@@ -89,7 +89,7 @@ std::vector<Liste> declarer() {
     dormants.nomme_si = {};
     dormants.nomme_par = {};
     dormants.admis = {"STOCK", "RESTE", "ARTICLE"};
-    dormants.exige = {"DEPOT", "OU"};  // of all of them, the articles tell it
+    dormants.exige = {"STOCK", "VALEUR", "DEPOT", "OU"};  // else the articles tell it
     dormants.exige_noms = {DEPOT};
     for (Liste* l : {&retours, &rendus})
         l->axes.push_back({{"DEPOT", "OU"}, "(SELECT x.libelle FROM depots x WHERE x.code = e.depot_code)", a_traduire("Dépôt")});

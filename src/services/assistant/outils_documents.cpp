@@ -263,7 +263,7 @@ Reponse piece(const Appel& a) {
         if (!prevue.empty() || commande)
             r.texte += "\n" + tr_valeur(tr("Livraison prévue"), prevue.empty() ? tr("non renseigné") : fmt_date(prevue));
     }
-    if (commande && d->texte("statut") != "ANNULE") r.texte += livraison(a, *d);
+    if ((commande || type == "FACTURE_ACHAT") && d->texte("statut") != "ANNULE") r.texte += livraison(a, *d);
     if (commande || type == "BON_LIVRAISON_CLI" || type == "BON_RECEPTION" || type == "DEVIS_PROFORMA") r.texte += facturation(a);
     if (reste_a_payer::rend_l_argent(type)) r.texte += provenance(a);
     if (champ.empty()) r.texte += "\n" + tr_valeur(tiers == "CLIENT" ? tr("Client") : tr("Fournisseur"), d->texte("tiers_nom"));

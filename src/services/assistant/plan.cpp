@@ -392,7 +392,8 @@ private:
         const bool colonnes = !p_.mesures.empty() || !p_.champs.empty();
         // « Komo », of clients, says nothing that is told without a column.
         const bool dit_plus = colonnes || !p_.sans.empty() || !p_.filtres.empty() || p_.axe || p_.distincts;
-        const bool nommee = std::ranges::any_of(d_.mots, [&](const std::string& mot) { return parmi(l_.nomme, mot); });
+        const bool nommee = std::ranges::any_of(
+            d_.mots, [&](const std::string& mot) { return parmi(l_.nomme, mot) || parmi(l_.nomme_si.mots, mot); });
         if (!l_.dites && !d_.noms.empty() && !dit_plus && !nommee) return false;
         const bool de_temps = p_.axe && (p_.axe->donnee == Donnee::MOIS || p_.axe->donnee == Donnee::DATE);
         if (p_.moyenne && p_.mesures.empty() && !p_.champs.empty()) return false;  // « le prix moyen »: fields don't add up
@@ -426,9 +427,10 @@ private:
         if (!l_.nombre && cite_ && !d_.mots.empty() && d_.mots.front() == "ARTICLE" && !p_.axe && !p_.distincts &&
             !noms(ARTICLE) && p_.mesures.empty() && p_.ordre == Plan::AUCUN && !p_.moyenne && !dit("COMBIEN") && !dit("TOTAL"))
             p_.axe = trouver(l_.axes, "ARTICLE");
-        // « En stock au Nord mais pas au Sud »: which goods.
-        if (!l_.absents.empty() && noms(DEPOT) && !p_.axe && !dit("COMBIEN") && !dit("TOTAL") && !dit("VALEUR") &&
-            std::ranges::any_of(d_.exclus, [](const auto& lui) { return lui[0].type == DEPOT; }))
+        // « En stock au Nord mais pas au Sud », « articles en stock sans vente »: which goods.
+        const bool ailleurs = noms(DEPOT) && std::ranges::any_of(d_.exclus, [](const auto& lui) { return lui[0].type == DEPOT; });
+        if (!l_.absents.empty() && !p_.axe && !dit("COMBIEN") && !dit("TOTAL") && !dit("VALEUR") &&
+            (ailleurs || (dit("ARTICLE") && dit("JAMAIS_VENDU"))))
             p_.axe = trouver(l_.axes, "ARTICLE");
         if (l_.mensuelle && !d_.noms.empty() && !d_.periode && p_.ordre == Plan::AUCUN && !p_.axe && !p_.moyenne && !p_.part &&
             !p_.nombre && !p_.lignes && !dit("TOTAL") && p_.filtres.empty())
