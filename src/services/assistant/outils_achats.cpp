@@ -16,8 +16,7 @@ namespace assistant::outils {
 using affichage::argent;
 
 /// The lines that suppliers invoiced: of one of them, of a family, of these articles.
-static documents_comptes::Condition lignes_achetees(const Appel& a) {
-    documents_comptes::Condition lignes = documents_comptes::documents(Sens::ACHAT, a.periode);
+static documents_comptes::Condition lignes_achetees(const Appel& a, documents_comptes::Condition lignes) {
     lignes.et(documents_comptes::LIGNE_COMPTE);
     if (const Entite* fournisseur = a.demande.nom(Entite::FOURNISSEUR)) lignes.et("e.tiers_id = ?", {fournisseur->id});
     if (const Entite* famille = a.demande.nom(Entite::FAMILLE))
@@ -27,6 +26,19 @@ static documents_comptes::Condition lignes_achetees(const Appel& a) {
         lignes.et("l.article_code IN (" + marques(codes.size()) + ")", Params(codes.begin(), codes.end()));
     }
     return lignes;
+}
+
+std::string entre_en_brouillon(const Appel& a) {
+    documents_comptes::Condition brouillons{
+        "e.type_document = 'FACTURE_ACHAT' AND e.statut = 'BROUILLON' AND e.deleted = 0 AND l.deleted = 0"};
+    const auto lignes = lignes_achetees(a, brouillons.dans("e.date_document", a.periode));
+    const Row entre = a.db.fetch_one("SELECT COUNT(DISTINCT e.id) AS n, SUM(l.quantite_livree) AS qte FROM " +
+                                         documents_comptes::LIGNES + " WHERE " + lignes.sql,
+                                     lignes.valeurs)
+                          .value();
+    return entre.reel("qte") <= 0 ? ""
+                                  : "\n" + tr("Et {qte} entrés en stock par des factures d'achat encore en brouillon ({n}).",
+                                              {{"qte", affichage::quantite(entre.reel("qte"))}, {"n", entre.entier("n")}});
 }
 
 /// "34, pour 314 704 FCFA HT"
@@ -40,7 +52,7 @@ static std::string dire_achat(const Row& achat) {
 
 Reponse articles_achetes(const Appel& a) {
     if (!peut_voir_couts() || !rbac().can("fournisseurs", "LIST")) return refuser();
-    const auto lignes = lignes_achetees(a);
+    const auto lignes = lignes_achetees(a, documents_comptes::documents(Sens::ACHAT, a.periode));
     const auto rows = a.db.fetch_all(
         "SELECT x.code, x.designation, v.qte, v.total_ht FROM (SELECT l.article_code, SUM(" + documents_comptes::QUANTITE +
             ") AS qte, SUM(" + documents_comptes::montant("l.total_ligne_ht") + ") AS total_ht FROM " +
@@ -64,13 +76,14 @@ Reponse articles_achetes(const Appel& a) {
     r.texte = quoi.empty() ? tr("Achats {periode} : {achat}.", champs) : tr("{quoi} — achats {periode} : {achat}.", champs);
     if (rows.size() < 2) r.tableau.reset();
     if (rows.size() > 1) dire_les_premiers(r, rows, "designation", dire_achat);
+    r.texte += entre_en_brouillon(a);
     return r;
 }
 
 /// Who supplied it, the one who sold most of it first.
 Reponse fournisseurs_article(const Appel& a) {
     if (!peut_voir_couts() || !rbac().can("fournisseurs", "LIST")) return refuser();
-    const auto lignes = lignes_achetees(a);
+    const auto lignes = lignes_achetees(a, documents_comptes::documents(Sens::ACHAT, a.periode));
     const auto rows = a.db.fetch_all(
         "SELECT v.tiers_id, f.raison_sociale AS tiers_nom, v.qte, v.total_ht, v.derniere AS date_document FROM (SELECT "
         "e.tiers_id, SUM(" +

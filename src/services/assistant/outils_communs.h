@@ -93,6 +93,8 @@ Reponse tickets(const Appel& a);
 Reponse top_fournisseurs(const Appel& a);
 
 Reponse articles_achetes(const Appel& a);
+/// What came in by invoices that are still drafts: it is in stock, and no purchase yet. Empty without any.
+std::string entre_en_brouillon(const Appel& a);
 Reponse fournisseurs_article(const Appel& a);
 Reponse avances(const Appel& a);
 Reponse paiements_emis(const Appel& a);

@@ -549,6 +549,8 @@ Reponse liste(const Appel& a) {
     Reponse r = compter(a);
     const listes::Liste& l = *listes::trouver(a.demande.champ);
     if (r.statut == Statut::OK && !r.rien) r.texte += des_avances(a, l);
+    if (r.statut == Statut::OK && std::string_view(l.id) == "achats" && a.demande.periode && a.demande.textes.empty())
+        r.texte += entre_en_brouillon({a.db, a.demande, a.jour, *a.demande.periode});
     const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
     // What was promised for no day may come on any.
     if (dit("PREVU") && a.demande.periode) {
