@@ -250,8 +250,11 @@ private:
         if (!contexte_.derniere || !contexte_.avant_derniere || !question_.mentions().empty()) return {};
         static const Motif LEQUEL(
             R"(^(?:et )?l(?:e|a)quel(?:le)? (?:des deux )?(?:est |etait |a ete )(?:le |la )?(?:meilleure?|mieux|pire)$)");
+        static const Motif ENSEMBLE(
+            R"(^(?:et )?(?:le |la )?(?:total|somme|cumul) (?:des|de ces|pour les) (?:deux|2)(?: mois)?$)");
         const auto compare = [](const auto& t) { return t.concept_ == Lexique::NEUTRE || joue(t.mots[0], "comparer"); };
-        if (!LEQUEL.chercher(joindre(question_.mots(), " ")) &&
+        const std::string phrase = joindre(question_.mots(), " ");
+        if (!LEQUEL.chercher(phrase) && !ENSEMBLE.chercher(phrase) &&
             (!question_.a_un("comparer") || !std::ranges::all_of(Lexique::actuel().lire(question_.mots()), compare)))
             return {};
         const Demande &a = *contexte_.avant_derniere, &b = *contexte_.derniere;

@@ -363,11 +363,12 @@ public:
         if (avant_ && contexte_.derniere->horizon_jours)  // « lesquels », after the lots that expire: until that day
             avant_->periode = {periodes::TOUJOURS.texte(), jour_.plus_jours(*contexte_.derniere->horizon_jours).texte()};
         // « La dernière », after the invoices of a client, is one of them.
-        if (avant_ && contexte_.derniere->champ == "activite" && std::ranges::count(posee_.mots(), "la") &&
-            !dite().mots.empty() &&
+        if (avant_ && contexte_.derniere->champ == "activite" &&
+            (std::ranges::count(posee_.mots(), "la") || contexte_.derniere->dits.contains("FACTURE")) && !dite().mots.empty() &&
             std::ranges::all_of(dite().mots, [](const std::string& mot) { return CLASSE.contains(mot); })) {
-            avant_->champ = "factures";
-            avant_->mots = {"FACTURE"};
+            const bool achats = avant_->nom(Entite::FOURNISSEUR);
+            avant_->champ = achats ? "factures_achat" : "factures";
+            avant_->mots = achats ? std::vector<std::string>{"FACTURE", "ACHAT"} : std::vector<std::string>{"FACTURE"};
         }
         // « Qui est le plus en retard », after what one client owes, is asked of all.
         if (avant_ && posee_.demande_qui() && une_autre && !lue_.dit("DERNIER") && !lue_.dit("PREMIER"))
