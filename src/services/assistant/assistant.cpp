@@ -713,8 +713,19 @@ Reponse dire_de_quand(DatabaseWorker& db, const std::string& question, const std
     return reponse;
 }
 
+/// « Les 10 suivants », after the first ten, stand among the first twenty.
+std::string avec_les_suivants(const std::string& texte, const Contexte& contexte) {
+    static const Motif LES_SUIVANTS(R"(^(?:et )?(?:donne |montre )?(?:moi )?les (?:(?<n>\d{1,2}) )?suivante?s$)");
+    constexpr int DITS = 5;
+    const auto lu = contexte.derniere ? LES_SUIVANTS.chercher(francais::phrase(texte)) : std::nullopt;
+    if (!lu) return texte;
+    const std::string n = (*lu)["n"];
+    return "les " + std::to_string(contexte.derniere->n.value_or(DITS) + (n.empty() ? DITS : std::stoi(n))) + " premiers";
+}
+
 /// The whole text, or where that asks for no figure, each question that stands in it.
-Reponse repondre_a_tout(DatabaseWorker& db, const std::string& texte, Contexte& contexte) {
+Reponse repondre_a_tout(DatabaseWorker& db, const std::string& dit, Contexte& contexte) {
+    const std::string texte = avec_les_suivants(dit, contexte);
     const std::optional<Demande> avant = contexte.derniere;
     Reponse entiere = dire_de_quand(db, texte, avant, de_ces_deux_la(db, texte, contexte));
     if (est_un_chiffre(entiere)) return entiere;

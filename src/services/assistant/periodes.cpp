@@ -270,6 +270,12 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const Date debut = lundi(c.r.annee) <= c.r ? lundi(c.r.annee) : lundi(c.r.annee - 1);
          return c.jusqu_ici({debut, debut.plus_jours(6)});
      }},
+    {"autour",  // « vers le 20 décembre »
+     [](const Contexte& c) {
+         constexpr int PRES = 3;
+         const Date dite = c.date(c.lire(c.t["date"]));
+         return c.jusqu_ici({dite.plus_jours(-PRES), dite.plus_jours(PRES)});
+     }},
     {"toujours_jusqu_au", [](const Contexte& c) { return Jours{TOUJOURS, c.date(c.lire(c.t["date"]))}; }},
     {"toujours", [](const Contexte& c) { return Jours{TOUJOURS, c.r}; }},
     {"apres",

@@ -186,6 +186,13 @@ TEST_P(ConversationAssistant, la_suite_de_ce_qui_n_eut_pas_de_reponse_n_est_pas_
     EXPECT_EQ(demander("et en mars").intention, "ca_periode") << "he only said it again";
 }
 
+TEST_P(ConversationAssistant, les_suivants_viennent_apres_les_premiers) {
+    demander("top 10 fournisseurs de 2023");
+    const Reponse suite = demander("et les 10 suivants");
+    EXPECT_EQ(suite.contexte.derniere->n, 20);
+    EXPECT_EQ(suite.contexte.derniere->periode->debut, "2023-01-01");
+}
+
 TEST_P(ConversationAssistant, ce_qui_manquait_complete_la_question) {
     demander("devis");
     EXPECT_EQ(demander("en avril 2023").contexte.derniere->champ, "devis");
