@@ -360,8 +360,12 @@ public:
             (suite_ || dite().mots.size() <= 2 || lue_.dit("QUAND")))
             dite().numero = contexte_.derniere->numero;
         if (en_cours) avant_ = en_liste(*contexte_.derniere);
-        if (avant_ && contexte_.derniere->horizon_jours)  // « lesquels », after the lots that expire: until that day
-            avant_->periode = {periodes::TOUJOURS.texte(), jour_.plus_jours(*contexte_.derniere->horizon_jours).texte()};
+        // « Lesquels », after the lots that expire: until that day.
+        if (avant_ && contexte_.derniere->intention == "lots_peremption" && !avant_->nom(Entite::ARTICLE)) {
+            constexpr int HORIZON = 30;
+            avant_->periode = {periodes::TOUJOURS.texte(),
+                               jour_.plus_jours(contexte_.derniere->horizon_jours.value_or(HORIZON)).texte()};
+        }
         // « La dernière », after the invoices of a client, is one of them.
         if (avant_ && contexte_.derniere->champ == "activite" &&
             (std::ranges::count(posee_.mots(), "la") || contexte_.derniere->dits.contains("FACTURE")) && !dite().mots.empty() &&

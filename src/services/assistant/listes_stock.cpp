@@ -287,7 +287,7 @@ Liste lots_recus() {
     l.admis = {"STOCK", "ARTICLE", "NUMERO"};
     l.exige = {"LOT"};
     l.champs = {{{"LOT"}, "m.lot_numero", a_traduire("Lot")}};
-    l.filtres = {{{"RESTE"},
+    l.filtres = {{{"RESTE", "STOCK"},
                   "EXISTS (SELECT 1 FROM stocks_lots z WHERE z.article_code = m.article_code AND z.lot_numero = m.lot_numero AND"
                   " z.quantite > 0)",
                   a_traduire("encore en stock")}};
