@@ -476,6 +476,12 @@ private:
             std::ranges::replace(mots, "LIVRE", "NON_TRANSFORME");
             std::ranges::replace(mots, "QUAND", "PREVU");
         }
+        // « Clients inactifs à Mouila » bought nothing for a while, whatever their sheet says.
+        if (lue_.dit("INACTIF") && lue_.dit("CLIENT") && !dite().textes.empty()) {
+            constexpr int LONGTEMPS = 90;  // days
+            std::ranges::replace(mots, "INACTIF", "JAMAIS_VENDU");
+            if (!lue_.passe) lue_.passe = periodes::Jours{jour_.plus_jours(1 - LONGTEMPS), jour_};
+        }
         // « À livrer lundi » is the next one.
         if (lue_.passe && lue_.avenir && lue_.dit("NON_TRANSFORME") && lue_.passe->debut == lue_.passe->fin &&
             lue_.avenir->debut > jour_)

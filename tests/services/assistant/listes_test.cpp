@@ -210,6 +210,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"quel fournisseur est le plus cher", "Achats : rien"},
              {"dans quelle ville j'ai le plus de clients", "Mouila — "},
              {"quelle ville me doit le plus", "Mouila — Reste à payer"},
+             {"clients de Mouila qui n'achètent plus", "Clients sans achat — « mouila »"},
              {"qu'est-ce qu'on doit livrer cette semaine", "sans livraison prévue"},
              {"factures de plus de 100 000 francs par mois en 2024", "de l'année 2024 : Mars 2024 — Montant TTC : 150 000"},
              {"l'exercice 2024 est clôturé ?", "Exercices comptables de l'année 2024"},
