@@ -377,23 +377,26 @@ static double cout_des_salaires(const Appel& a) {
 }
 
 /// What was earned on what is sold, and what is left of it once expenses and wages are paid; empty for who may not see costs.
-static std::string resultat_net(const Appel& a, double salaires) {
+static std::pair<std::string, double> resultat_net(const Appel& a, double salaires) {
     const auto marge = indicateurs::marge_vendue(a.db, a.periode);
     if (!marge) return {};
     documents_comptes::Condition c{indicateurs::DEPENSE_COMPTE};
     c.dans("d.date_depense", a.periode);
     const double depenses = a.db.fetch_scalar("SELECT SUM(d.montant_ht) FROM depenses d WHERE " + c.sql, c.valeurs).reel();
-    const ChampsTr champs = {{"marge", argent(*marge)},
+    const double net = *marge - depenses - salaires;
+    const ChampsTr champs = {{"periode", a.de_periode()},
+                             {"marge", argent(*marge)},
                              {"depenses", argent(depenses)},
                              {"salaires", argent(salaires)},
-                             {"net", argent(*marge - depenses - salaires)}};
-    return tr("Marge sur ce qui a été vendu : {marge}.", champs) + "\n" +
-           (salaires > 0
-                ? tr("Résultat net, hors taxes : {net}, une fois ôtés {depenses} de dépenses et {salaires} de salaires,"
-                     " charges comprises.",
-                     champs)
-                : tr("Résultat net, hors taxes et sans les salaires : {net}, une fois ôtés {depenses} de dépenses.", champs)) +
-           "\n";
+                             {"net", argent(net)}};
+    return {(salaires > 0 ? tr("Résultat net {periode}, hors taxes : {net}. C'est la marge sur ce qui a été vendu, {marge}, moins"
+                               " {depenses} de dépenses et {salaires} de salaires, charges comprises.",
+                               champs)
+                          : tr("Résultat net {periode}, hors taxes et sans les salaires : {net}. C'est la marge sur ce qui a été"
+                               " vendu, {marge}, moins {depenses} de dépenses.",
+                               champs)) +
+                "\n",
+            net};
 }
 
 Reponse resultat(const Appel& a) {
@@ -516,13 +519,14 @@ Reponse resultat(const Appel& a) {
                          {{"ventes", argent(t.ventes)}, {"achats", argent(t.achats)}, {"depenses", argent(t.depenses)}});
     r.texte += "\n" + tr("Les salaires n'y sont pas, et la marchandise achetée compte même si elle n'est pas encore vendue.");
     const double salaires = cout_des_salaires(a);
-    const std::string net = resultat_net(a, salaires);
-    if (net.empty() && salaires > 0)
+    const auto [dit, net] = resultat_net(a, salaires);
+    if (dit.empty() && salaires > 0)
         r.texte += "\n" + tr("Avec les salaires de ces mois, {salaires} charges comprises : {montant}.",
                              {{"salaires", argent(salaires)}, {"montant", argent(t.resultat() - salaires)}});
-    r.texte = net + r.texte;  // before the goods that wait to be sold
+    r.texte = dit + r.texte;  // before the goods that wait to be sold
     r.rien = t.ventes == 0 && t.achats == 0 && t.depenses == 0;
-    r.montant = t.resultat();
+    r.montant = dit.empty() ? t.resultat() : net;
+    if (a.demande.dits.contains("PAR_MOIS")) r.texte += "\n" + tr("Ventes moins achats et dépenses, par mois :");
     ajouter_mois(a, r, a_traduire("Ventes et résultat par mois"), {"ventes", "achats", "depenses", "resultat"}, resultats);
     if (r.graphique) r.graphique->series = {"ventes", "resultat"};
     return r;

@@ -371,9 +371,9 @@ TEST_P(OutilsAssistant, ce_qui_fut_achete_paye_et_ce_qui_attend) {
 TEST_P(OutilsAssistant, les_deux_chiffres_compares_sont_ceux_qui_se_disent) {
     vendre_de_tout();
     const auto lignes = decouper(assistant::demander(db, "comparer le résultat de janvier 2026 et de février 2026").texte, "\n");
-    ASSERT_EQ(lignes.size(), 3u);  // without the margin, which comes first when a month is told alone
-    EXPECT_THAT(lignes[0], StartsWith("Résultat de janvier 2026 : "));
-    EXPECT_THAT(lignes[1], StartsWith("Résultat de février 2026 : "));
+    ASSERT_EQ(lignes.size(), 3u);  // without the lines beside it, when a month is told alone
+    EXPECT_THAT(lignes[0], StartsWith("Résultat net de janvier 2026, "));
+    EXPECT_THAT(lignes[1], StartsWith("Résultat net de février 2026, "));
 }
 
 TEST_P(OutilsAssistant, une_longue_periode_vient_mois_par_mois) {
