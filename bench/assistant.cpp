@@ -13,11 +13,12 @@ int main() {
     const fichiers::DossierTemporaire dossier("vnl_mesure_");
     DatabaseWorker db(Moteur::SQLITE, {{"database", (dossier / "base.db").string()}});
     appliquer_schema(db);
-    rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value());
     Hasard hasard(1);
     std::vector<Params> clients = {{"KOMB", "Kombelo SARL"}};
     while (clients.size() < 20'000) clients.push_back({"C" + std::to_string(clients.size()), noms::societe(hasard)});
     db.execute_many("INSERT INTO clients (code, raison_sociale) VALUES (?, ?)", clients);
+
+    rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value());
 
     const Date jour = Date::aujourdhui();
     const auto question = [&](const char* texte) {
