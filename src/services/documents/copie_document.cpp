@@ -78,6 +78,7 @@ std::string copier(DatabaseWorker& db, const Row& source, const Demande& demande
     DocumentEnCours copiee(db, source);
     DocumentEnCours copie(db, DocumentEnCours::Type(demande.type));
     copie.convenir_des_prix();
+    if (!demande.liee && !reste_a_payer::rend_l_argent(demande.type)) copie.chercher_ses_origines();
     copie.mettre(entete(db, source, demande));
     const bool suite = demande.liee && restes::donne(source.texte("type_document"), demande.type);
     for (LigneDocument ligne : copiee.lignes()) {

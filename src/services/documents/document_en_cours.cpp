@@ -111,6 +111,8 @@ void DocumentEnCours::mettre(const Row& colonnes) {
         etat_.entete.mettre(nom, valeur);
     }
     if (!colonnes.est_vide("date_document")) prix_.changer_date(colonnes.texte("date_document").substr(0, 10));
+    if (etat_.entete["tiers_id"] != avant && !stocke_.lignes.empty() && livre_des_commandes() && !laisse_le_stock())
+        a_rattacher_ = change_de_tiers_ = true;
     if (prix_.sens() == Sens::ACHAT) return;
     if (etat_.entete["tiers_id"] != avant) {
         if (numero_.empty()) {  // with the client
@@ -155,14 +157,23 @@ void DocumentEnCours::changer_pied(double taux) {
         for (LigneDocument& ligne : etat_.lignes) chiffrer(ligne, stockee(ligne.id));
 }
 
-void DocumentEnCours::detacher() {
+void DocumentEnCours::detacher(const std::set<std::int64_t>& choisies) {
     lignes();  // with their keys
     for (LigneDocument& l : etat_.lignes) {
+        if (!choisies.empty() && !choisies.contains(l.id)) continue;
         l.origine_id = 0;
         l.origine_numero.clear();
         if (std::exchange(l.deja_livree, false)) l.depot_code = depot();
     }
-    mettre({{"document_origine_numero", ""}});
+    nommer_son_origine();
+}
+
+void DocumentEnCours::nommer_son_origine() {
+    const auto venue = [&](const LigneDocument& l) { return !l.origine_numero.empty(); };
+    const std::string nommee = etat_.entete.texte("document_origine_numero");
+    if (std::ranges::count(etat_.lignes, nommee, &LigneDocument::origine_numero) && !nommee.empty()) return;
+    const auto autre = std::ranges::find_if(etat_.lignes, venue);
+    mettre({{"document_origine_numero", autre == etat_.lignes.end() ? "" : autre->origine_numero}});
 }
 
 void DocumentEnCours::recalculer_taxes() {
@@ -279,8 +290,12 @@ void DocumentEnCours::poser(LigneDocument ligne, const std::vector<lots_service:
 }
 
 void DocumentEnCours::retirer(std::int64_t id) {
-    if (!id || !std::erase_if(etat_.lignes, [&](const LigneDocument& l) { return l.id == id || l.ligne_parent_id == id; }))
-        refuser_ligne();
+    const auto retiree = id ? std::ranges::find(etat_.lignes, id, &LigneDocument::id) : etat_.lignes.end();
+    if (retiree == etat_.lignes.end()) refuser_ligne();
+    const bool venue = !retiree->origine_numero.empty();
+    std::erase_if(etat_.lignes, [&](const LigneDocument& l) { return l.id == id || l.ligne_parent_id == id; });
+    // What is typed in its place may come from elsewhere.
+    if (venue && livre_des_commandes()) nommer_son_origine();
 }
 
 // Saving -------------------------------------------------------------------------------------------------------
@@ -364,10 +379,14 @@ bool DocumentEnCours::livre_des_commandes() const {
 /// What was typed says which line of another document it comes from, as far as one can tell; else its user has to.
 /// False when it waits for the invoice of a ticket, which is written with it.
 bool DocumentEnCours::rattacher(const Accord& accord, Tickets tickets) {
-    if (!a_rattacher_ || convenus_ || provenance::type_source(type_).empty()) return true;
+    if (!a_rattacher_ || (convenus_ && !copiee_) || provenance::type_source(type_).empty()) return true;
     if (!est_nouveau() && stocke_.lignes.empty()) mettre({{"document_origine_numero", ""}});  // it was the wrong one
     const Row entete = entete_typee();
     std::set<std::string> sources = origines();
+    if (change_de_tiers_)  // what was let go with the former party is not found again
+        std::erase_if(sources, [&](const std::string& numero) {
+            return !std::ranges::count(etat_.lignes, numero, &LigneDocument::origine_numero);
+        });
     if (!entete.est_vide("document_origine_numero")) sources.insert(entete.texte("document_origine_numero"));
     std::set<std::string> nommees;
     for (const auto& [numero, oui] : accord.provenances)
@@ -382,9 +401,14 @@ bool DocumentEnCours::rattacher(const Accord& accord, Tickets tickets) {
         tickets_.facturer(db_);
     else if (tickets_.preparer(db_, entete, nommees))
         return false;
-    for (const std::string& numero : nommees) sources.insert(provenance::exiger(db_, entete, numero));
-    provenance::rattacher(db_, entete, stocke_.lignes, etat_.lignes, sources,
-                          provenance_.empty() ? provenance::Lignes::NOUVELLES : provenance::Lignes::SANS_ORIGINE);
+    using provenance::Lignes;
+    const Lignes lesquelles = provenance_.empty() && !change_de_tiers_ ? Lignes::NOUVELLES : Lignes::SANS_ORIGINE;
+    for (const std::string& nommee : nommees) {
+        const std::string numero = provenance::exiger(db_, entete, nommee);
+        if (!reste_a_payer::rend_l_argent(type_)) provenance::exiger_un_reste(db_, entete, numero, etat_.lignes, lesquelles);
+        sources.insert(numero);
+    }
+    provenance::rattacher(db_, entete, stocke_.lignes, etat_.lignes, sources, lesquelles);
     provenance_.clear();
     for (LigneDocument& l : etat_.lignes) {  // what no note has delivered leaves now
         const LigneDocument* avant = stockee(l.id);
@@ -392,9 +416,11 @@ bool DocumentEnCours::rattacher(const Accord& accord, Tickets tickets) {
             !l.est_composant() && !laisse_le_stock())
             l.depot_code = depot();
     }
-    if (sans_commande_ != entete["tiers_id"] && !provenance::demander(db_, entete, etat_.lignes, accord, sources))
+    if (sans_commande_ != entete["tiers_id"] &&
+        !provenance::demander(db_, entete, etat_.lignes, accord, sources,
+                              change_de_tiers_ ? Lignes::SANS_ORIGINE : Lignes::NOUVELLES))
         sans_commande_ = entete["tiers_id"];
-    a_rattacher_ = false;
+    a_rattacher_ = change_de_tiers_ = false;
     if (entete.est_vide("document_origine_numero"))
         if (const auto documents = origines(); !documents.empty()) mettre({{"document_origine_numero", *documents.begin()}});
     return true;
@@ -505,6 +531,7 @@ void DocumentEnCours::revenir() {
     etat_ = stocke_;
     changes_ = {};
     provenance_.clear();
+    change_de_tiers_ = false;
     prix_.changer_client(etat_.client);
     prix_.definir_pied(etat_.pied);
     if (!etat_.entete.est_vide("date_document")) prix_.changer_date(etat_.entete.texte("date_document").substr(0, 10));

@@ -84,12 +84,14 @@ public:
         provenance_ = numero;
         a_rattacher_ = true;
     }
-    /// Its lines come from nowhere any more: what a note had delivered leaves with them.
-    void detacher();
+    /// These lines, or all of them, come from nowhere any more: what a note had delivered leaves with them.
+    void detacher(const std::set<std::int64_t>& choisies = {});
     /// Taxes every line again, as the settings now say.
     void recalculer_taxes();
     /// Prices and discounts were settled elsewhere, by a contract or on the document that is copied: they are taken as they come.
     void convenir_des_prix() { convenus_ = true; }
+    /// All the same, its lines may come from an order or a note, as those that are typed.
+    void chercher_ses_origines() { copiee_ = true; }
 
     // Its lines --------------------------------------------------------------------------------------------------
 
@@ -149,6 +151,8 @@ private:
     bool livre_des_commandes() const;
     enum class Tickets { PREPARER, FACTURER };
     bool rattacher(const Accord& accord, Tickets tickets);
+    /// Its header names a document that one of its lines comes from.
+    void nommer_son_origine();
     void exiger_origines();
     void ecrire(const Accord& accord);
     void revenir();
@@ -158,10 +162,11 @@ private:
     PrixDocument prix_;
     std::string numero_;
     bool essaye_ = false;  // the answer to its creation may have been lost
-    bool convenus_ = false;
+    bool convenus_ = false, copiee_ = false;
     std::string provenance_;
-    Value sans_commande_ = {};  // the party that awaited nothing when it was begun, or its first line typed
-    bool a_rattacher_ = false;  // lines were typed that may come from another document
+    Value sans_commande_ = {};      // the party that awaited nothing when it was begun, or its first line typed
+    bool a_rattacher_ = false;      // lines were typed that may come from another document
+    bool change_de_tiers_ = false;  // so may those that were typed before
     provenance::Tickets tickets_;
     Etat etat_, stocke_;         // as it stands, and as it was last saved
     Row changes_;                // of the header

@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace provenance {
 
@@ -172,16 +173,17 @@ static std::string_view pendant(std::string_view type) {
                                          : "";
 }
 
-/// These columns of the lines of such documents that have moved goods for the same party, a month before this one or since, the
-/// latest first. Nothing is known of who passes by.
-static ::Question question_pendants(DatabaseWorker& db, const Row& entete, const std::string& colonnes,
+constexpr int UN_MOIS = 31, SIX_MOIS = 184;  // in days
+
+/// These columns of the lines of such documents that have moved goods for the same party, so many days before this one or since,
+/// the latest first. Nothing is known of who passes by.
+static ::Question question_pendants(DatabaseWorker& db, const Row& entete, int jours, const std::string& colonnes,
                                     const std::string& condition, const Params& valeurs = {}) {
-    constexpr int JOURS = 31;  // what is invoiced together is so at the end of the month
     const bool vente = entete.texte("tiers_type") == "CLIENT";
     const Date jour = Date::lire(entete.texte("date_document").substr(0, 10)).value_or(Date::aujourdhui());
     Params toutes = {entete["tiers_type"], entete["tiers_id"],
                      tiers_model::DE_PASSAGE[vente ? tiers_model::CLIENT : tiers_model::FOURNISSEUR],
-                     jour.plus_jours(-JOURS).texte(), pendant(entete.texte("type_document"))};
+                     jour.plus_jours(-jours).texte(), pendant(entete.texte("type_document"))};
     toutes.insert(toutes.end(), valeurs.begin(), valeurs.end());
     return {
         "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock, " + colonnes + " FROM " +
@@ -196,14 +198,15 @@ static ::Question question_pendants(DatabaseWorker& db, const Row& entete, const
         toutes};
 }
 
-/// What notes have moved and no invoice bills. Those that deliver an order are billed with it.
+/// What notes have moved and no invoice bills, though it comes late. Those that deliver an order are billed with it.
 static ::Question question_bons(DatabaseWorker& db, const Row& entete) {
+    const std::string reste =
+        "l.quantite_livree - COALESCE((SELECT SUM(f.quantite_commandee * f.coefficient_stock / l.coefficient_stock) FROM"
+        " lignes_documents f JOIN entetes_documents d ON d.numero = f.document_numero WHERE f.ligne_origine_id = l.id"
+        " AND d.statut <> 'ANNULE' AND d.deleted = 0), 0)";
     return question_pendants(
-        db, entete,
-        "e.type_document AS bon, l.quantite_livree - COALESCE((SELECT SUM(f.quantite_commandee * f.coefficient_stock /"
-        " l.coefficient_stock) FROM lignes_documents f JOIN entetes_documents d ON d.numero = f.document_numero WHERE"
-        " f.ligne_origine_id = l.id AND d.statut <> 'ANNULE' AND d.deleted = 0), 0) AS reste",
-        "+l.ligne_origine_id IS NULL AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL");
+        db, entete, SIX_MOIS, "e.type_document AS bon, " + reste + " AS reste",
+        "+l.ligne_origine_id IS NULL AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL AND " + reste + " > 0.000001");
 }
 
 std::vector<::Question> questions(DatabaseWorker& db, const Row& entete) {
@@ -226,7 +229,11 @@ bool rien_n_attend(DatabaseWorker& db, const Row& entete) {
     return en_attente(db, entete).empty();
 }
 
-static std::vector<Source> grouper(const std::vector<Row>& lignes, const std::set<std::string>& articles) {
+/// How much is typed of each article, in base units.
+using Quantites = std::map<std::string, double>;
+
+/// Those of most of these articles come first, and among them those that have as much left as is typed.
+static std::vector<Source> grouper(const std::vector<Row>& lignes, const Quantites& articles) {
     std::vector<Source> sources;
     for (const Row& l : lignes) {
         const double reste = l.reel("reste") * coefficient_stocke(l);
@@ -240,21 +247,33 @@ static std::vector<Source> grouper(const std::vector<Row>& lignes, const std::se
             connu = les_siens.insert(les_siens.end(), {l.texte("article_code"), l.texte("designation")});
         connu->reste += reste;
     }
-    std::ranges::stable_sort(sources, std::greater<>(), [](const Source& s) { return s.articles.size(); });
+    std::ranges::stable_sort(sources, std::greater<>(), [&](const Source& s) {
+        return std::pair(
+            s.articles.size(),
+            s.bon ? std::ranges::count_if(
+                        s.articles, [&](const Source::Article& a) { return std::abs(a.reste - articles.at(a.code)) < INFIME; })
+                  : 0);
+    });
     return sources;
 }
 
-static std::set<std::string> articles_de(const std::vector<LigneDocument>& lignes, Lignes lesquelles) {
-    std::set<std::string> articles;
+static Quantites articles_de(const std::vector<LigneDocument>& lignes, Lignes lesquelles) {
+    Quantites articles;
     for (const LigneDocument& l : lignes)
-        if (cherche(l, lesquelles)) articles.insert(l.article_code);
+        if (cherche(l, lesquelles)) articles[l.article_code] += l.quantite_base();
     return articles;
+}
+
+static std::set<std::string> codes(const Quantites& articles) {
+    const auto cles = std::views::keys(articles);
+    return {cles.begin(), cles.end()};
 }
 
 std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, Lignes lesquelles) {
     const auto articles = articles_de(lignes, lesquelles);
     if (articles.empty()) return {};
-    return grouper(est_retour(entete.texte("type_document")) ? vendues(db, entete, articles) : en_attente(db, entete), articles);
+    return grouper(est_retour(entete.texte("type_document")) ? vendues(db, entete, codes(articles)) : en_attente(db, entete),
+                   articles);
 }
 
 bool Tickets::preparer(DatabaseWorker& db, const Row& entete, const std::set<std::string>& documents) {
@@ -282,6 +301,26 @@ void Tickets::facturer(DatabaseWorker& db) const {
             factures_tickets::ecrire(db, facture, {.constat = &constat});
 }
 
+void exiger_un_reste(DatabaseWorker& db, const Row& entete, const std::string& numero, const std::vector<LigneDocument>& lignes,
+                     Lignes lesquelles) {
+    const auto articles = articles_de(lignes, lesquelles);
+    const std::string lui = entete.texte("numero");
+    std::string epuisee, par;
+    for (restes::Ligne& l : restes::lire(db, numero)) {
+        if (!articles.contains(l.ligne.texte("article_code"))) continue;
+        std::erase_if(l.prises, [&](const restes::Prise& p) { return p.numero == lui; });
+        if ((est_facture(entete) ? l.a_facturer() : l.a_livrer()) > 0) return;
+        epuisee = l.ligne.texte("designation");
+        for (const restes::Prise& p : l.prises)
+            if (p.numero != numero) par = p.numero;
+    }
+    if (par.empty()) return;
+    throw RefusDocument(RefusDocument::REFUS_METIER,
+                        tr("{numero} n'a plus rien de « {designation} » : {autre} l'a déjà pris. Rien n'a été enregistré.",
+                           {{"numero", numero}, {"designation", epuisee}, {"autre", par}}),
+                        {{"provenance", "epuisee"}});
+}
+
 std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& numero) {
     const auto source = trouver(db, numero);
     if (const std::string lu = majuscules(numero); !source && lu != numero) return exiger(db, entete, lu);  // from a receipt
@@ -305,8 +344,8 @@ void exiger_une_facture(DatabaseWorker& db, const std::set<std::string>& documen
 }
 
 bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord,
-              const std::set<std::string>& connues) {
-    const auto articles = articles_de(lignes, Lignes::NOUVELLES);
+              const std::set<std::string>& connues, Lignes lesquelles) {
+    const auto articles = articles_de(lignes, lesquelles);
     if (accord.constat || articles.empty()) return true;
     const bool retour = est_retour(entete.texte("type_document"));
     std::string nommee = entete.texte("document_origine_numero");
@@ -317,15 +356,15 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
             RefusDocument::REFUS_METIER,
             tr("Il ne reste rien de « {designation} » à rendre sur {numero}. Ce qui vient d'une autre facture demande "
                "un autre retour.",
-               {{"designation", std::ranges::find(lignes, *articles.begin(), &LigneDocument::article_code)->designation},
+               {{"designation", std::ranges::find(lignes, articles.begin()->first, &LigneDocument::article_code)->designation},
                 {"numero", (*facture)["numero"]}}));
     if (accord.provenances.contains("")) return true;
-    const auto ouvertes =
-        retour ? vendues(db, entete, articles) : en_attente(db, entete, !accord.malgre.contains(RefusDocument::DEJA_PASSE));
+    const auto ouvertes = retour ? vendues(db, entete, codes(articles))
+                                 : en_attente(db, entete, !accord.malgre.contains(RefusDocument::DEJA_PASSE));
     auto sources = grouper(ouvertes, articles);
     std::erase_if(sources, [&](const Source& s) { return connues.contains(s.numero) || accord.provenances.contains(s.numero); });
     if (sources.empty()) {
-        if (retour) accord.opposer(RefusDocument::RENDU_DE_TROP, deja_revenu(ouvertes, articles));
+        if (retour) accord.opposer(RefusDocument::RENDU_DE_TROP, deja_revenu(ouvertes, codes(articles)));
         return retour || !ouvertes.empty();
     }
     const ChampsTr champs = {{"designation", sources.front().articles.front().designation}, {"pieces", enumerer(sources)}};
@@ -387,11 +426,11 @@ std::vector<::Question> questions_passage(DatabaseWorker& db, const Row& entete)
                                ") AND NOT EXISTS (SELECT 1 FROM lignes_documents s JOIN entetes_documents d ON d.numero ="
                                " s.document_numero WHERE s.ligne_origine_id = l.id AND d.statut <> 'ANNULE' AND d.deleted = 0)";
     return {types_documents::est_bon(type)
-                ? question_pendants(db, entete, colonnes,
+                ? question_pendants(db, entete, UN_MOIS, colonnes,
                                     seules + " AND " + sans_index("l.article_code") +
                                         " IN (SELECT s.article_code FROM lignes_documents s WHERE s.document_numero = ?)",
                                     {entete["numero"]})
-                : question_pendants(db, entete, colonnes, seules),
+                : question_pendants(db, entete, UN_MOIS, colonnes, seules),
             {"SELECT l.document_numero AS numero, l.article_code, l.designation, l.coefficient_stock, " + colonnes +
                  " FROM lignes_documents l WHERE l.document_numero = ? AND l.quantite_livree > 0 AND " + seules,
              {entete["numero"]}}};
@@ -411,16 +450,15 @@ std::string deja_passe(DatabaseWorker& db, const Row& entete) {
         if (communes.size() > NOMMEES) communes.resize(NOMMEES), communes.emplace_back("…");
         const ChampsTr champs = {
             {"marchandises", joindre(communes, ", ")}, {"numero", autre.numero}, {"date", fmt_date(autre.jour)}};
-        return (vente ? tr("{marchandises} : déjà sorti du stock par {numero}, du {date}. Cette pièce le ferait sortir une "
-                           "deuxième "
-                           "fois.",
+        return (vente ? tr("{marchandises} : déjà sorti du stock par {numero}, du {date}. Les lignes de cette pièce l'ont "
+                           "sorti une deuxième fois.",
                            champs)
-                      : tr("{marchandises} : déjà entré en stock par {numero}, du {date}. Cette pièce le ferait entrer une "
-                           "deuxième "
-                           "fois.",
+                      : tr("{marchandises} : déjà entré en stock par {numero}, du {date}. Les lignes de cette pièce l'ont "
+                           "fait entrer une deuxième fois.",
                            champs)) +
                "\n\n" +
-               (bon ? tr("Si c'est la même marchandise, annulez ce bon par « Annuler la pièce » : la facture suffit.")
+               (bon ? tr("Si c'est la même marchandise, annulez ce bon par « Annuler la pièce » : la facture suffit.") + " " +
+                          tr("Le fermer sans l'annuler laisse le stock faux.")
                     : tr("Si c'est la même marchandise, dites-le par « Origine… », au-dessus des lignes : la facture ne la "
                          "bouge "
                          "plus."));
@@ -565,11 +603,21 @@ private:
             const auto livree = livrees_.find(l.origine_id);
             l.origine_livree = livree == livrees_.end() ? std::nullopt : std::optional(livree->second);
             l.deja_livree = part.livree;
+            if (part.libre && !ligne.id && !ligne.numero_ligne) accorder_remise(l, part.libre->ligne->ligne);
             if (part.livree) l.depot_code = l.lot_numero = l.date_expiration = "";
             if (parts.size() == 1) break;
             l.reduire(part.quantite);
         }
         return lignes;
+    }
+
+    /// A discount that was agreed on there holds here, at the same price; but for what this document has in its footer.
+    static void accorder_remise(LigneDocument& l, const Row& origine) {
+        const double accordee = origine.reel("taux_remise"),
+                     prix = origine.reel("prix_unitaire_ht") / coefficient_stocke(origine);
+        if (l.pied_pct > 0 || accordee <= l.remise_pct || std::abs(l.pu_ht / l.coefficient_stock - prix) >= 0.01) return;
+        l.remise_pct = accordee;
+        l.retaxer();
     }
 
     void rendre(const Libre& libre, double quantite) {

@@ -69,13 +69,17 @@ private:
 /// The document that this one is said to come from; refuses what is no order nor invoice of this party. A ticket of the till
 /// stands for its invoice.
 std::string exiger(DatabaseWorker& db, const Row& entete, const std::string& numero);
+/// Refuses one that has nothing left of what looks for it: another station has billed or delivered it meanwhile, and these goods
+/// would pass twice.
+void exiger_un_reste(DatabaseWorker& db, const Row& entete, const std::string& numero, const std::vector<LigneDocument>& lignes,
+                     Lignes lesquelles);
 /// A return gives back one of them: what was paid of it, and whether it may be cancelled, is judged by the returns that name it.
 void exiger_une_facture(DatabaseWorker& db, const std::set<std::string>& documents);
 /// Asks about sources that nobody has answered for; not about notes who says that the goods stand before him (DEJA_PASSE). False
 /// when this party awaits nothing at all: there is nothing to ask about its next lines.
 /// Its lines have taken already what was left of `connues`.
 bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, const Accord& accord,
-              const std::set<std::string>& connues = {});
+              const std::set<std::string>& connues = {}, Lignes lesquelles = Lignes::NOUVELLES);
 
 /// What to say of a note or an invoice whose goods have left or come in already with the other of the two, ready to show; else
 /// empty. Most of what the note holds has to be on the invoice, in the same quantity.

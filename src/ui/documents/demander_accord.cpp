@@ -10,8 +10,8 @@
 #include <algorithm>
 
 std::optional<std::string> demander_provenance(wxWindow* parent, const std::vector<provenance::Source>& sources, bool retour) {
-    constexpr std::size_t PROPOSEES = 10, ARTICLES = 3;
-    const std::size_t n = std::min(sources.size(), PROPOSEES);
+    constexpr std::size_t ARTICLES = 3;
+    const std::size_t n = sources.size();  // none is declined unseen
     std::vector<std::string> reponses;
     for (std::size_t i = 0; i < n; ++i) {
         std::vector<std::string> articles;

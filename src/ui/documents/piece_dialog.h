@@ -100,6 +100,7 @@ private:
 
     bool confirmer(const LigneDocument& saisie);
     std::optional<std::vector<lots_service::PartDeLot>> choisir_lots(const LigneDocument& ligne);
+    bool corriger_provenance(bool autres);
     void choisir_provenance();
     void conseiller_une_entree(const LigneDocument& ligne);
     void placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots);

@@ -81,9 +81,16 @@ bool PieceDialog::changer(const std::function<void()>& changement, refus::Acte q
 bool PieceDialog::en_viennent_encore(const Value& tiers_id) {
     const auto autres =
         sans_echec(NOM, std::vector<Row>(), [&] { return provenance::d_un_autre(db_, type_.code, numero_, tiers_id); });
-    return autres.empty() || messageBox(tr("Des lignes viennent de {numero}, au nom de {tiers}.\n\nEn viennent-elles encore ?",
-                                           {{"numero", autres.front()["numero"]}, {"tiers", autres.front()["tiers_nom"]}}),
-                                        "Lignes d'une autre pièce", wxYES_NO | wxICON_QUESTION, this) == wxYES;
+    if (autres.empty()) return true;
+    std::vector<std::string> pieces;
+    for (const Row& autre : autres) pieces.push_back(autre.texte("numero"));
+    std::string question = tr("Des lignes viennent de {numero}, au nom de {tiers}.\n\nEn viennent-elles encore ?",
+                              {{"numero", joindre(pieces, ", ")}, {"tiers", autres.front()["tiers_nom"]}});
+    if (std::ranges::any_of(piece_->lignes(), &LigneDocument::deja_livree))
+        question += "\n\n" + (type_.sens == Sens::VENTE
+                                  ? tr("Si vous répondez Non, ce que ces bons ont livré sort encore une fois du stock.")
+                                  : tr("Si vous répondez Non, ce que ces bons ont reçu entre encore une fois en stock."));
+    return messageBox(question, "Lignes d'une autre pièce", wxYES_NO | wxICON_QUESTION, this) == wxYES;
 }
 
 void PieceDialog::tiers_change() {
@@ -177,6 +184,41 @@ std::optional<std::vector<lots_service::PartDeLot>> PieceDialog::choisir_lots(co
     return choisir_les_lots(this, db_, *piece_, ligne);
 }
 
+/// Lines were said to come from another document by mistake: they come in addition. False when it is about the others.
+bool PieceDialog::corriger_provenance(bool autres) {
+    std::map<std::string, std::set<std::int64_t>> venues;  // by document
+    std::vector<std::string> reponses;
+    std::vector<std::set<std::int64_t>> choix;
+    if (autres) reponses.push_back(tr("Dire d'où viennent les autres lignes")), choix.emplace_back();
+    for (const LigneDocument& l : piece_->lignes())
+        if (!l.origine_numero.empty() && !l.est_composant()) venues[l.origine_numero].insert(l.id);
+    if (venues.empty()) return false;
+    for (const auto& [numero, lignes] : venues) {
+        if (lignes.size() > 1)
+            reponses.push_back(tr("Rien ne vient de {numero} : tout vient en plus", {{"numero", numero}})),
+                choix.push_back(lignes);
+        for (const LigneDocument& l : piece_->lignes())
+            if (lignes.contains(l.id))
+                reponses.push_back(
+                    tr("{designation} × {quantite} ne vient pas de {numero}, mais en plus",
+                       {{"designation", l.designation}, {"quantite", affichage::quantite(l.quantite)}, {"numero", numero}})),
+                    choix.push_back({l.id});
+    }
+    const int choisie = demander_choix(this, "Origine des lignes",
+                                       tr("Des lignes viennent d'une autre pièce. Laquelle n'en vient pas ? Sa marchandise "
+                                          "bouge alors avec cette pièce-ci."),
+                                       reponses);
+    if (choisie < 0) return true;
+    const auto& detachees = choix[static_cast<std::size_t>(choisie)];
+    if (detachees.empty()) return false;
+    if (!changer([&] { piece_->detacher(detachees); })) return true;
+    for (const auto& [numero, lignes] : venues)  // he has answered about it
+        if (std::ranges::includes(detachees, lignes)) accord_.provenances[numero] = false;
+    nommer_les_lots();
+    dire(tr("✓ Compté en plus : sa marchandise bouge avec cette pièce."), C::GREEN);
+    return true;
+}
+
 /// Its lines were typed by themselves, and deliver an order all the same, or give an invoice back.
 void PieceDialog::choisir_provenance() {
     const bool retour = type_.code.starts_with("RETOUR_"), figee = !motif_.empty();
@@ -190,6 +232,7 @@ void PieceDialog::choisir_provenance() {
     try {
         auto sources = provenance::chercher(db_, piece_->entete(), piece_->lignes(), provenance::Lignes::SANS_ORIGINE);
         if (figee) std::erase_if(sources, [](const provenance::Source& s) { return s.bon; });  // its own goods have moved
+        if (!retour && !figee && corriger_provenance(!sources.empty())) return;
         if (sources.empty())
             return dire(retour ? tr("Aucune facture n'a plus rien de ces lignes à rendre.")
                         : facture && !figee

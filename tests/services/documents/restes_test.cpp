@@ -1,6 +1,7 @@
 // A line knows the line that it comes from.
 
 #include "services/documents/restes.h"
+#include "base/dates.h"
 #include "services/documents/avoirs.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/documents_service.h"
@@ -188,6 +189,118 @@ TEST_P(Restes, une_facture_saisie_seule_porte_le_bon_qu_on_lui_dit) {
     EXPECT_THAT(reste(commande, &restes::Ligne::a_facturer), ElementsAre(2));
     verifier_la_base();
     verifier_la_base();
+}
+
+TEST_P(Restes, des_bons_se_facturent_en_fin_de_mois_et_plus_tard) {
+    article("RIZ", 1000, 100);
+    const auto livrer = [&](double quantite, int il_y_a) {
+        auto bon = recu("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", quantite}}});
+        bon.entete.mettre("date_document", Date::aujourdhui().plus_jours(-il_y_a).texte());
+        return documents_recus::enregistrer(db, bon).document.entete.texte("numero");
+    };
+    livrer(3, 300);
+    const std::string retard = livrer(7, 100), novembre = livrer(5, 39), decembre = livrer(5, 33), noel = livrer(6, 14);
+    saisir("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 5}}}, {{novembre, true}});
+    for (const auto& [quantite, attendus] : std::map<double, std::vector<std::string>>{
+             {5, {decembre, noel, retard}}, {7, {retard, noel, decembre}}, {18, {noel, decembre, retard}}}) {
+        std::vector<std::string> proposes;
+        try {
+            saisir("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", quantite}}}, {});
+        } catch (const provenance::Question& q) {
+            for (const auto& source : q.sources) proposes.push_back(source.numero);
+        }
+        EXPECT_EQ(proposes, attendus) << quantite;
+    }
+    const double avant = stock("RIZ");
+    saisir("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 18}}}, {{retard, true}, {decembre, true}, {noel, true}});
+    EXPECT_EQ(stock("RIZ"), avant);
+    verifier_la_base();
+}
+
+TEST_P(Restes, ce_qui_est_epuise_ne_passe_pas_une_seconde_fois) {
+    article("RIZ", 1000, 50);
+    const Row cinq = {{"article_code", "RIZ"}, {"quantite", 5}};
+    for (const auto& [source, suite] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"BON_LIVRAISON_CLI", "FACTURE_VENTE"}, {"BON_COMMANDE_CLI", "BON_LIVRAISON_CLI"}}) {
+        const std::string prise = enregistrer(source, {cinq}), ailleurs = saisir(suite, {cinq}, {{prise, true}});
+        const double avant = stock("RIZ");
+        EXPECT_THAT(refus([&] { saisir(suite, {cinq}, {{prise, true}}); }),
+                    testing::HasSubstr(prise + " n'a plus rien de « RIZ » : " + ailleurs));
+        EXPECT_EQ(stock("RIZ"), avant) << source;
+    }
+}
+
+TEST_P(Restes, une_ligne_dite_d_un_bon_par_erreur_vient_en_plus) {
+    article("RIZ", 1000, 50);
+    article("SEL", 200, 50);
+    const Row riz = {{"article_code", "RIZ"}, {"quantite", 5}}, sel = {{"article_code", "SEL"}, {"quantite", 2}};
+    const std::string bon = enregistrer("BON_LIVRAISON_CLI", {riz, sel});
+    DocumentEnCours facture(db, entete(saisir("FACTURE_VENTE", {riz, sel}, {{bon, true}})));
+    facture.detacher({facture.lignes().front().id});
+    facture.enregistrer();
+    EXPECT_EQ(stock("RIZ"), 40);
+    EXPECT_EQ(stock("SEL"), 48);
+    EXPECT_EQ(entete(facture.numero()).texte("document_origine_numero"), bon) << "of the salt";
+
+    // Nothing comes from it any more: what is typed anew is asked about.
+    facture.retirer(facture.lignes().back().id);
+    facture.enregistrer();
+    EXPECT_TRUE(entete(facture.numero()).est_vide("document_origine_numero"));
+    facture.poser(facture.ligne("SEL", 2));
+    EXPECT_THAT(refus([&] { facture.enregistrer(); }),
+                testing::AllOf(testing::StartsWith("PROVENANCE"), testing::HasSubstr(bon)));
+    verifier_la_base();
+}
+
+TEST_P(Restes, des_lignes_deja_la_disent_aussi_de_quel_bon_elles_viennent) {
+    creer(CLIENTS, {{"code", "AWA"}, {"raison_sociale", "Awa"}});
+    article("RIZ", 1000, 50);
+    const Row cinq = {{"article_code", "RIZ"}, {"quantite", 5}};
+    auto d_awa = recu("FACTURE_VENTE", {cinq});
+    d_awa.entete = {{"tiers_code", "AWA"}};
+    const std::string facture = documents_recus::enregistrer(db, d_awa).document.entete.texte("numero");
+    const Value binta = db.fetch_scalar("SELECT id FROM clients WHERE code = 'BINTA'");
+    const struct {
+        const char* cas;
+        std::function<std::string(const Accord&)> ecrire;
+        double sorti;  // when it comes in addition
+    } cas[] = {
+        {"its client was chosen afterwards",
+         [&](const Accord& accord) {
+             DocumentEnCours ouverte(db, entete(facture));
+             ouverte.mettre({{"tiers_id", binta}, {"tiers_nom", "Binta"}});
+             ouverte.enregistrer(accord);
+             return facture;
+         },
+         -5},
+        {"it is a copy",
+         [&](const Accord& accord) {
+             return documents_service::dupliquer(db, facture, "FACTURE_VENTE", {.liee = false, .accord = accord});
+         },
+         0},
+    };
+    for (const auto& c : cas) {
+        const std::string bon = enregistrer("BON_LIVRAISON_CLI", {cinq});
+        const double avant = stock("RIZ");
+        EXPECT_THAT(refus([&] { c.ecrire({}); }), testing::AllOf(testing::StartsWith("PROVENANCE"), testing::HasSubstr(bon)))
+            << c.cas;
+        EXPECT_EQ(stock("RIZ"), avant) << c.cas;
+        const std::string ecrite = c.ecrire({.provenances = {{bon, true}}});
+        EXPECT_EQ(stock("RIZ"), avant - c.sorti) << c.cas;
+        EXPECT_EQ(entete(ecrite).texte("document_origine_numero"), bon) << c.cas;
+    }
+    verifier_la_base();
+}
+
+TEST_P(Restes, la_remise_accordee_sur_un_bon_vaut_sur_sa_facture) {
+    option("taxe_defaut_vente", nullptr);
+    article("RIZ", 1000, 50);
+    const std::string bon = enregistrer("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 4}, {"remise", 10}}});
+    const auto facturer = [&](const Row& ligne) {
+        return entete(saisir("FACTURE_VENTE", {Row(ligne).mettre("article_code", "RIZ")}, {{bon, true}})).reel("total_ttc");
+    };
+    EXPECT_EQ(facturer({{"quantite", 1}}), 900);
+    EXPECT_EQ(facturer({{"quantite", 1}, {"prix_unitaire_ht", 1200}}), 1200) << "another price was agreed on since";
 }
 
 TEST_P(Restes, une_ligne_de_commande_supprimee_entre_temps_ne_se_livre_plus) {

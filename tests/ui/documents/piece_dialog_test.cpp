@@ -825,6 +825,54 @@ TEST_F(SaisieDePiece, ce_qui_vient_en_plus_d_un_bon_ne_se_demande_qu_une_fois) {
     EXPECT_EQ(stock(), 36);
     EXPECT_EQ(db.fetch_scalar("SELECT document_origine_numero FROM entetes_documents WHERE numero = ?", {facture.numero()}),
               Value(bon));
+
+    // And again: it came in addition after all.
+    dans_la_modale([](wxDialog& choix) {
+        EXPECT_THAT(textes(choix), HasSubstr("ne vient pas de"));
+        presser(choix, "Continuer");
+    });
+    presser(facture, "Origine…");
+    EXPECT_EQ(stock(), 32);
+}
+
+TEST_F(SaisieDePiece, tous_les_bons_a_facturer_se_proposent) {
+    std::vector<provenance::Source> bons;
+    for (int i = 1; i <= 60; ++i)
+        bons.push_back({.numero = "BL-" + std::to_string(i), .jour = "2026-12-01", .articles = {{"RIZ", "Riz", 1}}, .bon = true});
+    dans_la_modale([](wxDialog& choix) {
+        EXPECT_THAT(textes(choix), HasSubstr("BL-60 "));
+        EXPECT_LE(choix.GetSize().y, wxGetDisplaySize().y) << "they scroll";
+        presser(choix, "Continuer");
+    });
+    EXPECT_EQ(demander_provenance(nullptr, bons, false), "BL-1");
+}
+
+TEST_F(SaisieDePiece, changer_le_client_nomme_tous_les_bons_factures) {
+    const std::string bons[] = {piece("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}}}),
+                                piece("BON_LIVRAISON_CLI", {{{"article_code", "SEL"}}})};
+    auto& facture = ouvrir();
+    ecrire("BINTA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    for (const char* article : {"RIZ", "SEL"}) {
+        saisir(article, "1");
+        repondre("Continuer");
+        taper(WXK_RETURN);
+    }
+    EXPECT_EQ(titre, "Déjà livré ?");
+    const auto stock = [&] {
+        return db.fetch_scalar("SELECT SUM(quantite_reelle) FROM stocks WHERE article_code <> 'HUILE'").reel();
+    };
+    EXPECT_EQ(stock(), 238);
+    dans_la_modale([&](wxDialog& question) {
+        EXPECT_THAT(textes(question), testing::AllOf(HasSubstr(bons[0] + ", " + bons[1]), HasSubstr("sort encore une fois")));
+        presser(question, "Non");
+    });
+    premier<SearchableComboBox>(facture)->champ()->SetFocus();
+    premier<SearchableComboBox>(facture)->champ()->SelectAll();
+    ecrire("KOUA");
+    taper(WXK_RETURN);
+    EXPECT_EQ(stock(), 236);
 }
 
 TEST_F(SaisieDePiece, qui_s_est_trompe_de_commande_en_choisit_une_autre) {
