@@ -723,12 +723,32 @@ std::string avec_les_suivants(const std::string& texte, const Contexte& contexte
     return "les " + std::to_string(contexte.derniere->n.value_or(DITS) + (n.empty() ? DITS : std::stoi(n))) + " premiers";
 }
 
+/// « Même chose pour les achats », after sales in cash above 5 millions, and « lesquels sont en retard »: what was chosen before
+/// and isn't any more.
+std::string laisse_de_cote(const std::string& question, const Demande& avant, const Demande& dite) {
+    static const Motif DES_MEMES(R"(^(?:et )?(?:la )?(?:meme chose|pareil|idem|lesquels|lesquelles)\b)");
+    if (!DES_MEMES.chercher(joindre(francais::mots(question), " "))) return {};
+    std::vector<std::string> perdus;
+    const auto est_bornee = [](const Demande& d) {
+        const auto dit = [&](const char* borne) { return d.dits.contains(borne) || std::ranges::count(d.mots, borne) > 0; };
+        return d.n && (dit("PLUS_DE") || dit("MOINS_DE") || d.champ.ends_with("plus_de") || d.champ.ends_with("moins_de"));
+    };
+    if (est_bornee(avant) && !est_bornee(dite)) perdus.push_back(affichage::entier(*avant.n));
+    if (const Entite* mode = avant.nom(Entite::MODE); mode && !dite.nom(Entite::MODE)) perdus.push_back(mode->libelle);
+    if (dite.textes.empty()) perdus.insert(perdus.end(), avant.textes.begin(), avant.textes.end());
+    return joindre(perdus, ", ");
+}
+
 /// The whole text, or where that asks for no figure, each question that stands in it.
 Reponse repondre_a_tout(DatabaseWorker& db, const std::string& dit, Contexte& contexte) {
     const std::string texte = avec_les_suivants(dit, contexte);
     const std::optional<Demande> avant = contexte.derniere;
     Reponse entiere = dire_de_quand(db, texte, avant, de_ces_deux_la(db, texte, contexte));
-    if (est_un_chiffre(entiere)) return entiere;
+    if (est_un_chiffre(entiere)) {
+        const auto& dite = entiere.contexte.derniere;
+        const std::string perdus = avant && dite ? laisse_de_cote(texte, *avant, *dite) : "";
+        return dire_ce_qui_manque(std::move(entiere), perdus);
+    }
     const bool manuel = entiere.intention == "aide" && entiere.statut == Statut::OK;
     const Date jour = indicateurs::date_reference(db);
     std::optional<Reponse> toutes;

@@ -541,6 +541,9 @@ private:
         suite_ = lue_.suite || de_lui_ || d_autres_ || avec ||
                  (mots.size() == 1 && posee_.a_un("seulement"));  // « impayées seulement »
         const bool lequel = contexte_.derniere && !posee_.mots().empty() && posee_.a_un("lequel");
+        static const Motif A_QUELQU_UN(
+            R"(\b(?:leur|lui) (?:a|ai|avons|avait|dois|doit|devons|paie|paye|donne|verse|fait|vend|achete)\b)");
+        a_quelqu_un_ = A_QUELQU_UN.chercher(joindre(posee_.mots(), " ")).has_value();
         renvoie_ = !d_autres_ && (de_lui_ || posee_.dit("LUI") || posee_.dit("LE") || lequel);
         vises_ = referents(posee_, contexte_, lue_.le || en);
         return true;
@@ -626,6 +629,9 @@ private:
 
     /// It refers to somebody or something: to no others, and never to all.
     bool convient(const Demande& d) const {
+        if (a_quelqu_un_ &&
+            std::ranges::none_of(d.noms, [](const Entite& e) { return e.est_tiers() || e.type == Entite::EMPLOYE; }))
+            return false;  // « on leur a fait un virement »: not everybody's
         return !renvoie_ || !lue_.mentions.empty() || !d.numero.empty() ||
                std::ranges::any_of(d.noms, [&](const Entite& e) { return std::ranges::count(vises_, e) > 0; });
     }
@@ -800,6 +806,7 @@ private:
     std::vector<Entite> vises_ = {};                         // whom it may refer to
     std::optional<Demande> avant_ = {};                      // the answer before, as its list would have been asked
     bool de_lui_ = false, suite_ = false, renvoie_ = false;  // it is of him; goes on; refers to somebody or something
+    bool a_quelqu_un_ = false;                               // « on lui a fait »: to somebody
     bool d_autres_ = false;                                  // « ceux de Moanda », after those of Bitam
     bool facon_ = false;                                     // it says how, and asks for no other list
     bool fragment_ = false;                                  // of the question before

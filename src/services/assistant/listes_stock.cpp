@@ -68,7 +68,7 @@ Liste articles() {
             {{"NEGATIF"}, stock + " < 0", a_traduire("au stock négatif")},
             {{"SOUS_MINIMUM"}, "a.stock_mini > 0 AND " + stock + " <= a.stock_mini", a_traduire("au minimum ou en dessous")},
             {{"JAMAIS_VENDU"}, "NOT " + VENDU, a_traduire("jamais vendus")},
-            {{"A_PERTE"}, "a.prix_vente_ht < " + cout, a_traduire("vendus moins cher qu'ils ne coûtent")},
+            {{"A_PERTE"}, "a.prix_vente_ht < " + cout, a_traduire("dont le prix de vente est inférieur au coût")},
             {{"EN_TROP"}, "a.stock_maxi > 0 AND " + stock + " > a.stock_maxi", a_traduire("au-dessus de leur stock maximum")},
             {{"AVEC_MINIMUM"}, "a.stock_mini > 0", a_traduire("avec un stock minimum")},
             {{"AVEC_MAXIMUM"}, "a.stock_maxi > 0", a_traduire("avec un stock maximum")},

@@ -567,6 +567,11 @@ Reponse mouvements(const Appel& a, const Entite& article) {
                              {"entree", affichage::quantite(total.entree) + en},
                              {"sortie", affichage::quantite(total.sortie) + en}}) +
                          dire_les_transferts(a, codes_de(article)) + de_ses_depots(a.db));
+    if (const auto autres =
+            article.codes.empty()
+                ? a.db.fetch_scalar("SELECT COUNT(*) FROM articles WHERE designation LIKE ?", {article.libelle + " %"}).entier()
+                : 0)
+        r.texte += "\n" + tr("Sans les {n} autres articles dont le nom commence ainsi.", {{"n", autres}});
     r.source = tr("Journal de stock");
     r.periode = a.bornes();
     r.rien = total.entree == 0 && total.sortie == 0;

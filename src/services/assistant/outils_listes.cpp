@@ -417,6 +417,12 @@ static Reponse compter(const Appel& a) {
                    {{"montant",
                      affichage::entier(
                          a.db.fetch_scalar("SELECT COUNT(*) FROM (SELECT 1 AS x" + groupes + ") t", table.valeurs).reel())}});
+        const auto est_un_prix = [](const Colonne* m) {
+            return m->sql.find(" / NULLIF") != m->sql.npos && m->donnee == Donnee::MONTANT;
+        };
+        if (temps && !mesures.empty() && est_un_prix(mesures.front()) &&
+            std::ranges::any_of(a.demande.noms, [](const Entite& e) { return e.codes.size() > 1; }))
+            r.texte += "\n" + tr("Ce sont plusieurs articles : d'une date à l'autre, ce ne sont pas les mêmes.");
         const std::string debut = !temps ? ""
                                   : !periode.debut.empty() && periode.debut != periodes::TOUJOURS.texte()
                                       ? periode.debut

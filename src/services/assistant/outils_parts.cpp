@@ -152,6 +152,15 @@ Reponse delais(const Appel& a) {
     r.rien = tout.factures == 0;
     if (lui) {
         r.perimetre = lui->libelle;
+        const double en_retard =
+            a.db.fetch_scalar(
+                    "SELECT SUM(e.montant_restant) FROM entetes_documents e WHERE e.type_document = ? AND e.tiers_id = ? AND"
+                    " e.date_echeance < ? AND " +
+                        reste_a_payer::condition("e"),
+                    {achats ? "FACTURE_ACHAT" : "FACTURE_VENTE", lui->id, a.jour.texte()})
+                .reel();
+        if (en_retard > 0)
+            r.texte += "\n" + tr("Encore impayé, et déjà en retard : {montant}.", {{"montant", affichage::argent(en_retard)}});
         const auto accorde = a.db.fetch_scalar("SELECT delai_paiement FROM " + fiches + " WHERE id = ?", {lui->id}).entier();
         r.texte += "\n" + (accorde  ? tr("Délai accordé, sur sa fiche : {jours} jours.", {{"jours", accorde}})
                            : achats ? tr("Sa fiche ne dit aucun délai.")
