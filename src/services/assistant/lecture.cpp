@@ -542,7 +542,7 @@ private:
                  (mots.size() == 1 && posee_.a_un("seulement"));  // « impayées seulement »
         const bool lequel = contexte_.derniere && !posee_.mots().empty() && posee_.a_un("lequel");
         static const Motif A_QUELQU_UN(
-            R"(\b(?:leur|lui) (?:a|ai|avons|avait|dois|doit|devons|paie|paye|donne|verse|fait|vend|achete)\b)");
+            R"(\b(?:leur|lui|eux) (?:a|ai|avons|avait|dois|doit|devons|paie|paye|donne|verse|fait|vend|achete)\b)");
         a_quelqu_un_ = A_QUELQU_UN.chercher(joindre(posee_.mots(), " ")).has_value();
         renvoie_ = !d_autres_ && (de_lui_ || posee_.dit("LUI") || posee_.dit("LE") || lequel);
         vises_ = referents(posee_, contexte_, lue_.le || en);
