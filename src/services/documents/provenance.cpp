@@ -201,9 +201,10 @@ static ::Question question_pendants(DatabaseWorker& db, const Row& entete, int j
 /// What notes have moved and no invoice bills, though it comes late. Those that deliver an order are billed with it.
 static ::Question question_bons(DatabaseWorker& db, const Row& entete) {
     const std::string reste =
-        "l.quantite_livree - COALESCE((SELECT SUM(f.quantite_commandee * f.coefficient_stock / l.coefficient_stock) FROM"
-        " lignes_documents f JOIN entetes_documents d ON d.numero = f.document_numero WHERE f.ligne_origine_id = l.id"
-        " AND d.statut <> 'ANNULE' AND d.deleted = 0), 0)";
+        // Firebird takes a sum that names the line outside for one of that line.
+        "l.quantite_livree - COALESCE((SELECT SUM(f.quantite_commandee * f.coefficient_stock) FROM lignes_documents f JOIN"
+        " entetes_documents d ON d.numero = f.document_numero WHERE f.ligne_origine_id = l.id AND d.statut <> 'ANNULE' AND"
+        " d.deleted = 0), 0) / l.coefficient_stock";
     return question_pendants(
         db, entete, SIX_MOIS, "e.type_document AS bon, " + reste + " AS reste",
         "+l.ligne_origine_id IS NULL AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL AND " + reste + " > 0.000001");
