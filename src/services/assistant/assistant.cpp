@@ -130,6 +130,11 @@ Reponse de_tout(const Comprise& comprise, Reponse reponse) {
     return reponse;
 }
 
+/// It speaks of some whom he can't tell from others.
+Reponse demander_de_qui() {
+    return {.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
+}
+
 /// What a question says besides, and the figure doesn't, is never passed over in silence.
 Reponse dire_ce_qui_manque(Reponse reponse, const std::string& mots) {
     if (!mots.empty() && reponse.statut == Statut::OK)
@@ -493,8 +498,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
             return de_tout(comprise, repondre_par_liste(db, question, std::move(lue), jour));
         }
     // « Les impayées », after the invoices of three who bear one name, aren't those of all.
-    if (chiffres && comprise.de_tout && contexte.chacun && Question(db, question).precise())
-        return {.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
+    if (chiffres && comprise.de_tout && contexte.chacun && Question(db, question).precise()) return demander_de_qui();
     if (chiffres || comprise.compare || comprise.chacun) {
         Reponse reponse =
             chiffres           ? de_tout(comprise,
@@ -669,8 +673,7 @@ std::optional<Reponse> des_deux_derniers(DatabaseWorker& db, const std::string& 
                 (francais::est_vide(t.mots[0]) || t.mots[0] == "qui" || Lexique::actuel().joue(t.mots[0], "lequel"))) ||
                (b.champ == "solde" && DOIT.contains(t.concept_));
     };
-    if (!std::ranges::all_of(Lexique::actuel().lire(mots), dit_pareil))
-        return Reponse{.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
+    if (!std::ranges::all_of(Lexique::actuel().lire(mots), dit_pareil)) return demander_de_qui();
     if (deux_periodes) return comparer(db, {.choix = {b, a}}, indicateurs::date_reference(db), false);
     Reponse choix;
     choix.contexte.choix = {a, b};
@@ -694,15 +697,16 @@ Reponse de_ces_deux_la(DatabaseWorker& db, const std::string& question, Contexte
     const bool d_eux = avant && (dite->intention == avant->intention || !dite->textes.empty() ||
                                  (dite->n && dite->n == avant->n) || (dite->periode && dite->periode == avant->periode));
     if (parmi_eux && !des_deux && d_eux) return reponse;
-    return {.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
+    return demander_de_qui();
 }
 
 /// « Dont échues », after what was owed on the last of December, is told of today: it says so.
 Reponse dire_de_quand(DatabaseWorker& db, const std::string& question, const std::optional<Demande>& avant, Reponse reponse) {
     static const std::set<std::string> SITUATIONS = {"creances", "creances_a_venir", "dettes", "dettes_a_venir", "valeur_stock"};
+    if (!avant || !avant->periode) return reponse;
     const Date jour = indicateurs::date_reference(db);
     const auto& dite = reponse.contexte.derniere;
-    const bool alors = avant && avant->periode && avant->periode->fin < jour.texte() &&
+    const bool alors = avant->periode->fin < jour.texte() &&
                        (SITUATIONS.contains(avant->intention) || avant->champ == "solde" || avant->champ == "stock");
     static const Motif MAINTENANT(R"(\b(?:aujourd hui|maintenant|actuellement|ce jour)\b)");
     if (alors && dite && !dite->periode && reponse.statut == Statut::OK &&
