@@ -135,10 +135,15 @@ Reponse demander_de_qui() {
     return {.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
 }
 
-/// What a question says besides, and the figure doesn't, is never passed over in silence.
-Reponse dire_ce_qui_manque(Reponse reponse, const std::string& mots) {
-    if (!mots.empty() && reponse.statut == Statut::OK)
-        reponse.texte += "\n" + tr("Je n'ai pas tenu compte de « {mot} ».", {{"mot", mots}});
+/// What a question says besides, and the figure doesn't, is never passed over in silence. With `question`, words that it was
+/// rewritten with aren't shown: nobody typed them.
+Reponse dire_ce_qui_manque(Reponse reponse, const std::string& mots, std::string_view question = {}) {
+    if (mots.empty() || reponse.statut != Statut::OK) return reponse;
+    auto siens = decouper(mots, ", ");
+    if (!question.empty())
+        std::erase_if(siens, [dite = francais::phrase(question)](const std::string& mot) { return dite.find(mot) == dite.npos; });
+    reponse.texte += "\n" + (siens.empty() ? tr("Je n'ai pas tenu compte de toute votre question.")
+                                           : tr("Je n'ai pas tenu compte de « {mot} ».", {{"mot", joindre(siens, ", ")}}));
     return reponse;
 }
 
@@ -233,7 +238,7 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
             // Of many, what comes first is enough; of two or three, all of it is told.
             constexpr std::size_t PEU = 3;
             std::vector<std::string> detail = {std::ranges::find(dites, ligne) + 1, dites.end()};
-            if (reponses.size() > PEU) detail.resize(std::min(detail.size(), PEU));
+            if (reponses.size() > PEU && detail.size() > PEU) detail.resize(PEU), detail.emplace_back("…");
             ligne += "\n    " + joindre(detail, "\n    ");
         }
         const Demande& la_sienne = choix.contexte.choix[static_cast<std::size_t>(&une - reponses.data())];
@@ -261,7 +266,7 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
 Reponse repondre_par_liste(DatabaseWorker& db, const std::string& question, std::vector<Demande> demandes, const Date& jour) {
     auto ignores = demandes[0].ignores;
     ignores.insert(ignores.end(), demandes[0].nuances.begin(), demandes[0].nuances.end());
-    const auto sans_eux = [&](Reponse r) { return dire_ce_qui_manque(std::move(r), joindre(ignores, ", ")); };
+    const auto sans_eux = [&](Reponse r) { return dire_ce_qui_manque(std::move(r), joindre(ignores, ", "), question); };
     if (demandes.size() == 1) return sans_eux(avec_l_annee_finie(db, montrer(db, demandes[0], jour), question, jour));
     Reponse choix{.texte = tr("Je ne suis pas sûr de comprendre. Vouliez-vous dire :"), .statut = Statut::CLARIFICATION};
     for (const Demande& d : demandes) choix.choix.push_back(lecture::libelle(d));
@@ -505,7 +510,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
                                          avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour))
             : comprise.compare ? comparer(db, comprise.retour.contexte, jour, posee.dit("TOTAL"))
                                : dire_chacun(db, std::move(comprise.retour), comprise.autres, jour, question);
-        return comprise.compare ? reponse : dire_ce_qui_manque(std::move(reponse), posee.nuances(jour));  // « entre les deux »
+        return comprise.compare ? reponse
+                                : dire_ce_qui_manque(std::move(reponse), posee.nuances(jour), question);  // « entre les deux »
     }
     Reponse reponse;
     if (comprise.genre == Comprise::AIDE && !posee.dit("AIDE") && !posee.dit_un_geste(true) && posee.demande_des_donnees(jour)) {
@@ -770,6 +776,19 @@ Reponse repondre_a_tout(DatabaseWorker& db, const std::string& dit, Contexte& co
     return toutes ? *toutes : entiere;
 }
 
+/// « Les clients qui achètent plus » buy most, or nothing any more: either is asked.
+std::string dans_les_deux_sens(const std::string& question) {
+    static const Motif PLUS(
+        R"(^(?<qui>.*\b(?:qui|quel(?:le)?s? \S+)) (?<v>(?:se )?(?:(?:ach(?:è|e)t|command|march)e(?:nt)?|vend(?:ent)?|)"
+        R"(vient|viennent|pai(?:e|ent)|part(?:ent)?|sort(?:ent)?)) plus(?<q>| (?:depuis|en|ce|cette|chez|au|à|dans) [^?]*) *\?*$)",
+        Motif::INDIFFERENTE);
+    const auto lue = PLUS.chercher(question);
+    if (!lue) return question;
+    const std::string qui = (*lue)["qui"] + " ", verbe = (*lue)["v"], quand = (*lue)["q"];
+    return qui + verbe + " le plus" + quand + " ? " + qui + (verbe.starts_with('a') ? "n'" : "ne ") + verbe + " plus" + quand +
+           " ?";
+}
+
 /// « Et les dépenses », after the discounts of April that he couldn't tell, are those of April.
 void retenir_sans_reponse(DatabaseWorker& db, const std::string& question, const Contexte& avant, Reponse& reponse) {
     const bool manuel = reponse.statut == Statut::OK && reponse.intention == "aide";
@@ -800,7 +819,7 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
 
     Reponse reponse;
     try {
-        reponse = dire_la_langue(repondre_a_tout(db, texte, contexte), texte);
+        reponse = dire_la_langue(repondre_a_tout(db, dans_les_deux_sens(texte), contexte), texte);
     } catch (const std::exception& e) {
         LOG.avertir("Nilo : échec de traitement (%s)", {typeid(e).name()});  // never the question
         reponse = {.texte = tr("Je n'ai pas pu traiter cette demande. Réessayez ou précisez votre question."),

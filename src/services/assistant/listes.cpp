@@ -64,9 +64,19 @@ std::vector<Liste> declarer() {
     a_recevoir.exige = commande.exige;
     a_recevoir.exige_noms = commande.exige_noms;
     Liste devis = attendus(documents("devis", a_traduire("Devis"), "DEVIS_PROFORMA", {"DEVIS"}), a_traduire("en attente"));
-    devis.filtres.push_back({{"VALIDITE"}, "e.date_validite >= '{jour}'", a_traduire("encore valables")});
-    devis.filtres.push_back(
-        {{"ECHU", "PERIME"}, "e.date_validite < '{jour}' AND e.date_validite <> ''", a_traduire("qui ne sont plus valables")});
+    static constexpr const char* SANS_VALIDITE = a_traduire("aucune date de validité n'est renseignée.");
+    devis.filtres.push_back({{"VALIDITE"},
+                             "e.date_validite >= '{jour}'",
+                             a_traduire("encore valables"),
+                             Filtre::PARMI,
+                             SANS_VALIDITE,
+                             "e.date_validite <> ''"});
+    devis.filtres.push_back({{"ECHU", "PERIME"},
+                             "e.date_validite < '{jour}' AND e.date_validite <> ''",
+                             a_traduire("qui ne sont plus valables"),
+                             Filtre::PARMI,
+                             SANS_VALIDITE,
+                             "e.date_validite <> ''"});
     devis.champs.push_back(
         {{"PERIMERA", "ECHEANCE", "VALIDITE"}, "e.date_validite", a_traduire("Valable jusqu'au"), DATE, "e.date_validite <> ''"});
     Liste retours = documents("retours", a_traduire("Retours clients"), "RETOUR_VENTE", {"RETOUR"});

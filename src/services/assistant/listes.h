@@ -26,6 +26,7 @@ struct Colonne {
     std::optional<Entite::Type> qui = {};  // whom it names: two of one name stay two
     bool a_venir = false;                  // a day that is still to come: « à échéance en mars » is the next one
     const char* vide = "";                 // French: said of a row that has nothing there, instead of « non renseigné »
+    const char* ttc = "";                  // French: its title once it is told with taxes, of a price that is kept without
 };
 /// Some of the rows. One that chooses by their state reads those that don't count too: drafts, cancelled ones.
 struct Filtre {
@@ -33,7 +34,8 @@ struct Filtre {
     std::string sql;
     const char* titre;  // French, as it stands behind the title: "en retard"
     enum { PARMI, ETAT } genre = PARMI;
-    const char* aucun = "";  // French: said where none is so, instead of noughts
+    const char* aucun = "";  // French: said instead of noughts, where no row has what it compares
+    std::string connu = {};  // which rows have that; without it, those that it chooses
 };
 
 struct Liste {

@@ -18,7 +18,15 @@ Colonne livraison_prevue() {
     return {{"PREVU"}, "e.date_livraison_prevue", a_traduire("Livraison prévue"), DATE, "e.date_livraison_prevue <> ''", {},
             true};
 }
-const std::string LIVRAISON_PASSEE = "SUBSTR(e.date_livraison_prevue, 1, 10) < '{jour}'";
+/// Those that should have come already, among `attend`.
+Filtre livraison_passee(const std::string& attend) {
+    return {{"ECHU"},
+            attend + " AND SUBSTR(e.date_livraison_prevue, 1, 10) < '{jour}'",
+            a_traduire("dont la livraison prévue est passée"),
+            Filtre::PARMI,
+            a_traduire("aucune date de livraison prévue n'est renseignée."),
+            attend + " AND e.date_livraison_prevue <> ''"};
+}
 
 }  // namespace
 
@@ -42,7 +50,7 @@ Liste ventes() {
             .aussi = "CLIENT",
             .nombre = false,
             .unite = "COUNT(DISTINCT v.piece)",
-            .en_moyenne = a_traduire("en moyenne par facture"),
+            .en_moyenne = a_traduire("en moyenne par facture ou ticket"),
             .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE", "COUT_VENDU", "A_PERTE"},
             .admis = {"SORTIE", "VALEUR"},
             .nomme_si = {{"ACHAT", "VENIR", "DEPENSE", "TVA"}, {"CLIENT", "VILLE"}, {CLIENT}},
@@ -211,8 +219,7 @@ Liste lignes_commandees(const char* id, const char* titre, const char* type, con
                          QUANTITE}},
             .axes = {achat ? PAR_FOURNISSEUR : PAR_CLIENT, PAR_ARTICLE, PAR_FAMILLE, PAR_VILLE},
             .champs = {livraison_prevue()},
-            .filtres = {{{"NON_TRANSFORME"}, reste, attendues},
-                        {{"ECHU"}, reste + " AND " + LIVRAISON_PASSEE, a_traduire("dont la livraison prévue est passée")}}};
+            .filtres = {{{"NON_TRANSFORME"}, reste, attendues}, livraison_passee(reste)}};
 }
 
 Liste lignes_de(const char* id, const char* titre, const char* type, Mots nomme) {
@@ -285,7 +292,7 @@ Liste attendus(Liste l, const char* titre) {
     l.filtres.push_back({{"NON_TRANSFORME", "EN_COURS", "BLOQUE"}, attend, titre});
     if (commande) {
         l.champs.push_back(livraison_prevue());
-        l.filtres.push_back({{"ECHU"}, attend + " AND " + LIVRAISON_PASSEE, a_traduire("dont la livraison prévue est passée")});
+        l.filtres.push_back(livraison_passee(attend));
         l.filtres.push_back({{"PARTIEL"},
                              attend + " AND EXISTS (SELECT 1 FROM lignes_documents l WHERE l.document_numero = e.numero AND"
                                       " l.deleted = 0 AND l.quantite_livree > 0)",

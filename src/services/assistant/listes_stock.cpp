@@ -15,6 +15,8 @@ const std::string VENDU =
     ") OR EXISTS (SELECT 1 FROM lignes_tickets_pos k JOIN tickets_pos t ON t.id = k.ticket_id WHERE k.article_code = a.code AND"
     " t.statut = 'VALIDE'))";
 
+constexpr const char* SANS_PEREMPTION = a_traduire("aucune date de péremption n'est renseignée.");
+
 /// No document, ticket or count made it.
 const std::string A_LA_MAIN =
     "COALESCE(m.document_numero, '') = '' AND m.type_mouvement NOT IN ('VENTE_POS', 'RETOUR_POS', 'INVENTAIRE', 'TRANSFERT',"
@@ -52,7 +54,15 @@ Liste articles() {
         .mesures = {{{"STOCK", "QUANTITE"}, "SUM(" + stock + ")", a_traduire("En stock"), QUANTITE},
                     {{"VALEUR"}, "SUM(" + stock + " * (" + cout + "))", a_traduire("Valeur du stock"), COUT}},
         .axes = {PAR_FAMILLE},
-        .champs = {{{"PRIX", "CHER", "PAS_CHER"}, "a.prix_vente_ht", a_traduire("Prix de vente HT"), MONTANT},
+        .champs = {{{"PRIX", "CHER", "PAS_CHER"},
+                    "a.prix_vente_ht",
+                    a_traduire("Prix de vente HT"),
+                    MONTANT,
+                    "",
+                    {},
+                    false,
+                    "",
+                    a_traduire("Prix de vente TTC")},
                    {{"PRIX_ACHAT"}, "a.prix_achat_ht", a_traduire("Prix d'achat HT"), COUT},
                    {{"MARGE_PIECE"}, "a.prix_vente_ht - " + cout, a_traduire("Marge par pièce HT"), COUT},
                    {{"MINIMUM"}, "NULLIF(a.stock_mini, 0)", a_traduire("Stock minimum"), QUANTITE},
@@ -66,10 +76,20 @@ Liste articles() {
         .filtres = {
             {{"EPUISE"}, "a.suivi_stock = 1 AND a.type_article <> 'SERVICE' AND " + stock + " <= 0", a_traduire("épuisés")},
             {{"NEGATIF"}, stock + " < 0", a_traduire("au stock négatif")},
-            {{"SOUS_MINIMUM"}, "a.stock_mini > 0 AND " + stock + " <= a.stock_mini", a_traduire("au minimum ou en dessous")},
+            {{"SOUS_MINIMUM"},
+             "a.stock_mini > 0 AND " + stock + " <= a.stock_mini",
+             a_traduire("au minimum ou en dessous"),
+             Filtre::PARMI,
+             a_traduire("aucun stock minimum n'est renseigné."),
+             "a.stock_mini > 0"},
             {{"JAMAIS_VENDU"}, "NOT " + VENDU, a_traduire("jamais vendus")},
             {{"A_PERTE"}, "a.prix_vente_ht < " + cout, a_traduire("dont le prix de vente est inférieur au coût")},
-            {{"EN_TROP"}, "a.stock_maxi > 0 AND " + stock + " > a.stock_maxi", a_traduire("au-dessus de leur stock maximum")},
+            {{"EN_TROP"},
+             "a.stock_maxi > 0 AND " + stock + " > a.stock_maxi",
+             a_traduire("au-dessus de leur stock maximum"),
+             Filtre::PARMI,
+             a_traduire("aucun stock maximum n'est renseigné."),
+             "a.stock_maxi > 0"},
             {{"AVEC_MINIMUM"}, "a.stock_mini > 0", a_traduire("avec un stock minimum")},
             {{"AVEC_MAXIMUM"}, "a.stock_maxi > 0", a_traduire("avec un stock maximum")},
             {{"SANS_TAXE"}, "a.non_soumis_taxes = 1", a_traduire("vendus sans taxe")},
@@ -139,8 +159,18 @@ Liste lots() {
             .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(v.quantite_en_stock)", a_traduire("Quantité"), QUANTITE},
                         {{"VALEUR"}, "SUM(v.valeur_stock)", a_traduire("Valeur"), COUT}},
             .axes = {PAR_ARTICLE, PAR_FAMILLE, PAR_FOURNISSEUR},
-            .filtres = {{{"PERIME"}, "v.jours_restants < 0", a_traduire("périmés")},
-                        {{"PERIMERA"}, "v.jours_restants >= 0", a_traduire("pas encore périmés")},
+            .filtres = {{{"PERIME"},
+                         "v.jours_restants < 0",
+                         a_traduire("périmés"),
+                         Filtre::PARMI,
+                         SANS_PEREMPTION,
+                         "v.jours_restants IS NOT NULL"},
+                        {{"PERIMERA"},
+                         "v.jours_restants >= 0",
+                         a_traduire("pas encore périmés"),
+                         Filtre::PARMI,
+                         SANS_PEREMPTION,
+                         "v.jours_restants IS NOT NULL"},
                         {{"NON_PERIME"}, "(v.jours_restants >= 0 OR v.jours_restants IS NULL)", a_traduire("encore bons")},
                         {{"SANS_DATE"}, "COALESCE(v.date_peremption, '') = ''", a_traduire("sans date de péremption")},
                         {{"BLOQUE"}, "v.statut <> 'ACTIF'", a_traduire("bloqués")}}};

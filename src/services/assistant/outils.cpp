@@ -169,11 +169,26 @@ Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_vi
     return r;
 }
 
+std::string dire_les_autres(std::int64_t dits, std::int64_t en_tout) {
+    if (dits >= en_tout) return {};
+    return "\n" +
+           tr(selon(en_tout - dits, a_traduire("et 1 autre, {tout} en tout."), a_traduire("et {n} autres, {tout} en tout.")),
+              {{"n", affichage::entier(double(en_tout - dits))}, {"tout", affichage::entier(double(en_tout))}});
+}
+
+std::string dire_les_retours(double vendu, double rendu) {
+    constexpr double BEAUCOUP = 0.1;
+    if (rendu <= vendu * BEAUCOUP) return {};
+    return "\n" + tr("Vendu : {vendu} TTC, moins {rendu} TTC de retours et d'avoirs.",
+                     {{"vendu", affichage::argent(vendu)}, {"rendu", affichage::argent(rendu)}});
+}
+
 void dire_les_premiers(Reponse& r, const std::vector<Row>& rows, const char* nom,
                        const std::function<std::string(const Row&)>& chiffre) {
     constexpr std::size_t DITS = 5;
     for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i)
         r.texte += "\n• " + rows[i].texte(nom) + " — " + chiffre(rows[i]);
+    r.texte += dire_les_autres(DITS, std::ssize(rows));
 }
 
 void citer(const Appel& a, Reponse& r, Entite::Type type, const std::vector<Row>& rows, const char* nom) {
@@ -327,7 +342,7 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
         return refuser(tr(SANS_DROIT));
     const Entite* tous = demande.nom(Entite::ARTICLE);
     if (tous && !tous->codes.empty() && demande.intention == "fiche_article" && demande.champ == "minimum")
-        return executer(db, {.intention = "liste", .champ = "articles", .noms = {*tous}, .mots = {"MINIMUM"}}, jour);
+        return executer(db, {.intention = "liste", .champ = "articles", .noms = {*tous}, .mots = {"STOCK", "MINIMUM"}}, jour);
     if (tous && !tous->codes.empty() && !se_dit_de_plusieurs(demande))
         return repondre(tr("{n} articles s'appellent « {nom} » : dites lequel, ou son code.",
                            {{"n", affichage::entier(double(tous->codes.size()))}, {"nom", tous->libelle}}),

@@ -247,9 +247,15 @@ Reponse ca_periode(const Appel& a) {
     r.texte += "\n" + (modules_optionnels::module_ouvert(a.db, Module::POS)
                            ? tr("Factures et tickets de caisse, moins les retours et les avoirs.")
                            : tr("Factures, moins les retours et les avoirs."));
-    const auto vendu = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"ht"});
-    r.texte += "\n" + tr("Soit {montant} HT.",
-                         {{"montant", argent(a.db.fetch_scalar("SELECT SUM(v.ht) FROM " + vendu.sql, vendu.valeurs).reel())}});
+    const auto pieces = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"piece", "ht", "ttc"});
+    const Row total = a.db.fetch_one(
+                              "SELECT SUM(v.ht) AS ht, SUM(CASE WHEN v.piece IS NULL THEN 0 ELSE v.ttc END) AS vendu,"
+                              " SUM(CASE WHEN v.piece IS NULL THEN -v.ttc ELSE 0 END) AS rendu FROM " +
+                                  pieces.sql,
+                              pieces.valeurs)
+                          .value();
+    r.texte += dire_les_retours(total.reel("vendu"), total.reel("rendu"));
+    r.texte += "\n" + tr("Soit {montant} HT.", {{"montant", argent(total.reel("ht"))}});
     r.rien = ventes == 0;
     r.montant = ventes;
     if (a.demande.dits.contains("HT"))

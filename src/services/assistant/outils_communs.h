@@ -38,6 +38,10 @@ inline std::string annoncer(const std::string& titre) {
 /// rows, the first hundred of which are shown. Without a row there is no table.
 Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_view> colonnes, const std::vector<Row>& rows);
 
+/// « … et 1 007 autres », a line below the first ones; nothing where all were told.
+std::string dire_les_autres(std::int64_t dits, std::int64_t en_tout);
+/// A line below what was sold, where much of it came back; else nothing. Both TTC.
+std::string dire_les_retours(double vendu, double rendu);
 /// The first rows are in the answer itself: `nom` is the column that names them.
 void dire_les_premiers(Reponse& r, const std::vector<Row>& rows, const char* nom,
                        const std::function<std::string(const Row&)>& chiffre);

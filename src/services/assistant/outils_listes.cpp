@@ -5,9 +5,11 @@
 #include "base/textes.h"
 #include "db/marques.h"
 #include "modules/dettes.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "services/assistant/listes.h"
 #include "services/assistant/noms.h"
+#include "services/documents/prix_document.h"
 #include "services/droits/couts.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/mise_en_tableau.h"
@@ -42,6 +44,17 @@ static std::string ou_vide(const Value& valeur, const Colonne& colonne, bool cha
     return !valeur.est_vide() || !(champ || texte) ? dire(valeur, colonne.donnee)
            : *colonne.vide                         ? tr(colonne.vide)
                                                    : tr("non renseigné");
+}
+
+/// By what a ranking goes, behind its title.
+static std::string dire_l_ordre(const Colonne& rang, bool croissant) {
+    if (rang.donnee == Donnee::TEXTE) return {};
+    const bool date = rang.donnee == Donnee::DATE || rang.donnee == Donnee::MOIS;
+    return ", " + tr(date ? (croissant ? a_traduire("par {colonne}, du plus ancien au plus récent")
+                                       : a_traduire("par {colonne}, du plus récent au plus ancien"))
+                          : (croissant ? a_traduire("par {colonne}, du plus petit au plus grand")
+                                       : a_traduire("par {colonne}, du plus grand au plus petit")),
+                     {{"colonne", en_suite(rang.titre)}});
 }
 
 /// How many days were told of, or months that are over, from `debut` to `dernier`.
@@ -106,9 +119,27 @@ static double le_tout(const Appel& a, const listes::Liste& l, const Plan& p, doc
     return a.db.fetch_scalar("SELECT " + mesure.sql + " FROM " + table.sql, table.valeurs).reel();
 }
 
+/// What a client pays, of prices that are kept without taxes. `code` is that of the article.
+static void ajouter_les_taxes(const Appel& a, std::vector<Row>& rows, const std::string& prix, Plan::Ordre ordre) {
+    PrixDocument taxes(a.db, Sens::VENTE, {"", false}, a.jour.texte());
+    const Devise devise(a.db);
+    for (Row& row : rows) row.mettre(prix, devise.arrondir(row.reel(prix) * taxes.coefficient_ttc(row.texte("code"))));
+    const auto montant = [&](const Row& row) { return row.reel(prix); };
+    if (ordre == Plan::PLUS) std::ranges::stable_sort(rows, std::greater(), montant);
+    if (ordre == Plan::MOINS) std::ranges::stable_sort(rows, std::less(), montant);
+}
+
 static Reponse compter(const Appel& a) {
     const listes::Liste& l = *listes::trouver(a.demande.champ);
-    const Plan p = listes::planifier(l, a.demande).value();
+    Plan p = listes::planifier(l, a.demande).value();
+    const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
+    std::vector<Colonne> ttc;
+    ttc.reserve(p.champs.size());
+    for (const Colonne*& champ : p.champs)
+        if (*champ->ttc && champ != p.bornee && !dit("HT")) {  // « de moins de 1 000 » chooses by what is kept
+            champ = &ttc.emplace_back(*champ);
+            ttc.back().titre = champ->ttc;
+        }
     for (const Ressource droit : l.droits)
         if (!rbac().can(droit, "LIST")) return refuser();
     const auto est_un_cout = [](const Colonne* c) { return reserve(c->donnee) == Reserve::COUT; };
@@ -141,6 +172,7 @@ static Reponse compter(const Appel& a) {
     const bool dans_le_temps = a.demande.periode && (l.en_periode || !l.jour.empty() || p.jour);
     const auto periode = dans_le_temps ? *a.demande.periode : indicateurs::Periode{};
     auto table = l.lire(a.db, p.jour ? indicateurs::Periode{} : periode, couts);
+    const auto lus = table;
     if (*l.vide)
         if (const auto tous = l.lire(a.db, {}, false);
             a.db.fetch_all("SELECT 1 AS x FROM " + tous.sql, tous.valeurs, {1, 0}).empty())
@@ -302,8 +334,13 @@ static Reponse compter(const Appel& a) {
     table.valeurs.insert(table.valeurs.end(), c.valeurs.begin(), c.valeurs.end());
     const std::string depuis = " FROM " + table.sql + (c.sql == " " ? "" : c.sql);
 
+    const auto personne = [&](const listes::Filtre* f) {
+        if (!*f->aucun || !a.db.fetch_all("SELECT 1 AS x" + depuis, table.valeurs, {1, 0}).empty()) return false;
+        return f->connu.empty() ||
+               a.db.fetch_all("SELECT 1 AS x FROM " + lus.sql + " AND " + f->connu, lus.valeurs, {1, 0}).empty();
+    };
     for (const listes::Filtre* f : p.filtres)
-        if (*f->aucun && a.db.fetch_all("SELECT 1 AS x" + depuis, table.valeurs, {1, 0}).empty())
+        if (personne(f))
             return {.texte = tr_valeur(tr(l.titre) + (dans_le_temps ? " " + a.de_periode() : ""), tr(f->aucun)),
                     .source = tr(l.titre),
                     .periode = dans_le_temps ? a.bornes() : a.situation()};
@@ -318,8 +355,15 @@ static Reponse compter(const Appel& a) {
     const bool dernieres = !l.jour.empty() && (p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER);
     const char* sens = p.ordre == Plan::MOINS || p.ordre == Plan::PREMIER ? "" : " DESC";
     constexpr std::int64_t DITES = 5, MONTREES = 100;
-    const auto montrer = [&](const std::string& sql, const std::vector<const Colonne*>& colonnes, std::int64_t n) {
-        const auto rows = a.db.fetch_all(sql, table.valeurs, {MONTREES, 0});
+    const auto compter_les_lignes = [&](const std::string& parmi) {
+        return a.db.fetch_scalar("SELECT COUNT(*) FROM (SELECT 1 AS x" + parmi + ") t", table.valeurs).entier();
+    };
+    const auto montrer = [&](const std::string& champs, const std::string& parmi, const std::string& ordre,
+                             const std::vector<const Colonne*>& colonnes, const Colonne& rang, std::int64_t n) {
+        auto rows = a.db.fetch_all("SELECT " + champs + parmi + " ORDER BY " + ordre, table.valeurs, {MONTREES, 0});
+        for (std::size_t i = 0; i < colonnes.size(); ++i)
+            if (*colonnes[i]->ttc && colonnes[i]->titre == colonnes[i]->ttc)
+                ajouter_les_taxes(a, rows, "c" + std::to_string(i), colonnes[i] == &rang ? p.ordre : Plan::AUCUN);
         for (std::size_t i = 0; p.axe && p.axe->qui && i < std::min<std::size_t>(rows.size(), DITES); ++i)
             if (auto lui = rows[i].est_vide("code") ? std::nullopt : entite(a.db, *p.axe->qui, rows[i].texte("code")))
                 r.contexte.cites.push_back(std::move(*lui));
@@ -338,7 +382,7 @@ static Reponse compter(const Appel& a) {
         const char* debut = rows.size() == 1 ? " " : "\n• ";
         r.texte =
             !rows.empty()
-                ? annoncer(titre)
+                ? annoncer(titre + (rows.size() > 1 && p.ordre != Plan::AUCUN ? dire_l_ordre(rang, !*sens) : ""))
                 : tr_valeur(titre + (classante || (en_a && p.filtres.empty()) ? ", " + en_suite(p.mesures.front()->titre) : ""),
                             tr("rien."));
         if (rows.size() > 1 && p.ordre == Plan::AUCUN && l.nombre && !p.somme_bornee)  // how many, before the first of them
@@ -350,15 +394,16 @@ static Reponse compter(const Appel& a) {
         for (std::size_t i = 0; !sa_fiche && i < rows.size() && std::cmp_less(i, n); ++i) {
             std::vector<std::string> dits;
             for (std::size_t k = 1; k < colonnes.size(); ++k)
-                if (const Value& v = rows[i]["c" + std::to_string(k)]; colonnes.size() == 2)
-                    dits.push_back(ou_vide(v, *colonnes[k], std::ranges::count(p.champs, colonnes[k]) > 0));
-                else if (std::ranges::count(p.champs, colonnes[k]))
+                if (const Value& v = rows[i]["c" + std::to_string(k)]; std::ranges::count(p.champs, colonnes[k]))
                     dits.push_back(tr_valeur(tr(colonnes[k]->titre), ou_vide(v, *colonnes[k])));
                 else
                     dits.push_back(tr_valeur(tr(colonnes[k]->titre), dire(v, colonnes[k]->donnee)) +
                                    (tout > 0 && colonnes[k] == mesures.front() ? " (" + part(v) + ")" : ""));
             r.texte += debut + dire(rows[i]["c0"], colonnes[0]->donnee) + (dits.empty() ? "" : " — " + joindre(dits, ", "));
         }
+        if (!a.demande.n || p.borne != Plan::SANS)
+            r.texte += dire_les_autres(std::min(n, std::ssize(rows)),
+                                       std::ssize(rows) < MONTREES ? std::ssize(rows) : compter_les_lignes(parmi));
         if (tout > 0 && a.demande.n && rows.size() > 1) {
             const auto colonne = std::ranges::find(colonnes, mesures.front()) - colonnes.begin();
             double ensemble = 0;
@@ -407,16 +452,11 @@ static Reponse compter(const Appel& a) {
         const std::string code = p.axe->qui && l.noms.contains(*p.axe->qui) ? l.noms.at(*p.axe->qui) : "";
         const std::string groupes = depuis + " GROUP BY " + p.axe->sql + (code.empty() ? "" : ", " + code) +
                                     (p.axe->qui && !l.homonymes.empty() ? ", " + l.homonymes : "") + au_dela;
-        montrer("SELECT " + selection(colonnes) + (code.empty() ? "" : ", " + code + " AS code") + groupes +
-                    (temps && p.ordre == Plan::AUCUN ? " ORDER BY 1 DESC" : " ORDER BY 2" + std::string(sens)),
-                colonnes, temps ? std::max<std::int64_t>(n, 12) : n);
-        if (p.somme_bornee && r.tableau && (p.distincts || std::cmp_greater(r.tableau->lignes.size(), n)))
-            r.texte +=
-                "\n" +
-                tr("En tout : {montant}.",
-                   {{"montant",
-                     affichage::entier(
-                         a.db.fetch_scalar("SELECT COUNT(*) FROM (SELECT 1 AS x" + groupes + ") t", table.valeurs).reel())}});
+        montrer(selection(colonnes) + (code.empty() ? "" : ", " + code + " AS code"), groupes,
+                temps && p.ordre == Plan::AUCUN ? "1 DESC" : "2" + std::string(sens), colonnes, *colonnes.at(1),
+                temps ? std::max<std::int64_t>(n, 12) : n);
+        if (p.somme_bornee && p.distincts && r.tableau && std::cmp_less_equal(r.tableau->lignes.size(), n))
+            r.texte += "\n" + tr("En tout : {montant}.", {{"montant", affichage::entier(double(r.tableau->lignes.size()))}});
         const auto est_un_prix = [](const Colonne* m) {
             return m->sql.find(" / NULLIF") != m->sql.npos && m->donnee == Donnee::MONTANT;
         };
@@ -482,15 +522,15 @@ static Reponse compter(const Appel& a) {
         const auto range = std::ranges::find_if(p.champs, [&](const Colonne* champ) {
             return champ->donnee != Donnee::TEXTE && (champ->donnee != Donnee::DATE || unes.empty());
         });
-        const std::string ordre =
-            p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty())
-                ? (l.rang.empty() ? l.jour : l.rang)
-            : range != p.champs.end() ? (*range)->sql
-            : !unes.empty()           ? unes.front().sql
-            : !p.champs.empty()       ? p.champs.front()->sql
-                                      : l.ligne;
-        montrer("SELECT " + selection(colonnes) + depuis + (l.une.empty() ? "" : " AND " + l.une) + " ORDER BY " + ordre + sens,
-                colonnes, n);
+        const Colonne par_date{{}, l.rang.empty() ? l.jour : l.rang, a_traduire("Date"), Donnee::DATE};
+        const Colonne& par = p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty())
+                                 ? par_date
+                             : range != p.champs.end() ? **range
+                             : !unes.empty()           ? unes.front()
+                             : !p.champs.empty()       ? *p.champs.front()
+                                                       : nom;
+        montrer(selection(colonnes) + (ttc.empty() ? "" : ", " + l.noms.at(Entite::ARTICLE) + " AS code"),
+                depuis + (l.une.empty() ? "" : " AND " + l.une), par.sql + sens, colonnes, par, n);
     };
     if (!l.ligne.empty() && (p.lignes || un_ordre || (!p.champs.empty() && !p.jour))) {
         detailler();
@@ -505,9 +545,13 @@ static Reponse compter(const Appel& a) {
     if (p.moyenne) {  // « le montant moyen d'une facture »
         titre += ", " + tr(l.en_moyenne);
         moyennes.reserve(chiffres.size());
-        std::erase_if(chiffres, [&](const Colonne* c) { return colonnes_sommees({c}).empty(); });
+        const auto est_un_taux = [](const Colonne* c) {
+            return c->sql.find(" / NULLIF") != std::string::npos;
+        };  // a mean already
+        std::erase_if(chiffres, [&](const Colonne* c) { return colonnes_sommees({c}).empty() && !est_un_taux(c); });
         for (const Colonne*& c : chiffres)
-            c = &moyennes.emplace_back(Colonne{{}, c->sql + " / NULLIF(" + l.unite + ", 0)", c->titre, c->donnee});
+            if (!est_un_taux(c))
+                c = &moyennes.emplace_back(Colonne{{}, c->sql + " / NULLIF(" + l.unite + ", 0)", c->titre, c->donnee});
     }
     if (p.distincts) chiffres.insert(chiffres.begin(), &distincts);
     if (l.nombre) chiffres.insert(chiffres.begin() + (p.distincts || p.moyenne || (!p.mesures.empty() && !p.nombre)), &lignes);
@@ -522,14 +566,27 @@ static Reponse compter(const Appel& a) {
                              {{"part", part(a.db.fetch_scalar("SELECT " + mesures.front()->sql + depuis, table.valeurs))},
                               {"tout", dire(Value(tout), mesures.front()->donnee)}});
     for (; dits < chiffres.size(); ++dits) r.texte += "\n• " + tr_valeur(tr(chiffres[dits]->titre), chiffre(dits));
+    // « Qu'est-ce qu'on a vendu »: less than nothing, where more came back.
+    if (!l.une.empty() && !p.moyenne) {
+        const auto somme = [&](const std::string& lesquelles) {
+            return a.db.fetch_scalar("SELECT " + l.mesures.front().sql + depuis + " AND " + lesquelles, table.valeurs).reel();
+        };
+        r.texte += dire_les_retours(somme(l.une), -somme("NOT (" + l.une + ")"));
+    }
     r.rien = total["c0"].reel() == 0;
     if (chiffres[0]->donnee == Donnee::MONTANT) r.montant = total["c0"].reel();
-    // Few of them are named as well.
+    // Few of them are named as well; the first ones, where no figure was asked.
     const auto combien = std::ranges::find(chiffres, &lignes) - chiffres.begin();
     const double eux = std::cmp_less(combien, chiffres.size()) ? total["c" + std::to_string(combien)].reel() : 0;
+    const bool un_chiffre = p.nombre || dit("COMBIEN") || dit("TOTAL") || std::ranges::any_of(p.mesures, [&](const Colonne* m) {
+                                return std::ranges::none_of(p.filtres, [&](const listes::Filtre* f) {
+                                    return std::ranges::find_first_of(f->mots, m->mots) != f->mots.end();
+                                });
+                            });
     Demande chacun = a.demande;
     chacun.mots.emplace_back("DETAIL");
-    if (eux < 1 || eux > DITES || l.ligne.empty() || p.moyenne || p.part || p.distincts || !listes::planifier(l, chacun))
+    if (eux < 1 || (eux > DITES && un_chiffre) || l.ligne.empty() || p.moyenne || p.part || p.distincts ||
+        !listes::planifier(l, chacun))
         return r;
     const Reponse detail = compter({a.db, chacun, a.jour, a.periode});
     const std::string annonce = annoncer(titre);

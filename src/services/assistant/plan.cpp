@@ -56,6 +56,9 @@ public:
         // « Le taux de marge moyen » is a mean already.
         const auto est_un_taux = [](const Colonne* m) { return m->sql.find(" / NULLIF") != std::string::npos; };
         if (!p_.mesures.empty() && std::ranges::all_of(p_.mesures, est_un_taux)) p_.moyenne = false;
+        if (const Colonne* taux = trouver(l_.mesures, "TAUX_MARGE");  // « la marge moyenne » may be either
+            taux && p_.moyenne && dit("MARGE") && !std::ranges::count(p_.mesures, taux))
+            p_.mesures.push_back(taux);
         // « La plus grosse dépense de chaque catégorie », « les deux derniers paiements de chaque client »
         if (((p_.une && classe()) || p_.ordre == Plan::DERNIER || p_.ordre == Plan::PREMIER) && dit("PAR") && p_.axe) return {};
         if (p_.somme_bornee && (p_.ordre != Plan::AUCUN || p_.moyenne || p_.part || (p_.distincts && p_.distincts != p_.axe)))
@@ -235,6 +238,12 @@ private:
         if (mot == "MOINS" || mot == "PAS_CHER") return ranger(Plan::MOINS, mot == "MOINS" || un_prix);
         if (mot == "DERNIER") return ranger(Plan::DERNIER, a_un_rang);
         if (mot == "PREMIER") return ranger(Plan::PREMIER, a_un_rang);
+        if (mot == "URGENT") {  // of what waits, what has waited longest
+            const Filtre *a_faire = trouver(l_.filtres, "NON_TRANSFORME"),
+                         *attend = a_faire ? a_faire : trouver(l_.filtres, "IMPAYE");
+            if (attend && !std::ranges::count(p_.filtres, attend)) p_.filtres.push_back(attend);
+            return ranger(Plan::PREMIER, a_un_rang && attend);
+        }
         if (mot == "PLUS_DE") return borner(Plan::PLUS_DE);
         if (mot == "MOINS_DE") return borner(Plan::MOINS_DE);
         if (mot == "MOYENNE") return p_.moyenne = true;

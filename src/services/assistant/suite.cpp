@@ -134,7 +134,7 @@ std::vector<Candidat> Suite::preciser(const Lu& lu, bool suite) const {
     const std::string& debut = question_.mots().front();
     const bool nom_commun =
         lu.noms.empty() && question_.mots().size() > 1 && joue(question_.mots()[suite], "article");  // « et les factures »
-    if (joue(debut, "complement") || joue(debut, "facon") || (suite && !nom_commun) || (double_sens && dit(lu, "MOUVEMENT")))
+    if (joue(debut, "complement") || joue(debut, "facon") || (suite && !nom_commun) || (double_sens && dit(lu, "ENTREE_SORTIE")))
         return {};
     const bool se_suffit =
         lu.noms.empty()

@@ -60,7 +60,7 @@ SUR_CHAQUE_MOTEUR(ListesComptees);
 TEST_P(ListesComptees, ce_qui_est_commande_se_dit_article_par_article) {
     for (const auto& [question, reponse] : {
              std::pair{"qu'est-ce qu'on doit livrer à Boutique Soleil", "Savon de ménage 200 g — à livrer : 3"},
-             {"combien de savon commandé par les clients", "Boutique Soleil — 10"},
+             {"combien de savon commandé par les clients", "Boutique Soleil — Quantité commandée : 10"},
              {"qu'est-ce qui doit arriver", "Articles commandés aux fournisseurs à recevoir : rien."},
          }) {
         contexte = {};
@@ -205,7 +205,10 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"avances sur salaire pas encore remboursées", "n'a pas encore retenue"},
              {"c'est quoi notre numéro RCCM", "Votre société"},
              {"réceptions dont la facture n'est pas encore là", "Bons de réception à facturer"},
-             {"on a trop de quoi, au-dessus du stock max", "au-dessus de leur stock maximum"},
+             {"on a trop de quoi, au-dessus du stock max", "aucun stock maximum n'est renseigné"},
+             {"marge moyenne du magasin", "taux de marge : "},
+             {"l'article le plus cher", "par prix de vente TTC, du plus grand au plus petit"},
+             {"quel client achète plus", "« quel client n'achète plus ? »"},
              {"les gens paient plus en espèces ou en mobile money", "— Mobile money"},
              {"quel fournisseur est le plus cher", "Achats : rien"},
              {"dans quelle ville j'ai le plus de clients", "Mouila — "},
