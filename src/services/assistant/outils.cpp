@@ -171,7 +171,7 @@ Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_vi
 
 std::string dire_les_autres(std::int64_t dits, std::int64_t en_tout) {
     if (dits >= en_tout) return {};
-    return "\n" +
+    return "\n… " +
            tr(selon(en_tout - dits, a_traduire("et 1 autre, {tout} en tout."), a_traduire("et {n} autres, {tout} en tout.")),
               {{"n", affichage::entier(double(en_tout - dits))}, {"tout", affichage::entier(double(en_tout))}});
 }
