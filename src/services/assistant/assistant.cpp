@@ -440,6 +440,9 @@ std::string selon_ce_qui_precede(std::string question, const Contexte& contexte)
         return "par rapport au mois d avant";
     if (std::ranges::count(avant.noms, Entite::CLIENT, &Entite::type) > 1 && PAIE_VITE.chercher(phrase))
         return "ils paient en combien de jours";
+    // « Panier moyen », after the tickets of a day, is theirs.
+    static const Motif PANIER("^(?:et )?(?:le |quel |c est quoi le )?(?:panier|ticket|montant) moyen\\b");
+    if (avant.intention == "tickets" && PANIER.chercher(phrase)) return question + " de la caisse";
     if (avant.intention == "liste") return MOYEN.chercher(phrase) ? "en moyenne" : question;
     // « Total », after the cheques of a month: theirs.
     static const Motif TOTAL("^(?:le |au |en )?(?:total|tout)$");

@@ -84,6 +84,12 @@ bool lire_periode(const Intention& intention, const Lu& lu, const Date& jour, De
     if (dit("depuis_jours", "age") && lu.age == periodes::Lue::NON) return false;
     if (lu.age == periodes::Lue::SEULEMENT && !intention.prend("depuis_jours")) return false;
     if (lu.age != periodes::Lue::NON && dit("debut", "du")) return false;  // unpaid for so long, whenever it was made
+    // « Non payés au 31 décembre », which is over: who only knows what is so today doesn't tell it.
+    static const std::set<std::string> ETATS = {"NON_PAYE",  "ECHU",          "RESTE_A_PAYER", "PARTIEL",
+                                                "BROUILLON", "A_TRANSFORMER", "PAYE"};
+    if (jours->debut == periodes::TOUJOURS && jours->fin < jour &&
+        std::ranges::any_of(lu.termes, [](const std::string& terme) { return ETATS.contains(terme); }))
+        return false;
     if (intention.prend("debut")) {
         if (dit("debut", "revolu") && jours->fin >= jour) return false;  // what is so today is told by another
         const bool pas_commencee = jours->debut > jour || (jours->debut == jour && jours->fin > jour);

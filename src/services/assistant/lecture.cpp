@@ -319,6 +319,15 @@ Demande adresser(DatabaseWorker& db, Demande d) {
             if (d.intention == "fiche_article" && !e.codes.empty() && !e.code.empty())
                 if (const auto lui = entite(db, Entite::ARTICLE, e.code)) e = *lui;
     }
+    // What came in by one way to pay did so at the till too.
+    static const std::set<std::string> ENCAISSE = {"ENCAISSE", "RECU", "VENTE", "COMBIEN", "TOTAL", "ARGENT"};
+    if (d.champ == "encaissements" && d.noms.size() == 1 && d.noms[0].type == Entite::MODE && d.noms[0].codes.empty() && !d.n &&
+        d.textes.empty() && d.exclus.empty() && d.periode && !d.mots.empty() &&
+        std::ranges::all_of(d.mots, [](const std::string& mot) { return ENCAISSE.contains(mot); })) {
+        d.intention = "resultat";
+        d.champ = "par_mode";
+        d.mots.clear();
+    }
     return d;
 }
 
@@ -487,6 +496,12 @@ private:
             lue_.avenir->debut > jour_)
             lue_.passe = lue_.avenir;
         if (dite().depuis_jours && lue_.dit("FACTURE") && !lue_.dit("IMPAYE")) mots.push_back("IMPAYE");  // what is late is owed
+        // « Échues dans les 15 jours » are those that fall due by then.
+        if (lue_.dit("ECHU") && lue_.avenir && lue_.passe && lue_.passe->debut >= jour_ && lue_.avenir->fin > jour_) {
+            std::ranges::replace(mots, "ECHU", "IMPAYE");
+            mots.push_back("ECHEANCE");
+            lue_.passe = lue_.avenir;
+        }
         // « À payer ce mois » is what falls due in it.
         static const Motif A_PAYER(R"(\b(?:a|dois|doit|devons) (?:payer|regler|encaisser)\b)");
         if (lue_.dit("FACTURE") && lue_.dit("IMPAYE") && !lue_.dit("ECHEANCE") && lue_.avenir && lue_.avenir->fin >= jour_ &&

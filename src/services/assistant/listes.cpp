@@ -131,7 +131,8 @@ std::vector<Liste> declarer() {
                   {"ENCAISSE", "CLIENT", "RECU", "A_PAYE", "AVANCE", "PAIEMENT"}, CLIENT),
         paiements("decaissements", a_traduire("Paiements émis"), reglements_model::SENS_SORTIE,
                   {"DECAISSE", "ON_PAIE", "PAIEMENT", "VERSE", "AVANCE", "AVANCE_SALAIRE", "REMBOURSE", "TAXE_VERSEE"},
-                  {"DECAISSE", "ON_PAIE", "FOURNISSEUR", "EMPLOYE", "AVANCE_SALAIRE", "REMBOURSE", "TAXE_VERSEE", "PAIEMENT"},
+                  {"DECAISSE", "ON_PAIE", "FOURNISSEUR", "EMPLOYE", "SALAIRE", "AVANCE_SALAIRE", "REMBOURSE", "TAXE_VERSEE",
+                   "PAIEMENT"},
                   FOURNISSEUR),
         versements(),
         virements_internes(),
@@ -213,6 +214,19 @@ const std::string& colonne(const Liste& liste, const Demande& demande, const Ent
         rang += e.type == nom.type;
     }
     return rang < sens.size() && sens[rang] == "DEPUIS" ? liste.depuis : liste.noms.at(nom.type);
+}
+
+Liste telle_qu_alors(Liste liste, const std::string& jour) {
+    const auto remonter = [&](auto& elements) {
+        for (auto& element : elements) {
+            for (const auto& [aujourdhui, ce_jour_la] : liste.alors) element.sql = remplacer(element.sql, aujourdhui, ce_jour_la);
+            element.sql = remplacer(element.sql, "{jour}", jour);
+        }
+    };
+    remonter(liste.mesures);
+    remonter(liste.champs);
+    remonter(liste.filtres);
+    return liste;
 }
 
 bool entre_les_deux(const Liste& liste, const Demande& demande) {

@@ -66,6 +66,8 @@ struct Liste {
     std::string absents = {};                           // those of which nothing lies in the depots that come after it
     std::string ou_bien = {};                           // another column that may hold the depot that a question names
     bool mensuelle = false;                             // « le brut de Rose » is that of her last row, and not of all
+    /// What changes in a row afterwards, in SQL, and how it stood on the evening of `{jour}`: « impayées au 31 décembre ».
+    std::vector<std::pair<std::string, std::string>> alors = {};
 
     Mots nomme;       // each of these words names the list
     Mots admis = {};  // and these add nothing to it
@@ -99,6 +101,9 @@ std::string dit(DatabaseWorker& db, const Liste& liste, std::string_view texte, 
 
 /// The column that holds the code of this one of the names: two depots may be where goods come from and where they go.
 const std::string& colonne(const Liste& liste, const Demande& demande, const Entite& nom);
+
+/// The same list, as its rows stood on that evening.
+Liste telle_qu_alors(Liste liste, const std::string& jour);
 
 /// « Entre le dépôt Nord et le Sud », and no direction said: either way.
 bool entre_les_deux(const Liste& liste, const Demande& demande);

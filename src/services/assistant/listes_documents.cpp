@@ -77,7 +77,7 @@ Liste ventes() {
                      PAR_ARTICLE,
                      PAR_FAMILLE,
                      PAR_VILLE,
-                     {{"PAR_VENDEUR"}, "COALESCE(w.raison_sociale, u.nom, v.vendeur)", a_traduire("Vendeur")}},
+                     {{"PAR_VENDEUR"}, "COALESCE(w.raison_sociale, u.nom, v.vendeur)", a_traduire("Vendeur"), TEXTE, "", EMPLOYE}},
             .filtres = {{{"EXONERE"}, "v.ttc = v.ht", a_traduire("sans taxe")},
                         {{"EN_CAISSE"}, "v.piece < 0", a_traduire("à la caisse")},
                         {{"A_PERTE"}, "ABS(v.ht) < ABS(v.qte) * (" + documents_comptes::COUT + ")", a_traduire("à perte")}}};
@@ -271,6 +271,12 @@ Liste factures(Liste l) {
                         .titre = a_traduire("Dernier paiement"),
                         .donnee = DATE,
                         .vide = a_traduire("aucun paiement")});
+    const std::string paye_depuis =
+        "COALESCE((SELECT SUM(p.montant_affecte) FROM affectations_reglements p JOIN reglements r ON r.numero ="
+        " p.reglement_numero WHERE p.document_numero = e.numero AND r.statut NOT IN ('ANNULE', 'REFUSE') AND"
+        " SUBSTR(r.date_reglement, 1, 10) > '{jour}'), 0)";
+    l.alors = {{"e.montant_restant", "(e.montant_restant + " + paye_depuis + ")"},
+               {"e.montant_regle", "(e.montant_regle - " + paye_depuis + ")"}};
     l.filtres.insert(l.filtres.end(),
                      {{{"IMPAYE", "CREDIT", "RESTE"}, due, a_traduire("non réglées")},
                       {{"PAS_UN_FRANC"}, due + " AND e.montant_regle = 0", a_traduire("sans aucun paiement")},

@@ -27,8 +27,11 @@ Liste bulletins() {
             .ligne = "e.nom_complet",
             .cle = "b.numero",
             .mensuelle = true,
+            .alors = {{"b.statut = 'VALIDE'",
+                       "(b.statut = 'VALIDE' OR (b.statut = 'PAYE' AND SUBSTR(b.date_paiement, 1, 10) > '{jour}'))"},
+                      {"b.statut = 'PAYE'", "(b.statut = 'PAYE' AND SUBSTR(b.date_paiement, 1, 10) <= '{jour}')"}},
             .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "RETENUE", "SALARIAL", "PATRONAL"},
-            .admis = {"STOCK", "VERSE", "DECAISSE", "DEPENSE", "RESTE"},
+            .admis = {"DEPENSE"},
             .nomme_si = {{"EMPLOYE"}, {"IMPAYE", "PAYE", "VERSE"}, {}},
             .noms = {{EMPLOYE, "b.employe_code"}, {MODE, remplacer(paiement, "{quoi}", "m.code")}},
             .textes = {"e.nom_complet"},
@@ -48,8 +51,8 @@ Liste bulletins() {
             .axes = {PAR_EMPLOYE},
             .champs = {{{"QUAND"}, "b.date_paiement", a_traduire("Payé le"), DATE},
                        {{"PAR_MODE"}, remplacer(paiement, "{quoi}", "m.libelle"), a_traduire("Mode de paiement")}},
-            .filtres = {{{"IMPAYE"}, "b.statut = 'VALIDE'", a_traduire("non payés")},
-                        {{"PAYE"}, "b.statut = 'PAYE'", a_traduire("payés")},
+            .filtres = {{{"IMPAYE", "RESTE", "STOCK"}, "b.statut = 'VALIDE'", a_traduire("non payés")},
+                        {{"PAYE", "VERSE", "DECAISSE"}, "b.statut = 'PAYE'", a_traduire("payés")},
                         {{"BROUILLON"}, "b.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT}}};
 }
 

@@ -301,10 +301,12 @@ static void remonter(DatabaseWorker& db, const Outil& outil, Demande demande, co
 
 /// Who names no period means this month. What a client took of one thing, and who buys or supplies it, is told since the first
 /// day; who is the best, of a year; and the VAT and contributions that have to be paid are those of the month that is over.
+static bool se_declare_ensuite(const Demande& d) {
+    return d.champ == "tva_due" || d.champ == "cotisations_dues";
+}
 static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) {
     const Date ce_mois{jour.annee, jour.mois};
-    if (d.champ == "tva_due" || d.champ == "cotisations_dues")
-        return {ce_mois.plus_mois(-1).texte(), ce_mois.plus_jours(-1).texte()};
+    if (se_declare_ensuite(d)) return {ce_mois.plus_mois(-1).texte(), ce_mois.plus_jours(-1).texte()};
     const bool article = d.nom(Entite::ARTICLE), client = d.nom(Entite::CLIENT);
     const bool habitude =
         (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements" || d.champ.ends_with("_mois");
@@ -348,6 +350,8 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
                            {{"n", affichage::entier(double(tous->codes.size()))}, {"nom", tous->libelle}}),
                         Statut::CLARIFICATION);
     auto periode = demande.periode.value_or(periode_usuelle(demande, jour));
+    const bool ce_mois = periode.debut == Date{jour.annee, jour.mois}.texte();
+    if (se_declare_ensuite(demande) && ce_mois) periode = periode_usuelle(demande, jour);  // « à payer ce mois-ci »
     const auto premier_jour = [&] {
         return db
             .fetch_scalar(

@@ -171,8 +171,9 @@ Reponse paiements_emis(const Appel& a) {
     auto rows = a.db.fetch_all(
         "SELECT v.tiers_nom, v.salaire, SUM(v.montant) AS decaisse FROM (SELECT CASE r.tiers_type WHEN 'EMPLOYE' THEN '' ELSE "
         "r.tiers_nom END"
-        " AS tiers_nom, CASE r.tiers_type WHEN 'EMPLOYE' THEN 1 ELSE 0 END AS salaire, r.montant FROM reglements r WHERE " +
-            paiements.sql + ") v GROUP BY v.salaire, v.tiers_nom ORDER BY 3 DESC, 1",
+        " AS tiers_nom, CASE r.tiers_type WHEN 'EMPLOYE' THEN 1 ELSE 0 END AS salaire, CASE r.tiers_type WHEN 'EMPLOYE' THEN 0"
+        " ELSE r.tiers_id END AS lui, r.montant FROM reglements r WHERE " +
+            paiements.sql + ") v GROUP BY v.salaire, v.tiers_nom, v.lui ORDER BY 3 DESC, 1",
         paiements.valeurs);
     double total = 0;
     for (Row& row : rows) {

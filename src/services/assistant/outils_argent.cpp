@@ -452,6 +452,13 @@ Reponse resultat(const Appel& a) {
                          {{"mois", libelle_mois(mois.annee, mois.mois)}, {"montant", argent(haut.reel("net"))}}) +
                       "\n" + r.texte;
         }
+        const indicateurs::Periode ce_mois{Date{a.jour.annee, a.jour.mois}.texte(), a.jour.texte()};
+        if (champ == "tva_due" && a.demande.periode && a.demande.periode->debut == ce_mois.debut) {
+            double en_cours = 0;
+            for (const Row& mois : indicateurs::tva_par_mois(a.db, ce_mois)) en_cours += mois.reel("net");
+            r.texte += "\n" + tr("Depuis le {date}, à déclarer le mois prochain : {montant}.",
+                                 {{"date", fmt_date(ce_mois.debut)}, {"montant", argent(en_cours)}});
+        }
         if (const std::string attendu = indicateurs::ce_que_les_livres_attendent(a.db, a.periode); !attendu.empty())
             r.texte += "\n" + attendu;
         r.rien = collectee == 0 && deductible == 0;
@@ -489,6 +496,28 @@ Reponse resultat(const Appel& a) {
                                  {{"montant", argent(tout)}, {"mobile", argent(par_telephone)}});
         r.source = tr("Rapports — Recettes");
         r.rien = rows.empty();
+        return r;
+    }
+    if (champ == "especes") {
+        const auto en_especes = a.db.fetch_all("SELECT code FROM modes_paiement WHERE type_paiement = 'ESPECES'");
+        const auto est_en_especes = [&](const Row& row) {
+            return std::ranges::any_of(en_especes, [&](const Row& m) { return m.texte("code") == row.texte("code"); });
+        };
+        double entre = 0;
+        for (const Row& row : indicateurs::recettes_par_mode(a.db, a.periode))
+            entre += est_en_especes(row) ? row.reel("encaisse") : 0;
+        const auto c = indicateurs::reglements(a.db, a.periode)
+                           .et("r.sens = ?", {reglements_model::SENS_SORTIE})
+                           .et("r.mode_paiement_code IN (SELECT code FROM modes_paiement WHERE type_paiement = 'ESPECES')");
+        const double sorti = a.db.fetch_scalar("SELECT SUM(r.montant) FROM reglements r WHERE " + c.sql, c.valeurs).reel();
+        Reponse r = chiffre(a,
+                            tr("Espèces {periode} : {entre} entrés, {sorti} sortis.",
+                               {{"periode", a.de_periode()}, {"entre", argent(entre)}, {"sorti", argent(sorti)}}),
+                            a_traduire("Rapports — Recettes"));
+        r.texte += "\n" + tr("Tickets de caisse et paiements.");
+        if (const auto autre = indicateurs::autre_argent(a.db, a.periode); !autre.detail().empty())
+            r.texte += "\n" + tr_valeur(tr("Et sans vente ni dépense"), autre.detail());
+        r.rien = entre == 0 && sorti == 0;
         return r;
     }
     if (champ == "flux") {
@@ -590,10 +619,6 @@ Reponse salaires(const Appel& a) {
     const bool a_ce_jour = !a.demande.periode || a.demande.periode->fin >= a.jour.texte();
     if (a.demande.champ == "dus" && a_ce_jour && !a.periode.debut.empty())  // whatever month they are of
         return salaires({a.db, a.demande, a.jour, {}});
-    // What has to be paid this month are the contributions of the one that is over.
-    const Date ce_mois{a.jour.annee, a.jour.mois};
-    if (a.demande.champ == "cotisations_dues" && a.periode.debut == ce_mois.texte())
-        return salaires({a.db, a.demande, a.jour, {ce_mois.plus_mois(-1).texte(), ce_mois.plus_jours(-1).texte()}});
     const Entite* lui = a.demande.nom(Entite::EMPLOYE);
     double net = 0, brut = 0, salariales = 0, patronales = 0, impot = 0, du = 0, verse = 0, en_brouillon = 0;
     std::int64_t n = 0, a_payer = 0, brouillons = 0;

@@ -335,16 +335,6 @@ static std::string soldees(const Appel& a, const Entite* client, const char* typ
 /// The list of invoices, by what people look for in it. Without a period: of the month, the largest or last one of all.
 Reponse factures(const Appel& a) {
     const std::string& champ = a.demande.champ;
-    if (const auto& p = a.demande.periode;  // « impayées au 31 décembre »: what was due then, whatever was paid since
-        champ == "dues" && p && p->debut == periodes::TOUJOURS.texte() && p->fin < a.jour.texte() &&
-        !a.demande.nom(Entite::ARTICLE)) {
-        Demande alors = a.demande;
-        alors.intention = "creances_a_venir";
-        alors.champ.clear();
-        alors.dits.clear();
-        alors.periode->debut = p->fin;
-        return executer(a.db, alors, a.jour);
-    }
     const Genre& liste = genre(champ);
     const Entite *article = a.demande.nom(Entite::ARTICLE), *client = a.demande.nom(Entite::CLIENT);
     const bool etat = champ == "BROUILLON" || champ == "ANNULE" || champ == "PARTIEL",

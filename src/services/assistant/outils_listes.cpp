@@ -12,6 +12,7 @@
 #include "services/documents/prix_document.h"
 #include "services/droits/couts.h"
 #include "services/droits/rbac.h"
+#include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/mise_en_tableau.h"
 #include "utils/affichage.h"
 #include "utils/mois.h"
@@ -129,8 +130,25 @@ static void ajouter_les_taxes(const Appel& a, std::vector<Row>& rows, const std:
     if (ordre == Plan::MOINS) std::ranges::stable_sort(rows, std::less(), montant);
 }
 
+/// « Impayées au 31 décembre », which is over, asks how they stood that evening.
+static bool est_un_etat_passe(const Appel& a, const listes::Liste& l) {
+    static const std::set<std::string_view> CHANGENT = {"IMPAYE", "PAYE",         "PARTIEL",        "RESTE",
+                                                        "ECHU",   "NON_ECHU",     "BROUILLON",      "EN_COURS",
+                                                        "CREDIT", "PAS_UN_FRANC", "NON_TRANSFORME", "REMBOURSER"};
+    const auto& periode = a.demande.periode;
+    return periode && periode->debut == periodes::TOUJOURS.texte() && periode->fin < a.jour.texte() &&
+           std::ranges::any_of(
+               listes::planifier(l, a.demande)->filtres,
+               [](const listes::Filtre* f) {
+                   return std::ranges::any_of(f->mots, [](std::string_view mot) { return CHANGENT.contains(mot); });
+               });
+}
+
 static Reponse compter(const Appel& a) {
-    const listes::Liste& l = *listes::trouver(a.demande.champ);
+    const listes::Liste& actuelle = *listes::trouver(a.demande.champ);
+    const bool alors = est_un_etat_passe(a, actuelle);
+    const auto ancienne = alors ? std::optional(listes::telle_qu_alors(actuelle, a.demande.periode->fin)) : std::nullopt;
+    const listes::Liste& l = ancienne ? *ancienne : actuelle;
     Plan p = listes::planifier(l, a.demande).value();
     const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
     std::vector<Colonne> ttc;
@@ -347,10 +365,15 @@ static Reponse compter(const Appel& a) {
 
     std::string titre = tr(l.titre) + titre_du_numero + quoi;
     if (!qui.empty()) titre += " — " + joindre(qui, ", ");
-    if (dans_le_temps) titre += " " + a.de_periode();
+    const std::string soir = alors && !l.alors.empty() ? fmt_date(a.periode.fin) : "";
+    if (dans_le_temps) titre += " " + (soir.empty() ? a.de_periode() : tr("le {date} au soir", {{"date", soir}}));
     const bool depuis_toujours = !dans_le_temps && !l.jour.empty() && p.filtres.empty() && !etat && p.ordre == Plan::AUCUN;
     if (depuis_toujours) titre += " " + tr("depuis le début");
-    Reponse r{.source = tr(l.titre), .periode = dans_le_temps ? a.bornes() : a.situation(), .perimetre = joindre(qui, ", ")};
+    Reponse r{.source = tr(l.titre),
+              .periode = !soir.empty()   ? tr("Situation au {date}", {{"date", soir}})
+                         : dans_le_temps ? a.bornes()
+                                         : a.situation(),
+              .perimetre = joindre(qui, ", ")};
 
     const bool dernieres = !l.jour.empty() && (p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER);
     const char* sens = p.ordre == Plan::MOINS || p.ordre == Plan::PREMIER ? "" : " DESC";
@@ -424,7 +447,10 @@ static Reponse compter(const Appel& a) {
 
     Colonne distincts{.titre = ""};
     if (p.distincts && p.distincts != p.axe) {
-        const std::string& siens = p.distincts->sql;
+        const auto code = p.distincts->qui ? l.noms.find(*p.distincts->qui) : l.noms.end();  // two of one name are two
+        const std::string& siens = p.distincts->qui && !l.homonymes.empty() ? l.homonymes
+                                   : code != l.noms.end()                   ? code->second
+                                                                            : p.distincts->sql;
         distincts = {{},
                      "COUNT(DISTINCT " +
                          (p.distincts->dont.empty() ? siens : "CASE WHEN " + p.distincts->dont + " THEN " + siens + " END") + ")",
@@ -607,14 +633,46 @@ static std::string des_avances(const Appel& a, const listes::Liste& l) {
     return dettes::credits(a.db, type, lui ? lui->id : 0).empty() ? "" : "\n" + tr("Avances et avoirs pas encore déduits.");
 }
 
+/// Payments name clients; what was sold at the till came in too.
+static std::string des_ventes_en_caisse(const Appel& a, const listes::Liste& l) {
+    static const std::set<std::string_view> TOUS = {"ENCAISSE", "PAIEMENT", "RECU", "COMBIEN",
+                                                    "TOTAL",    "ARGENT",   "QUOI", "DETAIL"};
+    const auto est_un_mode = [](const Entite& e) { return e.type == Entite::MODE; };
+    if (std::string_view(l.id) != "encaissements" || !a.demande.textes.empty() || a.demande.n ||
+        !std::ranges::all_of(a.demande.noms, est_un_mode) ||
+        !std::ranges::all_of(a.demande.mots, [](const std::string& mot) { return TOUS.contains(mot); }))
+        return {};
+    const auto periode = a.demande.periode.value_or(indicateurs::Periode{});
+    double en_caisse = 0;
+    for (const Row& row : indicateurs::recettes_par_mode(a.db, periode))
+        if (const auto dit = [&](const Entite& e) { return std::ranges::count(codes_de(e), row.texte("code")) > 0; };
+            a.demande.noms.empty() || std::ranges::any_of(a.demande.noms, dit))
+            en_caisse += row.reel("en_caisse");
+    return en_caisse > 0 ? "\n" + tr("Et à la caisse : {montant}.", {{"montant", affichage::argent(en_caisse)}}) : "";
+}
+
+/// They are of this month too, and don't count yet.
+static std::string des_bulletins_en_brouillon(const Appel& a, const listes::Liste& l) {
+    const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
+    if (std::string_view(l.id) != "salaires" || dit("BROUILLON") || dit("PAYE") || dit("VERSE") || !a.demande.noms.empty())
+        return {};
+    auto table = l.lire(a.db, a.demande.periode.value_or(indicateurs::Periode{}), false);
+    const double n = a.db.fetch_scalar("SELECT COUNT(*) FROM " + table.sql + " AND b.statut = 'BROUILLON'", table.valeurs).reel();
+    return n > 0 ? "\n" + tr("Sans les bulletins en brouillon : {n}.", {{"n", affichage::entier(n)}}) : "";
+}
+
 /// Where nothing counts yet, what is still a draft is told: « le salaire de Rose ».
 Reponse liste(const Appel& a) {
     Reponse r = compter(a);
     const listes::Liste& l = *listes::trouver(a.demande.champ);
     if (r.statut == Statut::OK && !r.rien) r.texte += des_avances(a, l);
+    if (r.statut == Statut::OK && l.alors.empty() && est_un_etat_passe(a, l))
+        r.texte += "\n" + tr("C'est leur état d'aujourd'hui : je ne sais pas ce qu'il était le {date}.",
+                             {{"date", fmt_date(a.demande.periode->fin)}});
     if (r.statut == Statut::OK && std::string_view(l.id) == "achats" && a.demande.periode && a.demande.textes.empty())
         r.texte += entre_en_brouillon({a.db, a.demande, a.jour, *a.demande.periode});
     const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
+    if (r.statut == Statut::OK) r.texte += des_ventes_en_caisse(a, l) + des_bulletins_en_brouillon(a, l);
     // What was promised for no day may come on any.
     if (dit("PREVU") && a.demande.periode) {
         Demande sans_jour = a.demande;

@@ -490,6 +490,9 @@ Lue lire(const francais::Mots& mots, const Repere& repere, Sens sens) {
     std::string source = entier;
     Lue lue;
     auto trouvees = trouver(source, repere, sens);
+    // « Impayées au 31 décembre »: what was so that evening, whatever day it is of.
+    static const Motif ETAT(
+        R"(\b(?:impayee?s?|(?:non|pas)(?: encore)? (?:ete )?(?:payee?s?|reglee?s?|soldee?s?|livree?s?|facturee?s?|recue?s?|versee?s?|transformee?s?)|echue?s?|en retard|en partie|partiellement|restai(?:en)?t|en attente)\b)");
     // « 2026 T3 » and « en 2026 jusqu'à fin novembre » are the one that lies in the other.
     if (trouvees.size() == 2) {
         std::ranges::sort(trouvees, {}, &Trouvee::debut);
@@ -501,6 +504,7 @@ Lue lire(const francais::Mots& mots, const Repere& repere, Sens sens) {
     for (const auto& [debut, fin, jours, regle] : trouvees) {
         if (lue.jours && *lue.jours != jours) throw ErreurMetier(tr(PLUSIEURS));
         lue.jours = jours;
+        if (sens == PASSE && regle->at("type") == "jusqu_au" && ETAT.chercher(entier)) lue.jours->debut = TOUJOURS;
         if (regle->contains("age")) lue.age = regle->at("age") == "seulement" ? Lue::SEULEMENT : Lue::PEUT_ETRE;
     }
     lue.reste = en_mots(source);

@@ -418,7 +418,9 @@ private:
     bool dater() {
         if (d_.depuis_jours && (l_.du_le.empty() || (l_.du_le == l_.jour && dit("ECHU")))) return false;
         // A payslip is that of a month, and doesn't know who is absent today.
-        if (d_.periode && d_.periode->debut == d_.periode->fin && l_.jour.ends_with("periode_debut")) return false;
+        const bool d_un_mois = l_.jour.ends_with("periode_debut");
+        if (d_un_mois && ((d_.periode && d_.periode->debut == d_.periode->fin) || (p_.axe && p_.axe->donnee == Donnee::DATE)))
+            return false;
         if (p_.ordre != Plan::AUCUN && d_.n && !l_.nombre && !p_.axe && !cite_) return false;  // « les 6 derniers »
         if (l_.en_periode || !d_.periode) return l_.en_periode == d_.periode.has_value();
         for (const Colonne* champ : p_.champs)

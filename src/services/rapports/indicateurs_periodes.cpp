@@ -130,16 +130,16 @@ std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, s
 
 std::vector<Row> recettes_par_mode(DatabaseWorker& db, const Periode& periode) {
     const Condition c = reglements(db, periode).et("r.sens = ?", {reglements_model::SENS_ENTREE});
-    std::string recus = "SELECT r.mode_paiement_code AS code, r.montant FROM reglements r WHERE " + c.sql;
+    std::string recus = "SELECT r.mode_paiement_code AS code, r.montant, 0 AS en_caisse FROM reglements r WHERE " + c.sql;
     Params valeurs = c.valeurs;
     if (const auto t = tickets(db, periode)) {
         recus +=
-            " UNION ALL SELECT p.mode_paiement_code, p.montant FROM tickets_pos t JOIN paiements_tickets_pos p ON"
+            " UNION ALL SELECT p.mode_paiement_code, p.montant, p.montant FROM tickets_pos t JOIN paiements_tickets_pos p ON"
             " p.ticket_id = t.id WHERE " +
             t->sql;
         valeurs.insert(valeurs.end(), t->valeurs.begin(), t->valeurs.end());
     }
-    return db.fetch_all("SELECT x.code, m.libelle, SUM(x.montant) AS encaisse FROM (" + recus +
+    return db.fetch_all("SELECT x.code, m.libelle, SUM(x.montant) AS encaisse, SUM(x.en_caisse) AS en_caisse FROM (" + recus +
                             ") x JOIN modes_paiement m ON m.code = x.code GROUP BY x.code, m.libelle ORDER BY 3 DESC, 2",
                         valeurs);
 }

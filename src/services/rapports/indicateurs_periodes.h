@@ -19,7 +19,7 @@ std::vector<Row> resultat_par_mois(DatabaseWorker& db, const Periode& periode);
 /// `encaisse`, `nb_enc`, `decaisse`, `nb_dec`, `solde`: money received and paid, tickets without invoice included. What the owner
 /// puts in or takes out, and what goes from one wallet to another, is neither. `tiers` is looked for in names.
 std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, std::string_view tiers = {});
-/// The same receipts by way of payment: `code`, `libelle`, `encaisse`, the largest first.
+/// The same receipts by way of payment: `code`, `libelle`, `encaisse`, of which `en_caisse` by tickets, the largest first.
 std::vector<Row> recettes_par_mode(DatabaseWorker& db, const Periode& periode);
 /// What a client paid, at the till too, or what a supplier was paid; less what was given back.
 double paye(DatabaseWorker& db, Sens sens, std::int64_t tiers_id, const Periode& periode);
