@@ -32,55 +32,56 @@ Filtre livraison_passee(const std::string& attend) {
 
 Liste ventes() {
     const std::string marge = "SUM(v.ht - v.qte * (" + documents_comptes::COUT + "))";
-    return {.id = "ventes",
-            .titre = a_traduire("Ventes"),
-            .droits = {"rapports_ventes", "articles", "clients"},
-            .module = M::FACTURATION,
-            .lire =
-                [](DatabaseWorker& db, const Periode& periode, bool couts) {
-                    Table t = documents_comptes::lignes_vendues(
-                        db, {.periode = periode}, {"client", "jour", "piece", "vendeur", "article_code", "qte", "ht", "ttc"});
-                    t.sql += des_ventes(couts);
-                    return t;
-                },
-            .jour = "v.jour",
-            .ligne = "a.designation",
-            .une = "v.piece IS NOT NULL",
-            .cle = "(SELECT x.numero FROM entetes_documents x WHERE x.id = v.piece)",
-            .aussi = "CLIENT",
-            .nombre = false,
-            .unite = "COUNT(DISTINCT v.piece)",
-            .en_moyenne = a_traduire("en moyenne par facture ou ticket"),
-            .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE", "COUT_VENDU", "A_PERTE"},
-            .admis = {"SORTIE", "VALEUR"},
-            .nomme_si = {{"ACHAT", "VENIR", "DEPENSE", "TVA"}, {"CLIENT", "VILLE"}, {CLIENT}},
-            .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}, {EMPLOYE, "w.code"}},
-            .textes = {"c.ville"},
-            .dites = 3,
-            .mesures =
-                {{{"TTC", "TOTAL"}, "SUM(v.ttc)", a_traduire("Montant TTC"), MONTANT},
-                 {{"HT"}, "SUM(v.ht)", a_traduire("Montant HT"), MONTANT},
-                 {{"QUANTITE"}, "SUM(v.qte)", a_traduire("Quantité"), QUANTITE},
-                 {{"TVA"}, "SUM(v.ttc - v.ht)", a_traduire("Taxes"), MONTANT},
-                 {{"FACTURE", "SOUVENT", "FOIS"}, "COUNT(DISTINCT v.piece)", a_traduire("Factures et tickets"), ENTIER},
-                 {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"},
-                  "SUM(v.ht) / NULLIF(SUM(v.qte), 0)",
-                  a_traduire("Prix moyen HT"),
-                  MONTANT},
-                 {{"MARGE"}, marge, a_traduire("Marge HT"), COUT},
-                 {{"COUT_VENDU"}, "SUM(v.qte * (" + documents_comptes::COUT + "))", a_traduire("Coût de ce qui est vendu"), COUT},
-                 {{"TAUX_MARGE"},
-                  "CASE WHEN SUM(v.ht) > 0 THEN 100.0 * " + marge + " / NULLIF(SUM(v.ht), 0) END",
-                  a_traduire("Taux de marge"),
-                  Donnee::MARGE}},
-            .axes = {PAR_CLIENT,
-                     PAR_ARTICLE,
-                     PAR_FAMILLE,
-                     PAR_VILLE,
-                     {{"PAR_VENDEUR"}, "COALESCE(w.raison_sociale, u.nom, v.vendeur)", a_traduire("Vendeur"), TEXTE, "", EMPLOYE}},
-            .filtres = {{{"EXONERE"}, "v.ttc = v.ht", a_traduire("sans taxe")},
-                        {{"EN_CAISSE"}, "v.piece < 0", a_traduire("à la caisse")},
-                        {{"A_PERTE"}, "ABS(v.ht) < ABS(v.qte) * (" + documents_comptes::COUT + ")", a_traduire("à perte")}}};
+    return {
+        .id = "ventes",
+        .titre = a_traduire("Ventes"),
+        .droits = {"rapports_ventes", "articles", "clients"},
+        .module = M::FACTURATION,
+        .lire =
+            [](DatabaseWorker& db, const Periode& periode, bool couts) {
+                Table t = documents_comptes::lignes_vendues(
+                    db, {.periode = periode}, {"client", "jour", "piece", "vendeur", "article_code", "qte", "ht", "ttc"});
+                t.sql += des_ventes(couts);
+                return t;
+            },
+        .jour = "v.jour",
+        .ligne = "a.designation",
+        .une = "v.piece IS NOT NULL",
+        .cle = "(SELECT x.numero FROM entetes_documents x WHERE x.id = v.piece)",
+        .aussi = "CLIENT",
+        .nombre = false,
+        .unite = "COUNT(DISTINCT v.piece)",
+        .en_moyenne = a_traduire("en moyenne par facture ou ticket"),
+        .nomme = {"VENTE", "NOUS_ACHETE", "MARGE", "TAUX_MARGE", "COUT_VENDU", "A_PERTE"},
+        .admis = {"SORTIE", "VALEUR"},
+        .nomme_si = {{"ACHAT", "VENIR", "DEPENSE", "TVA"}, {"CLIENT", "VILLE"}, {CLIENT}},
+        .noms = {{CLIENT, "c.code"}, {ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}, {EMPLOYE, "w.code"}},
+        .textes = {"c.ville"},
+        .dites = 3,
+        .mesures =
+            {{{"TTC", "TOTAL"}, "SUM(v.ttc)", a_traduire("Montant TTC"), MONTANT},
+             {{"HT"}, "SUM(v.ht)", a_traduire("Montant HT"), MONTANT},
+             {{"QUANTITE"}, "SUM(v.qte)", a_traduire("Quantité"), QUANTITE},
+             {{"TVA"}, "SUM(v.ttc - v.ht)", a_traduire("Taxes"), MONTANT},
+             {{"FACTURE", "SOUVENT", "FOIS"}, "COUNT(DISTINCT v.piece)", a_traduire("Factures et tickets"), ENTIER},
+             {{"PRIX", "CHER", "PAS_CHER", "A_COMBIEN"},
+              "SUM(v.ht) / NULLIF(SUM(v.qte), 0)",
+              a_traduire("Prix moyen HT"),
+              MONTANT},
+             {{"MARGE"}, marge, a_traduire("Marge HT"), COUT},
+             {{"COUT_VENDU"}, "SUM(v.qte * (" + documents_comptes::COUT + "))", a_traduire("Coût de ce qui est vendu"), COUT},
+             {{"TAUX_MARGE"},
+              "CASE WHEN SUM(v.ht) > 0 THEN 100.0 * " + marge + " / NULLIF(SUM(v.ht), 0) END",
+              a_traduire("Taux de marge"),
+              Donnee::MARGE}},
+        .axes = {PAR_CLIENT,
+                 PAR_ARTICLE,
+                 PAR_FAMILLE,
+                 PAR_VILLE,
+                 {{"PAR_VENDEUR"}, "COALESCE(w.raison_sociale, u.nom, v.vendeur)", a_traduire("Vendeur"), TEXTE, "", EMPLOYE}},
+        .filtres = {{{"EXONERE"}, "v.ttc = v.ht", a_traduire("sans taxe")},
+                    {{"EN_CAISSE"}, "v.piece < 0", a_traduire("à la caisse")},
+                    {{"A_PERTE"}, "ABS(v.ht) < ABS(v.qte) * (" + documents_comptes::COUT + ")", a_traduire("à perte")}}};
 }
 
 Liste ventes_des_depots() {

@@ -28,7 +28,7 @@ Liste bulletins() {
             .cle = "b.numero",
             .mensuelle = true,
             .alors = {{"b.statut = 'VALIDE'",
-                       "(b.statut = 'VALIDE' OR (b.statut = 'PAYE' AND SUBSTR(b.date_paiement, 1, 10) > '{jour}'))"},
+                       "(b.statut = 'VALIDE' OR (b.statut IN ('PAYE') AND SUBSTR(b.date_paiement, 1, 10) > '{jour}'))"},
                       {"b.statut = 'PAYE'", "(b.statut = 'PAYE' AND SUBSTR(b.date_paiement, 1, 10) <= '{jour}')"}},
             .nomme = {"SALAIRE", "BRUT", "NET", "CNSS", "IMPOT", "RETENUE", "SALARIAL", "PATRONAL"},
             .admis = {"DEPENSE"},

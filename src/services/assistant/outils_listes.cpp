@@ -132,9 +132,9 @@ static void ajouter_les_taxes(const Appel& a, std::vector<Row>& rows, const std:
 
 /// « Impayées au 31 décembre », which is over, asks how they stood that evening.
 static bool est_un_etat_passe(const Appel& a, const listes::Liste& l) {
-    static const std::set<std::string_view> CHANGENT = {"IMPAYE", "PAYE",         "PARTIEL",        "RESTE",
-                                                        "ECHU",   "NON_ECHU",     "BROUILLON",      "EN_COURS",
-                                                        "CREDIT", "PAS_UN_FRANC", "NON_TRANSFORME", "REMBOURSER"};
+    static const std::set<std::string_view> CHANGENT = {"IMPAYE",         "PAYE",       "PARTIEL",  "RESTE",  "ECHU",
+                                                        "NON_ECHU",       "BROUILLON",  "EN_COURS", "CREDIT", "PAS_UN_FRANC",
+                                                        "NON_TRANSFORME", "REMBOURSER", "AVANCE"};
     const auto& periode = a.demande.periode;
     return periode && periode->debut == periodes::TOUJOURS.texte() && periode->fin < a.jour.texte() &&
            std::ranges::any_of(

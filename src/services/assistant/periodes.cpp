@@ -492,7 +492,7 @@ Lue lire(const francais::Mots& mots, const Repere& repere, Sens sens) {
     auto trouvees = trouver(source, repere, sens);
     // « Impayées au 31 décembre »: what was so that evening, whatever day it is of.
     static const Motif ETAT(
-        R"(\b(?:impayee?s?|(?:non|pas)(?: encore)? (?:ete )?(?:payee?s?|reglee?s?|soldee?s?|livree?s?|facturee?s?|recue?s?|versee?s?|transformee?s?)|echue?s?|en retard|en partie|partiellement|restai(?:en)?t|en attente)\b)");
+        R"(\b(?:impayee?s?|(?:non|pas)(?: encore)? (?:ete )?(?:payee?s?|reglee?s?|soldee?s?|livree?s?|facturee?s?|recue?s?|versee?s?|transformee?s?)|echue?s?|en retard|en partie|partiellement|(?:payee?s?|reglee?s?|soldee?s?) (?=au |jusqu)|avances?|restai(?:en)?t|en attente)\b)");
     // « 2026 T3 » and « en 2026 jusqu'à fin novembre » are the one that lies in the other.
     if (trouvees.size() == 2) {
         std::ranges::sort(trouvees, {}, &Trouvee::debut);
