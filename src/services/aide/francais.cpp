@@ -109,7 +109,8 @@ std::string normaliser(std::string_view texte) {
 }
 
 bool est_unite(const std::string& mot) {
-    static const std::set<std::string> UNITES = {"kg", "g", "mg", "l", "ml", "cl", "m", "cm", "mm", "w", "kw", "v", "kva"};
+    static const std::set<std::string> UNITES = {"kg", "g", "mg", "l", "ml",  "cl", "m",  "cm",
+                                                 "mm", "w", "kw", "v", "kva", "cv", "ah", "go"};
     return UNITES.contains(mot);
 }
 

@@ -245,6 +245,7 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
         if (la_sienne.champ == "depots" || (la_sienne.intention == "liste" && ligne.find('\n') == ligne.npos))
             for (const std::string& depot : dites)
                 if (depot.starts_with("• ")) ligne += "\n    " + depot;
+        if (!une.dont.empty()) ligne += "\n    " + tr("Dont {article}", {{"article", decouper(une.dont, "\n").front()}});
         // « Qu'est-ce que j'ai acheté », after a supplier: his, and beside it those of all.
         const bool de_tout =
             une.perimetre.empty() && std::ranges::any_of(reponses, [](const Reponse& r) { return !r.perimetre.empty(); });

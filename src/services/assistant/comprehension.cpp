@@ -132,8 +132,6 @@ private:
                     (c.demande.champ.empty() ||
                      (c.demande.champ == "ventes" && !question_.dit("VENTE") && !question_.dit("ACHAT"))))
                     c.demande.champ = "prix";
-        if (sur)
-            if (auto ensemble = tenir_ensemble(sens)) return ensemble;
         if (sens.size() == 1 && sur)
             return Comprise{.genre = Comprise::CHIFFRES,
                             .demande = sens[0].demande,
@@ -178,27 +176,13 @@ private:
         return !trouves.empty() && trouves.end() != mots.end() && trouves.end()->starts_with('@');
     }
 
-    /// Fifty soaps; « riz rouge » is one thing.
-    static bool sont_beaucoup(const Noms::Mention& mention) {
-        return mention.candidats.size() > CHOIX_MAX && mention.accord != Noms::Mention::PROCHE &&
-               mention.articles.size() == mention.candidats.size() && commence_par(mention.articles[0].libelle, mention.mots);
-    }
-    /// The one that bears this name, or all articles that do when there are many.
-    std::optional<Entite> le_seul(const Noms::Mention& mention) const {
-        // « Les marteaux » are all of them, though one is called « Marteau » and no more.
-        const std::string premier = francais::mots(mention.mots).front();
-        if (mention.articles.size() > CHOIX_MAX && francais::singulier(premier) != premier) return ensemble(mention);
-        if (mention.candidats.size() == 1) return mention.candidats[0];
-        return sont_beaucoup(mention) ? std::optional(ensemble(mention)) : std::nullopt;
-    }
-
     /// « Stock du riz et du ciment »: no tool compares two of a kind, but the same is asked of each.
     std::vector<Candidat> a_part() const {
         std::vector<Entite> nommes;
         for (const auto& mention : question_.mentions()) {
-            const auto lui = le_seul(mention);
-            if (!lui || (!nommes.empty() && nommes[0].type != lui->type)) return {};
-            nommes.push_back(*lui);
+            const auto& eux = mention.candidats;
+            if (eux.size() > 1 || (!nommes.empty() && nommes[0].type != eux[0].type)) return {};
+            nommes.push_back(eux[0]);
         }
         std::vector<Candidat> sens;
         if (nommes.size() < 2) return sens;
@@ -210,9 +194,6 @@ private:
             const auto siens = Catalogue::actuel().repondent(seul, jour_);
             if (siens.size() != 1 || (!sens.empty() && siens[0].intention != sens[0].intention)) return {};
             sens.push_back(siens[0]);
-            const auto& mention = question_.mentions()[sens.size() - 1];
-            if (beaucoup_le_portent(mention) && se_tiennent(mention) && !est_d_un_seul(sens.back(), mention))
-                *std::ranges::find(sens.back().demande.noms, Entite::ARTICLE, &Entite::type) = ensemble(mention);
         }
         return sens;
     }
@@ -221,9 +202,8 @@ private:
     std::optional<Comprise> deux_sujets() const {
         std::vector<Entite> nommes;
         for (const auto& mention : question_.mentions()) {
-            const auto lui = le_seul(mention);
-            if (!lui) return {};
-            nommes.push_back(*lui);
+            if (mention.candidats.size() > 1) return {};
+            nommes.push_back(mention.candidats[0]);
         }
         const Lu lu = lire(nommes);
         Comprise comprise{.chacun = true, .chiffres = true};
@@ -379,57 +359,6 @@ private:
         return comprise;
     }
 
-    /// « Wax » is a kind of pagne; « mini » is said of anything.
-    static bool se_tiennent(const Noms::Mention& mention) {
-        const auto premier = [](const Entite& e) { return francais::singulier(francais::mots(e.libelle).front()); };
-        return std::ranges::any_of(mention.articles, [&](const Entite& e) { return commence_par(e.libelle, mention.mots); }) ||
-               std::ranges::all_of(mention.articles, [&](const Entite& e) { return premier(e) == premier(mention.articles[0]); });
-    }
-
-    /// All that bear this name, as one.
-    static Entite ensemble(const Noms::Mention& mention) {
-        Entite tous{Entite::ARTICLE, 0, "", mention.mots};
-        std::vector<Entite> nommes = mention.articles;
-        const auto en_est = [&](const Entite& e) { return commence_par(e.libelle, mention.mots); };
-        if (std::ranges::any_of(nommes, en_est)) std::erase_if(nommes, std::not_fn(en_est));
-        for (const Entite& e : nommes) tous.codes.push_back(e.code);
-        return tous;
-    }
-
-    /// Many articles have this name, or begin with it. « Ciment 50 kg » may be the whole name of one; « batteries 70 Ah » are
-    /// many.
-    bool beaucoup_le_portent(const Noms::Mention& m, std::size_t assez = CHOIX_MAX + 1) const {
-        const std::string premier = francais::mots(m.mots).front();
-        const bool precis = m.candidats.size() == 1 && m.mots.find_first_of("0123456789") != m.mots.npos &&
-                            francais::singulier(premier) == premier && !apres({"combien", "de"});
-        return m.articles.size() >= assez && !precis && m.accord != Noms::Mention::CODE &&
-               std::ranges::all_of(m.candidats, [](const Entite& e) { return e.type == Entite::ARTICLE; });
-    }
-    /// A code, or the price of the one that bears this name and no more, is that of one article; who sells it, of all.
-    static bool est_d_un_seul(const Candidat& c, const Noms::Mention& m) {
-        const std::string& champ = c.demande.champ;
-        return champ == "code" || champ == "tarifs" ||
-               (m.candidats.size() == 1 && (champ == "prix" || (champ == "achat" && c.intention->qui == Intention::NON) ||
-                                            champ == "les_deux_prix" || champ == "minimum"));
-    }
-
-    /// Fifty soaps: what they sold, or how many are left, is told of all together, be one of them called « Savon » and no more.
-    std::optional<Comprise> tenir_ensemble(const std::vector<Candidat>& sens) const {
-        // These tell one ranking, and no line of each.
-        static const std::set<std::string> CLASSEMENTS = {"top_clients", "ventes_par_mois", "fournisseurs_article"};
-        const bool classement = !sens.empty() && CLASSEMENTS.contains(sens[0].demande.intention);
-        const auto mention = std::ranges::find_if(question_.mentions(), [&](const auto& m) {
-            return beaucoup_le_portent(m) || (classement && m.candidats.size() > 1 && beaucoup_le_portent(m, 0));
-        });
-        if (mention == question_.mentions().end() || sens.size() != mention->candidats.size() || !se_tiennent(*mention))
-            return {};
-        Candidat tous = sens[0];
-        if (std::ranges::any_of(sens, [&](const Candidat& c) { return c.intention != tous.intention; })) return {};
-        if (est_d_un_seul(tous, *mention)) return {};
-        *std::ranges::find(tous.demande.noms, Entite::ARTICLE, &Entite::type) = ensemble(*mention);
-        return Comprise{Comprise::CHIFFRES, std::move(tous.demande), tous.confiance};
-    }
-
     /// Whom this question names; nothing when it names nobody.
     std::optional<std::vector<Entite>> nommes() const {
         if (question_.mentions().empty() && question_.inconnus().empty()) return {};
@@ -442,7 +371,6 @@ private:
         for (const auto& mention : question_.mentions()) {
             if (mention.accord == Noms::Mention::PROCHE) continue;
             if (mention.candidats.size() == 1) seuls.push_back(mention.candidats[0]);
-            if (sont_beaucoup(mention)) seuls.push_back(ensemble(mention));
         }
         // Of two clients, nobody knows who « il » is.
         const auto genre = [](const Entite& e) { return e.est_tiers() ? Entite::CLIENT : e.type; };
@@ -768,7 +696,8 @@ std::string libelle(std::string_view intention) {
 }
 
 std::string libelle(const Entite& entite) {
-    return tr_valeur(tr(TYPES[entite.type].libelle), entite.libelle + (entite.code.empty() ? "" : " (" + entite.code + ")"));
+    return tr_valeur(tr(TYPES[entite.type].libelle),
+                     entite.libelle + (entite.code.empty() || entite.est_plusieurs() ? "" : " (" + entite.code + ")"));
 }
 
 }  // namespace assistant

@@ -279,15 +279,14 @@ private:
         const bool rien = ici->concept_ == Lexique::NEUTRE || ici->concept_.empty();
         if (!rien || ici->mots.size() > 1 || i == 0 || mot.size() < ENTIER || !DE.contains(mots_[i - 1])) return true;
         const auto nom = noms_.autour(mots_, i);
-        return !nom || nom->debut != i || nom->articles.empty();
+        return !nom || nom->debut != i || !std::ranges::count(nom->candidats, Entite::ARTICLE, &Entite::type);
     }
 
     /// « Fin » is no « sel fin ».
     bool est_un_adjectif(const Noms::Mention& mention) const {
-        return mention.fin == mention.debut + 1 && !mention.articles.empty() &&
-               mention.articles.size() == mention.candidats.size() &&
-               std::ranges::none_of(mention.articles,
-                                    [&](const Entite& e) { return commence_par(e.libelle, mots_[mention.debut]); });
+        return mention.fin == mention.debut + 1 && std::ranges::all_of(mention.candidats, [&](const Entite& e) {
+                   return e.type == Entite::ARTICLE && !commence_par(e.libelle, mots_[mention.debut]);
+               });
     }
 
     /// Another word for the same: « le courant » is electricity. Empty without one.
@@ -368,7 +367,8 @@ private:
             const std::string& mot = terme.mots[0];
             if (terme.concept_ == "SIMPLE")  // « le riz ordinaire » is the one of that name and no more
                 for (auto& mention : lue_.mentions)
-                    if (mention.candidats.size() == 1) mention.articles = mention.candidats;
+                    for (Entite& e : mention.candidats)
+                        if (e.est_plusieurs() && !e.code.empty()) e = entite(db_, e.type, e.code).value();
             if (terme.nuance) d.nuances.push_back(joindre(terme.mots, " "));
             if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "SIMPLE" || mot == periodes::COUPURE ||
                 mot.starts_with('@'))

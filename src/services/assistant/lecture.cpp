@@ -14,20 +14,11 @@ namespace {
 
 using francais::Mots;
 
-/// Fifty soaps are told of together, three clients of one name each by himself.
+/// Those of this kind. « Mini », which is said of many goods, names none.
 std::vector<Entite> nommes(const Noms::Mention& mention, Entite::Type type) {
     std::vector<Entite> siens;
-    std::ranges::copy_if(type == Entite::ARTICLE && mention.accord != Noms::Mention::CODE && !mention.articles.empty()
-                             ? mention.articles
-                             : mention.candidats,
-                         std::back_inserter(siens), [&](const Entite& e) { return e.type == type; });
-    if (type != Entite::ARTICLE || siens.size() < 2) return siens;
-    // « Le plus de place » is no « drap 2 places ».
-    if (std::ranges::none_of(siens, [&](const Entite& e) { return commence_par(e.libelle, mention.mots); })) return {};
-    Entite tous{.type = type, .libelle = mention.mots};
-    for (const Entite& e : siens) tous.codes.push_back(e.code);
-    if (mention.candidats.size() == 1) tous.code = mention.candidats[0].code;  // the one that bears this name and no more
-    return {tous};
+    std::ranges::copy_if(mention.candidats, std::back_inserter(siens), [&](const Entite& e) { return e.type == type; });
+    return type == Entite::ARTICLE && siens.size() > 1 ? std::vector<Entite>() : siens;
 }
 
 /// Somebody lives there, though nothing may have gone there yet.
@@ -152,6 +143,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"fiche_article", "ventes", "ventes", {"VENTE"}},
         {"fiche_article", "achats", "achats", {"ACHAT"}},
         {"fiche_article", "mouvements", "mouvements", {"MOUVEMENT"}},
+        {"fiche_article", "code", "articles", {"ARTICLE"}},
         {"fiche_article", "prix", "articles", {"ARTICLE", "PRIX"}},
         {"fiche_article", "achat", "articles", {"ARTICLE", "PRIX_ACHAT"}},
         {"fiche_article", "*", "ventes", {"VENTE"}},
@@ -308,16 +300,12 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
 }
 
 /// What another tool tells is asked of that one.
-Demande adresser(DatabaseWorker& db, Demande d) {
+Demande adresser(Demande d) {
     if (const std::string_view outil = listes::trouver(d.champ)->outil; !outil.empty()) {
         const auto coupure = std::min(outil.find(':'), outil.size());
         d.intention = outil.substr(0, coupure);
         d.champ = outil.substr(std::min(coupure + 1, outil.size()));
         d.mots.clear();
-        // A price is that of one article.
-        for (Entite& e : d.noms)
-            if (d.intention == "fiche_article" && !e.codes.empty() && !e.code.empty())
-                if (const auto lui = entite(db, Entite::ARTICLE, e.code)) e = *lui;
     }
     // What came in by one way to pay did so at the till too.
     static const std::set<std::string> ENCAISSE = {"ENCAISSE", "RECU", "VENTE", "COMBIEN", "TOTAL", "ARGENT"};
@@ -721,7 +709,7 @@ private:
         if ((d->champ == "lots" || d->champ == "lots_des_depots" || a_venir) &&
             lue_.avenir)  // « et en février », of what expires, is the next one
             d->periode = {lue_.avenir->debut.texte(), lue_.avenir->fin.texte()};
-        return adresser(db_, std::move(*d));
+        return adresser(std::move(*d));
     }
 
     /// The goods of documents that were told of.
@@ -781,7 +769,7 @@ private:
             if (plan && rien_de_dit && ecrit("PAR") && !plan->axe) continue;  // « par famille » asks for no families
             if (!plan || !convient(d) || (!d.textes.empty() && !existent(db_, liste, d.textes))) continue;
             if ((!d.numero.empty() && !existe(db_, liste, d.numero)) || !dater(d, *plan)) continue;
-            for (Demande& une : une_chacun(d, *plan)) possibles_.emplace_back(plan->accord, adresser(db_, std::move(une)));
+            for (Demande& une : une_chacun(d, *plan)) possibles_.emplace_back(plan->accord, adresser(std::move(une)));
         }
     }
 

@@ -123,6 +123,36 @@ bool dit_la_mesure(const std::string& nom, const std::string& mot) {
     return apres_un_nombre || (nom.compare(fin, 3, "de ") == 0 && chiffre(fin + 3));
 }
 
+bool est_un_contenant(const std::string& mot) {
+    return Lexique::actuel().joue(francais::singulier(mot), "contenant");
+}
+
+/// The articles among these become one where all begin with these words: « savon (50 articles) ». « Wax » is a kind of pagne;
+/// « mini » is said of anything, and names none.
+void tenir_ensemble(std::vector<Entite>& fiches, const std::string& mots) {
+    std::vector<Entite> articles;
+    std::ranges::copy_if(fiches, std::back_inserter(articles), [](const Entite& e) { return e.type == Entite::ARTICLE; });
+    Mots dits = francais::mots(mots);  // « casiers de bière » are beer
+    while (dits.size() > 1 && (francais::est_vide(dits[0]) || est_un_contenant(dits[0]))) dits.erase(dits.begin());
+    const auto en_est = [&](const Entite& e) { return commence_par(e.libelle, dits[0]); };
+    const auto premier = [](const Entite& e) { return francais::mots(e.libelle).front(); };
+    const bool commencent = std::ranges::any_of(articles, en_est);
+    if (commencent) std::erase_if(articles, std::not_fn(en_est));
+    if (articles.empty() ||
+        (!commencent && std::ranges::any_of(articles, [&](const Entite& e) { return premier(e) != premier(articles[0]); })))
+        return;
+    Entite tous = articles[0];
+    if (articles.size() > 1) {
+        tous = {.type = Entite::ARTICLE, .libelle = commencent ? mots : premier(articles[0]) + " " + mots};
+        for (const Entite& e : articles) {
+            tous.codes.push_back(e.code);
+            if (en_mots(e.libelle) == en_mots(mots)) tous.code = e.code;
+        }
+    }
+    std::erase_if(fiches, [](const Entite& e) { return e.type == Entite::ARTICLE; });
+    fiches.push_back(std::move(tous));
+}
+
 }  // namespace
 
 std::vector<Noms::Nom> Noms::qui_ont(const std::vector<std::string>& morceaux) const {
@@ -164,13 +194,13 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         if (j < mention.debut && std::ranges::all_of(mots[j], [](unsigned char c) { return std::isdigit(c); }))
             mot = " " + mots[j] + entoure(mots[mention.debut]);
         const bool nombre = std::ranges::all_of(mots[j], [](unsigned char c) { return std::isdigit(c) || c == ','; });
-        if (nombre && j > mention.debut && (mots[j - 1] == "pour" || mots[j - 1] == "le"))
-            return false;  // « pour 10 sacs », « le 25 »
+        if (nombre && j > mention.debut && (mots[j - 1] == "pour" || Lexique::actuel().joue(mots[j - 1], "article")))
+            return false;  // « pour 10 sacs », « le 25 », « les 3 dépôts »
+        bool mesuree = false;
         if (nombre && j > mention.debut && j + 1 < mots.size() && francais::est_unite(mots[j + 1])) {  // « 5 l » is no « XL 5 »
-            const std::string mesure = " " + mots[j] + entoure(mots[j + 1]);
-            const bool existe =
-                std::ranges::any_of(possibles, [&](const Nom& nom) { return nom.mots.find(mesure) != std::string::npos; });
-            if (existe || mots[j + 1] != "m") mot = mesure;  // « Nkembo 8 m'a pris »
+            const std::string entiere = " " + mots[j] + entoure(mots[j + 1]);
+            mesuree = std::ranges::any_of(possibles, [&](const Nom& nom) { return nom.mots.find(entiere) != std::string::npos; });
+            if (mesuree || mots[j + 1] != "m") mot = entiere;  // « Nkembo 8 m'a pris »
         }
         if (mots[j] == "a") {  // « fer à béton », and « Nzamba a gagné », who is no « Nzamba A. »
             if (j > mention.debut && j + 1 == mots.size()) return false;
@@ -188,16 +218,18 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
             retenir();
         }
         if (restants.empty()) return false;
-        const std::string colle = j > 0 ? entoure(mots[j - 1]) + mots[j] + " " : "";  // « Standard 1 » is a name
+        const std::string colle = j > 0 ? entoure(mots[j - 1]) + mot.substr(1) : "";  // « Standard 1 » is a name
         const bool telle_quelle =
             std::ranges::any_of(restants, [&](const Nom& nom) { return nom.mots.find(colle) != nom.mots.npos; });
-        if (nombre && !telle_quelle) {  // « fer de 10 » is 10 mm thick before any « Fer à repasser XL 10 »
-            std::vector<Nom> mesures;
-            std::ranges::copy_if(restants, std::back_inserter(mesures), [&](const Nom& nom) {
+        // « Fer de 10 » is 10 mm thick, and « Nkembo 8 » the eighth of them; but « lessive 3 dépôts » is no « Lessive Plus 3 ».
+        if (nombre && !telle_quelle && !mesuree && j > mention.debut) {
+            std::erase_if(restants, [&](const Nom& nom) {
                 const std::size_t apres = nom.mots.find(mot) + mot.size(), fin = nom.mots.find(' ', apres);
-                return fin != std::string::npos && francais::est_unite(nom.mots.substr(apres, fin - apres));
+                const bool mesure = fin != std::string::npos && francais::est_unite(nom.mots.substr(apres, fin - apres)),
+                           contenu = nom.mots.find(" de" + mot) != std::string::npos;  // « gants 100 », in boxes of 100
+                return !mesure && !contenu && nom.fiche.type == Entite::ARTICLE;
             });
-            if (!mesures.empty()) restants = std::move(mesures);
+            if (restants.empty()) return false;
         }
         possibles = std::move(restants);
         return true;
@@ -205,13 +237,18 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
     // « Le plus de ciment » and « le ciment le plus cher » are no « Ciment Plus ».
     const auto compare = [&](std::size_t j) {
         const bool plus_de = mots[j] == "plus" && j + 1 < mots.size() && (mots[j + 1] == "de" || mots[j + 1] == "d");
-        if (plus_de) return true;  // « y a plus de lessive »
+        if (plus_de || (mots[j] == "plus" && j > 0 && mots[j - 1] == "en"))
+            return true;  // « y a plus de lessive », « 3 en plus »
         return j > 0 && (mots[j - 1] == "le" || mots[j - 1] == "la" || mots[j - 1] == "les") &&
                (mots[j] == "plus" || mots[j] == "moins");
     };
     if (!possibles.empty()) {
+        const auto est_l_unite = [&](std::size_t j) {  // « planche 4 m »
+            return mention.fin == j && francais::est_unite(mots[j]) &&
+                   mots[j - 1].find_first_not_of("0123456789,") == mots[j - 1].npos;
+        };
         for (std::size_t j = mention.fin; j < mots.size(); ++j) {
-            if (francais::est_vide(mots[j])) continue;
+            if (francais::est_vide(mots[j]) && !est_l_unite(j)) continue;
             if (compare(j) || !etendre(j)) break;
             mention.fin = j + 1;
         }
@@ -247,10 +284,16 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         if (!nouveau) place->second = std::min(place->second, accord(nom));
         mention.accord = std::min(mention.accord, accord(nom));
     }
+    // Who types « cahier 200 pages » means all that begin so, though one is called that and no more; a code is one article.
+    const auto en_est = [&](const Nom& nom) {
+        const Mention::Accord le_leur = meilleurs.at(nom.fiche.type);
+        return accord(nom) == le_leur || (nom.fiche.type == Entite::ARTICLE && le_leur != Mention::CODE);
+    };
     for (const Nom& nom : possibles)
-        if (nom.fiche.type == Entite::ARTICLE) ajouter(mention.articles, nom.fiche);
-    for (const Nom& nom : possibles)
-        if (accord(nom) == meilleurs.at(nom.fiche.type)) ajouter(mention.candidats, nom.fiche);
+        if (en_est(nom)) ajouter(mention.candidats, nom.fiche);
+    tenir_ensemble(mention.candidats, joindre(Mots(mots.begin() + static_cast<std::ptrdiff_t>(mention.debut),
+                                                   mots.begin() + static_cast<std::ptrdiff_t>(mention.fin)),
+                                              " "));
     for (const auto& [type, le_leur] : meilleurs)
         if (le_leur == Mention::PARTIE && mention.accord != Mention::PARTIE) mention.en_partie.insert(type);
     preciser_par_la_ville(mots, mention);
@@ -296,6 +339,7 @@ std::optional<Noms::Mention> Noms::caisse(const Mots& mots, std::size_t i) const
 }
 
 std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::size_t mots_min) const {
+    if (mots_min == 1 && est_un_contenant(mots[i])) return {};  // « combien de rouleaux »
     constexpr std::size_t MOTS_MAX = 4, LETTRES_MIN = 5, TROP_COURT = 2;
     constexpr double SEUIL = 0.82;
     const auto ressemble = [](std::string_view nom, std::string_view cherche) {
@@ -350,8 +394,9 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::
             mention.accord = Mention::PARTIE;
             for (const std::string& sien : francais::mots(mention.candidats[0].libelle))
                 if (mention.corrige.empty() && est_une_faute(mots[i], sien)) mention.corrige = sien;
-            std::ranges::copy_if(mention.candidats, std::back_inserter(mention.articles),
-                                 [](const Entite& e) { return e.type == Entite::ARTICLE; });
+            Mots dits(mots.begin() + static_cast<std::ptrdiff_t>(i), mots.begin() + static_cast<std::ptrdiff_t>(fin));
+            if (!mention.corrige.empty()) dits[0] = mention.corrige;
+            tenir_ensemble(mention.candidats, joindre(dits, " "));
         }
         return mention;
     }

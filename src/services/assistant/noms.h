@@ -11,7 +11,8 @@ class Noms {
 public:
     explicit Noms(DatabaseWorker& db) : db_(db) {}
 
-    /// Words of a question, and whom they may mean: the best of each kind, and more than one where several are as good.
+    /// Words of a question, and whom they may mean: the best of each kind, and more than one where several are as good. Articles
+    /// whose names all begin so are one `Entite`, which knows the code of each.
     struct Mention {
         std::size_t debut = 0, fin = 0;  // words, the last one excluded
         enum Accord { CODE, ENTIER, PARTIE, PROCHE } accord = CODE;
@@ -19,7 +20,6 @@ public:
         std::set<Entite::Type> en_partie = {};  // kinds of which it is a part of the name, when it is the whole name of another
         std::string mots = {};                  // as they were typed
         std::string corrige = {};               // the word that was meant, where it was heard or nearly typed
-        std::vector<Entite> articles = {};      // all that bear it: « Brouette », and « Brouette 90 L »
     };
     /// The longest name around this word: it takes in neighbours that belong to it, "boutique" of "Boutique Soleil". Nothing when
     /// no name holds the word as it is written.

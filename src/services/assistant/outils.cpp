@@ -1,3 +1,4 @@
+#include "services/assistant/noms.h"
 #include "services/assistant/outils_communs.h"
 
 #include "services/droits/couts.h"
@@ -333,7 +334,7 @@ bool se_dit_de_plusieurs(const Demande& d) {
     return d.champ != "code" && d.champ != "tarifs" && d.champ != "minimum";
 }
 
-Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
+static Reponse interroger(DatabaseWorker& db, const Demande& demande, const Date& jour) {
     const modules_optionnels::LectureGroupee options(db);
     const Outil* outil = trouver(demande.intention);
     if (!outil) return repondre(tr("Cette demande n'est pas encore disponible."), Statut::INDISPONIBLE);
@@ -343,8 +344,11 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
             connues(), [&](const ColonneTableau& c) { return est_cachee(c) && std::ranges::count(demande.colonnes, c.nom); }))
         return refuser(tr(SANS_DROIT));
     const Entite* tous = demande.nom(Entite::ARTICLE);
-    if (tous && !tous->codes.empty() && demande.intention == "fiche_article" && demande.champ == "minimum")
-        return executer(db, {.intention = "liste", .champ = "articles", .noms = {*tous}, .mots = {"STOCK", "MINIMUM"}}, jour);
+    static const std::map<std::string, std::vector<std::string>> DE_CHACUN = {{"code", {"CODE"}},
+                                                                              {"minimum", {"STOCK", "MINIMUM"}}};
+    const auto de_chacun = DE_CHACUN.find(demande.champ);
+    if (tous && tous->est_plusieurs() && demande.intention == "fiche_article" && de_chacun != DE_CHACUN.end())
+        return interroger(db, {.intention = "liste", .champ = "articles", .noms = {*tous}, .mots = de_chacun->second}, jour);
     if (tous && !tous->codes.empty() && !se_dit_de_plusieurs(demande))
         return repondre(tr("{n} articles s'appellent « {nom} » : dites lequel, ou son code.",
                            {{"n", affichage::entier(double(tous->codes.size()))}, {"nom", tous->libelle}}),
@@ -372,6 +376,41 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
         r.tableau.reset();
         r.graphique.reset();
     }
+    return r;
+}
+
+/// What is told of fifty articles of one name, and of the one that bears no more than that: his price stands first, any other
+/// figure of his behind theirs. What only one can have is told of him.
+Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
+    const Entite* tous = demande.nom(Entite::ARTICLE);
+    const auto lui =
+        tous && tous->est_plusieurs() && !tous->code.empty() ? entite(db, Entite::ARTICLE, tous->code) : std::nullopt;
+    if (!lui) return interroger(db, demande, jour);
+    const auto de = [](Demande d, const Entite& article) {
+        std::ranges::replace_if(d.noms, [](const Entite& e) { return e.type == Entite::ARTICLE; }, article);
+        return d;
+    };
+    if (!se_dit_de_plusieurs(demande)) {
+        Reponse r = interroger(db, de(demande, *lui), jour);
+        const auto autres = std::ssize(tous->codes) - 1;
+        r.texte += "\n" + tr(selon(autres, a_traduire("Un autre article commence par ce nom."),
+                                   a_traduire("{n} autres articles commencent par ce nom.")),
+                             {{"n", affichage::entier(double(autres))}});
+        return r;
+    }
+    Entite eux = *tous;
+    eux.code.clear();
+    Reponse r = interroger(db, de(demande, eux), jour);
+    if (r.statut != Statut::OK) return r;
+    auto& dite = r.contexte.derniere;  // of another period, where this one held nothing
+    const Reponse sienne = interroger(db, de(dite.value_or(demande), *lui), jour);
+    if (dite) dite = de(*dite, *tous);
+    const bool prix = demande.champ == "prix" || demande.champ == "les_deux_prix";
+    const auto lignes = decouper(sienne.texte, "\n");
+    const auto phrase = std::ranges::find_if(lignes, [&](const std::string& l) { return l.starts_with(lui->libelle); });
+    if (sienne.statut != Statut::OK || phrase == lignes.end() || phrase->ends_with(':')) return r;  // a ranking has no figure
+    r.dont = prix ? sienne.texte : *phrase;
+    r.texte = prix ? r.dont + "\n" + r.texte : r.texte + "\n" + tr("Dont {article}", {{"article", r.dont}});
     return r;
 }
 

@@ -320,17 +320,6 @@ Reponse stock(const Appel& a, const Entite& article) {
                                            : tr("{article} — {quantite} en stock.", champs);
     if (disponible != reel)
         r.texte += "\n" + tr("Dont {disponible} disponibles, le reste étant réservé, périmé ou bloqué.", champs);
-    // « Ciment 50 kg » is one of them, and the beginning of others.
-    const Row autres = a.db.fetch_one(
-                               "SELECT COUNT(*) AS n, SUM(q.stock) AS stock FROM (SELECT SUM(s.quantite_reelle) AS stock"
-                               " FROM articles a JOIN stocks s ON s.article_code = a.code WHERE a.designation LIKE ?" +
-                                   std::string(depot ? " AND s.depot_code = ?" : "") + " GROUP BY a.code) q WHERE q.stock <> 0",
-                               depot ? Params{article.libelle + " %", depot->code} : Params{article.libelle + " %"})
-                           .value();
-    if (const auto n = autres.entier("n"); n > 0 && !permis && a.demande.champ != "minimum")
-        r.texte += "\n" + tr(selon(n, a_traduire("Un autre article commence par ce nom : {quantite} en stock."),
-                                   a_traduire("{n} autres articles commencent par ce nom : {quantite} en stock.")),
-                             {{"n", affichage::entier(double(n))}, {"quantite", affichage::quantite(autres.reel("stock"))}});
     if (a.demande.champ == "depots" && !depot)
         for (const Row& d : rows) r.texte += "\n• " + d.texte("depot") + " — " + affichage::quantite(d.reel("stock_reel")) + en;
     if (!a.demande.champ.empty() && a.demande.champ != "minimum" && !depot && (*fiche)["stock_mini"].reel() > 0)
@@ -567,11 +556,6 @@ Reponse mouvements(const Appel& a, const Entite& article) {
                              {"entree", affichage::quantite(total.entree) + en},
                              {"sortie", affichage::quantite(total.sortie) + en}}) +
                          dire_les_transferts(a, codes_de(article)) + de_ses_depots(a.db));
-    if (const auto autres =
-            article.codes.empty()
-                ? a.db.fetch_scalar("SELECT COUNT(*) FROM articles WHERE designation LIKE ?", {article.libelle + " %"}).entier()
-                : 0)
-        r.texte += "\n" + tr("Sans les {n} autres articles dont le nom commence ainsi.", {{"n", autres}});
     r.source = tr("Journal de stock");
     r.periode = a.bornes();
     r.rien = total.entree == 0 && total.sortie == 0;
@@ -630,8 +614,12 @@ Reponse fiche_article(const Appel& a) {
         vendu.champ = "prix_vendu";
         return ventes({a.db, vendu, a.jour, a.periode}, *article);
     }
-    if ((champ == "achat" || champ == "les_deux_prix") && (plusieurs || a.demande.nom(Entite::FOURNISSEUR)))
-        return fournisseurs_article({a.db, a.demande, a.jour, {}});
+    if ((champ == "achat" || champ == "les_deux_prix") && (plusieurs || a.demande.nom(Entite::FOURNISSEUR))) {
+        Reponse r = fournisseurs_article({a.db, a.demande, a.jour, {}});
+        if (plusieurs && champ == "les_deux_prix" && r.statut == Statut::OK)
+            r.texte += "\n" + tr("Prix de vente") + " — " + prix_de_tous(a, *article).texte;
+        return r;
+    }
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
     Reponse r = champ == "ventes" || champ == "prix_vendu"                                ? ventes(a, *article)

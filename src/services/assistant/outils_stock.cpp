@@ -57,21 +57,10 @@ Reponse alertes_stock(const Appel& a) {
     return r;
 }
 
-/// « Ciment 50 kg » is one of them, and the beginning of others: what expires is told of all.
-static Entite avec_ses_variantes(const Appel& a, Entite article) {
-    if (!article.codes.empty()) return article;
-    for (const Row& r : a.db.fetch_all("SELECT code FROM articles WHERE code = ? OR designation LIKE ? ORDER BY code",
-                                       {article.code, article.libelle + " %"}))
-        article.codes.push_back(r.texte("code"));
-    if (article.codes.size() == 1) article.codes.clear();
-    return article;
-}
-
 Reponse lots_peremption(const Appel& a) {
     Reponse r;
     if (depots_restreints(a, r)) return r;
-    const Entite* nomme = a.demande.nom(Entite::ARTICLE);
-    const Entite lui = nomme ? avec_ses_variantes(a, *nomme) : Entite{}, *article = nomme ? &lui : nullptr;
+    const Entite* article = a.demande.nom(Entite::ARTICLE);
     const auto codes = article ? codes_de(*article) : std::vector<std::string>();
     constexpr int TOUS = 36500;
     const int horizon = a.demande.horizon_jours.value_or(article ? TOUS : 30);

@@ -14,10 +14,12 @@ struct Entite {
     enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT, CATEGORIE, MODE, EMPLOYE, CAISSE } type = CLIENT;
     std::int64_t id = 0;
     std::string code, libelle;
-    std::vector<std::string> codes = {};  // of all articles that bear this name, when there are too many for a line each
+    /// Of all articles whose names begin with `libelle`, when there are several; `code` is then that of the one named exactly so.
+    std::vector<std::string> codes = {};
 
     bool est_tiers() const { return type == CLIENT || type == FOURNISSEUR; }
     bool est_marchandise() const { return type == ARTICLE || type == FAMILLE; }
+    bool est_plusieurs() const { return !codes.empty(); }
     bool est_lieu() const { return type == DEPOT || type == MODE || type == CAISSE; }  // where goods lie, and money
     friend bool operator==(const Entite&, const Entite&) = default;
 };
@@ -119,6 +121,7 @@ struct Reponse {
     bool rien = false;                   // nothing happened in the period that it tells of
     std::optional<double> montant = {};  // its figure, where two periods may be compared
     std::string piece = {};              // the document that it tells of
+    std::string dont = {};               // of several articles, what it says of the one that bears their name and no more
 
     // The assistant adds these to what its tools answer.
     Contexte contexte = {};  // for the next question

@@ -128,7 +128,8 @@ TEST_P(ConversationAssistant, ce_qui_compare_ou_compte_n_est_pas_du_nom) {
     for (int i = 1; i <= 9; ++i)
         creer(ARTICLES, {{"code", "P" + std::to_string(i)}, {"designation", "Pneu 15 Série " + std::to_string(i)}});
     EXPECT_THAT(demander("combien de pneu 15 il nous reste").texte, testing::StartsWith("pneu 15 — 0 en stock, sur "));
-    EXPECT_THAT(demander("stock pneu 15").texte, testing::StartsWith("Pneu 15 — "));
+    EXPECT_THAT(demander("stock pneu 15").texte,
+                testing::AllOf(testing::StartsWith("pneu 15 — 0 en stock, sur "), HasSubstr("\nDont Pneu 15 — 0 en stock.")));
 }
 
 TEST_P(ConversationAssistant, un_nom_tient_un_grand_nombre) {
