@@ -122,7 +122,7 @@ Liste stocks() {
             .dites = 2,
             .mesures =
                 {{{"STOCK", "QUANTITE"}, "SUM(s.stock_reel)", a_traduire("Quantité"), QUANTITE},
-                 {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur"), COUT},
+                 {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur HT"), COUT},
                  {{"RESERVE"}, "SUM(s.quantite_reservee)", a_traduire("Réservé par des commandes"), QUANTITE},
                  {{"DISPONIBLE"}, "SUM(s.stock_disponible)", a_traduire("Disponible"), QUANTITE},
                  {{"VALEUR_RESERVE"}, "SUM(s.quantite_reservee * s.pmp)", a_traduire("Valeur de ce qui est réservé"), COUT},
@@ -157,7 +157,7 @@ Liste lots() {
             .noms = {{ARTICLE, "v.article_code"}, {FAMILLE, "a.famille_code"}, {FOURNISSEUR, "v.fournisseur_code"}},
             .dites = 2,
             .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(v.quantite_en_stock)", a_traduire("Quantité"), QUANTITE},
-                        {{"VALEUR"}, "SUM(v.valeur_stock)", a_traduire("Valeur"), COUT}},
+                        {{"VALEUR"}, "SUM(v.valeur_stock)", a_traduire("Valeur HT"), COUT}},
             .axes = {PAR_ARTICLE, PAR_FAMILLE, PAR_FOURNISSEUR},
             .filtres = {{{"PERIME"},
                          "v.jours_restants < 0",
@@ -194,7 +194,7 @@ Liste lots_des_depots() {
     l.exige_noms = {DEPOT};
     l.noms[DEPOT] = "s.depot_code";
     l.mesures = {{{"QUANTITE", "TOTAL"}, "SUM(s.quantite)", a_traduire("Quantité"), QUANTITE},
-                 {{"VALEUR"}, "SUM(s.quantite * v.prix_achat_ht)", a_traduire("Valeur"), COUT}};
+                 {{"VALEUR"}, "SUM(s.quantite * v.prix_achat_ht)", a_traduire("Valeur HT"), COUT}};
     l.axes.push_back({{"DEPOT", "OU"}, "s.depot_libelle", a_traduire("Dépôt")});
     return l;
 }
@@ -220,7 +220,7 @@ Liste mouvements() {
             .textes = {"m.motif"},
             .dites = 1,
             .mesures = {{{"QUANTITE", "TOTAL"}, "SUM(" + quantite + ")", a_traduire("Quantité"), QUANTITE},
-                        {{"VALEUR", "DEPENSE"}, "SUM(m.valeur_totale_ht)", a_traduire("Valeur"), COUT}},
+                        {{"VALEUR", "DEPENSE"}, "SUM(m.valeur_totale_ht)", a_traduire("Valeur HT"), COUT}},
             .axes = {PAR_ARTICLE,
                      PAR_FAMILLE,
                      {{"MOTIF", "PAR_MOTIF"}, "m.motif", a_traduire("Motif")},

@@ -437,6 +437,12 @@ Reponse factures(const Appel& a) {
             r.texte += "\n" + tr("Déjà en retard : {n}, pour {montant}.",
                                  {{"n", affichage::entier(double(n))}, {"montant", argent(en_retard)}});
     }
+    if (!a.demande.cumul && !a.demande.dits.contains("COMBIEN") && !a.demande.dits.contains("TOTAL"))
+        dire_les_premiers(r, rows, "numero", [&](const Row& row) {
+            return fmt_date(row.texte("date_document").substr(0, 10)) + ", " + row.texte("tiers_nom") + ", " +
+                   (reste ? tr_valeur(tr("Reste à payer"), argent(row.reel("montant_restant")))
+                          : argent(row.reel("total_ttc")) + " TTC");
+        });
     return r;
 }
 

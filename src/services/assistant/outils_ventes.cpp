@@ -49,8 +49,9 @@ std::string et_son_taux(Tri tri, double marge, double ht) {
     return tri == Tri::MARGE && ht > 0 ? " (" + taux_de_marge(marge, ht) + ")" : "";
 }
 
-/// The first ones are in the answer itself; who wants the total alone gets it.
-void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_view nom, const std::vector<Row>& rows) {
+/// The first ones are in the answer itself; who wants the total alone gets it. `tous`: these are all that there are.
+void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_view nom, const std::vector<Row>& rows,
+             bool tous) {
     constexpr std::size_t DITS = 5;
     const Tri tri = a.demande.mesure;
     const std::string_view colonne = mesure(tri).colonne;
@@ -75,6 +76,7 @@ void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_v
                 if (autre != tri && std::ranges::count(a.demande.colonnes, nom_dit))
                     r.texte += ", " + tr_valeur(tr(mesure(autre).titre), mesurer(autre, rows[i].reel(nom_dit)));
         }
+        if (tous) r.texte += dire_les_autres(DITS, std::ssize(rows));
         r.texte += "\n" + tr(mesure(tri).critere);
     }
     if (tri == Tri::MARGE) r.texte += "\n" + tr("La marge compte les articles à leur coût actuel.");
@@ -121,7 +123,7 @@ Reponse top_articles(const Appel& a) {
                 ? tr("Plus petites marges {periode}", {{"periode", quand}})
             : a.demande.champ == "moins" ? tr("Plus petites ventes {periode}", {{"periode", quand}})
                                          : tr("Meilleures ventes {periode}", {{"periode", quand}}),
-            "designation", rows);
+            "designation", rows, false);
     if (a.demande.champ == "moins") r.texte += "\n" + tr("Ce qui ne s'est pas vendu du tout est à part : « articles invendus ».");
     return r;
 }
@@ -161,7 +163,7 @@ Reponse top_clients(const Appel& a) {
             article                      ? tr("{article} — acheteurs {periode}", champs)
             : a.demande.champ == "moins" ? tr("Plus petits clients {periode}", champs)
                                          : tr("Meilleurs clients {periode}", champs),
-            "nom", rows);
+            "nom", rows, article && !a.demande.n);
     if (const std::string sans = rapports::sans_client(a.db); !sans.empty()) r.texte += "\n" + sans;
     return r;
 }
@@ -248,7 +250,7 @@ Reponse ca_par_famille(const Appel& a) {
         return r;
     }
     r.graphique = rapports::Graphique{a_traduire("Ventes par famille"), "famille", {mesure(tri).colonne.data()}, 12};
-    classer(a, r, tr("Ventes par famille {periode}", {{"periode", a.de_periode()}}), "famille", rows);
+    classer(a, r, tr("Ventes par famille {periode}", {{"periode", a.de_periode()}}), "famille", rows, !a.demande.n);
     return r;
 }
 
@@ -295,6 +297,9 @@ Reponse articles_invendus(const Appel& a) {
         r.texte += "\n" + tr(selon(nouveaux, a_traduire("Et 1 article plus récent n'a encore jamais été vendu."),
                                    a_traduire("Et {n} articles plus récents n'ont encore jamais été vendus.")),
                              {{"n", affichage::entier(double(nouveaux))}});
+    dire_les_premiers(r, rows, "designation", [](const Row& row) {
+        return row.est_vide("derniere_vente") ? tr("jamais vendu") : fmt_date(row.texte("derniere_vente").substr(0, 10));
+    });
     return r;
 }
 
@@ -399,6 +404,8 @@ Reponse clients_inactifs(const Appel& a) {
     r.texte = rows.empty() ? tr("Aucun client inactif sur cette durée.")
                            : tr(selon(std::ssize(rows), un, plusieurs),
                                 {{"n", affichage::entier(double(rows.size()))}, {"jours", jours}, {"nom", rows.front()["nom"]}});
+    if (rows.size() > 1)
+        dire_les_premiers(r, rows, "nom", [](const Row& row) { return fmt_date(row.texte("derniere_vente").substr(0, 10)); });
     return r;
 }
 

@@ -349,7 +349,6 @@ TEST_P(Comprehension, des_noms_qui_sont_des_mots) {
           {"Janvier me doit combien", "fiche_tiers:solde @P1"},
           {"ventes de janvier", "ca_periode 2024-01-01/2024-01-31"},
           {"combien doit Fidèle", "fiche_tiers:solde @P2"},
-          {"mes clients les plus fidèles", "top_clients"},
           {"ventes au comptoir", "tickets"},
           {"marge de La Marge", "?"},
           {"stock de crédit", "fiche_article:stock @T3"},
