@@ -123,13 +123,6 @@ Reponse avec_l_annee_finie(DatabaseWorker& db, Reponse reponse, std::string_view
     return reponse;
 }
 
-/// « Et la marge », after a supplier: nobody takes that of the whole company for his.
-Reponse de_tout(const Comprise& comprise, Reponse reponse) {
-    if (comprise.de_tout && reponse.statut == Statut::OK && reponse.perimetre.empty())
-        reponse.texte = tr("Toute l'entreprise") + " — " + reponse.texte;
-    return reponse;
-}
-
 /// It speaks of some whom he can't tell from others.
 Reponse demander_de_qui() {
     return {.texte = tr("De qui ou de quoi parlez-vous ? Citez leurs noms."), .statut = Statut::CLARIFICATION};
@@ -196,14 +189,14 @@ bool choisit_un_nom(const Reponse& retour) {
     return std::ranges::any_of(retour.contexte.choix, [](const Demande& demande) { return !demande.noms.empty(); });
 }
 
-/// « Le riz et le ciment ensemble »: what they come to, where each is goods and has a figure of the same kind. Empty else.
+/// « Le riz et le ciment ensemble »: what they come to, where each has a figure of the same kind. Empty else.
 std::string dire_le_total(std::string_view question, const std::vector<Demande>& demandes, const std::vector<Reponse>& reponses) {
     static const Motif ENSEMBLE(R"(\b(?:ensemble|au total|en tout|total|somme|cumul|additionne)\b)");
-    const auto marchandise = [&](const Demande& d) {
+    const auto pareille = [&](const Demande& d) {
         return d.intention == demandes[0].intention && d.champ == demandes[0].champ && d.noms.size() == 1 &&
-               d.noms[0].est_marchandise();
+               d.noms[0].type != Entite::EMPLOYE;
     };
-    if (!ENSEMBLE.chercher(francais::phrase(question)) || !std::ranges::all_of(demandes, marchandise)) return {};
+    if (!ENSEMBLE.chercher(francais::phrase(question)) || !std::ranges::all_of(demandes, pareille)) return {};
     double total = 0;
     for (const Reponse& r : reponses) {
         if (!r.montant) return {};
@@ -502,18 +495,13 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
                chiffres = comprise.genre == Comprise::CHIFFRES;
     if ((nomme || (!chiffres && !comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE)) &&
         !est_au_manuel(comprise, posee, question, contexte, jour) && se_compte(db, question, jour))
-        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty()) {
-            comprise.de_tout = Suite(db, posee, contexte, jour).de_tout(lue[0]);
-            return de_tout(comprise, repondre_par_liste(db, question, std::move(lue), jour));
-        }
-    // « Les impayées », after the invoices of three who bear one name, aren't those of all.
-    if (chiffres && comprise.de_tout && contexte.chacun && Question(db, question).precise()) return demander_de_qui();
+        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
+            return repondre_par_liste(db, question, std::move(lue), jour);
     if (chiffres || comprise.compare || comprise.chacun) {
-        Reponse reponse =
-            chiffres           ? de_tout(comprise,
-                                         avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour))
-            : comprise.compare ? comparer(db, comprise.retour.contexte, jour, posee.dit("TOTAL"))
-                               : dire_chacun(db, std::move(comprise.retour), comprise.autres, jour, question);
+        Reponse reponse = chiffres
+                              ? avec_l_annee_finie(db, montrer(db, comprise.demande, jour, comprise.confiance), question, jour)
+                          : comprise.compare ? comparer(db, comprise.retour.contexte, jour, posee.dit("TOTAL"))
+                                             : dire_chacun(db, std::move(comprise.retour), comprise.autres, jour, question);
         return comprise.compare ? reponse
                                 : dire_ce_qui_manque(std::move(reponse), posee.nuances(jour), question);  // « entre les deux »
     }
@@ -619,8 +607,7 @@ bool demande_quoi_faire(const std::string& posee) {
     return est("moi_meme") && !est("chiffre");
 }
 
-/// « Combien doivent », after the clients of Libreville: those, and never all. Where nobody tells it of them, it says of whom it
-/// is.
+/// « Combien doivent », after the clients of Libreville: those, and never all.
 Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
     const std::optional<Demande> avant = contexte.sans_reponse.empty() ? contexte.derniere : std::nullopt;
     Reponse reponse = traiter(db, question, contexte);
@@ -658,7 +645,7 @@ Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& co
             if (!d.periode) d.periode = avant->periode;
         return repondre_par_liste(db, question, std::move(lue), jour);
     }
-    return de_tout({.de_tout = true}, std::move(reponse));
+    return reponse;
 }
 
 /// « Lequel doit le plus », after what one client owes and then another, « lequel est le meilleur », after two months: both are
@@ -673,10 +660,11 @@ std::optional<Reponse> des_deux_derniers(DatabaseWorker& db, const std::string& 
         !(deux_noms || deux_periodes || a.numero != b.numero))
         return {};
     const auto mots = en_clair(question);
-    const bool des_deux = mots.size() > 1 && mots.back() == "deux" && mots.front() == "qui";  // « qui doit le plus des deux »
+    const bool des_deux = mots.size() > 1 && mots.back() == "deux" &&  // « qui doit le plus des deux », « le total des deux »
+                          (mots.front() == "qui" || (deux_noms && std::ranges::count(mots, "total")));
     if (mots.empty() || (!des_deux && !Lexique::actuel().joue(mots.front(), "lequel"))) return {};
     const auto dit_pareil = [&](const Lexique::Terme& t) {
-        static const std::set<std::string> CLASSE = {"MEILLEUR", "MOINS_BON", "QUOI", "DETAIL"},
+        static const std::set<std::string> CLASSE = {"MEILLEUR", "MOINS_BON", "QUOI", "DETAIL", "TOTAL"},
                                            DOIT = {"CREANCE", "DETTE", "LUI"};
         return t.concept_ == Lexique::NEUTRE || CLASSE.contains(t.concept_) || b.dits.contains(t.concept_) ||
                (t.concept_.empty() &&
@@ -687,7 +675,7 @@ std::optional<Reponse> des_deux_derniers(DatabaseWorker& db, const std::string& 
     if (deux_periodes) return comparer(db, {.choix = {b, a}}, indicateurs::date_reference(db), false);
     Reponse choix;
     choix.contexte.choix = {a, b};
-    return dire_chacun(db, std::move(choix), 0, indicateurs::date_reference(db));
+    return dire_chacun(db, std::move(choix), 0, indicateurs::date_reference(db), question);
 }
 
 /// « Lequel des deux a le plus de retard », after two suppliers, is asked of both, and « qui doit le plus parmi eux » of those
@@ -737,20 +725,49 @@ std::string avec_les_suivants(const std::string& texte, const Contexte& contexte
     return "les " + std::to_string(contexte.derniere->n.value_or(DITS) + (n.empty() ? DITS : std::stoi(n))) + " premiers";
 }
 
-/// « Même chose pour les achats », after sales in cash above 5 millions, and « lesquels sont en retard »: what was chosen before
-/// and isn't any more.
-std::string laisse_de_cote(const std::string& question, const Demande& avant, const Demande& dite) {
-    static const Motif DES_MEMES(R"(^(?:et )?(?:la )?(?:meme chose|pareil|idem|lesquels|lesquelles)\b)");
-    if (!DES_MEMES.chercher(joindre(francais::mots(question), " "))) return {};
-    std::vector<std::string> perdus;
-    const auto est_bornee = [](const Demande& d) {
-        const auto dit = [&](const char* borne) { return d.dits.contains(borne) || std::ranges::count(d.mots, borne) > 0; };
-        return d.n && (dit("PLUS_DE") || dit("MOINS_DE") || d.champ.ends_with("plus_de") || d.champ.ends_with("moins_de"));
-    };
-    if (est_bornee(avant) && !est_bornee(dite)) perdus.push_back(affichage::entier(*avant.n));
-    if (const Entite* mode = avant.nom(Entite::MODE); mode && !dite.nom(Entite::MODE)) perdus.push_back(mode->libelle);
-    if (dite.textes.empty()) perdus.insert(perdus.end(), avant.textes.begin(), avant.textes.end());
-    return joindre(perdus, ", ");
+/// « Et versé », answered by the same figure as « reçu »: a word that changed nothing was passed over, unless the answer says it.
+std::string dire_sans_effet(const Question& posee, const Demande& avant, const Reponse& reponse) {
+    constexpr std::size_t RACINE = 4;  // letters: « payés » stands in « à payer »
+    if (*reponse.contexte.derniere != avant) return {};
+    const std::string texte = francais::phrase(reponse.texte);
+    const Intention* sien = Catalogue::actuel().intention(avant.sujet);
+    std::vector<std::string> mots;
+    for (const Lexique::Terme& t : Lexique::actuel().lire(posee.mots()))
+        if (!t.concept_.empty() && t.concept_ != Lexique::NEUTRE && !Lexique::actuel().joue(t.concept_, "a_cote_du_sujet") &&
+            !avant.dits.contains(t.concept_) && !(sien && sien->apres.contains(t.concept_)) &&
+            texte.find(t.mots.back().substr(0, RACINE)) == texte.npos)
+            mots.push_back(joindre(t.mots, " "));
+    return joindre(mots, ", ");
+}
+
+/// Rule 4 of `suite.h`. What the answer has lost is asked of the lists; where they don't know it either, it says so.
+Reponse dire_les_oublis(DatabaseWorker& db, const std::string& question, const Contexte& contexte, Reponse reponse) {
+    const Date jour = indicateurs::date_reference(db);
+    Question posee(db, question);
+    posee.nommer();
+    const Suite suite(db, posee, contexte, jour);
+    const auto perdus = suite.oublis(reponse);
+    if (perdus.empty()) {
+        const bool encore = contexte.derniere && reponse.contexte.derniere && !contexte.chacun && !reponse.contexte.chacun;
+        const std::string mots = encore ? dire_sans_effet(posee, *contexte.derniere, reponse) : "";
+        return dire_ce_qui_manque(std::move(reponse), mots);
+    }
+    const bool autre_sujet = std::ranges::any_of(Lexique::actuel().lire(posee.mots()), [](const Lexique::Terme& t) {
+        return Lexique::actuel().joue(t.concept_, "se_demande_seul");  // « et vendu », after what was bought
+    });
+    if (auto lue = autre_sujet ? std::vector<Demande>() : lecture::lire(db, question, contexte, jour); !lue.empty())
+        if (Reponse autre = repondre_par_liste(db, question, std::move(lue), jour);
+            autre.statut == Statut::OK && suite.oublis(autre).empty())
+            return autre;
+    const bool un_nom = std::ranges::any_of(perdus, &Choix::est_un_nom);
+    // « Les impayées », after the invoices of three who bear one name, aren't those of all.
+    if (un_nom && contexte.chacun && posee.precise()) return demander_de_qui();
+    const bool de_tout = un_nom && reponse.perimetre.empty();
+    if (de_tout) reponse.texte = tr("Toute l'entreprise") + " — " + reponse.texte;
+    std::vector<std::string> mots;
+    for (const Choix& c : perdus)
+        if (!de_tout || !c.est_un_nom()) mots.push_back(c.dit);
+    return dire_ce_qui_manque(std::move(reponse), joindre(mots, ", "));
 }
 
 /// The whole text, or where that asks for no figure, each question that stands in it.
@@ -758,11 +775,7 @@ Reponse repondre_a_tout(DatabaseWorker& db, const std::string& dit, Contexte& co
     const std::string texte = avec_les_suivants(dit, contexte);
     const std::optional<Demande> avant = contexte.derniere;
     Reponse entiere = dire_de_quand(db, texte, avant, de_ces_deux_la(db, texte, contexte));
-    if (est_un_chiffre(entiere)) {
-        const auto& dite = entiere.contexte.derniere;
-        const std::string perdus = avant && dite ? laisse_de_cote(texte, *avant, *dite) : "";
-        return dire_ce_qui_manque(std::move(entiere), perdus);
-    }
+    if (est_un_chiffre(entiere)) return dire_les_oublis(db, texte, contexte, std::move(entiere));
     const bool manuel = entiere.intention == "aide" && entiere.statut == Statut::OK;
     const Date jour = indicateurs::date_reference(db);
     std::optional<Reponse> toutes;

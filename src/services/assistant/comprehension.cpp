@@ -133,10 +133,7 @@ private:
                      (c.demande.champ == "ventes" && !question_.dit("VENTE") && !question_.dit("ACHAT"))))
                     c.demande.champ = "prix";
         if (sens.size() == 1 && sur)
-            return Comprise{.genre = Comprise::CHIFFRES,
-                            .demande = sens[0].demande,
-                            .confiance = sens[0].confiance,
-                            .de_tout = suite_.de_tout(sens[0].demande)};
+            return Comprise{.genre = Comprise::CHIFFRES, .demande = sens[0].demande, .confiance = sens[0].confiance};
         // « Et les achats », after a client: his, and those of all. « Impayés »: ours, and those of clients.
         const auto permis = [&](const Candidat& c) { return outils::refus(db_, c.demande.intention).empty(); };
         if (sens.size() == 2 && question_.mentions().empty() && std::ranges::all_of(sens, permis)) {
@@ -576,7 +573,6 @@ static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view qu
                                          const std::vector<Demande>& eux) {
     contexte = {.ecran = contexte.ecran, .chiffres = contexte.chiffres};
     std::vector<Demande> demandes;
-    bool de_tout = false;
     for (const Demande& lui : eux) {
         contexte.derniere = lui;
         Comprise sienne = Comprehension(db, question, contexte, jour).comprendre();
@@ -587,11 +583,9 @@ static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view qu
         if (sienne.genre != Comprise::CHIFFRES && lui.noms.empty() && !demandes.empty()) continue;  // « reçu », of him alone
         if (sienne.genre != Comprise::CHIFFRES || !pareille) return {};
         if (!std::ranges::count(demandes, sienne.demande)) demandes.push_back(sienne.demande);
-        de_tout = sienne.de_tout;
     }
     if (demandes.empty()) return {};
-    if (demandes.size() == 1)
-        return Comprise{.genre = Comprise::CHIFFRES, .demande = demandes[0], .confiance = 1, .de_tout = de_tout};
+    if (demandes.size() == 1) return Comprise{.genre = Comprise::CHIFFRES, .demande = demandes[0], .confiance = 1};
     const Demande &a = demandes[0], &b = demandes[1];
     const bool compare = demandes.size() == 2 && a.sujet == b.sujet && a.noms == b.noms && a.periode && b.periode;
     Comprise comprise{.chacun = !compare, .compare = compare, .chiffres = true};
@@ -653,7 +647,10 @@ Comprise comprendre(DatabaseWorker& db, std::string_view question, const Context
     }
     Comprise comprise = Comprehension(db, question, contexte, jour).comprendre();
     const Question posee(db, question);
-    if (comprise.genre == Comprise::RETOUR && contexte.derniere && !contexte.cites.empty() &&
+    // « On leur doit combien à eux », after five suppliers, isn't what all of them are owed.
+    const bool de_tous = comprise.genre == Comprise::CHIFFRES && comprise.demande.noms.empty() && contexte.derniere &&
+                         contexte.derniere->textes.empty() && comprise.demande.intention != contexte.derniere->intention;
+    if ((comprise.genre == Comprise::RETOUR || de_tous) && contexte.derniere && !contexte.cites.empty() &&
         (posee.a_un("eux") || posee.a_un("leur"))) {
         std::vector<Demande> eux;
         for (const Entite& lui : contexte.cites) {

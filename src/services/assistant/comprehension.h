@@ -18,7 +18,6 @@ struct Comprise {
     double confiance = 0;
     Reponse retour = {};
     bool de_qui = false;      // it says not of whom: who is named next answers that
-    bool de_tout = false;     // it says not of whom, after somebody was named who has nothing to do with it
     bool chacun = false;      // the choices ask the same of each whom the question may name
     std::size_t autres = 0;   // how many more of them there are
     bool compare = false;     // they ask the same of two periods

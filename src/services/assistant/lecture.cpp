@@ -68,7 +68,8 @@ bool existe(DatabaseWorker& db, const listes::Liste& liste, const std::string& n
     return !db.fetch_all("SELECT 1 AS x FROM " + table.sql + " AND " + liste.cle + " = ?", table.valeurs, {1, 0}).empty();
 }
 
-/// What a tool told last, as its list would have been asked.
+}  // namespace
+
 std::optional<Demande> en_liste(const Demande& avant) {
     struct Cas {
         std::string_view outil, champ;
@@ -186,6 +187,8 @@ std::optional<Demande> en_liste(const Demande& avant) {
     if (d.champ == "decaissements") std::ranges::replace(d.mots, "ENCAISSE", "DECAISSE");
     return d;
 }
+
+namespace {
 
 bool nomme_une_liste(const std::string& mot) {
     return std::ranges::any_of(listes::toutes(), [&](const auto& l) { return std::ranges::count(l.nomme, mot) > 0; });
@@ -306,6 +309,7 @@ Demande adresser(Demande d) {
         d.intention = outil.substr(0, coupure);
         d.champ = outil.substr(std::min(coupure + 1, outil.size()));
         d.mots.clear();
+        if (d.n && d.intention == "fiche_article") d.nuances.push_back(std::to_string(*d.n));  // « prix de 10 parpaings »
     }
     // What came in by one way to pay did so at the till too.
     static const std::set<std::string> ENCAISSE = {"ENCAISSE", "RECU", "VENTE", "COMBIEN", "TOTAL", "ARGENT"};
@@ -463,8 +467,10 @@ private:
         // « Mouila ou Moanda, qui achète le plus »: which town.
         if (dite().textes.size() > 1 && std::ranges::count(posee_.mots(), "ou")) std::erase(mots, "QUI");
         const auto est_marchandise = [](const Noms::Mention& m) { return m.candidats[0].est_marchandise(); };
-        if (posee_.a_un("lequel") && lue_.mentions.size() > 1 && std::ranges::all_of(lue_.mentions, est_quelqu_un))
-            std::ranges::replace(mots, "QUOI", "QUI");
+        const bool de_gens = lue_.mentions.size() > 1 && std::ranges::all_of(lue_.mentions, est_quelqu_un);
+        const bool doit = lue_.dit("CREANCE") && lue_.mentions.empty();  // no invoice owes anything
+        if (posee_.a_un("lequel") && (de_gens || doit)) std::ranges::replace(mots, "QUOI", "QUI");
+        if (posee_.a_un("lequel") && doit) std::erase(mots, "PLUS");  // who owes most comes first
         // « Lequel du riz ou du ciment », « téléphonie ou mobilier, qu'est-ce qui »: which of them, and not what is in them.
         if (lue_.mentions.size() > 1 && !lue_.dit("ARTICLE") && std::ranges::all_of(lue_.mentions, est_marchandise))
             std::erase(mots, "QUOI");
@@ -705,7 +711,8 @@ private:
         const bool d_eux = avant_->noms.empty() && (posee_.a_un("leur") || posee_.a_un("eux") || posee_.a_un("lequel") ||
                                                     (posee_.a_un("pronom") && std::ranges::any_of(avant_->mots, une)));
         if (!d || !(convient(*d) || d_eux)) return {};
-        const bool a_venir = avant_->periode && avant_->periode->debut > jour_.texte();
+        const auto plan = planifier(*listes::trouver(d->champ), *d);  // « à échéance en janvier » is all of that month
+        const bool a_venir = (avant_->periode && avant_->periode->debut > jour_.texte()) || (plan->jour && plan->jour->a_venir);
         if ((d->champ == "lots" || d->champ == "lots_des_depots" || a_venir) &&
             lue_.avenir)  // « et en février », of what expires, is the next one
             d->periode = {lue_.avenir->debut.texte(), lue_.avenir->fin.texte()};

@@ -8,6 +8,9 @@ namespace assistant::lecture {
 /// What it may ask, the closest first; several when it can be read in several ways, none when a word stays unexplained.
 std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour);
 
+/// What a tool told last, as its list would have been asked; nothing where no list tells it.
+std::optional<Demande> en_liste(const Demande& avant);
+
 /// "Factures de vente — Sotral", to choose among several.
 std::string libelle(const Demande& demande);
 

@@ -102,21 +102,22 @@ Reponse delais(const Appel& a) {
     if (lui) factures.et("e.tiers_id = ?", {lui->id});
     struct Delai {
         double jours = 0, retard = 0;
-        std::int64_t factures = 0, en_retard = 0;
+        std::int64_t factures = 0, en_retard = 0, tiers = 0;
     };
     std::map<std::string, Delai> par_tiers;
     Delai tout;
-    for (const Row& f :
-         a.db.fetch_all("SELECT c.raison_sociale AS nom, e.date_document, e.date_echeance, MAX(r.date_reglement) AS paye FROM"
-                        " entetes_documents e JOIN " +
-                            fiches +
-                            " c ON c.id = e.tiers_id JOIN affectations_reglements f ON f.document_numero ="
-                            " e.numero JOIN reglements r ON r.numero = f.reglement_numero WHERE " +
-                            factures.sql + " GROUP BY e.numero, c.raison_sociale, e.date_document, e.date_echeance",
-                        factures.valeurs)) {
+    for (const Row& f : a.db.fetch_all(
+             "SELECT c.id, c.raison_sociale AS nom, e.date_document, e.date_echeance, MAX(r.date_reglement) AS paye FROM"
+             " entetes_documents e JOIN " +
+                 fiches +
+                 " c ON c.id = e.tiers_id JOIN affectations_reglements f ON f.document_numero ="
+                 " e.numero JOIN reglements r ON r.numero = f.reglement_numero WHERE " +
+                 factures.sql + " GROUP BY e.numero, c.id, c.raison_sociale, e.date_document, e.date_echeance",
+             factures.valeurs)) {
         const auto date = Date::lire(f.texte("date_document").substr(0, 10)), paye = Date::lire(f.texte("paye").substr(0, 10)),
                    echeance = Date::lire(f.texte("date_echeance").substr(0, 10));
         if (!date || !paye) continue;
+        par_tiers[f.texte("nom")].tiers = f.entier("id");
         for (Delai* d : {&tout, &par_tiers[f.texte("nom")]}) {
             d->jours += std::max(0, *paye - *date);
             ++d->factures;
@@ -137,7 +138,11 @@ Reponse delais(const Appel& a) {
     };
     std::vector<Row> rows;
     for (const auto& [nom, d] : par_tiers)
-        rows.push_back({{"nom", nom}, {"dit", dire(d)}, {"retards", d.en_retard}, {"jours", d.jours / double(d.factures)}});
+        rows.push_back({{"tiers_id", d.tiers},
+                        {"nom", nom},
+                        {"dit", dire(d)},
+                        {"retards", d.en_retard},
+                        {"jours", d.jours / double(d.factures)}});
     std::ranges::stable_sort(rows, std::greater(),
                              [](const Row& row) { return std::pair(row.entier("retards"), row.reel("jours")); });
     if (a.demande.champ == "courts") std::ranges::stable_sort(rows, {}, [](const Row& row) { return row.reel("jours"); });
@@ -167,6 +172,7 @@ Reponse delais(const Appel& a) {
                                     : tr("Sa fiche ne lui accorde aucun délai."));
     } else {
         dire_les_premiers(r, rows, "nom", [](const Row& row) { return row.texte("dit"); });
+        citer(a, r, achats ? Entite::FOURNISSEUR : Entite::CLIENT, rows);
     }
     return r;
 }

@@ -141,7 +141,8 @@ private:
             p_.part = !taux;
             return true;
         }
-        if (m.dit == "PAR_PIECE") return p_.moyenne = p_.par_piece = l_.unite != "COUNT(*)";  // « le panier moyen »
+        if (m.dit == "PAR_PIECE")  // « le panier moyen »
+            return p_.moyenne = p_.par_piece = l_.unite != "COUNT(*)" || parmi(l_.nomme, "TICKET");
         bool connu = lire_la_facon(m).value_or(m.nomme || parmi(l_.admis, m.dit) || parmi(l_.exige, m.dit));
         p_.nombre |= m.nomme && m.avant == "COMBIEN";
         if (m.nomme && l_.nombre && !l_.ligne.empty() &&

@@ -894,6 +894,16 @@ std::string Question::nuances(const Date& jour) const {
             if (t.nuance && (numero_.empty() || !joue(t.mots[0], "de_la_piece"))) mots.push_back(joindre(t.mots, " "));
     } catch (const ErreurMetier&) {  // two periods, compared
     }
+    // « Qui m'a pris 5 cadenas » is answered by all that they took; « les 5 savons » are so many kinds of them.
+    static const std::set<std::string> LES = {"les", "des", "mes", "nos", "ces", "top"};
+    for (std::size_t i = 1; i + 1 < mots_.size(); ++i) {
+        if (!est_nombre(mots_[i]) || LES.contains(mots_[i - 1])) continue;
+        std::size_t quoi = i + 1;  // « 20 sacs de ciment »
+        while (quoi + 1 < mots_.size() && (mots_[quoi] == "de" || joue(francais::singulier(mots_[quoi]), "contenant"))) ++quoi;
+        if (marque_un_nom(mots_[quoi]) && mentions_[mots_[quoi].size() - 1].candidats[0].est_marchandise())
+            mots.push_back(joindre(Mots(mots_.begin() + std::ptrdiff_t(i), mots_.begin() + std::ptrdiff_t(quoi)), " ") + " " +
+                           mentions_[mots_[quoi].size() - 1].mots);
+    }
     return joindre(mots, ", ");
 }
 

@@ -1,7 +1,12 @@
 #include "services/assistant/suite.h"
 
+#include "base/textes.h"
+#include "services/assistant/lecture.h"
 #include "services/assistant/lexique.h"
+#include "services/assistant/listes.h"
 #include "services/assistant/outils.h"
+#include "utils/affichage.h"
+#include "utils/langues.h"
 
 namespace assistant {
 namespace {
@@ -202,13 +207,67 @@ bool Suite::apres_une_liste() const {
            (LISTES.contains(contexte_.derniere->intention) || contexte_.derniere->intention == "liste");
 }
 
-bool Suite::de_tout(const Demande& demande) const {
+std::vector<Choix> choix_de(const Demande& demande) {
+    std::vector<Choix> tous;
+    for (const Entite& e : demande.noms) {
+        static constexpr Choix::Genre GENRES[] = {Choix::TIERS,       Choix::TIERS,   Choix::MARCHANDISE,
+                                                  Choix::MARCHANDISE, Choix::DEPOT,   Choix::CATEGORIE,
+                                                  Choix::MODE,        Choix::EMPLOYE, Choix::CAISSE};
+        tous.push_back({GENRES[e.type], e.libelle});
+    }
+    for (const std::string& texte : demande.textes) tous.push_back({Choix::TEXTE, texte});
+    const auto en_liste = lecture::en_liste(demande);
+    const auto plan = en_liste ? listes::planifier(*listes::trouver(en_liste->champ), *en_liste) : std::nullopt;
+    if (!plan) return tous;
+    if (plan->borne != listes::Plan::SANS) tous.push_back({Choix::MONTANT, affichage::entier(en_liste->n.value_or(0))});
+    for (const listes::Filtre* filtre : plan->filtres) tous.push_back({Choix::ETAT, tr(filtre->titre)});
+    return tous;
+}
+
+/// What is bought is no sale, nor a ticket an invoice: « les impayées » and « le panier moyen » are of those that were told.
+static bool change_de_sujet(const Demande& avant, const Demande& dite) {
+    static const std::set<std::string> ACHATS = {"achats", "factures_achat", "decaissements", "fournisseurs",
+                                                 "commandes_fournisseurs"},
+                                       VENTES = {"ventes", "factures", "encaissements", "clients", "commandes_clients", "devis"};
+    const bool d_achat = ACHATS.contains(avant.champ), de_vente = VENTES.contains(avant.champ), ticket = avant.champ == "tickets";
+    return (d_achat && (VENTES.contains(dite.champ) || dite.champ == "tickets")) || (de_vente && ACHATS.contains(dite.champ)) ||
+           (ticket && dite.champ == "factures");
+}
+
+std::vector<Choix> Suite::oublis(const Reponse& reponse) const {
     constexpr std::size_t COURTE = 4;  // words
-    const bool de_plusieurs =
-        contexte_.chacun && std::ranges::any_of(contexte_.choix, [](const Demande& d) { return !d.noms.empty(); });
-    const bool de_quelqu_un = !contexte_.chacun && contexte_.derniere && !contexte_.derniere->noms.empty();
-    return demande.noms.empty() && demande.numero.empty() && (question_.mots().size() <= COURTE || question_.a_un("lequel")) &&
-           (contexte_.nommes || de_plusieurs || de_quelqu_un);
+    if (!reponse.contexte.derniere || !reponse.contexte.derniere->numero.empty() || question_.mots().empty()) return {};
+    const bool suite = joue(question_.mots().front(), "suite");
+    const bool sans_sujet = question_.a_un("leur") || question_.a_un("eux") || question_.a_un("lequel") || question_.reprend() ||
+                            !question_.a_son_sujet(jour_) || question_.precise();
+    if (!sans_sujet && !suite && question_.mots().size() > COURTE) return {};
+    if (!sans_sujet && !question_.mentions().empty()) return {};  // « et le stock de ciment » says all
+    // « Son téléphone », after who buys most cement: he stands for all that chose him.
+    if (std::ranges::any_of(reponse.contexte.derniere->noms,
+                            [&](const Entite& e) { return std::ranges::count(contexte_.cites, e) > 0; }))
+        return {};
+
+    std::vector<Choix> avant, dits;
+    const auto ajouter = [](std::vector<Choix>& a, const Demande& demande) {
+        std::ranges::move(choix_de(demande), std::back_inserter(a));
+    };
+    for (const Entite& e : contexte_.nommes.value_or(std::vector<Entite>())) ajouter(avant, {.noms = {e}});
+    if (contexte_.derniere && !contexte_.nommes) ajouter(avant, *contexte_.derniere);
+    for (const Demande& une : reponse.contexte.chacun ? reponse.contexte.choix : std::vector{*reponse.contexte.derniere})
+        ajouter(dits, une);
+    const std::string texte = francais::phrase(reponse.perimetre + " " + reponse.texte);
+    std::erase_if(avant, [&](const Choix& c) {
+        // « Et les achats », after what is unpaid, are all of them; and some tools tell of one state alone.
+        if (c.genre == Choix::ETAT && (!sans_sujet || !lecture::en_liste(*reponse.contexte.derniere))) return true;
+        if (c.genre == Choix::MONTANT && !sans_sujet && !suite) return true;
+        return std::ranges::count(dits, c.genre, &Choix::genre) > 0 || texte.find(francais::phrase(c.dit)) != texte.npos;
+    });
+    const auto d_avant = contexte_.derniere ? lecture::en_liste(*contexte_.derniere) : std::nullopt,
+               d_ici = lecture::en_liste(*reponse.contexte.derniere);
+    if (d_avant && d_ici && sans_sujet && !question_.dit("CLIENT") && !question_.dit("FOURNISSEUR") &&
+        change_de_sujet(*d_avant, *d_ici))
+        avant.push_back({Choix::SUJET, tr(listes::trouver(d_avant->champ)->titre)});
+    return avant;
 }
 
 bool Suite::parle() const {

@@ -5,10 +5,22 @@
 //    is none: « et de ciment », after the transfers, doesn't ask for the stock.
 // 2. Whom it refers to (« son », « lui », « leurs ») is whom the answer before was about: nobody else, and never everybody.
 // 3. What has a subject of its own is about the same days. After somebody or something was named, it may be about him too.
+// 4. Whatever read it, each thing that was chosen before (whom, what, where, how it is paid, above how much, in which state) is
+// in
+//    the new one, gives way to another of its kind, or is told as left out: `oublis` looks at every figure last.
 
 #include "services/assistant/question.h"
 
 namespace assistant {
+
+/// What a demand chose among all there is.
+struct Choix {
+    enum Genre { TIERS, MARCHANDISE, DEPOT, CATEGORIE, MODE, EMPLOYE, CAISSE, TEXTE, MONTANT, ETAT, SUJET } genre;
+    std::string dit;  // as it is told
+
+    bool est_un_nom() const { return genre != MODE && genre < MONTANT; }  // without it, a figure is that of the whole company
+};
+std::vector<Choix> choix_de(const Demande& demande);
 
 class Suite {
 public:
@@ -23,8 +35,8 @@ public:
     std::vector<Candidat> candidats(Lu lu) const;
     /// Who was named in the conversation, then who is on the screen.
     std::vector<Entite> presents() const;
-    /// What it asks for says not of whom, after somebody was named.
-    bool de_tout(const Demande& demande) const;
+    /// What was chosen before, where it goes on with that, and its answer leaves out.
+    std::vector<Choix> oublis(const Reponse& reponse) const;
     /// From when its period is counted. What goes on is about the time that was just spoken of: « et le mois d'avant », after the
     /// figures of June, is May.
     periodes::Repere repere() const;

@@ -314,6 +314,12 @@ TEST_P(ListesComptees, la_suite_reste_a_ceux_qui_furent_choisis) {
         EXPECT_THAT(demander(suite), HasSubstr("« mouila »")) << suite;
     }
     EXPECT_THAT(demander("et les dépenses"), StartsWith("Toute l'entreprise")) << "nobody tells them by town";
+    contexte = {};
+    demander("factures de plus de 1 000 francs");
+    EXPECT_THAT(demander("et les dépenses"), HasSubstr("Je n'ai pas tenu compte de « 1 000 »"));
+    contexte = {};
+    demander("stock du riz");
+    EXPECT_THAT(demander("dans quel dépôt il y en a le plus"), HasSubstr("Riz")) << "and not of all goods";
 }
 
 TEST_P(ListesComptees, la_suite_qui_a_son_sujet_quitte_la_liste) {
