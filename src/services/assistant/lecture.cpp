@@ -237,6 +237,10 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     if (d.textes.empty()) d.textes = avant.textes;
     if (d.exclus.empty()) d.exclus = avant.exclus;
     reprendre_les_noms(d, liste, avant);
+    // « Et par chèque », after mobile money, is another way to pay.
+    const bool autre_mode = nouvelle.nom(Entite::MODE) != nullptr;
+    if (std::ranges::count(nouvelle.mots, "MOBILE_MONEY"))
+        std::erase_if(d.noms, [](const Entite& e) { return e.type == Entite::MODE; });
     if (std::ranges::count(avant.mots, "PAR_MODE") && liste.du_montant)  // « à quelle date », after how it was paid
         std::ranges::replace(d.mots, "QUAND", "PAYE_LE");
     const auto par = std::ranges::find(nouvelle.mots, "PAR");
@@ -283,7 +287,7 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     for (const std::string& mot : avant.mots) {
         const int p = part(mot);
         if (en_tout && (p == 5 || p == 1 || mot == "PAR" || mot == "MOYENNE" || mot == "DETAIL" || mot == "QUOI")) continue;
-        if (autrui && p == 1) continue;
+        if ((autrui && p == 1) || (autre_mode && mot == "MOBILE_MONEY")) continue;
         const bool exige = std::ranges::count(liste.exige, mot) > 0;  // « quels articles », after the orders to suppliers
         if (p == 0 || exige || (dont && p == 3) ||
             std::ranges::none_of(nouveaux, [&](const std::string& n) { return part(n) == p; }))

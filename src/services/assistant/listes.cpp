@@ -217,15 +217,15 @@ const std::string& colonne(const Liste& liste, const Demande& demande, const Ent
 }
 
 Liste telle_qu_alors(Liste liste, const std::string& jour) {
-    const auto remonter = [&](auto& elements) {
+    const auto remonter = [&](auto& elements, const std::string& le_jour) {
         for (auto& element : elements) {
-            for (const auto& [aujourdhui, ce_jour_la] : liste.alors) element.sql = remplacer(element.sql, aujourdhui, ce_jour_la);
-            element.sql = remplacer(element.sql, "{jour}", jour);
+            for (const auto& [aujourdhui, ce_soir_la] : liste.alors) element.sql = remplacer(element.sql, aujourdhui, ce_soir_la);
+            element.sql = remplacer(element.sql, "'{jour}'", le_jour);
         }
     };
-    remonter(liste.mesures);
-    remonter(liste.champs);
-    remonter(liste.filtres);
+    remonter(liste.mesures, SOIR);
+    remonter(liste.champs, SOIR);
+    remonter(liste.filtres, "'" + jour + "'");
     return liste;
 }
 

@@ -102,7 +102,8 @@ std::string dit(DatabaseWorker& db, const Liste& liste, std::string_view texte, 
 /// The column that holds the code of this one of the names: two depots may be where goods come from and where they go.
 const std::string& colonne(const Liste& liste, const Demande& demande, const Entite& nom);
 
-/// The same list, as its rows stood on that evening.
+/// The same list, as its rows stood on that evening: its columns say `SOIR` for it, which is to be a parameter.
+inline constexpr const char* SOIR = "{soir}";
 Liste telle_qu_alors(Liste liste, const std::string& jour);
 
 /// « Entre le dépôt Nord et le Sud », and no direction said: either way.

@@ -17,6 +17,8 @@
 #include "utils/affichage.h"
 #include "utils/mois.h"
 
+#include <cstring>
+
 namespace assistant::outils {
 
 using listes::Colonne;
@@ -109,15 +111,46 @@ static std::string des_depots_permis(DatabaseWorker& db, const listes::Liste& l,
     return " AND " + l.depot + " IN (" + marques(permis->size()) + ")";
 }
 
+/// Reads rows as they stood on an evening, which it puts among the values of a query wherever this says `SOIR`.
+struct Lecteur {
+    DatabaseWorker& db;
+    std::string soir;
+
+    std::vector<Row> fetch_all(std::string sql, Params valeurs, Page page = {}) const {
+        poser(sql, valeurs);
+        return db.fetch_all(sql, valeurs, page);
+    }
+    std::optional<Row> fetch_one(std::string sql, Params valeurs) const {
+        poser(sql, valeurs);
+        return db.fetch_one(sql, valeurs);
+    }
+    Value fetch_scalar(std::string sql, Params valeurs) const {
+        poser(sql, valeurs);
+        return db.fetch_scalar(sql, valeurs);
+    }
+
+private:
+    void poser(std::string& sql, Params& valeurs) const {
+        std::size_t rang = 0;
+        for (std::size_t i = 0; !soir.empty() && i < sql.size(); ++i) {
+            if (sql.compare(i, std::strlen(listes::SOIR), listes::SOIR) == 0) {
+                sql.replace(i, std::strlen(listes::SOIR), "?");
+                valeurs.insert(valeurs.begin() + static_cast<std::ptrdiff_t>(rang), Value(soir));
+            }
+            rang += sql[i] == '?';
+        }
+    }
+};
+
 /// What a share is of: whatever was chosen among it.
-static double le_tout(const Appel& a, const listes::Liste& l, const Plan& p, documents_comptes::Table table,
-                      const Colonne& mesure) {
+static double le_tout(const Appel& a, const Lecteur& lecteur, const listes::Liste& l, const Plan& p,
+                      documents_comptes::Table table, const Colonne& mesure) {
     if (!l.compte.empty()) table.sql += " AND " + l.compte;
     if (!a.demande.noms.empty() || !a.demande.textes.empty() || p.axe)  // « la part du Nord dans les pertes » is one of them
         for (const listes::Filtre* f : p.filtres)
             table.sql += " AND (" + en_parametres(remplacer(f->sql, "{jour}", a.jour.texte()), table.valeurs) + ")";
     table.sql += des_depots_permis(a.db, l, table.valeurs);
-    return a.db.fetch_scalar("SELECT " + mesure.sql + " FROM " + table.sql, table.valeurs).reel();
+    return lecteur.fetch_scalar("SELECT " + mesure.sql + " FROM " + table.sql, table.valeurs).reel();
 }
 
 /// What a client pays, of prices that are kept without taxes. `code` is that of the article.
@@ -149,6 +182,7 @@ static Reponse compter(const Appel& a) {
     const bool alors = est_un_etat_passe(a, actuelle);
     const auto ancienne = alors ? std::optional(listes::telle_qu_alors(actuelle, a.demande.periode->fin)) : std::nullopt;
     const listes::Liste& l = ancienne ? *ancienne : actuelle;
+    const Lecteur lecteur{a.db, alors ? a.demande.periode->fin : ""};
     Plan p = listes::planifier(l, a.demande).value();
     const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
     std::vector<Colonne> ttc;
@@ -193,7 +227,7 @@ static Reponse compter(const Appel& a) {
     const auto lus = table;
     if (*l.vide)
         if (const auto tous = l.lire(a.db, {}, false);
-            a.db.fetch_all("SELECT 1 AS x FROM " + tous.sql, tous.valeurs, {1, 0}).empty())
+            lecteur.fetch_all("SELECT 1 AS x FROM " + tous.sql, tous.valeurs, {1, 0}).empty())
             return {.texte = tr(l.vide), .source = tr(l.titre), .rien = true};
     documents_comptes::Condition c{" "};
     std::string quoi, titre_du_numero;
@@ -288,7 +322,7 @@ static Reponse compter(const Appel& a) {
         // « À Port-Gentil et Libreville »: nobody lives in both.
         const bool ensemble =
             lieux.size() == 1 ||
-            !a.db.fetch_all("SELECT 1 AS x FROM " + table.sql + " AND " + joindre(lieux, " AND "), valeurs, {1, 0}).empty();
+            !lecteur.fetch_all("SELECT 1 AS x FROM " + table.sql + " AND " + joindre(lieux, " AND "), valeurs, {1, 0}).empty();
         c.et("(" + joindre(lieux, ensemble ? " AND " : " OR ") + ")", std::move(valeurs_dites));
     }
     c.sql += des_depots_permis(a.db, l, c.valeurs);
@@ -299,7 +333,8 @@ static Reponse compter(const Appel& a) {
         valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
         valeurs.emplace_back(*a.demande.n);
         a_peu_pres =
-            a.db.fetch_all("SELECT 1 AS x FROM " + table.sql + c.sql + " AND " + d_une_ligne(*bornee) + " = ?", valeurs, {1, 0})
+            lecteur
+                .fetch_all("SELECT 1 AS x FROM " + table.sql + c.sql + " AND " + d_une_ligne(*bornee) + " = ?", valeurs, {1, 0})
                 .empty();
     }
     if (p.borne != Plan::SANS)
@@ -345,7 +380,7 @@ static Reponse compter(const Appel& a) {
                                 std::ranges::any_of(p.filtres, [&](const listes::Filtre* f) {
                                     return std::ranges::find_first_of(f->mots, mesures.front()->mots) != f->mots.end();
                                 });
-    const double tout = p.part ? le_tout(a, l, p, table, d_elles_seules ? l.mesures.front() : *mesures.front()) : 0;
+    const double tout = p.part ? le_tout(a, lecteur, l, p, table, d_elles_seules ? l.mesures.front() : *mesures.front()) : 0;
     const auto part = [&](const Value& valeur) {
         return tout > 0 ? affichage::taux(100 * valeur.reel() / tout, 1) : std::string();
     };
@@ -353,9 +388,9 @@ static Reponse compter(const Appel& a) {
     const std::string depuis = " FROM " + table.sql + (c.sql == " " ? "" : c.sql);
 
     const auto personne = [&](const listes::Filtre* f) {
-        if (!*f->aucun || !a.db.fetch_all("SELECT 1 AS x" + depuis, table.valeurs, {1, 0}).empty()) return false;
+        if (!*f->aucun || !lecteur.fetch_all("SELECT 1 AS x" + depuis, table.valeurs, {1, 0}).empty()) return false;
         return f->connu.empty() ||
-               a.db.fetch_all("SELECT 1 AS x FROM " + lus.sql + " AND " + f->connu, lus.valeurs, {1, 0}).empty();
+               lecteur.fetch_all("SELECT 1 AS x FROM " + lus.sql + " AND " + f->connu, lus.valeurs, {1, 0}).empty();
     };
     for (const listes::Filtre* f : p.filtres)
         if (personne(f))
@@ -379,11 +414,11 @@ static Reponse compter(const Appel& a) {
     const char* sens = p.ordre == Plan::MOINS || p.ordre == Plan::PREMIER ? "" : " DESC";
     constexpr std::int64_t DITES = 5, MONTREES = 100;
     const auto compter_les_lignes = [&](const std::string& parmi) {
-        return a.db.fetch_scalar("SELECT COUNT(*) FROM (SELECT 1 AS x" + parmi + ") t", table.valeurs).entier();
+        return lecteur.fetch_scalar("SELECT COUNT(*) FROM (SELECT 1 AS x" + parmi + ") t", table.valeurs).entier();
     };
     const auto montrer = [&](const std::string& champs, const std::string& parmi, const std::string& ordre,
                              const std::vector<const Colonne*>& colonnes, const Colonne& rang, std::int64_t n) {
-        auto rows = a.db.fetch_all("SELECT " + champs + parmi + " ORDER BY " + ordre, table.valeurs, {MONTREES, 0});
+        auto rows = lecteur.fetch_all("SELECT " + champs + parmi + " ORDER BY " + ordre, table.valeurs, {MONTREES, 0});
         for (std::size_t i = 0; i < colonnes.size(); ++i)
             if (*colonnes[i]->ttc && colonnes[i]->titre == colonnes[i]->ttc)
                 ajouter_les_taxes(a, rows, "c" + std::to_string(i), colonnes[i] == &rang ? p.ordre : Plan::AUCUN);
@@ -409,7 +444,7 @@ static Reponse compter(const Appel& a) {
                 : tr_valeur(titre + (classante || (en_a && p.filtres.empty()) ? ", " + en_suite(p.mesures.front()->titre) : ""),
                             tr("rien."));
         if (rows.size() > 1 && p.ordre == Plan::AUCUN && l.nombre && !p.somme_bornee)  // how many, before the first of them
-            r.texte = tr_valeur(titre, affichage::entier(a.db.fetch_scalar("SELECT COUNT(*)" + depuis, table.valeurs).reel()));
+            r.texte = tr_valeur(titre, affichage::entier(lecteur.fetch_scalar("SELECT COUNT(*)" + depuis, table.valeurs).reel()));
         // « Clients — Kombelo — Ville : Libreville »: his name stands there already.
         const bool sa_fiche = !p.axe && rows.size() == 1 && colonnes.size() == 2 && a.demande.noms.size() == 1 && !l.dites &&
                               l.nomme_par.contains(a.demande.noms[0].type);
@@ -492,7 +527,7 @@ static Reponse compter(const Appel& a) {
         const std::string debut = !temps ? ""
                                   : !periode.debut.empty() && periode.debut != periodes::TOUJOURS.texte()
                                       ? periode.debut
-                                      : a.db.fetch_scalar("SELECT MIN(" + l.jour + ")" + depuis, table.valeurs).texte();
+                                      : lecteur.fetch_scalar("SELECT MIN(" + l.jour + ")" + depuis, table.valeurs).texte();
         Date dernier = std::min(a.jour, Date::lire(periode.fin).value_or(a.jour));
         if (p.axe->donnee == Donnee::MOIS && dernier != dernier.fin_de_mois())
             dernier = Date{dernier.annee, dernier.mois, 1}.plus_jours(-1);
@@ -500,7 +535,8 @@ static Reponse compter(const Appel& a) {
             unites > 1 && !p.par_piece && r.tableau && (p.moyenne || r.tableau->lignes.size() > 1)) {
             Params valeurs = table.valeurs;
             valeurs.push_back(dernier.texte());
-            const Row total = a.db.fetch_one("SELECT " + selection(colonnes_sommees(colonnes)) + depuis + " AND SUBSTR(" +
+            const Row total = lecteur
+                                  .fetch_one("SELECT " + selection(colonnes_sommees(colonnes)) + depuis + " AND SUBSTR(" +
                                                  l.jour + ", 1, 10) <= ?",
                                              valeurs)
                                   .value();
@@ -581,7 +617,7 @@ static Reponse compter(const Appel& a) {
     }
     if (p.distincts) chiffres.insert(chiffres.begin(), &distincts);
     if (l.nombre) chiffres.insert(chiffres.begin() + (p.distincts || p.moyenne || (!p.mesures.empty() && !p.nombre)), &lignes);
-    const Row total = a.db.fetch_one("SELECT " + selection(chiffres) + depuis, table.valeurs).value();
+    const Row total = lecteur.fetch_one("SELECT " + selection(chiffres) + depuis, table.valeurs).value();
     const auto chiffre = [&](std::size_t i) { return dire(total["c" + std::to_string(i)], chiffres[i]->donnee); };
     r.texte = tr_valeur(chiffres[0] == &lignes ? titre : titre + ", " + en_suite(chiffres[0]->titre), chiffre(0));
     std::size_t dits = 1;
@@ -589,13 +625,13 @@ static Reponse compter(const Appel& a) {
         r.texte += ", " + tr_valeur(en_suite(chiffres[dits]->titre), chiffre(dits));
     if (tout > 0)
         r.texte += "\n" + tr("Soit {part} de {tout}.",
-                             {{"part", part(a.db.fetch_scalar("SELECT " + mesures.front()->sql + depuis, table.valeurs))},
+                             {{"part", part(lecteur.fetch_scalar("SELECT " + mesures.front()->sql + depuis, table.valeurs))},
                               {"tout", dire(Value(tout), mesures.front()->donnee)}});
     for (; dits < chiffres.size(); ++dits) r.texte += "\n• " + tr_valeur(tr(chiffres[dits]->titre), chiffre(dits));
     // « Qu'est-ce qu'on a vendu »: less than nothing, where more came back.
     if (!l.une.empty() && !p.moyenne) {
         const auto somme = [&](const std::string& lesquelles) {
-            return a.db.fetch_scalar("SELECT " + l.mesures.front().sql + depuis + " AND " + lesquelles, table.valeurs).reel();
+            return lecteur.fetch_scalar("SELECT " + l.mesures.front().sql + depuis + " AND " + lesquelles, table.valeurs).reel();
         };
         r.texte += dire_les_retours(somme(l.une), -somme("NOT (" + l.une + ")"));
     }
@@ -635,18 +671,22 @@ static std::string des_avances(const Appel& a, const listes::Liste& l) {
 
 /// Payments name clients; what was sold at the till came in too.
 static std::string des_ventes_en_caisse(const Appel& a, const listes::Liste& l) {
-    static const std::set<std::string_view> TOUS = {"ENCAISSE", "PAIEMENT", "RECU", "COMBIEN",
-                                                    "TOTAL",    "ARGENT",   "QUOI", "DETAIL"};
+    static const std::set<std::string_view> TOUS = {"ENCAISSE", "PAIEMENT", "RECU",   "COMBIEN",     "TOTAL",
+                                                    "ARGENT",   "QUOI",     "DETAIL", "MOBILE_MONEY"};
     const auto est_un_mode = [](const Entite& e) { return e.type == Entite::MODE; };
     if (std::string_view(l.id) != "encaissements" || !a.demande.textes.empty() || a.demande.n ||
         !std::ranges::all_of(a.demande.noms, est_un_mode) ||
         !std::ranges::all_of(a.demande.mots, [](const std::string& mot) { return TOUS.contains(mot); }))
         return {};
-    const auto periode = a.demande.periode.value_or(indicateurs::Periode{});
+    std::vector<std::string> modes;
+    for (const Entite& e : a.demande.noms) std::ranges::copy(codes_de(e), std::back_inserter(modes));
+    const bool mobile = std::ranges::count(a.demande.mots, "MOBILE_MONEY") > 0;
+    if (mobile)
+        for (const Row& m : a.db.fetch_all("SELECT code FROM modes_paiement WHERE type_paiement = 'MOBILE_MONEY'"))
+            modes.push_back(m.texte("code"));
     double en_caisse = 0;
-    for (const Row& row : indicateurs::recettes_par_mode(a.db, periode))
-        if (const auto dit = [&](const Entite& e) { return std::ranges::count(codes_de(e), row.texte("code")) > 0; };
-            a.demande.noms.empty() || std::ranges::any_of(a.demande.noms, dit))
+    for (const Row& row : indicateurs::recettes_par_mode(a.db, a.demande.periode.value_or(indicateurs::Periode{})))
+        if ((a.demande.noms.empty() && !mobile) || std::ranges::count(modes, row.texte("code")) > 0)
             en_caisse += row.reel("en_caisse");
     return en_caisse > 0 ? "\n" + tr("Et à la caisse : {montant}.", {{"montant", affichage::argent(en_caisse)}}) : "";
 }

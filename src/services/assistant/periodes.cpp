@@ -87,7 +87,7 @@ struct Contexte {
     /// Of a month without a year: the last one, or that of the time that was spoken of; ahead the nearest one.
     int annee(int m) const {
         if (annee_dite()) return annee_dite();
-        const Date d = dits && sens == PASSE ? dits->debut : r;
+        const Date d = !dits || sens != PASSE ? r : dits->debut == TOUJOURS ? dits->fin : dits->debut;
         const int proche = d.annee + (d.mois - m > PLUS_LOIN_DERRIERE);
         return sens == PASSE ? proche - (Date{proche, m} > r) : proche - (m - d.mois > PLUS_LOIN_DEVANT);
     }
@@ -492,7 +492,8 @@ Lue lire(const francais::Mots& mots, const Repere& repere, Sens sens) {
     auto trouvees = trouver(source, repere, sens);
     // « Impayées au 31 décembre »: what was so that evening, whatever day it is of.
     static const Motif ETAT(
-        R"(\b(?:impayee?s?|(?:non|pas)(?: encore)? (?:ete )?(?:payee?s?|reglee?s?|soldee?s?|livree?s?|facturee?s?|recue?s?|versee?s?|transformee?s?)|echue?s?|en retard|en partie|partiellement|(?:payee?s?|reglee?s?|soldee?s?) (?=au |jusqu)|avances?|restai(?:en)?t|en attente)\b)");
+        R"(\b(?:impayee?s?|(?:non|pas)(?: encore)? (?:ete )?\w+[eiu]e?s?|echue?s?|en retard|en partie|partiellement|(?:paye|regle|solde)e?s? (?=au |jusqu)|avances?|creances?|dettes?|restai(?:en)?t|en attente)\b)");
+    const bool depuis_toujours = repere.dits && repere.dits->debut == TOUJOURS;  // « et au 30 novembre »
     // « 2026 T3 » and « en 2026 jusqu'à fin novembre » are the one that lies in the other.
     if (trouvees.size() == 2) {
         std::ranges::sort(trouvees, {}, &Trouvee::debut);
@@ -504,7 +505,8 @@ Lue lire(const francais::Mots& mots, const Repere& repere, Sens sens) {
     for (const auto& [debut, fin, jours, regle] : trouvees) {
         if (lue.jours && *lue.jours != jours) throw ErreurMetier(tr(PLUSIEURS));
         lue.jours = jours;
-        if (sens == PASSE && regle->at("type") == "jusqu_au" && ETAT.chercher(entier)) lue.jours->debut = TOUJOURS;
+        if (sens == PASSE && regle->at("type") == "jusqu_au" && (ETAT.chercher(entier) || depuis_toujours))
+            lue.jours->debut = TOUJOURS;
         if (regle->contains("age")) lue.age = regle->at("age") == "seulement" ? Lue::SEULEMENT : Lue::PEUT_ETRE;
     }
     lue.reste = en_mots(source);

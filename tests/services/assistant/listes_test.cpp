@@ -128,6 +128,7 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"commandes clients en cours", "Commandes clients à livrer : 1"},
              {"salaires versés en espèces en mars 2024", "Paiements émis aux employés"},
              {"factures non réglées au 31 mars 2024", "Factures de vente non réglées le 31/03/2024 au soir"},
+             {"factures non réglées au 30 avril 2024", "Factures de vente non réglées le 30/04/2024 au soir"},
              {"commandes clients non livrées au 31 mars 2024", "C'est leur état d'aujourd'hui"},
              {"on a assez de savon pour livrer BC-1", "Reste à livrer : 3 sur 5.\nIl manque"},
              {"facture FAC-2024-0012 en litige", "Je n'ai pas tenu compte de « litige »"},
