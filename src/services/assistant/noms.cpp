@@ -144,10 +144,9 @@ void tenir_ensemble(std::vector<Entite>& fiches, const std::string& mots) {
     Entite tous = articles[0];
     if (articles.size() > 1) {
         tous = {.type = Entite::ARTICLE, .libelle = commencent ? mots : premier(articles[0]) + " " + mots};
-        for (const Entite& e : articles) {
-            tous.codes.push_back(e.code);
-            if (en_mots(e.libelle) == en_mots(mots)) tous.code = e.code;
-        }
+        for (const Entite& e : articles) tous.codes.push_back(e.code);
+        const auto s_appelle = [&](const Entite& e) { return en_mots(e.libelle) == en_mots(mots); };
+        if (std::ranges::count_if(articles, s_appelle) == 1) tous.code = std::ranges::find_if(articles, s_appelle)->code;
     }
     std::erase_if(fiches, [](const Entite& e) { return e.type == Entite::ARTICLE; });
     fiches.push_back(std::move(tous));

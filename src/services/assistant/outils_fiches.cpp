@@ -329,6 +329,13 @@ Reponse stock(const Appel& a, const Entite& article) {
     return r;
 }
 
+/// « 12 marteaux coûtent combien »: all of them. Empty where one is asked for.
+std::string pour_tant(const Appel& a, double ttc) {
+    const int n = a.demande.n.value_or(1);
+    return n == 1 || ttc <= 0 ? ""
+                              : " " + tr("Pour {n} : {ttc} TTC.", {{"n", n}, {"ttc", argent(Devise(a.db).arrondir(ttc * n))}});
+}
+
 /// As an invoice of today would ask it, of one unit of stock.
 Reponse prix(const Appel& a, const Entite& article) {
     const Entite* client = a.demande.nom(Entite::CLIENT);
@@ -345,6 +352,7 @@ Reponse prix(const Appel& a, const Entite& article) {
     Reponse r = repondre(ht <= 0  ? tr("Aucun prix de vente.")
                          : client ? tr("Prix pour {client} : {ttc} TTC ({ht} HT).", champs)
                                   : tr("Prix de vente : {ttc} TTC ({ht} HT).", champs));
+    r.texte += pour_tant(a, ht * prix.coefficient_ttc(article.code));
     // « Le prix de gros » is that of a category, or is written on the record for its labels.
     if (a.demande.champ == "tarifs") {
         r.texte = tr("Ses prix :") + "\n• " + r.texte;  // a list, so that its first line isn't taken for what was asked
@@ -442,10 +450,11 @@ Reponse prix_de_tous(const Appel& a, const Entite& articles) {
     std::vector<Row> rows;
     for (const std::string& code : articles.codes)
         if (const auto fiche = recherche_articles::lire(a.db, code))
-            if (const double ht = prix.prix_catalogue(*fiche, 1).pu_ht; ht > 0)
+            if (const double ht = prix.prix_catalogue(*fiche, 1).pu_ht, ttc = ht * prix.coefficient_ttc(code); ht > 0)
                 rows.push_back({{"code", code},
                                 {"designation", fiche->designation},
-                                {"prix_ttc", Devise(a.db).arrondir(ht * prix.coefficient_ttc(code))},
+                                {"ttc", ttc},
+                                {"prix_ttc", Devise(a.db).arrondir(ttc)},
                                 {"prix_ht", ht}});
     std::ranges::stable_sort(rows, {}, [](const Row& row) { return row.reel("prix_ht"); });
     Reponse r = en_tableau(a, a_traduire("Prix de vente"), {"code", "designation", "prix_ttc", "prix_ht"}, rows);
@@ -455,8 +464,9 @@ Reponse prix_de_tous(const Appel& a, const Entite& articles) {
         r.texte = nommer(articles) + " — " + tr("Aucun prix de vente.");
         return r;
     }
-    const auto dire = [](const char* phrase, const Row& row) {
-        return "\n" + tr(phrase, {{"article", row["designation"]}, {"ttc", argent(row.reel("prix_ttc"))}});
+    const auto dire = [&](const char* phrase, const Row& row) {
+        return "\n" + tr(phrase, {{"article", row["designation"]}, {"ttc", argent(row.reel("prix_ttc"))}}) +
+               pour_tant(a, row.reel("ttc"));
     };
     r.texte = annoncer(nommer(articles)) + dire(a_traduire("Le moins cher : {article}, {ttc} TTC."), rows.front()) +
               dire(a_traduire("Le plus cher : {article}, {ttc} TTC."), rows.back());

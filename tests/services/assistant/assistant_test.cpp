@@ -111,7 +111,11 @@ TEST_P(ConversationAssistant, trop_d_articles_d_un_nom_se_disent_ensemble) {
     // One that bears no more than the name is one of them; what only serves for it is not.
     creer(ARTICLES, {{"code", "S10"}, {"designation", "Sucre"}});
     creer(ARTICLES, {{"code", "S11"}, {"designation", "Pince à sucre"}});
-    EXPECT_THAT(demander("combien de sucre on a vendu").texte, HasSubstr("sucre (10 articles)"));
+    EXPECT_THAT(demander("combien de sucre on a vendu").texte,
+                testing::AllOf(HasSubstr("sucre (10 articles)"), HasSubstr("\nDont Sucre — ")));
+    EXPECT_THAT(demander("le code du sucre").texte, testing::AllOf(testing::StartsWith("Sucre — Code : S10."),
+                                                                   HasSubstr("9 autres articles commencent par ce nom.")));
+    EXPECT_THAT(demander("il y a combien de modèles").texte, HasSubstr("sucre (10 articles) : 10"));
     EXPECT_THAT(demander("prix du sucre").texte, testing::StartsWith("Sucre — "));
     EXPECT_THAT(demander("stock de sucre au 31 décembre 2024").texte, testing::StartsWith("sucre (10 articles) — 0 en stock le"));
     demander("ventes de sucre");
