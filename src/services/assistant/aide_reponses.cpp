@@ -35,6 +35,18 @@ std::string raccourcir(const std::string& texte, std::size_t longueur) {
     return debut.substr(0, debut.rfind(' ')) + "…";
 }
 
+/// « Et si c'était hier » is about what was asked before, as far as it says nothing else.
+void continuer(std::vector<Trouvee>& trouvees, const std::vector<Trouvee>& avant) {
+    constexpr double RESTE = 0.3;
+    for (const Trouvee& a : avant) {
+        auto t = std::ranges::find(trouvees, a.passage, &Trouvee::passage);
+        if (t == trouvees.end()) t = trouvees.insert(t, {a.passage});
+        t->note += RESTE * a.note;
+        t->part = 1 - (1 - t->part) * (1 - RESTE * a.part);
+    }
+    std::ranges::stable_sort(trouvees, std::greater(), &Trouvee::note);
+}
+
 const std::string& titre(const Passage& passage) {
     return passage.sous_titre.empty() ? passage.rubrique->titre : passage.sous_titre;
 }
@@ -50,11 +62,15 @@ Reponse du_passage(const Passage& passage, std::string texte) {
 
 }  // namespace
 
-std::optional<Reponse> repondre(std::string_view question, std::string_view rubrique) {
+std::optional<Reponse> repondre(std::string_view question, std::string_view rubrique, std::string_view avant) {
     std::vector<Trouvee> trouvees = recherche_aide::paragraphes(question);
+    if (const auto d_avant = avant.empty() ? std::vector<Trouvee>() : recherche_aide::paragraphes(avant); !d_avant.empty()) {
+        continuer(trouvees, d_avant);
+        rubrique = d_avant.front().passage->rubrique->id;
+    }
     std::erase_if(trouvees, [](const Trouvee& t) { return t.part < PROCHE; });
     if (trouvees.empty()) return {};
-    // Among what answers, the screen in front comes first.
+    // Among what answers, the screen in front comes first, or what was shown before.
     const auto d_ici = [&](const Trouvee& t) { return t.passage->rubrique->id == rubrique; };
     if (std::ranges::any_of(trouvees, d_ici)) {
         const double bonus = recherche_aide::debuts(question).size() <= PEU_DE_MOTS ? BONUS_ECRAN : BONUS_PRECIS;

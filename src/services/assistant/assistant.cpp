@@ -15,6 +15,7 @@
 #include "services/assistant/question.h"
 #include "services/assistant/recit.h"
 #include "services/assistant/suite.h"
+#include "services/assistant/usage.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/indicateurs.h"
 #include "utils/affichage.h"
@@ -26,9 +27,6 @@ namespace {
 using std::chrono::steady_clock;
 
 constexpr std::size_t QUESTION_MAX = 500;      // characters: each word is held against all names, letter by letter
-constexpr std::size_t HISTOIRE = 11;           // words: nobody asks for a figure with so many
-constexpr std::size_t PHRASE = 6;              // no name of somebody is so long: without a figure, the manual may guess
-constexpr double EVIDENT = 0.8;                // « son téléphone », there, is nobody's figure
 constexpr double NET = 0.69;                   // so sure is the manual of what may be asked about figures too
 constexpr std::chrono::minutes PAUSE_MAX{10};  // a longer one ends the conversation
 
@@ -164,24 +162,25 @@ bool sur_l_ecran(std::string_view question) {
     });
 }
 
-/// A figure, and no story that ends on « combien ça coûte ».
-bool demande_combien(std::string_view question) {
-    const francais::Mots mots = en_clair(question);
-    return mots.size() < HISTOIRE && std::ranges::count(Lexique::actuel().lire(mots), "COMBIEN", &Lexique::Terme::concept_) > 0;
+/// « Deux fiches pour le même marteau »: the manual knows no hammers, but articles.
+std::string en_general(DatabaseWorker& db, const std::string& question) {
+    static const std::map<Entite::Type, std::string> GENRES = {{Entite::CLIENT, "client"},
+                                                               {Entite::FOURNISSEUR, "fournisseur"},
+                                                               {Entite::ARTICLE, "article"},
+                                                               {Entite::DEPOT, "dépôt"},
+                                                               {Entite::EMPLOYE, "employé"}};
+    Question posee(db, question);
+    posee.nommer();
+    std::string phrase = " " + francais::phrase(question) + " ";
+    for (const Noms::Mention& m : posee.mentions())
+        if (const auto genre = GENRES.find(m.candidats[0].type);
+            genre != GENRES.end() && std::ranges::none_of(decouper(m.mots, " "), aide_index::est_dit))
+            phrase = remplacer(phrase, " " + m.mots + " ", " " + genre->second + " ");
+    return phrase;
 }
 
-std::optional<Reponse> chercher_dans_le_manuel(std::string_view question, const Contexte& contexte) {
-    return aide_reponses::repondre(question, contexte.ecran.rubrique);
-}
-
-/// « Ça veut dire quoi, stock à terme » asks for no list of what is in stock; « le ciment sort plus ? » may.
-bool est_au_manuel(const Comprise& comprise, const Question& posee, std::string_view question, const Contexte& contexte,
-                   const Date& jour) {
-    if (comprise.genre != Comprise::AIDE) return false;
-    if (posee.mentions().empty())  // « quels fournisseurs doivent encore livrer » asks for no gesture
-        return posee.dit("AIDE") || posee.dit_un_geste(true) || !posee.demande_des_donnees(jour);
-    const auto manuel = posee.dit("AIDE") ? chercher_dans_le_manuel(question, contexte) : std::nullopt;
-    return manuel && manuel->statut == Statut::OK;
+std::optional<Reponse> chercher_dans_le_manuel(DatabaseWorker& db, const std::string& question, const Contexte& contexte) {
+    return aide_reponses::repondre(en_general(db, question), contexte.ecran.rubrique, contexte.usage);
 }
 
 /// It was understood, but for which of these soaps is meant.
@@ -350,7 +349,7 @@ Reponse aider(DatabaseWorker& db, const std::string& question, const Contexte& c
                             "créer un client ? »."),
                 .statut = Statut::CLARIFICATION};
     }
-    Reponse reponse = chercher_dans_le_manuel(question, contexte)
+    Reponse reponse = chercher_dans_le_manuel(db, question, contexte)
                           .value_or(Reponse{.texte = tr("Je n'ai pas trouvé de rubrique d'aide. Précisez le sujet."),
                                             .statut = Statut::CLARIFICATION});
     Contexte chiffres = contexte;
@@ -482,19 +481,16 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
     Comprise comprise = comprendre(db, question, contexte, jour);
     // « Kombelo », after the cancelled invoices, asks for his, and not where he lives.
     posee.nommer();
-    if (!contexte.chiffres && !contexte.derniere && comprise.genre != Comprise::ORDRE && posee.parle_en_general(question))
-        if (const auto manuel = chercher_dans_le_manuel(question, contexte);
-            manuel && manuel->statut == Statut::OK && manuel->score >= NET) {
-            Reponse reponse = aider(db, question, contexte, jour);  // and its figures at a click
-            reponse.intention = "aide";
-            return reponse;
-        }
+    // « Comment se vend le ciment » names what no page is about.
+    const auto page = [&] { return chercher_dans_le_manuel(db, question, contexte); };
+    const bool au_manuel = comprise.genre == Comprise::AIDE &&
+                           (posee.mentions().empty() || page().value_or(Reponse{.statut = Statut::ABSENT}).statut == Statut::OK);
     const Demande& dite = comprise.chacun ? comprise.retour.contexte.choix[0] : comprise.demande;
     const bool nomme = contexte.derniere && contexte.derniere->champ != "contact" && dite.champ == "contact" &&
                        posee.nomme_seulement(),
                chiffres = comprise.genre == Comprise::CHIFFRES;
-    if ((nomme || (!chiffres && !comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE)) &&
-        !est_au_manuel(comprise, posee, question, contexte, jour) && se_compte(db, question, jour))
+    if ((nomme || (!chiffres && !comprise.compare && !comprise.chacun && comprise.genre != Comprise::ORDRE)) && !au_manuel &&
+        se_compte(db, question, jour))
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
             return repondre_par_liste(db, question, std::move(lue), jour);
     if (chiffres || comprise.compare || comprise.chacun) {
@@ -506,17 +502,10 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
                                 : dire_ce_qui_manque(std::move(reponse), posee.nuances(jour), question);  // « entre les deux »
     }
     Reponse reponse;
-    if (comprise.genre == Comprise::AIDE && !posee.dit("AIDE") && !posee.dit_un_geste(true) && posee.demande_des_donnees(jour)) {
-        if (!posee.mentions().empty())
-            return {.texte = tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", posee.mentions()[0].mots}}),
-                    .statut = Statut::CLARIFICATION};
-        return ecrans::ou_le_voir(db, question)
-            .value_or(Reponse{.texte = tr("Je n'ai pas de chiffres qui répondent à cela."), .statut = Statut::CLARIFICATION});
-    }
     if (comprise.genre == Comprise::AIDE) {
         reponse = aider(db, question, contexte, jour);
     } else if (comprise.genre == Comprise::ORDRE) {
-        const auto ou = chercher_dans_le_manuel(question, contexte);
+        const auto ou = chercher_dans_le_manuel(db, question, contexte);
         if (ou) reponse = *ou;
         if (!ou || Question(db, question).ordonne()) {
             reponse.statut = Statut::INDISPONIBLE;
@@ -533,26 +522,21 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
         if (!choix)
             if (const auto ecran = ecrans::ou_le_voir(db, question, true)) return *ecran;
         const auto ecran = choix ? std::nullopt : ecrans::ou_le_voir(db, question);
-        const auto manuel =
-            choix || (ecran && demande_combien(question)) ? std::nullopt : chercher_dans_le_manuel(question, contexte);
-        const bool sur = manuel && manuel->statut == Statut::OK, net = manuel && manuel->score >= NET,
-                   suite = contexte.derniere || !contexte.choix.empty();
-        // Who tells a story asks what to do; a few words after a figure ask for another one, and « son » is somebody's.
-        // Nor does the manual know what happened in December. But « mot de passe oublié » is about no figure, whatever was shown.
-        const std::size_t longueur = en_clair(question).size();
-        const bool histoire = longueur >= HISTOIRE || Question(db, question).affirme(),
-                   un_chiffre = (!histoire && !net && (comprise.passe || contexte.derniere)) || posee.demande_des_donnees(jour) ||
-                                (contexte.derniere && (posee.est_un_bout() || posee.reprend() ||
-                                                       (posee.dit("LUI") && longueur < PHRASE) || posee.a_un("restreint"))),
-                   chiffre = comprise.chiffres || comprise.nomme || ecran || suite || comprise.de_qui;
-        const bool sur_l_usage =
-            manuel && !un_chiffre &&
-            ((comprise.raconte && (sur || !suite)) ||
-             (chiffre && !histoire ? net && (!comprise.de_qui || manuel->score >= EVIDENT) : sur || longueur >= PHRASE));
+        const usage::Demande demande = usage::demande(question, !contexte.usage.empty());
+        const auto manuel = choix || demande == usage::COMBIEN ? std::nullopt : chercher_dans_le_manuel(db, question, contexte);
+        // What may be either is the manual's where it goes on with no figures, asks for none and names nobody: no page is about
+        // « Akanda Solutions », nor about « lait en poudre ».
+        const bool precis = std::ranges::any_of(posee.mentions(), [](const Noms::Mention& m) {
+            return m.fin > m.debut + 1 && m.accord != Noms::Mention::PROCHE && m.candidats[0].type != Entite::MODE;
+        });
+        const bool suite = contexte.derniere || !contexte.choix.empty(),
+                   chiffre = comprise.chiffres || comprise.nomme || ecran || comprise.de_qui,
+                   sur_l_usage = manuel && (demande == usage::COMMENT ||
+                                            (!suite && !precis && (comprise.raconte || !chiffre || manuel->score >= NET)));
         if (!sur_l_usage && ecran) return *ecran;
-        if (!sur_l_usage && !(manuel && comprise.hors_sujet && !suite && !un_chiffre)) {
+        if (!sur_l_usage) {
             reponse = std::move(comprise.retour);
-            if (sur && reponse.choix.empty() && reponse.actions.empty()) {
+            if (manuel && manuel->statut == Statut::OK && reponse.choix.empty() && reponse.actions.empty()) {
                 reponse.actions = manuel->actions;
                 reponse.texte += "\n" + dire_ou_l_aide_en_parle(*manuel);
             }
@@ -596,15 +580,6 @@ std::optional<Reponse> repondre_sans_le_recit(DatabaseWorker& db, const recit::Q
 bool s_inquiete(const std::string& posee) {
     static const Motif TOUT_EST_PERDU(R"(^(?:est ce qu?e? )?(?:c|cela|ca|tout) est (?:tout )?\w+$)");
     return TOUT_EST_PERDU.chercher(joindre(en_clair(posee), " ")).has_value();
-}
-
-/// « Je viens de recevoir 40 sacs, je les rentre où ? »: he asks what he has to do, and not how many he had.
-bool demande_quoi_faire(const std::string& posee) {
-    const francais::Mots mots = en_clair(posee);
-    const auto est = [&](const char* role) {
-        return std::ranges::any_of(mots, [&](const std::string& mot) { return Lexique::actuel().joue(mot, role); });
-    };
-    return est("moi_meme") && !est("chiffre");
 }
 
 /// « Combien doivent », after the clients of Libreville: those, and never all.
@@ -781,7 +756,7 @@ Reponse repondre_a_tout(DatabaseWorker& db, const std::string& dit, Contexte& co
     std::optional<Reponse> toutes;
     bool perdue = false;  // one before it has no answer: « lesquels manquent ? » would be of something else
     for (const recit::Question& posee : recit::questions(texte)) {
-        if ((manuel && demande_quoi_faire(posee.texte)) || s_inquiete(posee.texte)) continue;
+        if ((manuel && usage::demande(posee.texte) != usage::COMBIEN) || s_inquiete(posee.texte)) continue;
         if (perdue && recit::renvoie(posee.texte)) continue;
         auto une = sans_echec("services.assistant", std::optional<Reponse>(),
                               [&] { return repondre_sans_le_recit(db, posee, toutes ? toutes->contexte : contexte, jour); });
@@ -849,6 +824,10 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
     reponse.historique_id = historique::enregistrer(db, texte, reponse, duree);
 
     retenir_sans_reponse(db, texte, contexte, reponse);
+    if (reponse.intention == "aide" && !reponse.actions.empty())
+        reponse.contexte.usage = texte;
+    else if (!est_un_chiffre(reponse))
+        reponse.contexte.usage = contexte.usage;
     // Choices answer the next question alone; what was shown last outlives help and errors.
     if (!reponse.contexte.derniere) {
         reponse.contexte.derniere = contexte.derniere;

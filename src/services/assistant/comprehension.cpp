@@ -5,6 +5,7 @@
 #include "services/assistant/motif.h"
 #include "services/assistant/outils.h"
 #include "services/assistant/suite.h"
+#include "services/assistant/usage.h"
 #include "services/droits/rbac.h"
 
 namespace assistant {
@@ -29,9 +30,8 @@ public:
           question_(db, question) {}
 
     Comprise comprendre() {
-        if (question_.dit("AIDE") && !contexte_.chiffres) return {Comprise::AIDE};
         if (question_.commence_par("ORDRE") && !question_.demande_qui()) return {Comprise::ORDRE};  // « qui a corrigé »
-        if (question_.dit_un_geste(true) && !contexte_.chiffres) return {Comprise::AIDE};
+        if (!contexte_.chiffres && usage::demande(texte_) == usage::COMMENT) return {Comprise::AIDE};
         if (auto ecart = entre_les_deux()) return *ecart;
         if (auto ecart = avec_celle_d_avant()) return *ecart;
         if (auto ecarts = ecarts_des_memes()) return *ecarts;
@@ -54,19 +54,16 @@ public:
             question_ = telle_quelle;
             // « ajoute le stock » asks for a column of what is shown, « ajoute un client » for a deed.
             if (!question_.mots().empty() && question_.mots().front() == "ajoute") return {Comprise::ORDRE};
-            if (question_.dit_un_geste(false) && !contexte_.chiffres) return {Comprise::AIDE};
             Comprise comprise = {.retour = dire_pourquoi(),
-                                 .hors_sujet = hors_sujet(),
                                  .raconte = question_.raconte(),
                                  .nomme = !question_.mentions().empty(),
-                                 .chiffres = demande_un_chiffre(),
-                                 .passe = question_.dit_un_document() || dit_un_jour_passe()};
+                                 .chiffres = demande_un_chiffre()};
             comprise.retour.contexte.nommes = nommes();
             comprise.de_qui = sans_savoir_de_qui();
             return comprise;
         } catch (const ErreurMetier& e) {  // a period that makes no sense, or two
             if (auto deux = comparer(false)) return *deux;
-            return {.retour = demander_retour(e.what()), .chiffres = true, .passe = true};
+            return {.retour = demander_retour(e.what()), .chiffres = true};
         }
     }
 
@@ -414,25 +411,12 @@ private:
     }
 
     /// « inventaire », « imprimante » …: no figure is near, and no period either.
-    bool hors_sujet() const {
-        if (!mots_de("LUI").empty() && !suite_.presents().empty()) return false;  // « son prix d'achat »
-        return question_.mentions().empty() &&
-               std::ranges::all_of(Lexique::actuel().lire(question_.mots()), [](const auto& terme) {
-                   return terme.concept_.empty() || joue(terme.concept_, "sans_chiffre");
-               });
-    }
-
     /// It asks how much, of when or of whom; or it goes on with the figures before: « et les fournisseurs ».
     bool demande_un_chiffre() const {
         const auto& mots = question_.mots();
         return (contexte_.derniere && !mots.empty() && joue(mots.front(), "suite")) ||
                std::ranges::any_of(Lexique::actuel().lire(mots),
                                    [](const auto& terme) { return joue(terme.concept_, "demande_un_chiffre"); });
-    }
-
-    bool dit_un_jour_passe() const {
-        const auto jours = periodes::lire(question_.mots(), jour_).jours;
-        return jours && jours->fin <= jour_;
     }
 
     static Reponse dire_inconnu(const std::string& mot) {

@@ -17,15 +17,13 @@ struct Comprise {
     Demande demande = {};
     double confiance = 0;
     Reponse retour = {};
-    bool de_qui = false;      // it says not of whom: who is named next answers that
-    bool chacun = false;      // the choices ask the same of each whom the question may name
-    std::size_t autres = 0;   // how many more of them there are
-    bool compare = false;     // they ask the same of two periods
-    bool hors_sujet = false;  // nothing in it is about figures: the manual may know
-    bool raconte = false;     // it has words that are neither names nor of figures
-    bool nomme = false;       // it names somebody or something of the base
-    bool chiffres = false;    // it asks how much, of when, of whom
-    bool passe = false;       // it tells of days that are over, or of a document
+    bool de_qui = false;     // it says not of whom: who is named next answers that
+    bool chacun = false;     // the choices ask the same of each whom the question may name
+    std::size_t autres = 0;  // how many more of them there are
+    bool compare = false;    // they ask the same of two periods
+    bool raconte = false;    // it has words that are neither names nor of figures
+    bool nomme = false;      // it names somebody or something of the base
+    bool chiffres = false;   // it asks how much, of when, of whom
 };
 
 /// `jour`: today, by the base.

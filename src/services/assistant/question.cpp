@@ -113,13 +113,18 @@ std::string du_meme_son(const std::string& mot, const Lexique& lexique) {
     return trouve;
 }
 
-Mots en_clair(std::string_view texte) {
+std::string sans_raccourcis(std::string_view texte) {
     std::string propre = remplacer(remplacer(remplacer(texte, "ça", "cela"), "Ça", "cela"), "ÇA", "cela");
     propre = remplacer(remplacer(propre, "%", " pourcentage "), "+ ", " plus ");  // « + de 90 jours »
     propre = remplacer(remplacer(propre, ">", " plus de "), "<", " moins de ");   // « factures > 1 000 000 »
     std::string phrase = " " + francais::phrase(propre) + " ";
     for (const auto& [court, entier] : Lexique::actuel().section("abreviations").items())
         phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");
+    return std::string(rogner(phrase));
+}
+
+Mots en_clair(std::string_view texte) {
+    std::string phrase = " " + sans_raccourcis(texte) + " ";
     for (const auto& [motif, par] : reecritures()) phrase = motif.remplacer(phrase, par);
     Mots mots = decouper(phrase, " ");
     std::erase(mots, "");
@@ -799,92 +804,6 @@ bool Question::ordonne() const {
         sujet |= joue(mot, "sujet");
     }
     return false;
-}
-
-bool Question::dit_un_geste(bool au_debut) const {
-    if (au_debut && !mots_.empty() && mots_.front() == "faire") return true;  // « faire les bulletins »
-    static const std::set<std::string> GESTES = [] {
-        std::set<std::string> gestes;
-        for (const std::string& verbe : aide_index::sommaire().verbes) gestes.insert(francais::normaliser(verbe));
-        return gestes;
-    }();
-    std::string avant;
-    for (const Terme& t : Lexique::actuel().lire(mots_)) {
-        const bool neutre = t.concept_ == Lexique::NEUTRE;
-        // « Assez pour livrer la commande 12 » asks about that one.
-        const bool geste = GESTES.contains(t.mots[0]) && !(dit_un_document() && joue(t.mots[0], "de_la_piece"));
-        if (geste && avant != "a" && !(au_debut && neutre)) return true;
-        if (au_debut && !neutre) return false;
-        avant = t.mots.back();
-    }
-    return false;
-}
-
-bool Question::est_un_bout() const {
-    constexpr std::size_t COURT = 4;
-    return !mots_.empty() && mots_.size() <= COURT && !dit("AIDE") && !dit("ORDRE") && !dit_un_geste(false) &&
-           (joue(mots_[0], "facon") || joue(mots_[0], "complement") || joue(mots_[0], "suite") || joue(mots_[0], "demande") ||
-            demande_qui());
-}
-
-bool Question::parle_en_general(std::string_view texte) const {
-    static const Motif UN_GESTE(
-        R"(^(?:sortir (?:de|d|du)|il manque (?:de l )?argent|retrouver|rappeler|compter|reprendre|repartir|rendre)\b)"),
-        UN_D_EUX(R"(\bune? (?:client|cliente|fournisseur|employe|salarie|vendeur|vendeuse|article|produit)\b)");
-    const std::string phrase = francais::phrase(texte);
-    return !dit_un_document() && !a_un("demande") && !std::ranges::any_of(mots_, est_nombre) &&
-           (UN_GESTE.chercher(phrase) || (UN_D_EUX.chercher(phrase) && !demande_qui()));
-}
-
-bool Question::demande_des_donnees(const Date& jour) const {
-    constexpr std::size_t HISTOIRE = 11;  // words
-    // « J'ai commencé le comptage hier au dépôt sud, l'ordinateur s'est éteint »: where and when it was are no question.
-    const bool recit = a_un("moi_meme") && !a_un("chiffre") && mots_.size() >= HISTOIRE;
-    // No page is about « lait en poudre », nor about « Akanda Solutions ».
-    const auto precis = [&](const Noms::Mention& m) {
-        const bool decor = recit && m.candidats[0].type == Entite::DEPOT;
-        return m.fin > m.debut + 1 && m.accord != Noms::Mention::PROCHE && m.candidats[0].type != Entite::MODE && !decor;
-    };
-    // « La famille boissons » is one of them, and « qui a encaissé la facture 12 » asks for somebody.
-    static const Motif UNE_FAMILLE(R"(\bfamille @)");
-    if (!dit("AIDE") && (std::ranges::any_of(mentions_, precis) || UNE_FAMILLE.chercher(joindre(mots_, " ")) ||
-                         (dit_un_document() && demande_qui())))
-        return true;
-    // « Quel article », « combien de fois », « clients sans téléphone », « a-t-elle été validée »: no page knows which, unless
-    // somebody asks what he may or has to do.
-    static const Motif LEQUEL(
-        R"(^(?:(?:et|alors|bonjour|nilo|dis moi) )*(?:(?:chez |dans |de |a |pour |avec |sur )?(?:quel(?:le)?s?|lequel|laquelle|lesquel(?:le)?s) (?!difference|colonne|option|page|format)|combien |compare |comparez |y a t il |a t on |avons nous |est ce qu on |(?:notre|nos) (?!client)|(?:client|fournisseur|facture|article|livraison|commande|ecriture|marchandise|retour|employe|avoir|depense|paiement)s (?!comment))|\b(?:a t|ont) (?:il|elle)s?\b|\bl(?:e|a|es) (?:plus|moins) \w+$|\bcombien *$)"),
-        A_FAIRE(R"(\b(?:je|j|peut|peux|peuvent|faut|doit on|dois)\b)");
-    // « Si je baisse le prix, je gagne combien », « je l'ai atteint combien de fois ».
-    static const Motif COMBIEN_AU_JUSTE(
-        R"(^si (?:je|j|on|nous|le|la|les)\b.*\bcombien\b|\bcombien de fois\b|\b(?:me|nous) reste (?:t il )?combien\b)");
-    const std::string texte = joindre(mots_, " ");
-    if (dit("AIDE") || dit("DEFINITION") || a_un("d_usage")) return false;
-    if (COMBIEN_AU_JUSTE.chercher(texte)) return true;
-    if (LEQUEL.chercher(texte) && !A_FAIRE.chercher(texte)) return true;
-    if (dit("ORDRE") || dit_un_geste(false) || affirme()) return false;
-    static const Motif QUELQU_UN_AGIT(R"(\b(?:je|j|peut on|on peut) (?!ai\b)|\b(?:un|une|difference) \w)"),
-        LESQUELS(
-            R"(\b(?:quel|quelle|lesquel|lesquelle|qui|liste|total|solde|valeur|montant|y a t il|a t on)s?\b|\bl[ea]s? (?:plus|moins)\b)"),
-        UN_CHIFFRE(R"(^(?:le |la |les |l )?(?:total|solde|valeur|montant|taux|nombre|cout|releve|regime(?: \w+)?)s? d)");
-    const auto combien = std::ranges::count(mots_, "combien");
-    if (combien > 1 || (combien && mots_.size() < HISTOIRE)) return true;
-    if (recit || QUELQU_UN_AGIT.chercher(texte)) return false;
-    if (UN_CHIFFRE.chercher(texte)) return true;
-    // « Les fournisseurs en retard », « ce qui traîne au dépôt »: some of them are asked for.
-    static const Motif CEUX(
-        R"(^(?:et )?(?:les|des|mes|nos|ce qu[ei]?|(?:la|le) plus|l argent|(?:le|la) \w+ qui|(?:client|fournisseur|article|facture|commande|lot|avoir|prime|cheque|depense|paiement|reglement|creance|dette|penalite)s) )"),
-        USAGE(R"(\b(?:je|j|faut|marchent?|comment|pourquoi|veu[xt]|veulent|sort(?:ent)?|apparai\w+|ou)\b)");
-    if (CEUX.chercher(texte) && !USAGE.chercher(texte)) return true;
-    try {
-        if (periodes::lire(mots_, jour).jours) return true;
-    } catch (const ErreurMetier&) {  // two of them
-        return true;
-    }
-    return LESQUELS.chercher(texte) && std::ranges::any_of(Lexique::des_listes().lire(mots_), [](const Terme& t) {
-               return std::ranges::any_of(listes::toutes(),
-                                          [&](const auto& l) { return std::ranges::count(l.nomme, t.concept_) > 0; });
-           });
 }
 
 std::string Question::nuances(const Date& jour) const {

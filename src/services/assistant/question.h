@@ -24,7 +24,9 @@ inline bool marque_un_nom(std::string_view mot) {
 /// « L'huile moteur, pas la végétale »: what is named last, and denied, was left out by the other name already.
 void oublier_le_nom_nie(francais::Mots& mots, std::vector<Noms::Mention>& mentions);
 
-/// The words of a text. What people write in short is written out, and « ça » is no turnover.
+/// A text in lower case, without accents nor signs; what people write in short is written out, and « ça » is no turnover.
+std::string sans_raccourcis(std::string_view texte);
+/// Its words, its turns of phrase said in another way.
 francais::Mots en_clair(std::string_view texte);
 
 /// Who types fast swaps two letters, « trimetsre », or forgets that one is double, « brouete »: what the word may have been.
@@ -90,14 +92,6 @@ public:
     bool commence_par(const char* concept_) const;
     /// « Supprime ce client », but neither « supprimer un client » nor « j'ai supprimé un client »: those ask the manual.
     bool ordonne() const;
-    /// « Vendre au kilo » asks how, « à vendre » what. `au_debut`: but for words that say nothing.
-    bool dit_un_geste(bool au_debut) const;
-    /// « Par quel mode », « qui l'a saisie »: a few words that go on with what was said.
-    bool est_un_bout() const;
-    /// « Retrouver la vente mise de côté », « le bon de commande d'un client »: how it is done, and no figures of all.
-    bool parle_en_general(std::string_view texte) const;
-    /// How much, of when, or which of them: no page of the manual answers that.
-    bool demande_des_donnees(const Date& jour) const;
     /// What it says that an answer leaves out: « beaucoup », « moi-même ».
     std::string nuances(const Date& jour) const;
     /// The words that say this, its period aside.

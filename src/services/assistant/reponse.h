@@ -75,6 +75,7 @@ struct Contexte {
     std::optional<std::vector<Entite>> nommes = {};
     std::string sans_reponse = {};  // the last question about figures, where it had none: « et en mars » goes on with that one
     std::optional<periodes::Jours> jours_dits = {};  // of that question: what follows is about the same days
+    std::string usage = {};                          // what the manual answered last: « et si c'était hier » goes on with it
     std::string qui = {};                            // who asks, and in which base
     std::chrono::steady_clock::time_point instant = {};
 

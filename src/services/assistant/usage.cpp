@@ -1,0 +1,91 @@
+#include "services/assistant/usage.h"
+
+#include "base/textes.h"
+#include "services/aide/aide_index.h"
+#include "services/assistant/motif.h"
+#include "services/assistant/question.h"
+
+namespace assistant::usage {
+namespace {
+
+struct Signe {
+    int poids;  // above zero: how; below: how much
+    Motif motif;
+};
+
+/// « Créer », « encaisser »: one of the verbs of what is done with the program.
+std::string un_geste() {
+    std::vector<std::string> verbes;
+    for (const std::string& verbe : aide_index::sommaire().verbes) verbes.push_back(francais::normaliser(verbe));
+    return "(?:" + joindre(verbes, "|") + R"()\b)";
+}
+
+const std::vector<Signe>& signes() {
+    static const std::vector<Signe> SIGNES = [] {
+        const std::string geste = un_geste();
+        std::vector<Signe> s;
+        const auto ajouter = [&](int poids, const std::string& motif) { s.push_back({poids, Motif(motif)}); };
+        // « Comment », « je clique où », « où trouver ».
+        ajouter(
+            3,
+            R"(\bcomment\b(?! (?:se (?:vend|port|repart)\w*|s est|vont?|va)\b)|(?<!est )(?<!range )\bou$|\b(?:mets?|c est|rentre|clique) ou\b)"
+            R"(|\bou (?:trouver?|dois|puis|est passee?|cela se)\b)"
+            R"(|\bou (?:est ce qu\w* )?(?:je|on|j) (?:\w+ )?(?:mets?|clique|change|regle|vois|voit|note|marque|rentre|trouve)\b)");
+        // « Annuler un ticket », « et pour fermer ».
+        ajouter(3, "^(?:(?:et|ou|pour|mais|si|pas|bonjour|l|la|le|les|lui) )*" + geste);
+        // « Je veux changer », « on peut bloquer », « je ne veux pas qu'il voie », « un client rend sa marchandise ».
+        ajouter(1, R"(\b(?:veux|veut|voudrais|souhaite|peux|peut|puis|dois|faut|moyen de|il|elle|on|je) )"
+                   "(?:(?:je|on|pas|encore|plus|l|le|la|les|lui|m) )*" +
+                       geste +
+                       R"(|\bveu[xt] (?:pas |plus )?qu|\bpourquoi\b)"
+                       R"(|^une? (?:client|cliente|fournisseur|employee?|salariee?|vendeu[rs]e?) (?!veut \d|a pris))");
+        // Something went wrong, he asks for a word, or speaks of the program.
+        ajouter(
+            2, R"(\b(?:trompee?|par erreur|au lieu d\w*|j ai (?:oublie|perdu|deux|mis|tape)|fais quoi|que faire)"
+               R"(|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive) (?:pas|plus|rien))"
+               R"(|n y est plus|en double|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
+               R"(|maniere|a quoi (?:cela )?ser\w+|veut dire|difference entre une?|qu est ce qu une?|quoi (?:une?|la difference))"
+               R"(|c est possible|logiciel|programme|bouton|menu|touche|ecran|mot de passe|sauvegarde|excel|whatsapp|courant)"
+               R"(|imprimante)\b)");
+        // Who tells a story first wants to know what to do.
+        ajouter(4, R"(^on a (?:\w+ ){13,})");
+        // « Combien », « lesquels », « taux de rupture », « ça s'est vendu comment ».
+        ajouter(
+            -4,
+            R"(\bcombien\b|\ben tout\b|^(?:l[ae]s? |l )?(?:taux|valeur|nombre|solde|ca|marge|benefice|resultat|ventes?|achats?|depenses?)\b|(?<!importe )(?<!dans )(?<!de )\b(?:quel|lequel|laquelle|lesquel)(?:le)?s?\b)"
+            R"((?! (?:menu|bouton|touche|est la (?:marche|procedure|difference)|page))|\b(?:vendue?s?|payee?|et) comment\b)");
+        // « Il y a des », « ceux qui », « ce que je dois », « le plus grand ».
+        ajouter(
+            -2,
+            R"(\b(?:y a t il|avons nous|il y a des|y en a|a t (?:il|elle|on)|ont ils|(?<!\ba )ce(?:ux|lles?|lui) qui|^qui)"
+            R"(|ce qu on|qu\w? (?:je dois|dois je|on doit|il faut)|que (?:je dois|dois je)|assez d\w*|liste d\w*|total|montant|moyenne?|faut il)"
+            R"(|(?<!y a )moyen|(?:depuis|de|jusqu a) quand|le point d\w*|(?:le|la|les) (?:plus|moins) \w+|vrai|millions?)"
+            R"(|a (?:baisse|augmente|monte)|(?<!fais )(?<!est )(?<!a )(?<!dire )quoi(?! faire))\b)");
+        // « Est-ce que la caisse a été clôturée », « il a dépassé son plafond ».
+        ajouter(-2, R"((?:\best ce qu\w*|^(?:et )?(?:elles?|ils?)) (?:\w+ )*?(?:est|ete|a|ont|sont|ai) (?:deja |bien )?(?!ce)\w+)"
+                    R"((?:e|u|i|is)e?s?\b)");
+        // « Les commandes à livrer »: some of them, and not what a client does.
+        ajouter(
+            -1,
+            R"(^(?:les? |la |des |mes |nos )?(?:client|fournisseur|article|facture|commande|produit|lot|ecriture|taxe|paiement)s?\b)"
+            R"((?! (?:rend|ramene|veut|a|paie|paye|refuse|dit|doit|n|est|sont|sort|en double)\b))");
+        ajouter(-1,
+                R"(\b(?:janvier|fevrier|mars|avril|mai|juin|juillet|aout|septembre|octobre|novembre|decembre|hier|aujourd hui)"
+                R"(|semaine|ce mois|cette annee|mois dernier|annee (?:passee|derniere)|trimestre|202\d)\b)");
+        return s;
+    }();
+    return SIGNES;
+}
+
+}  // namespace
+
+Demande demande(std::string_view question, bool suite) {
+    constexpr int SUITE = 3;
+    const std::string phrase = sans_raccourcis(question);
+    int balance = suite ? SUITE : 0;
+    for (const Signe& signe : signes())
+        if (signe.motif.chercher(phrase)) balance += signe.poids;
+    return balance > 0 ? COMMENT : balance < 0 ? COMBIEN : ON_NE_SAIT;
+}
+
+}  // namespace assistant::usage
