@@ -35,8 +35,9 @@ public:
         if (*l_.outil) return convient_a_l_outil() ? std::optional(p_) : std::nullopt;
         const auto sens = std::ranges::count(d_.mots, "VERS") + std::ranges::count(d_.mots, "DEPUIS");
         if (l_.vers && noms(*l_.vers) != sens && !entre_les_deux(l_, d_)) return {};
-        if (l_.du_montant && dit("A_PAYE") && dit("QUI")) return {};  // « qui a payé sa facture » is told by payments
-        if (dit("PAYE") && dit("ECHU")) return {};                    // those that were paid late aren't late any more
+        // « Qui a payé sa facture », and « ils ont payé quoi », after those who owe, are told by payments.
+        if (l_.du_montant && dit("A_PAYE") && (dit("QUI") || dit("IMPAYE"))) return {};
+        if (dit("PAYE") && dit("ECHU")) return {};  // those that were paid late aren't late any more
         // « Livrées en partie » were not delivered; « livrées mais pas facturées » are none that wait.
         const auto suivis = [](const Filtre* f) { return parmi(f->mots, "TRANSFORME"); };
         if (dit("PARTIEL")) std::erase_if(p_.filtres, suivis);
