@@ -255,15 +255,16 @@ std::vector<Choix> Suite::oublis(const Reponse& reponse) const {
     if (contexte_.derniere && !contexte_.nommes) ajouter(avant, *contexte_.derniere);
     for (const Demande& une : reponse.contexte.chacun ? reponse.contexte.choix : std::vector{*reponse.contexte.derniere})
         ajouter(dits, une);
+    const auto d_ici = lecture::en_liste(*reponse.contexte.derniere);
     const std::string texte = francais::phrase(reponse.perimetre + " " + reponse.texte);
     std::erase_if(avant, [&](const Choix& c) {
         // « Et les achats », after what is unpaid, are all of them; and some tools tell of one state alone.
-        if (c.genre == Choix::ETAT && (!sans_sujet || !lecture::en_liste(*reponse.contexte.derniere))) return true;
+        // So does a record: « son téléphone », after what he owes.
+        if (c.genre == Choix::ETAT && (!sans_sujet || !d_ici || (d_ici->champ == "clients" && !d_ici->noms.empty()))) return true;
         if (c.genre == Choix::MONTANT && !sans_sujet && !suite) return true;
         return std::ranges::count(dits, c.genre, &Choix::genre) > 0 || texte.find(francais::phrase(c.dit)) != texte.npos;
     });
-    const auto d_avant = contexte_.derniere ? lecture::en_liste(*contexte_.derniere) : std::nullopt,
-               d_ici = lecture::en_liste(*reponse.contexte.derniere);
+    const auto d_avant = contexte_.derniere ? lecture::en_liste(*contexte_.derniere) : std::nullopt;
     if (d_avant && d_ici && sans_sujet && !question_.dit("CLIENT") && !question_.dit("FOURNISSEUR") &&
         change_de_sujet(*d_avant, *d_ici))
         avant.push_back({Choix::SUJET, tr(listes::trouver(d_avant->champ)->titre)});
