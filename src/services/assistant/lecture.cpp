@@ -313,7 +313,7 @@ Demande adresser(Demande d) {
         d.intention = outil.substr(0, coupure);
         d.champ = outil.substr(std::min(coupure + 1, outil.size()));
         d.mots.clear();
-        if (d.n && d.intention == "fiche_article") d.nuances.push_back(std::to_string(*d.n));  // « prix de 10 parpaings »
+        if (d.n && d.intention == "fiche_article" && d.champ != "prix") d.nuances.push_back(std::to_string(*d.n));
     }
     // What came in by one way to pay did so at the till too.
     static const std::set<std::string> ENCAISSE = {"ENCAISSE", "RECU", "VENTE", "COMBIEN", "TOTAL", "ARGENT"};
