@@ -745,12 +745,27 @@ Reponse dire_les_oublis(DatabaseWorker& db, const std::string& question, const C
     return dire_ce_qui_manque(std::move(reponse), joindre(mots, ", "));
 }
 
+/// « Les clients qui achètent plus » buy most, or nothing any more: either is asked.
+std::string dans_les_deux_sens(const std::string& question) {
+    static const Motif PLUS(
+        R"(^(?<qui>.*\b(?:qui|quel(?:le)?s? \S+)) (?<v>(?:(?:ach(?:è|e)t|command|march)e(?:nt)?|(?:se )?vend(?:ent)?|)"
+        R"(vient|viennent|pai(?:e|ent)|part(?:ent)?|sort(?:ent)?)) plus(?<q>| (?:depuis|en|ce|cette|chez|au|à|dans) [^?]*) *\?*$)",
+        Motif::INDIFFERENTE);
+    const auto lue = PLUS.chercher(question);
+    if (!lue) return question;
+    const std::string qui = (*lue)["qui"] + " ", verbe = (*lue)["v"], quand = (*lue)["q"];
+    const std::string le_plus = qui + verbe + " le plus" + quand + " ?";
+    if (verbe.starts_with("vend")) return le_plus;  // those are sellers
+    return le_plus + " " + qui + (verbe.starts_with('a') ? "n'" : "ne ") + verbe + " plus" + quand + " ?";
+}
+
 /// The whole text, or where that asks for no figure, each question that stands in it.
 Reponse repondre_a_tout(DatabaseWorker& db, const std::string& dit, Contexte& contexte) {
-    const std::string texte = avec_les_suivants(dit, contexte);
+    const std::string suivi = avec_les_suivants(dit, contexte), texte = dans_les_deux_sens(suivi);
+    const bool deux_sens = texte != suivi && recit::questions(texte).size() > 1;
     const std::optional<Demande> avant = contexte.derniere;
     Reponse entiere = dire_de_quand(db, texte, avant, de_ces_deux_la(db, texte, contexte));
-    if (est_un_chiffre(entiere)) return dire_les_oublis(db, texte, contexte, std::move(entiere));
+    if (!deux_sens && est_un_chiffre(entiere)) return dire_les_oublis(db, texte, contexte, std::move(entiere));
     const bool manuel = entiere.intention == "aide" && entiere.statut == Statut::OK;
     const Date jour = indicateurs::date_reference(db);
     std::optional<Reponse> toutes;
@@ -766,19 +781,6 @@ Reponse repondre_a_tout(DatabaseWorker& db, const std::string& dit, Contexte& co
         toutes = std::move(une);
     }
     return toutes ? *toutes : entiere;
-}
-
-/// « Les clients qui achètent plus » buy most, or nothing any more: either is asked.
-std::string dans_les_deux_sens(const std::string& question) {
-    static const Motif PLUS(
-        R"(^(?<qui>.*\b(?:qui|quel(?:le)?s? \S+)) (?<v>(?:se )?(?:(?:ach(?:è|e)t|command|march)e(?:nt)?|vend(?:ent)?|)"
-        R"(vient|viennent|pai(?:e|ent)|part(?:ent)?|sort(?:ent)?)) plus(?<q>| (?:depuis|en|ce|cette|chez|au|à|dans) [^?]*) *\?*$)",
-        Motif::INDIFFERENTE);
-    const auto lue = PLUS.chercher(question);
-    if (!lue) return question;
-    const std::string qui = (*lue)["qui"] + " ", verbe = (*lue)["v"], quand = (*lue)["q"];
-    return qui + verbe + " le plus" + quand + " ? " + qui + (verbe.starts_with('a') ? "n'" : "ne ") + verbe + " plus" + quand +
-           " ?";
 }
 
 /// « Et les dépenses », after the discounts of April that he couldn't tell, are those of April.
@@ -811,7 +813,7 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
 
     Reponse reponse;
     try {
-        reponse = dire_la_langue(repondre_a_tout(db, dans_les_deux_sens(texte), contexte), texte);
+        reponse = dire_la_langue(repondre_a_tout(db, texte, contexte), texte);
     } catch (const std::exception& e) {
         LOG.avertir("Nilo : échec de traitement (%s)", {typeid(e).name()});  // never the question
         reponse = {.texte = tr("Je n'ai pas pu traiter cette demande. Réessayez ou précisez votre question."),

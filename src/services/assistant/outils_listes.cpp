@@ -584,8 +584,12 @@ static Reponse compter(const Appel& a) {
         const auto range = std::ranges::find_if(p.champs, [&](const Colonne* champ) {
             return champ->donnee != Donnee::TEXTE && (champ->donnee != Donnee::DATE || unes.empty());
         });
+        const auto echeance = std::ranges::find(l.champs, l.du_le, &Colonne::sql);
+        const bool urgente = dit("URGENT") && l.du_le != l.jour && echeance != l.champs.end();  // what is due first
+        if (urgente && !std::ranges::count(p.champs, &*echeance)) colonnes.push_back(&*echeance);
         const Colonne par_date{{}, l.rang.empty() ? l.jour : l.rang, a_traduire("Date"), Donnee::DATE};
-        const Colonne& par = p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty())
+        const Colonne& par = urgente ? *echeance
+                             : p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty())
                                  ? par_date
                              : range != p.champs.end() ? **range
                              : !unes.empty()           ? unes.front()
