@@ -402,14 +402,17 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
     eux.code.clear();
     Reponse r = interroger(db, de(demande, eux), jour);
     if (r.statut != Statut::OK) return r;
-    auto& dite = r.contexte.derniere;  // of another period, where this one held nothing
-    const Reponse sienne = interroger(db, de(dite.value_or(demande), *lui), jour);
-    if (dite) dite = de(*dite, *tous);
+    auto& montree = r.contexte.derniere;  // of another period, where this one held nothing
+    const Reponse sienne = interroger(db, de(montree.value_or(demande), *lui), jour);
+    if (montree) montree = de(*montree, *tous);
     const bool prix = demande.champ == "prix" || demande.champ == "les_deux_prix";
     const auto lignes = decouper(sienne.texte, "\n");
-    const auto phrase = std::ranges::find_if(lignes, [&](const std::string& l) { return l.starts_with(lui->libelle); });
-    if (sienne.statut != Statut::OK || phrase == lignes.end() || phrase->ends_with(':')) return r;  // a ranking has no figure
-    r.dont = prix ? sienne.texte : *phrase;
+    const auto phrase = std::ranges::find_if(lignes, [&](const std::string& l) { return l.find(lui->libelle) != l.npos; });
+    // A ranking has no figure, and that he is one article is known.
+    if (sienne.statut != Statut::OK || phrase == lignes.end() || phrase->ends_with(':') ||
+        phrase->ends_with(lui->libelle + " : 1"))
+        return r;
+    r.dont = prix ? sienne.texte : phrase->substr(phrase->rfind(lui->libelle));
     r.texte = prix ? r.dont + "\n" + r.texte : r.texte + "\n" + tr("Dont {article}", {{"article", r.dont}});
     return r;
 }
