@@ -37,12 +37,12 @@ std::string raccourcir(const std::string& texte, std::size_t longueur) {
 
 /// « Et si c'était hier » is about what was asked before, as far as it says nothing else.
 void continuer(std::vector<Trouvee>& trouvees, const std::vector<Trouvee>& avant) {
-    constexpr double RESTE = 0.3;
+    constexpr double RESTE = 0.3, SUJET = 0.5;  // of what it is about, and of how sure that is
     for (const Trouvee& a : avant) {
         auto t = std::ranges::find(trouvees, a.passage, &Trouvee::passage);
         if (t == trouvees.end()) t = trouvees.insert(t, {a.passage});
         t->note += RESTE * a.note;
-        t->part = 1 - (1 - t->part) * (1 - RESTE * a.part);
+        t->part = 1 - (1 - t->part) * (1 - SUJET * a.part);
     }
     std::ranges::stable_sort(trouvees, std::greater(), &Trouvee::note);
 }

@@ -34,33 +34,36 @@ const std::vector<Signe>& signes() {
         // « Annuler un ticket », « et pour fermer ».
         ajouter(3, "^(?:(?:et|ou|pour|mais|si|pas|bonjour|l|la|le|les|lui) )*" + geste);
         // « Je veux changer », « on peut bloquer », « je ne veux pas qu'il voie », « un client rend sa marchandise ».
-        ajouter(1, R"(\b(?:veux|veut|voudrais|souhaite|peux|peut|puis|dois|faut|moyen de|il|elle|on|je) )"
-                   "(?:(?:je|on|pas|encore|plus|l|le|la|les|lui|m) )*" +
-                       geste +
-                       R"(|\bveu[xt] (?:pas |plus )?qu|\bpourquoi\b)"
-                       R"(|^une? (?:client|cliente|fournisseur|employee?|salariee?|vendeu[rs]e?) (?!veut \d|a pris))");
+        ajouter(
+            1,
+            R"(\b(?:veux|veut|voudrais|souhaite|peux|peut|puis|dois|faut|moyen de|il|elle|on|je) )"
+            "(?:(?:je|on|pas|encore|plus|l|le|la|les|lui|m) )*" +
+                geste +
+                R"(|\bveu[xt] (?:pas |plus )?qu|\bpourquoi\b)"
+                R"(|^le (?:client|fournisseur) (?:annule|donne|demande|refuse|rend|ramene)|^une? (?:client|cliente|fournisseur|employee?|salariee?|vendeu[rs]e?) (?!veut \d|a pris))");
         // Something went wrong, he asks for a word, or speaks of the program.
         ajouter(
-            2, R"(\b(?:trompee?|par erreur|au lieu d\w*|j ai (?:oublie|perdu|deux|mis|tape)|fais quoi|que faire)"
-               R"(|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive) (?:pas|plus|rien))"
-               R"(|n y est plus|en double|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
-               R"(|maniere|a quoi (?:cela )?ser\w+|veut dire|difference entre une?|qu est ce qu une?|quoi (?:une?|la difference))"
-               R"(|c est possible|logiciel|programme|bouton|menu|touche|ecran|mot de passe|sauvegarde|excel|whatsapp|courant)"
-               R"(|imprimante)\b)");
+            2,
+            R"(\b(?:trompee?|par erreur|au lieu d\w*|j ai (?:oublie|perdu|deux|mis|tape)|(?:fais|faire) quoi|que faire)"
+            R"(|(?:est|sont) (?:faux|fausses?)|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive) (?:pas|plus|rien))"
+            R"(|n y est plus|en double|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
+            R"(|maniere|a quoi (?:cela )?ser\w+|veut dire|difference entre une?|qu est ce qu une?|quoi (?:une?|la difference))"
+            R"(|c est possible|logiciel|programme|bouton|menu|touche|ecran|mot de passe|sauvegarde|excel|whatsapp|courant)"
+            R"(|imprimante)\b)");
         // Who tells a story first wants to know what to do.
         ajouter(4, R"(^on a (?:\w+ ){13,})");
         // « Combien », « lesquels », « taux de rupture », « ça s'est vendu comment ».
         ajouter(
             -4,
             R"(\bcombien\b|\ben tout\b|^(?:l[ae]s? |l )?(?:taux|valeur|nombre|solde|ca|marge|benefice|resultat|ventes?|achats?|depenses?)\b|(?<!importe )(?<!dans )(?<!de )\b(?:quel|lequel|laquelle|lesquel)(?:le)?s?\b)"
-            R"((?! (?:menu|bouton|touche|est la (?:marche|procedure|difference)|page))|\b(?:vendue?s?|payee?|et) comment\b)");
+            R"((?! (?:ecran|menu|bouton|touche|est la (?:marche|procedure|difference)|page))|\b(?:vendue?s?|payee?|et) comment\b)");
         // « Il y a des », « ceux qui », « ce que je dois », « le plus grand ».
         ajouter(
             -2,
             R"(\b(?:y a t il|avons nous|il y a des|y en a|a t (?:il|elle|on)|ont ils|(?<!\ba )ce(?:ux|lles?|lui) qui|^qui)"
             R"(|ce qu on|qu\w? (?:je dois|dois je|on doit|il faut)|que (?:je dois|dois je)|assez d\w*|liste d\w*|total|montant|moyenne?|faut il)"
             R"(|(?<!y a )moyen|(?:depuis|de|jusqu a) quand|le point d\w*|(?:le|la|les) (?:plus|moins) \w+|vrai|millions?)"
-            R"(|a (?:baisse|augmente|monte)|(?<!fais )(?<!est )(?<!a )(?<!dire )quoi(?! faire))\b)");
+            R"(|a (?:baisse|augmente|monte)|(?<!fais )(?<!faire )(?<!est )(?<!a )(?<!dire )quoi(?! faire))\b)");
         // « Est-ce que la caisse a été clôturée », « il a dépassé son plafond ».
         ajouter(-2, R"((?:\best ce qu\w*|^(?:et )?(?:elles?|ils?)) (?:\w+ )*?(?:est|ete|a|ont|sont|ai) (?:deja |bien )?(?!ce)\w+)"
                     R"((?:e|u|i|is)e?s?\b)");

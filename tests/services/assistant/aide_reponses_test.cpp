@@ -3,6 +3,7 @@
 #include "services/assistant/aide_reponses.h"
 
 #include "services/aide/aide_index.h"
+#include "services/assistant/usage.h"
 
 #include <gmock/gmock.h>
 
@@ -93,6 +94,26 @@ TEST(AideReponses, le_paragraphe_est_celui_du_geste) {
           {"hier j'ai vendu à madame Ondo et elle veut enlever deux articles de sa facture", "Corriger ou annuler une facture"},
           {"empêcher la vendeuse de voir les marges", "Cacher les prix d'achat"}})
         EXPECT_THAT(aide_reponses::repondre(question).value().texte, StartsWith(titre)) << question;
+}
+
+TEST(AideReponses, ce_qui_suit_reste_sur_la_page) {
+    for (const auto& [avant, question, titre] :
+         {std::tuple{"ajouter une employée qui commence lundi", "et son salaire je le rentre où", "Ajouter un employé"},
+          {"comment enregistrer un paiement fournisseur", "et si je paie deux factures d'un coup", "Payer plusieurs factures"},
+          {"passer une commande à un fournisseur", "je peux l'envoyer par whatsapp", "L'envoyer par WhatsApp"},
+          {"comment faire un avoir", "mot de passe oublié", "Mot de passe oublié"}})
+        EXPECT_THAT(aide_reponses::repondre(question, {}, avant).value().texte, StartsWith(titre)) << question;
+}
+
+TEST(AideReponses, comment_ou_combien) {
+    using namespace assistant::usage;
+    for (const auto& [question, attendu] : {std::pair{"j'ai mis 100 au lieu de 10 dans une entrée", COMMENT},
+                                            {"sortir le bulletin de paie", COMMENT},
+                                            {"est-ce que décembre est clôturé", COMBIEN},
+                                            {"les cahiers, ça s'est vendu comment en octobre", COMBIEN},
+                                            {"quels clients je dois appeler pour réclamer mon argent", COMBIEN},
+                                            {"le riz", ON_NE_SAIT}})
+        EXPECT_EQ(demande(question), attendu) << question;
 }
 
 TEST(AideReponses, une_page_qui_ne_parle_pas_du_sujet_se_propose_seulement) {
