@@ -63,7 +63,7 @@ public:
             return comprise;
         } catch (const ErreurMetier& e) {  // a period that makes no sense, or two
             if (auto deux = comparer(false)) return *deux;
-            return {.retour = demander_retour(e.what()), .chiffres = true};
+            return {.retour = demander_retour(e.what()), .raconte = question_.raconte(), .chiffres = true};
         }
     }
 

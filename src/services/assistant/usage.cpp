@@ -45,7 +45,7 @@ const std::vector<Signe>& signes() {
         ajouter(
             2,
             R"(\b(?:trompee?|par erreur|au lieu d\w*|j ai (?:oublie|perdu|deux|mis|tape)|(?:fais|faire) quoi|que faire)"
-            R"(|(?:est|sont) (?:faux|fausses?)|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive) (?:pas|plus|rien))"
+            R"(|(?:est|sont) (?:faux|fausses?)|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive|apparait) (?:pas|plus|rien))"
             R"(|n y est plus|en double|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
             R"(|maniere|a quoi (?:cela )?ser\w+|veut dire|difference entre une?|qu est ce qu une?|quoi (?:une?|la difference))"
             R"(|c est possible|logiciel|programme|bouton|menu|touche|ecran|mot de passe|sauvegarde|excel|whatsapp|courant)"
