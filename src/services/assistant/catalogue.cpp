@@ -86,7 +86,7 @@ bool lire_periode(const Intention& intention, const Lu& lu, const Date& jour, De
     if (lu.age != periodes::Lue::NON && dit("debut", "du")) return false;  // unpaid for so long, whenever it was made
     // « Non payés au 31 décembre », which is over: who only knows what is so today doesn't tell it.
     static const std::set<std::string> ETATS = {"NON_PAYE",  "ECHU",          "RESTE_A_PAYER", "PARTIEL",
-                                                "BROUILLON", "A_TRANSFORMER", "PAYE"};
+                                                "BROUILLON", "A_TRANSFORMER", "PAYE",          "FACTURE_PAYEE"};
     if (jours->debut == periodes::TOUJOURS && jours->fin < jour &&
         std::ranges::any_of(lu.termes, [](const std::string& terme) { return ETATS.contains(terme); }))
         return false;

@@ -717,6 +717,13 @@ Reponse liste(const Appel& a) {
         r.texte += entre_en_brouillon({a.db, a.demande, a.jour, *a.demande.periode});
     const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
     if (r.statut == Statut::OK) r.texte += des_ventes_en_caisse(a, l) + des_bulletins_en_brouillon(a, l);
+    // What somebody put into a drawer or took out of it isn't all the cash that came and went.
+    if (std::string_view(l.id) == "mouvements_caisse" && r.statut == Statut::OK && a.demande.noms.empty() &&
+        a.demande.textes.empty() && a.demande.periode && !dit("A_LA_MAIN")) {
+        const Demande especes{.intention = "resultat", .champ = "especes", .periode = a.demande.periode};
+        if (const Reponse tout = executer(a.db, especes, a.jour); tout.statut == Statut::OK)
+            r.texte = tout.texte + "\n" + r.texte;
+    }
     // What was promised for no day may come on any.
     if (dit("PREVU") && a.demande.periode) {
         Demande sans_jour = a.demande;

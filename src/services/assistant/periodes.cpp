@@ -492,7 +492,7 @@ Lue lire(const francais::Mots& mots, const Repere& repere, Sens sens) {
     auto trouvees = trouver(source, repere, sens);
     // « Impayées au 31 décembre »: what was so that evening, whatever day it is of.
     static const Motif ETAT(
-        R"(\b(?:impayee?s?|(?:non|pas)(?: encore)? (?:ete )?\w+[eiu]e?s?|echue?s?|en retard|en partie|partiellement|(?:paye|regle|solde)e?s? (?=au |jusqu)|avances?|creances?|dettes?|restai(?:en)?t|en attente)\b)");
+        R"(\b(?:impayee?s?|(?:non|pas)(?: encore)? (?:ete )?\w+[eiu]e?s?|echue?s?|en retard|en partie|partiellement|(?:paye|regle|solde)e?s? (?=au |jusqu)|depassee?s?|avances?|acomptes?|creances?|dettes?|restai(?:en)?t|en attente)\b)");
     const bool depuis_toujours = repere.dits && repere.dits->debut == TOUJOURS;  // « et au 30 novembre »
     // « 2026 T3 » and « en 2026 jusqu'à fin novembre » are the one that lies in the other.
     if (trouvees.size() == 2) {
