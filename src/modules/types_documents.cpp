@@ -135,6 +135,10 @@ bool est_bon(std::string_view code) {
     return code == "BON_LIVRAISON_CLI" || code == "BON_RECEPTION";
 }
 
+bool est_facture(std::string_view code) {
+    return code == "FACTURE_VENTE" || code == "FACTURE_ACHAT";
+}
+
 bool est_mouvement(std::string_view code) {
     return code == "MVT_ENTREE" || code == "MVT_SORTIE" || code == "MVT_TRANSFERT";
 }

@@ -45,6 +45,8 @@ bool est_commercial(std::string_view code);
 bool est_commande(std::string_view code);
 /// A note: its goods leave or come in before they are invoiced.
 bool est_bon(std::string_view code);
+/// Of a client or a supplier: what notes have moved is billed there, all else moves with it.
+bool est_facture(std::string_view code);
 /// Goods that come in, leave or change depot, without a sale or a purchase.
 bool est_mouvement(std::string_view code);
 bool est_vente(std::string_view code);

@@ -4,6 +4,7 @@
 #include "db/marques.h"
 #include "modules/devise.h"
 #include "modules/tiers_model.h"
+#include "modules/types_documents.h"
 #include "passerelle/arguments.h"
 #include "passerelle/documents.h"
 #include "passerelle/operations.h"
@@ -121,7 +122,7 @@ Json facturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args);
     const auto source = documents_service::lire(db, numero);
     const auto cibles = documents_service::cibles_transformation(source.entete.texte("type_document"));
-    const auto cible = std::ranges::find_if(cibles, [](const std::string& c) { return c.starts_with("FACTURE_"); });
+    const auto cible = std::ranges::find_if(cibles, types_documents::est_facture);
     if (cible == cibles.end()) throw ErreurMetier(tr("Ce document ne peut pas être transformé."));
     if (documents_service::deja_transformee(db, source.entete, *cible)) throw deja_transformee(numero, "PIECE_FIGEE");
     if (!source.modifiable()) throw RefusDocument(RefusDocument::PIECE_FIGEE, source.motif);

@@ -31,7 +31,7 @@
 
 namespace {
 
-constexpr double INFIME = 1e-9;
+constexpr double INFIME = 1e-9, INFIME_BASE = 1e-5;  // of a crate that was taken bottle by bottle
 
 Sens sens_de(const std::string& type_document) {
     return types_documents::est_vente(type_document) ? Sens::VENTE : Sens::ACHAT;
@@ -388,10 +388,11 @@ bool DocumentEnCours::rattacher(const Accord& accord, Tickets tickets) {
             return !std::ranges::count(etat_.lignes, numero, &LigneDocument::origine_numero);
         });
     if (!entete.est_vide("document_origine_numero")) sources.insert(entete.texte("document_origine_numero"));
-    std::set<std::string> nommees;
+    std::set<std::string> nommees = provenances_;
     for (const auto& [numero, oui] : accord.provenances)
-        if (oui && !sources.contains(numero)) nommees.insert(numero);
-    if (!provenance_.empty() && !sources.contains(provenance_)) nommees.insert(provenance_);
+        if (oui) nommees.insert(numero);
+    const std::set<std::string> entieres = accord.en_entier ? nommees : std::set<std::string>();
+    std::erase_if(nommees, [&](const std::string& numero) { return sources.contains(numero); });
     if (!nommees.empty() && reste_a_payer::rend_l_argent(type_)) {
         std::set<std::string> rendues = nommees;
         rendues.insert(sources.begin(), sources.end());
@@ -402,14 +403,15 @@ bool DocumentEnCours::rattacher(const Accord& accord, Tickets tickets) {
     else if (tickets_.preparer(db_, entete, nommees))
         return false;
     using provenance::Lignes;
-    const Lignes lesquelles = provenance_.empty() && !change_de_tiers_ ? Lignes::NOUVELLES : Lignes::SANS_ORIGINE;
+    const Lignes lesquelles = provenances_.empty() && !change_de_tiers_ ? Lignes::NOUVELLES : Lignes::SANS_ORIGINE;
     for (const std::string& nommee : nommees) {
         const std::string numero = provenance::exiger(db_, entete, nommee);
         if (!reste_a_payer::rend_l_argent(type_)) provenance::exiger_un_reste(db_, entete, numero, etat_.lignes, lesquelles);
         sources.insert(numero);
     }
     provenance::rattacher(db_, entete, stocke_.lignes, etat_.lignes, sources, lesquelles);
-    provenance_.clear();
+    provenances_.clear();
+    for (const std::string& numero : entieres) reprendre(numero);
     for (LigneDocument& l : etat_.lignes) {  // what no note has delivered leaves now
         const LigneDocument* avant = stockee(l.id);
         if ((!avant || avant->deja_livree) && !l.deja_livree && l.depot_code.empty() && !l.article_code.empty() &&
@@ -424,6 +426,39 @@ bool DocumentEnCours::rattacher(const Accord& accord, Tickets tickets) {
     if (entete.est_vide("document_origine_numero"))
         if (const auto documents = origines(); !documents.empty()) mettre({{"document_origine_numero", *documents.begin()}});
     return true;
+}
+
+void DocumentEnCours::reprendre(const std::string& numero) {
+    const auto prise = restes::suite(db_, numero, type_);
+    if (prise.quoi == restes::Suite::ENCORE) return;
+    DocumentEnCours source(db_, regles_documents::lire_entete(db_, numero));
+    std::set<std::int64_t> ids;
+    for (const restes::Part& part : prise.parts) ids.insert(part.ligne_id);
+    const auto livrees = restes::livrees(db_, ids);
+    for (const restes::Part& part : prise.parts) {
+        const LigneDocument& origine = *std::ranges::find(source.lignes(), part.ligne_id, &LigneDocument::id);
+        double reste = part.quantite * origine.coefficient_stock;  // less what is typed of it
+        for (const LigneDocument& l : etat_.lignes)
+            if (!l.id && !l.numero_ligne && l.origine_id == origine.id && l.deja_livree == part.livree)
+                reste -= l.quantite_base();
+        if (reste <= INFIME_BASE) continue;
+        LigneDocument ligne = origine;
+        ligne.id = ligne.numero_ligne = 0;
+        ligne.document_numero = numero_;
+        ligne.origine_id = origine.id;
+        ligne.origine_numero = numero;
+        ligne.origine_livree = livrees.at(origine.id).quantite;
+        ligne.deja_livree = part.livree;
+        if (part.livree) ligne.depot_code = ligne.lot_numero = ligne.date_expiration = "";
+        ligne.reduire(reste);
+        if (ligne.pied_pct > 0) {  // of its whole document; here it is one of the line
+            ligne.remise_pct = 100 - (100 - ligne.remise_pct) * (1 - ligne.pied_pct / 100);
+            ligne.poser_pied(0);
+        }
+        if (prix_.pied() > 0 && ligne.prend_le_pied()) ligne.remise_pct = 0, ligne.poser_pied(prix_.pied());
+        prix_.taxer(ligne);
+        etat_.lignes.push_back(std::move(ligne));
+    }
 }
 
 /// Another station may have deleted or delivered, since it was found, the line that a new one comes from, or cancelled its
@@ -530,7 +565,7 @@ void DocumentEnCours::ecrire(const Accord& accord) {
 void DocumentEnCours::revenir() {
     etat_ = stocke_;
     changes_ = {};
-    provenance_.clear();
+    provenances_.clear();
     change_de_tiers_ = false;
     prix_.changer_client(etat_.client);
     prix_.definir_pied(etat_.pied);

@@ -79,9 +79,9 @@ public:
     void changer_depot(const std::string& code);
     /// The footer discount, in the place of those of the lines.
     void changer_pied(double taux);
-    /// Its lines deliver this order, or give back this invoice, as far as they can: `provenance.h`.
-    void provenir(const std::string& numero) {
-        provenance_ = numero;
+    /// Its lines deliver these orders, bill these notes or give back this invoice, as far as they can: `provenance.h`.
+    void provenir(std::set<std::string> numeros) {
+        provenances_ = std::move(numeros);
         a_rattacher_ = true;
     }
     /// These lines, or all of them, come from nowhere any more: what a note had delivered leaves with them.
@@ -116,8 +116,8 @@ public:
     template <typename Fonction>
     auto bloc(Fonction&& fonction) {
         return db_.bloc_repris(
-            [&, avant = std::tuple(etat_, stocke_, changes_, vacantes_, avertissements_, a_rattacher_, provenance_)] {
-                std::tie(etat_, stocke_, changes_, vacantes_, avertissements_, a_rattacher_, provenance_) = avant;
+            [&, avant = std::tuple(etat_, stocke_, changes_, vacantes_, avertissements_, a_rattacher_, provenances_)] {
+                std::tie(etat_, stocke_, changes_, vacantes_, avertissements_, a_rattacher_, provenances_) = avant;
                 return fonction();
             });
     }
@@ -151,6 +151,8 @@ private:
     bool livre_des_commandes() const;
     enum class Tickets { PREPARER, FACTURER };
     bool rattacher(const Accord& accord, Tickets tickets);
+    /// Takes what nobody has taken yet of an order or a note, at its prices.
+    void reprendre(const std::string& numero);
     /// Its header names a document that one of its lines comes from.
     void nommer_son_origine();
     void exiger_origines();
@@ -163,7 +165,7 @@ private:
     std::string numero_;
     bool essaye_ = false;  // the answer to its creation may have been lost
     bool convenus_ = false, copiee_ = false;
-    std::string provenance_;
+    std::set<std::string> provenances_;
     Value sans_commande_ = {};      // the party that awaited nothing when it was begun, or its first line typed
     bool a_rattacher_ = false;      // lines were typed that may come from another document
     bool change_de_tiers_ = false;  // so may those that were typed before

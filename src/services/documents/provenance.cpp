@@ -130,10 +130,33 @@ std::string deja_revenu(const std::vector<Row>& vendues, const std::set<std::str
 
 }  // namespace
 
-Question::Question(const std::string& message, std::vector<Source> sources, bool retour)
-    : RefusDocument(PROVENANCE, message, {{"provenance", enumerer(sources)}}),
-      sources(std::move(sources)),
-      retour(retour) {}
+Question::Question(const std::string& message, Quoi quoi)
+    : RefusDocument(PROVENANCE, message, {{"provenance", enumerer(quoi.sources)}}),
+      sources(std::move(quoi.sources)),
+      autres(std::move(quoi.autres)),
+      tapees(std::move(quoi.tapees)),
+      retour(quoi.retour) {}
+
+std::size_t Question::vraisemblables() const {
+    Quantites restent = tapees;
+    for (std::size_t i = 0; i < sources.size(); ++i) {
+        for (const Source::Article& a : sources[i].articles) restent[a.code] -= a.reste;
+        if (std::ranges::all_of(restent, [](const auto& r) { return std::abs(r.second) < INFIME; })) return i + 1;
+    }
+    return 1;
+}
+
+void Question::repondre(Accord& accord, const std::set<std::string>& choisies) const {
+    for (const std::string& numero : choisies) accord.provenances[numero] = true;
+    Quantites restent = choisies.empty() ? Quantites() : tapees;
+    for (const Source& s : sources)
+        if (choisies.contains(s.numero))
+            for (const Source::Article& a : s.articles) restent[a.code] -= a.reste;
+    const auto manque = [&](const Source::Article& a) { return restent[a.code] > INFIME; };
+    for (const auto* declinees : {&sources, &autres})
+        for (const Source& s : *declinees)
+            if (!choisies.contains(s.numero) && std::ranges::none_of(s.articles, manque)) accord.provenances[s.numero] = false;
+}
 
 std::string_view type_source(std::string_view type) {
     if (type == "FACTURE_VENTE" || type == "BON_LIVRAISON_CLI") return "BON_COMMANDE_CLI";
@@ -149,7 +172,7 @@ static constexpr const char* OUVERTE =
     " AND e.deleted = 0 AND e.archive = 0";
 
 static bool est_facture(const Row& entete) {
-    return entete.texte("type_document").starts_with("FACTURE_");
+    return types_documents::est_facture(entete.texte("type_document"));
 }
 
 static ::Question question_commandes(const Row& entete) {
@@ -217,7 +240,7 @@ std::vector<::Question> questions(DatabaseWorker& db, const Row& entete) {
 }
 
 /// The rows of them all, in one journey.
-static std::vector<Row> en_attente(DatabaseWorker& db, const Row& entete, bool bons = true) {
+static std::vector<Row> lignes_en_attente(DatabaseWorker& db, const Row& entete, bool bons = true) {
     auto posees = questions(db, entete);
     if (!bons) posees.resize(1);
     db.prevoir(posees);
@@ -227,18 +250,15 @@ static std::vector<Row> en_attente(DatabaseWorker& db, const Row& entete, bool b
 }
 
 bool rien_n_attend(DatabaseWorker& db, const Row& entete) {
-    return en_attente(db, entete).empty();
+    return lignes_en_attente(db, entete).empty();
 }
 
-/// How much is typed of each article, in base units.
-using Quantites = std::map<std::string, double>;
-
-/// Those of most of these articles come first, and among them those that have as much left as is typed.
-static std::vector<Source> grouper(const std::vector<Row>& lignes, const Quantites& articles) {
+/// By document, in their order.
+static std::vector<Source> grouper(const std::vector<Row>& lignes) {
     std::vector<Source> sources;
     for (const Row& l : lignes) {
         const double reste = l.reel("reste") * coefficient_stocke(l);
-        if (reste <= INFIME || !articles.contains(l.texte("article_code"))) continue;
+        if (reste <= INFIME) continue;
         if (sources.empty() || sources.back().numero != l.texte("numero"))
             sources.push_back(
                 {.numero = l.texte("numero"), .jour = l.texte("date_document").substr(0, 10), .bon = l.contient("bon")});
@@ -248,6 +268,13 @@ static std::vector<Source> grouper(const std::vector<Row>& lignes, const Quantit
             connu = les_siens.insert(les_siens.end(), {l.texte("article_code"), l.texte("designation")});
         connu->reste += reste;
     }
+    return sources;
+}
+
+/// Those of most of these articles come first, and among them those that have as much left as is typed.
+static std::vector<Source> grouper(std::vector<Row> lignes, const Quantites& articles) {
+    std::erase_if(lignes, [&](const Row& l) { return !articles.contains(l.texte("article_code")); });
+    auto sources = grouper(lignes);
     std::ranges::stable_sort(sources, std::greater<>(), [&](const Source& s) {
         return std::pair(
             s.articles.size(),
@@ -273,8 +300,13 @@ static std::set<std::string> codes(const Quantites& articles) {
 std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes, Lignes lesquelles) {
     const auto articles = articles_de(lignes, lesquelles);
     if (articles.empty()) return {};
-    return grouper(est_retour(entete.texte("type_document")) ? vendues(db, entete, codes(articles)) : en_attente(db, entete),
-                   articles);
+    return grouper(
+        est_retour(entete.texte("type_document")) ? vendues(db, entete, codes(articles)) : lignes_en_attente(db, entete),
+        articles);
+}
+
+std::vector<Source> en_attente(DatabaseWorker& db, const Row& entete) {
+    return grouper(lignes_en_attente(db, entete));
 }
 
 bool Tickets::preparer(DatabaseWorker& db, const Row& entete, const std::set<std::string>& documents) {
@@ -361,7 +393,7 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
                 {"numero", (*facture)["numero"]}}));
     if (accord.provenances.contains("")) return true;
     const auto ouvertes = retour ? vendues(db, entete, codes(articles))
-                                 : en_attente(db, entete, !accord.malgre.contains(RefusDocument::DEJA_PASSE));
+                                 : lignes_en_attente(db, entete, !accord.malgre.contains(RefusDocument::DEJA_PASSE));
     auto sources = grouper(ouvertes, articles);
     std::erase_if(sources, [&](const Source& s) { return connues.contains(s.numero) || accord.provenances.contains(s.numero); });
     if (sources.empty()) {
@@ -369,11 +401,17 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
         return retour || !ouvertes.empty();
     }
     const ChampsTr champs = {{"designation", sources.front().articles.front().designation}, {"pieces", enumerer(sources)}};
+    std::vector<Source> autres;
+    if (std::ranges::any_of(sources, &Source::bon))
+        for (Source& s : grouper(ouvertes))
+            if (s.bon && !connues.contains(s.numero) && !accord.provenances.contains(s.numero) &&
+                !std::ranges::count(sources, s.numero, &Source::numero))
+                autres.push_back(std::move(s));
     throw Question(retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
                    : sources.front().bon
                        ? tr("« {designation} » est déjà passé par {pieces}, sans facture. Dites si c'est celle-ci.", champs)
                        : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
-                   std::move(sources), retour);
+                   {std::move(sources), std::move(autres), articles, retour});
 }
 
 // The same goods twice -----------------------------------------------------------------------------------------
@@ -487,7 +525,7 @@ public:
                  const std::set<std::string>& sources, Lignes lesquelles)
         : db_(db),
           type_(entete.texte("type_document")),
-          facture_(type_.starts_with("FACTURE_")),
+          facture_(types_documents::est_facture(type_)),
           stockees_(stockees),
           lesquelles_(lesquelles) {
         const std::string numero = entete.texte("numero");
@@ -664,7 +702,7 @@ void lier(DatabaseWorker& db, const std::string& numero, const std::string& comm
     db.bloc_repris([&] {
         restes::tenir(db, {commande});
         const Row entete = regles_documents::tenir(db, numero);
-        const bool facture = entete.texte("type_document").starts_with("FACTURE_");
+        const bool facture = est_facture(entete);
         const auto attendues = restes::lire(db, commande);
         std::map<std::int64_t, double> prises;  // in base units
         for (const restes::Ligne& l : restes::lire(db, numero)) {

@@ -4,7 +4,8 @@
 // passed with; who types a return says which invoice it gives back. He is asked by a refusal, PROVENANCE, which his `Accord`
 // answers: whoever writes documents meets it, and nothing is tied without an answer.
 //
-// From then on the document names the other one, and what is typed on it takes what is left there.
+// From then on the document names the other one, and what is typed on it takes what is left there. Who invoices a month of notes
+// is asked once, about all of them, and need not type what they hold: `Accord::en_entier`.
 
 #include "services/caisse/factures_tickets.h"
 #include "services/documents/ligne_document.h"
@@ -24,12 +25,27 @@ struct Source {
     bool bon = false;                    // a note: they have passed, and are to be invoiced
 };
 
+/// How much is typed of each article, in base units.
+using Quantites = std::map<std::string, double>;
+
 /// The question, and what may be answered: the likely one first.
 class Question : public RefusDocument {
 public:
-    Question(const std::string& message, std::vector<Source> sources, bool retour);
-    const std::vector<Source> sources;
-    const bool retour;  // they are invoices; else orders and notes
+    struct Quoi {
+        std::vector<Source> sources;
+        std::vector<Source> autres = {};  // notes of the same party without an invoice, that have nothing of what is typed
+        Quantites tapees = {};
+        bool retour = false;  // they are invoices; else orders and notes
+    };
+    Question(const std::string& message, Quoi quoi);
+    /// So many of the first ones make exactly what is typed; one when none do.
+    std::size_t vraisemblables() const;
+    /// It comes from these alone. Who named fewer than what he typed has left with is asked about the others again.
+    void repondre(Accord& accord, const std::set<std::string>& choisies) const;
+
+    const std::vector<Source> sources, autres;
+    const Quantites tapees;
+    const bool retour;
 };
 
 /// The type of the documents that one of this type may come from; empty for a type that comes from none. Invoices may come from
@@ -52,6 +68,8 @@ enum class Lignes {
 /// document that is being written.
 std::vector<Source> chercher(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes,
                              Lignes lesquelles = Lignes::NOUVELLES);
+/// All open orders and notes without an invoice that a note or an invoice of this party may take.
+std::vector<Source> en_attente(DatabaseWorker& db, const Row& entete);
 
 /// Tickets of the till that come back: what was sold there does so on an invoice as everything else, which is made together with
 /// the return, or not at all.

@@ -48,12 +48,14 @@ struct Accord {
     /// The orders that this document delivers, or the invoice that it gives back; false for those that it has nothing to do with.
     /// An empty number stands for all others.
     std::map<std::string, bool> provenances = {};
+    bool en_entier = false;            // all that is left of those that he named comes with them, not what is typed alone
     std::string derniere_nommee = {};  // of them, before it was forgotten
     /// Forgets those that he named: he may name another one.
     void oublier_provenances() {
         for (const auto& [numero, en_vient] : provenances)
             if (en_vient) derniere_nommee = numero;
         std::erase_if(provenances, [](const auto& p) { return p.second; });
+        en_entier = false;
     }
 
     /// Refuses for this reason, ready to show, unless he insists on it, or only notes it.

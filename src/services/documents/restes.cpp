@@ -24,13 +24,10 @@ namespace restes {
 
 namespace {
 
-using types_documents::est_bon;
+using types_documents::est_bon, types_documents::est_facture;
 
 constexpr double INFIME = 1e-5;  // of a crate that was taken bottle by bottle
 
-bool est_facture(std::string_view type) {
-    return type.starts_with("FACTURE_");
-}
 bool est_retour(std::string_view type) {
     return type.starts_with("RETOUR_");
 }

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "ui/documents/choix_bons.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/question_choix.h"
 #include "utils/affichage.h"
@@ -22,22 +23,12 @@ std::optional<std::string> demander_provenance(wxWindow* parent, const std::vect
             tr("{numero} du {date} : {articles}",
                {{"numero", sources[i].numero}, {"date", fmt_date(sources[i].jour)}, {"articles", joindre(articles, ", ")}}));
     }
-    const bool bons = std::ranges::any_of(sources, &provenance::Source::bon),
-               commandes = !std::ranges::all_of(sources, &provenance::Source::bon);
-    reponses.push_back(retour ? tr("Aucune de ces factures")
-                       : bons ? tr("Non : elle vient en plus")
-                              : tr("Aucune : elles viennent en plus"));
+    reponses.push_back(retour ? tr("Aucune de ces factures") : tr("Aucune : elles viennent en plus"));
     if (retour) reponses.push_back(tr("Une autre, dont j'ai le numéro"));
-    const int choisie = demander_choix(
-        parent,
-        retour ? "Quelle facture revient ?"
-        : bons ? "Déjà livré ?"
-               : "Commande en attente",
-        retour      ? tr("Le prix et les lots sont ceux de la facture. Reste à rendre :")
-        : !bons     ? tr("Cette pièce vient-elle d'une commande ? Il en reste :")
-        : commandes ? tr("Est-ce la marchandise d'un bon déjà livré, ou d'une commande ? Reste à facturer :")
-                    : tr("Est-ce la marchandise d'un bon déjà livré ? Elle ne bougera pas deux fois. Reste à facturer :"),
-        reponses);
+    const int choisie = demander_choix(parent, retour ? "Quelle facture revient ?" : "Commande en attente",
+                                       retour ? tr("Le prix et les lots sont ceux de la facture. Reste à rendre :")
+                                              : tr("Cette pièce vient-elle d'une commande ? Il en reste :"),
+                                       reponses);
     if (choisie < 0) return {};
     if (static_cast<std::size_t>(choisie) == n + 1) {
         const std::string numero =
@@ -61,12 +52,27 @@ bool demander_provenance(wxWindow* parent, std::vector<provenance::Source> sourc
     return true;
 }
 
+/// Who has several notes to invoice bills them whole.
+static bool demander_bons(wxWindow* parent, const provenance::Question& question, Accord& accord) {
+    DemandeBons demande{.sources = question.sources, .proposes = question.vraisemblables()};
+    demande.sources.insert(demande.sources.end(), question.autres.begin(), question.autres.end());
+    demande.en_entier = demande.sources.size() > 1;
+    const auto choisis = choisir_bons(parent, demande);
+    if (!choisis) return false;
+    question.repondre(accord, choisis->numeros);
+    accord.en_entier = choisis->en_entier;
+    return true;
+}
+
 bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void()>& ecrire) {
     for (;;) try {
             ecrire();
             return true;
         } catch (const provenance::Question& e) {
-            if (!demander_provenance(parent, e.sources, e.retour, accord)) return false;
+            if (!(std::ranges::any_of(e.sources, &provenance::Source::bon)
+                      ? demander_bons(parent, e, accord)
+                      : demander_provenance(parent, e.sources, e.retour, accord)))
+                return false;
         } catch (const RefusDocument& e) {
             if (e.champs.contains("provenance")) accord.oublier_provenances();  // another number may be typed
             if (!e.peut_insister() || accord.malgre.contains(e.genre)) throw;

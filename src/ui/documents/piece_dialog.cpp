@@ -265,7 +265,7 @@ wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
                 "Recalculer les taxes de toutes les lignes avec la configuration actuelle. À l'ouverture, un document garde les "
                 "taxes avec lesquelles il a été enregistré.");
     if (!provenance::type_source(type_.code).empty()) {
-        const bool retour = type_.code.starts_with("RETOUR_"), facture = type_.code.starts_with("FACTURE_");
+        const bool retour = type_.code.starts_with("RETOUR_"), facture = types_documents::est_facture(type_.code);
         bouton(retour    ? "Facture…"
                : facture ? "Origine…"
                          : "Commande…",
@@ -578,7 +578,9 @@ bool PieceDialog::enregistrer_entete() {
             degager_les_lignes();
         }
         entete_enregistre_ = entete_->valeurs();
-        dire(nouvelle ? tr("✓ En-tête enregistré — {numero}", {{"numero", numero_}}) : tr("✓ En-tête mis à jour"), C::GREEN);
+        dire(nouvelle ? tr("✓ En-tête enregistré — {numero}", {{"numero", numero_}}) + bons_a_facturer()
+                      : tr("✓ En-tête mis à jour"),
+             C::GREEN);
         suivre_etat(regles_documents::lire_entete(db_, numero_));
     } catch (const ErreurMetier& e) {
         const auto* motif = dynamic_cast<const RefusDocument*>(&e);
@@ -593,6 +595,15 @@ bool PieceDialog::enregistrer_entete() {
     }
     if (motif_.empty()) bande_->demander();
     return true;
+}
+
+/// Who invoices notes need not type them again.
+std::string PieceDialog::bons_a_facturer() {
+    if (!types_documents::est_facture(type_.code)) return {};
+    const auto sources = sans_echec("ui.documents.piece_dialog", std::vector<provenance::Source>(),
+                                    [this] { return provenance::en_attente(db_, piece_->entete()); });
+    const auto bons = std::ranges::count_if(sources, &provenance::Source::bon);
+    return bons ? ". " + tr("Bons sans facture : {n}. « Origine… » les reprend.", {{"n", bons}}) : "";
 }
 
 void PieceDialog::proposer_projet(const std::string& code) {
@@ -784,7 +795,7 @@ bool PieceDialog::supprimer_si_vide() {
                                              owner_login_of("entetes_documents", regles_documents::lire_entete(db_, numero_)));
     });
     if (!permise) return false;
-    const bool facture = type_.code.starts_with("FACTURE");
+    const bool facture = types_documents::est_facture(type_.code);
     if (!demander_entre(this, type_.libelle, facture ? "Cette facture est vide." : "Cette pièce est vide.",
                         {.faire = "Supprimer", .laisser = "Garder", .conseil = DeuxVoies::FAIRE}))
         return false;

@@ -21,6 +21,7 @@
 #include <memory>
 #include <set>
 
+struct BonsChoisis;
 class PieceBande;
 class PieceEntete;
 class PieceLignes;
@@ -73,6 +74,7 @@ private:
     bool ligne_en_suspens();
     bool entete_modifie() const;
     bool enregistrer_entete();
+    std::string bons_a_facturer();
     void garder();
     bool accepter_les_gratuites();
     bool nommer_les_lots(std::string_view article_code = {});
@@ -102,6 +104,8 @@ private:
     std::optional<std::vector<lots_service::PartDeLot>> choisir_lots(const LigneDocument& ligne);
     bool corriger_provenance(bool autres);
     void choisir_provenance();
+    void prendre(const BonsChoisis& choisis);
+    void reprendre_des_bons();
     void conseiller_une_entree(const LigneDocument& ligne);
     void placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots);
     const LigneDocument* choisie();

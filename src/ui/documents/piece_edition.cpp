@@ -13,6 +13,7 @@
 #include "services/stock/depots.h"
 #include "services/stock/mouvements_service.h"
 #include "ui/articles/article_dialog.h"
+#include "ui/documents/choix_bons.h"
 #include "ui/documents/demander_accord.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_bande.h"
@@ -219,17 +220,39 @@ bool PieceDialog::corriger_provenance(bool autres) {
     return true;
 }
 
+/// Its lines bill or deliver these, and those that they still have come with them.
+void PieceDialog::prendre(const BonsChoisis& choisis) {
+    accord_.en_entier = choisis.en_entier;
+    const bool prises = changer([&] { piece_->provenir(choisis.numeros); });
+    accord_.en_entier = false;
+    if (!prises) return;
+    const ChampsTr champs = {{"numero", joindre({choisis.numeros.begin(), choisis.numeros.end()}, ", ")}};
+    dire(types_documents::est_facture(type_.code) ? tr("✓ Ces lignes facturent {numero}", champs)
+                                                  : tr("✓ Ces lignes livrent {numero}", champs),
+         C::GREEN);
+}
+
+/// Nothing is typed yet: what notes and orders hold needs not be.
+void PieceDialog::reprendre_des_bons() {
+    const auto sources = provenance::en_attente(db_, piece_->entete());
+    if (sources.empty())
+        return dire(types_documents::est_facture(type_.code) ? tr("Aucune commande en attente, aucun bon sans facture.")
+                                                             : tr("Aucune commande en attente."),
+                    C::TEXT2);
+    if (const auto choisis = choisir_bons(this, {.sources = sources, .tapes = false})) prendre(*choisis);
+}
+
 /// Its lines were typed by themselves, and deliver an order all the same, or give an invoice back.
 void PieceDialog::choisir_provenance() {
     const bool retour = type_.code.starts_with("RETOUR_"), figee = !motif_.empty();
     if (piece_->entete().texte("statut") == "ANNULE" || (retour && figee)) return dire(motif_, C::WARNING_TEXT);
     if (!figee && (!modifiable() || ligne_en_suspens())) return;
-    const bool facture = type_.code.starts_with("FACTURE_");
-    if (piece_->lignes().empty())
-        return dire(retour ? tr("Tapez d'abord ce qui revient : la facture est demandée ensuite.")
-                           : tr("Tapez d'abord les articles : la commande qui les attend est demandée ensuite."),
-                    C::TEXT2);
+    const bool facture = types_documents::est_facture(type_.code);
+    const bool vide = piece_->lignes().empty();
+    if (vide && retour) return dire(tr("Tapez d'abord ce qui revient : la facture est demandée ensuite."), C::TEXT2);
+    if (vide && (piece_->est_nouveau() || entete_modifie()) && !enregistrer_entete()) return;
     try {
+        if (vide) return reprendre_des_bons();
         auto sources = provenance::chercher(db_, piece_->entete(), piece_->lignes(), provenance::Lignes::SANS_ORIGINE);
         if (figee) std::erase_if(sources, [](const provenance::Source& s) { return s.bon; });  // its own goods have moved
         if (!retour && !figee && corriger_provenance(!sources.empty())) return;
@@ -239,13 +262,16 @@ void PieceDialog::choisir_provenance() {
                             ? tr("Aucune commande en attente, aucun bon sans facture ne porte les articles de ces lignes.")
                             : tr("Aucune commande en attente ne porte les articles de ces lignes."),
                         C::TEXT2);
+        if (std::ranges::any_of(sources, &provenance::Source::bon)) {
+            const auto choisis = choisir_bons(this, {.sources = sources, .proposes = 1});
+            if (choisis && !choisis->numeros.empty()) prendre(*choisis);
+            return;
+        }
         const auto choisie = demander_provenance(this, sources, retour);
         if (!choisie || choisie->empty()) return;
         if (figee) provenance::lier(db_, numero_, *choisie), montrer_stockee();
-        const bool bon = std::ranges::any_of(sources, [&](const auto& s) { return s.bon && s.numero == *choisie; });
-        if (figee || changer([&] { piece_->provenir(*choisie); }))
+        if (figee || changer([&] { piece_->provenir({*choisie}); }))
             dire(retour ? tr("✓ Ces lignes reviennent de {numero}", {{"numero", *choisie}})
-                 : bon  ? tr("✓ Ces lignes facturent {numero}", {{"numero", *choisie}})
                         : tr("✓ Ces lignes livrent {numero}", {{"numero", *choisie}}),
                  C::GREEN);
     } catch (const std::exception&) {

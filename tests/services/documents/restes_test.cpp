@@ -217,6 +217,76 @@ TEST_P(Restes, des_bons_se_facturent_en_fin_de_mois_et_plus_tard) {
     verifier_la_base();
 }
 
+TEST_P(Restes, plusieurs_bons_se_facturent_en_une_question) {
+    article("RIZ", 1000, 100);
+    article("SEL", 200, 100);
+    const auto de = [](const char* article, double quantite) { return Row{{"article_code", article}, {"quantite", quantite}}; };
+    const struct {
+        double riz;                              // typed
+        std::vector<std::vector<int>> reponses;  // the notes chosen, question by question
+        bool en_entier;
+        std::vector<std::string> lignes;
+        double sorti;
+    } cas[] = {
+        {5, {{0, 1}}, true, {"RIZ × 5", "SEL × 2", "RIZ × 6"}, 0},
+        {5, {{0, 1, 2}}, true, {"RIZ × 5", "SEL × 2", "RIZ × 6", "SEL × 3"}, 0},
+        {4, {{0}}, true, {"RIZ × 4", "RIZ × 1", "SEL × 2"}, 0},
+        {4, {{0}}, false, {"RIZ × 4"}, 0},
+        {20, {{0, 1}}, false, {"RIZ × 6", "RIZ × 5", "RIZ × 9"}, 9},
+        {11, {{0}, {1}}, false, {"RIZ × 5", "RIZ × 6"}, 0},
+        {5, {{}}, true, {"RIZ × 5"}, 5},
+    };
+    for (const auto& c : cas) {
+        const std::string bons[] = {enregistrer("BON_LIVRAISON_CLI", {de("RIZ", 5), de("SEL", 2)}),
+                                    enregistrer("BON_LIVRAISON_CLI", {de("RIZ", 6)}),
+                                    enregistrer("BON_LIVRAISON_CLI", {de("SEL", 3)})};
+        const double avant = stock("RIZ"), sel = stock("SEL");
+        DocumentEnCours facture(db, "FACTURE_VENTE");
+        Accord accord;
+        std::size_t questions = 0;
+        for (bool ecrite = false; !ecrite;) try {
+                facture.mettre({{"tiers_id", entete(bons[0])["tiers_id"]}, {"tiers_nom", "Binta"}});
+                facture.poser(facture.ligne("RIZ", c.riz));
+                facture.enregistrer(accord);
+                ecrite = true;
+            } catch (const provenance::Question& q) {
+                ASSERT_LT(questions, c.reponses.size()) << c.riz;
+                if (!questions) EXPECT_THAT(q.autres, testing::SizeIs(1)) << "of the salt alone";
+                std::set<std::string> choisis;
+                for (const int i : c.reponses[questions]) choisis.insert(bons[i]);
+                q.repondre(accord, choisis);
+                accord.en_entier = c.en_entier;
+                ++questions;
+            }
+        EXPECT_EQ(questions, c.reponses.size()) << c.riz;
+        EXPECT_THAT(lignes(facture.numero()), testing::UnorderedElementsAreArray(c.lignes)) << c.riz;
+        EXPECT_EQ(stock("RIZ"), avant - c.sorti) << c.riz;
+        EXPECT_EQ(stock("SEL"), sel) << c.riz;
+        verifier_la_base();
+        documents_service::annuler(db, facture.numero(), "Erreur");
+        EXPECT_EQ(stock("RIZ"), avant) << c.riz;
+        for (const std::string& bon : bons) documents_service::annuler(db, bon, "Erreur");
+    }
+}
+
+TEST_P(Restes, une_facture_vide_reprend_des_bons_a_leurs_prix) {
+    option("taxe_defaut_vente", nullptr);
+    article("RIZ", 1000, 100);
+    const std::string bons[] = {
+        enregistrer("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 4}, {"remise", 10}}}),
+        enregistrer("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 2}, {"prix_unitaire_ht", 950}}})};
+    DocumentEnCours facture(db, "FACTURE_VENTE");
+    facture.mettre({{"tiers_id", entete(bons[0])["tiers_id"]}, {"tiers_nom", "Binta"}});
+    facture.enregistrer();
+    EXPECT_THAT(provenance::en_attente(db, entete(facture.numero())), testing::SizeIs(2));
+    facture.provenir({bons[0], bons[1]});
+    facture.enregistrer({.en_entier = true});
+    EXPECT_EQ(entete(facture.numero()).reel("total_ttc"), 4 * 900 + 2 * 950);
+    EXPECT_EQ(stock("RIZ"), 94);
+    EXPECT_THAT(provenance::en_attente(db, entete(facture.numero())), testing::IsEmpty());
+    verifier_la_base();
+}
+
 TEST_P(Restes, ce_qui_est_epuise_ne_passe_pas_une_seconde_fois) {
     article("RIZ", 1000, 50);
     const Row cinq = {{"article_code", "RIZ"}, {"quantite", 5}};
@@ -384,7 +454,7 @@ TEST_P(Restes, un_bon_deja_ecrit_livre_sa_commande_apres_coup) {
     EXPECT_EQ(disponible("RIZ"), 20 - 5 - 7);
     const auto livrer = [&](const std::string& numero, const std::string& attendue) {
         DocumentEnCours ouvert(db, entete(numero));
-        ouvert.provenir(attendue);
+        ouvert.provenir({attendue});
         ouvert.enregistrer();
     };
     livrer(bon, commande);
@@ -472,7 +542,7 @@ TEST_P(Restes, un_retour_ne_rend_qu_une_facture) {
     deux.accord = {.malgre = {RefusDocument::RENDU_DE_TROP}, .provenances = {{une, true}, {autre, true}}};
     EXPECT_THAT(refus([&] { documents_recus::enregistrer(db, deux); }), testing::HasSubstr(une + ", " + autre));
     DocumentEnCours retour(db, entete(saisir("RETOUR_VENTE", {trois}, {{une, true}})));
-    retour.provenir(autre);
+    retour.provenir({autre});
     EXPECT_THAT(refus([&] { retour.enregistrer(); }), testing::HasSubstr(une + ", " + autre));
 }
 

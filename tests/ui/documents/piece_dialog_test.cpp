@@ -16,6 +16,7 @@
 #include "services/postes/presence.h"
 #include "services/societe/generateur_codes.h"
 #include "services/stock/mouvements_service.h"
+#include "ui/documents/choix_bons.h"
 #include "ui/documents/demander_accord.h"
 #include "ui/documents/piece_bande.h"
 #include "ui/documents/piece_entete.h"
@@ -809,8 +810,7 @@ TEST_F(SaisieDePiece, ce_qui_vient_en_plus_d_un_bon_ne_se_demande_qu_une_fois) {
     saisir("RIZ", "4");
     dans_la_modale([this](wxDialog& choix) {
         titre = en_utf8(choix.GetTitle());
-        taper(WXK_DOWN);
-        presser(choix, "Continuer");
+        presser(choix, "Non : elle vient en plus");
     });
     taper(WXK_RETURN);
     EXPECT_EQ(titre, "Déjà livré ?");
@@ -838,13 +838,40 @@ TEST_F(SaisieDePiece, ce_qui_vient_en_plus_d_un_bon_ne_se_demande_qu_une_fois) {
 TEST_F(SaisieDePiece, tous_les_bons_a_facturer_se_proposent) {
     std::vector<provenance::Source> bons;
     for (int i = 1; i <= 60; ++i)
-        bons.push_back({.numero = "BL-" + std::to_string(i), .jour = "2026-12-01", .articles = {{"RIZ", "Riz", 1}}, .bon = true});
+        bons.push_back({.numero = "BL-" + std::to_string(i),
+                        .jour = i <= 25 ? "2026-12-01" : "2026-11-30",
+                        .articles = {{"RIZ", "Riz", 1}},
+                        .bon = true});
+    const auto choisir = [&](const std::function<void(wxDialog&)>& geste) {
+        dans_la_modale([&](wxDialog& choix) {
+            EXPECT_EQ(premier<TbListCtrl>(choix)->GetItemCount(), 60);
+            EXPECT_LE(choix.GetSize().y, wxGetDisplaySize().y) << "they scroll";
+            geste(choix);
+            taper(WXK_RETURN);
+        });
+        return choisir_bons(nullptr, {.sources = bons, .proposes = 1}).value_or(BonsChoisis()).numeros;
+    };
+    EXPECT_EQ(choisir([](wxDialog&) {}), std::set<std::string>{"BL-1"});
+    EXPECT_EQ(choisir([](wxDialog&) { taper(WXK_DOWN), taper(WXK_SPACE); }), (std::set<std::string>{"BL-1", "BL-2"}));
+    EXPECT_EQ(choisir([](wxDialog& choix) { presser(choix, "Novembre 2026"); }).size(), 35);
+    EXPECT_EQ(choisir([](wxDialog& choix) { presser(choix, "Tout cocher"); }).size(), 60);
+}
+
+TEST_F(SaisieDePiece, une_facture_reprend_les_bons_coches_sans_rien_taper) {
+    piece("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 2}}});
+    piece("BON_LIVRAISON_CLI", {{{"article_code", "RIZ"}, {"quantite", 3}}, {{"article_code", "SEL"}, {"quantite", 7}}});
+    auto& facture = ouvrir();
+    ecrire("BINTA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    EXPECT_THAT(textes(facture), HasSubstr("Bons sans facture : 2"));
     dans_la_modale([](wxDialog& choix) {
-        EXPECT_THAT(textes(choix), HasSubstr("BL-60 "));
-        EXPECT_LE(choix.GetSize().y, wxGetDisplaySize().y) << "they scroll";
+        presser(choix, "Tout cocher");
         presser(choix, "Continuer");
     });
-    EXPECT_EQ(demander_provenance(nullptr, bons, false), "BL-1");
+    presser(facture, "Origine…");
+    EXPECT_EQ(quantites(facture), "RIZ 2, RIZ 3, SEL 7");
+    EXPECT_EQ(db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'RIZ'").reel(), 35);
 }
 
 TEST_F(SaisieDePiece, changer_le_client_nomme_tous_les_bons_factures) {
@@ -854,12 +881,15 @@ TEST_F(SaisieDePiece, changer_le_client_nomme_tous_les_bons_factures) {
     ecrire("BINTA");
     taper(WXK_RETURN);
     taper(WXK_RETURN);
-    for (const char* article : {"RIZ", "SEL"}) {
-        saisir(article, "1");
-        repondre("Continuer");
-        taper(WXK_RETURN);
-    }
+    saisir("RIZ", "1");
+    dans_la_modale([this](wxDialog& choix) {
+        titre = en_utf8(choix.GetTitle());
+        presser(choix, "Tout cocher");
+        presser(choix, "Continuer");
+    });
+    taper(WXK_RETURN);
     EXPECT_EQ(titre, "Déjà livré ?");
+    EXPECT_EQ(quantites(facture), "RIZ 1, SEL 1");
     const auto stock = [&] {
         return db.fetch_scalar("SELECT SUM(quantite_reelle) FROM stocks WHERE article_code <> 'HUILE'").reel();
     };

@@ -1,0 +1,129 @@
+#include "ui/documents/choix_bons.h"
+
+#include "base/dates.h"
+#include "base/textes.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/liste_a_cocher.h"
+#include "utils/affichage.h"
+#include "utils/langues.h"
+#include "utils/mois.h"
+
+#include <wx/wrapsizer.h>
+#include <algorithm>
+
+using namespace ui;
+using provenance::Source;
+
+namespace {
+
+constexpr std::size_t ARTICLES = 6;  // that a row names
+
+class ChoixBons : public Dialog {
+public:
+    ChoixBons(wxWindow* parent, const DemandeBons& demande) : Dialog(parent, titre(demande)), sources_(demande.sources) {
+        SetBackgroundColour(C::SURFACE);
+        aide_ = "cycle-documents";
+        auto* corps = new Panel(this);
+        auto* pile = new wxBoxSizer(wxVERTICAL);
+        auto* question = new StaticText(corps, texte(demande), font(11));
+        question->Wrap(FromDIP(LARGEUR - 60));
+        pile->Add(question, 0, wxEXPAND | wxBOTTOM, FromDIP(ECART));
+        liste_ = new ListeACocher(corps, [this](int) { suivre(); });
+        liste_->populate({{"N°", 150}, {"Date", 95}, {"Articles", 400}}, {});
+        liste_->set_stretch_columns({2});
+        liste_->SetMinSize(FromDIP(wxSize(-1, 150)));
+        pile->Add(liste_, 1, wxEXPAND);
+        if (sources_.size() > 1) pile->Add(boutons(corps), 0, wxEXPAND | wxTOP, FromDIP(ECART));
+        if (demande.tapes) {
+            entier_ = new CheckBox(corps, "Reprendre tout ce qu'il en reste, sans le taper", demande.en_entier);
+            pile->Add(entier_, 0, wxTOP, FromDIP(ECART));
+        }
+        corps->SetSizer(pile);
+        std::vector<wxWindow*> pied = {new Button(this, "Annuler", {.id = wxID_CANCEL})};
+        if (demande.tapes)
+            pied.push_back(new Button(this, "Non : elle vient en plus", [this] {
+                cocher([](const Source&) { return false; });
+                EndModal(wxID_OK);
+            }));
+        pied.push_back(continuer_ = new Button(this, "Continuer", {.habit = Habit::PRIMAIRE, .id = wxID_OK}));
+        composer(new Entete(this, titre(demande)), corps, pied);
+        ecran::dimensionner(this, FromDIP(wxSize(LARGEUR, 480)), {560, 360});
+        liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) {
+            if (continuer_->IsEnabled()) EndModal(wxID_OK);
+        });
+        remplir(demande.proposes);
+        liste_->SetFocus();
+    }
+
+    BonsChoisis choisis() const {
+        BonsChoisis choisis{.en_entier = !entier_ || entier_->GetValue()};
+        for (int i = 0; i < std::ssize(sources_); ++i)
+            if (liste_->est_cochee(i)) choisis.numeros.insert(sources_[static_cast<std::size_t>(i)].numero);
+        return choisis;
+    }
+
+private:
+    static constexpr int LARGEUR = 820;
+
+    static bool a_des_bons(const DemandeBons& d) { return std::ranges::any_of(d.sources, &Source::bon); }
+    static const char* titre(const DemandeBons& d) {
+        return !a_des_bons(d) ? "Commande en attente" : d.tapes ? "Déjà livré ?" : "À facturer";
+    }
+    static std::string texte(const DemandeBons& d) {
+        const bool commandes = !std::ranges::all_of(d.sources, &Source::bon);
+        return !a_des_bons(d) ? tr("Cette pièce vient-elle d'une commande ? Il en reste :")
+               : !d.tapes     ? tr("Cochez ce que cette facture porte : ses lignes en viennent.")
+               : commandes    ? tr("Est-ce la marchandise d'un bon déjà livré, ou d'une commande ? Reste à facturer :")
+                              : tr("Est-ce la marchandise d'un bon déjà livré ? Elle ne bougera pas deux fois. Reste à facturer :");
+    }
+
+    /// One for each month, the latest first.
+    wxSizer* boutons(wxWindow* parent) {
+        auto* rangee = new wxWrapSizer(wxHORIZONTAL, wxREMOVE_LEADING_SPACES);
+        const auto bouton = [&](const std::string& libelle, std::function<bool(const Source&)> lesquels) {
+            rangee->Add(new Button(parent, libelle, [this, lesquels = std::move(lesquels)] { cocher(lesquels); }), 0,
+                        wxRIGHT | wxBOTTOM, FromDIP(ECART));
+        };
+        bouton("Tout cocher", [](const Source&) { return true; });
+        std::set<std::string, std::greater<>> mois;
+        for (const Source& s : sources_) mois.insert(s.jour.substr(0, 7));
+        if (mois.size() > 1)
+            for (const std::string& un : mois)
+                if (const auto jour = Date::lire(un + "-01"))
+                    bouton(libelle_mois(jour->annee, jour->mois), [un](const Source& s) { return s.jour.starts_with(un); });
+        return rangee;
+    }
+
+    void remplir(std::size_t proposes) {
+        std::vector<TbListCtrl::Ligne> lignes;
+        std::vector<bool> cochees;
+        for (const Source& s : sources_) {
+            std::vector<std::string> articles;
+            for (const auto& a : s.articles)
+                if (articles.size() < ARTICLES) articles.push_back(a.designation + " × " + affichage::quantite(a.reste));
+            if (s.articles.size() > ARTICLES) articles.emplace_back("…");
+            lignes.push_back({s.numero, fmt_date(s.jour), joindre(articles, ", ")});
+            cochees.push_back(cochees.size() < proposes);
+        }
+        liste_->remplir(std::move(lignes), std::move(cochees));
+        liste_->set_selected_row(0);
+        suivre();
+    }
+    void cocher(const std::function<bool(const Source&)>& lesquels) {
+        for (int i = 0; i < std::ssize(sources_); ++i) liste_->cocher(i, lesquels(sources_[static_cast<std::size_t>(i)]));
+        suivre();
+    }
+    void suivre() { continuer_->Enable(!choisis().numeros.empty()); }
+
+    const std::vector<Source> sources_;
+    ListeACocher* liste_;
+    CheckBox* entier_ = nullptr;
+    Button* continuer_;
+};
+
+}  // namespace
+
+std::optional<BonsChoisis> choisir_bons(wxWindow* parent, const DemandeBons& demande) {
+    ChoixBons choix(parent, demande);
+    return choix.ShowModal() == wxID_OK ? std::optional(choix.choisis()) : std::nullopt;
+}
