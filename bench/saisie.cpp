@@ -85,13 +85,12 @@ void mesurer_fenetre(DatabaseWorker& db) {
 }
 
 void mesurer_listes(DatabaseWorker& db) {
-    const auto onglets = filtres_documents::onglets(db, "FACTURE_VENTE");
     // The slowest tab and period, with the number of its documents.
-    const auto page = [&](const std::string& texte) {
+    const auto page = [&](const char* type, const std::string& texte) {
         double pire = 0;
-        for (const auto& onglet : onglets)
+        for (const auto& onglet : filtres_documents::onglets(db, type))
             for (const auto periode : {filtres_documents::TOUTES, filtres_documents::CETTE_ANNEE}) {
-                auto recherche = filtres_documents::perimetre("FACTURE_VENTE");
+                auto recherche = filtres_documents::perimetre(type);
                 recherche.texte = texte;
                 filtres_documents::filtrer(recherche, {.onglet = onglet.condition, .periode = periode});
                 const double liste = duree([&] { garder(modeles::search(db, ENTETES_DOCUMENTS, recherche, {50, 0})); }),
@@ -102,8 +101,9 @@ void mesurer_listes(DatabaseWorker& db) {
             }
         return pire * 1000;
     };
-    figure("liste_documents", page(""), "ms");
-    figure("chercher_documents", page("moussavou"), "ms");
+    figure("liste_documents", page("FACTURE_VENTE", ""), "ms");
+    figure("liste_bons", page("BON_LIVRAISON_CLI", ""), "ms");
+    figure("chercher_documents", page("FACTURE_VENTE", "moussavou"), "ms");
 }
 
 }  // namespace

@@ -224,6 +224,7 @@ CREATE TABLE IF NOT EXISTS entetes_documents (
     deleted                           SMALLINT      DEFAULT 0 NOT NULL,
     archive                           SMALLINT      DEFAULT 0 NOT NULL,
     projet_code                       VARCHAR(20),
+    deja_facture                      SMALLINT      DEFAULT 0 NOT NULL,
     CONSTRAINT uq_entetes_documents_numero UNIQUE (numero),
     CONSTRAINT fk_entetes_documents_type_document FOREIGN KEY (type_document) REFERENCES types_documents (code) ON UPDATE CASCADE,
     CONSTRAINT fk_entetes_documents_tarif_code FOREIGN KEY (tarif_code) REFERENCES tarifs (code) ON UPDATE CASCADE,
@@ -238,7 +239,7 @@ CREATE TABLE IF NOT EXISTS entetes_documents (
     CONSTRAINT fk_entetes_documents_projet_code FOREIGN KEY (projet_code) REFERENCES projets (code) ON UPDATE CASCADE
 );
 CREATE INDEX IF NOT EXISTS idx_entetes_type ON entetes_documents (type_document, id);
-CREATE INDEX IF NOT EXISTS idx_entetes_type_date ON entetes_documents (type_document, archive, date_document, statut);
+CREATE INDEX IF NOT EXISTS idx_entetes_type_date ON entetes_documents (type_document, archive, date_document, statut, deja_facture);
 CREATE INDEX IF NOT EXISTS idx_entetes_tiers_date ON entetes_documents (tiers_type, tiers_id, date_document, sens, type_document, statut, deleted, total_ttc, montant_restant);
 CREATE INDEX IF NOT EXISTS idx_entetes_date_document ON entetes_documents (date_document);
 CREATE INDEX IF NOT EXISTS idx_entetes_origine ON entetes_documents (document_origine_numero);

@@ -131,6 +131,7 @@ const ModelDef ENTETES_DOCUMENTS = {
         {"deleted", "Supprimé", drapeau},
         {"archive", "Archivé", drapeau},
         {"projet_code", "Projet", reference(PROJETS)},
+        {"deja_facture", "Déjà facturé", drapeau},
     },
     .avant_suppression = supprimer_lignes,
 };

@@ -289,13 +289,15 @@ Liste factures(Liste l) {
 }
 
 Liste attendus(Liste l, const char* titre) {
-    const bool commande = std::string_view(l.id).starts_with("commandes");
+    const bool commande = std::string_view(l.id).starts_with("commandes"),
+               bon = std::string_view(l.id) == "livraisons" || std::string_view(l.id) == "receptions";
     l.du_le = l.jour;  // « de plus d'un mois »
     const std::string attend =
-        std::string("e.statut NOT IN ('TRANSFORME', 'LIVRE', 'REGLE'") +
-        (commande ? ", 'ANNULE', 'BROUILLON') AND EXISTS (SELECT 1 FROM lignes_documents l WHERE"
-                    " l.document_numero = e.numero AND l.deleted = 0 AND l.quantite_commandee > l.quantite_livree)"
-                  : ")");
+        bon ? "e.deja_facture = 0 AND e.statut NOT IN ('ANNULE', 'BROUILLON')"
+            : std::string("e.statut NOT IN ('TRANSFORME', 'LIVRE', 'REGLE'") +
+                  (commande ? ", 'ANNULE', 'BROUILLON') AND EXISTS (SELECT 1 FROM lignes_documents l WHERE"
+                              " l.document_numero = e.numero AND l.deleted = 0 AND l.quantite_commandee > l.quantite_livree)"
+                            : ")");
     l.filtres.push_back({{"NON_TRANSFORME", "EN_COURS", "BLOQUE"}, attend, titre});
     if (commande) {
         l.champs.push_back(livraison_prevue());
@@ -307,8 +309,7 @@ Liste attendus(Liste l, const char* titre) {
     }
     Filtre suivis{commande ? Mots{"TRANSFORME", "RECU", "LIVRE"} : Mots{"TRANSFORME"}, "e.statut IN ('TRANSFORME', 'LIVRE')",
                   commande ? a_traduire("déjà livrées") : a_traduire("transformés")};
-    if (std::string_view(l.id) == "livraisons" || std::string_view(l.id) == "receptions")
-        suivis = {{"TRANSFORME", "FACTURE"}, suivis.sql, a_traduire("déjà facturés")};
+    if (bon) suivis = {{"TRANSFORME", "FACTURE"}, "e.deja_facture = 1", a_traduire("déjà facturés")};
     l.filtres.push_back(suivis);
     return l;
 }

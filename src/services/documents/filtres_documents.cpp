@@ -28,6 +28,10 @@ std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document) 
         onglets.push_back({a_traduire("À traiter"), "statut IN ('SAISI', 'VALIDE')"});
         onglets.push_back({a_traduire("Transformées"), "(statut = 'TRANSFORME' OR statut = 'LIVRE')"});
         onglets.push_back({a_traduire("Annulées"), "statut = 'ANNULE'"});
+    } else if (types_documents::est_bon(type_document)) {
+        onglets.front().libelle = a_traduire("Tous");
+        onglets.push_back({a_traduire("À facturer"), "deja_facture = 0 AND statut NOT IN ('BROUILLON', 'ANNULE')"});
+        onglets.push_back({a_traduire("Facturés"), "deja_facture = 1 AND statut <> 'ANNULE'"});
     } else if (types_documents::accepte_reglement(db, type_document)) {
         const std::string due = "(" + reste_a_payer::condition();
         const bool avoir = reste_a_payer::rend_l_argent(type_document);

@@ -133,7 +133,7 @@ std::string deja_revenu(const std::vector<Row>& vendues, const std::set<std::str
 Question::Question(const std::string& message, Quoi quoi)
     : RefusDocument(PROVENANCE, message, {{"provenance", enumerer(quoi.sources)}}),
       sources(std::move(quoi.sources)),
-      autres(std::move(quoi.autres)),
+      offertes(std::move(quoi.offertes)),
       tapees(std::move(quoi.tapees)),
       retour(quoi.retour) {}
 
@@ -152,10 +152,12 @@ void Question::repondre(Accord& accord, const std::set<std::string>& choisies) c
     for (const Source& s : sources)
         if (choisies.contains(s.numero))
             for (const Source::Article& a : s.articles) restent[a.code] -= a.reste;
-    const auto manque = [&](const Source::Article& a) { return restent[a.code] > INFIME; };
-    for (const auto* declinees : {&sources, &autres})
-        for (const Source& s : *declinees)
-            if (!choisies.contains(s.numero) && std::ranges::none_of(s.articles, manque)) accord.provenances[s.numero] = false;
+    const auto manque = [&](const Source::Article& a) {
+        const auto reste = restent.find(a.code);
+        return reste != restent.end() && reste->second > INFIME;
+    };
+    for (const Source& s : offertes)
+        if (!choisies.contains(s.numero) && std::ranges::none_of(s.articles, manque)) accord.provenances[s.numero] = false;
 }
 
 std::string_view type_source(std::string_view type) {
@@ -230,7 +232,8 @@ static ::Question question_bons(DatabaseWorker& db, const Row& entete) {
         " d.deleted = 0), 0) / l.coefficient_stock";
     return question_pendants(
         db, entete, SIX_MOIS, "e.type_document AS bon, " + reste + " AS reste",
-        "+l.ligne_origine_id IS NULL AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL AND " + reste + " > 0.000001");
+        "e.deja_facture = 0 AND +l.ligne_origine_id IS NULL AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL AND " +
+            reste + " > 0.000001");
 }
 
 std::vector<::Question> questions(DatabaseWorker& db, const Row& entete) {
@@ -401,17 +404,19 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
         return retour || !ouvertes.empty();
     }
     const ChampsTr champs = {{"designation", sources.front().articles.front().designation}, {"pieces", enumerer(sources)}};
-    std::vector<Source> autres;
-    if (std::ranges::any_of(sources, &Source::bon))
-        for (Source& s : grouper(ouvertes))
-            if (s.bon && !connues.contains(s.numero) && !accord.provenances.contains(s.numero) &&
-                !std::ranges::count(sources, s.numero, &Source::numero))
-                autres.push_back(std::move(s));
+    auto offertes = grouper(ouvertes);
+    const auto place = [&](const Source& s) { return std::ranges::find(sources, s.numero, &Source::numero) - sources.begin(); };
+    const bool bons = std::ranges::any_of(sources, &Source::bon);
+    std::erase_if(offertes, [&](const Source& s) {
+        return place(s) == std::ssize(sources) &&
+               (!bons || !s.bon || connues.contains(s.numero) || accord.provenances.contains(s.numero));
+    });
+    std::ranges::stable_sort(offertes, {}, place);
     throw Question(retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
                    : sources.front().bon
                        ? tr("« {designation} » est déjà passé par {pieces}, sans facture. Dites si c'est celle-ci.", champs)
                        : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
-                   {std::move(sources), std::move(autres), articles, retour});
+                   {std::move(sources), std::move(offertes), articles, retour});
 }
 
 // The same goods twice -----------------------------------------------------------------------------------------

@@ -33,7 +33,7 @@ class Question : public RefusDocument {
 public:
     struct Quoi {
         std::vector<Source> sources;
-        std::vector<Source> autres = {};  // notes of the same party without an invoice, that have nothing of what is typed
+        std::vector<Source> offertes = {};  // the same with all that they have left, then other notes without an invoice
         Quantites tapees = {};
         bool retour = false;  // they are invoices; else orders and notes
     };
@@ -43,7 +43,7 @@ public:
     /// It comes from these alone. Who named fewer than what he typed has left with is asked about the others again.
     void repondre(Accord& accord, const std::set<std::string>& choisies) const;
 
-    const std::vector<Source> sources, autres;
+    const std::vector<Source> sources, offertes;
     const Quantites tapees;
     const bool retour;
 };

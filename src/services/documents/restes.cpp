@@ -282,7 +282,52 @@ bool ecrire_couts(DatabaseWorker& db, const std::vector<Prise>& prises) {
     return change;
 }
 
+/// On a line `l` of a note: something that it has moved is not billed. Of what notes have delivered of an order, the first that
+/// left is billed first.
+const std::string A_FACTURER =
+    "l.article_code IS NOT NULL AND +l.ligne_parent_id IS NULL AND l.quantite_livree > 0 AND"
+    " CASE WHEN l.ligne_origine_id IS NULL THEN l.quantite_livree * l.coefficient_stock ELSE 0 END +"
+    " COALESCE((SELECT SUM((s.quantite_livree - CASE WHEN d.type_document LIKE 'FACTURE_%' THEN s.quantite_commandee ELSE 0 END)"
+    " * s.coefficient_stock) FROM lignes_documents s JOIN entetes_documents d ON d.numero = s.document_numero"
+    " WHERE s.ligne_origine_id = COALESCE(l.ligne_origine_id, l.id) AND d.statut <> 'ANNULE' AND d.deleted = 0"
+    " AND (s.id <= l.id OR d.type_document LIKE 'FACTURE_%')), 0) > 0.00001";
+
+/// Notes say whether they are billed.
+void marquer(DatabaseWorker& db, const Params& bons) {
+    if (bons.empty()) return;
+    Params changes[2];
+    for (const Row& b :
+         db.fetch_all("SELECT e.id, e.deja_facture, CASE WHEN EXISTS (SELECT 1 FROM lignes_documents l WHERE l.document_numero ="
+                      " e.numero AND " +
+                          A_FACTURER + ") THEN 0 ELSE 1 END AS facture FROM entetes_documents e WHERE e.numero IN (" +
+                          marques(bons.size()) + ")",
+                      bons))
+        if (b.vrai("facture") != b.vrai("deja_facture")) changes[b.vrai("facture")].push_back(b["id"]);
+    for (const int facture : {0, 1})
+        if (const Params& ids = changes[facture]; !ids.empty())
+            db.update("entetes_documents", {{"deja_facture", facture}}, "id IN (" + marques(ids.size()) + ")", ids);
+}
+
 }  // namespace
+
+void rattraper_bons(DatabaseWorker& db) {
+    constexpr std::size_t ENSEMBLE = 500;
+    const ActeLibre acte;
+    const lecture_entiere::Permise permise;
+    Params bons;
+    db.parcourir(
+        "SELECT numero FROM entetes_documents WHERE type_document IN ('BON_LIVRAISON_CLI', 'BON_RECEPTION')"
+        " AND statut <> 'ANNULE' AND archive = 0 AND deja_facture = 0",
+        {}, [&](const Row& b) {
+            bons.push_back(b.valeur(0));
+            return true;
+        });
+    for (std::size_t debut = 0; debut < bons.size(); debut += ENSEMBLE)
+        db.bloc([&] {
+            marquer(db, {bons.begin() + std::ptrdiff_t(debut),
+                         bons.begin() + std::ptrdiff_t(std::min(bons.size(), debut + ENSEMBLE))});
+        });
+}
 
 void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::string_view par) {
     std::vector<Question> toutes;
@@ -295,12 +340,15 @@ void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::str
     }
     db.prevoir(toutes);
     bool couts = false;
+    std::set<std::string> bons;
     for (const std::string& numero : documents) {
         const auto entete = db.fetch_one(entete_de(numero));
         if (!entete) continue;
         const auto lignes = lire(db, numero);
         for (const Ligne& l : lignes) {
             exiger(l, par);
+            for (const Prise& p : l.prises)
+                if (est_bon(p.type_document)) bons.insert(p.numero);
             if (entete->texte("sens") == nom_sens(Sens::ACHAT)) couts = ecrire_couts(db, l.prises) || couts;
         }
         // Of one that was cancelled, what a note has delivered waits for another invoice.
@@ -309,6 +357,7 @@ void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::str
              std::ranges::any_of(lignes, [](const Ligne& l) { return l.livree_a_facturer() > 0; })))
             ecrire_commande(db, *entete, lignes);
     }
+    marquer(db, {bons.begin(), bons.end()});
     if (couts) cout_moyen::remettre_a_jour(db);
 }
 

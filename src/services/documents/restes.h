@@ -11,7 +11,7 @@
 //
 // So goods leave once, are billed once and come back once, in whatever order and by whatever door: who asks what is left adds up
 // what was taken, and guesses nothing. An order keeps the sums on its lines, where the stock sees what it still reserves or
-// awaits.
+// awaits; a note, in its header, whether all that it has moved is billed: lists and questions find those that are not.
 
 #include "db/database_worker.h"
 
@@ -107,6 +107,9 @@ std::map<std::int64_t, Livree> livrees(DatabaseWorker& db, const std::set<std::i
 /// What `par` takes of them has changed. Refuses an invoice whose goods no note has delivered any more, and what would come back
 /// twice. An order then reserves or awaits what is left of it, and is open as long as something is to be invoiced.
 void suivre(DatabaseWorker& db, const std::set<std::string>& documents, std::string_view par);
+
+/// Bases of former versions do not know which of their notes are billed.
+void rattraper_bons(DatabaseWorker& db);
 
 /// What the orders of these lines hold in a depot for whom they were made: it is there for them.
 using Reservees = std::map<std::pair<std::string, std::string>, double>;  // by article and depot, in base units

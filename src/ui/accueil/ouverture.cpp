@@ -87,6 +87,7 @@ void mettre_a_niveau(DatabaseWorker& db) {
         patienter([&] {
             if (version_avant(*version, restes::VERSION))
                 sans_echec("ui.accueil.ouverture", [&] { restes::rattacher_anciennes(db); });
+            sans_echec("ui.accueil.ouverture", [&] { restes::rattraper_bons(db); });
             sans_echec("ui.accueil.ouverture", [&] { fin_document::rattraper(db); });
             sans_echec("ui.accueil.ouverture", [&] { inventaire_service::rattraper(db); });
         });

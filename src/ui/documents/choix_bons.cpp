@@ -74,7 +74,7 @@ private:
         return !a_des_bons(d) ? tr("Cette pièce vient-elle d'une commande ? Il en reste :")
                : !d.tapes     ? tr("Cochez ce que cette facture porte : ses lignes en viennent.")
                : commandes    ? tr("Est-ce la marchandise d'un bon déjà livré, ou d'une commande ? Reste à facturer :")
-                              : tr("Est-ce la marchandise d'un bon déjà livré ? Elle ne bougera pas deux fois. Reste à facturer :");
+                           : tr("Est-ce la marchandise d'un bon déjà livré ? Elle ne bougera pas deux fois. Reste à facturer :");
     }
 
     /// One for each month, the latest first.

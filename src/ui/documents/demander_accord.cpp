@@ -54,10 +54,8 @@ bool demander_provenance(wxWindow* parent, std::vector<provenance::Source> sourc
 
 /// Who has several notes to invoice bills them whole.
 static bool demander_bons(wxWindow* parent, const provenance::Question& question, Accord& accord) {
-    DemandeBons demande{.sources = question.sources, .proposes = question.vraisemblables()};
-    demande.sources.insert(demande.sources.end(), question.autres.begin(), question.autres.end());
-    demande.en_entier = demande.sources.size() > 1;
-    const auto choisis = choisir_bons(parent, demande);
+    const auto choisis = choisir_bons(
+        parent, {.sources = question.offertes, .proposes = question.vraisemblables(), .en_entier = question.offertes.size() > 1});
     if (!choisis) return false;
     question.repondre(accord, choisis->numeros);
     accord.en_entier = choisis->en_entier;

@@ -66,6 +66,7 @@ ListeDef decrire(DatabaseWorker& db, const std::string& type) {
     if (reglee)
         colonnes.insert(colonnes.end(),
                         {{"Réglé", "montant_regle", 120, cellule::francs}, {"Solde", "montant_restant", 120, cellule::francs}});
+    if (types_documents::est_bon(type)) colonnes.push_back({"Facturé", "deja_facture", 90, cellule::oui_non});
     colonnes.push_back({"Statut", "statut", 110, cellule::statut_piece});
     return {
         .modele = ENTETES_DOCUMENTS,

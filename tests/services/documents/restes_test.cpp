@@ -251,7 +251,7 @@ TEST_P(Restes, plusieurs_bons_se_facturent_en_une_question) {
                 ecrite = true;
             } catch (const provenance::Question& q) {
                 ASSERT_LT(questions, c.reponses.size()) << c.riz;
-                if (!questions) EXPECT_THAT(q.autres, testing::SizeIs(1)) << "of the salt alone";
+                if (!questions) EXPECT_THAT(q.offertes, testing::SizeIs(3)) << "one has salt alone";
                 std::set<std::string> choisis;
                 for (const int i : c.reponses[questions]) choisis.insert(bons[i]);
                 q.repondre(accord, choisis);
@@ -284,6 +284,50 @@ TEST_P(Restes, une_facture_vide_reprend_des_bons_a_leurs_prix) {
     EXPECT_EQ(entete(facture.numero()).reel("total_ttc"), 4 * 900 + 2 * 950);
     EXPECT_EQ(stock("RIZ"), 94);
     EXPECT_THAT(provenance::en_attente(db, entete(facture.numero())), testing::IsEmpty());
+    verifier_la_base();
+}
+
+TEST_P(Restes, un_bon_dit_s_il_est_facture) {
+    article("RIZ", 1000, 100);
+    article("BIERE", 900, 0, {{"coefficient_conversion", 24}});
+    const auto de = [](const char* article, double quantite) { return Row{{"article_code", article}, {"quantite", quantite}}; };
+    const auto facture = [&](const std::string& bon) { return entete(bon).vrai("deja_facture"); };
+    const std::string seul = enregistrer("BON_LIVRAISON_CLI", {de("RIZ", 5), de("RIZ", 2)});
+    EXPECT_FALSE(facture(seul));
+    saisir("FACTURE_VENTE", {de("RIZ", 5)}, {{seul, true}});
+    EXPECT_FALSE(facture(seul)) << "in part";
+    const std::string reste = saisir("FACTURE_VENTE", {de("RIZ", 2)}, {{seul, true}});
+    EXPECT_TRUE(facture(seul));
+    documents_service::annuler(db, reste, "Erreur");
+    EXPECT_FALSE(facture(seul));
+    transformer(db, seul, "FACTURE_VENTE");
+    EXPECT_TRUE(facture(seul));
+    DocumentEnCours ouvert(db, entete(seul));
+    ouvert.poser(ouvert.ligne("RIZ", 1));
+    ouvert.enregistrer();
+    EXPECT_FALSE(facture(seul)) << "something more has left";
+
+    // Of an order, the first that was delivered is billed first.
+    const std::string commande = enregistrer("BON_COMMANDE_CLI", {de("RIZ", 9)});
+    std::vector<std::string> bons;
+    for (const double quantite : {4, 3}) bons.push_back(saisir("BON_LIVRAISON_CLI", {de("RIZ", quantite)}, {{commande, true}}));
+    for (const auto& [quantite, factures] :
+         std::map<double, std::vector<bool>>{{3, {false, false}}, {4, {true, false}}, {7, {true, true}}}) {
+        const std::string partie = saisir("FACTURE_VENTE", {de("RIZ", quantite)}, {{commande, true}});
+        EXPECT_EQ((std::vector{facture(bons[0]), facture(bons[1])}), factures) << quantite;
+        documents_service::supprimer(db, partie);
+    }
+    EXPECT_FALSE(facture(bons[0]));
+
+    // A former version of the program left nothing behind.
+    const Row bouteilles = {{"article_code", "BIERE"}, {"conditionnement_id", 0}, {"quantite", 48}};
+    const std::string recu = enregistrer("BON_RECEPTION", {bouteilles});
+    saisir("FACTURE_ACHAT", {de("BIERE", 2)}, {{recu, true}});
+    EXPECT_TRUE(facture(recu));
+    db.execute("UPDATE entetes_documents SET deja_facture = 0");
+    restes::rattraper_bons(db);
+    EXPECT_TRUE(facture(recu));
+    EXPECT_FALSE(facture(seul));
     verifier_la_base();
 }
 
