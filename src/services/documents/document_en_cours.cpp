@@ -540,8 +540,9 @@ void DocumentEnCours::ecrire(const Accord& accord) {
     if (lignes_changees()) {
         auto suivis = origines;
         // Less of it may be all that was invoiced, and more of it is not.
-        if (!nouvelle && (types_documents::est_commande(type_) ||
-                          (types_documents::est_bon(type_) && (entete.vrai("deja_facture") || corrige_ses_lignes()))))
+        if (!nouvelle &&
+            (types_documents::est_commande(type_) || (types_documents::est_bon(type_) && entete.vrai("deja_facture")) ||
+             (!reste_a_payer::rend_l_argent(type_) && corrige_ses_lignes())))
             suivis.insert(numero_);
         auto ecrites = ecriture_lignes::ecrire(db_, {.entete = entete,
                                                      .stockees = stocke_.lignes,

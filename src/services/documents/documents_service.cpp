@@ -156,9 +156,8 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
     const Acte acte = exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
     exiger_validable(db, entete);  // before a number is spent
     Accord accorde = accord;
-    // Who was asked which note his invoice bills, and said none, is not asked again; nor is anybody in the block.
-    if (!types_documents::est_bon(entete.texte("type_document")) &&
-        std::ranges::any_of(accord.provenances, [](const auto& provenance) { return !provenance.second; }))
+    // Who was asked which document the goods have passed with, and said none, is not asked again; nor is anybody in the block.
+    if (std::ranges::any_of(accord.provenances, [](const auto& provenance) { return !provenance.second; }))
         accorde.malgre.insert(RefusDocument::DEJA_PASSE);
     fin_document::exiger(db, {.entete = entete, .final = true, .augmente = false}, accorde);
     accorde.malgre.insert(RefusDocument::DEJA_PASSE);
@@ -247,6 +246,12 @@ bool deja_transformee(DatabaseWorker& db, const Row& entete, std::string_view ty
     });
 }
 
+std::string commande_livree(DatabaseWorker& db, const Row& bon) {
+    if (!types_documents::est_bon(bon.texte("type_document")) || bon.est_vide("document_origine_numero")) return {};
+    const std::string origine = bon.texte("document_origine_numero");
+    return types_documents::est_facture(lire_entete(db, origine).texte("type_document")) ? "" : origine;
+}
+
 /// The document, which can become one of that type.
 static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, const std::string& type_cible) {
     Row source = lire_piece(db, numero);
@@ -256,9 +261,13 @@ static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, c
     if (est_annulee(source))
         throw RefusDocument(RefusDocument::PIECE_FIGEE,
                             tr("La pièce {numero} est annulée : elle ne se transforme pas.", {{"numero", numero}}));
-    if (types_documents::est_bon(source.texte("type_document")) && !source.est_vide("document_origine_numero"))
-        throw RefusDocument(RefusDocument::PIECE_FIGEE, tr("{numero} livre {origine} : transformez {origine}.",
-                                                           {{"numero", numero}, {"origine", source["document_origine_numero"]}}));
+    if (const std::string origine = commande_livree(db, source); !origine.empty())
+        throw RefusDocument(RefusDocument::PIECE_FIGEE,
+                            tr("{numero} livre {origine} : transformez {origine}.", {{"numero", numero}, {"origine", origine}}));
+    if (types_documents::est_bon(source.texte("type_document")) && !source.est_vide("document_origine_numero") &&
+        source.vrai("deja_facture"))
+        throw RefusDocument(RefusDocument::PIECE_FIGEE, tr("{numero} est déjà facturé par {facture}.",
+                                                           {{"numero", numero}, {"facture", source["document_origine_numero"]}}));
     return source;
 }
 
@@ -340,13 +349,13 @@ void exiger_annulable(DatabaseWorker& db, const Row& entete) {
 
 /// Goods that left with a note would never be invoiced; and nobody would know any more that an invoice has billed them.
 void exiger_sans_bon(DatabaseWorker& db, const Row& entete, bool facturees_aussi) {
-    if (!transformation(entete.texte("type_document")) || types_documents::est_bon(entete.texte("type_document"))) return;
+    const std::string type = entete.texte("type_document");
+    const bool facture = types_documents::est_facture(type);
+    if ((!transformation(type) && !facture) || types_documents::est_bon(type)) return;
     for (const restes::Ligne& l : restes::lire(db, entete["numero"]))
         for (const restes::Prise& p : l.prises)
-            if (p.type_document.starts_with("BON_") && (facturees_aussi || l.livree_a_facturer() > 0))
-                throw RefusDocument(RefusDocument::PIECE_FIGEE,
-                                    tr("Des marchandises de {numero} sont déjà passées par {bon} : annulez d'abord {bon}.",
-                                       {{"numero", entete["numero"]}, {"bon", p.numero}}));
+            if (types_documents::est_bon(p.type_document) && (facturees_aussi || facture || l.livree_a_facturer() > 0))
+                restes::refuser_suivie(entete["numero"], p.numero);
 }
 
 }  // namespace

@@ -77,6 +77,8 @@ std::vector<std::string> cibles_offertes(DatabaseWorker& db, std::string_view ty
 /// Nothing is left for others to take, for those of this type when one is given. The user then confirms before he transforms it
 /// again.
 bool deja_transformee(DatabaseWorker& db, const Row& entete, std::string_view type_cible = {});
+/// The order or the quote that a note delivers: it is invoiced in its place. Empty for a note by itself, and for others.
+std::string commande_livree(DatabaseWorker& db, const Row& bon);
 struct Suite {
     bool garder_origine = false;       // a quote stays as it is; else it is agreed on
     std::string statut = "BROUILLON";  // of the new document

@@ -244,6 +244,8 @@ void supprimer_ligne(DatabaseWorker& db, const Row& entete, std::int64_t id) {
     supprimer_composants(db, id);
     if (est_bon(entete))
         if (const auto facture = suite(db, id)) restes::refuser_facturee((*facture)["designation"], facture->texte("numero"));
+    if (types_documents::est_facture(entete.texte("type_document")))
+        if (const auto bon = suite(db, id)) restes::refuser_suivie(entete["numero"], bon->texte("numero"));
     const bool livree = est_commande(entete)
                             ? db.table("lignes_documents").where("id", "=", id).where("quantite_livree", ">", 0).exists()
                             : entete.texte("type_document") == DEVIS && suite(db, id);

@@ -223,23 +223,22 @@ static ::Question question_pendants(DatabaseWorker& db, const Row& entete, int j
         toutes};
 }
 
-/// What notes have moved and no invoice bills, though it comes late. Those that deliver an order are billed with it.
-static ::Question question_bons(DatabaseWorker& db, const Row& entete) {
+/// What notes have moved and no invoice bills, though it comes late; those that deliver an order are billed with it. For a note,
+/// what invoices have moved lately and no note names.
+static ::Question question_passees(DatabaseWorker& db, const Row& entete) {
     const std::string reste =
         // Firebird takes a sum that names the line outside for one of that line.
         "l.quantite_livree - COALESCE((SELECT SUM(f.quantite_commandee * f.coefficient_stock) FROM lignes_documents f JOIN"
         " entetes_documents d ON d.numero = f.document_numero WHERE f.ligne_origine_id = l.id AND d.statut <> 'ANNULE' AND"
-        " d.deleted = 0), 0) / l.coefficient_stock";
-    return question_pendants(
-        db, entete, SIX_MOIS, "e.type_document AS bon, " + reste + " AS reste",
-        "e.deja_facture = 0 AND +l.ligne_origine_id IS NULL AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL AND " +
-            reste + " > 0.000001");
+        " d.deleted = 0 AND d.type_document <> 'AVOIR_FINANCIER'), 0) / l.coefficient_stock";
+    const bool facture = est_facture(entete);
+    return question_pendants(db, entete, facture ? SIX_MOIS : UN_MOIS, "e.type_document AS passee_par, " + reste + " AS reste",
+                             std::string(facture ? "e.deja_facture = 0 AND +l.ligne_origine_id IS NULL AND " : "") +
+                                 "+l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL AND " + reste + " > 0.000001");
 }
 
 std::vector<::Question> questions(DatabaseWorker& db, const Row& entete) {
-    std::vector<::Question> questions = {question_commandes(entete)};
-    if (est_facture(entete)) questions.push_back(question_bons(db, entete));
-    return questions;
+    return {question_commandes(entete), question_passees(db, entete)};
 }
 
 /// The rows of them all, in one journey.
@@ -263,8 +262,10 @@ static std::vector<Source> grouper(const std::vector<Row>& lignes) {
         const double reste = l.reel("reste") * coefficient_stocke(l);
         if (reste <= INFIME) continue;
         if (sources.empty() || sources.back().numero != l.texte("numero"))
-            sources.push_back(
-                {.numero = l.texte("numero"), .jour = l.texte("date_document").substr(0, 10), .bon = l.contient("bon")});
+            sources.push_back({.numero = l.texte("numero"),
+                               .jour = l.texte("date_document").substr(0, 10),
+                               .bon = types_documents::est_bon(l.texte("passee_par")),
+                               .facture = types_documents::est_facture(l.texte("passee_par"))});
         auto& les_siens = sources.back().articles;
         auto connu = std::ranges::find(les_siens, l.texte("article_code"), &Source::Article::code);
         if (connu == les_siens.end())
@@ -399,6 +400,12 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
                                  : lignes_en_attente(db, entete, !accord.malgre.contains(RefusDocument::DEJA_PASSE));
     auto sources = grouper(ouvertes, articles);
     std::erase_if(sources, [&](const Source& s) { return connues.contains(s.numero) || accord.provenances.contains(s.numero); });
+    // Who buys often takes other goods: an invoice is asked about that has just as much of them.
+    std::erase_if(sources, [&](const Source& s) {
+        return s.facture && std::ranges::none_of(s.articles, [&](const Source::Article& a) {
+                   return std::abs(a.reste - articles.at(a.code)) < INFIME;
+               });
+    });
     if (sources.empty()) {
         if (retour) accord.opposer(RefusDocument::RENDU_DE_TROP, deja_revenu(ouvertes, codes(articles)));
         return retour || !ouvertes.empty();
@@ -413,6 +420,8 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
     });
     std::ranges::stable_sort(offertes, {}, place);
     throw Question(retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
+                   : sources.front().facture
+                       ? tr("« {designation} » est déjà passé par {pieces}. Dites si ce bon est celui de cette facture.", champs)
                    : sources.front().bon
                        ? tr("« {designation} » est déjà passé par {pieces}, sans facture. Dites si c'est celle-ci.", champs)
                        : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
@@ -501,8 +510,8 @@ std::string deja_passe(DatabaseWorker& db, const Row& entete) {
                            "fait entrer une deuxième fois.",
                            champs)) +
                "\n\n" +
-               (bon ? tr("Si c'est la même marchandise, annulez ce bon par « Annuler la pièce » : la facture suffit.") + " " +
-                          tr("Le fermer sans l'annuler laisse le stock faux.")
+               (bon ? tr("Si c'est la même marchandise, dites-le par « Origine… », au-dessus des lignes : ce bon ne la bouge "
+                         "plus.")
                     : tr("Si c'est la même marchandise, dites-le par « Origine… », au-dessus des lignes : la facture ne la "
                          "bouge "
                          "plus."));
@@ -518,7 +527,7 @@ namespace {
 struct Libre {
     const restes::Ligne* ligne;
     double reste = 0;
-    double livree = 0;  // of it, by a note that nobody has invoiced
+    double livree = 0;  // of it, by a note that nobody has invoiced, or by the invoice of this note
 
     std::int64_t id() const { return ligne->ligne.entier("id"); }
     double prix() const { return ligne->ligne.reel("prix_net_ht") / coefficient_stocke(ligne->ligne); }
@@ -539,7 +548,7 @@ public:
                 // Of a note that delivers an order, the order is billed.
                 const bool bon = types_documents::est_bon(l.ligne.texte("passee_par"));
                 if (l.ligne.est_vide("article_code") || (bon && !l.ligne.est_vide("ligne_origine_id"))) continue;
-                if (!bon) livrees_[l.ligne.entier("id")] = l.livree();
+                if (!bon && !passee_avec(l)) livrees_[l.ligne.entier("id")] = l.livree();
                 std::erase_if(l.prises, [&](const restes::Prise& p) { return p.numero == numero; });
                 lignes_.push_back(std::move(l));
             }
@@ -549,7 +558,9 @@ public:
                                base * (facture_            ? l.a_facturer()
                                        : est_retour(type_) ? l.a_rendre()
                                                            : l.a_livrer()),
-                               facture_ ? base * l.livree_a_facturer() : 0});
+                               base * (facture_         ? l.livree_a_facturer()
+                                       : passee_avec(l) ? l.a_livrer()
+                                                        : 0)});
         }
     }
 
@@ -576,6 +587,11 @@ public:
     }
 
 private:
+    /// This note comes after the invoice that has moved them.
+    bool passee_avec(const restes::Ligne& l) const {
+        return types_documents::est_bon(type_) && types_documents::est_facture(l.ligne.texte("passee_par"));
+    }
+
     void prendre(const LigneDocument& l) {
         const auto libre = std::ranges::find(libres_, l.origine_id, &Libre::id);
         if (libre == libres_.end()) return;
@@ -679,7 +695,7 @@ private:
     const Lignes lesquelles_;
     std::vector<restes::Ligne> lignes_;
     std::vector<Libre> libres_;
-    std::map<std::int64_t, double> livrees_;                       // of each line of an order or an invoice, by others
+    std::map<std::int64_t, double> livrees_;                       // of each line of an order, by others
     std::map<std::string, std::vector<avoirs::Portion>> rendues_;  // by invoice
 };
 
@@ -698,7 +714,7 @@ std::vector<Row> d_un_autre(DatabaseWorker& db, std::string_view type_document, 
         "SELECT DISTINCT e.numero, e.tiers_nom FROM lignes_documents l JOIN lignes_documents o ON o.id ="
         " l.ligne_origine_id JOIN entetes_documents e ON e.numero = o.document_numero WHERE l.document_numero = ?"
         " AND e.type_document IN (?, ?) AND e.tiers_id <> ? ORDER BY e.numero",
-        {numero, type_source(type_document), type_document == "FACTURE_VENTE" ? "BON_LIVRAISON_CLI" : "BON_RECEPTION", tiers_id});
+        {numero, type_source(type_document), pendant(type_document), tiers_id});
 }
 
 void lier(DatabaseWorker& db, const std::string& numero, const std::string& commande) {

@@ -1,8 +1,9 @@
 #pragma once
 // Where the lines come from that somebody types. Who types a note or an invoice by itself, while an order of the same party
 // awaits the same goods, says whether it delivers that order; an invoice, also whether it bills a note that these goods have
-// passed with; who types a return says which invoice it gives back. He is asked by a refusal, PROVENANCE, which his `Accord`
-// answers: whoever writes documents meets it, and nothing is tied without an answer.
+// passed with, and a note, whether they have passed with an invoice; who types a return says which invoice it gives back. He is
+// asked by a refusal, PROVENANCE, which his `Accord` answers: whoever writes documents meets it, and nothing is tied without an
+// answer.
 //
 // From then on the document names the other one, and what is typed on it takes what is left there. Who invoices a month of notes
 // is asked once, about all of them, and need not type what they hold: `Accord::en_entier`.
@@ -23,6 +24,8 @@ struct Source {
     };
     std::vector<Article> articles = {};  // those that are typed here, and left there
     bool bon = false;                    // a note: they have passed, and are to be invoiced
+    bool facture = false;                // an invoice that they have passed with, for a note
+    bool passee() const { return bon || facture; }
 };
 
 /// How much is typed of each article, in base units.
@@ -35,7 +38,7 @@ public:
         std::vector<Source> sources;
         std::vector<Source> offertes = {};  // the same with all that they have left, then other notes without an invoice
         Quantites tapees = {};
-        bool retour = false;  // they are invoices; else orders and notes
+        bool retour = false;  // they are invoices to give back
     };
     Question(const std::string& message, Quoi quoi);
     /// So many of the first ones make exactly what is typed; one when none do.

@@ -52,7 +52,7 @@ double reste(double quantite) {
 }  // namespace
 
 bool donne(std::string_view type, std::string_view suite) {
-    if (est_facture(type)) return est_retour(suite) || suite == "AVOIR_FINANCIER";
+    if (est_facture(type)) return est_retour(suite) || suite == "AVOIR_FINANCIER" || est_bon(suite);
     if (est_bon(type)) return est_facture(suite);
     return (type == "DEVIS_PROFORMA" || types_documents::est_commande(type)) && (est_bon(suite) || est_facture(suite));
 }
@@ -64,7 +64,9 @@ double Ligne::facturee() const {
     return somme(prises, &Prise::quantite, est_facture);
 }
 double Ligne::a_livrer() const {
-    return reste(quantite() - livree());
+    if (!est_facture(ligne.texte("passee_par"))) return reste(quantite() - livree());
+    return reste(ligne.reel("quantite_livree") -
+                 somme(prises, &Prise::quantite, [](std::string_view t) { return est_bon(t) || est_retour(t); }));
 }
 double Ligne::a_facturer() const {
     return reste(std::max(quantite(), livree()) - facturee());
@@ -93,6 +95,12 @@ void refuser_facturee(const Value& designation, const std::string& facture) {
     throw RefusDocument(RefusDocument::PIECE_FIGEE,
                         tr("« {designation} » est déjà sur la facture {facture} : annulez-la d'abord, ou corrigez-la.",
                            {{"designation", designation}, {"facture", facture}}));
+}
+
+void refuser_suivie(const Value& numero, const std::string& bon) {
+    throw RefusDocument(RefusDocument::PIECE_FIGEE,
+                        tr("Des marchandises de {numero} sont déjà passées par {bon} : annulez d'abord {bon}.",
+                           {{"numero", numero}, {"bon", bon}}));
 }
 
 std::vector<Question> questions(const Value& numero) {
@@ -154,8 +162,12 @@ Suite suite(DatabaseWorker& db, const Value& numero, std::string_view type_cible
     const bool livrees = !ensemble && std::ranges::any_of(lignes, [&](const Ligne& l) { return livree(l) > 0; });
     Suite suite;
     for (const Ligne& l : lignes) {
-        if (!l.ligne.est_vide("ligne_origine_id")) continue;  // of a note: what it comes from is invoiced
         const std::int64_t id = l.ligne.entier("id");
+        if (est_facture(l.ligne.texte("passee_par"))) {
+            if (l.ligne.vrai("marchandise") && l.a_livrer() > 0) suite.parts.push_back({id, l.a_livrer(), true});
+            continue;
+        }
+        if (!l.ligne.est_vide("ligne_origine_id")) continue;  // of a note: what it comes from is invoiced
         for (const Prise& p : l.prises) {
             if (p.ligne_id == id) continue;  // its own
             if (!std::ranges::count(suite.par, p.numero)) suite.par.push_back(p.numero);
@@ -207,13 +219,16 @@ namespace {
 
 void exiger(const Ligne& l, std::string_view par) {
     double livree = 0, facturee = 0, rendue = 0, par_lui = 0;  // by notes; without moving them
-    std::string facture;
+    double suivie = 0;                                         // by notes written after the invoice that has moved them
+    std::string facture, bon;
     for (const Prise& p : l.prises) {
         if (est_bon(p.type_document)) livree += p.livree;
+        if (est_bon(p.type_document) && p.quantite > p.livree) suivie += p.quantite - p.livree, bon = p.numero;
         if (est_facture(p.type_document) && p.quantite > p.livree) facturee += p.quantite - p.livree, facture = p.numero;
         if (est_retour(p.type_document)) rendue += p.quantite, par_lui += p.numero == par ? p.quantite : 0;
     }
     if (facturee > livree + INFIME) refuser_facturee(l.ligne["designation"], facture);
+    if (suivie > l.ligne.reel("quantite_livree") + INFIME) refuser_suivie(l.ligne["document_numero"], bon);
     if (par_lui > 0 && rendue > l.quantite() + INFIME) refuser_rendu(l.ligne, l.quantite() - rendue + par_lui, par_lui);
 }
 

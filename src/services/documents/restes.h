@@ -7,7 +7,8 @@
 //
 //     a line of a quote or an order       ←  of its notes and its invoices
 //     a line of a note that has no order  ←  of its invoices
-//     a line of an invoice                ←  of its returns and its credit notes
+//     a line of an invoice                ←  of its returns and its credit notes, and of the notes that were written after it:
+//                                            its goods had moved with the invoice, and do not with them
 //
 // So goods leave once, are billed once and come back once, in whatever order and by whatever door: who asks what is left adds up
 // what was taken, and guesses nothing. An order keeps the sums on its lines, where the stock sees what it still reserves or
@@ -42,7 +43,7 @@ struct Ligne {
     double quantite() const { return ligne.reel("quantite_commandee"); }
     double livree() const;
     double facturee() const;
-    double a_livrer() const;
+    double a_livrer() const;           // of an invoice: what it has moved and no note names
     double a_facturer() const;         // what was delivered beyond the order is owed too
     double livree_a_facturer() const;  // by a note that no invoice has billed yet
     double a_rendre() const;           // goods that did not come back
@@ -54,6 +55,9 @@ struct Ligne {
 
 /// Goods that this invoice bills have left or come in with the note that somebody changes.
 [[noreturn]] void refuser_facturee(const Value& designation, const std::string& facture);
+
+/// This note names goods of the document that somebody changes or takes away.
+[[noreturn]] void refuser_suivie(const Value& numero, const std::string& bon);
 
 std::vector<Ligne> lire(DatabaseWorker& db, const Value& numero);
 /// What it asks, for `DatabaseWorker::prevoir`.

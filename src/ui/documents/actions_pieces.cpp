@@ -201,8 +201,8 @@ bool accepter_reprise(wxWindow* parent, DatabaseWorker& db, const std::string& n
 std::optional<PieceCreee> transformer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
     try {
         Row source = regles_documents::lire_piece(db, numero);
-        if (types_documents::est_bon(source.texte("type_document")) && !source.est_vide("document_origine_numero"))
-            source = regles_documents::lire_piece(db, source.texte("document_origine_numero"));  // which is invoiced
+        if (const std::string commande = documents_service::commande_livree(db, source); !commande.empty())
+            source = regles_documents::lire_piece(db, commande);  // which is invoiced
         if (source.texte("statut") == "ANNULE") {
             messageBox(tr("La pièce {numero} est annulée : elle ne se transforme pas.", {{"numero", source["numero"]}}),
                        "Transformation", wxOK | wxICON_WARNING, parent);

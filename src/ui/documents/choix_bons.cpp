@@ -65,16 +65,18 @@ public:
 private:
     static constexpr int LARGEUR = 820;
 
-    static bool a_des_bons(const DemandeBons& d) { return std::ranges::any_of(d.sources, &Source::bon); }
     static const char* titre(const DemandeBons& d) {
-        return !a_des_bons(d) ? "Commande en attente" : d.tapes ? "Déjà livré ?" : "À facturer";
+        return !d.tapes                                           ? "Origine des lignes"
+               : std::ranges::any_of(d.sources, &Source::facture) ? "Déjà facturé ?"
+                                                                  : "Déjà livré ?";
     }
     static std::string texte(const DemandeBons& d) {
-        const bool commandes = !std::ranges::all_of(d.sources, &Source::bon);
-        return !a_des_bons(d) ? tr("Cette pièce vient-elle d'une commande ? Il en reste :")
-               : !d.tapes     ? tr("Cochez ce que cette facture porte : ses lignes en viennent.")
-               : commandes    ? tr("Est-ce la marchandise d'un bon déjà livré, ou d'une commande ? Reste à facturer :")
-                           : tr("Est-ce la marchandise d'un bon déjà livré ? Elle ne bougera pas deux fois. Reste à facturer :");
+        if (!d.tapes) return tr("Cochez ce que cette pièce livre ou facture : ses lignes en viennent.");
+        if (std::ranges::any_of(d.sources, &Source::facture))
+            return tr("Est-ce la marchandise d'une facture déjà faite ? Elle ne bougera pas deux fois. Reste sans bon :");
+        return std::ranges::all_of(d.sources, &Source::bon)
+                   ? tr("Est-ce la marchandise d'un bon déjà livré ? Elle ne bougera pas deux fois. Reste à facturer :")
+                   : tr("Est-ce la marchandise d'un bon déjà livré, ou d'une commande ? Reste à facturer :");
     }
 
     /// One for each month, the latest first.

@@ -54,8 +54,10 @@ bool demander_provenance(wxWindow* parent, std::vector<provenance::Source> sourc
 
 /// Who has several notes to invoice bills them whole.
 static bool demander_bons(wxWindow* parent, const provenance::Question& question, Accord& accord) {
-    const auto choisis = choisir_bons(
-        parent, {.sources = question.offertes, .proposes = question.vraisemblables(), .en_entier = question.offertes.size() > 1});
+    const auto choisis =
+        choisir_bons(parent, {.sources = question.offertes,
+                              .proposes = question.vraisemblables(),
+                              .en_entier = std::ranges::count_if(question.offertes, &provenance::Source::bon) > 1});
     if (!choisis) return false;
     question.repondre(accord, choisis->numeros);
     accord.en_entier = choisis->en_entier;
@@ -67,7 +69,7 @@ bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void(
             ecrire();
             return true;
         } catch (const provenance::Question& e) {
-            if (!(std::ranges::any_of(e.sources, &provenance::Source::bon)
+            if (!(std::ranges::any_of(e.sources, &provenance::Source::passee)
                       ? demander_bons(parent, e, accord)
                       : demander_provenance(parent, e.sources, e.retour, accord)))
                 return false;

@@ -266,13 +266,10 @@ wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
                 "taxes avec lesquelles il a été enregistré.");
     if (!provenance::type_source(type_.code).empty()) {
         const bool retour = type_.code.starts_with("RETOUR_"), facture = types_documents::est_facture(type_.code);
-        bouton(retour    ? "Facture…"
-               : facture ? "Origine…"
-                         : "Commande…",
-               [this] { choisir_provenance(); })
+        bouton(retour ? "Facture…" : "Origine…", [this] { choisir_provenance(); })
             ->SetToolTip(retour    ? "Dire de quelle facture viennent ces lignes"
                          : facture ? "Dire quelle commande ces lignes livrent, ou quel bon elles facturent"
-                                   : "Dire quelle commande ces lignes livrent");
+                                   : "Dire quelle commande ces lignes livrent, ou avec quelle facture elles sont passées");
         if (!retour) modifient_.pop_back();  // it can still be said once all is paid
     }
     if (!est_mouvement())

@@ -237,7 +237,7 @@ void PieceDialog::reprendre_des_bons() {
     const auto sources = provenance::en_attente(db_, piece_->entete());
     if (sources.empty())
         return dire(types_documents::est_facture(type_.code) ? tr("Aucune commande en attente, aucun bon sans facture.")
-                                                             : tr("Aucune commande en attente."),
+                                                             : tr("Aucune commande en attente, aucune facture sans bon."),
                     C::TEXT2);
     if (const auto choisis = choisir_bons(this, {.sources = sources, .tapes = false})) prendre(*choisis);
 }
@@ -254,15 +254,16 @@ void PieceDialog::choisir_provenance() {
     try {
         if (vide) return reprendre_des_bons();
         auto sources = provenance::chercher(db_, piece_->entete(), piece_->lignes(), provenance::Lignes::SANS_ORIGINE);
-        if (figee) std::erase_if(sources, [](const provenance::Source& s) { return s.bon; });  // its own goods have moved
+        if (figee) std::erase_if(sources, std::mem_fn(&provenance::Source::passee));  // its own goods have moved
         if (!retour && !figee && corriger_provenance(!sources.empty())) return;
         if (sources.empty())
-            return dire(retour ? tr("Aucune facture n'a plus rien de ces lignes à rendre.")
-                        : facture && !figee
+            return dire(retour  ? tr("Aucune facture n'a plus rien de ces lignes à rendre.")
+                        : figee ? tr("Aucune commande en attente ne porte les articles de ces lignes.")
+                        : facture
                             ? tr("Aucune commande en attente, aucun bon sans facture ne porte les articles de ces lignes.")
-                            : tr("Aucune commande en attente ne porte les articles de ces lignes."),
+                            : tr("Aucune commande en attente, aucune facture sans bon ne porte les articles de ces lignes."),
                         C::TEXT2);
-        if (std::ranges::any_of(sources, &provenance::Source::bon)) {
+        if (std::ranges::any_of(sources, &provenance::Source::passee)) {
             const auto choisis = choisir_bons(this, {.sources = sources, .proposes = 1});
             if (choisis && !choisis->numeros.empty()) prendre(*choisis);
             return;

@@ -331,6 +331,66 @@ TEST_P(Restes, un_bon_dit_s_il_est_facture) {
     verifier_la_base();
 }
 
+TEST_P(Restes, un_bon_saisi_apres_sa_facture_ne_bouge_rien) {
+    article("SEL", 200, 100);
+    kit("SAC", 1500, {{.code = "SEL", .quantite = 2}});
+    const auto de = [](const char* article, double quantite) { return Row{{"article_code", article}, {"quantite", quantite}}; };
+    const auto facture_du = [&](const std::string& bon) { return entete(bon).vrai("deja_facture"); };
+    for (const auto& [type, bon, sens] :
+         {std::tuple("FACTURE_VENTE", "BON_LIVRAISON_CLI", -1), {"FACTURE_ACHAT", "BON_RECEPTION", 1}}) {
+        const std::string riz = sens < 0 ? "RIZ" : "MIL";
+        article(riz, 1000, 50, {{"coefficient_conversion", 1}});
+        std::vector<Row> lignes = {de(riz.c_str(), 10), de("SEL", 4)};
+        if (sens < 0) lignes.push_back(de("SAC", 1));
+        const std::string facture = enregistrer(type, lignes, true);
+        const double avant = stock(riz), sel = stock("SEL");
+        EXPECT_EQ(avant, 50 + sens * 10);
+        EXPECT_THAT(refus([&] { saisir(bon, {de(riz.c_str(), 10)}, {}); }),
+                    testing::AllOf(testing::StartsWith("PROVENANCE"), testing::HasSubstr(facture)));
+        const std::string autre = saisir(bon, {de(riz.c_str(), 3)}, {});  // other goods, as far as anybody can tell
+        EXPECT_EQ(stock(riz), avant + sens * 3);
+        documents_service::annuler(db, autre, "Erreur");
+
+        // In two parts, and something on top.
+        const std::string un = saisir(bon, {de(riz.c_str(), 6), de("SEL", 4)}, {{facture, true}});
+        EXPECT_EQ(stock(riz), avant);
+        EXPECT_TRUE(facture_du(un));
+        const std::string deux = saisir(bon, {de(riz.c_str(), 5)}, {{facture, true}});
+        EXPECT_THAT(this->lignes(deux), ElementsAre(riz + " × 4", riz + " × 1"));
+        EXPECT_EQ(stock(riz), avant + sens);
+        EXPECT_FALSE(facture_du(deux));
+        EXPECT_THAT(refus([&] { saisir(bon, {de(riz.c_str(), 1)}, {{facture, true}}); }),
+                    testing::HasSubstr(" n'a plus rien de"));
+        EXPECT_EQ(refus([&] { documents_service::valider(db, un); }), "");
+        EXPECT_THAT(refus([&] { transformer(db, un, type); }), testing::HasSubstr("déjà facturé par " + facture));
+        EXPECT_THAT(this->lignes(transformer(db, deux, type)), ElementsAre(riz + " × 1"));
+        EXPECT_EQ(stock(riz), avant + sens);
+        verifier_la_base();
+
+        // What the notes name stays on the invoice.
+        const std::string libre = enregistrer(type, {de(riz.c_str(), 8)}),
+                          suivi = saisir(bon, {de(riz.c_str(), 8)}, {{libre, true}});
+        const auto corriger = [&](double quantite) {
+            DocumentEnCours ouverte(db, entete(libre));
+            LigneDocument ligne = ouverte.lignes().front();
+            ligne.quantite = quantite;
+            quantite > 0 ? ouverte.poser(ligne) : ouverte.retirer(ligne.id);
+            ouverte.enregistrer();
+        };
+        for (const auto& defaire : {std::function([&] { corriger(7); }), std::function([&] { corriger(0); }),
+                                    std::function([&] { documents_service::annuler(db, libre, "Erreur"); }),
+                                    std::function([&] { documents_service::supprimer(db, libre); })})
+            EXPECT_THAT(refus(defaire), testing::HasSubstr("annulez d'abord " + suivi));
+        corriger(9);
+        EXPECT_EQ(stock(riz), avant + sens * 10);
+        documents_service::annuler(db, suivi, "Erreur");
+        documents_service::annuler(db, libre, "Erreur");
+        EXPECT_EQ(stock(riz), avant + sens);
+        EXPECT_EQ(stock("SEL"), sel);
+        verifier_la_base();
+    }
+}
+
 TEST_P(Restes, ce_qui_est_epuise_ne_passe_pas_une_seconde_fois) {
     article("RIZ", 1000, 50);
     const Row cinq = {{"article_code", "RIZ"}, {"quantite", 5}};
