@@ -46,7 +46,8 @@ public:
                 EndModal(wxID_OK);
             }));
         pied.push_back(continuer_ = new Button(this, "Continuer", {.habit = Habit::PRIMAIRE, .id = wxID_OK}));
-        composer(new Entete(this, titre(demande)), corps, pied);
+        nombre_ = new StaticText(this, "", font(10), C::TEXT2);
+        composer(new Entete(this, titre(demande)), corps, pied, nombre_);
         ecran::dimensionner(this, FromDIP(wxSize(LARGEUR, 480)), {560, 360});
         liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) {
             if (continuer_->IsEnabled()) EndModal(wxID_OK);
@@ -113,13 +114,20 @@ private:
     }
     void cocher(const std::function<bool(const Source&)>& lesquels) {
         for (int i = 0; i < std::ssize(sources_); ++i) liste_->cocher(i, lesquels(sources_[static_cast<std::size_t>(i)]));
+        for (int i = static_cast<int>(std::ssize(sources_)); i-- > 0;)  // they come into view
+            if (liste_->est_cochee(i)) liste_->set_selected_row(i);
         suivre();
     }
-    void suivre() { continuer_->Enable(!choisis().numeros.empty()); }
+    void suivre() {
+        const auto n = choisis().numeros.size();
+        nombre_->SetLabelText(n ? tr("{n} sélectionnée(s)", {{"n", n}}) : "");
+        continuer_->Enable(n > 0);
+    }
 
     const std::vector<Source> sources_;
     ListeACocher* liste_;
     CheckBox* entier_ = nullptr;
+    StaticText* nombre_;
     Button* continuer_;
 };
 

@@ -102,7 +102,7 @@ private:
 
     bool confirmer(const LigneDocument& saisie);
     std::optional<std::vector<lots_service::PartDeLot>> choisir_lots(const LigneDocument& ligne);
-    bool corriger_provenance(bool autres);
+    bool corriger_provenance(const std::string& autre_chose);
     void choisir_provenance();
     void prendre(const BonsChoisis& choisis);
     void reprendre_des_bons();

@@ -185,12 +185,12 @@ std::optional<std::vector<lots_service::PartDeLot>> PieceDialog::choisir_lots(co
     return choisir_les_lots(this, db_, *piece_, ligne);
 }
 
-/// Lines were said to come from another document by mistake: they come in addition. False when it is about the others.
-bool PieceDialog::corriger_provenance(bool autres) {
+/// Lines were said to come from another document by mistake: they come in addition. False when it is about `autre_chose`.
+bool PieceDialog::corriger_provenance(const std::string& autre_chose) {
     std::map<std::string, std::set<std::int64_t>> venues;  // by document
     std::vector<std::string> reponses;
     std::vector<std::set<std::int64_t>> choix;
-    if (autres) reponses.push_back(tr("Dire d'où viennent les autres lignes")), choix.emplace_back();
+    if (!autre_chose.empty()) reponses.push_back(autre_chose), choix.emplace_back();
     for (const LigneDocument& l : piece_->lignes())
         if (!l.origine_numero.empty() && !l.est_composant()) venues[l.origine_numero].insert(l.id);
     if (venues.empty()) return false;
@@ -239,7 +239,8 @@ void PieceDialog::reprendre_des_bons() {
         return dire(types_documents::est_facture(type_.code) ? tr("Aucune commande en attente, aucun bon sans facture.")
                                                              : tr("Aucune commande en attente, aucune facture sans bon."),
                     C::TEXT2);
-    if (const auto choisis = choisir_bons(this, {.sources = sources, .tapes = false})) prendre(*choisis);
+    const auto choisis = choisir_bons(this, {.sources = sources, .proposes = sources.size() == 1, .tapes = false});
+    if (choisis && !choisis->numeros.empty()) prendre(*choisis);
 }
 
 /// Its lines were typed by themselves, and deliver an order all the same, or give an invoice back.
@@ -255,7 +256,14 @@ void PieceDialog::choisir_provenance() {
         if (vide) return reprendre_des_bons();
         auto sources = provenance::chercher(db_, piece_->entete(), piece_->lignes(), provenance::Lignes::SANS_ORIGINE);
         if (figee) std::erase_if(sources, std::mem_fn(&provenance::Source::passee));  // its own goods have moved
-        if (!retour && !figee && corriger_provenance(!sources.empty())) return;
+        if (!retour && !figee) {
+            const bool reprendre = sources.empty() && !provenance::en_attente(db_, piece_->entete()).empty();
+            if (corriger_provenance(reprendre         ? tr("Reprendre d'autres pièces")
+                                    : sources.empty() ? ""
+                                                      : tr("Dire d'où viennent les autres lignes")))
+                return;
+            if (reprendre) return reprendre_des_bons();
+        }
         if (sources.empty())
             return dire(retour  ? tr("Aucune facture n'a plus rien de ces lignes à rendre.")
                         : figee ? tr("Aucune commande en attente ne porte les articles de ces lignes.")

@@ -871,6 +871,15 @@ TEST_F(SaisieDePiece, une_facture_reprend_les_bons_coches_sans_rien_taper) {
     });
     presser(facture, "Origine…");
     EXPECT_EQ(quantites(facture), "RIZ 2, RIZ 3, SEL 7");
+
+    // One more came meanwhile.
+    piece("BON_LIVRAISON_CLI", {{{"article_code", "SEL"}}});
+    dans_la_modale([](wxDialog& origines) {
+        dans_la_modale([](wxDialog& choix) { presser(choix, "Continuer"); });
+        presser(origines, "Continuer");
+    });
+    presser(facture, "Origine…");
+    EXPECT_EQ(quantites(facture), "RIZ 2, RIZ 3, SEL 7, SEL 1");
     EXPECT_EQ(db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'RIZ'").reel(), 35);
 }
 
