@@ -57,6 +57,21 @@ SUR_CHAQUE_MOTEUR(ListesComptees);
 
 }  // namespace
 
+TEST_P(ListesComptees, les_bons_se_disent_factures_ou_non) {
+    db.execute(
+        "UPDATE entetes_documents SET type_document = 'BON_LIVRAISON_CLI', deja_facture = CASE numero WHEN 'F-1' THEN 1"
+        " ELSE 0 END WHERE numero LIKE 'F-%'");
+    for (const auto& [question, reponse] : {
+             std::pair{"combien de bons de livraison déjà facturés", "déjà facturés : 1"},
+             {"quels bons de livraison restent à facturer", "à facturer : F-2"},
+             {"les bons de livraison pas encore facturés", "à facturer : 1"},
+             {"les bons de livraison sans facture", "à facturer : 1"},
+         }) {
+        contexte = {};
+        EXPECT_THAT(demander(question), HasSubstr(reponse)) << question;
+    }
+}
+
 TEST_P(ListesComptees, ce_qui_est_commande_se_dit_article_par_article) {
     for (const auto& [question, reponse] : {
              std::pair{"qu'est-ce qu'on doit livrer à Boutique Soleil", "Savon de ménage 200 g — à livrer : 3"},
