@@ -175,6 +175,11 @@ std::optional<Demande> en_liste(const Demande& avant) {
     if (avant.nom(Entite::FOURNISSEUR) && d.champ == "clients") d.champ = "fournisseurs";
     d.mots = cas->dits;
     if (d.champ == "fournisseurs") std::ranges::replace(d.mots, "CLIENT", "FOURNISSEUR");
+    // « Lequel est le moins cher », after who supplies the batteries, is one of those.
+    if (avant.sujet == "fournisseur_article" || avant.sujet == "dernier_achat_article") {
+        d.champ = "achats";
+        d.mots = {"ACHAT", "PAR", "FOURNISSEUR"};
+    }
     if (avant.dits.contains("PAR_MOIS") && !listes::trouver(d.champ)->jour.empty() && !std::ranges::count(d.mots, "PAR_MOIS"))
         d.mots.emplace_back("PAR_MOIS");  // « et en HT », after the purchases of each month
     if (avant.champ == "par_mode" && !avant.nom(Entite::MODE)) d.mots.emplace_back("PAR_MODE");
@@ -365,6 +370,10 @@ public:
             (suite_ || dite().mots.size() <= 2 || lue_.dit("QUAND")))
             dite().numero = contexte_.derniere->numero;
         if (en_cours) avant_ = en_liste(*contexte_.derniere);
+        // « Lequel est le moins cher », after what was told by supplier, is one of them.
+        if (avant_ && posee_.a_un("lequel") && (lue_.dit("PAS_CHER") || lue_.dit("CHER")) &&
+            std::ranges::count(avant_->mots, "PAR"))
+            std::erase(dite().mots, "QUOI");
         // « Lesquels », after the lots that expire: until that day.
         if (avant_ && contexte_.derniere->intention == "lots_peremption" && !avant_->nom(Entite::ARTICLE)) {
             constexpr int HORIZON = 30;

@@ -31,7 +31,7 @@ static Mots sans_accord(Mots mots) {
     return mots;
 }
 
-Lexique::Lexique(nlohmann::json fichier) : fichier_(std::move(fichier)) {
+Lexique::Lexique(nlohmann::json fichier, const Lexique* commun) : fichier_(std::move(fichier)) {
     if (fichier_.value("version", 0) != 1 || fichier_.value("langue", "") != "fr")
         throw std::runtime_error("Version ou langue du lexique non prise en charge");
     const auto& concepts = section("concepts");
@@ -43,6 +43,11 @@ Lexique::Lexique(nlohmann::json fichier) : fichier_(std::move(fichier)) {
         nuances_.insert(au_singulier(francais::mots(expression.get<std::string>())));
         toutes[NEUTRE].push_back(expression);
     }
+    const auto ajouter = [&](const std::string& nom, const Mots& mots) {
+        variantes_[nom].push_back(joindre(mots, " "));
+        vocabulaire_.insert(mots.begin(), mots.end());
+        plus_longue_ = std::max(plus_longue_, mots.size());
+    };
     for (const auto& [nom, liste] : toutes.items())
         for (const auto& expression : liste) {
             const Mots mots = francais::mots(expression.get<std::string>());
@@ -50,9 +55,16 @@ Lexique::Lexique(nlohmann::json fichier) : fichier_(std::move(fichier)) {
             const auto [place, nouvelle] = expressions_.emplace(au_singulier(mots), nom);
             if (!nouvelle && place->second != nom)
                 throw std::runtime_error("Expression affectée à plusieurs concepts : " + joindre(mots, " "));
-            variantes_[nom].push_back(joindre(mots, " "));
-            vocabulaire_.insert(mots.begin(), mots.end());
-            plus_longue_ = std::max(plus_longue_, mots.size());
+            ajouter(nom, mots);
+        }
+    if (commun)  // what it says itself comes first
+        for (const std::string& expression : commun->variantes(NEUTRE)) {
+            const Mots mots = decouper(expression, " "), simples = au_singulier(mots);
+            const auto [place, nouvelle] = expressions_.emplace(simples, NEUTRE);
+            if (place->second != NEUTRE) continue;
+            if (!commun->sans_nuance_.contains(mots) && nouvelle) nuances_.insert(simples);
+            if (commun->sans_nuance_.contains(mots)) sans_nuance_.insert(mots);
+            ajouter(NEUTRE, mots);
         }
     for (const auto& [mots, nom] : expressions_)
         if (const auto [place, nouvelle] = sans_accord_.emplace(sans_accord(mots), nom); !nouvelle && place->second != nom)
@@ -67,7 +79,7 @@ const Lexique& Lexique::actuel() {
 
 const Lexique& Lexique::des_listes() {
     static const Lexique lexique(
-        nlohmann::json::parse(fichiers::lire(resource_path("assistant/mots_des_listes.json")).value_or("")));
+        nlohmann::json::parse(fichiers::lire(resource_path("assistant/mots_des_listes.json")).value_or("")), &actuel());
     return lexique;
 }
 

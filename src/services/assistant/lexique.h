@@ -14,8 +14,9 @@ public:
     /// anybody here can tell: who is answered without them is told so.
     static constexpr const char* NEUTRE = "NEUTRE";
 
-    /// Throws std::runtime_error for a file that makes no sense.
-    explicit Lexique(nlohmann::json fichier);
+    /// Throws std::runtime_error for a file that makes no sense. What says nothing in the `commun` one says nothing here either,
+    /// but for the expressions that this one knows itself.
+    explicit Lexique(nlohmann::json fichier, const Lexique* commun = nullptr);
     /// The one of the program, read once.
     static const Lexique& actuel();
     /// What people say of lists (`services/assistant/listes.h`).
