@@ -234,7 +234,8 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
             ligne += "\n    " + joindre(detail, "\n    ");
         }
         const Demande& la_sienne = choix.contexte.choix[static_cast<std::size_t>(&une - reponses.data())];
-        if (la_sienne.champ == "depots" || (la_sienne.intention == "liste" && ligne.find('\n') == ligne.npos))
+        if (la_sienne.champ == "depots" || la_sienne.intention == "ventes_par_mois" ||
+            (la_sienne.intention == "liste" && ligne.find('\n') == ligne.npos))
             for (const std::string& depot : dites)
                 if (depot.starts_with("• ")) ligne += "\n    " + depot;
         if (!une.dont.empty()) ligne += "\n    " + tr("Dont {article}", {{"article", decouper(une.dont, "\n").front()}});
@@ -471,11 +472,15 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
         if (const auto piece = dire_la_piece(db, posee, contexte, jour)) return *piece;
 
     // « Et les ventes », after the returns, is no return.
-    const bool apres_une_liste = contexte.derniere && contexte.derniere->intention == "liste",
-               lesquels = contexte.derniere && posee.mots().size() == 1 && posee.a_un("lequel");
+    const bool apres_une_liste = contexte.derniere && (contexte.derniere->intention == "liste" ||
+                                                       contexte.derniere->champ == "mouvements"),  // « juste les sorties »
+        lesquels = contexte.derniere && posee.mots().size() == 1 && posee.a_un("lequel");
     const bool avec = !posee.mots().empty() && posee.mots().front() == "avec";  // « avec la marge »: beside what was told
+    static const Motif EN_RESTE(R"(\ben reste\b)");                             // of the lot that expires first
+    const bool du_lot = apres_une_liste && contexte.derniere->champ == "lots" && !contexte.derniere->numero.empty() &&
+                        EN_RESTE.chercher(joindre(posee.mots(), " "));
     if (contexte.sans_reponse.empty() &&
-        (lesquels || (apres_une_liste && (avec || posee.precise() || posee.a_un("a_double_sens")))))
+        (lesquels || du_lot || (apres_une_liste && (avec || posee.precise() || posee.a_un("a_double_sens")))))
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
             return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);

@@ -172,17 +172,18 @@ private:
 
     /// « Stock du riz et du ciment »: no tool compares two of a kind, but the same is asked of each.
     std::vector<Candidat> a_part() const {
-        std::vector<Entite> nommes;
+        std::vector<Entite> nommes, premiers;
         for (const auto& mention : question_.mentions()) {
             const auto& eux = mention.candidats;
-            if (eux.size() > 1 || (!nommes.empty() && nommes[0].type != eux[0].type)) return {};
-            nommes.push_back(eux[0]);
+            if ((eux.size() > 1 && !de_deux_genres(eux)) || (!nommes.empty() && nommes[0].type != eux[0].type)) return {};
+            nommes.insert(nommes.end(), eux.begin(), eux.end());
+            premiers.push_back(eux[0]);
         }
         std::vector<Candidat> sens;
-        if (nommes.size() < 2) return sens;
+        if (premiers.size() < 2) return sens;
         // « Électroménager ou téléphonie, qu'est-ce qui marche le mieux » ranks the two, and not what is in each.
         if (nommes[0].type == Entite::FAMILLE && (question_.dit("MEILLEUR") || question_.dit("MOINS_BON"))) return sens;
-        Lu seul = lire(nommes);
+        Lu seul = lire(premiers);
         for (const Entite& lui : nommes) {
             seul.noms = {lui};
             const auto siens = Catalogue::actuel().repondent(seul, jour_);
@@ -419,7 +420,17 @@ private:
                                    [](const auto& terme) { return joue(terme.concept_, "demande_un_chiffre"); });
     }
 
-    static Reponse dire_inconnu(const std::string& mot) {
+    Reponse dire_inconnu(const std::string& mot) const {
+        // « Boîte » stands in many names, and says but how the goods are packed.
+        Params valeurs;
+        const std::string un = francais::singulier(mot), dedans = db_.contient_expr("articles", {"designation"}, {un}, valeurs);
+        constexpr std::size_t COURT = 3;  // letters: « g »
+        const auto n = un.size() > COURT && joue(un, "contenant") && rbac().can("articles", "LIST")
+                           ? db_.fetch_scalar("SELECT COUNT(*) FROM articles WHERE " + dedans, valeurs).entier()
+                           : 0;
+        if (n > 1)
+            return demander_retour(
+                tr("Je ne comprends pas « {mot} » ici : {n} articles l'ont dans leur nom.", {{"n", n}, {"mot", mot}}));
         // What he may not list may well bear that name.
         if (!rbac().can("clients", "LIST") || !rbac().can("fournisseurs", "LIST") || !rbac().can("articles", "LIST"))
             return demander_retour(
@@ -566,6 +577,7 @@ static std::optional<Comprise> de_chacun(DatabaseWorker& db, std::string_view qu
             demandes.empty() || sienne.demande.intention == demandes[0].intention || sienne.demande.intention == lui.intention;
         if (sienne.genre != Comprise::CHIFFRES && lui.noms.empty() && !demandes.empty()) continue;  // « reçu », of him alone
         if (sienne.genre != Comprise::CHIFFRES || !pareille) return {};
+        if (sienne.demande.noms.empty() && std::ranges::any_of(lui.noms, &Entite::est_marchandise)) return {};  // of all there is
         if (!std::ranges::count(demandes, sienne.demande)) demandes.push_back(sienne.demande);
     }
     if (demandes.empty()) return {};

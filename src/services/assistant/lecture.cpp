@@ -18,7 +18,7 @@ using francais::Mots;
 std::vector<Entite> nommes(const Noms::Mention& mention, Entite::Type type) {
     std::vector<Entite> siens;
     std::ranges::copy_if(mention.candidats, std::back_inserter(siens), [&](const Entite& e) { return e.type == type; });
-    return type == Entite::ARTICLE && siens.size() > 1 ? std::vector<Entite>() : siens;
+    return type == Entite::ARTICLE && siens.size() > 1 && !de_deux_genres(siens) ? std::vector<Entite>() : siens;
 }
 
 /// Somebody lives there, though nothing may have gone there yet.
@@ -138,6 +138,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"effectif", "fournisseurs", "fournisseurs", {"FOURNISSEUR"}},
         {"effectif", "articles", "articles", {"ARTICLE"}},
         {"effectif", "employes", "employes", {"EMPLOYE"}},
+        {"fiche_article", "epuise", "articles", {"ARTICLE", "EPUISE"}},
         {"fiche_article", "stock", "stocks", {"STOCK"}},
         {"fiche_article", "", "stocks", {"STOCK"}},
         {"fiche_article", "depots", "stocks", {"STOCK", "PAR", "DEPOT"}},
@@ -332,13 +333,14 @@ Demande adresser(Demande d) {
     return d;
 }
 
-/// « L'huile ou la farine »: the same is asked of each.
+/// « L'huile ou la farine »: the same is asked of each, and of each kind of goods that « fer » names.
 std::vector<Demande> une_chacun(const Demande& d, const listes::Plan& plan) {
     std::map<Entite::Type, std::vector<Entite>> noms;
     for (const Entite& e : d.noms) noms[e.type].push_back(e);
     std::vector<Demande> demandes;
     for (const auto& [type, siens] : noms)
-        if (siens.size() > 1 && !plan.axe && demandes.empty() && listes::trouver(d.champ)->vers != type)
+        if (siens.size() > 1 && demandes.empty() &&
+            (de_deux_genres(siens) || (!plan.axe && listes::trouver(d.champ)->vers != type)))
             for (const Entite& lui : siens) {
                 demandes.push_back(d);
                 std::erase_if(demandes.back().noms, [&](const Entite& e) { return e.type == type && e != lui; });
@@ -433,10 +435,11 @@ public:
             d.intention = "liste";
             d.noms = noms;
             if (d.nom(Entite::EMPLOYE)) std::ranges::replace(d.mots, "AVANCE", "AVANCE_SALAIRE");
-            if (auto suivante = fragment_ ? continuer(d, dont_) : std::nullopt) return {std::move(*suivante)};
+            if (auto suivantes = fragment_ ? continuer(d, dont_) : std::vector<Demande>(); !suivantes.empty()) return suivantes;
             if (!facon_) demander_aux_listes(d);
-            if (auto suivante = possibles_.empty() && !fragment_ ? continuer(d, false) : std::nullopt)
-                return {std::move(*suivante)};
+            if (auto suivantes = possibles_.empty() && !fragment_ ? continuer(d, false) : std::vector<Demande>();
+                !suivantes.empty())
+                return suivantes;
         }
         // « Le plus gros des paiements », after those that were made, is none that came in; « celui qui tourne le moins », after
         // the depots, is no article.
@@ -613,6 +616,14 @@ private:
             return false;
         // « L'année 2026 est clôturée » is said of no till.
         if (!avant_ && lue_.mentions.empty() && dite().mots == std::vector<std::string>{"FERME"}) return false;
+        // Nor is « le stock des boîtes » all there is.
+        const auto contient = [](const std::string& mot) {
+            return Lexique::actuel().joue(francais::singulier(mot), "contenant") &&
+                   Lexique::des_listes().lire({mot})[0].concept_ == Lexique::NEUTRE;
+        };
+        if (!avant_ && lue_.mentions.empty() && dite().textes.empty() && lue_.dit("STOCK") &&
+            std::ranges::any_of(posee_.mots(), contient))
+            return false;
         constexpr std::size_t TROP_PEU = 2;
         // « Les grosses sorties », of money or of goods?
         const auto de_stock = [](const std::string& mot) { return mot != "ENTREE" && mot != "SORTIE" && mot != "PLUS"; };
@@ -700,7 +711,7 @@ private:
     }
 
     /// What goes on with the list before.
-    std::optional<Demande> continuer(const Demande& dite, bool dont) const {
+    std::vector<Demande> continuer(const Demande& dite, bool dont) const {
         if (!avant_) return {};
         Demande avant = *avant_;  // « il y a quoi dans celle de Soleil », after the orders: their goods
         if (const auto leurs = LEURS_ARTICLES.find(avant.champ);
@@ -716,7 +727,7 @@ private:
                 avant.champ == "ventes" ? std::vector<std::string>{"FACTURE"} : std::vector<std::string>{"FACTURE", "ACHAT"};
             avant.champ = avant.champ == "ventes" ? "factures" : "factures_achat";
         }
-        if (auto leurs = chez_les_autres(dite, avant)) return leurs;
+        if (auto leurs = chez_les_autres(dite, avant)) return {std::move(*leurs)};
         const Demande nouvelle = accorder_a(avant, dite);
         auto d = poursuivre(db_, nouvelle, avant, dont);
         // « Leur contrat », « lesquels »: of those; « elle a été payée comment », after the last expense: of that one.
@@ -729,7 +740,10 @@ private:
         if ((d->champ == "lots" || d->champ == "lots_des_depots" || a_venir) &&
             lue_.avenir)  // « et en février », of what expires, is the next one
             d->periode = {lue_.avenir->debut.texte(), lue_.avenir->fin.texte()};
-        return adresser(std::move(*d));
+        std::vector<Demande> demandes = {*d};
+        if (de_deux_genres(d->noms)) demandes = une_chacun(*d, *plan);
+        for (Demande& une : demandes) une = adresser(std::move(une));
+        return demandes;
     }
 
     /// The goods of documents that were told of.

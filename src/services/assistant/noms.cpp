@@ -1,6 +1,7 @@
 #include "services/assistant/noms.h"
 
 #include "base/textes.h"
+#include "db/marques.h"
 #include "modules/articles_model.h"
 #include "services/assistant/lexique.h"
 #include "services/assistant/question.h"
@@ -127,9 +128,35 @@ bool est_un_contenant(const std::string& mot) {
     return Lexique::actuel().joue(francais::singulier(mot), "contenant");
 }
 
-/// The articles among these become one where all begin with these words: « savon (50 articles) ». « Wax » is a kind of pagne;
-/// « mini » is said of anything, and names none.
-void tenir_ensemble(std::vector<Entite>& fiches, const std::string& mots) {
+/// « Fer » begins the names of bars and of irons. Articles of one kind are of one family, and told by the words that all of them
+/// begin with.
+std::vector<std::vector<Entite>> par_genre(DatabaseWorker& db, const std::vector<Entite>& articles) {
+    std::map<std::string, std::vector<Entite>> genres;
+    Params codes;
+    for (const Entite& e : articles) codes.push_back(e.code);
+    std::map<std::string, std::string> familles;
+    for (const Row& r :
+         db.fetch_all("SELECT code, famille_code FROM articles WHERE code IN (" + marques(codes.size()) + ")", codes))
+        familles[r.texte("code")] = r.texte("famille_code");
+    for (const Entite& e : articles) genres[familles[e.code]].push_back(e);
+    std::vector<std::vector<Entite>> siens;
+    for (auto& [famille, eux] : genres) siens.push_back(std::move(eux));
+    return siens;
+}
+
+/// « Fer à béton 10 mm », of all that begin so.
+std::string debut_commun(const std::vector<Entite>& articles) {
+    Mots debut = decouper(articles[0].libelle, " ");
+    for (const Entite& e : articles) {
+        const Mots siens = decouper(e.libelle, " ");
+        debut.erase(std::ranges::mismatch(debut, siens).in1, debut.end());
+    }
+    return joindre(debut, " ");
+}
+
+/// The articles among these become one where all begin with these words: « savon (50 articles) », and one of each kind where
+/// they are of several. « Wax » is a kind of pagne; « mini » is said of anything, and names none.
+void tenir_ensemble(DatabaseWorker& db, std::vector<Entite>& fiches, const std::string& mots) {
     std::vector<Entite> articles;
     std::ranges::copy_if(fiches, std::back_inserter(articles), [](const Entite& e) { return e.type == Entite::ARTICLE; });
     Mots dits = francais::mots(mots);  // « casiers de bière » are beer
@@ -141,15 +168,24 @@ void tenir_ensemble(std::vector<Entite>& fiches, const std::string& mots) {
     if (articles.empty() ||
         (!commencent && std::ranges::any_of(articles, [&](const Entite& e) { return premier(e) != premier(articles[0]); })))
         return;
-    Entite tous = articles[0];
-    if (articles.size() > 1) {
-        tous = {.type = Entite::ARTICLE, .libelle = commencent ? mots : premier(articles[0]) + " " + mots};
-        for (const Entite& e : articles) tous.codes.push_back(e.code);
-        const auto s_appelle = [&](const Entite& e) { return en_mots(e.libelle) == en_mots(mots); };
-        if (std::ranges::count_if(articles, s_appelle) == 1) tous.code = std::ranges::find_if(articles, s_appelle)->code;
-    }
     std::erase_if(fiches, [](const Entite& e) { return e.type == Entite::ARTICLE; });
-    fiches.push_back(std::move(tous));
+    if (articles.size() == 1) {
+        fiches.push_back(articles[0]);
+        return;
+    }
+    const auto genres = par_genre(db, articles);
+    for (const auto& siens : genres) {
+        if (siens.size() == 1) {
+            fiches.push_back(siens[0]);
+            continue;
+        }
+        Entite tous = {.type = Entite::ARTICLE, .libelle = commencent ? mots : premier(articles[0]) + " " + mots};
+        if (genres.size() > 1) tous.libelle = debut_commun(siens);
+        for (const Entite& e : siens) tous.codes.push_back(e.code);
+        const auto s_appelle = [&](const Entite& e) { return en_mots(e.libelle) == en_mots(mots); };
+        if (std::ranges::count_if(siens, s_appelle) == 1) tous.code = std::ranges::find_if(siens, s_appelle)->code;
+        fiches.push_back(std::move(tous));
+    }
 }
 
 }  // namespace
@@ -290,9 +326,10 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
     };
     for (const Nom& nom : possibles)
         if (en_est(nom)) ajouter(mention.candidats, nom.fiche);
-    tenir_ensemble(mention.candidats, joindre(Mots(mots.begin() + static_cast<std::ptrdiff_t>(mention.debut),
-                                                   mots.begin() + static_cast<std::ptrdiff_t>(mention.fin)),
-                                              " "));
+    tenir_ensemble(db_, mention.candidats,
+                   joindre(Mots(mots.begin() + static_cast<std::ptrdiff_t>(mention.debut),
+                                mots.begin() + static_cast<std::ptrdiff_t>(mention.fin)),
+                           " "));
     for (const auto& [type, le_leur] : meilleurs)
         if (le_leur == Mention::PARTIE && mention.accord != Mention::PARTIE) mention.en_partie.insert(type);
     preciser_par_la_ville(mots, mention);
@@ -395,7 +432,7 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i, std::
                 if (mention.corrige.empty() && est_une_faute(mots[i], sien)) mention.corrige = sien;
             Mots dits(mots.begin() + static_cast<std::ptrdiff_t>(i), mots.begin() + static_cast<std::ptrdiff_t>(fin));
             if (!mention.corrige.empty()) dits[0] = mention.corrige;
-            tenir_ensemble(mention.candidats, joindre(dits, " "));
+            tenir_ensemble(db_, mention.candidats, joindre(dits, " "));
         }
         return mention;
     }
@@ -440,6 +477,13 @@ bool commence_par(const std::string& nom, const std::string& mots) {
             return false;
     }
     return false;
+}
+
+bool de_deux_genres(const std::vector<Entite>& noms) {
+    std::set<std::string> premiers;
+    return std::ranges::any_of(noms, [&](const Entite& e) {
+        return e.type == Entite::ARTICLE && !premiers.insert(francais::singulier(francais::mots(e.libelle).front())).second;
+    });
 }
 
 std::optional<Entite> mode_de_paiement(DatabaseWorker& db, const Mots& mots) {

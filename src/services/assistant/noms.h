@@ -50,6 +50,8 @@ bool font_un_nom_inconnu(const Noms::Mention& debut, const Noms::Mention& fin);
 void garder_son_genre(Noms::Mention& mention, const francais::Mots& mots);
 /// « Chaise de bureau » is no desk, though « sac de riz » is rice.
 bool commence_par(const std::string& nom, const std::string& mots);
+/// « Fer » names bars and irons: two of these articles begin with one word.
+bool de_deux_genres(const std::vector<Entite>& noms);
 /// « Solde airtel money » names one, by the first word of its label; « mobile money » none.
 std::optional<Entite> mode_de_paiement(DatabaseWorker& db, const francais::Mots& mots);
 /// The record of a screen; nothing when it is gone, or not for this user.

@@ -315,6 +315,8 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
     if (habitude || d.intention == "ventes_par_mois" || d.intention == "parts" || d.intention == "delais")
         return {jour.plus_mois(-12).texte(), jour.texte()};
     if (d.intention == "liste" || (d.intention == "fiche_tiers" && d.champ == "paiements")) return {};
+    const bool marge_d_un_article = article && d.mesure == indicateurs::Tri::MARGE;  // of one ticket it would say nothing
+    if (marge_d_un_article && !client) return {jour.plus_mois(-12).texte(), jour.texte()};
     if (article && (client || d.intention == "top_clients" || d.intention == "fournisseurs_article")) return {};
     const bool classement = d.intention == "top_articles" || d.intention == "top_clients" || d.intention == "ca_par_famille" ||
                             d.intention == "top_fournisseurs" || d.champ == "meilleurs_jours" || d.champ == "jours_semaine" ||
@@ -334,7 +336,8 @@ bool se_dit_de_plusieurs(const Demande& d) {
     return d.champ != "code" && d.champ != "tarifs" && d.champ != "minimum";
 }
 
-static Reponse interroger(DatabaseWorker& db, const Demande& demande, const Date& jour) {
+/// `remonte`: where these days hold nothing, it is told of the last ones that do.
+static Reponse interroger(DatabaseWorker& db, const Demande& demande, const Date& jour, bool remonte = true) {
     const modules_optionnels::LectureGroupee options(db);
     const Outil* outil = trouver(demande.intention);
     if (!outil) return repondre(tr("Cette demande n'est pas encore disponible."), Statut::INDISPONIBLE);
@@ -344,11 +347,23 @@ static Reponse interroger(DatabaseWorker& db, const Demande& demande, const Date
             connues(), [&](const ColonneTableau& c) { return est_cachee(c) && std::ranges::count(demande.colonnes, c.nom); }))
         return refuser(tr(SANS_DROIT));
     const Entite* tous = demande.nom(Entite::ARTICLE);
-    static const std::map<std::string, std::vector<std::string>> DE_CHACUN = {{"code", {"CODE"}},
-                                                                              {"minimum", {"STOCK", "MINIMUM"}}};
+    static const std::map<std::string, std::vector<std::string>> DE_CHACUN = {
+        {"code", {"CODE"}}, {"minimum", {"STOCK", "MINIMUM"}}, {"epuise", {"COMBIEN", "ARTICLE", "EPUISE"}}};
     const auto de_chacun = DE_CHACUN.find(demande.champ);
-    if (tous && tous->est_plusieurs() && demande.intention == "fiche_article" && de_chacun != DE_CHACUN.end())
-        return interroger(db, {.intention = "liste", .champ = "articles", .noms = {*tous}, .mots = de_chacun->second}, jour);
+    if (tous && tous->est_plusieurs() && demande.intention == "fiche_article" && de_chacun != DE_CHACUN.end()) {
+        Demande d{.intention = "liste", .champ = "articles", .noms = {*tous}, .mots = de_chacun->second};
+        Reponse r = interroger(db, d, jour);
+        if (demande.champ == "minimum" && r.statut == Statut::OK) {  // « les disjoncteurs sont sous le minimum ? »
+            d.mots = {"COMBIEN", "ARTICLE", "SOUS_MINIMUM"};
+            r.texte = interroger(db, d, jour).texte + "\n" + r.texte;
+        }
+        if (demande.champ == "epuise" && r.statut == Statut::OK) {  // « il n'y a plus de savon »: there is
+            Demande stock = demande;
+            stock.champ = "stock";
+            r.texte += "\n" + decouper(interroger(db, stock, jour).texte, "\n").front();
+        }
+        return r;
+    }
     if (tous && !tous->codes.empty() && !se_dit_de_plusieurs(demande))
         return repondre(tr("{n} articles s'appellent « {nom} » : dites lequel, ou son code.",
                            {{"n", affichage::entier(double(tous->codes.size()))}, {"nom", tous->libelle}}),
@@ -368,7 +383,7 @@ static Reponse interroger(DatabaseWorker& db, const Demande& demande, const Date
     if (demande.periode && periode.debut == periodes::TOUJOURS.texte())
         if (const std::string debut = premier_jour(); !debut.empty()) periode.debut = std::min(debut, periode.fin);
     Reponse r = outil->repondre({db, demande, jour, periode});
-    if (r.rien && !demande.periode && !periode.debut.empty()) remonter(db, *outil, demande, jour, r);
+    if (remonte && r.rien && !demande.periode && !periode.debut.empty()) remonter(db, *outil, demande, jour, r);
     if (r.rien && demande.periode)  // no sales of 0, where nobody wrote them down
         if (const std::string debut = premier_jour(); !debut.empty() && periode.fin < debut)
             r.texte = tr("Rien n'est enregistré avant le {date}.", {{"date", fmt_date(debut)}}) + "\n" + r.texte;
@@ -403,7 +418,7 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
     Reponse r = interroger(db, de(demande, eux), jour);
     if (r.statut != Statut::OK) return r;
     auto& montree = r.contexte.derniere;  // of another period, where this one held nothing
-    const Reponse sienne = interroger(db, de(montree.value_or(demande), *lui), jour);
+    const Reponse sienne = interroger(db, de(montree.value_or(demande), *lui), jour, false);
     if (montree) montree = de(*montree, *tous);
     const bool prix = demande.champ == "prix" || demande.champ == "les_deux_prix";
     const auto lignes = decouper(sienne.texte, "\n");

@@ -632,16 +632,17 @@ Reponse fiche_article(const Appel& a) {
     }
     // Who says no more than its name, or « combien », may mean either.
     const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
-    Reponse r = champ == "ventes" || champ == "prix_vendu"                                ? ventes(a, *article)
-                : champ == "rythme"                                                       ? rythme(a, *article)
-                : champ == "code"                                                         ? repondre(codes(a, *article))
-                : champ == "taxes"                                                        ? repondre(taxes(a, *article))
-                : champ == "achat" || champ == "les_deux_prix"                            ? prix_achat(a, *article)
-                : champ == "mouvements"                                                   ? mouvements(a, *article)
-                : champ == "derniere_vente"                                               ? derniere_vente(a, *article)
-                : champ == "stock" || champ == "depots" || champ == "minimum" || les_deux ? stock(a, *article)
-                : plusieurs                                                               ? prix_de_tous(a, *article)
-                                                                                          : prix(a, *article);
+    Reponse r = champ == "ventes" || champ == "prix_vendu"     ? ventes(a, *article)
+                : champ == "rythme"                            ? rythme(a, *article)
+                : champ == "code"                              ? repondre(codes(a, *article))
+                : champ == "taxes"                             ? repondre(taxes(a, *article))
+                : champ == "achat" || champ == "les_deux_prix" ? prix_achat(a, *article)
+                : champ == "mouvements"                        ? mouvements(a, *article)
+                : champ == "derniere_vente"                    ? derniere_vente(a, *article)
+                : champ == "stock" || champ == "epuise" || champ == "depots" || champ == "minimum" || les_deux
+                    ? stock(a, *article)
+                : plusieurs ? prix_de_tous(a, *article)
+                            : prix(a, *article);
     if (les_deux || (champ == "les_deux_prix" && r.statut == Statut::OK)) r.texte += "\n" + prix(a, *article).texte;
     if (!r.texte.starts_with(article->libelle) && r.statut == Statut::OK) r.texte = article->libelle + " — " + r.texte;
     r.perimetre = article->libelle;

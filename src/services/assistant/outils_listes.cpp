@@ -604,7 +604,8 @@ static Reponse compter(const Appel& a) {
     };
     if (!l.ligne.empty() && (p.lignes || un_ordre || (!p.champs.empty() && !p.jour))) {
         detailler();
-        if (un_ordre && l.ligne == "e.numero" && r.tableau) r.piece = r.tableau->lignes[0].valeurs[0].texte();
+        const bool un_lot = l.ligne == "v.numero_lot" && r.tableau && (un_ordre || r.tableau->lignes.size() == 1);
+        if (un_lot || (un_ordre && l.ligne == "e.numero" && r.tableau)) r.piece = r.tableau->lignes[0].valeurs[0].texte();
         return r;
     }
     // « Les factures de plus de 5 millions »: which ones, beside what they come to.

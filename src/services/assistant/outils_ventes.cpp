@@ -263,8 +263,13 @@ Reponse articles_invendus(const Appel& a) {
         a.db,
         {.depuis_jours = jours, .jamais_vendus = true, .en_stock = a.demande.en_stock, .limite = 0, .jour = a.jour.texte()});
     const auto jamais_vendu = [](const Row& row) { return row.est_vide("derniere_vente"); };
-    const auto nouveaux = std::int64_t(
-        std::erase_if(rows, [&](const Row& row) { return dits && jamais_vendu(row) && row.entier("jours_sans_vente") < jours; }));
+    // Their sheets may be younger than the goods: what a company brought along was entered on one day.
+    std::set<std::string> nouveaux;
+    std::erase_if(rows, [&](const Row& row) {
+        const bool nouveau = dits && jamais_vendu(row) && row.entier("jours_sans_vente") < jours;
+        if (nouveau) nouveaux.insert(row.texte("code"));
+        return nouveau;
+    });
     if (jamais) std::erase_if(rows, std::not_fn(jamais_vendu));
     std::vector<std::string_view> colonnes{"code", "designation"};
     if (!jamais) colonnes.push_back("derniere_vente");
@@ -293,10 +298,20 @@ Reponse articles_invendus(const Appel& a) {
     const auto& [un, plusieurs] = DITS[dits][a.demande.en_stock];
     r.texte = rows.empty() ? tr("Aucun article n'est resté {jours} jours sans vente.", champs)
                            : tr(selon(std::ssize(rows), un, plusieurs), champs);
-    if (nouveaux)
-        r.texte += "\n" + tr(selon(nouveaux, a_traduire("Et 1 article plus récent n'a encore jamais été vendu."),
-                                   a_traduire("Et {n} articles plus récents n'ont encore jamais été vendus.")),
-                             {{"n", affichage::entier(double(nouveaux))}});
+    if (!nouveaux.empty()) {
+        std::int64_t anciens = 0;
+        for (const Row& entree :
+             a.db.fetch_all("SELECT article_code, MIN(date_mouvement) AS jour FROM mouvements_stock WHERE sens ="
+                            " 'ENTREE' GROUP BY article_code"))
+            anciens += nouveaux.contains(entree.texte("article_code")) &&
+                       entree.texte("jour").substr(0, 10) <= a.jour.plus_jours(-jours).texte();
+        r.texte += "\n" + tr(selon(std::ssize(nouveaux), a_traduire("Et 1 article n'a encore jamais été vendu."),
+                                   a_traduire("Et {n} articles n'ont encore jamais été vendus.")),
+                             {{"n", affichage::entier(double(nouveaux.size()))}});
+        if (anciens)
+            r.texte += " " + tr("Entrés en stock depuis {jours} jours ou plus : {n}.",
+                                {{"jours", jours}, {"n", affichage::entier(double(anciens))}});
+    }
     dire_les_premiers(r, rows, "designation", [](const Row& row) {
         return row.est_vide("derniere_vente") ? tr("jamais vendu") : fmt_date(row.texte("derniere_vente").substr(0, 10));
     });

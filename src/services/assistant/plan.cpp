@@ -42,9 +42,12 @@ public:
         const auto suivis = [](const Filtre* f) { return parmi(f->mots, "TRANSFORME"); };
         if (dit("PARTIEL")) std::erase_if(p_.filtres, suivis);
         if (dit("NON_TRANSFORME") && std::ranges::any_of(p_.filtres, suivis)) return {};
-        // « Le plus d'entrées et de sorties »: both, and not what is the one and the other.
-        if (dit("ENTREE") && dit("SORTIE"))
+        // « Le plus d'entrées et de sorties »: both, and not what is the one and the other; « combien entrés, combien sortis »:
+        // each by itself.
+        if (dit("ENTREE") && dit("SORTIE")) {
             std::erase_if(p_.filtres, [](const Filtre* f) { return parmi(f->mots, "ENTREE") || parmi(f->mots, "SORTIE"); });
+            if (!p_.axe) p_.axe = trouver(l_.axes, "SENS");
+        }
         // What is paid has nothing left to pay: « les factures payées de plus d'un million » are so by their amount.
         if (!numerote() && trouver(l_.filtres, "PAYE") && dit("PAYE"))
             std::erase_if(p_.mesures, [](const Colonne* m) { return parmi(m->mots, "PAYE"); });

@@ -113,10 +113,22 @@ std::string du_meme_son(const std::string& mot, const Lexique& lexique) {
     return trouve;
 }
 
+/// « + de 90 jours », « le + vendu »; but « ciment + fer » are two goods.
+static std::string sans_signe_plus(std::string texte) {
+    constexpr std::string_view PLUS = "+ ";
+    for (auto i = texte.find(PLUS); i != texte.npos; i = texte.find(PLUS, i)) {
+        const francais::Mots suite = francais::mots(std::string_view(texte).substr(i));
+        const bool un_nom = !suite.empty() && !francais::est_vide(suite[0]) && !francais::nombre_en_lettres(suite[0]) &&
+                            !Lexique::actuel().connait(suite[0]) && !Lexique::des_listes().connait(suite[0]);
+        texte.replace(i, PLUS.size(), un_nom ? " et " : " plus ");
+    }
+    return texte;
+}
+
 std::string sans_raccourcis(std::string_view texte) {
     std::string propre = remplacer(remplacer(remplacer(texte, "ça", "cela"), "Ça", "cela"), "ÇA", "cela");
-    propre = remplacer(remplacer(propre, "%", " pourcentage "), "+ ", " plus ");  // « + de 90 jours »
-    propre = remplacer(remplacer(propre, ">", " plus de "), "<", " moins de ");   // « factures > 1 000 000 »
+    propre = sans_signe_plus(remplacer(propre, "%", " pourcentage "));
+    propre = remplacer(remplacer(propre, ">", " plus de "), "<", " moins de ");  // « factures > 1 000 000 »
     std::string phrase = " " + francais::phrase(propre) + " ";
     for (const auto& [court, entier] : Lexique::actuel().section("abreviations").items())
         phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");

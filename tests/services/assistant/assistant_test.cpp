@@ -88,6 +88,15 @@ TEST_P(ConversationAssistant, chacun_des_articles_nommes_a_sa_ligne) {
     EXPECT_THAT(demander("ventes du savon et du riz ensemble").texte, HasSubstr("\nEnsemble : "));
 }
 
+TEST_P(ConversationAssistant, un_mot_qui_nomme_deux_sortes_de_marchandises_les_dit_a_part) {
+    creer(ARTICLES, {{"code", "FB"}, {"designation", "Fer à béton 10 mm"}, {"famille_code", "BOIS"}});
+    creer(ARTICLES, {{"code", "FR"}, {"designation", "Fer à repasser"}, {"famille_code", "HYG"}});
+    for (const char* question : {"stock de fer", "combien de fer entré et sorti en 2024"}) {
+        const std::string texte = demander(question).texte;
+        EXPECT_THAT(texte, testing::AllOf(HasSubstr("Fer à béton 10 mm"), HasSubstr("Fer à repasser"))) << question;
+    }
+}
+
 TEST_P(ConversationAssistant, a_est_un_verbe_avant_d_etre_une_initiale) {
     creer(EMPLOYES, {{"code", "E1"}, {"prenom", "Alain"}, {"nom", "NZAMBA"}, {"raison_sociale", "Alain NZAMBA"}});
     creer(EMPLOYES, {{"code", "E2"}, {"prenom", "Nadège"}, {"nom", "NZAMBA"}, {"raison_sociale", "Nadège NZAMBA"}});
