@@ -479,8 +479,10 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
     static const Motif EN_RESTE(R"(\ben reste\b)");                             // of the lot that expires first
     const bool du_lot = apres_une_liste && contexte.derniere->champ == "lots" && !contexte.derniere->numero.empty() &&
                         EN_RESTE.chercher(joindre(posee.mots(), " "));
+    // « Dans quel dépôt il y en a le plus », after the rice and the cement: of each, and not of all there is.
+    const bool d_eux = contexte.chacun && posee.precise() && posee.dit("MEILLEUR");
     if (contexte.sans_reponse.empty() &&
-        (lesquels || du_lot || (apres_une_liste && (avec || posee.precise() || posee.a_un("a_double_sens")))))
+        (lesquels || du_lot || d_eux || (apres_une_liste && (avec || posee.precise() || posee.a_un("a_double_sens")))))
         if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty())
             return repondre_par_liste(db, question, std::move(lue), jour);
     Comprise comprise = comprendre(db, question, contexte, jour);
