@@ -716,8 +716,8 @@ std::string dire_sans_effet(const Question& posee, const Demande& avant, const R
     std::vector<std::string> mots;
     for (const Lexique::Terme& t : Lexique::actuel().lire(posee.mots()))
         if (!t.concept_.empty() && t.concept_ != Lexique::NEUTRE && !Lexique::actuel().joue(t.concept_, "a_cote_du_sujet") &&
-            !avant.dits.contains(t.concept_) && !(sien && sien->apres.contains(t.concept_)) &&
-            texte.find(t.mots.back().substr(0, RACINE)) == texte.npos)
+            !Lexique::actuel().joue(t.mots.front(), "compare") && !avant.dits.contains(t.concept_) &&
+            !(sien && sien->apres.contains(t.concept_)) && texte.find(t.mots.back().substr(0, RACINE)) == texte.npos)
             mots.push_back(joindre(t.mots, " "));
     return joindre(mots, ", ");
 }

@@ -81,6 +81,12 @@ bool lire_periode(const Intention& intention, const Lu& lu, const Date& jour, De
         return intention.prend(parametre) && intention.parametres[parametre].value(quoi, false);
     };
     if (!jours) return !dit("debut", "obligatoire") && !dit("depuis_jours", "age");
+    // « TVA à payer pour le 20 février » names a deadline: what is declared then is the month before.
+    if (dit("debut", "declare") && lu.echeances && lu.echeances->debut == jour && lu.echeances->fin > jour) {
+        const Date mois{lu.echeances->fin.annee, lu.echeances->fin.mois};
+        demande.periode = {mois.plus_mois(-1).texte(), mois.plus_jours(-1).texte()};
+        return true;
+    }
     if (dit("depuis_jours", "age") && lu.age == periodes::Lue::NON) return false;
     if (lu.age == periodes::Lue::SEULEMENT && !intention.prend("depuis_jours")) return false;
     if (lu.age != periodes::Lue::NON && dit("debut", "du")) return false;  // unpaid for so long, whenever it was made

@@ -681,6 +681,9 @@ private:
             avant.mots = {"FACTURE"};
             avant.champ = "factures";
         }
+        // « Ses trois dernières factures », after what he owes, are of all that he got.
+        if (avant.champ.starts_with("factures") && dit("FACTURE") && dit("DERNIER"))
+            std::erase_if(avant.mots, [](const std::string& mot) { return mot == "IMPAYE" || mot == "ECHU"; });
         if (avant.champ == "ventes" && std::ranges::count(avant.mots, "CLIENT"))
             std::ranges::replace(dite.mots, "ACHAT", "VENTE");  // « ceux qui achètent le moins »
         return dite;

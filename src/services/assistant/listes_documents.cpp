@@ -245,11 +245,16 @@ Liste factures(Liste l) {
                          a_traduire("Reste à payer"),
                          MONTANT});
     l.mesures.push_back({{"ENCAISSE"}, "SUM(e.montant_regle)", a_traduire("Déjà réglé"), MONTANT});
+    l.mesures.push_back({{"PART_PAYEE"},
+                         "100.0 * SUM(e.montant_regle) / NULLIF(SUM(e.total_ttc), 0)",
+                         a_traduire("Part déjà réglée"),
+                         Donnee::TAUX});
     l.nomme.push_back("IMPAYE");
     l.nomme.push_back("PARTIEL");
     l.nomme.push_back("CREDIT");
     l.nomme.push_back("REMISE");
     l.nomme.push_back("AVEC_REMISE");
+    l.nomme.push_back("PART_PAYEE");
     l.admis.push_back("STOCK");  // « il reste des factures à payer »
     l.admis.push_back("PAIEMENT");
     l.admis.push_back("A_PAYE");

@@ -311,7 +311,8 @@ static indicateurs::Periode periode_usuelle(const Demande& d, const Date& jour) 
     const bool article = d.nom(Entite::ARTICLE), client = d.nom(Entite::CLIENT);
     const bool habitude =
         (d.intention == "fiche_tiers" && d.champ == "articles") || d.champ == "mouvements" || d.champ.ends_with("_mois");
-    if (d.intention == "resultat" && d.champ.ends_with("_mois")) return {ce_mois.plus_mois(-12).texte(), jour.texte()};
+    if (d.intention == "resultat" && (d.champ.ends_with("_mois") || d.champ == "moyen"))
+        return {ce_mois.plus_mois(-12).texte(), jour.texte()};
     if (habitude || d.intention == "ventes_par_mois" || d.intention == "parts" || d.intention == "delais")
         return {jour.plus_mois(-12).texte(), jour.texte()};
     if (d.intention == "liste" || (d.intention == "fiche_tiers" && d.champ == "paiements")) return {};
@@ -369,7 +370,7 @@ static Reponse interroger(DatabaseWorker& db, const Demande& demande, const Date
                            {{"n", affichage::entier(double(tous->codes.size()))}, {"nom", tous->libelle}}),
                         Statut::CLARIFICATION);
     auto periode = demande.periode.value_or(periode_usuelle(demande, jour));
-    const bool ce_mois = periode.debut == Date{jour.annee, jour.mois}.texte();
+    const bool ce_mois = periode.debut == Date{jour.annee, jour.mois}.texte() && periode.fin == jour.texte();
     if (se_declare_ensuite(demande) && ce_mois) periode = periode_usuelle(demande, jour);  // « à payer ce mois-ci »
     const auto premier_jour = [&] {
         return db

@@ -405,7 +405,32 @@ static std::pair<std::string, double> resultat_net(const Appel& a, double salair
             net};
 }
 
+/// Of the months that are over: the same result as of one month.
+static Reponse resultat_moyen(const Appel& a) {
+    const Date ce_mois{a.jour.annee, a.jour.mois};
+    Appel finis = a;
+    finis.periode.fin = std::min(a.periode.fin, ce_mois.plus_jours(-1).texte());
+    const auto mois = indicateurs::resultat_par_mois(a.db, finis.periode);
+    const auto [dit, net] = resultat_net(finis, cout_des_salaires(finis));
+    if (mois.empty() || dit.empty()) {  // who may not see costs knows no more than what came and went
+        Demande simple = a.demande;
+        simple.champ.clear();
+        return resultat({a.db, simple, a.jour, a.periode});
+    }
+    const auto n = std::ssize(mois);
+    const ChampsTr champs = {{"montant", argent(net / double(n))}, {"n", affichage::entier(double(n))}};
+    Reponse r = chiffre(finis,
+                        tr(selon(n, a_traduire("Résultat net moyen : {montant} par mois, hors taxes, sur 1 mois terminé."),
+                                 a_traduire("Résultat net moyen : {montant} par mois, hors taxes, sur {n} mois terminés.")),
+                           champs) +
+                            "\n" + std::string(rogner(dit)),
+                        a_traduire("Rapports — Résultat"));
+    r.montant = net / double(n);
+    return r;
+}
+
 Reponse resultat(const Appel& a) {
+    if (a.demande.champ == "moyen") return resultat_moyen(a);
     if (a.demande.champ.ends_with("_mois")) return resultats_classes(a);
     const auto t = indicateurs::totaux_periode(a.db, a.periode);
     const std::string& champ = a.demande.champ;
@@ -453,7 +478,9 @@ Reponse resultat(const Appel& a) {
                       "\n" + r.texte;
         }
         const indicateurs::Periode ce_mois{Date{a.jour.annee, a.jour.mois}.texte(), a.jour.texte()};
-        if (champ == "tva_due" && a.demande.periode && a.demande.periode->debut == ce_mois.debut) {
+        if (champ == "tva_due" && a.periode.debut == ce_mois.debut) {
+            r.texte += "\n" + tr("Ce mois n'est pas fini : ce montant changera.");
+        } else if (champ == "tva_due" && a.demande.periode && a.demande.periode->debut == ce_mois.debut) {
             double en_cours = 0;
             for (const Row& mois : indicateurs::tva_par_mois(a.db, ce_mois)) en_cours += mois.reel("net");
             r.texte += "\n" + tr("Depuis le {date}, à déclarer le mois prochain : {montant}.",
@@ -644,6 +671,12 @@ Reponse salaires(const Appel& a) {
                                  a_traduire("Salaires {periode} : {net} nets, sur {n} bulletins.")),
                            {{"periode", a.de_periode()}, {"net", argent(net)}, {"n", affichage::entier(double(n))}}),
                         a_traduire("Livre de paie"));
+    if (brouillons) {
+        const std::string prevus = tr("Bulletins en brouillon, qui ne comptent pas encore : {n}, pour {net} nets.",
+                                      {{"n", affichage::entier(double(brouillons))}, {"net", argent(en_brouillon)}}) +
+                                   " " + tr("Avec eux : {montant}.", {{"montant", argent(net + en_brouillon)}});
+        r.texte = n ? r.texte + " " + prevus : prevus + "\n" + r.texte;
+    }
     if (n) {
         const std::string reste = a_payer ? tr("Bulletins encore à payer : {n}, pour {montant}.",
                                                {{"n", affichage::entier(double(a_payer))}, {"montant", argent(du)}})
@@ -658,24 +691,37 @@ Reponse salaires(const Appel& a) {
         } else {
             r.texte += "\n" + reste;
         }
-        r.texte += "\n" + tr("Bruts {brut}, plus {patronales} de charges patronales : ils coûtent {cout}.",
-                             {{"brut", argent(brut)}, {"patronales", argent(patronales)}, {"cout", argent(brut + patronales)}});
+        const ChampsTr cout = {{"periode", a.de_periode()},
+                               {"brut", argent(brut)},
+                               {"patronales", argent(patronales)},
+                               {"cout", argent(brut + patronales)},
+                               {"moyen", argent((brut + patronales) / double(n))}};
+        if (a.demande.champ == "cout")
+            r.texte = tr("Coût du personnel {periode} : {cout}, soit {moyen} par bulletin. Ce sont les salaires bruts, {brut}, et"
+                         " {patronales} de charges patronales.",
+                         cout) +
+                      "\n" + r.texte;
+        else
+            r.texte += "\n" + tr("Bruts {brut}, plus {patronales} de charges patronales : ils coûtent {cout}.", cout);
         r.texte += "\n" + tr("Retenus aux employés : {salariales} de cotisations et {impot} d'impôt.",
                              {{"salariales", argent(salariales)}, {"impot", argent(impot)}});
-    }
-    if (brouillons) {
-        const std::string prevus = tr("Bulletins en brouillon, qui ne comptent pas encore : {n}, pour {net} nets.",
-                                      {{"n", affichage::entier(double(brouillons))}, {"net", argent(en_brouillon)}});
-        r.texte = n ? r.texte + "\n" + prevus : prevus + "\n" + r.texte;
     }
     if (rbac().can("reglements", "LIST")) {
         auto paiements = indicateurs::reglements(a.db, a.periode)
                              .et("r.sens = ?", {reglements_model::SENS_SORTIE})
                              .et("r.tiers_type = ?", {"EMPLOYE"});
         if (lui) paiements.et("r.tiers_id = ?", {lui->id});
-        verse = a.db.fetch_scalar("SELECT SUM(r.montant) FROM reglements r WHERE " + paiements.sql, paiements.valeurs).reel();
-        const std::string dit =
+        const Row payes = a.db.fetch_one(
+                                  "SELECT SUM(r.montant) AS montant, COUNT(DISTINCT r.tiers_id) AS n FROM reglements r"
+                                  " WHERE " +
+                                      paiements.sql,
+                                  paiements.valeurs)
+                              .value();
+        verse = payes.reel("montant");
+        std::string dit =
             tr("Salaires versés entre ces dates, de quelque mois qu'ils soient : {montant}.", {{"montant", argent(verse)}});
+        if (a.demande.champ == "verses" && !lui && verse != 0)
+            dit += "\n" + tr_valeur(tr("Employés payés"), affichage::entier(payes.reel("n")));
         r.texte = a.demande.champ == "verses" ? dit + "\n" + r.texte : r.texte + "\n" + dit;
     }
     if (a.demande.dits.contains("COTISATION") && n)
@@ -692,6 +738,8 @@ Reponse salaires(const Appel& a) {
             tr("Salaire net moyen {periode} : {montant}.", {{"periode", a.de_periode()}, {"montant", argent(net / double(n))}}) +
             "\n" + r.texte;
     r.rien = a.demande.champ == "verses" ? verse == 0 : n == 0 && !(lui && brouillons);
+    if (a.demande.champ.empty()) r.montant = net;
+    if (a.demande.champ == "cout") r.montant = brut + patronales;
     if (lui) {
         r.texte = lui->libelle + " — " + r.texte;
         r.perimetre = lui->libelle;
@@ -796,9 +844,16 @@ void dire_les_plus_gros(const Appel& a, Reponse& r, const std::vector<Row>& fact
     const ChampsTr tous = {{"n", affichage::entier(double(rang.size()))}};
     rang.resize(std::min(rang.size(), dits));
     constexpr std::size_t LUS = 10;  // the others are in the table
-    for (std::size_t i = 0; i < std::min(rang.size(), LUS); ++i)
+    const bool avec_paiement = std::ranges::count(a.demande.colonnes, "dernier_paiement") > 0 && rbac().can("reglements", "LIST");
+    const Sens sens = a.demande.intention.starts_with("creances") ? Sens::VENTE : Sens::ACHAT;
+    for (std::size_t i = 0; i < std::min(rang.size(), LUS); ++i) {
         r.texte += "\n" + std::to_string(i + 1) + ". " + rang[i].texte("tiers_nom") + " — " + argent(rang[i].reel("du")) + ", " +
                    tr("depuis le {date}", {{"date", fmt_date(rang[i].texte("depuis").substr(0, 10))}});
+        if (!avec_paiement) continue;
+        const auto dernier = indicateurs::dernier_paiement(a.db, sens, rang[i].entier("tiers_id"));
+        r.texte += " ; " + (dernier ? tr("dernier paiement le {date}", {{"date", fmt_date(dernier->texte("jour").substr(0, 10))}})
+                                    : tr("jamais rien payé"));
+    }
     if (std::ssize(par_tiers) > std::ssize(rang))
         r.texte += "\n" + (a.demande.intention.starts_with("creances") ? tr("Clients qui doivent, en tout : {n}.", tous)
                                                                        : tr("Fournisseurs à payer, en tout : {n}.", tous));

@@ -37,6 +37,11 @@ public:
         if (l_.vers && noms(*l_.vers) != sens && !entre_les_deux(l_, d_)) return {};
         // « Qui a payé sa facture », and « ils ont payé quoi », after those who owe, are told by payments.
         if (l_.du_montant && dit("A_PAYE") && (dit("QUI") || dit("IMPAYE"))) return {};
+        if (dit("BROUILLON")) {  // nobody owes it yet: « les brouillons qui traînent »
+            const auto du = [](const auto* c) { return parmi(c->mots, "IMPAYE"); };
+            std::erase_if(p_.filtres, du);
+            std::erase_if(p_.mesures, du);
+        }
         if (dit("PAYE") && dit("ECHU")) return {};  // those that were paid late aren't late any more
         // « Livrées en partie » were not delivered; « livrées mais pas facturées » are none that wait.
         const auto suivis = [](const Filtre* f) { return parmi(f->mots, "TRANSFORME"); };

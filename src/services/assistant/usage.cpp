@@ -28,7 +28,7 @@ const std::vector<Signe>& signes() {
         // « Comment », « je clique où », « où trouver ».
         ajouter(
             3,
-            R"(\bcomment\b(?! (?:se (?:vend|port|repart)\w*|s est|vont?|va)\b)|(?<!est )(?<!range )\bou$|\b(?:mets?|c est|rentre|clique) ou\b)"
+            R"(\bcomment\b(?! (?:se (?:vend|port|repart)\w*|s est|vont?|va)\b)|(?<!est )(?<!range )(?<! d )\bou$|\b(?:mets?|c est|rentre|clique) ou\b)"
             R"(|\bou (?:trouver?|dois|puis|est passee?|cela se)\b)"
             R"(|\bou (?:est ce qu\w* )?(?:je|on|j) (?:\w+ )?(?:mets?|clique|change|regle|vois|voit|note|marque|rentre|trouve)\b)");
         // « Annuler un ticket », « et pour fermer ».
@@ -63,7 +63,7 @@ const std::vector<Signe>& signes() {
             R"(\b(?:y a t il|avons nous|il y a des|y en a|a t (?:il|elle|on)|ont ils|(?<!\ba )ce(?:ux|lles?|lui) qui|^qui)"
             R"(|ce qu on|qu\w? (?:je dois|dois je|on doit|il faut)|que (?:je dois|dois je)|assez d\w*|liste d\w*|total|montant|moyenne?|faut il)"
             R"(|(?<!y a )moyen|(?:depuis|de|jusqu a) quand|le point d\w*|(?:le|la|les) (?:plus|moins) \w+|vrai|millions?)"
-            R"(|a (?:baisse|augmente|monte)|(?<!fais )(?<!faire )(?<!est )(?<!a )(?<!dire )quoi(?! faire))\b)");
+            R"(|(?:a|ont|est) (?:baisse|augmente|monte)|(?<!fais )(?<!faire )(?<!est )(?<!a )(?<!dire )quoi(?! faire))\b)");
         // « Est-ce que la caisse a été clôturée », « il a dépassé son plafond ».
         ajouter(-2, R"((?:\best ce qu\w*|^(?:et )?(?:elles?|ils?)) (?:\w+ )*?(?:est|ete|a|ont|sont|ai) (?:deja |bien )?(?!ce)\w+)"
                     R"((?:e|u|i|is)e?s?\b)");

@@ -73,7 +73,8 @@ TEST_P(OutilsAssistant, les_salaires_d_un_mois_sont_ceux_de_ses_bulletins_et_non
                        {"statut", "AFFECTE"}});
     EXPECT_THAT(
         dit({"salaires", "", fevrier}),
-        StartsWith("Salaires de février : 120 000 FCFA nets, sur 1 bulletin.\nBulletins encore à payer : 1, pour 120 000"));
+        StartsWith("Salaires de février : 120 000 FCFA nets, sur 1 bulletin. Bulletins en brouillon, qui ne comptent pas encore :"
+                   " 1, pour 7 000 FCFA nets. Avec eux : 127 000 FCFA.\nBulletins encore à payer : 1, pour 120 000"));
     EXPECT_THAT(dit({"salaires", "verses", fevrier}),
                 StartsWith("Salaires versés entre ces dates, de quelque mois qu'ils soient : "
                            "100 000 FCFA."));
