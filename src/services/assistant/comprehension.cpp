@@ -110,6 +110,7 @@ private:
         // « La cantine » is the family of that name before any « vivres de cantine ».
         if (sens.empty()) sens = std::move(en_partie);
         garder_le_genre(sens);
+        rester_chez_les_fournisseurs(sens);
         // « Leur part du total », after what they owe, is none of the sales.
         if (contexte_.derniere && !question_.dit("VENTE") && !question_.dit("CA") &&
             (contexte_.derniere->intention.starts_with("creances") || contexte_.derniere->intention.starts_with("dettes")))
@@ -145,6 +146,21 @@ private:
         comprise.autres = sens.size() - comprise.retour.choix.size();
         comprise.chiffres = true;
         return comprise;
+    }
+
+    /// « Le plus en retard », after how late suppliers are paid, is one of them, and no client.
+    void rester_chez_les_fournisseurs(std::vector<Candidat>& sens) const {
+        if (!contexte_.derniere || contexte_.nommes || contexte_.derniere->champ != "fournisseurs" || question_.dit("CLIENT") ||
+            !question_.mentions().empty())
+            return;
+        constexpr std::string_view CREANCES = "creances";
+        for (Candidat& c : sens)
+            if (c.demande.sujet.starts_with(CREANCES))
+                if (const Intention* dettes = Catalogue::actuel().intention("dettes" + c.demande.sujet.substr(CREANCES.size()))) {
+                    c.intention = dettes;
+                    c.demande.intention = dettes->outil;
+                    c.demande.sujet = dettes->id;
+                }
     }
 
     /// « Chez Owendo », after what we owe, is a supplier, though a client has that name too.
