@@ -589,47 +589,6 @@ bool s_inquiete(const std::string& posee) {
     return TOUT_EST_PERDU.chercher(joindre(en_clair(posee), " ")).has_value();
 }
 
-/// « Combien doivent », after the clients of Libreville: those, and never all.
-Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
-    const std::optional<Demande> avant = contexte.sans_reponse.empty() ? contexte.derniere : std::nullopt;
-    Reponse reponse = traiter(db, question, contexte);
-    const auto& dite = reponse.contexte.derniere;
-    const std::size_t courte = Question(db, question).a_un("eux") ? 7 : 5;  // words
-    francais::Mots mots = en_clair(question);
-    if (!avant || avant->textes.empty() || francais::mots(question).size() > courte ||
-        (reponse.intention == "aide" && reponse.statut == Statut::OK) ||
-        (dite && (!dite->textes.empty() || !dite->numero.empty())))
-        return reponse;
-    const Date jour = indicateurs::date_reference(db);
-    if (dite && !dite->noms.empty()) {  // « qui en achète le plus », after the cement of Mouila
-        const bool repris =
-            std::ranges::all_of(dite->noms, [&](const Entite& e) { return std::ranges::count(avant->noms, e) > 0; });
-        const bool a_part = dite->intention == "fiche_article" && dite->champ != "ventes" && dite->champ != "prix_vendu";
-        if (!repris || a_part) return reponse;  // what is in stock lies in no town
-        if (auto lue = lecture::lire(db, question, contexte, jour); !lue.empty() && !lue[0].textes.empty())
-            return repondre_par_liste(db, question, std::move(lue), jour);
-        return {.texte = tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", joindre(avant->textes, " ")}}),
-                .statut = Statut::CLARIFICATION};
-    }
-    std::erase_if(mots, [](const std::string& mot) {
-        return std::ranges::any_of(std::array{"pronom", "leur", "eux", "suite", "suite_du_meme"},
-                                   [&](const char* role) { return Lexique::actuel().joue(mot, role); });
-    });
-    // « Et acheté », after what the clients of a town paid, is what they bought.
-    const bool des_clients = avant->champ == "clients" || avant->champ == "encaissements" || avant->champ == "ventes",
-               des_gens = des_clients || avant->champ == "fournisseurs";
-    const std::string entiere = (des_clients ? "clients "
-                                 : des_gens  ? "fournisseurs "
-                                             : "") +
-                                joindre(mots, " ") + " " + joindre(avant->textes, " ");
-    if (auto lue = lecture::lire(db, entiere, {}, jour); !lue.empty() && !lue[0].textes.empty()) {
-        for (Demande& d : lue)
-            if (!d.periode) d.periode = avant->periode;
-        return repondre_par_liste(db, question, std::move(lue), jour);
-    }
-    return reponse;
-}
-
 /// « Lequel doit le plus », after what one client owes and then another, « lequel est le meilleur », after two months: both are
 /// told again. Nothing where it isn't asked of them.
 std::optional<Reponse> des_deux_derniers(DatabaseWorker& db, const std::string& question, const Contexte& contexte) {
@@ -670,7 +629,7 @@ Reponse de_ces_deux_la(DatabaseWorker& db, const std::string& question, Contexte
     const std::optional<Demande> avant = contexte.sans_reponse.empty() ? contexte.derniere : std::nullopt;
     const bool des_deux = contexte.derniere && DES_DEUX.chercher(phrase), parmi_eux = PARMI_EUX.chercher(phrase).has_value();
     if (auto deux = des_deux_derniers(db, question, contexte)) return *deux;
-    Reponse reponse = de_ceux_la(db, question, contexte);
+    Reponse reponse = traiter(db, question, contexte);
     const auto& dite = reponse.contexte.derniere;
     if ((!des_deux && !parmi_eux) || reponse.statut != Statut::OK || !dite || reponse.contexte.chacun || dite->noms.size() > 1)
         return reponse;
@@ -697,14 +656,34 @@ Reponse dire_de_quand(DatabaseWorker& db, const std::string& question, const std
     return reponse;
 }
 
+/// So many of a ranking were told.
+int deja_dits(const Contexte& contexte) {
+    constexpr int DITS = 5;
+    const auto& cites = contexte.cites;
+    return contexte.derniere->n.value_or(cites.empty() ? DITS : static_cast<int>(cites.size()));
+}
+
 /// « Les 10 suivants », after the first ten, stand among the first twenty.
 std::string avec_les_suivants(const std::string& texte, const Contexte& contexte) {
-    static const Motif LES_SUIVANTS(R"(^(?:et )?(?:donne |montre )?(?:moi )?les (?:(?<n>\d{1,2}) )?suivante?s$)");
-    constexpr int DITS = 5;
+    static const Motif LES_SUIVANTS(
+        R"(^(?:et )?(?:donne |montre )?(?:moi )?(?:aussi )?les (?:(?<n>\d{1,2}) )?(?:autres )?suivante?s$)");
+    constexpr int AUTANT = 5;
     const auto lu = contexte.derniere ? LES_SUIVANTS.chercher(francais::phrase(texte)) : std::nullopt;
     if (!lu) return texte;
     const std::string n = (*lu)["n"];
-    return "les " + std::to_string(contexte.derniere->n.value_or(DITS) + (n.empty() ? DITS : std::stoi(n))) + " premiers";
+    return "les " + std::to_string(deja_dits(contexte) + (n.empty() ? AUTANT : std::stoi(n))) + " premiers";
+}
+
+/// Those of a ranking that come after the ones that were told.
+Reponse dire_les_suivants(DatabaseWorker& db, const Contexte& contexte, const Reponse& tous) {
+    static const std::set<std::string> CLASSENT = {"top_articles", "top_clients", "ca_par_famille", "liste"};
+    std::optional<Demande> demande = tous.contexte.derniere;
+    if (demande && !CLASSENT.contains(demande->intention)) demande = lecture::en_liste(*demande);
+    if (!demande) return tous;
+    demande->passes = static_cast<std::size_t>(deja_dits(contexte));
+    Reponse reponse = montrer(db, *demande, indicateurs::date_reference(db));
+    reponse.contexte.derniere->passes = 0;
+    return reponse;
 }
 
 /// « Et versé », answered by the same figure as « reçu »: a word that changed nothing was passed over, unless the answer says it.
@@ -728,20 +707,37 @@ Reponse dire_les_oublis(DatabaseWorker& db, const std::string& question, const C
     Question posee(db, question);
     posee.nommer();
     const Suite suite(db, posee, contexte, jour);
+    const auto par_les_listes = [&]() -> std::optional<Reponse> {
+        auto lue = lecture::lire(db, question, contexte, jour);
+        if (lue.empty()) return {};
+        Reponse autre = repondre_par_liste(db, question, std::move(lue), jour);
+        return autre.statut == Statut::OK && suite.oublis(autre).empty() ? std::optional(std::move(autre)) : std::nullopt;
+    };
     const auto perdus = suite.oublis(reponse);
     if (perdus.empty()) {
         const bool encore = contexte.derniere && reponse.contexte.derniere && !contexte.chacun && !reponse.contexte.chacun;
         const std::string mots = encore ? dire_sans_effet(posee, *contexte.derniere, reponse) : "";
+        if (!mots.empty())
+            if (auto autre = par_les_listes()) return *autre;
         return dire_ce_qui_manque(std::move(reponse), mots);
     }
     const bool autre_sujet = std::ranges::any_of(Lexique::actuel().lire(posee.mots()), [](const Lexique::Terme& t) {
         return Lexique::actuel().joue(t.concept_, "se_demande_seul");  // « et vendu », after what was bought
     });
-    if (auto lue = autre_sujet ? std::vector<Demande>() : lecture::lire(db, question, contexte, jour); !lue.empty())
-        if (Reponse autre = repondre_par_liste(db, question, std::move(lue), jour);
-            autre.statut == Statut::OK && suite.oublis(autre).empty())
-            return autre;
+    if (!autre_sujet)
+        if (auto autre = par_les_listes()) return *autre;
+    Demande avant = contexte.derniere.value_or(Demande());
+    if (contexte.nommes) avant = {.noms = *contexte.nommes};
+    if (const auto entiere = contexte.chacun ? std::nullopt : lecture::completer(*reponse.contexte.derniere, avant))
+        if (Reponse autre = montrer(db, *entiere, jour); autre.statut == Statut::OK && suite.oublis(autre).empty()) return autre;
+    const auto sujet = std::ranges::find(perdus, Choix::SUJET, &Choix::genre);
+    if (sujet != perdus.end())  // what is owed by clients is no answer about suppliers
+        return {.texte = tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", sujet->dit}}),
+                .statut = Statut::CLARIFICATION};
     const bool un_nom = std::ranges::any_of(perdus, &Choix::est_un_nom);
+    const Demande& dite = *reponse.contexte.derniere;
+    const bool tout = dite.intention == "liste" && !dite.periode && choix_de(dite).empty();  // « quels clients » are never all
+    if (un_nom && (tout || !contexte.sans_reponse.empty())) return demander_de_qui();
     // « Les impayées », after the invoices of three who bear one name, aren't those of all.
     if (un_nom && contexte.chacun && posee.precise()) return demander_de_qui();
     const bool de_tout = un_nom && reponse.perimetre.empty();
@@ -771,7 +767,9 @@ Reponse repondre_a_tout(DatabaseWorker& db, const std::string& dit, Contexte& co
     const std::string suivi = avec_les_suivants(dit, contexte), texte = dans_les_deux_sens(suivi);
     const bool deux_sens = texte != suivi && recit::questions(texte).size() > 1;
     const std::optional<Demande> avant = contexte.derniere;
+    const Contexte suivis = contexte;
     Reponse entiere = dire_de_quand(db, texte, avant, de_ces_deux_la(db, texte, contexte));
+    if (suivi != dit && est_un_chiffre(entiere)) return dire_les_suivants(db, suivis, entiere);
     if (!deux_sens && est_un_chiffre(entiere)) return dire_les_oublis(db, texte, contexte, std::move(entiere));
     const bool manuel = entiere.intention == "aide" && entiere.statut == Statut::OK;
     const Date jour = indicateurs::date_reference(db);

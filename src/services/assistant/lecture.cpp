@@ -287,13 +287,16 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     }
     if (std::ranges::any_of(nouveaux, autre_sujet)) return {};
     std::vector<std::string> dits;
+    // « Ses trois dernières factures », after what he owes, are any of them.
+    const bool toutes = std::ranges::count(nouveaux, "FACTURE") && std::ranges::count(liste.nomme, "FACTURE") &&
+                        (std::ranges::count(nouveaux, "DERNIER") || std::ranges::count(nouveaux, "PREMIER"));
     const bool en_tout = std::ranges::count(nouveaux, "TOTAL") > 0;  // and no longer of each
     // « Combien pour le carburant », after the smallest expense: all of it.
     const bool autrui = !nouvelle.noms.empty() && std::ranges::count(nouveaux, "COMBIEN") > 0;
     for (const std::string& mot : avant.mots) {
         const int p = part(mot);
         if (en_tout && (p == 5 || p == 1 || mot == "PAR" || mot == "MOYENNE" || mot == "DETAIL" || mot == "QUOI")) continue;
-        if ((autrui && p == 1) || (autre_mode && mot == "MOBILE_MONEY")) continue;
+        if ((toutes && p == 7) || (autrui && p == 1) || (autre_mode && mot == "MOBILE_MONEY")) continue;
         const bool exige = std::ranges::count(liste.exige, mot) > 0;  // « quels articles », after the orders to suppliers
         if (p == 0 || exige || (dont && p == 3) ||
             std::ranges::none_of(nouveaux, [&](const std::string& n) { return part(n) == p; }))
@@ -531,6 +534,7 @@ private:
         if (lue_.passe && lue_.passe->debut > jour_ && lue_.dit("NON_TRANSFORME") && !lue_.dit("PREVU")) mots.push_back("PREVU");
         if (lue_.dit("PAR_OPERATEUR")) std::erase(mots, "QUI");  // « qui a saisi la facture »
         if (!lue_.dit("TRANSFERT")) std::erase(mots, "DEPUIS");
+        if (lue_.dit("AVANCE_SALAIRE")) std::erase(mots, "ACHAT");                              // « qui a pris une avance »
         if (dite().n) std::ranges::replace(mots, "PREMIER", "PLUS");                            // « les trois premiers »
         if (lue_.dit("LOT") && lue_.dit("ANCIEN")) mots.insert(mots.end(), {"RECU", "RESTE"});  // it came in first
         std::ranges::replace(mots, "ANCIEN", "PREMIER");                                        // « les trois plus anciennes »
@@ -686,6 +690,22 @@ private:
             std::erase_if(avant.mots, [](const std::string& mot) { return mot == "IMPAYE" || mot == "ECHU"; });
         if (avant.champ == "ventes" && std::ranges::count(avant.mots, "CLIENT"))
             std::ranges::replace(dite.mots, "ACHAT", "VENTE");  // « ceux qui achètent le moins »
+        if (avant.champ == "lots")                              // « ça fait une perte de combien »: what they were worth
+            for (const char* mot : {"PERTE", "MARGE"}) std::ranges::replace(dite.mots, mot, "VALEUR");
+        // « Chez quels fournisseurs », after what came in: it was bought there; and what went out was sold to clients.
+        for (const auto& [sens, qui, mot, liste] :
+             {std::array{"ENTREE", "FOURNISSEUR", "ACHAT", "achats"}, {"SORTIE", "CLIENT", "VENTE", "ventes"}})
+            if (avant.champ == "mouvements" && std::ranges::count(avant.mots, sens) && dit(qui)) {
+                avant.mots = {mot};
+                avant.champ = liste;
+            }
+        // « En pourcentage », after what they are sold and bought for, is what one earns by them.
+        const auto dit_avant = [&](const char* mot) { return std::ranges::count(avant.mots, mot) > 0; };
+        if (avant.champ == "articles" && dit_avant("PRIX") && dit_avant("PRIX_ACHAT") && (dit("EN_POURCENT") || dit("PART"))) {
+            avant.mots = {"ARTICLE"};
+            std::ranges::replace(dite.mots, "EN_POURCENT", "TAUX_PIECE");
+            std::ranges::replace(dite.mots, "PART", "TAUX_PIECE");
+        }
         return dite;
     }
 
@@ -698,7 +718,8 @@ private:
                        {"clients", "fournisseurs"},
                        {"commandes_clients", "commandes_fournisseurs"}}},
             MOTS = {{{"CLIENT", "FOURNISSEUR"}, {"VENTE", "ACHAT"}, {"ENCAISSE", "DECAISSE"}, {"CREANCE", "DETTE"}, {"", ""}}};
-        const bool fournisseurs = dite.mots == std::vector<std::string>{"FOURNISSEUR"},
+        const bool verse = dite.mots == std::vector<std::string>{"VERSE"} && avant.champ == "encaissements",
+                   fournisseurs = verse || dite.mots == std::vector<std::string>{"FOURNISSEUR"},
                    clients = dite.mots == std::vector<std::string>{"CLIENT"};
         if ((!fournisseurs && !clients) || !dite.noms.empty() || !dite.textes.empty() || dite.periode) return {};
         const auto liste =
@@ -879,6 +900,16 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
     } catch (const ErreurMetier&) {  // periods that make no sense together
     }
     return lue ? Lecture(db, question, contexte, jour, std::move(*lue)).lire() : std::vector<Demande>();
+}
+
+std::optional<Demande> completer(const Demande& demande, const Demande& avant) {
+    const auto seule = en_liste(demande);
+    if (!seule) return {};
+    Demande d = *seule;
+    const listes::Liste& liste = *listes::trouver(d.champ);
+    reprendre_les_noms(d, liste, avant);
+    if (d.textes.empty() && !liste.textes.empty()) d.textes = avant.textes;
+    return d != *seule && listes::planifier(liste, d) ? std::optional(std::move(d)) : std::nullopt;
 }
 
 std::string libelle(const Demande& demande) {

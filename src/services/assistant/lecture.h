@@ -11,6 +11,10 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
 /// What a tool told last, as its list would have been asked; nothing where no list tells it.
 std::optional<Demande> en_liste(const Demande& avant);
 
+/// The same, asked of all whom and what the answer before was about, where it names nobody of their kind; nothing where its list
+/// doesn't know them.
+std::optional<Demande> completer(const Demande& demande, const Demande& avant);
+
 /// "Factures de vente — Sotral", to choose among several.
 std::string libelle(const Demande& demande);
 

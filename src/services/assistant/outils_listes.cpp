@@ -449,7 +449,7 @@ static Reponse compter(const Appel& a) {
         const bool sa_fiche = !p.axe && rows.size() == 1 && colonnes.size() == 2 && a.demande.noms.size() == 1 && !l.dites &&
                               l.nomme_par.contains(a.demande.noms[0].type);
         if (sa_fiche) r.texte = titre + " — " + tr_valeur(tr(colonnes[1]->titre), ou_vide(rows[0]["c1"], *colonnes[1]));
-        for (std::size_t i = 0; !sa_fiche && i < rows.size() && std::cmp_less(i, n); ++i) {
+        for (std::size_t i = a.demande.passes; !sa_fiche && i < rows.size() && std::cmp_less(i, n); ++i) {
             std::vector<std::string> dits;
             for (std::size_t k = 1; k < colonnes.size(); ++k)
                 if (const Value& v = rows[i]["c" + std::to_string(k)]; std::ranges::count(p.champs, colonnes[k]))

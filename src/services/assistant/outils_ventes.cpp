@@ -67,7 +67,8 @@ void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_v
         if (tri == Tri::MARGE) r.texte += "\n" + tr("Sur {ht} HT de ventes.", {{"ht", affichage::argent(ht)}});
     } else {
         r.texte = tr("{titre} :", {{"titre", titre}});
-        for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i) {
+        const std::size_t premier = a.demande.passes;
+        for (std::size_t i = premier; i < std::min(rows.size(), premier + DITS); ++i) {
             const std::string qui = rows[i].texte(nom);
             r.texte += "\n" + std::to_string(i + 1) + ". " + (qui == indicateurs::SANS_FAMILLE ? tr("Sans famille") : qui) +
                        " — " + mesurer(tri, rows[i].reel(colonne)) +
@@ -279,10 +280,13 @@ Reponse articles_invendus(const Appel& a) {
     r.periode = a.situation();
     const ChampsTr champs = {{"n", affichage::entier(double(rows.size()))}, {"jours", jours}};
     if (jamais) {
-        r.texte = rows.empty() ? tr("Tous vos articles ont déjà été vendus.")
-                               : tr(selon(std::ssize(rows), a_traduire("1 article n'a jamais été vendu."),
-                                          a_traduire("{n} articles n'ont jamais été vendus.")),
-                                    champs);
+        r.texte = rows.empty()         ? tr("Tous vos articles ont déjà été vendus.")
+                  : a.demande.en_stock ? tr(selon(std::ssize(rows), a_traduire("1 article en stock n'a jamais été vendu."),
+                                                  a_traduire("{n} articles en stock n'ont jamais été vendus.")),
+                                            champs)
+                                       : tr(selon(std::ssize(rows), a_traduire("1 article n'a jamais été vendu."),
+                                                  a_traduire("{n} articles n'ont jamais été vendus.")),
+                                            champs);
         return r;
     }
     // By what was asked: days or none, in stock or not.

@@ -45,6 +45,7 @@ struct Demande {
     /// « Hors loyer »: what is left out, as each of the kinds that this name may be of.
     std::vector<std::vector<Entite>> exclus = {};
     enum Unite { NON_DITE, ARGENT, PIECES } unite = NON_DITE;  // of `n`: « 100 000 francs », « 50 sacs »
+    std::size_t passes = 0;                                    // « les 5 suivants »: the first ones were told before
     bool periode_supposee = false;                             // nobody said it: it is the last one that held something
 
     const Entite* nom(Entite::Type type) const {

@@ -230,6 +230,8 @@ static bool change_de_sujet(const Demande& avant, const Demande& dite) {
                                                  "commandes_fournisseurs"},
                                        VENTES = {"ventes", "factures", "encaissements", "clients", "commandes_clients", "devis"};
     const bool d_achat = ACHATS.contains(avant.champ), de_vente = VENTES.contains(avant.champ), ticket = avant.champ == "tickets";
+    if (avant.champ != "decaissements" && avant.champ != "fournisseurs" && dite.champ == "depenses")
+        return avant.champ != "depenses";
     return (d_achat && (VENTES.contains(dite.champ) || dite.champ == "tickets")) || (de_vente && ACHATS.contains(dite.champ)) ||
            (ticket && dite.champ == "factures");
 }
@@ -238,8 +240,11 @@ std::vector<Choix> Suite::oublis(const Reponse& reponse) const {
     constexpr std::size_t COURTE = 4;  // words
     if (!reponse.contexte.derniere || !reponse.contexte.derniere->numero.empty() || question_.mots().empty()) return {};
     const bool suite = joue(question_.mots().front(), "suite");
-    const bool sans_sujet = question_.a_un("leur") || question_.a_un("eux") || question_.a_un("lequel") || question_.reprend() ||
-                            !question_.a_son_sujet(jour_) || question_.precise();
+    const bool de_cela =
+        std::ranges::count(question_.mots(), "cela") && question_.mentions().empty();  // « ça fait une perte de »
+    const bool sans_sujet = de_cela || question_.a_un("seulement") || question_.a_un("leur") || question_.a_un("eux") ||
+                            question_.a_un("lequel") || question_.reprend() || !question_.a_son_sujet(jour_) ||
+                            question_.precise();
     if (!sans_sujet && !suite && question_.mots().size() > COURTE) return {};
     if (!sans_sujet && !question_.mentions().empty()) return {};  // « et le stock de ciment » says all
     // « Son téléphone », after who buys most cement: he stands for all that chose him.
@@ -264,7 +269,9 @@ std::vector<Choix> Suite::oublis(const Reponse& reponse) const {
         if (c.genre == Choix::MONTANT && !sans_sujet && !suite) return true;
         return std::ranges::count(dits, c.genre, &Choix::genre) > 0 || texte.find(francais::phrase(c.dit)) != texte.npos;
     });
-    const auto d_avant = contexte_.derniere ? lecture::en_liste(*contexte_.derniere) : std::nullopt;
+    auto d_avant = contexte_.derniere ? lecture::en_liste(*contexte_.derniere) : std::nullopt;
+    if (contexte_.derniere && contexte_.derniere->intention == "delais")  // when they were paid, or paid us
+        d_avant = {.champ = contexte_.derniere->champ == "fournisseurs" ? "fournisseurs" : "clients"};
     if (d_avant && d_ici && sans_sujet && !question_.dit("CLIENT") && !question_.dit("FOURNISSEUR") &&
         change_de_sujet(*d_avant, *d_ici))
         avant.push_back({Choix::SUJET, tr(listes::trouver(d_avant->champ)->titre)});
@@ -439,8 +446,15 @@ void Suite::garder_la_periode(const Lu& lu, std::vector<Candidat>& candidats) co
     else if (contexte_.derniere)
         periode = contexte_.derniere->periode;
     if (!periode || lu.passe || periode->debut > jour_.texte()) return;
+    // « On avait fait quoi comme chiffre », after the weakest month: in that one.
+    static const std::set<std::string> CLASSE = {"meilleurs_mois", "moins_bons_mois", "meilleurs_jours", "meilleures_semaines"};
+    const bool trouvee = !contexte_.jours_dits && contexte_.jours_cites && CLASSE.contains(contexte_.derniere->champ);
     for (Candidat& c : candidats)
-        if (c.intention->prend("debut") && !c.intention->complete) c.demande.periode = periode;
+        if (c.intention->prend("debut") && !c.intention->complete)
+            c.demande.periode =
+                trouvee && !CLASSE.contains(c.demande.champ)
+                    ? indicateurs::Periode{contexte_.jours_cites->debut.texte(), contexte_.jours_cites->fin.texte()}
+                    : *periode;
 }
 
 /// Whose record or document is before him, or was just told of.
