@@ -10,6 +10,7 @@
 #include "services/assistant/historique.h"
 #include "services/assistant/lecture.h"
 #include "services/assistant/lexique.h"
+#include "services/assistant/listes.h"
 #include "services/assistant/motif.h"
 #include "services/assistant/outils.h"
 #include "services/assistant/question.h"
@@ -668,7 +669,7 @@ std::string avec_les_suivants(const std::string& texte, const Contexte& contexte
     static const Motif LES_SUIVANTS(
         R"(^(?:et )?(?:donne |montre )?(?:moi )?(?:aussi )?les (?:(?<n>\d{1,2}) )?(?:autres )?suivante?s$)");
     constexpr int AUTANT = 5;
-    const auto lu = contexte.derniere ? LES_SUIVANTS.chercher(francais::phrase(texte)) : std::nullopt;
+    const auto lu = contexte.derniere && !contexte.chacun ? LES_SUIVANTS.chercher(francais::phrase(texte)) : std::nullopt;
     if (!lu) return texte;
     const std::string n = (*lu)["n"];
     return "les " + std::to_string(deja_dits(contexte) + (n.empty() ? AUTANT : std::stoi(n))) + " premiers";
@@ -676,10 +677,15 @@ std::string avec_les_suivants(const std::string& texte, const Contexte& contexte
 
 /// Those of a ranking that come after the ones that were told.
 Reponse dire_les_suivants(DatabaseWorker& db, const Contexte& contexte, const Reponse& tous) {
-    static const std::set<std::string> CLASSENT = {"top_articles", "top_clients", "ca_par_famille", "liste"};
+    static const std::set<std::string> CLASSENT = {"top_articles", "top_clients",     "ca_par_famille", "liste",
+                                                   "creances",     "creances_echues", "dettes",         "dettes_echues"};
     std::optional<Demande> demande = tous.contexte.derniere;
     if (demande && !CLASSENT.contains(demande->intention)) demande = lecture::en_liste(*demande);
-    if (!demande) return tous;
+    const auto se_dit = [&] {
+        return demande->intention != "liste" || listes::planifier(*listes::trouver(demande->champ), *demande);
+    };
+    if (demande && !se_dit()) demande->mots.insert(demande->mots.begin(), "PLUS");  // who owes most
+    if (!demande || !se_dit()) return dire_ce_qui_manque(tous, tr("les suivants"));
     demande->passes = static_cast<std::size_t>(deja_dits(contexte));
     Reponse reponse = montrer(db, *demande, indicateurs::date_reference(db));
     reponse.contexte.derniere->passes = 0;
@@ -721,7 +727,8 @@ Reponse dire_les_oublis(DatabaseWorker& db, const std::string& question, const C
             if (auto autre = par_les_listes()) return *autre;
         return dire_ce_qui_manque(std::move(reponse), mots);
     }
-    const bool autre_sujet = std::ranges::any_of(Lexique::actuel().lire(posee.mots()), [](const Lexique::Terme& t) {
+    const bool de_cela = std::ranges::count(posee.mots(), "cela") > 0;  // « ça fait une perte de combien »
+    const bool autre_sujet = !de_cela && std::ranges::any_of(Lexique::actuel().lire(posee.mots()), [](const Lexique::Terme& t) {
         return Lexique::actuel().joue(t.concept_, "se_demande_seul");  // « et vendu », after what was bought
     });
     if (!autre_sujet)

@@ -739,7 +739,8 @@ private:
         if (!avant_) return {};
         Demande avant = *avant_;  // « il y a quoi dans celle de Soleil », after the orders: their goods
         if (const auto leurs = LEURS_ARTICLES.find(avant.champ);
-            leurs != LEURS_ARTICLES.end() && std::ranges::count(dite.mots, "ARTICLE")) {
+            leurs != LEURS_ARTICLES.end() &&
+            (std::ranges::count(dite.mots, "ARTICLE") || std::ranges::count(dite.mots, "QUANTITE"))) {
             if (leurs->first == "factures") std::ranges::replace(avant.mots, "FACTURE", "VENTE");
             avant.champ = leurs->second;
         }

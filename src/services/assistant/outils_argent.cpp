@@ -846,7 +846,7 @@ void dire_les_plus_gros(const Appel& a, Reponse& r, const std::vector<Row>& fact
     constexpr std::size_t LUS = 10;  // the others are in the table
     const bool avec_paiement = std::ranges::count(a.demande.colonnes, "dernier_paiement") > 0 && rbac().can("reglements", "LIST");
     const Sens sens = a.demande.intention.starts_with("creances") ? Sens::VENTE : Sens::ACHAT;
-    for (std::size_t i = 0; i < std::min(rang.size(), LUS); ++i) {
+    for (std::size_t i = a.demande.passes; i < std::min(rang.size(), a.demande.passes + LUS); ++i) {
         r.texte += "\n" + std::to_string(i + 1) + ". " + rang[i].texte("tiers_nom") + " — " + argent(rang[i].reel("du")) + ", " +
                    tr("depuis le {date}", {{"date", fmt_date(rang[i].texte("depuis").substr(0, 10))}});
         if (!avec_paiement) continue;

@@ -36,6 +36,13 @@ bool dit_un_autre_genre(const Lu& lu, const Entite& e) {
     return (e.type == Entite::CLIENT && dit(lu, "FOURNISSEUR")) || (e.type == Entite::FOURNISSEUR && dit(lu, "CLIENT"));
 }
 
+/// « Le mois le plus faible », « la meilleure journée de mars »
+bool cherche_des_jours(const Demande& demande) {
+    static const std::set<std::string> CLASSE = {"meilleurs_mois", "moins_bons_mois", "meilleurs_jours", "meilleures_semaines"};
+    const auto dit = [&](const char* mot) { return std::ranges::count(demande.mots, mot) > 0; };
+    return CLASSE.contains(demande.champ) || ((dit("PAR_JOUR") || dit("PAR_MOIS")) && (dit("PLUS") || dit("MOINS")));
+}
+
 }  // namespace
 
 periodes::Repere Suite::repere() const {
@@ -447,12 +454,11 @@ void Suite::garder_la_periode(const Lu& lu, std::vector<Candidat>& candidats) co
         periode = contexte_.derniere->periode;
     if (!periode || lu.passe || periode->debut > jour_.texte()) return;
     // « On avait fait quoi comme chiffre », after the weakest month: in that one.
-    static const std::set<std::string> CLASSE = {"meilleurs_mois", "moins_bons_mois", "meilleurs_jours", "meilleures_semaines"};
-    const bool trouvee = !contexte_.jours_dits && contexte_.jours_cites && CLASSE.contains(contexte_.derniere->champ);
+    const bool trouvee = !contexte_.jours_dits && contexte_.jours_cites && cherche_des_jours(*contexte_.derniere);
     for (Candidat& c : candidats)
         if (c.intention->prend("debut") && !c.intention->complete)
             c.demande.periode =
-                trouvee && !CLASSE.contains(c.demande.champ)
+                trouvee && !cherche_des_jours(c.demande)
                     ? indicateurs::Periode{contexte_.jours_cites->debut.texte(), contexte_.jours_cites->fin.texte()}
                     : *periode;
 }
