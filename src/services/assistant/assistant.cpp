@@ -590,6 +590,28 @@ bool s_inquiete(const std::string& posee) {
     return TOUT_EST_PERDU.chercher(joindre(en_clair(posee), " ")).has_value();
 }
 
+/// « Leurs factures », after the clients of Mouila, says nothing by itself: it is asked of those.
+Reponse de_ceux_la(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
+    constexpr std::size_t COURTE = 7;  // words
+    const std::optional<Demande> avant = contexte.sans_reponse.empty() ? contexte.derniere : std::nullopt;
+    Reponse reponse = traiter(db, question, contexte);
+    if (reponse.statut == Statut::OK || !avant || avant->textes.empty() || francais::mots(question).size() > COURTE)
+        return reponse;
+    francais::Mots mots = en_clair(question);
+    std::erase_if(mots, [](const std::string& mot) {
+        return std::ranges::any_of(std::array{"pronom", "leur", "eux", "suite", "suite_du_meme"},
+                                   [&](const char* role) { return Lexique::actuel().joue(mot, role); });
+    });
+    const bool des_clients = avant->champ == "clients" || avant->champ == "encaissements" || avant->champ == "ventes";
+    const std::string eux = des_clients ? "clients " : avant->champ == "fournisseurs" ? "fournisseurs " : "";
+    const Date jour = indicateurs::date_reference(db);
+    auto lue = lecture::lire(db, eux + joindre(mots, " ") + " " + joindre(avant->textes, " "), {}, jour);
+    if (lue.empty() || lue[0].textes.empty()) return reponse;
+    for (Demande& d : lue)
+        if (!d.periode) d.periode = avant->periode;
+    return repondre_par_liste(db, question, std::move(lue), jour);
+}
+
 /// « Lequel doit le plus », after what one client owes and then another, « lequel est le meilleur », after two months: both are
 /// told again. Nothing where it isn't asked of them.
 std::optional<Reponse> des_deux_derniers(DatabaseWorker& db, const std::string& question, const Contexte& contexte) {
@@ -630,7 +652,7 @@ Reponse de_ces_deux_la(DatabaseWorker& db, const std::string& question, Contexte
     const std::optional<Demande> avant = contexte.sans_reponse.empty() ? contexte.derniere : std::nullopt;
     const bool des_deux = contexte.derniere && DES_DEUX.chercher(phrase), parmi_eux = PARMI_EUX.chercher(phrase).has_value();
     if (auto deux = des_deux_derniers(db, question, contexte)) return *deux;
-    Reponse reponse = traiter(db, question, contexte);
+    Reponse reponse = de_ceux_la(db, question, contexte);
     const auto& dite = reponse.contexte.derniere;
     if ((!des_deux && !parmi_eux) || reponse.statut != Statut::OK || !dite || reponse.contexte.chacun || dite->noms.size() > 1)
         return reponse;
@@ -735,7 +757,7 @@ Reponse dire_les_oublis(DatabaseWorker& db, const std::string& question, const C
         if (auto autre = par_les_listes()) return *autre;
     Demande avant = contexte.derniere.value_or(Demande());
     if (contexte.nommes) avant = {.noms = *contexte.nommes};
-    if (const auto entiere = contexte.chacun ? std::nullopt : lecture::completer(*reponse.contexte.derniere, avant))
+    if (const auto entiere = contexte.chacun ? std::nullopt : lecture::completer(db, *reponse.contexte.derniere, avant))
         if (Reponse autre = montrer(db, *entiere, jour); autre.statut == Statut::OK && suite.oublis(autre).empty()) return autre;
     const auto sujet = std::ranges::find(perdus, Choix::SUJET, &Choix::genre);
     if (sujet != perdus.end())  // what is owed by clients is no answer about suppliers

@@ -903,13 +903,13 @@ std::vector<Demande> lire(DatabaseWorker& db, std::string_view question, const C
     return lue ? Lecture(db, question, contexte, jour, std::move(*lue)).lire() : std::vector<Demande>();
 }
 
-std::optional<Demande> completer(const Demande& demande, const Demande& avant) {
+std::optional<Demande> completer(DatabaseWorker& db, const Demande& demande, const Demande& avant) {
     const auto seule = en_liste(demande);
     if (!seule) return {};
     Demande d = *seule;
     const listes::Liste& liste = *listes::trouver(d.champ);
     reprendre_les_noms(d, liste, avant);
-    if (d.textes.empty() && !liste.textes.empty()) d.textes = avant.textes;
+    if (d.textes.empty() && !liste.textes.empty() && existent(db, liste, avant.textes)) d.textes = avant.textes;
     return d != *seule && listes::planifier(liste, d) ? std::optional(std::move(d)) : std::nullopt;
 }
 

@@ -13,7 +13,7 @@ std::optional<Demande> en_liste(const Demande& avant);
 
 /// The same, asked of all whom and what the answer before was about, where it names nobody of their kind; nothing where its list
 /// doesn't know them.
-std::optional<Demande> completer(const Demande& demande, const Demande& avant);
+std::optional<Demande> completer(DatabaseWorker& db, const Demande& demande, const Demande& avant);
 
 /// "Factures de vente — Sotral", to choose among several.
 std::string libelle(const Demande& demande);
