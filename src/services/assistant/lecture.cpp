@@ -347,7 +347,8 @@ std::vector<Demande> une_chacun(const Demande& d, const listes::Plan& plan) {
             for (const Entite& lui : siens) {
                 demandes.push_back(d);
                 std::erase_if(demandes.back().noms, [&](const Entite& e) { return e.type == type && e != lui; });
-                std::erase_if(demandes.back().mots, [](const std::string& mot) { return mot == "PLUS" || mot == "MOINS"; });
+                if (!de_deux_genres(siens))  // « le riz ou le ciment, lequel se vend le plus »
+                    std::erase_if(demandes.back().mots, [](const std::string& mot) { return mot == "PLUS" || mot == "MOINS"; });
             }
     if (demandes.empty()) demandes.push_back(d);
     return demandes;

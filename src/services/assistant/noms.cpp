@@ -282,12 +282,18 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
             return mention.fin == j && francais::est_unite(mots[j]) &&
                    mots[j - 1].find_first_not_of("0123456789,") == mots[j - 1].npos;
         };
-        for (std::size_t j = mention.fin; j < mots.size(); ++j) {
+        // « Chaises et bureaux » are two goods, « hygiène et entretien » one family.
+        const auto separe = [&](std::size_t j) {
+            return (mots[j] == "et" || mots[j] == "ou") && std::ranges::none_of(possibles, [&](const Nom& nom) {
+                       return nom.mots.find(" " + mots[j] + " ") != std::string::npos;
+                   });
+        };
+        for (std::size_t j = mention.fin; j < mots.size() && !separe(j); ++j) {
             if (francais::est_vide(mots[j]) && !est_l_unite(j)) continue;
             if (compare(j) || !etendre(j)) break;
             mention.fin = j + 1;
         }
-        for (std::size_t j = mention.debut; j-- > 0;) {
+        for (std::size_t j = mention.debut; j-- > 0 && !separe(j);) {
             if (francais::est_vide(mots[j])) continue;
             if (compare(j) || !etendre(j)) break;
             mention.debut = j;

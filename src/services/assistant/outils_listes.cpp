@@ -307,7 +307,9 @@ static Reponse compter(const Appel& a) {
         for (const auto& [colonne, codes] : siens)
             c.et("(" + colonne + " IS NULL OR " + colonne + " NOT IN (" + marques(codes.size()) + "))",
                  Params(codes.begin(), codes.end()));
-        sauf.push_back(std::ranges::find_if(exclu, [&](const Entite& e) { return l.noms.contains(e.type); })->libelle);
+        const auto lui = std::ranges::find_if(exclu, [&](const Entite& e) { return l.noms.contains(e.type); });
+        for (const Entite& e : exclu)
+            if (e.type == lui->type) sauf.push_back(e.libelle);
     }
     if (!sauf.empty()) quoi += " " + tr("sauf {nom}", {{"nom", joindre(sauf, ", ")}});
     std::vector<std::string> lieux;

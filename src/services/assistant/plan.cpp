@@ -53,6 +53,10 @@ public:
             std::erase_if(p_.filtres, [](const Filtre* f) { return parmi(f->mots, "ENTREE") || parmi(f->mots, "SORTIE"); });
             if (!p_.axe) p_.axe = trouver(l_.axes, "SENS");
         }
+        // « Les mouvements du dépôt Nord » add up to nothing that anybody asked.
+        if (dit("MOUVEMENT") && parmi(l_.nomme, "MOUVEMENT") && p_.filtres.empty() && !p_.axe && !p_.lignes &&
+            p_.ordre == Plan::AUCUN && !p_.distincts)
+            p_.axe = trouver(l_.axes, "SENS");
         // What is paid has nothing left to pay: « les factures payées de plus d'un million » are so by their amount.
         if (!numerote() && trouver(l_.filtres, "PAYE") && dit("PAYE"))
             std::erase_if(p_.mesures, [](const Colonne* m) { return parmi(m->mots, "PAYE"); });
