@@ -82,10 +82,14 @@ bool lire_periode(const Intention& intention, const Lu& lu, const Date& jour, De
     };
     if (!jours) return !dit("debut", "obligatoire") && !dit("depuis_jours", "age");
     // « TVA à payer pour le 20 février » names a deadline: what is declared then is the month before.
-    if (dit("debut", "declare") && lu.echeances && lu.echeances->debut == jour && lu.echeances->fin > jour) {
-        const Date mois{lu.echeances->fin.annee, lu.echeances->fin.mois};
-        demande.periode = {mois.plus_mois(-1).texte(), mois.plus_jours(-1).texte()};
-        return true;
+    if (dit("debut", "declare")) {
+        const bool a_venir = lu.echeances && lu.echeances->debut == jour && lu.echeances->fin > jour,
+                   passee = jours->debut == Date{jours->fin.annee} && jours->fin < jour && jours->fin != jours->fin.fin_de_mois();
+        if (a_venir || passee) {
+            const Date limite = a_venir ? lu.echeances->fin : jours->fin, mois{limite.annee, limite.mois};
+            demande.periode = {mois.plus_mois(-1).texte(), mois.plus_jours(-1).texte()};
+            return true;
+        }
     }
     if (dit("depuis_jours", "age") && lu.age == periodes::Lue::NON) return false;
     if (lu.age == periodes::Lue::SEULEMENT && !intention.prend("depuis_jours")) return false;

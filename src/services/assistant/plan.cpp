@@ -37,6 +37,8 @@ public:
         if (l_.vers && noms(*l_.vers) != sens && !entre_les_deux(l_, d_)) return {};
         // « Qui a payé sa facture », and « ils ont payé quoi », after those who owe, are told by payments.
         if (l_.du_montant && dit("A_PAYE") && (dit("QUI") || dit("IMPAYE"))) return {};
+        static const std::vector<std::string> DERNIER_PAIEMENT = {"DERNIER", "PAIEMENT"};
+        if (l_.du_montant && !std::ranges::search(d_.mots, DERNIER_PAIEMENT).empty()) return {};  // that is no invoice
         if (dit("BROUILLON")) {  // nobody owes it yet: « les brouillons qui traînent »
             const auto du = [](const auto* c) { return parmi(c->mots, "IMPAYE"); };
             std::erase_if(p_.filtres, du);

@@ -271,8 +271,10 @@ std::vector<Choix> Suite::oublis(const Reponse& reponse) const {
     const std::string texte = francais::phrase(reponse.perimetre + " " + reponse.texte);
     std::erase_if(avant, [&](const Choix& c) {
         // « Et les achats », after what is unpaid, are all of them; and some tools tell of one state alone.
-        // So does a record: « son téléphone », after what he owes.
-        if (c.genre == Choix::ETAT && (!sans_sujet || !d_ici || (d_ici->champ == "clients" && !d_ici->noms.empty()))) return true;
+        // So do a record and what he paid: « son téléphone », « son dernier paiement », after what he owes.
+        static const std::set<std::string> SANS_ETAT = {"clients", "encaissements", "decaissements"};
+        if (c.genre == Choix::ETAT && (!sans_sujet || !d_ici || (SANS_ETAT.contains(d_ici->champ) && !d_ici->noms.empty())))
+            return true;
         if (c.genre == Choix::MONTANT && !sans_sujet && !suite) return true;
         return std::ranges::count(dits, c.genre, &Choix::genre) > 0 || texte.find(francais::phrase(c.dit)) != texte.npos;
     });
