@@ -137,6 +137,10 @@ Liste stocks() {
                      {PAR_ARTICLE.mots, PAR_ARTICLE.sql, PAR_ARTICLE.titre, TEXTE, "s.stock_reel <> 0", ARTICLE},
                      PAR_FAMILLE},
             .filtres = {{{"NEGATIF"}, "s.stock_reel < 0", a_traduire("négatif")},
+                        {{"QUE_LA"},
+                         "s.stock_reel > 0 AND NOT EXISTS (SELECT 1 FROM view_stock_par_depot z WHERE z.code_article ="
+                         " s.code_article AND z.code_depot <> s.code_depot AND z.stock_reel > 0)",
+                         a_traduire("nulle part ailleurs")},
                         {{"JAMAIS_VENDU"}, "NOT " + VENDU, a_traduire("jamais vendu")}}};
 }
 
