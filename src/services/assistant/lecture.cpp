@@ -296,6 +296,7 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     for (const std::string& mot : avant.mots) {
         const int p = part(mot);
         if (en_tout && (p == 5 || p == 1 || mot == "PAR" || mot == "MOYENNE" || mot == "DETAIL" || mot == "QUOI")) continue;
+        if (mot == "ECHU" && std::ranges::count(nouveaux, "PAYE")) continue;  // « et les payées », after those that are late
         if ((toutes && p == 7) || (autrui && p == 1) || (autre_mode && mot == "MOBILE_MONEY")) continue;
         const bool exige = std::ranges::count(liste.exige, mot) > 0;  // « quels articles », after the orders to suppliers
         if (p == 0 || exige || (dont && p == 3) ||

@@ -452,8 +452,8 @@ void Suite::garder_la_periode(const Lu& lu, std::vector<Candidat>& candidats) co
     std::optional<indicateurs::Periode> periode;
     if (contexte_.jours_dits)
         periode = {contexte_.jours_dits->debut.texte(), contexte_.jours_dits->fin.texte()};
-    else if (contexte_.derniere)
-        periode = contexte_.derniere->periode;
+    else if (const auto montres = contexte_.jours_montres())  // « sur quelles ventes », after the VAT to pay
+        periode = {montres->debut.texte(), montres->fin.texte()};
     if (!periode || lu.passe || periode->debut > jour_.texte()) return;
     // « On avait fait quoi comme chiffre », after the weakest month: in that one.
     const bool trouvee = !contexte_.jours_dits && contexte_.jours_cites && cherche_des_jours(*contexte_.derniere);
