@@ -711,6 +711,8 @@ Reponse dire_les_suivants(DatabaseWorker& db, const Contexte& contexte, const Re
     demande->passes = static_cast<std::size_t>(deja_dits(contexte));
     Reponse reponse = montrer(db, *demande, indicateurs::date_reference(db));
     reponse.contexte.derniere->passes = 0;
+    auto& cites = reponse.contexte.cites;  // « leur solde » is that of those
+    cites.erase(cites.begin(), cites.begin() + std::ptrdiff_t(std::min(cites.size(), demande->passes)));
     return reponse;
 }
 

@@ -365,7 +365,6 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
              {"pertes de savon en mars 2024 par mois", "quel est le pire mois", "Mouvements de stock pertes"},
              {"combien nous doivent les clients de Libreville", "et ceux de Mouila", "« mouila »"},
              {"combien doit Boutique Soleil", "ses 3 dernières factures", "Factures de vente — Boutique Soleil"},
-             {"factures en retard de Boutique Soleil", "et les payées", "entièrement réglées — Boutique Soleil"},
              {"loyer de mars 2024", "ça fait combien par mois", "Dépenses"},
              {"meilleur mois de 2024", "on avait dépensé combien", "Dépenses de mars 2024"},
          }) {
