@@ -139,6 +139,11 @@ static Reponse ventes_par_semaine(const Appel& a) {
     r.rien = rows.empty();
     r.texte = rows.empty() ? tr("Aucune vente sur cette période.")
                            : tr("Ventes {periode}, par semaine :", {{"periode", a.de_periode()}});
+    if (a.demande.champ == "meilleures_semaines" && !rows.empty()) {
+        const Date lundi = *Date::lire(rows[0].texte("date_document"));
+        r.contexte.jours_cites = periodes::Jours{std::max(lundi, *Date::lire(a.periode.debut)),
+                                                 std::min(lundi.plus_jours(6), *Date::lire(a.periode.fin))};
+    }
     constexpr std::size_t DITES = 13;  // a quarter
     for (std::size_t i = 0; i < std::min(rows.size(), DITES); ++i)
         r.texte += "\n• " + tr("Semaine du {date} — {montant} TTC",
