@@ -326,7 +326,7 @@ Demande adresser(Demande d) {
         if (d.n && d.intention == "fiche_article" && d.champ != "prix") d.nuances.push_back(std::to_string(*d.n));
     }
     // What came in by one way to pay did so at the till too.
-    static const std::set<std::string> ENCAISSE = {"ENCAISSE", "RECU", "VENTE", "COMBIEN", "TOTAL", "ARGENT"};
+    static const std::set<std::string> ENCAISSE = {"ENCAISSE", "RECU", "VENTE", "PAYE", "COMBIEN", "TOTAL", "ARGENT"};
     if (d.champ == "encaissements" && d.noms.size() == 1 && d.noms[0].type == Entite::MODE && d.noms[0].codes.empty() && !d.n &&
         d.textes.empty() && d.exclus.empty() && d.periode && !d.mots.empty() &&
         std::ranges::all_of(d.mots, [](const std::string& mot) { return ENCAISSE.contains(mot); })) {

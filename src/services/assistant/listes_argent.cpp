@@ -61,7 +61,7 @@ Liste paiements(const char* id, const char* titre, const char* sens, Mots nomme,
                              " AND r.sens = '" + sens + "' AND " + reglements_model::ARGENT +
                              " GROUP BY r.tiers_id HAVING COUNT(DISTINCT r.mode_paiement_code) = 1)",
                          a_traduire("de qui n'a jamais payé autrement")},
-                        {tiers == CLIENT ? Mots{"CLIENT"} : Mots{"FOURNISSEUR", "ACHAT"}, des_siens,
+                        {tiers == CLIENT ? Mots{"CLIENT", "VENTE"} : Mots{"FOURNISSEUR", "ACHAT"}, des_siens,
                          tiers == CLIENT ? a_traduire("des clients") : a_traduire("aux fournisseurs")}}};
     if (tiers == CLIENT) return l;
     l.noms[EMPLOYE] = "y.code";

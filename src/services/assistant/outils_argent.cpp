@@ -126,8 +126,9 @@ static Reponse ventes_par_trimestre(const Appel& a) {
 static Reponse ventes_par_semaine(const Appel& a) {
     const auto vendu = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"jour", "ttc"});
     std::map<Date, double, std::greater<>> semaines;
-    for (const Row& row :
-         a.db.fetch_all("SELECT v.jour AS jour, SUM(v.ttc) AS ttc FROM " + vendu.sql + " GROUP BY v.jour", vendu.valeurs))
+    for (const Row& row : a.db.fetch_all(
+             "SELECT v.jour AS jour, SUM(v.ttc) AS ttc, COUNT(v.piece) AS ventes FROM " + vendu.sql + " GROUP BY v.jour",
+             vendu.valeurs))
         if (const auto jour = Date::lire(row.texte("jour").substr(0, 10)))
             semaines[jour->plus_jours(1 - jour->jour_semaine())] += row.reel("ttc");
     std::vector<Row> rows;
@@ -156,14 +157,15 @@ static Reponse jours_de_la_semaine(const Appel& a) {
     static constexpr const char* JOURS[] = {a_traduire("Lundi"),   a_traduire("Mardi"),    a_traduire("Mercredi"),
                                             a_traduire("Jeudi"),   a_traduire("Vendredi"), a_traduire("Samedi"),
                                             a_traduire("Dimanche")};
-    const auto vendu = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"jour", "ttc"});
-    std::array<double, 7> sommes = {};
+    const auto vendu = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"jour", "ttc", "piece"});
+    std::array<double, 7> sommes = {}, ventes = {};
     std::array<int, 7> nombres = {};
     for (const Row& row :
          a.db.fetch_all("SELECT v.jour AS jour, SUM(v.ttc) AS ttc FROM " + vendu.sql + " GROUP BY v.jour", vendu.valeurs))
         if (const auto jour = Date::lire(row.texte("jour").substr(0, 10))) {
             const auto i = static_cast<std::size_t>(jour->jour_semaine() - 1);
             sommes[i] += row.reel("ttc");
+            ventes[i] += row.reel("ventes");
             ++nombres[i];
         }
     std::vector<std::size_t> ordre = {0, 1, 2, 3, 4, 5, 6};
@@ -172,9 +174,11 @@ static Reponse jours_de_la_semaine(const Appel& a) {
     Reponse r = repondre(ordre.empty() ? tr("Aucune vente sur cette période.")
                                        : tr("Ventes {periode}, par jour de la semaine :", {{"periode", a.de_periode()}}));
     for (const std::size_t i : ordre)
-        r.texte +=
-            "\n• " + tr("{jour} — {montant} TTC, et {moyenne} en moyenne",
-                        {{"jour", tr(JOURS[i])}, {"montant", argent(sommes[i])}, {"moyenne", argent(sommes[i] / nombres[i])}});
+        r.texte += "\n• " + tr("{jour} — {montant} TTC en {n} ventes, et {moyenne} en moyenne",
+                               {{"jour", tr(JOURS[i])},
+                                {"montant", argent(sommes[i])},
+                                {"n", affichage::entier(ventes[i])},
+                                {"moyenne", argent(sommes[i] / nombres[i])}});
     r.source = tr("Rapports — Ventes");
     r.periode = a.bornes();
     r.rien = ordre.empty();

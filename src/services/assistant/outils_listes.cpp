@@ -590,11 +590,12 @@ static Reponse compter(const Appel& a) {
         const bool urgente = dit("URGENT") && l.du_le != l.jour && echeance != l.champs.end();  // what is due first
         if (urgente && !std::ranges::count(p.champs, &*echeance)) colonnes.push_back(&*echeance);
         static const std::vector<std::string> DERNIER_NUMERO = {"DERNIER", "NUMERO"};
+        const Colonne par_numero{{}, "e.id", a_traduire("Numéro")};  // of whatever series
         const Colonne par_date{{}, l.rang.empty() ? l.jour : l.rang, a_traduire("Date"), Donnee::DATE};
         // « Le dernier numéro » isn't that of the last day: people date them back.
-        const bool numerotee = l.ligne == l.cle && !std::ranges::search(a.demande.mots, DERNIER_NUMERO).empty();
+        const bool numerotee = l.ligne == "e.numero" && !std::ranges::search(a.demande.mots, DERNIER_NUMERO).empty();
         const Colonne& par = urgente     ? *echeance
-                             : numerotee ? nom
+                             : numerotee ? par_numero
                              : p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty())
                                  ? par_date
                              : range != p.champs.end() ? **range
