@@ -589,11 +589,13 @@ static Reponse compter(const Appel& a) {
         const auto echeance = std::ranges::find(l.champs, l.du_le, &Colonne::sql);
         const bool urgente = dit("URGENT") && l.du_le != l.jour && echeance != l.champs.end();  // what is due first
         if (urgente && !std::ranges::count(p.champs, &*echeance)) colonnes.push_back(&*echeance);
-        static const std::vector<std::string> DERNIER_NUMERO = {"DERNIER", "NUMERO"};
         const Colonne par_numero{{}, "e.id", a_traduire("Numéro")};  // of whatever series
         const Colonne par_date{{}, l.rang.empty() ? l.jour : l.rang, a_traduire("Date"), Donnee::DATE};
         // « Le dernier numéro » isn't that of the last day: people date them back.
-        const bool numerotee = l.ligne == "e.numero" && !std::ranges::search(a.demande.mots, DERNIER_NUMERO).empty();
+        const bool numerotee = l.ligne == "e.numero" &&
+                               std::ranges::adjacent_find(a.demande.mots, [](const std::string& rang, const std::string& quoi) {
+                                   return (rang == "DERNIER" || rang == "PREMIER") && quoi == "NUMERO";
+                               }) != a.demande.mots.end();
         const Colonne& par = urgente     ? *echeance
                              : numerotee ? par_numero
                              : p.ordre == Plan::DERNIER || p.ordre == Plan::PREMIER || (p.ordre == Plan::AUCUN && !l.jour.empty())
