@@ -28,7 +28,6 @@ namespace {
 using std::chrono::steady_clock;
 
 constexpr std::size_t QUESTION_MAX = 500;      // characters: each word is held against all names, letter by letter
-constexpr double NET = 0.69;                   // so sure is the manual of what may be asked about figures too
 constexpr std::chrono::minutes PAUSE_MAX{10};  // a longer one ends the conversation
 
 const Journal LOG("services.assistant");
@@ -539,8 +538,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
         });
         const bool suite = contexte.derniere || !contexte.choix.empty(),
                    chiffre = comprise.chiffres || comprise.nomme || ecran || comprise.de_qui,
-                   sur_l_usage = manuel && (demande == usage::COMMENT ||
-                                            (!suite && !precis && (comprise.raconte || !chiffre || manuel->score >= NET)));
+                   sur_l_usage = manuel && (demande == usage::COMMENT || (!suite && !precis && !chiffre));
         if (!sur_l_usage && ecran) return *ecran;
         if (!sur_l_usage) {
             reponse = std::move(comprise.retour);

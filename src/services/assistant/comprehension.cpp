@@ -54,16 +54,14 @@ public:
             question_ = telle_quelle;
             // « ajoute le stock » asks for a column of what is shown, « ajoute un client » for a deed.
             if (!question_.mots().empty() && question_.mots().front() == "ajoute") return {Comprise::ORDRE};
-            Comprise comprise = {.retour = dire_pourquoi(),
-                                 .raconte = question_.raconte(),
-                                 .nomme = !question_.mentions().empty(),
-                                 .chiffres = demande_un_chiffre()};
+            Comprise comprise = {
+                .retour = dire_pourquoi(), .nomme = !question_.mentions().empty(), .chiffres = demande_un_chiffre()};
             comprise.retour.contexte.nommes = nommes();
             comprise.de_qui = sans_savoir_de_qui();
             return comprise;
         } catch (const ErreurMetier& e) {  // a period that makes no sense, or two
             if (auto deux = comparer(false)) return *deux;
-            return {.retour = demander_retour(e.what()), .raconte = question_.raconte(), .chiffres = true};
+            return {.retour = demander_retour(e.what()), .chiffres = true};
         }
     }
 

@@ -21,7 +21,6 @@ struct Comprise {
     bool chacun = false;     // the choices ask the same of each whom the question may name
     std::size_t autres = 0;  // how many more of them there are
     bool compare = false;    // they ask the same of two periods
-    bool raconte = false;    // it has words that are neither names nor of figures
     bool nomme = false;      // it names somebody or something of the base
     bool chiffres = false;   // it asks how much, of when, of whom
 };

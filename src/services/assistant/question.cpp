@@ -700,13 +700,6 @@ bool Question::demande_qui() const {
     return false;
 }
 
-bool Question::raconte() const {
-    if (inconnus_.size() != 1) return !inconnus_.empty();
-    const auto ici = std::ranges::find(mots_, inconnus_[0]);
-    return ici != mots_.begin() && ici != mots_.end() && !joue(ici[-1], "avant_un_nom") && !joue(ici[-1], "article") &&
-           !joue(ici[-1], "annonce_un_nom");
-}
-
 bool Question::affirme() const {
     const auto un_mot = [&](const char* role) {
         return std::ranges::any_of(mots_, [&](const std::string& mot) { return joue(mot, role); });

@@ -53,8 +53,6 @@ public:
     /// What nothing explains.
     const francais::Mots& inconnus() const { return inconnus_; }
 
-    /// It is told in words that are no names: several of them, or one where no name would stand.
-    bool raconte() const;
     /// It holds a word that changes what is asked, and that lists pass over: « non vendus », « ventes du patron », « hier matin
     /// ».
     bool passe_outre(const Date& jour) const;

@@ -28,9 +28,11 @@ const std::vector<Signe>& signes() {
         // « Comment », « je clique où », « où trouver ».
         ajouter(
             3,
-            R"(\bcomment\b(?! (?:se (?:vend|port|repart)\w*|s est|vont?|va)\b)|(?<!est )(?<!range )(?<! d )\bou$|\b(?:mets?|c est|rentre|clique) ou\b)"
+            R"(\bcomment\b(?! (?:se (?:vend|port|repart)\w*|s est|vont?|va)\b)|(?<!est )(?<!range )(?<!etre )(?<! d )(?<!en a )\bou$|\b(?:mets?|c est|rentre|clique) ou|c ou pour\b)"
             R"(|\bou (?:trouver?|dois|puis|est passee?|cela se)\b)"
-            R"(|\bou (?:est ce qu\w* )?(?:je|on|j) (?:\w+ )?(?:mets?|clique|change|regle|vois|voit|note|marque|rentre|trouve)\b)");
+            R"(|\bou (?:est ce qu\w* )?(?:je|on|j) (?!(?:en|a|ai|avons|suis|est|vends?|vend|achete|perds?|gagne)\b))");
+        // What the program alone does.
+        ajouter(3, R"(\b(?:re)?imprimer\b|\bexporter\b|\bsauvegarder\b)");
         // « Annuler un ticket », « et pour fermer ».
         ajouter(3, "^(?:(?:et|ou|pour|mais|si|pas|bonjour|l|la|le|les|lui) )*" + geste);
         // « Je veux changer », « on peut bloquer », « je ne veux pas qu'il voie », « un client rend sa marchandise ».
@@ -39,34 +41,40 @@ const std::vector<Signe>& signes() {
             R"(\b(?:veux|veut|voudrais|souhaite|peux|peut|puis|dois|faut|moyen de|il|elle|on|je) )"
             "(?:(?:je|on|pas|encore|plus|l|le|la|les|lui|m) )*" +
                 geste +
-                R"(|\bveu[xt] (?:pas |plus )?qu|\bpourquoi\b)"
+                R"(|\b(?:veu[xt]|voudrais) (?:pas |plus )?qu|\bpourquoi\b)"
                 R"(|^le (?:client|fournisseur) (?:annule|donne|demande|refuse|rend|ramene)|^une? (?:client|cliente|fournisseur|employee?|salariee?|vendeu[rs]e?) (?!veut \d|a pris))");
+        ajouter(1, "(?<!que )\\b(?:je|on) peu[xt] (?!voir|savoir|compter)" + geste);
         // Something went wrong, he asks for a word, or speaks of the program.
         ajouter(
             2,
-            R"(\b(?:trompee?|par erreur|au lieu d\w*|j ai (?:oublie|perdu|deux|mis|tape)|(?:fais|faire) quoi|que faire)"
+            R"(\b(?:trompee?|par erreur|(?:au|le|la|du) mauvaise? (?!payeur)|mal (?:saisi|note|tape)e?s?|j ai \w+ deux fois|au lieu d\w*|j ai (?:oublie|perdu|deux|mis|tape)|(?:fais|faire) quoi|que faire)"
             R"(|(?:est|sont) (?:faux|fausses?)|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive|apparait) (?:pas|plus|rien))"
             R"(|n y est plus|en double|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
             R"(|maniere|a quoi (?:cela )?ser\w+|veut dire|difference entre une?|qu est ce qu une?|quoi (?:une?|la difference))"
-            R"(|c est possible|logiciel|programme|bouton|menu|touche|ecran|mot de passe|sauvegarde|excel|whatsapp|courant)"
+            R"(|c est possible|logiciel|programme|bouton|menu|(?:la|quelle|une) touche|ecran|mot de passe|sauvegarde|excel|whatsapp|courant)"
             R"(|imprimante)\b)");
         // Who tells a story first wants to know what to do.
         ajouter(4, R"(^on a (?:\w+ ){13,})");
         // « Combien », « lesquels », « taux de rupture », « ça s'est vendu comment ».
         ajouter(
             -4,
-            R"(\bcombien\b|\ben tout\b|^(?:l[ae]s? |l )?(?:taux|valeur|nombre|solde|ca|marge|benefice|resultat|ventes?|achats?|depenses?)\b|(?<!importe )(?<!dans )(?<!de )\b(?:quel|lequel|laquelle|lesquel)(?:le)?s?\b)"
-            R"((?! (?:ecran|menu|bouton|touche|est la (?:marche|procedure|difference)|page))|\b(?:vendue?s?|payee?|et) comment\b)");
+            R"(\bcombien\b|\ben tout\b|^(?:l[ae]s? |l )?(?:taux|valeur|nombre|solde|ecart|ca|marge|benefice|resultat|ventes?|achats?|depenses?)\b|(?<!importe )(?<!dans )(?<!de )\b(?:quel|lequel|laquelle|lesquel)(?:le)?s?\b)"
+            R"((?! (?:ecran|menu|bouton|touche|est la (?:marche|procedure|difference)|page|operation|procedure))|\b(?:et|\w+[eiu]e?s?) comment (?:depuis|en|ce|ces|cette|hier|au|la|le)\b|\b(?:vendue?s?|payee?|et) comment\b)");
         // « Il y a des », « ceux qui », « ce que je dois », « le plus grand ».
         ajouter(
             -2,
-            R"(\b(?:y a t il|avons nous|il y a des|y en a|a t (?:il|elle|on)|ont ils|(?<!\ba )ce(?:ux|lles?|lui) qui|^qui)"
-            R"(|ce qu on|qu\w? (?:je dois|dois je|on doit|il faut)|que (?:je dois|dois je)|assez d\w*|liste d\w*|total|montant|moyenne?|faut il)"
-            R"(|(?<!y a )moyen|(?:depuis|de|jusqu a) quand|le point d\w*|(?:le|la|les) (?:plus|moins) \w+|vrai|millions?)"
-            R"(|(?:a|ont|est) (?:baisse|augmente|monte)|(?<!fais )(?<!faire )(?<!est )(?<!a )(?<!dire )quoi(?! faire))\b)");
+            R"(\b(?:y a t il|avons nous|(?:il )?y ?a des|y en a|a t (?:il|elle|on)|ont ils|(?<!\ba )ce(?:ux|lles?|lui) qui|^qui)"
+            R"(|ce qu on|ce qui est|qu\w? (?:je dois|dois je|on doit|il faut)|que (?:je dois|dois je)|(?<!y a )assez|peu[xt] \w+ \d{4,}|liste d\w*|total|montant|nombre|moyenne?|faut il|a qui|(?:vient|viennent) d ou|dans quels? depots?)"
+            R"(|(?<!y a )moyen|(?:depuis|de|pour|jusqu a) quand|le point d\w*|(?:le|la|les|nos|mes) (?:\d+ )?(?:plus|moins) \w+|vrai|millions?)"
+            R"(|(?:a|est|ont|sont) (?:baisse|augmente|monte)e?s?|(?<!fais )(?<!faire )(?<!est )(?<!a )(?<!dire )quoi(?! faire))\b)");
         // « Est-ce que la caisse a été clôturée », « il a dépassé son plafond ».
-        ajouter(-2, R"((?:\best ce qu\w*|^(?:et )?(?:elles?|ils?)) (?:\w+ )*?(?:est|ete|a|ont|sont|ai) (?:deja |bien )?(?!ce)\w+)"
-                    R"((?:e|u|i|is)e?s?\b)");
+        ajouter(
+            -2,
+            R"((?:\best ce qu\w*(?! (?:je|on) (?:peu|pou|doi))|^(?:et )?(?:elles?|ils?)) (?:\w+ )*?(?:est|ete|a|ont|sont|ai) (?:deja |bien )?(?!ce|perdu)\w+)"
+            R"((?:e|u|i|is)e?s?\b)");
+        // « Les chantiers qui n'ont pas payé », « l'argent sorti sans justificatif »: those are counted.
+        ajouter(-2,
+                R"(^(?:les|mes|nos|l argent) (?:\w+ )?(?:qui (?:n |ne )?(?:ont|sont)|(?:sorti|parti|entre|recu|verse)e?s?)\b)");
         // « Les commandes à livrer »: some of them, and not what a client does.
         ajouter(
             -1,

@@ -91,6 +91,10 @@ TEST(AideReponses, le_paragraphe_est_celui_du_geste) {
           {"clôturer l'année comptable", "Clôturer l'année"},
           {"comment je fais une facture", "Faire une facture"},
           {"c'est quoi un lot", "Lot :"},
+          {"où est-ce que je change le prix d'un article", "Changer le prix d'un article"},
+          {"une bouteille est tombée et s'est cassée", "Marchandise cassée"},
+          {"la date est refusée, exercice clos", "« Exercice clôturé »"},
+          {"j'ai supprimé un client par accident", "Supprimer un client"},
           {"hier j'ai vendu à madame Ondo et elle veut enlever deux articles de sa facture", "Corriger ou annuler une facture"},
           {"empêcher la vendeuse de voir les marges", "Cacher les prix d'achat"}})
         EXPECT_THAT(aide_reponses::repondre(question).value().texte, StartsWith(titre)) << question;
@@ -109,7 +113,11 @@ TEST(AideReponses, comment_ou_combien) {
     using namespace assistant::usage;
     for (const auto& [question, attendu] : {std::pair{"j'ai mis 100 au lieu de 10 dans une entrée", COMMENT},
                                             {"sortir le bulletin de paie", COMMENT},
+                                            {"où je saisis la date de péremption", COMMENT},
+                                            {"je voudrais que la vendeuse ne voie pas mes marges", COMMENT},
                                             {"est-ce que décembre est clôturé", COMBIEN},
+                                            {"les chantiers qui n'ont pas encore payé", COMBIEN},
+                                            {"le compte banque a bougé comment depuis lundi", COMBIEN},
                                             {"les cahiers, ça s'est vendu comment en octobre", COMBIEN},
                                             {"quels clients je dois appeler pour réclamer mon argent", COMBIEN},
                                             {"le riz", ON_NE_SAIT}})
