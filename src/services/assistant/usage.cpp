@@ -43,7 +43,7 @@ const std::vector<Signe>& signes() {
                 geste +
                 R"(|\b(?:veu[xt]|voudrais) (?:pas |plus )?qu|\bpourquoi\b)"
                 R"(|^le (?:client|fournisseur) (?:annule|donne|demande|refuse|rend|ramene)|^une? (?:client|cliente|fournisseur|employee?|salariee?|vendeu[rs]e?) (?!veut \d|a pris))");
-        ajouter(1, "(?<!que )\\b(?:je|on) peu[xt] (?!voir|savoir|compter)" + geste);
+        ajouter(1, "(?<!que )\\b(?:je|on) peu[xt] (?!voir|savoir|compter)" + geste + "(?! \\d{4,})");
         // Something went wrong, he asks for a word, or speaks of the program.
         ajouter(
             2,

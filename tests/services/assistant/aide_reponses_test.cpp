@@ -117,6 +117,7 @@ TEST(AideReponses, comment_ou_combien) {
                                             {"je voudrais que la vendeuse ne voie pas mes marges", COMMENT},
                                             {"est-ce que décembre est clôturé", COMBIEN},
                                             {"les chantiers qui n'ont pas encore payé", COMBIEN},
+                                            {"je peux retirer 200000 de la caisse", COMBIEN},
                                             {"le compte banque a bougé comment depuis lundi", COMBIEN},
                                             {"les cahiers, ça s'est vendu comment en octobre", COMBIEN},
                                             {"quels clients je dois appeler pour réclamer mon argent", COMBIEN},
