@@ -8,7 +8,7 @@ ALTER TABLE lignes_documents MODIFY COLUMN coefficient_stock DOUBLE PRECISION DE
 ALTER TABLE lignes_tickets_pos MODIFY COLUMN coefficient_stock DOUBLE PRECISION DEFAULT 1 NOT NULL;
 
 -- The dashboard and the reports add up a year, and the whole stock. What they read is in the index itself: no row is fetched.
-CREATE INDEX idx_entetes_liste ON entetes_documents (type_document, date_document, id, statut, deleted, tiers_id, numero, total_net_ht, total_taxes, total_ttc, montant_regle, montant_restant);
+CREATE INDEX idx_entetes_liste ON entetes_documents (type_document, date_document, id, statut, deleted, tiers_id, numero, total_net_ht, total_taxes, total_ttc, montant_regle, montant_restant, deja_facture);
 CREATE INDEX idx_lignes_document ON lignes_documents (document_numero, numero_ligne, article_code, type_ligne, deleted, quantite_facturee, coefficient_stock, total_ligne_ht, total_ligne_ttc, ligne_parent_id);
 CREATE INDEX idx_reglements_date ON reglements (date_reglement, numero, sens, statut, mode_paiement_code, montant);
 -- What `modules/dettes.cpp` reads of payments.

@@ -4,7 +4,7 @@ CREATE INDEX IF NOT EXISTS idx_entetes_statut_date ON entetes_documents (type_do
 CREATE INDEX IF NOT EXISTS idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted, archive, date_echeance, date_document, tiers_id, sens, tiers_type);
 
 -- The dashboard and the reports add up a year, and the whole stock. What they read is in the index itself: no row is fetched.
-CREATE INDEX IF NOT EXISTS idx_entetes_liste ON entetes_documents (type_document, date_document, id, statut, deleted, tiers_id, numero, total_net_ht, total_taxes, total_ttc, montant_regle, montant_restant);
+CREATE INDEX IF NOT EXISTS idx_entetes_liste ON entetes_documents (type_document, date_document, id, statut, deleted, tiers_id, numero, total_net_ht, total_taxes, total_ttc, montant_regle, montant_restant, deja_facture);
 CREATE INDEX IF NOT EXISTS idx_lignes_document ON lignes_documents (document_numero, numero_ligne, article_code, type_ligne, deleted, quantite_facturee, coefficient_stock, total_ligne_ht, total_ligne_ttc, ligne_parent_id);
 CREATE INDEX IF NOT EXISTS idx_tickets_ventes ON tickets_pos (facture_numero, date_ticket, statut, client_code, total_ht, total_remise, total_taxes, total_ttc);
 CREATE INDEX IF NOT EXISTS idx_lignes_tickets_ventes ON lignes_tickets_pos (ticket_id, article_code, quantite, coefficient_stock, total_ligne_ht, total_ligne_ttc);

@@ -220,11 +220,14 @@ namespace {
 void exiger(const Ligne& l, std::string_view par) {
     double livree = 0, facturee = 0, rendue = 0, par_lui = 0;  // by notes; without moving them
     double suivie = 0;                                         // by notes written after the invoice that has moved them
-    std::string facture, bon;
+    std::string facture, bon;                                  // who took them before `par`, if anybody did
+    const auto nommer = [&](std::string& autre, const Prise& p) {
+        if (p.numero != par || autre.empty()) autre = p.numero;
+    };
     for (const Prise& p : l.prises) {
         if (est_bon(p.type_document)) livree += p.livree;
-        if (est_bon(p.type_document) && p.quantite > p.livree) suivie += p.quantite - p.livree, bon = p.numero;
-        if (est_facture(p.type_document) && p.quantite > p.livree) facturee += p.quantite - p.livree, facture = p.numero;
+        if (est_bon(p.type_document) && p.quantite > p.livree) suivie += p.quantite - p.livree, nommer(bon, p);
+        if (est_facture(p.type_document) && p.quantite > p.livree) facturee += p.quantite - p.livree, nommer(facture, p);
         if (est_retour(p.type_document)) rendue += p.quantite, par_lui += p.numero == par ? p.quantite : 0;
     }
     if (facturee > livree + INFIME) refuser_facturee(l.ligne["designation"], facture);

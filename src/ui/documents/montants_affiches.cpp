@@ -33,6 +33,7 @@ constinit const Cellule quantite{
 constinit const Cellule statut_piece{[](const Row& piece, std::string_view colonne) {
     if (piece.texte(colonne) == "REGLE" && reste_a_payer::rend_l_argent(piece.texte("type_document")))  // or its invoice is lower
         return piece.contient("montant_regle") && piece.reel("montant_regle") == 0 ? tr("Déduit") : tr("Remboursé");
+    if (piece.vrai("deja_facture") && piece.texte(colonne) != "ANNULE") return tr("Facturé");  // a note: nothing waits any more
     return tr(reglements_model::libelle_statut(piece.texte(colonne)));
 }};
 constinit const Cellule periode{[](const Row& piece, std::string_view) {

@@ -88,9 +88,9 @@ bool PieceDialog::en_viennent_encore(const Value& tiers_id) {
     std::string question = tr("Des lignes viennent de {numero}, au nom de {tiers}.\n\nEn viennent-elles encore ?",
                               {{"numero", joindre(pieces, ", ")}, {"tiers", autres.front()["tiers_nom"]}});
     if (std::ranges::any_of(piece_->lignes(), &LigneDocument::deja_livree))
-        question += "\n\n" + (type_.sens == Sens::VENTE
-                                  ? tr("Si vous répondez Non, ce que ces bons ont livré sort encore une fois du stock.")
-                                  : tr("Si vous répondez Non, ce que ces bons ont reçu entre encore une fois en stock."));
+        question +=
+            "\n\n" + (type_.sens == Sens::VENTE ? tr("Si vous répondez Non, leur marchandise sort encore une fois du stock.")
+                                                : tr("Si vous répondez Non, leur marchandise entre encore une fois en stock."));
     return messageBox(question, "Lignes d'une autre pièce", wxYES_NO | wxICON_QUESTION, this) == wxYES;
 }
 

@@ -42,7 +42,7 @@ constexpr std::pair<std::string_view, const char*> NOUVEAUX[] = {
 };
 
 wxColour couleur(const Row& piece) {
-    return piece.texte("statut") == "ANNULE" ? ui::C::TEXT2 : wxColour();
+    return piece.texte("statut") == "ANNULE" ? ui::C::TEXT2 : piece.vrai("deja_facture") ? ui::C::SUCCESS_TEXT : wxColour();
 }
 /// Paid, or late: what waits for its day stays black.
 wxColour couleur_reglement(const Row& piece) {
@@ -66,7 +66,6 @@ ListeDef decrire(DatabaseWorker& db, const std::string& type) {
     if (reglee)
         colonnes.insert(colonnes.end(),
                         {{"Réglé", "montant_regle", 120, cellule::francs}, {"Solde", "montant_restant", 120, cellule::francs}});
-    if (types_documents::est_bon(type)) colonnes.push_back({"Facturé", "deja_facture", 90, cellule::oui_non});
     colonnes.push_back({"Statut", "statut", 110, cellule::statut_piece});
     return {
         .modele = ENTETES_DOCUMENTS,

@@ -287,6 +287,28 @@ TEST_P(Restes, une_facture_vide_reprend_des_bons_a_leurs_prix) {
     verifier_la_base();
 }
 
+TEST_P(Restes, deux_postes_ne_reprennent_pas_la_meme_piece) {
+    article("RIZ", 1000, 100);
+    for (const auto& [source, suite] :
+         std::initializer_list<std::pair<const char*, const char*>>{{"BON_LIVRAISON_CLI", "FACTURE_VENTE"},
+                                                                    {"BON_COMMANDE_CLI", "FACTURE_VENTE"},
+                                                                    {"FACTURE_VENTE", "BON_LIVRAISON_CLI"}}) {
+        const std::string numero = enregistrer(source, {{{"article_code", "RIZ"}, {"quantite", 5}}});
+        const Row tiers = {{"tiers_id", entete(numero)["tiers_id"]}, {"tiers_nom", "Binta"}};
+        DocumentEnCours ici(db, DocumentEnCours::Type(suite)), ailleurs(db, DocumentEnCours::Type(suite));
+        for (DocumentEnCours* piece : {&ici, &ailleurs}) piece->mettre(tiers), piece->provenir({numero});
+        ici.reserver({.en_entier = true});
+        ailleurs.enregistrer({.en_entier = true});
+        const double avant = stock("RIZ");
+        EXPECT_THAT(refus([&] { ici.enregistrer(); }),
+                    testing::HasSubstr(source == std::string("BON_LIVRAISON_CLI") ? ailleurs.numero() : numero))
+            << source;
+        EXPECT_EQ(stock("RIZ"), avant) << source;
+        EXPECT_EQ(db.table("lignes_documents").where("document_numero", "=", ici.numero()).count(), 0);
+    }
+    verifier_la_base();
+}
+
 TEST_P(Restes, un_bon_dit_s_il_est_facture) {
     article("RIZ", 1000, 100);
     article("BIERE", 900, 0, {{"coefficient_conversion", 24}});

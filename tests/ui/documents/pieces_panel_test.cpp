@@ -77,6 +77,17 @@ TEST_F(TestInterface, les_onglets_disent_ce_qui_reste_a_faire) {
     EXPECT_EQ(premier<VirtualListCtrl>(*commandes)->GetItemCount(), 0);
     taper(WXK_RIGHT);
     EXPECT_EQ(premier<VirtualListCtrl>(*commandes)->GetItemCount(), 1);
+
+    base->execute("UPDATE entetes_documents SET type_document = 'BON_LIVRAISON_CLI', deja_facture = 1 WHERE numero = 'PAYEE'");
+    auto* troisieme = new ui::Frame(nullptr, "Bons");
+    auto* bons = new PiecesPanel(troisieme, *base, "BON_LIVRAISON_CLI");
+    troisieme->SetSize(1100, 500);
+    montrer(*troisieme);
+    premier<ui::TabBar>(*bons)->SetFocus();
+    taper(WXK_RIGHT);
+    EXPECT_EQ(premier<VirtualListCtrl>(*bons)->GetItemCount(), 0);
+    taper(WXK_RIGHT);
+    EXPECT_EQ(premier<VirtualListCtrl>(*bons)->GetItemCount(), 1);
     presence().quitter(*base);
 }
 
