@@ -178,15 +178,15 @@ static bool est_facture(const Row& entete) {
 }
 
 static ::Question question_commandes(const Row& entete) {
-    return {
-        std::string(
-            "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock,"
-            " CASE WHEN l.quantite_livree > l.quantite_commandee THEN l.quantite_livree ELSE l.quantite_commandee END - ") +
-            (est_facture(entete) ? "l.quantite_facturee" : "l.quantite_livree") +
-            " AS reste FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ?"
-            " AND e.tiers_id = ? AND e.type_document = ? AND " +
-            OUVERTE + " AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
-        {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))}};
+    return {std::string(
+                "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock,"
+                " CASE WHEN l.quantite_livree > l.quantite_commandee THEN l.quantite_livree ELSE l.quantite_commandee END - ") +
+                (est_facture(entete) ? "l.quantite_facturee AS reste, l.quantite_livree - l.quantite_facturee AS livree"
+                                     : "l.quantite_livree AS reste") +
+                " FROM entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ?"
+                " AND e.tiers_id = ? AND e.type_document = ? AND " +
+                OUVERTE + " AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL ORDER BY e.date_document, e.id",
+            {entete["tiers_type"], entete["tiers_id"], type_source(entete.texte("type_document"))}};
 }
 
 /// The other document that the same goods may pass with; empty for those that pass alone.
@@ -266,6 +266,7 @@ static std::vector<Source> grouper(const std::vector<Row>& lignes) {
                                .jour = l.texte("date_document").substr(0, 10),
                                .bon = types_documents::est_bon(l.texte("passee_par")),
                                .facture = types_documents::est_facture(l.texte("passee_par"))});
+        if (l.reel("livree") > INFIME) sources.back().livree = true;
         auto& les_siens = sources.back().articles;
         auto connu = std::ranges::find(les_siens, l.texte("article_code"), &Source::Article::code);
         if (connu == les_siens.end())

@@ -25,7 +25,9 @@ struct Source {
     std::vector<Article> articles = {};  // those that are typed here, and left there
     bool bon = false;                    // a note: they have passed, and are to be invoiced
     bool facture = false;                // an invoice that they have passed with, for a note
+    bool livree = false;                 // an order of which notes have delivered something that is to be invoiced
     bool passee() const { return bon || facture; }
+    bool a_facturer() const { return bon || livree; }
 };
 
 /// How much is typed of each article, in base units.

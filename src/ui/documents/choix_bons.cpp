@@ -80,20 +80,21 @@ private:
                    : tr("Est-ce la marchandise d'un bon déjà livré, ou d'une commande ? Reste à facturer :");
     }
 
-    /// One for each month, the latest first.
+    /// One for each month, the latest first. Orders that nobody has delivered are ticked one by one.
     wxSizer* boutons(wxWindow* parent) {
+        const bool livrees = std::ranges::any_of(sources_, &Source::a_facturer);
         auto* rangee = new wxWrapSizer(wxHORIZONTAL, wxREMOVE_LEADING_SPACES);
-        const auto bouton = [&](const std::string& libelle, std::function<bool(const Source&)> lesquels) {
-            rangee->Add(new Button(parent, libelle, [this, lesquels = std::move(lesquels)] { cocher(lesquels); }), 0,
-                        wxRIGHT | wxBOTTOM, FromDIP(ECART));
+        const auto bouton = [&](const std::string& libelle, const std::string& mois) {
+            const auto lesquels = [=](const Source& s) { return s.jour.starts_with(mois) && (!livrees || s.a_facturer()); };
+            rangee->Add(new Button(parent, libelle, [this, lesquels] { cocher(lesquels); }), 0, wxRIGHT | wxBOTTOM,
+                        FromDIP(ECART));
         };
-        bouton("Tout cocher", [](const Source&) { return true; });
+        bouton("Tout cocher", "");
         std::set<std::string, std::greater<>> mois;
         for (const Source& s : sources_) mois.insert(s.jour.substr(0, 7));
         if (mois.size() > 1)
             for (const std::string& un : mois)
-                if (const auto jour = Date::lire(un + "-01"))
-                    bouton(libelle_mois(jour->annee, jour->mois), [un](const Source& s) { return s.jour.starts_with(un); });
+                if (const auto jour = Date::lire(un + "-01")) bouton(libelle_mois(jour->annee, jour->mois), un);
         return rangee;
     }
 

@@ -57,7 +57,7 @@ static bool demander_bons(wxWindow* parent, const provenance::Question& question
     const auto choisis =
         choisir_bons(parent, {.sources = question.offertes,
                               .proposes = question.vraisemblables(),
-                              .en_entier = std::ranges::count_if(question.offertes, &provenance::Source::bon) > 1});
+                              .en_entier = std::ranges::count_if(question.offertes, &provenance::Source::a_facturer) > 1});
     if (!choisis) return false;
     question.repondre(accord, choisis->numeros);
     accord.en_entier = choisis->en_entier;

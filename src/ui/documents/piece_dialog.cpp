@@ -599,8 +599,8 @@ std::string PieceDialog::bons_a_facturer() {
     if (!types_documents::est_facture(type_.code)) return {};
     const auto sources = sans_echec("ui.documents.piece_dialog", std::vector<provenance::Source>(),
                                     [this] { return provenance::en_attente(db_, piece_->entete()); });
-    const auto bons = std::ranges::count_if(sources, &provenance::Source::bon);
-    return bons ? ". " + tr("Bons sans facture : {n}. « Origine… » les reprend.", {{"n", bons}}) : "";
+    const auto n = std::ranges::count_if(sources, &provenance::Source::a_facturer);
+    return n ? ". " + tr("Livré sans facture : {n} pièce(s). « Origine… » les reprend.", {{"n", n}}) : "";
 }
 
 void PieceDialog::proposer_projet(const std::string& code) {

@@ -842,9 +842,10 @@ TEST_F(SaisieDePiece, tous_les_bons_a_facturer_se_proposent) {
                         .jour = i <= 25 ? "2026-12-01" : "2026-11-30",
                         .articles = {{"RIZ", "Riz", 1}},
                         .bon = true});
+    bons.push_back({.numero = "BC-1", .jour = "2026-11-30", .articles = {{"RIZ", "Riz", 1}}});  // nobody has delivered it
     const auto choisir = [&](const std::function<void(wxDialog&)>& geste) {
         dans_la_modale([&](wxDialog& choix) {
-            EXPECT_EQ(premier<TbListCtrl>(choix)->GetItemCount(), 60);
+            EXPECT_EQ(premier<TbListCtrl>(choix)->GetItemCount(), 61);
             EXPECT_LE(choix.GetSize().y, wxGetDisplaySize().y) << "they scroll";
             geste(choix);
             taper(WXK_RETURN);
@@ -864,7 +865,7 @@ TEST_F(SaisieDePiece, une_facture_reprend_les_bons_coches_sans_rien_taper) {
     ecrire("BINTA");
     taper(WXK_RETURN);
     taper(WXK_RETURN);
-    EXPECT_THAT(textes(facture), HasSubstr("Bons sans facture : 2"));
+    EXPECT_THAT(textes(facture), HasSubstr("Livré sans facture : 2 "));
     dans_la_modale([](wxDialog& choix) {
         presser(choix, "Tout cocher");
         presser(choix, "Continuer");
