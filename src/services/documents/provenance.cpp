@@ -130,6 +130,10 @@ std::string deja_revenu(const std::vector<Row>& vendues, const std::set<std::str
 
 }  // namespace
 
+bool Source::a_facturer() const {
+    return bon || std::ranges::any_of(articles, [](const Article& a) { return a.livree > 0; });
+}
+
 Question::Question(const std::string& message, Quoi quoi)
     : RefusDocument(PROVENANCE, message, {{"provenance", enumerer(quoi.sources)}}),
       sources(std::move(quoi.sources)),
@@ -266,12 +270,12 @@ static std::vector<Source> grouper(const std::vector<Row>& lignes) {
                                .jour = l.texte("date_document").substr(0, 10),
                                .bon = types_documents::est_bon(l.texte("passee_par")),
                                .facture = types_documents::est_facture(l.texte("passee_par"))});
-        if (l.reel("livree") > INFIME) sources.back().livree = true;
         auto& les_siens = sources.back().articles;
         auto connu = std::ranges::find(les_siens, l.texte("article_code"), &Source::Article::code);
         if (connu == les_siens.end())
             connu = les_siens.insert(les_siens.end(), {l.texte("article_code"), l.texte("designation")});
         connu->reste += reste;
+        connu->livree += std::max(0.0, l.reel("livree") * coefficient_stocke(l));
     }
     return sources;
 }

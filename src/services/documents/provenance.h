@@ -20,14 +20,15 @@ struct Source {
     std::string numero, jour;
     struct Article {
         std::string code, designation;
-        double reste = 0;  // in base units
+        double reste = 0;   // in base units
+        double livree = 0;  // of it, of an order that is invoiced: notes have delivered so much
     };
     std::vector<Article> articles = {};  // those that are typed here, and left there
     bool bon = false;                    // a note: they have passed, and are to be invoiced
     bool facture = false;                // an invoice that they have passed with, for a note
-    bool livree = false;                 // an order of which notes have delivered something that is to be invoiced
     bool passee() const { return bon || facture; }
-    bool a_facturer() const { return bon || livree; }
+    /// Goods that notes have delivered and no invoice bills.
+    bool a_facturer() const;
 };
 
 /// How much is typed of each article, in base units.

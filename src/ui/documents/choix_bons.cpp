@@ -103,9 +103,10 @@ private:
         std::vector<bool> cochees;
         for (const Source& s : sources_) {
             std::vector<std::string> articles;
-            for (const auto& a : s.articles)
-                if (articles.size() < ARTICLES) articles.push_back(a.designation + " × " + affichage::quantite(a.reste));
-            if (s.articles.size() > ARTICLES) articles.emplace_back("…");
+            for (const auto& a : s.articles)  // of an order, what has left is invoiced first
+                if (const double quantite = s.a_facturer() && !s.bon ? a.livree : a.reste; quantite > 0)
+                    articles.push_back(a.designation + " × " + affichage::quantite(quantite));
+            if (articles.size() > ARTICLES) articles.resize(ARTICLES), articles.emplace_back("…");
             lignes.push_back({s.numero, fmt_date(s.jour), joindre(articles, ", ")});
             cochees.push_back(cochees.size() < proposes);
         }
