@@ -128,22 +128,6 @@ bool est_un_contenant(const std::string& mot) {
     return Lexique::actuel().joue(francais::singulier(mot), "contenant");
 }
 
-/// « Fer » begins the names of bars and of irons. Articles of one kind are of one family, and told by the words that all of them
-/// begin with.
-std::vector<std::vector<Entite>> par_genre(DatabaseWorker& db, const std::vector<Entite>& articles) {
-    std::map<std::string, std::vector<Entite>> genres;
-    Params codes;
-    for (const Entite& e : articles) codes.push_back(e.code);
-    std::map<std::string, std::string> familles;
-    for (const Row& r :
-         db.fetch_all("SELECT code, famille_code FROM articles WHERE code IN (" + marques(codes.size()) + ")", codes))
-        familles[r.texte("code")] = r.texte("famille_code");
-    for (const Entite& e : articles) genres[familles[e.code]].push_back(e);
-    std::vector<std::vector<Entite>> siens;
-    for (auto& [famille, eux] : genres) siens.push_back(std::move(eux));
-    return siens;
-}
-
 /// « Fer à béton 10 mm », of all that begin so.
 std::string debut_commun(const std::vector<Entite>& articles) {
     Mots debut = decouper(articles[0].libelle, " ");
@@ -152,6 +136,32 @@ std::string debut_commun(const std::vector<Entite>& articles) {
         debut.erase(std::ranges::mismatch(debut, siens).in1, debut.end());
     }
     return joindre(debut, " ");
+}
+
+/// « Fer » begins the names of bars and of irons: those of one family are of one kind, and so are others that go on in the same
+/// words.
+std::vector<std::vector<Entite>> par_genre(DatabaseWorker& db, const std::vector<Entite>& articles) {
+    Params codes;
+    for (const Entite& e : articles) codes.push_back(e.code);
+    std::map<std::string, std::string> familles;
+    for (const Row& r :
+         db.fetch_all("SELECT code, famille_code FROM articles WHERE code IN (" + marques(codes.size()) + ")", codes))
+        familles[r.texte("code")] = r.texte("famille_code");
+    std::map<std::string, std::vector<Entite>> par_famille;
+    for (const Entite& e : articles) par_famille[familles[e.code]].push_back(e);
+    std::vector<std::vector<Entite>> genres;
+    for (auto& [famille, eux] : par_famille) {
+        const std::string debut = debut_commun(eux);
+        const auto pareil = std::ranges::find_if(genres, [&](const auto& autres) {
+            const std::string le_leur = debut_commun(autres);
+            return debut.starts_with(le_leur) || le_leur.starts_with(debut);
+        });
+        if (pareil == genres.end())
+            genres.push_back(std::move(eux));
+        else
+            std::ranges::move(eux, std::back_inserter(*pareil));
+    }
+    return genres;
 }
 
 /// The articles among these become one where all begin with these words: « savon (50 articles) », and one of each kind where

@@ -95,6 +95,9 @@ TEST_P(ConversationAssistant, un_mot_qui_nomme_deux_sortes_de_marchandises_les_d
         const std::string texte = demander(question).texte;
         EXPECT_THAT(texte, testing::AllOf(HasSubstr("Fer à béton 10 mm"), HasSubstr("Fer à repasser"))) << question;
     }
+    // Of one kind, whatever family somebody has put it in.
+    creer(ARTICLES, {{"code", "A4B"}, {"designation", "Ciment 50 kg Plus"}, {"famille_code", "HYG"}});
+    EXPECT_THAT(demander("ventes du ciment").texte, HasSubstr("ciment (2 articles)"));
 }
 
 TEST_P(ConversationAssistant, a_est_un_verbe_avant_d_etre_une_initiale) {
