@@ -51,12 +51,14 @@ bool PieceDialog::ecrire(const std::function<void()>& acte, refus::Acte quoi, st
     try {
         const bool accorde = demander_accord(this, accord_, acte);
         accord_.malgre.erase(RefusDocument::ALERTE_STOCK);  // another article is another question
-        if (accorde) accord_.oublier_provenances();         // its lines say so now
+        // Its lines say so now; and who gave way does not want the notes that he ticked on his next line.
+        if (accorde || accord_.en_entier) accord_.oublier_provenances();
         if (!accorde) {
             article_change(bande_->article());  // another station took it
             return false;
         }
     } catch (const std::exception&) {
+        if (accord_.en_entier) accord_.oublier_provenances();
         montrer_refus(quoi, libelle);
         return false;
     }
