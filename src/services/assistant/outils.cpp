@@ -1,3 +1,4 @@
+#include "services/assistant/listes.h"
 #include "services/assistant/noms.h"
 #include "services/assistant/outils_communs.h"
 
@@ -419,7 +420,10 @@ Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
     Reponse r = interroger(db, de(demande, eux), jour);
     if (r.statut != Statut::OK) return r;
     auto& montree = r.contexte.derniere;  // of another period, where this one held nothing
-    const Reponse sienne = interroger(db, de(montree.value_or(demande), *lui), jour, false);
+    const Demande seule = de(montree.value_or(demande), *lui);
+    // « Lesquels sont à moins de 50 » is asked of several alone.
+    if (seule.intention == "liste" && !listes::planifier(*listes::trouver(seule.champ), seule)) return r;
+    const Reponse sienne = interroger(db, seule, jour, false);
     if (montree) montree = de(*montree, *tous);
     const bool prix = demande.champ == "prix" || demande.champ == "les_deux_prix";
     const auto lignes = decouper(sienne.texte, "\n");

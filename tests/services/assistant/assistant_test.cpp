@@ -98,6 +98,7 @@ TEST_P(ConversationAssistant, un_mot_qui_nomme_deux_sortes_de_marchandises_les_d
     // Of one kind, whatever family somebody has put it in.
     creer(ARTICLES, {{"code", "A4B"}, {"designation", "Ciment 50 kg Plus"}, {"famille_code", "HYG"}});
     EXPECT_THAT(demander("ventes du ciment").texte, HasSubstr("ciment (2 articles)"));
+    EXPECT_EQ(demander("ciment 50 kg moins de 10").statut, Statut::OK);  // one is named exactly so
 }
 
 TEST_P(ConversationAssistant, a_est_un_verbe_avant_d_etre_une_initiale) {
