@@ -286,7 +286,7 @@ std::vector<std::string> debuts(std::string_view texte) {
 std::vector<Trouvee> paragraphes(std::string_view texte, bool en_cours) {
     constexpr double QUESTIONS = 1.8;  // what the closest one weighs beside the words
     constexpr double SUIVANTE = 0.3;   // and the next one beside it
-    constexpr double MOYENNE = 4;      // of what is half sure
+    constexpr double MOYENNE = 4.2;    // of what is half sure
     std::vector<Terme> demandes;
     for (const Terme& terme : termes(index().vocabulaire.lire(texte, en_cours)))
         if ((terme.portee > PAIRE || index().dit(terme)) && std::ranges::find(demandes, terme) == demandes.end())

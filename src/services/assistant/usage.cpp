@@ -48,8 +48,8 @@ const std::vector<Signe>& signes() {
         ajouter(
             2,
             R"(\b(?:trompee?|par erreur|(?:au|le|la|du) mauvaise? (?!payeur)|mal (?:saisi|note|tape)e?s?|j ai \w+ deux fois|au lieu d\w*|j ai (?:oublie|perdu|deux|mis|tape)|(?:fais|faire) quoi|que faire)"
-            R"(|(?:est|sont) (?:faux|fausses?)|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive|apparait) (?:pas|plus|rien))"
-            R"(|n y est plus|en double|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
+            R"(|(?:est|sont) (?:faux|fausses?)|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive|apparait|affiche|repond|demarre) (?:pas|plus|rien))"
+            R"(|n importe quoi|n y est plus|en double|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
             R"(|maniere|a quoi (?:cela )?ser\w+|veut dire|difference entre une?|qu est ce qu une?|quoi (?:une?|la difference))"
             R"(|c est possible|logiciel|programme|bouton|menu|(?:la|quelle|une) touche|ecran|mot de passe|sauvegarde|excel|whatsapp|courant)"
             R"(|imprimante)\b)");
@@ -66,7 +66,7 @@ const std::vector<Signe>& signes() {
             R"(\b(?:y a t il|avons nous|(?:il )?y ?a des|y en a|a t (?:il|elle|on)|ont ils|(?<!\ba )ce(?:ux|lles?|lui) qui|^qui)"
             R"(|ce qu on|ce qui est|qu\w? (?:je dois|dois je|on doit|il faut)|que (?:je dois|dois je)|(?<!y a )assez|peu[xt] \w+ \d{4,}|liste d\w*|total|montant|nombre|moyenne?|faut il|a qui|(?:vient|viennent) d ou|dans quels? depots?)"
             R"(|(?<!y a )moyen|(?:depuis|de|pour|jusqu a) quand|le point d\w*|(?:le|la|les|nos|mes) (?:\d+ )?(?:plus|moins) \w+|vrai|millions?)"
-            R"(|(?:a|est|ont|sont) (?:baisse|augmente|monte)e?s?|(?<!fais )(?<!faire )(?<!est )(?<!a )(?<!dire )quoi(?! faire))\b)");
+            R"(|(?:a|est|ont|sont) (?:baisse|augmente|monte)e?s?|(?<!fais )(?<!faire )(?<!est )(?<!a )(?<!dire )(?<!importe )quoi(?! faire))\b)");
         // « Est-ce que la caisse a été clôturée », « il a dépassé son plafond ».
         ajouter(
             -2,
