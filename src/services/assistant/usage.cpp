@@ -51,7 +51,7 @@ const std::vector<Signe>& signes() {
             R"(|(?:est|sont) (?:faux|fausses?)|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive|apparait|affiche|repond|demarre) (?:pas|plus|rien))"
             R"(|n importe quoi|n y est plus|en double|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
             R"(|maniere|a quoi (?:cela )?ser\w+|veut dire|difference entre une?|qu est ce qu une?|quoi (?:une?|la difference))"
-            R"(|c est possible|logiciel|programme|bouton|menu|(?:la|quelle|une) touche|ecran|mot de passe|sauvegarde|excel|whatsapp|courant)"
+            R"(|c est possible|logiciel|programme|bouton|menu|(?:la|quelle|une) touche|ecran|mot de passe|sauvegarde|excel|pdf|whatsapp|courant|pas le droit)"
             R"(|imprimante)\b)");
         // Who tells a story first wants to know what to do.
         ajouter(4, R"(^on a (?:\w+ ){13,})");
