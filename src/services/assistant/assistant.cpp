@@ -271,18 +271,12 @@ Reponse repondre_par_liste(DatabaseWorker& db, const std::string& question, std:
     return sans_eux(std::move(r));
 }
 
-/// « Quelle catégorie a le plus augmenté »: of two tables that tell all there is, what grew most, then what fell most.
+/// « Quelle catégorie a le plus augmenté »: of two tables that tell all there is.
 std::string dire_les_ecarts(const Tableau& recent, const Tableau& ancien) {
     std::map<std::string, double> ecarts;
     for (const auto& ligne : recent.lignes) ecarts[ligne.valeurs.front().texte()] += ligne.valeurs.back().reel();
     for (const auto& ligne : ancien.lignes) ecarts[ligne.valeurs.front().texte()] -= ligne.valeurs.back().reel();
-    std::vector<std::pair<std::string, double>> rang(ecarts.begin(), ecarts.end());
-    std::ranges::stable_sort(rang, std::greater(), &std::pair<std::string, double>::second);
-    constexpr std::ptrdiff_t HAUSSES = 3, BAISSES = 2;
-    if (std::ssize(rang) > HAUSSES + BAISSES) rang.erase(rang.begin() + HAUSSES, rang.end() - BAISSES);
-    std::string texte;
-    for (const auto& [nom, ecart] : rang) texte += "\n• " + nom + " — " + (ecart > 0 ? "+" : "") + affichage::argent(ecart);
-    return texte;
+    return outils::dire_les_ecarts(ecarts, affichage::argent);
 }
 
 /// « Ventes de mai et de mars »: the line of each that tells the figure, and what the later one has more. Two rankings are told
@@ -747,7 +741,7 @@ Reponse dire_les_oublis(DatabaseWorker& db, const std::string& question, const C
         const std::string mots = encore ? dire_sans_effet(posee, *contexte.derniere, reponse) : "";
         if (!mots.empty())
             if (auto autre = par_les_listes()) return *autre;
-        return dire_ce_qui_manque(std::move(reponse), mots);
+        return dire_ce_qui_manque(std::move(reponse), mots, question);
     }
     const bool de_cela = std::ranges::count(posee.mots(), "cela") > 0;  // « ça fait une perte de combien »
     const bool autre_sujet = !de_cela && std::ranges::any_of(Lexique::actuel().lire(posee.mots()), [](const Lexique::Terme& t) {

@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "services/assistant/lexique.h"
+#include "services/assistant/listes.h"
 #include "services/assistant/motif.h"
 #include "services/assistant/question.h"
 
@@ -384,6 +385,10 @@ private:
                        compose != lexique_.section("compose").end()) {
                 for (const auto& un : *compose) d.mots.push_back(un.get<std::string>());  // « il en reste » is the stock of it
             } else if (!terme.concept_.empty()) {
+                const std::string lien = terme.position > 0 ? mots_[terme.position - 1] : "";
+                if ((lien == "ou" || lien == "et") && !d.mots.empty() &&
+                    listes::se_disent_a_part(d.mots.back(), terme.concept_, lien == "ou"))
+                    d.mots.emplace_back(listes::OU_BIEN);
                 d.mots.push_back(terme.concept_);
             } else if (const auto n = francais::nombre_en_lettres(mot); n && mot != "un" && mot != "une") {
                 if (d.n) return false;

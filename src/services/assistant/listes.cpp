@@ -244,4 +244,14 @@ const Liste* trouver(std::string_view id) {
     return trouvee == toutes().end() ? nullptr : &*trouvee;
 }
 
+bool se_disent_a_part(std::string_view un, std::string_view autre, bool ou) {
+    return std::ranges::any_of(toutes(), [&](const Liste& l) {
+        const auto choisi = [&](std::string_view mot) {
+            return std::ranges::find_if(l.filtres, [&](const Filtre& f) { return std::ranges::count(f.mots, mot) > 0; });
+        };
+        const auto a = choisi(un), b = choisi(autre);
+        return a != l.filtres.end() && b != l.filtres.end() && (ou || b->sql == "NOT (" + a->sql + ")");
+    });
+}
+
 }  // namespace assistant::listes

@@ -96,6 +96,11 @@ struct Liste {
 const std::vector<Liste>& toutes();
 const Liste* trouver(std::string_view id);
 
+/// Stands between two words that choose rows of one list, each by itself: « bloqués ou périmés », where `ou` is said, and those
+/// that no row is together, « périmés et encore bons ».
+inline constexpr const char* OU_BIEN = "OU_BIEN";
+bool se_disent_a_part(std::string_view un, std::string_view autre, bool ou);
+
 /// In SQL, the rows that say these words, in any order, in one of its `textes`; the values are added.
 std::string dit(DatabaseWorker& db, const Liste& liste, std::string_view texte, Params& valeurs);
 

@@ -165,6 +165,7 @@ Liste depenses() {
                       "",
                       EMPLOYE}},
             .champs = {{{"PAR_MODE"}, "m.libelle", a_traduire("Mode de paiement")},
+                       {{"PAR_OPERATEUR"}, "''", a_traduire("Saisi par"), TEXTE, "", {}, false, a_traduire("ce n'est pas noté")},
                        {{"NOUVEAU"}, "d.date_creation", a_traduire("Saisie le"), DATE, "d.date_creation <> ''"}},
             .filtres = {{{"BROUILLON"}, "d.statut = 'BROUILLON'", a_traduire("en brouillon"), Filtre::ETAT},
                         {{"ANNULE"}, "d.statut = 'ANNULE'", a_traduire("annulées"), Filtre::ETAT},
@@ -235,41 +236,40 @@ Liste tickets() {
 }
 
 Liste sessions() {
-    return {
-        .id = "sessions",
-        .titre = a_traduire("Sessions de caisse"),
-        .droits = {"sessions_caisse"},
-        .module = M::CAISSE,
-        .lire =
-            [](DatabaseWorker&, const Periode& periode, bool) {
-                return de_la_periode("sessions_caisse s JOIN caisses k ON k.id = s.caisse_id", "s.date_ouverture", periode);
-            },
-        .jour = "s.date_ouverture",
-        .ligne = "s.numero",
-        .nomme = {"ECART_CAISSE", "ECART_OUVERTURE", "SESSION", "FOND_CAISSE", "FERME"},
-        .admis = {"CAISSE"},
-        .nomme_si = {{"QUI", "CAISSIER", "OUVERTURE"}, {"CAISSE"}, {Entite::CAISSE}},
-        .noms = {{Entite::CAISSE, "k.code"}},
-        .dites = 0,
-        .mesures =
-            {{{"ECART_CAISSE", "ECART"},
-              "SUM(COALESCE(s.solde_reel_fermeture - s.solde_theorique_fermeture, 0))",
-              a_traduire("Écart à la fermeture"),
-              MONTANT},
-             {{"ECART_OUVERTURE"}, "SUM(COALESCE(s.ecart_ouverture, 0))", a_traduire("Écart à l'ouverture"), MONTANT},
-             {{"FOND_CAISSE", "OUVERTURE"}, "SUM(s.solde_ouverture)", a_traduire("Fond de caisse à l'ouverture"), MONTANT}},
-        .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")},
-                 {{"QUI", "CAISSIER"}, "s.caissier_login", a_traduire("Caissier")},
-                 {{"PAR_OPERATEUR"}, "COALESCE(NULLIF(s.cloture_par_login, ''), s.caissier_login)", a_traduire("Clôturée par")}},
-        .champs = {{{"FERME"},
-                    "CASE WHEN s.statut = 'OUVERTE' THEN '' ELSE COALESCE(s.date_fermeture, s.date_cloture) END",
-                    a_traduire("Fermée le"),
-                    DATE}},
-        .filtres = {{{"ECART_CAISSE", "ECART"},
-                     "s.solde_reel_fermeture IS NOT NULL",
-                     a_traduire("dont l'argent a été compté"),
-                     Filtre::PARMI,
-                     a_traduire("l'argent n'a pas été compté, l'écart n'est donc pas connu.")}}};
+    return {.id = "sessions",
+            .titre = a_traduire("Sessions de caisse"),
+            .droits = {"sessions_caisse"},
+            .module = M::CAISSE,
+            .lire =
+                [](DatabaseWorker&, const Periode& periode, bool) {
+                    return de_la_periode("sessions_caisse s JOIN caisses k ON k.id = s.caisse_id", "s.date_ouverture", periode);
+                },
+            .jour = "s.date_ouverture",
+            .ligne = "s.numero",
+            .nomme = {"ECART_CAISSE", "ECART_OUVERTURE", "SESSION", "FOND_CAISSE", "FERME"},
+            .admis = {"CAISSE"},
+            .nomme_si = {{"QUI", "CAISSIER", "OUVERTURE"}, {"CAISSE"}, {Entite::CAISSE}},
+            .noms = {{Entite::CAISSE, "k.code"}},
+            .dites = 0,
+            .mesures =
+                {{{"ECART_CAISSE", "ECART"},
+                  "SUM(COALESCE(s.solde_reel_fermeture - s.solde_theorique_fermeture, 0))",
+                  a_traduire("Écart à la fermeture"),
+                  MONTANT},
+                 {{"ECART_OUVERTURE"}, "SUM(COALESCE(s.ecart_ouverture, 0))", a_traduire("Écart à l'ouverture"), MONTANT},
+                 {{"FOND_CAISSE", "OUVERTURE"}, "SUM(s.solde_ouverture)", a_traduire("Fond de caisse à l'ouverture"), MONTANT}},
+            .axes = {{{"CAISSE"}, "k.libelle", a_traduire("Caisse")},
+                     {{"QUI", "CAISSIER"}, "s.caissier_login", a_traduire("Caissier")}},
+            .champs = {{{"PAR_OPERATEUR"}, "s.cloture_par_login", a_traduire("Clôturée par")},
+                       {{"FERME"},
+                        "CASE WHEN s.statut = 'OUVERTE' THEN '' ELSE COALESCE(s.date_fermeture, s.date_cloture) END",
+                        a_traduire("Fermée le"),
+                        DATE}},
+            .filtres = {{{"ECART_CAISSE", "ECART"},
+                         "s.solde_reel_fermeture IS NOT NULL",
+                         a_traduire("dont l'argent a été compté"),
+                         Filtre::PARMI,
+                         a_traduire("l'argent n'a pas été compté, l'écart n'est donc pas connu.")}}};
 }
 
 Liste mouvements_caisse() {

@@ -73,7 +73,7 @@ Liste rubriques() {
             .jour = "b.periode_debut",
             .ligne = "e.nom_complet",
             .nomme = {"PRIME", "HEURES_SUP", "ABSENCE", "INDEMNITE"},
-            .admis = {"SALAIRE", "EMPLOYE", "VERSE", "PAYE", "DECAISSE", "RETENUE", "RECU"},
+            .admis = {"SALAIRE", "EMPLOYE", "RETENUE", "RECU"},
             .nomme_par_texte = true,
             .noms = {{EMPLOYE, "b.employe_code"}},
             .textes = {"g.libelle"},
@@ -85,7 +85,8 @@ Liste rubriques() {
                         {{"ABSENCE"}, "g.libelle LIKE 'Absence%'", a_traduire("d'absences")},
                         {{"INDEMNITE"}, "g.libelle LIKE 'Indemnité%'", a_traduire("d'indemnités")},
                         {{"PATRONAL"}, "g.libelle LIKE '%patronale%'", a_traduire("part patronale")},
-                        {{"SALARIAL"}, "g.libelle LIKE '%salariale%'", a_traduire("part salariale")}}};
+                        {{"SALARIAL"}, "g.libelle LIKE '%salariale%'", a_traduire("part salariale")},
+                        {{"PAYE", "VERSE", "DECAISSE"}, "b.statut = 'PAYE'", a_traduire("payées")}}};
 }
 
 Liste employes() {

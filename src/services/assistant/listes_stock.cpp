@@ -118,8 +118,8 @@ Liste stocks() {
             .absents =
                 "s.stock_reel > 0 AND s.code_article NOT IN (SELECT z.code_article FROM view_stock_par_depot z WHERE"
                 " z.stock_reel > 0 AND z.code_depot",
-            .nomme = {"STOCK", "VALEUR", "VALEUR_VENTE", "NEGATIF", "RESTE", "RESERVE", "DISPONIBLE", "A_TERME", "VALEUR_RESERVE",
-                      "VALEUR_DISPONIBLE"},
+            .nomme = {"STOCK", "PMP", "VALEUR", "VALEUR_VENTE", "NEGATIF", "RESTE", "RESERVE", "DISPONIBLE", "A_TERME",
+                      "VALEUR_RESERVE", "VALEUR_DISPONIBLE"},
             .nomme_par = {ARTICLE, DEPOT},
             .nomme_si = {{"QUANTITE", "DEPOT", "REFERENCE"}, {"DEPOT", "FAMILLE", "ARTICLE", "REFERENCE"}, {FAMILLE}},
             .noms = {{ARTICLE, "a.code"}, {FAMILLE, "a.famille_code"}, {DEPOT, "s.code_depot"}},
@@ -127,6 +127,7 @@ Liste stocks() {
             .mesures =
                 {{{"STOCK", "QUANTITE"}, "SUM(s.stock_reel)", a_traduire("Quantité"), QUANTITE},
                  {{"VALEUR"}, "SUM(s.valeur_stock)", a_traduire("Valeur HT"), COUT},
+                 {{"PMP"}, "SUM(s.valeur_stock) / NULLIF(SUM(s.stock_reel), 0)", a_traduire("Coût moyen pondéré HT"), COUT},
                  {{"RESERVE"}, "SUM(s.quantite_reservee)", a_traduire("Réservé par des commandes"), QUANTITE},
                  {{"DISPONIBLE"}, "SUM(s.stock_disponible)", a_traduire("Disponible"), QUANTITE},
                  {{"VALEUR_RESERVE"}, "SUM(s.quantite_reservee * s.pmp)", a_traduire("Valeur de ce qui est réservé"), COUT},
@@ -168,7 +169,7 @@ Liste lots() {
                         {{"VALEUR", "PERTE"}, "SUM(v.valeur_stock)", a_traduire("Valeur HT"), COUT}},
             .axes = {PAR_ARTICLE, PAR_FAMILLE, PAR_FOURNISSEUR},
             .filtres = {{{"PERIME"},
-                         "v.jours_restants < 0",
+                         "COALESCE(v.jours_restants, 0) < 0",
                          a_traduire("périmés"),
                          Filtre::PARMI,
                          SANS_PEREMPTION,
@@ -179,7 +180,7 @@ Liste lots() {
                          Filtre::PARMI,
                          SANS_PEREMPTION,
                          "v.jours_restants IS NOT NULL"},
-                        {{"NON_PERIME"}, "(v.jours_restants >= 0 OR v.jours_restants IS NULL)", a_traduire("encore bons")},
+                        {{"NON_PERIME"}, "NOT (COALESCE(v.jours_restants, 0) < 0)", a_traduire("encore bons")},
                         {{"SANS_DATE"}, "COALESCE(v.date_peremption, '') = ''", a_traduire("sans date de péremption")},
                         {{"BLOQUE"}, "v.statut <> 'ACTIF'", a_traduire("bloqués")}}};
 }

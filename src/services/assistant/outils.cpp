@@ -371,8 +371,8 @@ static Reponse interroger(DatabaseWorker& db, const Demande& demande, const Date
                            {{"n", affichage::entier(double(tous->codes.size()))}, {"nom", tous->libelle}}),
                         Statut::CLARIFICATION);
     auto periode = demande.periode.value_or(periode_usuelle(demande, jour));
-    const bool ce_mois = periode.debut == Date{jour.annee, jour.mois}.texte() && periode.fin == jour.texte();
-    if (se_declare_ensuite(demande) && ce_mois) periode = periode_usuelle(demande, jour);  // « à payer ce mois-ci »
+    const bool ce_mois = periode.debut >= Date{jour.annee, jour.mois}.texte() && periode.fin == jour.texte();
+    if (se_declare_ensuite(demande) && ce_mois) periode = periode_usuelle(demande, jour);  // « à payer en ce moment »
     const auto premier_jour = [&] {
         return db
             .fetch_scalar(
@@ -382,7 +382,7 @@ static Reponse interroger(DatabaseWorker& db, const Demande& demande, const Date
             .texte()
             .substr(0, 10);
     };
-    if (demande.periode && periode.debut == periodes::TOUJOURS.texte())
+    if (demande.periode && periode.debut <= periodes::D_AVANT.texte())
         if (const std::string debut = premier_jour(); !debut.empty()) periode.debut = std::min(debut, periode.fin);
     Reponse r = outil->repondre({db, demande, jour, periode});
     if (remonte && r.rien && !demande.periode && !periode.debut.empty()) remonter(db, *outil, demande, jour, r);

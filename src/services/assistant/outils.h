@@ -48,6 +48,8 @@
 
 #include "services/assistant/reponse.h"
 
+#include <functional>
+
 namespace assistant::outils {
 
 /// Why the user may not have this tool now, ready to show; empty when he may.
@@ -59,8 +61,9 @@ bool se_dit_de_plusieurs(const Demande& demande);
 /// `jour`: today, by the base.
 Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour);
 
-/// « Quelle famille a le plus augmenté »: of two rankings of sales, who grew most from one period to the other, then who fell
-/// most.
+/// What changed, by name, « +1 000 » as `mesurer` says it: rises and falls apart, the largest of each first.
+std::string dire_les_ecarts(const std::map<std::string, double>& ecarts, const std::function<std::string(double)>& mesurer);
+/// « Quelle famille a le plus augmenté »: the same, of two rankings of sales.
 Reponse ecarts_des_ventes(DatabaseWorker& db, const Demande& recente, const Demande& ancienne, const Date& jour);
 
 /// Whose document it is: a client or a supplier, or nothing.

@@ -126,9 +126,8 @@ static Reponse ventes_par_trimestre(const Appel& a) {
 static Reponse ventes_par_semaine(const Appel& a) {
     const auto vendu = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"jour", "ttc"});
     std::map<Date, double, std::greater<>> semaines;
-    for (const Row& row : a.db.fetch_all(
-             "SELECT v.jour AS jour, SUM(v.ttc) AS ttc, COUNT(v.piece) AS ventes FROM " + vendu.sql + " GROUP BY v.jour",
-             vendu.valeurs))
+    for (const Row& row :
+         a.db.fetch_all("SELECT v.jour AS jour, SUM(v.ttc) AS ttc FROM " + vendu.sql + " GROUP BY v.jour", vendu.valeurs))
         if (const auto jour = Date::lire(row.texte("jour").substr(0, 10)))
             semaines[jour->plus_jours(1 - jour->jour_semaine())] += row.reel("ttc");
     std::vector<Row> rows;
@@ -160,8 +159,9 @@ static Reponse jours_de_la_semaine(const Appel& a) {
     const auto vendu = documents_comptes::pieces_vendues(a.db, {.periode = a.periode}, {"jour", "ttc", "piece"});
     std::array<double, 7> sommes = {}, ventes = {};
     std::array<int, 7> nombres = {};
-    for (const Row& row :
-         a.db.fetch_all("SELECT v.jour AS jour, SUM(v.ttc) AS ttc FROM " + vendu.sql + " GROUP BY v.jour", vendu.valeurs))
+    for (const Row& row : a.db.fetch_all(
+             "SELECT v.jour AS jour, SUM(v.ttc) AS ttc, COUNT(v.piece) AS ventes FROM " + vendu.sql + " GROUP BY v.jour",
+             vendu.valeurs))
         if (const auto jour = Date::lire(row.texte("jour").substr(0, 10))) {
             const auto i = static_cast<std::size_t>(jour->jour_semaine() - 1);
             sommes[i] += row.reel("ttc");

@@ -76,9 +76,8 @@ static std::string d_une_ligne(const Colonne& somme) {
 /// How far « 130 millions » may be from what was meant; 0 for « 51 688 », said to the last franc.
 static double arrondi(int montant) {
     constexpr int ROND = 1000;
-    int rang = 1;
-    while (montant > 0 && montant % (rang * 10) == 0 && rang < montant) rang *= 10;
-    return rang < ROND ? 0 : std::min(rang / 2.0, montant / 10.0);  // « 10 000 » isn't 5 000
+    constexpr double PRES = 0.05;
+    return montant % ROND ? 0 : montant * PRES;
 }
 
 /// Sums, of which a mean makes sense.
@@ -527,7 +526,7 @@ static Reponse compter(const Appel& a) {
             std::ranges::any_of(a.demande.noms, [](const Entite& e) { return e.codes.size() > 1; }))
             r.texte += "\n" + tr("Ce sont plusieurs articles : d'une date à l'autre, ce ne sont pas les mêmes.");
         const std::string debut = !temps ? ""
-                                  : !periode.debut.empty() && periode.debut != periodes::TOUJOURS.texte()
+                                  : periode.debut > periodes::D_AVANT.texte()
                                       ? periode.debut
                                       : lecteur.fetch_scalar("SELECT MIN(" + l.jour + ")" + depuis, table.valeurs).texte();
         Date dernier = std::min(a.jour, Date::lire(periode.fin).value_or(a.jour));
@@ -715,10 +714,38 @@ static std::string des_bulletins_en_brouillon(const Appel& a, const listes::List
     return n > 0 ? "\n" + tr("Sans les bulletins en brouillon : {n}.", {{"n", affichage::entier(n)}}) : "";
 }
 
+/// « Bloqués ou périmés »: each state by itself. Nothing where none were said so, or they are two values of one thing, which add
+/// up.
+static std::optional<Reponse> dire_chaque_etat(const Appel& a, const listes::Liste& l) {
+    const auto& mots = a.demande.mots;
+    const auto ou = std::ranges::find(mots, listes::OU_BIEN) - mots.begin();
+    if (ou == std::ssize(mots)) return {};
+    std::set<std::string> formes;
+    Params valeurs;
+    const auto plan = listes::planifier(l, a.demande);
+    for (const listes::Filtre* f : plan->filtres) formes.insert(en_parametres(f->sql, valeurs));
+    if (formes.size() < 2) return {};
+    std::optional<Reponse> r;
+    for (const auto autre : {ou + 1, ou - 1}) {
+        Demande un = a.demande;
+        un.mots.erase(un.mots.begin() + std::max(ou, autre));
+        un.mots.erase(un.mots.begin() + std::min(ou, autre));
+        if (!listes::planifier(l, un)) return {};
+        Reponse lui = liste({a.db, un, a.jour, a.periode});
+        if (lui.statut != Statut::OK) return lui;
+        if (r) lui.texte = r->texte + "\n" + lui.texte;
+        if (r && lui.rien) std::swap(lui.tableau, r->tableau);
+        lui.rien = lui.rien && (!r || r->rien);
+        r = std::move(lui);
+    }
+    return r;
+}
+
 /// Where nothing counts yet, what is still a draft is told: « le salaire de Rose ».
 Reponse liste(const Appel& a) {
-    Reponse r = compter(a);
     const listes::Liste& l = *listes::trouver(a.demande.champ);
+    if (auto chacun = dire_chaque_etat(a, l)) return *chacun;
+    Reponse r = compter(a);
     if (r.statut == Statut::OK && !r.rien) r.texte += des_avances(a, l);
     if (r.statut == Statut::OK && l.alors.empty() && est_un_etat_passe(a, l))
         r.texte += "\n" + tr("C'est leur état d'aujourd'hui : je ne sais pas ce qu'il était le {date}.",
@@ -752,10 +779,12 @@ Reponse liste(const Appel& a) {
     const bool a_des_brouillons = std::ranges::any_of(l.filtres, [](const listes::Filtre& f) {
         return f.genre == listes::Filtre::ETAT && std::ranges::count(f.mots, std::string_view("BROUILLON"));
     });
-    if (!r.rien || !a_des_brouillons || dit("BROUILLON") || dit("ANNULE") || dit("PART") || dit("EN_POURCENT") ||
+    const bool saisis = dit("NOUVEAU") && a.demande.periode;  // drafts were typed too
+    if (!(r.rien || saisis) || !a_des_brouillons || dit("BROUILLON") || dit("ANNULE") || dit("PART") || dit("EN_POURCENT") ||
         !listes::planifier(l, brouillons))
         return r;
-    if (const Reponse eux = compter({a.db, brouillons, a.jour, a.periode}); !eux.rien) r.texte = eux.texte + "\n" + r.texte;
+    if (const Reponse eux = compter({a.db, brouillons, a.jour, a.periode}); !eux.rien)
+        r.texte = r.rien ? eux.texte + "\n" + r.texte : r.texte + "\n" + decouper(eux.texte, "\n").front();
     return r;
 }
 

@@ -8,6 +8,8 @@
 #include "services/rapports/mise_en_tableau.h"
 #include "utils/affichage.h"
 
+#include <ranges>
+
 namespace assistant::outils {
 
 using indicateurs::Tri;
@@ -169,12 +171,30 @@ Reponse top_clients(const Appel& a) {
     return r;
 }
 
+std::string dire_les_ecarts(const std::map<std::string, double>& ecarts, const std::function<std::string(double)>& mesurer) {
+    constexpr std::ptrdiff_t DITS = 3;
+    std::string texte;
+    for (const auto& [signe, titre] : {std::pair{1, a_traduire("En hausse :")}, {-1, a_traduire("En baisse :")}}) {
+        std::vector<std::pair<double, std::string>> rang;
+        for (const auto& [nom, ecart] : ecarts)
+            if (ecart * signe > 0) rang.emplace_back(ecart, nom);
+        std::ranges::stable_sort(rang, std::greater(), [&](const auto& lui) { return lui.first * signe; });
+        if (!rang.empty()) texte += "\n" + tr(titre);
+        for (const auto& [ecart, nom] : rang | std::views::take(DITS))
+            texte += "\n• " + nom + " — " + (signe > 0 ? "+" : "") + mesurer(ecart);
+        texte += dire_les_autres(DITS, std::ssize(rang));
+    }
+    return texte;
+}
+
 Reponse ecarts_des_ventes(DatabaseWorker& db, const Demande& recente, const Demande& ancienne, const Date& jour) {
     if (const std::string motif = refus(db, recente.intention); !motif.empty()) return refuser(motif);
     const Entite* famille = recente.nom(Entite::FAMILLE);
     const bool clients = recente.intention == "top_clients", familles = recente.intention == "ca_par_famille";
     const Tri tri = recente.mesure;
     std::map<std::string, double> ecarts;
+    const ChampsTr quand = {{"recente", Appel{db, recente, jour, *recente.periode}.de_periode()},
+                            {"ancienne", Appel{db, ancienne, jour, *ancienne.periode}.de_periode()}};
     for (const auto& [demande, signe] : {std::pair{&recente, 1}, {&ancienne, -1}}) {
         const auto& periode = *demande->periode;
         const auto rows =
@@ -182,21 +202,19 @@ Reponse ecarts_des_ventes(DatabaseWorker& db, const Demande& recente, const Dema
             : clients ? indicateurs::ventes_par_client(db, {.periode = periode, .tri = tri, .limite = 0}, tri != Tri::CA)
                       : indicateurs::ventes_par_article(
                             db, {.periode = periode, .famille = famille ? famille->libelle : "", .tri = tri, .limite = 0});
+        if (rows.empty() && signe < 0)  // all that was sold since is no rise
+            return {.texte = tr("Ventes {ancienne} : aucune. Il n'y a rien à comparer.", quand),
+                    .source = tr("Rapports — Ventes"),
+                    .rien = true};
         for (const Row& row : rows)
             ecarts[row.texte(familles ? "famille" : clients ? "nom" : "designation")] += signe * row.reel(mesure(tri).colonne);
     }
-    std::vector<std::pair<std::string, double>> rang(ecarts.begin(), ecarts.end());
-    std::erase_if(rang, [](const auto& ecart) { return ecart.second == 0; });
-    std::ranges::stable_sort(rang, std::greater(), &std::pair<std::string, double>::second);
-    constexpr std::ptrdiff_t DITS = 3;
-    if (std::ssize(rang) > 2 * DITS) rang.erase(rang.begin() + DITS, rang.end() - DITS);
-    const ChampsTr quand = {{"recente", Appel{db, recente, jour, *recente.periode}.de_periode()},
-                            {"ancienne", Appel{db, ancienne, jour, *ancienne.periode}.de_periode()}};
     Reponse r = repondre(tri == Tri::QTE     ? tr("Quantités vendues {recente}, moins celles {ancienne} :", quand)
                          : tri == Tri::MARGE ? tr("Marges HT {recente}, moins celles {ancienne} :", quand)
                                              : tr("Ventes HT {recente}, moins celles {ancienne} :", quand));
-    for (const auto& [nom, ecart] : rang) r.texte += "\n• " + nom + " — " + (ecart > 0 ? "+" : "") + mesurer(tri, ecart);
-    r.rien = rang.empty();
+    const std::string dits = dire_les_ecarts(ecarts, [&](double ecart) { return mesurer(tri, ecart); });
+    r.texte += dits;
+    r.rien = dits.empty();
     if (r.rien) r.texte = tr("Aucune vente sur cette période.");
     r.source = tr("Rapports — Ventes");
     if (famille) r.perimetre = famille->libelle;

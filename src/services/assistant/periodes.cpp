@@ -506,7 +506,7 @@ Lue lire(const francais::Mots& mots, const Repere& repere, Sens sens) {
         if (lue.jours && *lue.jours != jours) throw ErreurMetier(tr(PLUSIEURS));
         lue.jours = jours;
         if (sens == PASSE && regle->at("type") == "jusqu_au" && (ETAT.chercher(entier) || depuis_toujours))
-            lue.jours->debut = TOUJOURS;
+            lue.jours->debut = entier.substr(debut, fin - debut).find("avant") == entier.npos ? TOUJOURS : D_AVANT;
         if (regle->contains("age")) lue.age = regle->at("age") == "seulement" ? Lue::SEULEMENT : Lue::PEUT_ETRE;
     }
     lue.reste = en_mots(source);
@@ -580,10 +580,14 @@ Deux deux(const francais::Mots& mots, const Date& aujourdhui, bool compare) {
                                                                                      dire(d_avant(jours, aujourdhui, annee))))}};
         if (jours.fin >= aujourdhui) return {};
         const int duree = jours.fin - jours.debut;
-        const std::string la_notre = duree == 0   ? " aujourd hui "
-                                     : duree < 7  ? " cette semaine "
-                                     : duree < 31 ? " ce mois "
-                                                  : " cette annee ";
+        // « Plus qu'en novembre », in January, is said of December: a month that has just begun is like none.
+        const Date debut_mois{aujourdhui.annee, duree < 31 ? aujourdhui.mois : 1};
+        const Jours finie{debut_mois.plus_mois(duree < 31 ? -1 : -12), debut_mois.plus_jours(-1)};
+        const std::string la_notre = duree == 0                ? " aujourd hui "
+                                     : duree < 7               ? " cette semaine "
+                                     : jours.fin < finie.debut ? dire(finie)
+                                     : duree < 31              ? " ce mois "
+                                                               : " cette annee ";
         return {.chacune = {en_mots(std::string(entier).replace(debut, fin - debut, la_notre)), en_mots(entier)}};
     }
     if (trouvees.size() != 2) return {};

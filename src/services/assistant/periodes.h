@@ -22,6 +22,8 @@ inline constexpr const char* COUPURE = "|";
 
 /// When « depuis le début » begins, whatever the base holds.
 inline constexpr Date TOUJOURS{1900, 1, 1};
+/// The same of « impayées d'avant le 15 »: what is dated before, and still so today, not what was so on the 14th.
+inline constexpr Date D_AVANT{1900, 1, 2};
 
 /// Whether a period looks back, to what was done, or ahead, to what falls due: "ce mois" then ends today or on its last day,
 /// "lundi" is the last one or the next one, and "janvier" asked in December the last one or the next one too.

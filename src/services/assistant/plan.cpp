@@ -87,7 +87,7 @@ public:
         const auto est_nie = [&](const Filtre* f) {
             return std::ranges::any_of(p_.filtres, [&](const Filtre* autre) { return autre->sql == "NOT (" + f->sql + ")"; });
         };
-        if (std::ranges::any_of(p_.filtres, est_nie)) return {};
+        if (!dit(OU_BIEN) && std::ranges::any_of(p_.filtres, est_nie)) return {};
         if (p_.distincts && (p_.ordre == Plan::PREMIER || p_.ordre == Plan::DERNIER)) return {};  // « venus la première fois »
         // « Fournisseurs de Libreville » asks which, and not how many.
         if (!l_.dites && !l_.ligne.empty() && !dit("COMBIEN") && !dit("TOTAL") &&
@@ -199,8 +199,9 @@ private:
         if (m.avant == "PAR" && m.dit != "PAR" && !axe && !m.nomme && !trouver(l_.champs, m.dit) && !trouver(l_.mesures, m.dit))
             return false;
         const bool de_qui = m.avant == "QUI" && axe != trouver(l_.axes, "QUI");
-        if (m.dit == "QUOI" && parmi(l_.nomme, m.apres) && l_.nombre && !l_.ligne.empty() && !trouver(l_.axes, m.apres))
-            return p_.lignes = true;  // « liste des lots »
+        if (m.dit == "QUOI" && parmi(l_.nomme, m.apres) && l_.nombre && !l_.ligne.empty() && !trouver(l_.axes, m.apres) &&
+            !trouver(l_.mesures, m.apres))
+            return p_.lignes = true;  // « liste des lots », and not « quelle remise »
         const bool demande =
             axe && (m.dit.starts_with("PAR_") || m.dit == "QUI" || m.dit == "OU" || (parmi(INTERROGE, m.avant) && !de_qui));
         // « Quels fournisseurs », of payments: none of the employees.
@@ -266,7 +267,7 @@ private:
         if (mot == "DETAIL") return p_.lignes = true;
         if (mot == "EN_COURS" && !trouver(l_.filtres, mot) && !parmi(l_.admis, mot))
             return l_.jour.empty();  // « le stock en cours »
-        if (mot == "COMBIEN" || mot == "TOTAL" || mot == "PAR") return true;
+        if (mot == "COMBIEN" || mot == "TOTAL" || mot == "PAR" || mot == OU_BIEN) return true;
         if (mot == "ARGENT") return std::ranges::any_of(l_.mesures, [](const Colonne& c) { return c.donnee == Donnee::MONTANT; });
         if (mot == "TOUS_DEPOTS") return l_.noms.contains(DEPOT);
         if (mot == "VERS" || mot == "DEPUIS") return noms(DEPOT) > 0;

@@ -249,6 +249,8 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{"tickets", "", fevrier}, "Ventes à la caisse de février : 400 FCFA TTC, 1 ticket."},
         {{"top_fournisseurs", "", fevrier}, "Achats de février, par fournisseur :\n1. "},
         {{"resultat", "tva", fevrier}, "TVA de février : 0 FCFA collectés, 0 FCFA déductibles."},
+        {{"ca_periode", "jours_semaine", annee}, "• Samedi — 7 800 FCFA TTC en 3 ventes"},
+        {{"resultat", "tva_due", indicateurs::Periode{jour.texte(), jour.texte()}}, "TVA de février : "},
         {{"ca_periode", "meilleurs_mois", annee}, "Meilleurs mois de l'année 2026 :\n• Janvier 2026 — "},
         {{"resultat", "moins_bons_mois", annee}, "Mois en perte de l'année 2026 : "},
         {{"ca_periode", "moins_bons_mois", annee}, "Plus petits mois de l'année 2026 :\n• Février 2026 — "},
