@@ -708,6 +708,52 @@ Reponse dire_les_suivants(DatabaseWorker& db, const Contexte& contexte, const Re
     return reponse;
 }
 
+/// What one word asks after what came in, after taxes, wages and debts.
+std::string dire_en_entier(const std::string& question, const Contexte& contexte) {
+    struct Cas {
+        std::set<std::string_view> apres;
+        Motif dit;
+        const char* en;
+    };
+    static const Cas CAS[] = {
+        {{"encaissements"}, Motif("^(?:et )?(?:ceux )?(?:verse|emis|envoye|donne|decaisse)e?s?$"), "on a paye"},
+        {{"tva"},
+         Motif("^(?:et )?(?:c est |elle est )?(?:due |a (?:payer|verser|declarer) )?(?:pour |avant )?quand$"),
+         "echeance de la tva"},
+        {{"salaires"}, Motif("^(?:et )?(?:les |leurs |ses )?charges$"), "charges patronales"},
+        {{"factures", "factures_achat"}, Motif("^(?:et )?(?:c est |a (?:payer|regler) )?pour quand$"), "a quelle echeance"}};
+    const auto avant = contexte.derniere && contexte.sans_reponse.empty() ? lecture::en_liste(*contexte.derniere) : std::nullopt;
+    const std::string phrase = francais::phrase(question);
+    for (const Cas& cas : CAS)
+        if (avant && cas.apres.contains(avant->champ) && cas.dit.chercher(phrase)) return cas.en;
+    // « Ça fait combien de sacs », after the orders, asks for their goods.
+    static const Motif DE_SACS(R"(^(?:et )?(?:(?:ca|cela|c) (?:fait|faisait|est|etait) )?combien (?:de|en) (?<quoi>\w+)$)");
+    const auto sacs = avant && listes::trouver(avant->champ)->ligne == "e.numero" ? DE_SACS.chercher(phrase) : std::nullopt;
+    return sacs && Lexique::actuel().joue(francais::singulier((*sacs)["quoi"]), "contenant") ? "en quantite" : question;
+}
+
+/// « Et celle d'avant », after the last one, is the one before it, and no day.
+std::optional<Reponse> dire_celle_d_avant(DatabaseWorker& db, const std::string& question, const Contexte& contexte) {
+    static const Motif CELLE_D_AVANT(
+        R"(^(?:et )?(?:pour )?(?:(?:celui|celle|la fois) (?:d avant|precedente?)|l avant derniere?|la precedente|le precedent)$)");
+    if (!contexte.derniere || contexte.chacun || !contexte.sans_reponse.empty() ||
+        !CELLE_D_AVANT.chercher(francais::phrase(question)))
+        return {};
+    std::optional<Demande> demande = lecture::en_liste(*contexte.derniere);
+    if (!demande || !std::ranges::count(demande->mots, "DERNIER")) return {};
+    const listes::Liste& liste = *listes::trouver(demande->champ);
+    if (demande->intention != contexte.derniere->intention && liste.ligne != "e.numero") return {};  // goods, after an invoice
+    demande->numero.clear();
+    ++demande->passes;
+    demande->n = static_cast<int>(demande->passes) + 1;
+    if (!listes::planifier(liste, *demande)) demande->n.reset();  // those before it too
+    if (!listes::planifier(liste, *demande)) return {};
+    Reponse reponse = montrer(db, *demande, indicateurs::date_reference(db));
+    if (reponse.tableau && reponse.tableau->lignes.size() <= demande->passes)
+        return Reponse{.texte = tr("Il n'y en a pas d'autre avant."), .statut = Statut::CLARIFICATION};
+    return reponse;
+}
+
 /// « Et versé », answered by the same figure as « reçu »: a word that changed nothing was passed over, unless the answer says it.
 std::string dire_sans_effet(const Question& posee, const Demande& avant, const Reponse& reponse) {
     constexpr std::size_t RACINE = 4;  // letters: « payés » stands in « à payer »
@@ -729,11 +775,16 @@ Reponse dire_les_oublis(DatabaseWorker& db, const std::string& question, const C
     Question posee(db, question);
     posee.nommer();
     const Suite suite(db, posee, contexte, jour);
+    // Without what it leaves out, but for « ce matin », which no list tells.
+    const auto entiere = [&](Reponse autre) -> std::optional<Reponse> {
+        const auto reste = suite.oublis(autre);
+        const auto temps = [](const Choix& c) { return c.genre == Choix::PERIODE; };
+        if (autre.statut != Statut::OK || !std::ranges::all_of(reste, temps)) return {};
+        return dire_ce_qui_manque(std::move(autre), reste.empty() ? "" : reste.front().dit);
+    };
     const auto par_les_listes = [&]() -> std::optional<Reponse> {
         auto lue = lecture::lire(db, question, contexte, jour);
-        if (lue.empty()) return {};
-        Reponse autre = repondre_par_liste(db, question, std::move(lue), jour);
-        return autre.statut == Statut::OK && suite.oublis(autre).empty() ? std::optional(std::move(autre)) : std::nullopt;
+        return lue.empty() ? std::nullopt : entiere(repondre_par_liste(db, question, std::move(lue), jour));
     };
     const auto perdus = suite.oublis(reponse);
     if (perdus.empty()) {
@@ -751,8 +802,8 @@ Reponse dire_les_oublis(DatabaseWorker& db, const std::string& question, const C
         if (auto autre = par_les_listes()) return *autre;
     Demande avant = contexte.derniere.value_or(Demande());
     if (contexte.nommes) avant = {.noms = *contexte.nommes};
-    if (const auto entiere = contexte.chacun ? std::nullopt : lecture::completer(db, *reponse.contexte.derniere, avant))
-        if (Reponse autre = montrer(db, *entiere, jour); autre.statut == Statut::OK && suite.oublis(autre).empty()) return autre;
+    if (const auto d = contexte.chacun ? std::nullopt : lecture::completer(db, *reponse.contexte.derniere, avant))
+        if (auto autre = entiere(montrer(db, *d, jour))) return *autre;
     const auto sujet = std::ranges::find(perdus, Choix::SUJET, &Choix::genre);
     if (sujet != perdus.end())  // what is owed by clients is no answer about suppliers
         return {.texte = tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", sujet->dit}}),
@@ -787,12 +838,13 @@ std::string dans_les_deux_sens(const std::string& question) {
 
 /// The whole text, or where that asks for no figure, each question that stands in it.
 Reponse repondre_a_tout(DatabaseWorker& db, const std::string& dit, Contexte& contexte) {
-    const std::string suivi = avec_les_suivants(dit, contexte), texte = dans_les_deux_sens(suivi);
+    if (const auto avant = dire_celle_d_avant(db, dit, contexte)) return *avant;
+    const std::string suivi = avec_les_suivants(dire_en_entier(dit, contexte), contexte), texte = dans_les_deux_sens(suivi);
     const bool deux_sens = texte != suivi && recit::questions(texte).size() > 1;
     const std::optional<Demande> avant = contexte.derniere;
     const Contexte suivis = contexte;
     Reponse entiere = dire_de_quand(db, texte, avant, de_ces_deux_la(db, texte, contexte));
-    if (suivi != dit && est_un_chiffre(entiere)) return dire_les_suivants(db, suivis, entiere);
+    if (avec_les_suivants(dit, contexte) != dit && est_un_chiffre(entiere)) return dire_les_suivants(db, suivis, entiere);
     if (!deux_sens && est_un_chiffre(entiere)) return dire_les_oublis(db, texte, contexte, std::move(entiere));
     const bool manuel = entiere.intention == "aide" && entiere.statut == Statut::OK;
     const Date jour = indicateurs::date_reference(db);

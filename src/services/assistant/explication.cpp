@@ -371,6 +371,9 @@ private:
                     for (Entite& e : mention.candidats)
                         if (e.est_plusieurs() && !e.code.empty()) e = entite(db_, e.type, e.code).value();
             if (terme.nuance) d.nuances.push_back(joindre(terme.mots, " "));
+            const bool fin = terme.concept_ == Lexique::NEUTRE && terme.position > 0 && terme.position + 1 == mots_.size();
+            if (fin && mot == "ou") d.mots.emplace_back("OU");  // « il y en a où »
+            if (fin && mot == "date" && d.mots == std::vector<std::string>{"QUANTITE"}) d.nuances.push_back(mot);
             if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "SIMPLE" || mot == periodes::COUPURE ||
                 mot.starts_with('@'))
                 continue;

@@ -180,6 +180,7 @@ std::optional<Demande> en_liste(const Demande& avant) {
     if (avant.sujet == "fournisseur_article" || avant.sujet == "dernier_achat_article") {
         d.champ = "achats";
         d.mots = {"ACHAT", "PAR", "FOURNISSEUR"};
+        if (avant.dits.contains("DERNIER_ACHAT")) d.mots = {"ACHAT", "DERNIER"};  // « c'était combien de bidons »
     }
     if (avant.dits.contains("PAR_MOIS") && !listes::trouver(d.champ)->jour.empty() && !std::ranges::count(d.mots, "PAR_MOIS"))
         d.mots.emplace_back("PAR_MOIS");  // « et en HT », after the purchases of each month
@@ -472,6 +473,7 @@ private:
         // « Les produits à écouler » aren't all of them.
         if (!dite().ignores.empty() && mots.size() <= 1 && lue_.mentions.empty() && dite().textes.empty()) return false;
         if (std::ranges::count(mots, "QUAND") > 1) mots.erase(std::ranges::find(mots, "QUAND"));  // « date de quand »
+        if (lue_.dit("ACHAT")) std::ranges::replace(mots, "OU", "QUI");                           // « le ciment, acheté où »
         if (!lue_.mentions.empty() && !mots.empty() && mots.back() == "PAR") mots.pop_back();     // « par virement »
         if (!std::ranges::search(mots, std::array{"COMBIEN", "FACTURE"}).empty())  // « il a réglé combien de factures »
             std::ranges::replace(mots, "A_PAYE", "PAYE");
@@ -745,6 +747,7 @@ private:
             (std::ranges::count(dite.mots, "ARTICLE") || std::ranges::count(dite.mots, "QUANTITE"))) {
             if (leurs->first == "factures") std::ranges::replace(avant.mots, "FACTURE", "VENTE");
             avant.champ = leurs->second;
+            if (listes::trouver(avant.champ)->d_articles) avant.mots.emplace_back("ARTICLE");
         }
         if (avant.champ == "lots" && (dite.nom(Entite::DEPOT) || std::ranges::count(dite.mots, "DEPOT")))
             avant.champ = "lots_des_depots";
@@ -912,6 +915,7 @@ std::optional<Demande> completer(DatabaseWorker& db, const Demande& demande, con
     const listes::Liste& liste = *listes::trouver(d.champ);
     reprendre_les_noms(d, liste, avant);
     if (d.textes.empty() && !liste.textes.empty() && existent(db, liste, avant.textes)) d.textes = avant.textes;
+    if (!d.periode && !d.depuis_jours) d.depuis_jours = avant.depuis_jours;
     return d != *seule && listes::planifier(liste, d) ? std::optional(std::move(d)) : std::nullopt;
 }
 

@@ -279,13 +279,16 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
         possibles = std::move(restants);
         return true;
     };
-    // « Le plus de ciment » and « le ciment le plus cher » are no « Ciment Plus ».
+    // « Le plus de ciment », « le ciment plus cher » and « on gagne plus avec le ciment » are no « Ciment Plus »: that word
+    // stands right behind what it names, and belongs to no turn of phrase.
     const auto compare = [&](std::size_t j) {
-        const bool plus_de = mots[j] == "plus" && j + 1 < mots.size() && (mots[j + 1] == "de" || mots[j + 1] == "d");
-        if (plus_de || (mots[j] == "plus" && j > 0 && mots[j - 1] == "en"))
-            return true;  // « y a plus de lessive », « 3 en plus »
-        return j > 0 && (mots[j - 1] == "le" || mots[j - 1] == "la" || mots[j - 1] == "les") &&
-               (mots[j] == "plus" || mots[j] == "moins");
+        static const std::set<std::string> AVANT = {"en", "le", "la", "les"}, APRES = {"de", "d", "que", "qu"};
+        if (mots[j] != "plus" && mots[j] != "moins") return false;
+        if (j != mention.fin || AVANT.contains(mots[j - 1])) return true;
+        if (j + 1 == mots.size()) return false;
+        const Mots deux = {mots[j], mots[j + 1]};
+        return APRES.contains(mots[j + 1]) || Lexique::actuel().lire(deux).size() == 1 ||
+               Lexique::des_listes().lire(deux).size() == 1;
     };
     if (!possibles.empty()) {
         const auto est_l_unite = [&](std::size_t j) {  // « planche 4 m »

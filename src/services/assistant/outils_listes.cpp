@@ -609,7 +609,8 @@ static Reponse compter(const Appel& a) {
     if (!l.ligne.empty() && (p.lignes || un_ordre || (!p.champs.empty() && !p.jour))) {
         detailler();
         const bool un_lot = l.ligne == "v.numero_lot" && r.tableau && (un_ordre || r.tableau->lignes.size() == 1);
-        if (un_lot || (un_ordre && l.ligne == "e.numero" && r.tableau)) r.piece = r.tableau->lignes[0].valeurs[0].texte();
+        if (un_lot || (un_ordre && l.ligne == "e.numero" && r.tableau))
+            r.piece = r.tableau->lignes[std::min(a.demande.passes, r.tableau->lignes.size() - 1)].valeurs[0].texte();
         return r;
     }
     // « Les factures de plus de 5 millions »: which ones, beside what they come to.
@@ -650,6 +651,17 @@ static Reponse compter(const Appel& a) {
     }
     r.rien = total["c0"].reel() == 0;
     if (chiffres[0]->donnee == Donnee::MONTANT) r.montant = total["c0"].reel();
+    // « 0 déjà livrées » would say that he ordered something.
+    if (r.rien && l.nombre && !p.filtres.empty() && !a.demande.noms.empty()) {
+        Demande toutes = a.demande;
+        std::erase_if(toutes.mots, [&](const std::string& mot) {
+            return std::ranges::any_of(p.filtres, [&](const auto* f) { return std::ranges::count(f->mots, mot) > 0; });
+        });
+        toutes.mots.emplace(toutes.mots.begin(), l.nomme.front());
+        if (const auto plan = listes::planifier(l, toutes); plan && plan->filtres.empty())
+            if (compter({a.db, toutes, a.jour, a.periode}).rien)
+                r.texte = r.texte.substr(0, r.texte.find('\n')) + ". " + tr("Il n'y en a pas d'autres non plus.");
+    }
     // Few of them are named as well; the first ones, where no figure was asked.
     const auto combien = std::ranges::find(chiffres, &lignes) - chiffres.begin();
     const double eux = std::cmp_less(combien, chiffres.size()) ? total["c" + std::to_string(combien)].reel() : 0;

@@ -223,6 +223,7 @@ std::vector<Choix> choix_de(const Demande& demande) {
         tous.push_back({GENRES[e.type], e.libelle});
     }
     for (const std::string& texte : demande.textes) tous.push_back({Choix::TEXTE, texte});
+    if (demande.depuis_jours) tous.push_back({Choix::AGE, tr("de plus de {n} jours", {{"n", *demande.depuis_jours}})});
     const auto en_liste = lecture::en_liste(demande);
     const auto plan = en_liste ? listes::planifier(*listes::trouver(en_liste->champ), *en_liste) : std::nullopt;
     if (!plan) return tous;
@@ -247,8 +248,8 @@ std::vector<Choix> Suite::oublis(const Reponse& reponse) const {
     constexpr std::size_t COURTE = 4;  // words
     if (!reponse.contexte.derniere || !reponse.contexte.derniere->numero.empty() || question_.mots().empty()) return {};
     const bool suite = joue(question_.mots().front(), "suite");
-    const bool de_cela =
-        std::ranges::count(question_.mots(), "cela") && question_.mentions().empty();  // « ça fait une perte de »
+    const bool de_cela = (std::ranges::count(question_.mots(), "cela") || question_.dit("RUPTURE")) &&
+                         question_.mentions().empty();  // « ça fait une perte de », « il manque quoi »
     const bool sans_sujet = de_cela || question_.a_un("seulement") || question_.a_un("leur") || question_.a_un("eux") ||
                             question_.a_un("lequel") || question_.reprend() || !question_.a_son_sujet(jour_) ||
                             question_.precise();
@@ -275,9 +276,17 @@ std::vector<Choix> Suite::oublis(const Reponse& reponse) const {
         static const std::set<std::string> SANS_ETAT = {"clients", "encaissements", "decaissements"};
         if (c.genre == Choix::ETAT && (!sans_sujet || !d_ici || (SANS_ETAT.contains(d_ici->champ) && !d_ici->noms.empty())))
             return true;
+        if (c.genre == Choix::AGE && !sans_sujet) return true;
         if (c.genre == Choix::MONTANT && !sans_sujet && !suite) return true;
         return std::ranges::count(dits, c.genre, &Choix::genre) > 0 || texte.find(francais::phrase(c.dit)) != texte.npos;
     });
+    // « Il manque quoi », after the order of one among many, isn't asked of all goods.
+    if (de_cela && contexte_.nommes && contexte_.nommes->empty() && reponse.perimetre.empty())
+        avant.push_back({Choix::TIERS, ""});
+    // « Qui a acheté », after « ce matin », of which he knows nothing, isn't who ever did.
+    if (!contexte_.sans_reponse.empty() && !contexte_.jours_dits && (sans_sujet || !suite) && !reponse.contexte.derniere->periode)
+        if (const std::string quand = Question(db_, contexte_.sans_reponse).mots_de("TEMPS", jour_); !quand.empty())
+            avant.push_back({Choix::PERIODE, quand});
     auto d_avant = contexte_.derniere ? lecture::en_liste(*contexte_.derniere) : std::nullopt;
     if (contexte_.derniere && contexte_.derniere->intention == "delais")  // when they were paid, or paid us
         d_avant = {.champ = contexte_.derniere->champ == "fournisseurs" ? "fournisseurs" : "clients"};

@@ -5,7 +5,8 @@
 //    is none: « et de ciment », after the transfers, doesn't ask for the stock.
 // 2. Whom it refers to (« son », « lui », « leurs ») is whom the answer before was about: nobody else, and never everybody.
 // 3. What has a subject of its own is about the same days. After somebody or something was named, it may be about him too.
-// 4. Whatever read it, each thing that was chosen before (whom, what, where, how it is paid, above how much, in which state) is
+// 4. Whatever read it, each thing that was chosen before (whom, what, where, how it is paid, above how much, since how long, in
+// which state) is
 //    in the new one, gives way to another of its kind, or is told as left out: `oublis` looks at every figure last.
 
 #include "services/assistant/question.h"
@@ -14,7 +15,7 @@ namespace assistant {
 
 /// What a demand chose among all there is.
 struct Choix {
-    enum Genre { TIERS, MARCHANDISE, DEPOT, CATEGORIE, MODE, EMPLOYE, CAISSE, TEXTE, MONTANT, ETAT, SUJET } genre;
+    enum Genre { TIERS, MARCHANDISE, DEPOT, CATEGORIE, MODE, EMPLOYE, CAISSE, TEXTE, MONTANT, AGE, PERIODE, ETAT, SUJET } genre;
     std::string dit;  // as it is told
 
     bool est_un_nom() const { return genre != MODE && genre < MONTANT; }  // without it, a figure is that of the whole company

@@ -372,6 +372,11 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
              {"combien doit Boutique Soleil", "ses 3 dernières factures", "Factures de vente — Boutique Soleil"},
              {"loyer de mars 2024", "ça fait combien par mois", "Dépenses"},
              {"meilleur mois de 2024", "on avait dépensé combien", "Dépenses de mars 2024"},
+             {"commandes clients à livrer en mars 2024", "ça fait combien de sacs", "Articles commandés par les clients"},
+             {"factures impayées depuis plus de deux mois", "seulement ceux qui doivent plus de 5 000", "de plus de 61 jours"},
+             {"encaissements de mars 2024", "et versé", "Paiements émis de mars 2024"},
+             {"la dernière facture de vente", "et celle d'avant", "Factures de vente, par date"},
+             {"combien de savon vendu ce matin", "qui a acheté", "« matin »"},
          }) {
         contexte = {};
         demander(avant);
