@@ -139,9 +139,11 @@ Question::Question(const std::string& message, Quoi quoi)
       sources(std::move(quoi.sources)),
       offertes(std::move(quoi.offertes)),
       tapees(std::move(quoi.tapees)),
-      retour(quoi.retour) {}
+      retour(quoi.retour),
+      certaine(quoi.certaine) {}
 
 std::size_t Question::vraisemblables() const {
+    if (sources.front().facture) return certaine;
     Quantites restent = tapees;
     for (std::size_t i = 0; i < sources.size(); ++i) {
         for (const Source::Article& a : sources[i].articles) restent[a.code] -= a.reste;
@@ -280,18 +282,29 @@ static std::vector<Source> grouper(const std::vector<Row>& lignes) {
     return sources;
 }
 
-/// Those of most of these articles come first, and among them those that have as much left as is typed.
+/// Those of most of these articles come first; among them those that have moved just as much as is typed, then what notes have
+/// moved and nobody has invoiced. An invoice that has moved another quantity comes last: it may be another delivery.
 static std::vector<Source> grouper(std::vector<Row> lignes, const Quantites& articles) {
     std::erase_if(lignes, [&](const Row& l) { return !articles.contains(l.texte("article_code")); });
     auto sources = grouper(lignes);
     std::ranges::stable_sort(sources, std::greater<>(), [&](const Source& s) {
-        return std::pair(
-            s.articles.size(),
-            s.bon ? std::ranges::count_if(
-                        s.articles, [&](const Source::Article& a) { return std::abs(a.reste - articles.at(a.code)) < INFIME; })
-                  : 0);
+        const auto exactes = std::ranges::count_if(s.articles, [&](const Source::Article& a) {
+            return std::abs((s.passee() ? a.reste : a.livree) - articles.at(a.code)) < INFIME;
+        });
+        return std::pair(s.articles.size(), exactes ? 1 + exactes : s.facture ? -1 : s.a_facturer());
     });
     return sources;
+}
+
+/// The first one is the invoice of this note, as far as one can tell: the only one that has such goods, a few days old, and just
+/// as much of them. Who buys the same each week has another one every time.
+static bool est_la_sienne(const Row& entete, const std::vector<Source>& sources, const Quantites& articles) {
+    constexpr int UNE_SEMAINE = 7;
+    const Source& s = sources.front();
+    const auto jour = Date::lire(entete.texte("date_document").substr(0, 10)), la_sienne = Date::lire(s.jour);
+    return s.facture && std::ranges::count_if(sources, &Source::facture) == 1 && s.articles.size() == articles.size() &&
+           std::ranges::all_of(s.articles, [&](const auto& a) { return std::abs(a.reste - articles.at(a.code)) < INFIME; }) &&
+           jour && la_sienne && *jour - *la_sienne < UNE_SEMAINE;
 }
 
 static Quantites articles_de(const std::vector<LigneDocument>& lignes, Lignes lesquelles) {
@@ -405,32 +418,34 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
                                  : lignes_en_attente(db, entete, !accord.malgre.contains(RefusDocument::DEJA_PASSE));
     auto sources = grouper(ouvertes, articles);
     std::erase_if(sources, [&](const Source& s) { return connues.contains(s.numero) || accord.provenances.contains(s.numero); });
-    // Who buys often takes other goods: an invoice is asked about that has just as much of them.
-    std::erase_if(sources, [&](const Source& s) {
-        return s.facture && std::ranges::none_of(s.articles, [&](const Source::Article& a) {
-                   return std::abs(a.reste - articles.at(a.code)) < INFIME;
-               });
-    });
     if (sources.empty()) {
         if (retour) accord.opposer(RefusDocument::RENDU_DE_TROP, deja_revenu(ouvertes, codes(articles)));
         return retour || !ouvertes.empty();
     }
-    const ChampsTr champs = {{"designation", sources.front().articles.front().designation}, {"pieces", enumerer(sources)}};
+    const Source::Article& premier = sources.front().articles.front();
+    const ChampsTr champs = {{"designation", premier.designation},
+                             {"pieces", enumerer(sources)},
+                             {"numero", sources.front().numero},
+                             {"date", fmt_date(sources.front().jour)},
+                             {"quantite", affichage::quantite(premier.reste)}};
     auto offertes = grouper(ouvertes);
     const auto place = [&](const Source& s) { return std::ranges::find(sources, s.numero, &Source::numero) - sources.begin(); };
-    const bool bons = std::ranges::any_of(sources, &Source::bon);
+    const bool bons = std::ranges::any_of(sources, &Source::bon), certaine = est_la_sienne(entete, sources, articles);
     std::erase_if(offertes, [&](const Source& s) {
         return place(s) == std::ssize(sources) &&
                (!bons || !s.bon || connues.contains(s.numero) || accord.provenances.contains(s.numero));
     });
     std::ranges::stable_sort(offertes, {}, place);
-    throw Question(retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
-                   : sources.front().facture
-                       ? tr("« {designation} » est déjà passé par {pieces}. Dites si ce bon est celui de cette facture.", champs)
-                   : sources.front().bon
-                       ? tr("« {designation} » est déjà passé par {pieces}, sans facture. Dites si c'est celle-ci.", champs)
-                       : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
-                   {std::move(sources), std::move(offertes), articles, retour});
+    throw Question(
+        retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
+        : sources.front().facture
+            ? tr("« {designation} » × {quantite} : déjà passé par la facture {numero} du {date}. Dites si ce bon est le "
+                 "sien.",
+                 champs)
+        : sources.front().bon
+            ? tr("« {designation} » est déjà passé par {pieces}, sans facture. Dites si c'est celle-ci.", champs)
+            : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
+        {std::move(sources), std::move(offertes), articles, retour, certaine});
 }
 
 // The same goods twice -----------------------------------------------------------------------------------------

@@ -41,17 +41,19 @@ public:
         std::vector<Source> sources;
         std::vector<Source> offertes = {};  // the same with all that they have left, then other notes without an invoice
         Quantites tapees = {};
-        bool retour = false;  // they are invoices to give back
+        bool retour = false;    // they are invoices to give back
+        bool certaine = false;  // the first one is the invoice of this note
     };
     Question(const std::string& message, Quoi quoi);
-    /// So many of the first ones make exactly what is typed; one when none do.
+    /// So many of the first ones make exactly what is typed; one when none do. None when a note may well deliver something else
+    /// than the first invoice: goods that leave have to be counted.
     std::size_t vraisemblables() const;
     /// It comes from these alone. Who named fewer than what he typed has left with is asked about the others again.
     void repondre(Accord& accord, const std::set<std::string>& choisies) const;
 
     const std::vector<Source> sources, offertes;
     const Quantites tapees;
-    const bool retour;
+    const bool retour, certaine;
 };
 
 /// The type of the documents that one of this type may come from; empty for a type that comes from none. Invoices may come from

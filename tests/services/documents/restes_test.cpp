@@ -183,7 +183,7 @@ TEST_P(Restes, une_facture_saisie_seule_porte_le_bon_qu_on_lui_dit) {
 
     // Beside an order, what has left is billed first.
     const std::string commande = enregistrer("BON_COMMANDE_CLI", {vendre("RIZ", 6)}),
-                      trois = saisir("BON_LIVRAISON_CLI", {vendre("RIZ", 5)}, {{commande, false}});
+                      trois = saisir("BON_LIVRAISON_CLI", {vendre("RIZ", 5)}, {{"", false}});
     saisir("FACTURE_VENTE", {vendre("RIZ", 9)}, {{commande, true}, {trois, true}});
     EXPECT_EQ(stock("RIZ"), 30 - 5 - 4);
     EXPECT_THAT(reste(commande, &restes::Ligne::a_facturer), ElementsAre(2));
@@ -369,7 +369,7 @@ TEST_P(Restes, un_bon_saisi_apres_sa_facture_ne_bouge_rien) {
         EXPECT_EQ(avant, 50 + sens * 10);
         EXPECT_THAT(refus([&] { saisir(bon, {de(riz.c_str(), 10)}, {}); }),
                     testing::AllOf(testing::StartsWith("PROVENANCE"), testing::HasSubstr(facture)));
-        const std::string autre = saisir(bon, {de(riz.c_str(), 3)}, {});  // other goods, as far as anybody can tell
+        const std::string autre = saisir(bon, {de(riz.c_str(), 3)}, {{facture, false}});
         EXPECT_EQ(stock(riz), avant + sens * 3);
         documents_service::annuler(db, autre, "Erreur");
 
@@ -410,6 +410,52 @@ TEST_P(Restes, un_bon_saisi_apres_sa_facture_ne_bouge_rien) {
         EXPECT_EQ(stock(riz), avant + sens);
         EXPECT_EQ(stock("SEL"), sel);
         verifier_la_base();
+    }
+}
+
+TEST_P(Restes, un_bon_saisi_apres_sa_facture_se_demande_meme_en_partie) {
+    article("RIZ", 1000, 500);
+    const auto de = [](double quantite) { return std::vector{Row{{"article_code", "RIZ"}, {"quantite", quantite}}}; };
+    const struct {
+        const char* cas;
+        double commande;
+        std::vector<std::pair<double, int>> factures;  // how much, so many days ago
+        std::vector<std::pair<double, int>> bons;      // how much, and which invoice comes first; -1 is the order
+        std::size_t proposes;                          // for the first note
+    } cas[] = {
+        {"the same goods", 0, {{10, 0}}, {{10, 0}}, 1},
+        {"in two trips", 0, {{10, 0}}, {{6, 0}, {4, 0}}, 0},
+        {"each week the same", 0, {{5, 7}}, {{5, 0}}, 0},
+        {"each day the same", 0, {{5, 2}, {5, 1}}, {{5, 1}}, 0},
+        {"a part of an order was invoiced", 10, {{4, 0}}, {{4, 0}, {6, -1}}, 1},
+        {"it may be more of the order", 10, {{4, 0}}, {{3, -1}}, 1},
+    };
+    for (const auto& c : cas) {
+        std::vector<std::string> pieces;
+        const std::string commande = c.commande > 0 ? enregistrer("BON_COMMANDE_CLI", de(c.commande)) : "";
+        for (const auto& [quantite, il_y_a] : c.factures) {
+            auto facture = recu("FACTURE_VENTE", de(quantite));
+            facture.entete.mettre("date_document", Date::aujourdhui().plus_jours(-il_y_a).texte());
+            if (!commande.empty()) facture.accord.provenances = {{commande, true}};
+            pieces.push_back(documents_recus::enregistrer(db, facture).document.entete.texte("numero"));
+        }
+        const double avant = stock("RIZ");
+        double sorti = 0;
+        for (const auto& [quantite, attendue] : c.bons) {
+            const std::string source = attendue < 0 ? commande : pieces[static_cast<std::size_t>(attendue)];
+            try {
+                saisir("BON_LIVRAISON_CLI", de(quantite), {});
+                ADD_FAILURE() << c.cas;
+            } catch (const provenance::Question& q) {
+                EXPECT_EQ(q.offertes.front().numero, source) << c.cas;
+                if (quantite == c.bons.front().first) EXPECT_EQ(q.vraisemblables(), c.proposes) << c.cas;
+            }
+            saisir("BON_LIVRAISON_CLI", de(quantite), {{source, true}});
+            if (attendue < 0) sorti += quantite;
+        }
+        EXPECT_EQ(stock("RIZ"), avant - sorti) << c.cas;
+        verifier_la_base();
+        db.execute("UPDATE entetes_documents SET archive = 1");  // the next case begins anew
     }
 }
 
