@@ -233,7 +233,7 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
             if (reponses.size() > PEU && detail.size() > PEU) detail.resize(PEU), detail.emplace_back("…");
             ligne += "\n    " + joindre(detail, "\n    ");
         }
-        const Demande& la_sienne = choix.contexte.choix[static_cast<std::size_t>(&une - reponses.data())];
+        Demande& la_sienne = choix.contexte.choix[static_cast<std::size_t>(&une - reponses.data())];
         if (la_sienne.champ == "depots" || la_sienne.intention == "ventes_par_mois" ||
             (la_sienne.intention == "liste" && ligne.find('\n') == ligne.npos))
             for (const std::string& depot : dites)
@@ -244,6 +244,7 @@ Reponse dire_chacun(DatabaseWorker& db, Reponse choix, std::size_t autres, const
             une.perimetre.empty() && std::ranges::any_of(reponses, [](const Reponse& r) { return !r.perimetre.empty(); });
         if (de_tout) ligne = tr("Toute l'entreprise") + " — " + ligne;
         lignes.push_back("• " + (ligne.find(une.perimetre) != ligne.npos ? ligne : une.perimetre + " — " + ligne));
+        if (une.contexte.derniere) la_sienne = *une.contexte.derniere;  // « et le mois d'avant » is the one before those told
     }
     if (autres)
         lignes.push_back(tr("Il y en a {n} autres.", {{"n", autres}}));

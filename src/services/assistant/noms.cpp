@@ -301,8 +301,12 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
                        return nom.mots.find(" " + mots[j] + " ") != std::string::npos;
                    });
         };
+        const auto contient = [&](std::size_t j) {  // « câble en rouleau de 100 m »
+            return j + 1 < mots.size() && mots[j + 1] == "de" &&
+                   Lexique::actuel().joue(francais::singulier(mots[j]), "contenant");
+        };
         for (std::size_t j = mention.fin; j < mots.size() && !separe(j); ++j) {
-            if (francais::est_vide(mots[j]) && !est_l_unite(j)) continue;
+            if ((francais::est_vide(mots[j]) || contient(j)) && !est_l_unite(j)) continue;
             if (compare(j) || !etendre(j)) break;
             mention.fin = j + 1;
         }

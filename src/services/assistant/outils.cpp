@@ -171,6 +171,10 @@ Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_vi
     return r;
 }
 
+std::string dire_les_brouillons(std::int64_t n) {
+    return n > 0 ? "\n" + tr("Brouillons non comptés : {n}.", {{"n", affichage::entier(double(n))}}) : "";
+}
+
 std::string dire_les_autres(std::int64_t dits, std::int64_t en_tout) {
     if (dits >= en_tout) return {};
     return "\n… " +

@@ -648,6 +648,35 @@ static Reponse salaires_classes(const Appel& a) {
     return r;
 }
 
+/// Who names no period asks what somebody earns: that is his last payslip. Nothing where none counts yet.
+static std::optional<Reponse> dernier_salaire(const Appel& a, const Entite& lui) {
+    std::string brouillon, son_mois;
+    for (const Row& b : indicateurs::bulletins_paie(a.db, {.employe = lui.code})) {
+        const std::string statut = b.texte("statut");
+        const auto debut = Date::lire(b.texte("periode_debut").substr(0, 10));
+        if (b.texte("employe_code") != lui.code || statut == "ANNULE" || !debut) continue;
+        const indicateurs::Periode mois{Date{debut->annee, debut->mois}.texte(), debut->fin_de_mois().texte()};
+        if (statut == "BROUILLON") {
+            if (!son_mois.empty()) continue;
+            son_mois = mois.debut;
+            brouillon = " " + tr("Bulletin {periode}, encore en brouillon : {net} nets.",
+                                 {{"periode", Appel{a.db, a.demande, a.jour, mois}.de_periode()},
+                                  {"net", argent(b.reel("salaire_net"))}});
+            continue;
+        }
+        Demande dernier = a.demande;
+        dernier.champ.clear();
+        dernier.periode = mois;
+        dernier.periode_supposee = true;
+        Reponse r = salaires({a.db, dernier, a.jour, mois});
+        if (son_mois != mois.debut) r.texte.insert(std::min(r.texte.find('\n'), r.texte.size()), brouillon);
+        r.periode.clear();  // it stands in the text: that of two who bear one name may be of two months
+        r.contexte.derniere = std::move(dernier);
+        return r;
+    }
+    return {};
+}
+
 /// What the payslips of a period come to, of all or of one employee. Wages are often paid in the month after: what was paid
 /// meanwhile is told apart, and first when it was asked.
 Reponse salaires(const Appel& a) {
@@ -656,6 +685,8 @@ Reponse salaires(const Appel& a) {
     if (a.demande.champ == "dus" && a_ce_jour && !a.periode.debut.empty())  // whatever month they are of
         return salaires({a.db, a.demande, a.jour, {}});
     const Entite* lui = a.demande.nom(Entite::EMPLOYE);
+    if (lui && !a.demande.periode && (a.demande.champ.empty() || a.demande.champ == "verses"))
+        if (auto dernier = dernier_salaire(a, *lui)) return std::move(*dernier);
     double net = 0, brut = 0, salariales = 0, patronales = 0, impot = 0, du = 0, verse = 0, en_brouillon = 0;
     std::int64_t n = 0, a_payer = 0, brouillons = 0;
     std::vector<Row> impayes;
@@ -727,8 +758,11 @@ Reponse salaires(const Appel& a) {
                                   paiements.valeurs)
                               .value();
         verse = payes.reel("montant");
-        std::string dit =
-            tr("Salaires versés entre ces dates, de quelque mois qu'ils soient : {montant}.", {{"montant", argent(verse)}});
+        const ChampsTr champs = {
+            {"debut", fmt_date(a.periode.debut)}, {"fin", fmt_date(a.periode.fin)}, {"montant", argent(verse)}};
+        std::string dit = a.periode.debut.empty()
+                              ? tr("Salaires versés depuis le début : {montant}.", champs)
+                              : tr("Salaires versés du {debut} au {fin}, de quelque mois qu'ils soient : {montant}.", champs);
         if (a.demande.champ == "verses" && !lui && verse != 0)
             dit += "\n" + tr_valeur(tr("Employés payés"), affichage::entier(payes.reel("n")));
         r.texte = a.demande.champ == "verses" ? dit + "\n" + r.texte : r.texte + "\n" + dit;

@@ -40,6 +40,8 @@ Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_vi
 
 /// « … et 1 007 autres », a line below the first ones; nothing where all were told.
 std::string dire_les_autres(std::int64_t dits, std::int64_t en_tout);
+/// A line below documents that count, for those that don't yet; empty without any.
+std::string dire_les_brouillons(std::int64_t n);
 /// A line below what was sold, where much of it came back; else nothing. Both TTC.
 std::string dire_les_retours(double vendu, double rendu);
 /// The first rows are in the answer itself: `nom` is the column that names them.

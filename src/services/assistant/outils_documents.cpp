@@ -347,14 +347,6 @@ Reponse factures(const Appel& a) {
     if (!rbac().can(achats ? Ressource("fournisseurs") : Ressource("clients"), "LIST")) return refuser();
     modeles::Recherche recherche = filtres_documents::perimetre(liste.type);
     if (client) filtres_documents::filtrer(recherche, {.tiers_id = client->id});
-    if (etat)
-        recherche.et("statut = ?", {champ});
-    else if (reste)
-        recherche.et(reste_a_payer::condition());
-    else
-        recherche.et(reste_a_payer::comptes());
-    if (champ == "payees") recherche.et("NOT (" + reste_a_payer::condition() + ")");
-    if (liste.ouverts) recherche.et("statut NOT IN ('TRANSFORME', 'LIVRE')");
     const std::string jour = champ == "dues_echeance" ? "date_echeance" : "date_document";
     if (bornees) recherche.et(jour + " >= ? AND " + jour + " <= ?", {a.periode.debut, a.periode.fin + " 23:59:59"});
     if (article) {
@@ -371,6 +363,17 @@ Reponse factures(const Appel& a) {
                                                                                        : "=";
         recherche.et(std::string("total_ttc ") + signe + " ?", {*a.demande.n});
     }
+    // They are of these days too, and don't count yet.
+    auto brouillons = recherche;
+    brouillons.et("statut = ?", {"BROUILLON"});
+    if (etat)
+        recherche.et("statut = ?", {champ});
+    else if (reste)
+        recherche.et(reste_a_payer::condition());
+    else
+        recherche.et(reste_a_payer::comptes());
+    if (champ == "payees") recherche.et("NOT (" + reste_a_payer::condition() + ")");
+    if (liste.ouverts) recherche.et("statut NOT IN ('TRANSFORME', 'LIVRE')");
     recherche.tri = champ == "grosse_due" ? "montant_restant" : grosse || champ == "petite" ? "total_ttc" : "date_document";
     recherche.decroissant = champ != "petite" && !champ.starts_with("premiere");
     auto rows = modeles::search(a.db, ENTETES_DOCUMENTS, recherche, une ? Page{a.demande.n.value_or(1), 0} : Page{});
@@ -423,6 +426,8 @@ Reponse factures(const Appel& a) {
     r.texte = tr_valeur((client ? client->libelle + " — " : "") + quoi + (bornees ? " " + a.de_periode() : ""),
                         rows.empty() ? (liste.masculin() ? tr("aucun.") : tr("aucune."))
                                      : tr(combien, {{"n", affichage::entier(double(rows.size()))}, {"montant", argent(total)}}));
+    if (bornees && !rows.empty() && (champ.empty() || champ == liste.champ))
+        r.texte += dire_les_brouillons(modeles::count_search(a.db, ENTETES_DOCUMENTS, brouillons));
     if (reste && !rows.empty() && !dettes::credits(a.db, tiers_model::CLIENT, client ? client->id : 0).empty())
         r.texte += "\n" + tr("Avances et avoirs pas encore déduits.");
     if (champ == "payees") r.texte += soldees(a, client, liste.type);

@@ -121,22 +121,22 @@ Reponse derniere_piece(const Appel& a, const Entite& tiers) {
         a.db, {.genre = tiers.type == Entite::CLIENT ? pieces_liees::CLIENT : pieces_liees::FOURNISSEUR}, tiers.id, {1, 0});
     if (dernieres.empty()) return repondre(tr("Aucun document pour cette fiche."), Statut::ABSENT);
     const auto dire = [](const char* phrase, const Row& d) {
+        const bool brouillon = d.texte("statut") == "BROUILLON";
         return tr(phrase, {{"numero", d["numero"]},
-                           {"type", d["type_libelle"]},
+                           {"type", d.texte("type_libelle") + (brouillon ? ", " + tr("en brouillon") : "")},
                            {"date", fmt_date(d.texte("date_document").substr(0, 10))},
                            {"montant", argent(std::abs(d.reel("total_ttc")))}});
     };
     const std::string document =
         dire(a_traduire("Dernier document : {numero} ({type}) du {date}, {montant} TTC."), dernieres.front());
-    // Who asks for the last invoice doesn't mean a quote.
+    // Who asks for the last invoice means neither a quote nor a draft.
     const char* type = tiers.type == Entite::CLIENT ? "FACTURE_VENTE" : "FACTURE_ACHAT";
-    const bool autre = dernieres.front().texte("type_document") != type;
-    const auto factures =
-        !autre ? dernieres
-               : a.db.fetch_all(
-                     "SELECT numero, date_document, total_ttc FROM entetes_documents WHERE tiers_id = ? AND "
-                     "type_document = ? AND statut <> 'ANNULE' AND deleted = 0 ORDER BY date_document DESC, id DESC",
-                     {tiers.id, type}, {1, 0});
+    const auto factures = a.db.fetch_all(
+        "SELECT numero, date_document, total_ttc FROM entetes_documents WHERE tiers_id = ? AND "
+        "type_document = ? AND " +
+            reste_a_payer::comptes() + " ORDER BY date_document DESC, id DESC",
+        {tiers.id, type}, {1, 0});
+    const bool autre = factures.empty() || factures[0].texte("numero") != dernieres.front().texte("numero");
     Reponse r = repondre(document);
     r.source = tr("Documents du tiers");
     if (factures.empty()) return r;

@@ -176,7 +176,8 @@ static bool est_un_etat_passe(const Appel& a, const listes::Liste& l) {
                });
 }
 
-static Reponse compter(const Appel& a) {
+/// With `seulement`, how many rows are meant, and no more.
+static Reponse compter(const Appel& a, std::int64_t* seulement = nullptr) {
     const listes::Liste& actuelle = *listes::trouver(a.demande.champ);
     const bool alors = est_un_etat_passe(a, actuelle);
     const auto ancienne = alors ? std::optional(listes::telle_qu_alors(actuelle, a.demande.periode->fin)) : std::nullopt;
@@ -387,6 +388,10 @@ static Reponse compter(const Appel& a) {
     };
     table.valeurs.insert(table.valeurs.end(), c.valeurs.begin(), c.valeurs.end());
     const std::string depuis = " FROM " + table.sql + (c.sql == " " ? "" : c.sql);
+    if (seulement) {
+        *seulement = lecteur.fetch_scalar("SELECT COUNT(*)" + depuis, table.valeurs).entier();
+        return {};
+    }
 
     const auto personne = [&](const listes::Filtre* f) {
         if (!*f->aucun || !lecteur.fetch_all("SELECT 1 AS x" + depuis, table.valeurs, {1, 0}).empty()) return false;
@@ -716,14 +721,29 @@ static std::string des_ventes_en_caisse(const Appel& a, const listes::Liste& l) 
     return en_caisse > 0 ? "\n" + tr("Et à la caisse : {montant}.", {{"montant", affichage::argent(en_caisse)}}) : "";
 }
 
-/// They are of this month too, and don't count yet.
-static std::string des_bulletins_en_brouillon(const Appel& a, const listes::Liste& l) {
-    const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
-    if (std::string_view(l.id) != "salaires" || dit("BROUILLON") || dit("PAYE") || dit("VERSE") || !a.demande.noms.empty())
+/// Drafts have a state of their own there, which this question doesn't speak of.
+static std::optional<Demande> en_brouillon(const Demande& demande, const listes::Liste& l) {
+    const bool en_a = std::ranges::any_of(l.filtres, [](const listes::Filtre& f) {
+        return f.genre == listes::Filtre::ETAT && std::ranges::count(f.mots, std::string_view("BROUILLON"));
+    });
+    static const std::set<std::string_view> AUTREMENT = {"BROUILLON", "ANNULE", "PART", "EN_POURCENT"};
+    Demande d = demande;
+    d.mots.emplace_back("BROUILLON");
+    if (!en_a || std::ranges::any_of(demande.mots, [](const std::string& mot) { return AUTREMENT.contains(mot); }) ||
+        !listes::planifier(l, d))
         return {};
-    auto table = l.lire(a.db, a.demande.periode.value_or(indicateurs::Periode{}), false);
-    const double n = a.db.fetch_scalar("SELECT COUNT(*) FROM " + table.sql + " AND b.statut = 'BROUILLON'", table.valeurs).reel();
-    return n > 0 ? "\n" + tr("Sans les bulletins en brouillon : {n}.", {{"n", affichage::entier(n)}}) : "";
+    return d;
+}
+
+/// They are of these days too, and don't count yet. Who chooses some of them, or asks for the largest one, has lost none.
+static std::string des_brouillons(const Appel& a, const listes::Liste& l) {
+    const auto eux = a.demande.periode || l.mensuelle ? en_brouillon(a.demande, l) : std::nullopt;
+    if (!eux) return {};
+    const auto plan = listes::planifier(l, a.demande);
+    if (!plan->filtres.empty() || plan->ordre != Plan::AUCUN || plan->moyenne) return {};
+    std::int64_t n = 0;
+    compter({a.db, *eux, a.jour, a.periode}, &n);
+    return dire_les_brouillons(n);
 }
 
 /// « Bloqués ou périmés »: each state by itself. Nothing where none were said so, or they are two values of one thing, which add
@@ -765,7 +785,8 @@ Reponse liste(const Appel& a) {
     if (r.statut == Statut::OK && std::string_view(l.id) == "achats" && a.demande.periode && a.demande.textes.empty())
         r.texte += entre_en_brouillon({a.db, a.demande, a.jour, *a.demande.periode});
     const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
-    if (r.statut == Statut::OK) r.texte += des_ventes_en_caisse(a, l) + des_bulletins_en_brouillon(a, l);
+    if (r.statut == Statut::OK) r.texte += des_ventes_en_caisse(a, l);
+    if (r.statut == Statut::OK && !r.rien) r.texte += des_brouillons(a, l);
     // What somebody put into a drawer or took out of it isn't all the cash that came and went.
     if (std::string_view(l.id) == "mouvements_caisse" && r.statut == Statut::OK && a.demande.noms.empty() &&
         a.demande.textes.empty() && a.demande.periode && !dit("A_LA_MAIN")) {
@@ -786,17 +807,8 @@ Reponse liste(const Appel& a) {
                 r.rien = false;
             }
     }
-    Demande brouillons = a.demande;
-    brouillons.mots.emplace_back("BROUILLON");
-    const bool a_des_brouillons = std::ranges::any_of(l.filtres, [](const listes::Filtre& f) {
-        return f.genre == listes::Filtre::ETAT && std::ranges::count(f.mots, std::string_view("BROUILLON"));
-    });
-    const bool saisis = dit("NOUVEAU") && a.demande.periode;  // drafts were typed too
-    if (!(r.rien || saisis) || !a_des_brouillons || dit("BROUILLON") || dit("ANNULE") || dit("PART") || dit("EN_POURCENT") ||
-        !listes::planifier(l, brouillons))
-        return r;
-    if (const Reponse eux = compter({a.db, brouillons, a.jour, a.periode}); !eux.rien)
-        r.texte = r.rien ? eux.texte + "\n" + r.texte : r.texte + "\n" + decouper(eux.texte, "\n").front();
+    if (const auto brouillons = r.rien ? en_brouillon(a.demande, l) : std::nullopt)
+        if (const Reponse eux = compter({a.db, *brouillons, a.jour, a.periode}); !eux.rien) r.texte = eux.texte + "\n" + r.texte;
     return r;
 }
 

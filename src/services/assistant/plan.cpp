@@ -94,6 +94,11 @@ public:
             (d_.noms.empty() || parmi(l_.nomme, "ARTICLE")) && !p_.axe && !p_.distincts && p_.mesures.empty() && !p_.moyenne &&
             !p_.part)
             p_.lignes = true;
+        // « Les articles à préparer » asks which, and not how many pieces.
+        if (l_.d_articles && !p_.filtres.empty() && !p_.axe && !p_.lignes && !p_.distincts && !p_.moyenne && !p_.part &&
+            p_.champs.empty() && p_.ordre == Plan::AUCUN && p_.borne == Plan::SANS && d_.noms.empty() && !numerote() &&
+            !dit("COMBIEN") && !dit("TOTAL") && !dit("QUANTITE"))
+            p_.axe = trouver(l_.axes, "ARTICLE");
         return choisit_des_lignes() ? std::optional(p_) : std::nullopt;
     }
 

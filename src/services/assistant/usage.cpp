@@ -72,6 +72,9 @@ const std::vector<Signe>& signes() {
             -2,
             R"((?:\best ce qu\w*(?! (?:je|on) (?:peu|pou|doi))|^(?:et )?(?:elles?|ils?)) (?:\w+ )*?(?:est|ete|a|ont|sont|ai) (?:deja |bien )?(?!ce|perdu)\w+)"
             R"((?:e|u|i|is)e?s?\b)");
+        // « Je peux encore faire crédit à Kombelo »: how much he may take.
+        ajouter(-3, R"(\bpeu[xt] (?:\w+ ){0,2}(?:faire|donner|vendre|livrer) (?:\w+ ){0,2}credit a (?!une? ))");
+        ajouter(-2, R"(\bvoir ce qu\w* (?!je |on |il faut|un ))");  // « je veux voir ce que Kombelo a pris »
         // « Les chantiers qui n'ont pas payé », « l'argent sorti sans justificatif »: those are counted.
         ajouter(-2,
                 R"(^(?:les|mes|nos|l argent) (?:\w+ )?(?:qui (?:n |ne )?(?:ont|sont)|(?:sorti|parti|entre|recu|verse)e?s?)\b)");

@@ -76,9 +76,16 @@ TEST_P(OutilsAssistant, les_salaires_d_un_mois_sont_ceux_de_ses_bulletins_et_non
         StartsWith("Salaires de février : 120 000 FCFA nets, sur 1 bulletin. Bulletins en brouillon, qui ne comptent pas encore :"
                    " 1, pour 7 000 FCFA nets. Avec eux : 127 000 FCFA.\nBulletins encore à payer : 1, pour 120 000"));
     EXPECT_THAT(dit({"salaires", "verses", fevrier}),
-                StartsWith("Salaires versés entre ces dates, de quelque mois qu'ils soient : "
+                StartsWith("Salaires versés du 01/02/2026 au 28/02/2026, de quelque mois qu'ils soient : "
                            "100 000 FCFA."));
     EXPECT_THAT(dit({.intention = "salaires"}), HasSubstr("Salaires de février")) << "those of March aren't made yet";
+
+    bulletin("B4", "2026-03-01", "BROUILLON", 8000);
+    const Entite awa{Entite::EMPLOYE, 1, "E1", "Awa Diallo"};
+    EXPECT_THAT(dit({.intention = "salaires", .champ = "verses", .noms = {awa}}),
+                AllOf(StartsWith("Awa Diallo — Salaires de février : 120 000 FCFA nets, sur 1 bulletin."),
+                      HasSubstr("Bulletin de mars, encore en brouillon : 8 000 FCFA nets.")))
+        << "without a period it is the last payslip that counts";
 }
 
 TEST_P(OutilsAssistant, ce_qui_fut_deplace_et_perdu) {
