@@ -721,7 +721,10 @@ std::string dire_en_entier(const std::string& question, const Contexte& contexte
         {{"tva"},
          Motif("^(?:et )?(?:c est |elle est )?(?:due |a (?:payer|verser|declarer) )?(?:pour |avant )?quand$"),
          "echeance de la tva"},
+        {{"decaissements"}, Motif("^(?:et )?(?:ceux )?(?:recue?|encaisse)e?s?$"), "encaissements"},
         {{"salaires"}, Motif("^(?:et )?(?:les |leurs |ses )?charges$"), "charges patronales"},
+        {{"salaires"}, Motif("^(?:et )?(?:les |leurs |ses )?avances$"), "avances sur salaire"},
+        {{"stocks", "lots"}, Motif("^(?:et )?(?:c est |il est |elle est )?ou$"), "dans quel depot"},
         {{"factures", "factures_achat"}, Motif("^(?:et )?(?:c est |a (?:payer|regler) )?pour quand$"), "a quelle echeance"}};
     const auto avant = contexte.derniere && contexte.sans_reponse.empty() ? lecture::en_liste(*contexte.derniere) : std::nullopt;
     const std::string phrase = francais::phrase(question);

@@ -143,10 +143,12 @@ std::optional<Demande> en_liste(const Demande& avant) {
         {"fiche_article", "", "stocks", {"STOCK"}},
         {"fiche_article", "depots", "stocks", {"STOCK", "PAR", "DEPOT"}},
         {"fiche_article", "ventes", "ventes", {"VENTE"}},
+        {"fiche_article", "derniere_vente", "ventes", {"VENTE", "DERNIER"}},
         {"fiche_article", "achats", "achats", {"ACHAT"}},
         {"fiche_article", "mouvements", "mouvements", {"MOUVEMENT"}},
         {"fiche_article", "code", "articles", {"ARTICLE"}},
         {"fiche_article", "prix", "articles", {"ARTICLE", "PRIX"}},
+        {"fiche_article", "les_deux_prix", "articles", {"ARTICLE", "PRIX", "PRIX_ACHAT"}},
         {"fiche_article", "achat", "articles", {"ARTICLE", "PRIX_ACHAT"}},
         {"fiche_article", "*", "ventes", {"VENTE"}},
         {"fiche_tiers", "activite", "ventes", {"VENTE"}},
@@ -239,6 +241,7 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     if (!d.n) {
         d.n = avant.n;
         d.unite = avant.unite;
+        d.passes = avant.passes;
     }
     if (!nouvelle.periode && !d.depuis_jours) d.depuis_jours = avant.depuis_jours;
     if (d.textes.empty()) d.textes = avant.textes;
@@ -703,9 +706,9 @@ private:
                 avant.mots = {mot};
                 avant.champ = liste;
             }
-        // « En pourcentage », after what they are sold and bought for, is what one earns by them.
+        // « En pourcentage », after what they are sold or bought for, is what one earns by them.
         const auto dit_avant = [&](const char* mot) { return std::ranges::count(avant.mots, mot) > 0; };
-        if (avant.champ == "articles" && dit_avant("PRIX") && dit_avant("PRIX_ACHAT") && (dit("EN_POURCENT") || dit("PART"))) {
+        if (avant.champ == "articles" && (dit_avant("PRIX") || dit_avant("PRIX_ACHAT")) && (dit("EN_POURCENT") || dit("PART"))) {
             avant.mots = {"ARTICLE"};
             std::ranges::replace(dite.mots, "EN_POURCENT", "TAUX_PIECE");
             std::ranges::replace(dite.mots, "PART", "TAUX_PIECE");

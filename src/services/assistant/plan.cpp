@@ -44,7 +44,8 @@ public:
             std::erase_if(p_.filtres, du);
             std::erase_if(p_.mesures, du);
         }
-        if (dit("PAYE") && dit("ECHU")) return {};  // those that were paid late aren't late any more
+        // Those that were paid late aren't late any more.
+        if (dit("PAYE") && (dit("ECHU") || (d_.depuis_jours && l_.du_le != l_.jour))) return {};
         // « Livrées en partie » were not delivered; « livrées mais pas facturées » are none that wait.
         const auto suivis = [](const Filtre* f) { return parmi(f->mots, "TRANSFORME"); };
         if (dit("PARTIEL")) std::erase_if(p_.filtres, suivis);

@@ -244,6 +244,15 @@ static bool change_de_sujet(const Demande& avant, const Demande& dite) {
            (ticket && dite.champ == "factures");
 }
 
+/// « Matin », of « ce matin »; nothing where it says two periods, which is another thing.
+static std::string temps_inconnu(DatabaseWorker& db, const std::string& question, const Date& jour) {
+    try {
+        return Question(db, question).mots_de("TEMPS", jour);
+    } catch (const ErreurMetier&) {
+        return {};
+    }
+}
+
 std::vector<Choix> Suite::oublis(const Reponse& reponse) const {
     constexpr std::size_t COURTE = 4;  // words
     if (!reponse.contexte.derniere || !reponse.contexte.derniere->numero.empty() || question_.mots().empty()) return {};
@@ -285,7 +294,7 @@ std::vector<Choix> Suite::oublis(const Reponse& reponse) const {
         avant.push_back({Choix::TIERS, ""});
     // « Qui a acheté », after « ce matin », of which he knows nothing, isn't who ever did.
     if (!contexte_.sans_reponse.empty() && !contexte_.jours_dits && (sans_sujet || !suite) && !reponse.contexte.derniere->periode)
-        if (const std::string quand = Question(db_, contexte_.sans_reponse).mots_de("TEMPS", jour_); !quand.empty())
+        if (const std::string quand = temps_inconnu(db_, contexte_.sans_reponse, jour_); !quand.empty())
             avant.push_back({Choix::PERIODE, quand});
     auto d_avant = contexte_.derniere ? lecture::en_liste(*contexte_.derniere) : std::nullopt;
     if (contexte_.derniere && contexte_.derniere->intention == "delais")  // when they were paid, or paid us

@@ -6,8 +6,8 @@
 // 2. Whom it refers to (« son », « lui », « leurs ») is whom the answer before was about: nobody else, and never everybody.
 // 3. What has a subject of its own is about the same days. After somebody or something was named, it may be about him too.
 // 4. Whatever read it, each thing that was chosen before (whom, what, where, how it is paid, above how much, since how long, in
-// which state) is
-//    in the new one, gives way to another of its kind, or is told as left out: `oublis` looks at every figure last.
+//    which state) is in the new one, gives way to another of its kind, or is told as left out: `oublis` looks at every figure
+//    last.
 
 #include "services/assistant/question.h"
 

@@ -376,6 +376,7 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
              {"factures impayées depuis plus de deux mois", "seulement ceux qui doivent plus de 5 000", "de plus de 61 jours"},
              {"encaissements de mars 2024", "et versé", "Paiements émis de mars 2024"},
              {"la dernière facture de vente", "et celle d'avant", "Factures de vente, par date"},
+             {"prix de vente et prix d'achat du savon", "en pourcentage", "Taux de marge"},
              {"combien de savon vendu ce matin", "qui a acheté", "« matin »"},
          }) {
         contexte = {};
