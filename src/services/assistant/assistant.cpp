@@ -133,7 +133,7 @@ Reponse dire_ce_qui_manque(Reponse reponse, const std::string& mots, std::string
     auto siens = decouper(mots, ", ");
     if (!question.empty())
         std::erase_if(siens, [dite = francais::phrase(question)](const std::string& mot) { return dite.find(mot) == dite.npos; });
-    reponse.texte += "\n" + (siens.empty() ? tr("Je n'ai pas tenu compte de toute votre question.")
+    reponse.texte += "\n" + (siens.empty() ? tr("Je n'ai tenu compte que d'une partie de votre question.")
                                            : tr("Je n'ai pas tenu compte de « {mot} ».", {{"mot", joindre(siens, ", ")}}));
     return reponse;
 }

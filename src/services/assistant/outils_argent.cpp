@@ -552,7 +552,7 @@ Reponse resultat(const Appel& a) {
                             a_traduire("Rapports — Recettes"));
         r.texte += "\n" + tr("Tickets de caisse et paiements.");
         if (const auto autre = indicateurs::autre_argent(a.db, a.periode); !autre.detail().empty())
-            r.texte += "\n" + tr_valeur(tr("Et sans vente ni dépense"), autre.detail());
+            r.texte += "\n" + tr_valeur(tr("Hors ventes et dépenses"), autre.detail());
         r.rien = entre == 0 && sorti == 0;
         return r;
     }

@@ -331,7 +331,7 @@ Reponse articles_invendus(const Appel& a) {
                                    a_traduire("Et {n} articles n'ont encore jamais été vendus.")),
                              {{"n", affichage::entier(double(nouveaux.size()))}});
         if (anciens)
-            r.texte += " " + tr("Entrés en stock depuis {jours} jours ou plus : {n}.",
+            r.texte += " " + tr("En stock depuis {jours} jours ou plus : {n}.",
                                 {{"jours", jours}, {"n", affichage::entier(double(anciens))}});
     }
     dire_les_premiers(r, rows, "designation", [](const Row& row) {

@@ -112,7 +112,7 @@ TEST_P(ConversationAssistant, ce_qu_un_chiffre_ne_dit_pas_est_dit) {
     EXPECT_THAT(demander("combien j'ai vendu moi-même ce mois").texte, HasSubstr("Je n'ai pas tenu compte de « moi meme »"));
     EXPECT_THAT(demander("factures de plus de 1000 francs confirmées").texte, HasSubstr("Je n'ai pas tenu compte de"));
     EXPECT_THAT(demander("qui a pris 5 sacs de riz").texte, HasSubstr("Je n'ai pas tenu compte de « 5 sacs de riz »"));
-    EXPECT_THAT(demander("combien j'ai vendu ce mois exactement").texte, Not(HasSubstr("pas tenu compte")));
+    EXPECT_THAT(demander("combien j'ai vendu ce mois exactement").texte, Not(HasSubstr("tenu compte")));
 }
 
 TEST_P(ConversationAssistant, trop_d_articles_d_un_nom_se_disent_ensemble) {
