@@ -826,8 +826,17 @@ Reponse dire_les_oublis(DatabaseWorker& db, const std::string& question, const C
     return dire_ce_qui_manque(std::move(reponse), joindre(mots, ", "));
 }
 
-/// « Les clients qui achètent plus » buy most, or nothing any more: either is asked.
+/// « Les clients qui achètent plus » buy most, or nothing any more, and « les factures clients et fournisseurs » are of two
+/// kinds: either is asked.
 std::string dans_les_deux_sens(const std::string& question) {
+    static const Motif DES_DEUX(
+        R"(^(?<q>.*\b(?:retour|commande|facture|avoir|paiement|règlement)s?) clients? (?:et|ou) (?:(?:les |des )?\k<q> )?)"
+        R"((?:les |des )?fournisseurs?(?<r>\b[^?]*?) *\?*$)",
+        Motif::INDIFFERENTE);
+    if (const auto lue = DES_DEUX.chercher(question)) {
+        const std::string quoi = (*lue)["q"], reste = (*lue)["r"];
+        return quoi + " clients" + reste + " ? " + quoi + " fournisseurs" + reste + " ?";
+    }
     static const Motif PLUS(
         R"(^(?<qui>.*\b(?:qui|quel(?:le)?s? \S+)) (?<v>(?:(?:ach(?:è|e)t|command|march)e(?:nt)?|(?:se )?vend(?:ent)?|)"
         R"(vient|viennent|pai(?:e|ent)|part(?:ent)?|sort(?:ent)?)) plus(?<q>| (?:depuis|en|ce|cette|chez|au|à|dans) [^?]*) *\?*$)",

@@ -42,7 +42,7 @@
 // "lignes" factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats",
 // "devis", "moyenne",
 //                     "PARTIEL", "premiere_due", "devis_ouverts", "dernier_devis",
-//                     "plus_de", "moins_de", "montant", "derniere", "dernier_achat", "premiere", "grosse", "petite"
+//                     "plus_de", "moins_de", "derniere", "dernier_achat", "premiere", "grosse", "petite"
 //
 // Nothing else reaches them: a question that names what its tool does not take is asked back, and never answered without it.
 

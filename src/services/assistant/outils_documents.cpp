@@ -358,10 +358,8 @@ Reponse factures(const Appel& a) {
             Params(codes.begin(), codes.end()));
     }
     if (a.demande.n && !une) {
-        const char* signe = champ.ends_with("plus_de") || champ.ends_with("_plus")     ? ">"
-                            : champ.ends_with("moins_de") || champ.ends_with("_moins") ? "<"
-                                                                                       : "=";
-        recherche.et(std::string("total_ttc ") + signe + " ?", {*a.demande.n});
+        const bool plus = champ.ends_with("plus_de") || champ.ends_with("_plus");
+        recherche.et(std::string("total_ttc ") + (plus ? ">" : "<") + " ?", {*a.demande.n});
     }
     // They are of these days too, and don't count yet.
     auto brouillons = recherche;
@@ -397,7 +395,6 @@ Reponse factures(const Appel& a) {
                              : champ == "payees"                 ? tr("Factures entièrement réglées")
                              : champ == "plus_de"                ? tr("Factures de plus de {montant}", champs)
                              : champ == "moins_de"               ? tr("Factures de moins de {montant}", champs)
-                             : champ == "montant"                ? tr("Factures de {montant}", champs)
                              : article                           ? tr("Factures avec {article}", champs)
                                                                  : toutes;
     if (une && rows.size() == 1) {

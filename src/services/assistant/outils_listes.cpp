@@ -756,7 +756,8 @@ static std::optional<Reponse> dire_chaque_etat(const Appel& a, const listes::Lis
     Params valeurs;
     const auto plan = listes::planifier(l, a.demande);
     for (const listes::Filtre* f : plan->filtres) formes.insert(en_parametres(f->sql, valeurs));
-    if (formes.size() < 2) return {};
+    const auto ne_compte_pas = [](const listes::Filtre* f) { return f->genre == listes::Filtre::ETAT; };
+    if (formes.size() < 2 && std::ranges::none_of(plan->filtres, ne_compte_pas)) return {};
     std::optional<Reponse> r;
     for (const auto autre : {ou + 1, ou - 1}) {
         Demande un = a.demande;

@@ -160,6 +160,8 @@ TEST_P(ListesComptees, une_question_se_compose) {
              {"journal des ventes de mars 2024", "Factures de vente de mars"},
              {"primes versées en fin d'année", "Lignes des bulletins de primes payées de décembre"},
              {"lots bloqués ou périmés", "Lots en stock bloqués : 0"},
+             {"retours clients et fournisseurs de mars 2024", "Retours clients de mars"},
+             {"retours clients et fournisseurs de mars 2024", "Retours fournisseurs de mars"},
              {"lots bloqués ou périmés", "aucune date de péremption"},
              {"lots périmés et encore bons", "Lots en stock encore bons"},
              {"prix moyen pondéré du savon", "coût moyen pondéré HT"},
