@@ -436,16 +436,15 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
                (!bons || !s.bon || connues.contains(s.numero) || accord.provenances.contains(s.numero));
     });
     std::ranges::stable_sort(offertes, {}, place);
-    throw Question(
-        retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
-        : sources.front().facture
-            ? tr("« {designation} » × {quantite} : déjà passé par la facture {numero} du {date}. Dites si ce bon est le "
-                 "sien.",
-                 champs)
-        : sources.front().bon
-            ? tr("« {designation} » est déjà passé par {pieces}, sans facture. Dites si c'est celle-ci.", champs)
-            : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
-        {std::move(sources), std::move(offertes), articles, retour, certaine});
+    throw Question(retour ? tr("« {designation} » a été facturé : {pieces}. Dites quelle facture revient.", champs)
+                   : sources.front().facture
+                       ? tr("« {designation} » × {quantite} : déjà livré avec la facture {numero} du {date}. Dites si ce bon lui "
+                            "correspond.",
+                            champs)
+                   : sources.front().bon
+                       ? tr("« {designation} » est déjà livré par {pieces}, sans facture. Dites si c'est celle-ci.", champs)
+                       : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
+                   {std::move(sources), std::move(offertes), articles, retour, certaine});
 }
 
 // The same goods twice -----------------------------------------------------------------------------------------

@@ -98,9 +98,8 @@ void refuser_facturee(const Value& designation, const std::string& facture) {
 }
 
 void refuser_suivie(const Value& numero, const std::string& bon) {
-    throw RefusDocument(RefusDocument::PIECE_FIGEE,
-                        tr("Des marchandises de {numero} sont déjà passées par {bon} : annulez d'abord {bon}.",
-                           {{"numero", numero}, {"bon", bon}}));
+    throw RefusDocument(RefusDocument::PIECE_FIGEE, tr("{bon} a déjà livré des marchandises de {numero} : annulez d'abord {bon}.",
+                                                       {{"numero", numero}, {"bon", bon}}));
 }
 
 std::vector<Question> questions(const Value& numero) {

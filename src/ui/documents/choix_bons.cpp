@@ -100,7 +100,7 @@ private:
         if (!d.tapes) return tr("Cochez ce que cette pièce livre ou facture : ses lignes en viennent.");
         if (const auto facture = std::ranges::find_if(d.sources, &Source::facture); facture != d.sources.end())
             return tr(
-                "{articles} : déjà passé par la facture {numero} du {date}. Si ce bon est le sien, cochez-la : rien ne bouge "
+                "{articles} : déjà livré avec la facture {numero} du {date}. Si ce bon lui correspond, cochez-la : rien ne bouge "
                 "deux fois. Si c'est une autre livraison, elle vient en plus.",
                 {{"articles", articles_de(*facture)}, {"numero", facture->numero}, {"date", fmt_date(facture->jour)}});
         return std::ranges::all_of(d.sources, &Source::bon)

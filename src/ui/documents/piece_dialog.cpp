@@ -269,7 +269,7 @@ wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
         bouton(retour ? "Facture…" : "Origine…", [this] { choisir_provenance(); })
             ->SetToolTip(retour    ? "Dire de quelle facture viennent ces lignes"
                          : facture ? "Dire quelle commande ces lignes livrent, ou quel bon elles facturent"
-                                   : "Dire quelle commande ces lignes livrent, ou avec quelle facture elles sont passées");
+                                   : "Dire quelle commande ces lignes livrent, ou quelle facture les a déjà livrées");
         if (!retour) modifient_.pop_back();  // it can still be said once all is paid
     }
     if (!est_mouvement())
