@@ -744,6 +744,12 @@ private:
     /// What goes on with the list before.
     std::vector<Demande> continuer(const Demande& dite, bool dont) const {
         if (!avant_) return {};
+        if (de_quoi_livrer(dite)) {
+            Demande leurs = *avant_;
+            leurs.champ = "articles_commandes";
+            if (!std::ranges::count(leurs.mots, "ARTICLE")) leurs.mots.emplace_back("ARTICLE");
+            return {std::move(leurs)};
+        }
         Demande avant = *avant_;  // « il y a quoi dans celle de Soleil », after the orders: their goods
         if (const auto leurs = LEURS_ARTICLES.find(avant.champ);
             leurs != LEURS_ARTICLES.end() &&
@@ -801,7 +807,8 @@ private:
             // « Qui reste », after the wages, and « quel pourcentage en valeur », after the quotes, are asked of no stock; nor is
             // « il reste combien », after the expenses, what clients have to pay.
             const bool rien_de_dit = avant_ && dite.noms.empty() && dite.textes.empty();
-            if (rien_de_dit && std::string_view(liste.id) == "stocks" && parle_d_autre_chose()) continue;
+            if (rien_de_dit && std::string_view(liste.id) == "stocks" && (parle_d_autre_chose() || de_quoi_livrer(dite)))
+                continue;
             // « Quels articles » are never all of them.
             static const std::set<std::string> TOUS = {"QUOI", "DETAIL", "PAR", "ARTICLE"};
             if (rien_de_dit && std::string_view(liste.id) == "articles" && !dite.periode &&
@@ -838,6 +845,15 @@ private:
             if ((!d.numero.empty() && !existe(db_, liste, d.numero)) || !dater(d, *plan)) continue;
             for (Demande& une : une_chacun(d, *plan)) possibles_.emplace_back(plan->accord, adresser(std::move(une)));
         }
+    }
+
+    /// « J'ai tout en stock », after what clients wait for, is asked of that.
+    bool de_quoi_livrer(const Demande& dite) const {
+        static const std::set<std::string> EN_STOCK = {"STOCK", "ARTICLE", "NON_TRANSFORME"};
+        return avant_ && (avant_->champ == "commandes_clients" || avant_->champ == "articles_commandes") &&
+               std::ranges::count(avant_->mots, "NON_TRANSFORME") && std::ranges::count(dite.mots, "STOCK") &&
+               dite.noms.empty() && dite.textes.empty() &&
+               std::ranges::all_of(dite.mots, [](const std::string& mot) { return EN_STOCK.contains(mot); });
     }
 
     /// What is left, or worth so much, isn't said: it is what was spoken of, which lies in no depot.

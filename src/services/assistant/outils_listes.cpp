@@ -746,6 +746,29 @@ static std::string des_brouillons(const Appel& a, const listes::Liste& l) {
     return dire_les_brouillons(n);
 }
 
+/// Whether the stock is enough for all that clients wait for.
+static std::string de_quoi_livrer(const Appel& a, const listes::Liste& l) {
+    const Demande& d = a.demande;
+    if (std::string_view(l.id) != "articles_commandes" || !std::ranges::count(d.mots, "NON_TRANSFORME") || d.periode ||
+        !d.noms.empty() || !d.textes.empty() || !d.exclus.empty() || depots_autorises(a.db))
+        return {};
+    const auto table = l.lire(a.db, {}, false);
+    auto articles = a.db.fetch_all(
+        "SELECT a.designation, SUM((l.quantite_commandee - l.quantite_livree) * COALESCE(NULLIF(l.coefficient_stock, 0), 1)) AS"
+        " voulue, (SELECT SUM(s.quantite_reelle) FROM stocks s WHERE s.article_code = a.code) AS la FROM " +
+            table.sql + " AND " + l.compte +
+            " AND l.quantite_commandee > l.quantite_livree AND a.suivi_stock = 1 GROUP BY a.code,"
+            " a.designation ORDER BY a.designation",
+        table.valeurs);
+    std::erase_if(articles, [](const Row& article) { return article.reel("la") >= article.reel("voulue"); });
+    std::string texte = "\n" + (articles.empty() ? tr("Le stock suffit pour tout livrer.") : tr("Il manque des marchandises :"));
+    for (const Row& article : articles)
+        texte += "\n• " + tr("{designation} : {la} sur {voulue}", {{"designation", article["designation"]},
+                                                                   {"la", affichage::quantite(article.reel("la"))},
+                                                                   {"voulue", affichage::quantite(article.reel("voulue"))}});
+    return texte;
+}
+
 /// « Bloqués ou périmés »: each state by itself. Nothing where none were said so, or they are two values of one thing, which add
 /// up.
 static std::optional<Reponse> dire_chaque_etat(const Appel& a, const listes::Liste& l) {
@@ -787,7 +810,7 @@ Reponse liste(const Appel& a) {
         r.texte += entre_en_brouillon({a.db, a.demande, a.jour, *a.demande.periode});
     const auto dit = [&](const char* mot) { return std::ranges::count(a.demande.mots, mot) > 0; };
     if (r.statut == Statut::OK) r.texte += des_ventes_en_caisse(a, l);
-    if (r.statut == Statut::OK && !r.rien) r.texte += des_brouillons(a, l);
+    if (r.statut == Statut::OK && !r.rien) r.texte += des_brouillons(a, l) + de_quoi_livrer(a, l);
     // What somebody put into a drawer or took out of it isn't all the cash that came and went.
     if (std::string_view(l.id) == "mouvements_caisse" && r.statut == Statut::OK && a.demande.noms.empty() &&
         a.demande.textes.empty() && a.demande.periode && !dit("A_LA_MAIN")) {

@@ -77,6 +77,8 @@ TEST_P(ListesComptees, ce_qui_est_commande_se_dit_article_par_article) {
              std::pair{"qu'est-ce qu'on doit livrer à Boutique Soleil", "Savon de ménage 200 g — à livrer : 3"},
              {"combien de savon commandé par les clients", "Boutique Soleil — Quantité commandée : 10"},
              {"qu'est-ce qui doit arriver", "Articles commandés aux fournisseurs à recevoir : rien."},
+             {"je dois préparer quoi pour les commandes clients",
+              "Il manque des marchandises :\n• Savon de ménage 200 g : 0 sur 3"},
          }) {
         contexte = {};
         EXPECT_THAT(demander(question), HasSubstr(reponse)) << question;
