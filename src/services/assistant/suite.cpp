@@ -279,7 +279,12 @@ std::vector<Choix> Suite::oublis(const Reponse& reponse) const {
         ajouter(dits, une);
     const auto d_ici = lecture::en_liste(*reponse.contexte.derniere);
     const std::string texte = francais::phrase(reponse.perimetre + " " + reponse.texte);
+    // « Les trois plus grosses », after what is owed to suppliers: the same figure is of the same state.
+    const Demande& dite = *reponse.contexte.derniere;
+    const bool du_meme_outil = contexte_.derniere && dite.intention != "liste" &&
+                               dite.intention == contexte_.derniere->intention && dite.champ == contexte_.derniere->champ;
     std::erase_if(avant, [&](const Choix& c) {
+        if (c.genre == Choix::ETAT && du_meme_outil) return true;
         // « Et les achats », after what is unpaid, are all of them; and some tools tell of one state alone.
         // So do a record and what he paid: « son téléphone », « son dernier paiement », after what he owes.
         static const std::set<std::string> SANS_ETAT = {"clients", "encaissements", "decaissements"};
