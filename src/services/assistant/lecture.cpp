@@ -810,7 +810,7 @@ private:
             if (rien_de_dit && std::string_view(liste.id) == "stocks" && (parle_d_autre_chose() || de_quoi_livrer(dite)))
                 continue;
             // « Quels articles » are never all of them.
-            static const std::set<std::string> TOUS = {"QUOI", "DETAIL", "PAR", "ARTICLE"};
+            static const std::set<std::string> TOUS = {"QUOI", "DETAIL", "PAR", "ARTICLE", "TOTAL", "TTC"};
             if (rien_de_dit && std::string_view(liste.id) == "articles" && !dite.periode &&
                 std::ranges::all_of(dite.mots, [](const std::string& mot) { return TOUS.contains(mot); }))
                 continue;
