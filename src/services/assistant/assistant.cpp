@@ -729,7 +729,9 @@ std::string dire_en_entier(const std::string& question, const Contexte& contexte
     const auto avant = contexte.derniere && contexte.sans_reponse.empty() ? lecture::en_liste(*contexte.derniere) : std::nullopt;
     const std::string phrase = francais::phrase(question);
     for (const Cas& cas : CAS)
-        if (avant && cas.apres.contains(avant->champ) && cas.dit.chercher(phrase)) return cas.en;
+        if (avant && (cas.apres.contains(avant->champ) || cas.apres.contains(contexte.derniere->intention)) &&
+            cas.dit.chercher(phrase))
+            return cas.en;
     // « Ça fait combien de sacs », after the orders, asks for their goods.
     static const Motif DE_SACS(R"(^(?:et )?(?:(?:ca|cela|c) (?:fait|faisait|est|etait) )?combien (?:de|en) (?<quoi>\w+)$)");
     const auto sacs = avant && listes::trouver(avant->champ)->ligne == "e.numero" ? DE_SACS.chercher(phrase) : std::nullopt;
@@ -744,7 +746,9 @@ std::optional<Reponse> dire_celle_d_avant(DatabaseWorker& db, const std::string&
         !CELLE_D_AVANT.chercher(francais::phrase(question)))
         return {};
     std::optional<Demande> demande = lecture::en_liste(*contexte.derniere);
-    if (!demande || !std::ranges::count(demande->mots, "DERNIER")) return {};
+    const auto dit = [&](const char* mot) { return std::ranges::count(demande->mots, mot) > 0; };
+    if (!demande || !dit("DERNIER")) return {};
+    if (demande->champ == "ventes" && (dit("CLIENT") || dit("QUI"))) return {};  // who came before him isn't another of his goods
     const listes::Liste& liste = *listes::trouver(demande->champ);
     if (demande->intention != contexte.derniere->intention && liste.ligne != "e.numero") return {};  // goods, after an invoice
     demande->numero.clear();

@@ -241,7 +241,7 @@ std::optional<Demande> poursuivre(DatabaseWorker& db, const Demande& nouvelle, c
     if (!d.n) {
         d.n = avant.n;
         d.unite = avant.unite;
-        d.passes = avant.passes;
+        if (d.numero.empty()) d.passes = avant.passes;
     }
     if (!nouvelle.periode && !d.depuis_jours) d.depuis_jours = avant.depuis_jours;
     if (d.textes.empty()) d.textes = avant.textes;
@@ -756,6 +756,7 @@ private:
             (std::ranges::count(dite.mots, "ARTICLE") || std::ranges::count(dite.mots, "QUANTITE"))) {
             if (leurs->first == "factures") std::ranges::replace(avant.mots, "FACTURE", "VENTE");
             avant.champ = leurs->second;
+            if (std::exchange(avant.passes, 0)) avant.n.reset();  // all of those, after « celle d'avant »
             if (listes::trouver(avant.champ)->d_articles) avant.mots.emplace_back("ARTICLE");
         }
         if (avant.champ == "lots" && (dite.nom(Entite::DEPOT) || std::ranges::count(dite.mots, "DEPOT")))

@@ -283,6 +283,8 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
     // stands right behind what it names, and belongs to no turn of phrase.
     const auto compare = [&](std::size_t j) {
         static const std::set<std::string> AVANT = {"en", "le", "la", "les"}, APRES = {"de", "d", "que", "qu"};
+        if (mots[j] == "mini" || mots[j] == "pro")
+            return j != mention.fin && j + 1 != mention.debut;  // « seuil mini pour le fer »
         if (mots[j] != "plus" && mots[j] != "moins") return false;
         if (j != mention.fin || AVANT.contains(mots[j - 1])) return true;
         if (j + 1 == mots.size()) return false;

@@ -392,6 +392,7 @@ TEST_P(ListesComptees, la_suite_ne_change_ni_de_sujet_ni_de_personne) {
                                        {"factures de Boutique Soleil et de Kombelo", "qui des deux a le plus de retard"},
                                        {"clients mécontents", "qui doit le plus parmi eux"},
                                        {"dépenses de mars 2024", "il reste combien"},
+                                       {"dépenses de mars 2024 payées", "depuis plus de deux mois"},
                                        {"valeur du stock par dépôt", "celui qui tourne le moins vite"}}) {
         contexte = {};
         demander(avant);
