@@ -42,13 +42,13 @@ const std::vector<Signe>& signes() {
             "(?:(?:je|on|pas|encore|plus|l|le|la|les|lui|m) )*" +
                 geste +
                 R"(|\b(?:veu[xt]|voudrais) (?:pas |plus )?qu|\bpourquoi\b)"
-                R"(|\bje (?:l |la |le |les |lui )?(?:annule|bloque|corrige|mets|note|rends?)\b(?! combien)|^le (?:client|fournisseur) (?:annule|donne|demande|refuse|rend|ramene)|^une? (?:client|cliente|fournisseur|employee?|salariee?|vendeu[rs]e?) (?!veut \d|a pris))");
+                R"(|\bje (?:l |la |le |les |lui )?(?:annule|bloque|corrige|garde|mets|note|rends?)\b(?! combien)|^le (?:client|fournisseur) (?:annule|donne|demande|refuse|rend|ramene)|^une? (?:client|cliente|fournisseur|employee?|salariee?|vendeu[rs]e?) (?!veut \d|a pris))");
         ajouter(1, "(?<!que )\\b(?:je|on) peu[xt] (?!voir|savoir|compter)" + geste + "(?! \\d{4,})");
         // Something went wrong, he asks for a word, or speaks of the program.
         ajouter(
             2,
             R"(\b(?:trompee?|par erreur|(?:au|le|la|du) mauvaise? (?!payeur)|mal (?:saisi|note|tape)e?s?|j ai \w+ deux fois|au lieu d\w*|j ai (?:oublie|perdu|deux|mis|tape)|(?:fais|faire) quoi|que faire)"
-            R"(|(?:est|sont) (?:faux|fausses?|differentes?)|correspond\w* pas|s est (?:eteint|bloque|coupe|ferme)\w*|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive|apparait|affiche|repond|demarre|bouge) (?:pas|plus|rien))"
+            R"(|(?:est|sont) (?:faux|fausses?|differentes?)|correspond\w* pas|s est (?:eteint|bloque|coupe|ferme)\w*|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive|apparait|affiche|repond|demarre|bouge|calcule) (?:pas|plus|rien))"
             R"(|n importe quoi|n y est plus|en double|(?:compte|facture|paye|saisi)e?s? deux fois|dois refaire|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
             R"(|maniere|a quoi (?:cela )?ser\w+|veut dire|difference entre une?|qu est ce qu une?|quoi (?:une?|la difference))"
             R"(|c est possible|logiciel|programme|bouton|menu|(?:la|quelle|une) touche|ecran|mot de passe|sauvegarde|excel|pdf|whatsapp|courant|pas le droit)"
