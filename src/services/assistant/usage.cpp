@@ -29,7 +29,7 @@ const std::vector<Signe>& signes() {
         ajouter(
             3,
             R"(\bcomment\b(?! (?:se (?:vend|port|repart)\w*|s est|vont?|va)\b)|(?<!est )(?<!range )(?<!etre )(?<! d )(?<!en a )\bou$|\b(?:mets?|c est|rentre|clique) ou|\b(?:tire|imprime|sors) d ou|c ou pour\b)"
-            R"(|\bou (?:trouver?|dois|puis|est passee?|cela se)\b)"
+            R"(|\bou (?:regarder|trouver?|dois|puis|est passee?|cela se)\b)"
             R"(|\bou (?:est ce qu\w* )?(?:je|on|j) (?!(?:en|a|ai|avons|suis|est|vends?|vend|achete|perds?|gagne)\b))");
         // What the program alone does.
         ajouter(3, R"(\b(?:re)?imprimer\b|\bexporter\b|\bsauvegarder\b)");
@@ -49,7 +49,7 @@ const std::vector<Signe>& signes() {
             2,
             R"(\b(?:trompee?|par erreur|(?:au|le|la|du) mauvaise? (?!payeur)|mal (?:saisi|note|tape)e?s?|j ai \w+ deux fois|au lieu d\w*|j ai (?:oublie|perdu|deux|mis|tape)|(?:fais|faire) quoi|que faire)"
             R"(|(?:est|sont) (?:faux|fausses?|differentes?)|correspond\w* pas|s est (?:eteint|bloque|coupe|ferme)\w*|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive|apparait|affiche|repond|demarre|bouge|calcule) (?:pas|plus|rien))"
-            R"(|n importe quoi|n y est plus|en double|(?:compte|facture|paye|saisi)e?s? deux fois|dois refaire|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
+            R"(|n importe quoi|il manque de l argent|n y est plus|en double|(?:compte|facture|paye|saisi)e?s? deux fois|dois refaire|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
             R"(|maniere|a quoi (?:cela )?ser\w+|veut dire|difference entre une?|qu est ce qu une?|quoi (?:une?|la difference))"
             R"(|c est possible|logiciel|programme|bouton|menu|(?:la|quelle|une) touche|ecran|mot de passe|sauvegarde|excel|pdf|whatsapp|courant|pas le droit)"
             R"(|imprimante)\b)");

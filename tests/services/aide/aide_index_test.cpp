@@ -45,6 +45,7 @@ TEST(RechercheAide, comprend_les_mots_des_gens) {
         {"le client rapporte un article", "retour-vente"},
         // A storekeeper
         {"faire l'inventere", "inventaire"},
+        {"corriger le nom d'un article", "articles"},
         {"marchandise cassée", "mouvements"},
         {"rupture de stock", "commande-fou"},
         // An accountant

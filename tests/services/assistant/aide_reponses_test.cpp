@@ -115,6 +115,8 @@ TEST(AideReponses, comment_ou_combien) {
                                             {"sortir le bulletin de paie", COMMENT},
                                             {"où je saisis la date de péremption", COMMENT},
                                             {"je voudrais que la vendeuse ne voie pas mes marges", COMMENT},
+                                            {"le tableau de bord affiche rien ce matin", COMMENT},
+                                            {"le solde de la banque ne correspond pas au relevé", COMMENT},
                                             {"est-ce que décembre est clôturé", COMBIEN},
                                             {"les chantiers qui n'ont pas encore payé", COMBIEN},
                                             {"je peux retirer 200000 de la caisse", COMBIEN},
