@@ -524,6 +524,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
         if (!choix)
             if (const auto ecran = ecrans::ou_le_voir(db, question, true)) return *ecran;
         const auto ecran = choix ? std::nullopt : ecrans::ou_le_voir(db, question);
+        constexpr double SURE = 0.8;  // of the manual
         const usage::Demande demande = usage::demande(question, !contexte.usage.empty());
         const auto manuel = choix || demande == usage::COMBIEN ? std::nullopt : chercher_dans_le_manuel(db, question, contexte);
         // What may be either is the manual's where it goes on with no figures, asks for none and names nobody: no page is about
@@ -533,7 +534,9 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
         });
         const bool suite = contexte.derniere || !contexte.choix.empty(),
                    chiffre = comprise.chiffres || comprise.nomme || ecran || comprise.de_qui,
-                   sur_l_usage = manuel && (demande == usage::COMMENT || (!suite && !precis && !chiffre));
+                   // « Certificat de travail »: no figure knows the word, and a page is about it.
+            inconnu = comprise.retour.statut == Statut::ABSENT && manuel && manuel->score >= SURE,
+                   sur_l_usage = manuel && (demande == usage::COMMENT || (!suite && !precis && (!chiffre || inconnu)));
         if (!sur_l_usage && ecran) return *ecran;
         if (!sur_l_usage) {
             reponse = std::move(comprise.retour);

@@ -48,8 +48,8 @@ const std::vector<Signe>& signes() {
         ajouter(
             2,
             R"(\b(?:trompee?|par erreur|(?:au|le|la|du) mauvaise? (?!payeur)|mal (?:saisi|note|tape)e?s?|j ai \w+ deux fois|au lieu d\w*|j ai (?:oublie|perdu|deux|mis|tape)|(?:fais|faire) quoi|que faire)"
-            R"(|(?:est|sont) (?:faux|fausses?|differentes?)|correspond\w* pas|s est (?:eteint|bloque|coupe|ferme)\w*|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive|apparait|affiche|repond|demarre|bouge|calcule) (?:pas|plus|rien))"
-            R"(|n importe quoi|il manque de l argent|n y est plus|en double|(?:compte|facture|paye|saisi)e?s? deux fois|dois refaire|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
+            R"(|(?:est|sont) (?:faux|fausses?|differentes?|incomplete?s?)|correspond\w* pas|s est (?:eteint|bloque|coupe|ferme)\w*|mon ordinateur|(?<!pour )(?<!de )quoi faire|(?:marche|sort|lit|ouvre|imprime|bipe|trouve|arrive|apparait|affiche|repond|demarre|bouge|calcule) (?:pas|plus|rien))"
+            R"(|n importe quoi|faire signer|il manque de l argent|n y est plus|en double|(?:compte|facture|paye|saisi)e?s? deux fois|dois refaire|(?:sans|pas) internet|explique\w*|procedure|etapes|marche a suivre|mode d emploi)"
             R"(|maniere|a quoi (?:cela )?ser\w+|veut dire|difference entre une?|qu est ce qu une?|quoi (?:une?|la difference))"
             R"(|c est possible|logiciel|programme|bouton|menu|(?:la|quelle|une) touche|ecran|mot de passe|sauvegarde|excel|pdf|whatsapp|courant|pas le droit)"
             R"(|imprimante)\b)");
