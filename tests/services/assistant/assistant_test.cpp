@@ -302,6 +302,7 @@ TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
           {"je veux plus que ce monsieur prenne à crédit", "clients"},
           {"sortir de l'argent de la caisse", "caisse-session"},
           {"bon de commande d'un client", "commande-client"},
+          {"certificat de travail", "employes"},
           {"on a acheté un camion et le patron veut savoir combien il nous coûte en tout", "projets-fiche"}}) {
         const Reponse usage = demander(question);
         EXPECT_EQ(usage.intention, "aide") << question;
