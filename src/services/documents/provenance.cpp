@@ -216,35 +216,61 @@ static ::Question question_pendants(DatabaseWorker& db, const Row& entete, int j
                      tiers_model::DE_PASSAGE[vente ? tiers_model::CLIENT : tiers_model::FOURNISSEUR],
                      jour.plus_jours(-jours).texte(), pendant(entete.texte("type_document"))};
     toutes.insert(toutes.end(), valeurs.begin(), valeurs.end());
-    return {
-        "SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock, " + colonnes + " FROM " +
-            par_index(db, "entetes_documents e", "idx_entetes_tiers_date") +
-            " JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ? AND e.tiers_id = (SELECT t.id "
-            "FROM " +
-            (vente ? "clients" : "fournisseurs") + " t WHERE t.id = ? AND t.code <> ?" +
-            (vente ? " AND t.code <> COALESCE((SELECT MAX(o.pos_client_comptoir_code) FROM options_logiciel o), '')" : "") +
-            ") AND e.date_document >= ? AND e.type_document = ? AND e.impact_stock = 1"
-            " AND e.statut NOT IN ('ANNULE', 'BROUILLON') AND e.deleted = 0 AND e.archive = 0 AND l.quantite_livree > 0 AND " +
-            condition + " ORDER BY e.date_document DESC, e.id DESC",
-        toutes};
+    return {"SELECT e.numero, e.date_document, l.article_code, l.designation, l.coefficient_stock, " + colonnes + " FROM " +
+                par_index(db, "entetes_documents e", "idx_entetes_tiers_date") +
+                " JOIN lignes_documents l ON l.document_numero = e.numero WHERE e.tiers_type = ? AND e.tiers_id = (SELECT t.id "
+                "FROM " +
+                (vente ? "clients" : "fournisseurs") + " t WHERE t.id = ? AND t.code <> ?" +
+                (vente ? " AND t.code <> COALESCE((SELECT MAX(o.pos_client_comptoir_code) FROM options_logiciel o), '')" : "") +
+                ") AND e.date_document >= ? AND e.type_document = ? AND e.impact_stock = 1 AND e.statut " +
+                // An invoice that waits for its money has moved its goods.
+                (est_facture(entete) ? "NOT IN ('ANNULE', 'BROUILLON')" : "<> 'ANNULE'") +
+                " AND e.deleted = 0 AND e.archive = 0 AND l.quantite_livree > 0 AND " + condition +
+                " ORDER BY e.date_document DESC, e.id DESC",
+            toutes};
 }
 
 /// What notes have moved and no invoice bills, though it comes late; those that deliver an order are billed with it. For a note,
-/// what invoices have moved lately and no note names.
+/// what invoices have moved lately and no note names; what came back had been on one first.
 static ::Question question_passees(DatabaseWorker& db, const Row& entete) {
-    const std::string reste =
+    const auto pris = [](const char* types) {
         // Firebird takes a sum that names the line outside for one of that line.
-        "l.quantite_livree - COALESCE((SELECT SUM(f.quantite_commandee * f.coefficient_stock) FROM lignes_documents f JOIN"
-        " entetes_documents d ON d.numero = f.document_numero WHERE f.ligne_origine_id = l.id AND d.statut <> 'ANNULE' AND"
-        " d.deleted = 0 AND d.type_document <> 'AVOIR_FINANCIER'), 0) / l.coefficient_stock";
-    const bool facture = est_facture(entete);
-    return question_pendants(db, entete, facture ? SIX_MOIS : UN_MOIS, "e.type_document AS passee_par, " + reste + " AS reste",
-                             std::string(facture ? "e.deja_facture = 0 AND +l.ligne_origine_id IS NULL AND " : "") +
-                                 "+l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL AND " + reste + " > 0.000001");
+        return std::string(
+                   "COALESCE((SELECT SUM(f.quantite_commandee * f.coefficient_stock) FROM lignes_documents f JOIN"
+                   " entetes_documents d ON d.numero = f.document_numero WHERE f.ligne_origine_id = l.id AND d.statut <>"
+                   " 'ANNULE' AND d.deleted = 0 AND d.type_document LIKE '") +
+               types + "'), 0)";
+    };
+    if (est_facture(entete))
+        return question_pendants(db, entete, SIX_MOIS,
+                                 "e.type_document AS passee_par, l.quantite_livree - " + pris("FACTURE_%") +
+                                     " / l.coefficient_stock AS reste, l.ligne_origine_id, (SELECT d.numero FROM"
+                                     " lignes_documents o JOIN entetes_documents d ON d.numero = o.document_numero WHERE o.id ="
+                                     " l.ligne_origine_id AND d.type_document = 'DEVIS_PROFORMA' AND d.statut <> 'ANNULE' AND"
+                                     " d.deleted = 0 AND d.archive = 0 AND d.tiers_id = e.tiers_id) AS devis",
+                                 "e.deja_facture = 0 AND +l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL");
+    return question_pendants(db, entete, UN_MOIS,
+                             "e.type_document AS passee_par, l.quantite_livree - " + pris("BON_%") +
+                                 " / l.coefficient_stock AS reste, l.quantite_livree - " + pris("RETOUR_%") +
+                                 " / l.coefficient_stock AS gardee",
+                             "+l.ligne_parent_id IS NULL AND l.article_code IS NOT NULL");
 }
 
 std::vector<::Question> questions(DatabaseWorker& db, const Row& entete) {
     return {question_commandes(entete), question_passees(db, entete)};
+}
+
+/// Of a quote, what its notes have delivered and nobody has invoiced is billed with it.
+static void ajouter_devis(DatabaseWorker& db, const Row& bon, std::vector<Row>& lignes) {
+    for (const restes::Ligne& l : restes::lire(db, bon["devis"]))
+        if (l.livree_a_facturer() > 0 && !l.ligne.est_vide("article_code"))
+            lignes.push_back({{"numero", bon["devis"]},
+                              {"date_document", bon["date_document"]},
+                              {"article_code", l.ligne["article_code"]},
+                              {"designation", l.ligne["designation"]},
+                              {"coefficient_stock", l.ligne["coefficient_stock"]},
+                              {"passee_par", "DEVIS_PROFORMA"},
+                              {"reste", l.livree_a_facturer()}});
 }
 
 /// The rows of them all, in one journey.
@@ -252,8 +278,17 @@ static std::vector<Row> lignes_en_attente(DatabaseWorker& db, const Row& entete,
     auto posees = questions(db, entete);
     if (!bons) posees.resize(1);
     db.prevoir(posees);
-    std::vector<Row> lignes;
-    for (const ::Question& question : posees) std::ranges::move(db.fetch_all(question), std::back_inserter(lignes));
+    std::vector<Row> lignes = db.fetch_all(posees.front());
+    if (!bons) return lignes;
+    std::map<std::string, Row> devis;
+    for (Row& l : db.fetch_all(posees.back())) {
+        const double reste = l.contient("gardee") ? std::min(l.reel("reste"), l.reel("gardee")) : l.reel("reste");
+        if (!l.est_vide("devis"))
+            devis.emplace(l.texte("devis"), l);
+        else if (reste > INFIME && (!est_facture(entete) || l.est_vide("ligne_origine_id")))
+            lignes.push_back(l.mettre("reste", reste));
+    }
+    for (const auto& [numero, bon] : devis) ajouter_devis(db, bon, lignes);
     return lignes;
 }
 
@@ -268,10 +303,12 @@ static std::vector<Source> grouper(const std::vector<Row>& lignes) {
         const double reste = l.reel("reste") * coefficient_stocke(l);
         if (reste <= INFIME) continue;
         if (sources.empty() || sources.back().numero != l.texte("numero"))
-            sources.push_back({.numero = l.texte("numero"),
-                               .jour = l.texte("date_document").substr(0, 10),
-                               .bon = types_documents::est_bon(l.texte("passee_par")),
-                               .facture = types_documents::est_facture(l.texte("passee_par"))});
+            sources.push_back(
+                {.numero = l.texte("numero"),
+                 .jour = l.texte("date_document").substr(0, 10),
+                 .bon = types_documents::est_bon(l.texte("passee_par")) || l.texte("passee_par") == "DEVIS_PROFORMA",
+                 .devis = l.texte("passee_par") == "DEVIS_PROFORMA",
+                 .facture = types_documents::est_facture(l.texte("passee_par"))});
         auto& les_siens = sources.back().articles;
         auto connu = std::ranges::find(les_siens, l.texte("article_code"), &Source::Article::code);
         if (connu == les_siens.end())
@@ -568,18 +605,23 @@ public:
                 const bool bon = types_documents::est_bon(l.ligne.texte("passee_par"));
                 if (l.ligne.est_vide("article_code") || (bon && !l.ligne.est_vide("ligne_origine_id"))) continue;
                 if (!bon && !passee_avec(l)) livrees_[l.ligne.entier("id")] = l.livree();
-                std::erase_if(l.prises, [&](const restes::Prise& p) { return p.numero == numero; });
+                if (!passee_avec(l)) std::erase_if(l.prises, [&](const restes::Prise& p) { return p.numero == numero; });
                 lignes_.push_back(std::move(l));
             }
         for (const restes::Ligne& l : lignes_) {
             const double base = coefficient_stocke(l.ligne);
-            libres_.push_back({&l,
-                               base * (facture_            ? l.a_facturer()
-                                       : est_retour(type_) ? l.a_rendre()
-                                                           : l.a_livrer()),
-                               base * (facture_         ? l.livree_a_facturer()
-                                       : passee_avec(l) ? l.a_livrer()
-                                                        : 0)});
+            if (passee_avec(l)) {  // what this note has delivered may have come back since: it was delivered all the same
+                double libre = l.a_livrer();
+                for (const restes::Prise& p : l.prises)
+                    if (p.numero == numero) libre += p.quantite;
+                libres_.push_back({&l, base * libre, base * libre});
+            } else {
+                libres_.push_back({&l,
+                                   base * (facture_            ? l.a_facturer()
+                                           : est_retour(type_) ? l.a_rendre()
+                                                               : l.a_livrer()),
+                                   base * (facture_ ? l.livree_a_facturer() : 0)});
+            }
         }
     }
 
@@ -623,12 +665,8 @@ private:
         for (Libre& libre : libres_)
             if (libre.reste > INFIME && libre.ligne->ligne.texte("article_code") == l.article_code) trouves.push_back(&libre);
         const double prix = l.pu_net() / l.coefficient_stock;
-        // What has passed is invoiced first.
         std::ranges::stable_sort(trouves, {}, [&](const Libre* libre) {
-            return std::pair(libre->id() == l.origine_id             ? 0
-                             : std::abs(libre->prix() - prix) < 0.01 ? 1
-                                                                     : 2,
-                             libre->livree <= INFIME);
+            return libre->id() == l.origine_id ? 0 : std::abs(libre->prix() - prix) < 0.01 ? 1 : 2;
         });
         return trouves;
     }
@@ -641,14 +679,15 @@ private:
         };
         std::vector<Part> parts;
         double reste = ligne.quantite_base();
-        for (Libre* libre : possibles(ligne)) {
-            if (reste <= INFIME) break;
-            const double pris = std::min(reste, libre->reste), livree = std::clamp(libre->livree, 0.0, pris);
-            if (livree > INFIME) parts.push_back({libre, livree, true});
-            if (pris - livree > INFIME) parts.push_back({libre, pris - livree, false});
-            libre->reste -= pris, libre->livree -= livree;
-            reste -= pris;
-        }
+        const auto trouves = possibles(ligne);
+        for (const bool passee : {true, false})  // what has passed is invoiced first, at any price
+            for (Libre* libre : trouves) {
+                const double pris = std::min(reste, passee ? std::min(libre->livree, libre->reste) : libre->reste);
+                if (pris <= INFIME) continue;
+                parts.push_back({libre, pris, passee});
+                libre->reste -= pris, reste -= pris;
+                if (passee) libre->livree -= pris;
+            }
         if (parts.empty()) {
             LigneDocument seule = ligne;
             seule.deja_livree = false;
@@ -692,8 +731,10 @@ private:
 
     /// A discount that was agreed on there holds here, at the same price; but for what this document has in its footer.
     static void accorder_remise(LigneDocument& l, const Row& origine) {
-        const double accordee = origine.reel("taux_remise"),
-                     prix = origine.reel("prix_unitaire_ht") / coefficient_stocke(origine);
+        const double unitaire = origine.reel("prix_unitaire_ht"), prix = unitaire / coefficient_stocke(origine);
+        double accordee = origine.reel("taux_remise");
+        if (const double toute = unitaire > 0 ? 100 - 100 * origine.reel("prix_net_ht") / unitaire : 0; toute > accordee + 0.01)
+            accordee = arrondi(toute, 4);  // with that of its footer
         if (l.pied_pct > 0 || accordee <= l.remise_pct || std::abs(l.pu_ht / l.coefficient_stock - prix) >= 0.01) return;
         l.remise_pct = accordee;
         l.retaxer();

@@ -25,6 +25,7 @@ struct Source {
     };
     std::vector<Article> articles = {};  // those that are typed here, and left there
     bool bon = false;                    // a note: they have passed, and are to be invoiced
+    bool devis = false;                  // of a quote, which is billed in its place
     bool facture = false;                // an invoice that they have passed with, for a note
     bool passee() const { return bon || facture; }
     /// Goods that notes have delivered and no invoice bills.

@@ -65,8 +65,9 @@ double Ligne::facturee() const {
 }
 double Ligne::a_livrer() const {
     if (!est_facture(ligne.texte("passee_par"))) return reste(quantite() - livree());
+    // What came back had been on a note first.
     return reste(ligne.reel("quantite_livree") -
-                 somme(prises, &Prise::quantite, [](std::string_view t) { return est_bon(t) || est_retour(t); }));
+                 std::max(somme(prises, &Prise::quantite, est_bon), somme(prises, &Prise::quantite, est_retour)));
 }
 double Ligne::a_facturer() const {
     return reste(std::max(quantite(), livree()) - facturee());
@@ -159,11 +160,12 @@ Suite suite(DatabaseWorker& db, const Value& numero, std::string_view type_cible
     const bool facture = est_facture(type_cible);
     const auto livree = [&](const Ligne& l) { return facture ? l.livree_a_facturer() : 0; };
     const bool livrees = !ensemble && std::ranges::any_of(lignes, [&](const Ligne& l) { return livree(l) > 0; });
+    const bool services = std::ranges::none_of(lignes, [](const Ligne& l) { return l.ligne.vrai("marchandise"); });
     Suite suite;
     for (const Ligne& l : lignes) {
         const std::int64_t id = l.ligne.entier("id");
         if (est_facture(l.ligne.texte("passee_par"))) {
-            if (l.ligne.vrai("marchandise") && l.a_livrer() > 0) suite.parts.push_back({id, l.a_livrer(), true});
+            if ((services || l.ligne.vrai("marchandise")) && l.a_livrer() > 0) suite.parts.push_back({id, l.a_livrer(), true});
             continue;
         }
         if (!l.ligne.est_vide("ligne_origine_id")) continue;  // of a note: what it comes from is invoiced
@@ -200,6 +202,7 @@ void tenir(DatabaseWorker& db, const std::set<std::string>& documents) {
 
 std::map<std::int64_t, Livree> livrees(DatabaseWorker& db, const std::set<std::int64_t>& lignes) {
     std::map<std::int64_t, Livree> quantites;
+    if (lignes.empty()) return quantites;
     for (const Row& l :
          db.fetch_all(std::string("SELECT o.id, o.coefficient_stock, CASE WHEN d.statut = 'ANNULE' OR (d.archive = 1 AND"
                                   " d.type_document NOT LIKE 'FACTURE_%') THEN 1 ELSE 0 END AS arretee, SUM(CASE WHEN ") +
@@ -334,7 +337,7 @@ void rattraper_bons(DatabaseWorker& db) {
     Params bons;
     db.parcourir(
         "SELECT numero FROM entetes_documents WHERE type_document IN ('BON_LIVRAISON_CLI', 'BON_RECEPTION')"
-        " AND statut <> 'ANNULE' AND archive = 0 AND deja_facture = 0",
+        " AND statut <> 'ANNULE' AND archive = 0",
         {}, [&](const Row& b) {
             bons.push_back(b.valeur(0));
             return true;

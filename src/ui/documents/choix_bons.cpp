@@ -28,7 +28,8 @@ std::string articles_de(const Source& s) {
 }
 
 std::string etat_de(const Source& s) {
-    return s.bon            ? tr("bon, livré")
+    return s.devis          ? tr("devis, livré")
+           : s.bon          ? tr("bon, livré")
            : s.facture      ? tr("facture, sans bon")
            : s.a_facturer() ? tr("commande, livrée")
                             : tr("commande, pas encore livrée");

@@ -346,10 +346,12 @@ TEST_P(Restes, un_bon_dit_s_il_est_facture) {
     const std::string recu = enregistrer("BON_RECEPTION", {bouteilles});
     saisir("FACTURE_ACHAT", {de("BIERE", 2)}, {{recu, true}});
     EXPECT_TRUE(facture(recu));
-    db.execute("UPDATE entetes_documents SET deja_facture = 0");
-    restes::rattraper_bons(db);
-    EXPECT_TRUE(facture(recu));
-    EXPECT_FALSE(facture(seul));
+    for (const int laisse : {0, 1}) {
+        db.execute("UPDATE entetes_documents SET deja_facture = ?", {laisse});
+        restes::rattraper_bons(db);
+        EXPECT_TRUE(facture(recu)) << laisse;
+        EXPECT_FALSE(facture(seul)) << laisse;
+    }
     verifier_la_base();
 }
 
@@ -456,6 +458,81 @@ TEST_P(Restes, un_bon_saisi_apres_sa_facture_se_demande_meme_en_partie) {
         EXPECT_EQ(stock("RIZ"), avant - sorti) << c.cas;
         verifier_la_base();
         db.execute("UPDATE entetes_documents SET archive = 1");  // the next case begins anew
+    }
+}
+
+TEST_P(Restes, ce_qui_a_bouge_une_fois_ne_bouge_plus) {
+    article("RIZ", 1000, 500);
+    article("PORT", 2000, 0, {{"type_article", "SERVICE"}, {"suivi_stock", 0}});
+    const auto riz = [](double quantite, double prix = 1000) {
+        return Row{{"article_code", "RIZ"}, {"quantite", quantite}, {"prix_unitaire_ht", prix}};
+    };
+    const auto demande = [&](const char* type, const Row& ligne, const std::string& source) {
+        EXPECT_THAT(refus([&] { saisir(type, {ligne}, {}); }),
+                    testing::AllOf(testing::StartsWith("PROVENANCE"), testing::HasSubstr(source)));
+        return saisir(type, {ligne}, {{source, true}});
+    };
+    const struct {
+        const char* cas;
+        std::function<void()> faire;
+        double sorti;
+    } cas[] = {
+        {"the note of a quote is billed",
+         [&] {
+             const std::string devis = enregistrer("DEVIS_PROFORMA", {riz(10)}),
+                               bon = transformer(db, devis, "BON_LIVRAISON_CLI", {.statut = "SAISI"});
+             demande("FACTURE_VENTE", riz(10), devis);
+             EXPECT_TRUE(entete(bon).vrai("deja_facture"));
+         },
+         10},
+        {"a note is corrected after a return",
+         [&] {
+             const std::string facture = enregistrer("FACTURE_VENTE", {riz(5)}, true),
+                               bon = saisir("BON_LIVRAISON_CLI", {riz(5)}, {{facture, true}});
+             saisir("RETOUR_VENTE", {riz(5)}, {{facture, true}});
+             DocumentEnCours ouvert(db, entete(bon));
+             LigneDocument ligne = ouvert.lignes().front();
+             ligne.quantite = 4;
+             ouvert.poser(ligne);
+             ouvert.enregistrer({.provenances = {{"", false}}});
+         },
+         0},
+        {"what has left was sold for less than what is ordered",
+         [&] {
+             const std::string commande = enregistrer("BON_COMMANDE_CLI", {riz(5)}),
+                               bon = enregistrer("BON_LIVRAISON_CLI", {riz(5, 950)});
+             saisir("FACTURE_VENTE", {riz(5)}, {{commande, true}, {bon, true}});
+         },
+         5},
+        {"so was a line of one order",
+         [&] {
+             const std::string commande = enregistrer("BON_COMMANDE_CLI", {riz(5, 900), riz(5)});
+             saisir("BON_LIVRAISON_CLI", {riz(5, 900)}, {{commande, true}});
+             saisir("FACTURE_VENTE", {riz(5)}, {{commande, true}});
+         },
+         5},
+        {"a service was invoiced",
+         [&] {
+             DocumentEnCours bon(db, "BON_LIVRAISON_CLI");
+             bon.provenir({enregistrer("FACTURE_VENTE", {{{"article_code", "PORT"}, {"quantite", 1}}}, true)});
+             bon.mettre({{"tiers_id", db.fetch_scalar("SELECT id FROM clients WHERE code = 'BINTA'")}, {"tiers_nom", "Binta"}});
+             bon.enregistrer({.en_entier = true});
+             EXPECT_THAT(lignes(bon.numero()), ElementsAre("PORT × 1"));
+         },
+         0},
+        {"an invoice waits for its money",
+         [&] {
+             option("vente_credit_interdite", 1);
+             demande("BON_LIVRAISON_CLI", riz(5), saisir("FACTURE_VENTE", {riz(5)}, {{"", false}}));
+         },
+         5},
+    };
+    for (const auto& c : cas) {
+        const double avant = stock("RIZ");
+        c.faire();
+        EXPECT_EQ(stock("RIZ"), avant - c.sorti) << c.cas;
+        verifier_la_base();
+        db.execute("UPDATE entetes_documents SET archive = 1");
     }
 }
 
