@@ -138,6 +138,13 @@ static bool est_a_terme(const Row& entete) {
     return entete.texte("date_echeance") > entete.texte("date_document");
 }
 
+/// What an invoice bills of a note is owed by the client of both.
+static void exiger_sans_facture(DatabaseWorker& db, const Value& bon) {
+    for (const restes::Ligne& l : restes::lire(db, bon))
+        for (const restes::Prise& p : l.prises)
+            if (types_documents::est_facture(p.type_document)) restes::refuser_facturee(l.ligne["designation"], p.numero);
+}
+
 void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees, const Accord& accord) {
     db.bloc_repris([&] {
         const Value numero = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE id = ?", {id});
@@ -155,8 +162,10 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees, co
         if (statut != entete.texte("statut") && (statut == "ANNULE" || reste_a_payer::est_final(statut)))
             throw RefusDocument(RefusDocument::SAISIE, tr("Une pièce se valide et s'annule par ses propres commandes."),
                                 {{"statut", "réservé"}});
-        if (!changes.est_vide("tiers_id") && changes["tiers_id"] != entete["tiers_id"])
+        if (!changes.est_vide("tiers_id") && changes["tiers_id"] != entete["tiers_id"]) {
+            if (est_bon(entete)) exiger_sans_facture(db, numero);
             changes.mettre(termes_document::coordonnees(db, entete.texte("type_document"), changes["tiers_id"]));
+        }
         if (entete.texte("type_document") == DEVIS && changes.contient("date_echeance"))
             changes.mettre("date_validite", changes["date_echeance"]);
         if (const Row datee = Row(entete).mettre(changes); datee["date_document"] != entete["date_document"])

@@ -465,6 +465,9 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
                              {"numero", sources.front().numero},
                              {"date", fmt_date(sources.front().jour)},
                              {"quantite", affichage::quantite(premier.reste)}};
+    const std::string autres = sources.size() > 1 ? " " + tr("Autres pièces possibles : {pieces}.",
+                                                             {{"pieces", enumerer({sources.begin() + 1, sources.end()})}})
+                                                  : "";
     auto offertes = grouper(ouvertes);
     const auto place = [&](const Source& s) { return std::ranges::find(sources, s.numero, &Source::numero) - sources.begin(); };
     const bool bons = std::ranges::any_of(sources, &Source::bon), certaine = est_la_sienne(entete, sources, articles);
@@ -477,7 +480,8 @@ bool demander(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocu
                    : sources.front().facture
                        ? tr("« {designation} » × {quantite} : déjà livré avec la facture {numero} du {date}. Dites si ce bon lui "
                             "correspond.",
-                            champs)
+                            champs) +
+                             autres
                    : sources.front().bon
                        ? tr("« {designation} » est déjà livré par {pieces}, sans facture. Dites si c'est celle-ci.", champs)
                        : tr("« {designation} » est attendu sur {pieces}. Dites si cette pièce livre cette commande.", champs),
@@ -731,10 +735,12 @@ private:
 
     /// A discount that was agreed on there holds here, at the same price; but for what this document has in its footer.
     static void accorder_remise(LigneDocument& l, const Row& origine) {
-        const double unitaire = origine.reel("prix_unitaire_ht"), prix = unitaire / coefficient_stocke(origine);
+        const double prix = origine.reel("prix_unitaire_ht") / coefficient_stocke(origine), pied = origine.reel("pied"),
+                     sans_pied = origine.reel("prix_net_ht") * origine.reel("quantite_commandee"),
+                     total = origine.reel("total_ligne_ht");
         double accordee = origine.reel("taux_remise");
-        if (const double toute = unitaire > 0 ? 100 - 100 * origine.reel("prix_net_ht") / unitaire : 0; toute > accordee + 0.01)
-            accordee = arrondi(toute, 4);  // with that of its footer
+        if (std::abs(total - sans_pied * (1 - pied / 100)) < std::abs(total - sans_pied))  // it took that of its footer
+            accordee = 100 - (100 - accordee) * (1 - pied / 100);
         if (l.pied_pct > 0 || accordee <= l.remise_pct || std::abs(l.pu_ht / l.coefficient_stock - prix) >= 0.01) return;
         l.remise_pct = accordee;
         l.retaxer();

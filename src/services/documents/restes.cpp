@@ -108,7 +108,8 @@ std::vector<Question> questions(const Value& numero) {
         {std::string("SELECT l.*, CASE WHEN a.suivi_stock = 1 AND a.type_article <> 'SERVICE' THEN 1 ELSE 0 END AS marchandise,"
                      " CASE WHEN ") +
              COMPTE +
-             " THEN e.type_document END AS passee_par FROM lignes_documents l JOIN entetes_documents e ON e.numero ="
+             " THEN e.type_document END AS passee_par, e.taux_remise_global AS pied FROM lignes_documents l JOIN "
+             "entetes_documents e ON e.numero ="
              " l.document_numero LEFT JOIN articles a ON a.code = l.article_code WHERE l.document_numero = ? AND " +
              SANS_TITRES + " ORDER BY l.numero_ligne, l.id",
          {numero}},

@@ -147,6 +147,7 @@ TEST_P(Restes, une_facture_saisie_seule_porte_le_bon_qu_on_lui_dit) {
     verifier_la_base();
 
     // The note stays as it was billed.
+    const Value awa = creer(CLIENTS, {{"code", "AWA"}, {"raison_sociale", "Awa"}}).valeurs()["id"];
     const auto corriger = [&](const Row& change) {
         DocumentEnCours ouvert(db, entete(un));
         LigneDocument ligne = ouvert.lignes().front();
@@ -160,7 +161,11 @@ TEST_P(Restes, une_facture_saisie_seule_porte_le_bon_qu_on_lui_dit) {
     };
     for (const auto& defaire : {std::function([&] { corriger({}); }), std::function([&] { corriger({{"quantite", 9}}); }),
                                 std::function([&] { documents_service::annuler(db, un, "Erreur"); }),
-                                std::function([&] { documents_service::supprimer(db, un); })})
+                                std::function([&] { documents_service::supprimer(db, un); }), std::function([&] {
+                                    DocumentEnCours ouvert(db, entete(un));
+                                    ouvert.mettre({{"tiers_id", awa}, {"tiers_nom", "Awa"}});
+                                    ouvert.enregistrer();
+                                })})
         EXPECT_THAT(refus(defaire), testing::HasSubstr("est déjà sur la facture"));
     EXPECT_EQ(refus([&] { corriger({{"quantite", 11}}); }), "");
     EXPECT_EQ(stock("RIZ"), 30);
@@ -620,6 +625,11 @@ TEST_P(Restes, la_remise_accordee_sur_un_bon_vaut_sur_sa_facture) {
     };
     EXPECT_EQ(facturer({{"quantite", 1}}), 900);
     EXPECT_EQ(facturer({{"quantite", 1}, {"prix_unitaire_ht", 1200}}), 1200) << "another price was agreed on since";
+    DocumentEnCours ouvert(db, entete(bon));
+    ouvert.poser(ouvert.ligne("RIZ", 1));
+    ouvert.changer_pied(20);
+    ouvert.enregistrer();
+    EXPECT_EQ(facturer({{"quantite", 3}}), 2400) << "in its footer";
 }
 
 TEST_P(Restes, une_ligne_de_commande_supprimee_entre_temps_ne_se_livre_plus) {

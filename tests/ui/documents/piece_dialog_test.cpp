@@ -835,6 +835,29 @@ TEST_F(SaisieDePiece, ce_qui_vient_en_plus_d_un_bon_ne_se_demande_qu_une_fois) {
     EXPECT_EQ(stock(), 32);
 }
 
+TEST_F(SaisieDePiece, entree_ne_perd_aucune_sortie) {
+    const std::string facture = piece("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 10}}});
+    const auto stock = [&] { return db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'RIZ'").reel(); };
+    // Another quantity may be another delivery; the same one is that of the invoice.
+    for (const auto& [quantite, sorti] : {std::pair("4", 4), {"10", 0}}) {
+        const double avant = stock();
+        auto* bon = new PieceDialog(nullptr, db, "BON_LIVRAISON_CLI");
+        montrer(*bon);
+        laisser_faire();
+        ecrire("BINTA");
+        taper(WXK_RETURN);
+        taper(WXK_RETURN);
+        saisir("RIZ", quantite);
+        dans_la_modale([&](wxDialog& choix) {
+            EXPECT_THAT(textes(choix), testing::AllOf(HasSubstr("× 10"), HasSubstr(facture)));
+            taper(WXK_RETURN);
+        });
+        taper(WXK_RETURN);
+        EXPECT_EQ(stock(), avant - sorti) << quantite;
+        bon->Destroy();
+    }
+}
+
 TEST_F(SaisieDePiece, tous_les_bons_a_facturer_se_proposent) {
     std::vector<provenance::Source> bons;
     for (int i = 1; i <= 60; ++i)
