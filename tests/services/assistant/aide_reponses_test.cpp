@@ -67,6 +67,9 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
         {"je me suis trompé dans la paye du gardien", "bulletins"},
         {"monsieur Diallo laisse de l'argent pour sa commande", "commande-client"},
         {"il manque un menu sur mon poste", "ecran-principal"},
+        {"j'ai oublié une dépense de décembre, je peux l'enregistrer à sa vraie date", "depenses"},
+        {"la différence entre avoir et retour, lequel je prends", "mots"},
+        {"où est le bilan", "exercices"},
         {"comment cuisiner le riz", ""},
         {"comment faire ?", ""},
         {"quel temps fait-il", ""},  // "de temps en temps"
