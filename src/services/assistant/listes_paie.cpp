@@ -57,6 +57,7 @@ Liste bulletins() {
 }
 
 Liste rubriques() {
+    static constexpr const char* TREIZIEME_MOIS = "(g.libelle LIKE '%13%mois%' OR g.libelle LIKE '%treizième%mois%')";
     return {.id = "rubriques_paie",
             .titre = a_traduire("Lignes des bulletins"),
             .droits = {"bulletins_paie"},
@@ -72,7 +73,7 @@ Liste rubriques() {
                 },
             .jour = "b.periode_debut",
             .ligne = "e.nom_complet",
-            .nomme = {"PRIME", "HEURES_SUP", "ABSENCE", "INDEMNITE"},
+            .nomme = {"PRIME", "TREIZIEME_MOIS", "HEURES_SUP", "ABSENCE", "INDEMNITE"},
             .admis = {"SALAIRE", "EMPLOYE", "RETENUE", "RECU"},
             .nomme_par_texte = true,
             .noms = {{EMPLOYE, "b.employe_code"}},
@@ -81,6 +82,7 @@ Liste rubriques() {
             .mesures = {{{"TOTAL"}, "SUM(g.montant)", a_traduire("Montant"), MONTANT}},
             .axes = {PAR_EMPLOYE, {{"RUBRIQUE", "QUOI"}, "g.libelle", a_traduire("Rubrique")}},
             .filtres = {{{"PRIME"}, "g.libelle LIKE 'Prime%'", a_traduire("de primes")},
+                        {{"TREIZIEME_MOIS"}, TREIZIEME_MOIS, a_traduire("de 13e mois")},
                         {{"HEURES_SUP"}, "g.libelle LIKE 'Heures sup%'", a_traduire("d'heures supplémentaires")},
                         {{"ABSENCE"}, "g.libelle LIKE 'Absence%'", a_traduire("d'absences")},
                         {{"INDEMNITE"}, "g.libelle LIKE 'Indemnité%'", a_traduire("d'indemnités")},

@@ -897,7 +897,8 @@ void dire_les_plus_gros(const Appel& a, Reponse& r, const std::vector<Row>& fact
         r.texte += " ; " + (dernier ? tr("dernier paiement le {date}", {{"date", fmt_date(dernier->texte("jour").substr(0, 10))}})
                                     : tr("jamais rien payé"));
     }
-    if (std::ssize(par_tiers) > std::ssize(rang))
+    const bool choisis = a.demande.champ == "plus_de" || a.demande.champ == "moins_de";  // they were counted first
+    if (!choisis && std::ssize(par_tiers) > std::ssize(rang))
         r.texte += "\n" + (a.demande.intention.starts_with("creances") ? tr("Clients qui doivent, en tout : {n}.", tous)
                                                                        : tr("Fournisseurs à payer, en tout : {n}.", tous));
     if (a.demande.n) r.tableau = en_tableau(a, a_traduire("Reste à payer"), {"tiers_nom", "depuis", "du"}, rang).tableau;

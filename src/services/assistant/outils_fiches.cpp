@@ -329,11 +329,13 @@ Reponse stock(const Appel& a, const Entite& article) {
     return r;
 }
 
-/// « 12 marteaux coûtent combien »: all of them. Empty where one is asked for.
-std::string pour_tant(const Appel& a, double ttc) {
+/// « 12 marteaux coûtent combien »: all of them. Empty where one is asked for, be it a packet of 12.
+std::string pour_tant(const Appel& a, const std::string& article, double ttc) {
     const int n = a.demande.n.value_or(1);
-    return n == 1 || ttc <= 0 ? ""
-                              : " " + tr("Pour {n} : {ttc} TTC.", {{"n", n}, {"ttc", argent(Devise(a.db).arrondir(ttc * n))}});
+    const bool paquet = article.find(" " + std::to_string(n) + " ") != article.npos;  // « Papier hygiénique, 12 rouleaux »
+    return n == 1 || paquet || ttc <= 0
+               ? ""
+               : " " + tr("Pour {n} : {ttc} TTC.", {{"n", n}, {"ttc", argent(Devise(a.db).arrondir(ttc * n))}});
 }
 
 /// As an invoice of today would ask it, of one unit of stock.
@@ -352,7 +354,7 @@ Reponse prix(const Appel& a, const Entite& article) {
     Reponse r = repondre(ht <= 0  ? tr("Aucun prix de vente.")
                          : client ? tr("Prix pour {client} : {ttc} TTC ({ht} HT).", champs)
                                   : tr("Prix de vente : {ttc} TTC ({ht} HT).", champs));
-    r.texte += pour_tant(a, ht * prix.coefficient_ttc(article.code));
+    r.texte += pour_tant(a, article.libelle, ht * prix.coefficient_ttc(article.code));
     // « Le prix de gros » is that of a category, or is written on the record for its labels.
     if (a.demande.champ == "tarifs") {
         r.texte = tr("Ses prix :") + "\n• " + r.texte;  // a list, so that its first line isn't taken for what was asked
@@ -466,7 +468,7 @@ Reponse prix_de_tous(const Appel& a, const Entite& articles) {
     }
     const auto dire = [&](const char* phrase, const Row& row) {
         return "\n" + tr(phrase, {{"article", row["designation"]}, {"ttc", argent(row.reel("prix_ttc"))}}) +
-               pour_tant(a, row.reel("ttc"));
+               pour_tant(a, row.texte("designation"), row.reel("ttc"));
     };
     r.texte = annoncer(nommer(articles)) + dire(a_traduire("Le moins cher : {article}, {ttc} TTC."), rows.front()) +
               dire(a_traduire("Le plus cher : {article}, {ttc} TTC."), rows.back());
