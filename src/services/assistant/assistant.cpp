@@ -782,6 +782,7 @@ std::string dire_sans_effet(const Question& posee, const Demande& avant, const R
 
 /// Rule 4 of `suite.h`. What the answer has lost is asked of the lists; where they don't know it either, it says so.
 Reponse dire_les_oublis(DatabaseWorker& db, const std::string& question, const Contexte& contexte, Reponse reponse) {
+    if (!contexte.derniere && !contexte.nommes) return reponse;  // nothing was said before
     const Date jour = indicateurs::date_reference(db);
     Question posee(db, question);
     posee.nommer();
