@@ -9,7 +9,7 @@
 #include <filesystem>
 #include <optional>
 
-inline constexpr const char* SCHEMA_VERSION = "0.57";
+inline constexpr const char* SCHEMA_VERSION = "0.58";
 /// The oldest one whose programs may take a base of today back: what came since must do without their knowing it.
 inline constexpr const char* SCHEMA_RENDABLE = "0.48";
 

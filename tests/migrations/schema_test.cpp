@@ -312,7 +312,7 @@ TEST_P(Schema, un_index_etroit_d_une_ancienne_base_s_elargit) {
             .entier();
     };
     EXPECT_EQ(colonnes("idx_lignes_document"), db.est_firebird() ? 2 : 10);
-    EXPECT_EQ(colonnes("idx_entetes_liste"), db.est_firebird() ? 3 : 12);
+    EXPECT_EQ(colonnes("idx_entetes_liste"), db.est_firebird() ? 3 : 13);
 }
 
 TEST(SchemaSqlite, une_requete_prend_le_meme_index_quoi_que_le_moteur_ait_compte) {
