@@ -484,9 +484,11 @@ Reponse traiter(DatabaseWorker& db, const std::string& texte, Contexte& contexte
     // « Kombelo », after the cancelled invoices, asks for his, and not where he lives.
     posee.nommer();
     // « Comment se vend le ciment » names what no page is about.
-    const auto page = [&] { return chercher_dans_le_manuel(db, question, contexte); };
-    const bool au_manuel = comprise.genre == Comprise::AIDE &&
-                           (posee.mentions().empty() || page().value_or(Reponse{.statut = Statut::ABSENT}).statut == Statut::OK);
+    const auto une_page = [&] {
+        const auto page = chercher_dans_le_manuel(db, question, contexte);
+        return page && page->statut == Statut::OK;
+    };
+    const bool au_manuel = comprise.genre == Comprise::AIDE && (posee.mentions().empty() || une_page());
     const Demande& dite = comprise.chacun ? comprise.retour.contexte.choix[0] : comprise.demande;
     const bool nomme = contexte.derniere && contexte.derniere->champ != "contact" && dite.champ == "contact" &&
                        posee.nomme_seulement(),
@@ -860,12 +862,12 @@ std::string dans_les_deux_sens(const std::string& question) {
 /// The whole text, or where that asks for no figure, each question that stands in it.
 Reponse repondre_a_tout(DatabaseWorker& db, const std::string& dit, Contexte& contexte) {
     if (const auto avant = dire_celle_d_avant(db, dit, contexte)) return *avant;
-    const std::string suivi = avec_les_suivants(dire_en_entier(dit, contexte), contexte), texte = dans_les_deux_sens(suivi);
+    const std::string entier = dire_en_entier(dit, contexte), suivi = avec_les_suivants(entier, contexte),
+                      texte = dans_les_deux_sens(suivi);
     const bool deux_sens = texte != suivi && recit::questions(texte).size() > 1;
     const std::optional<Demande> avant = contexte.derniere;
-    const Contexte suivis = contexte;
     Reponse entiere = dire_de_quand(db, texte, avant, de_ces_deux_la(db, texte, contexte));
-    if (avec_les_suivants(dit, contexte) != dit && est_un_chiffre(entiere)) return dire_les_suivants(db, suivis, entiere);
+    if (suivi != entier && est_un_chiffre(entiere)) return dire_les_suivants(db, contexte, entiere);
     if (!deux_sens && est_un_chiffre(entiere)) return dire_les_oublis(db, texte, contexte, std::move(entiere));
     const bool manuel = entiere.intention == "aide" && entiere.statut == Statut::OK;
     const Date jour = indicateurs::date_reference(db);

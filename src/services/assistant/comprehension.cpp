@@ -425,7 +425,6 @@ private:
         return comprise;
     }
 
-    /// « inventaire », « imprimante » …: no figure is near, and no period either.
     /// It asks how much, of when or of whom; or it goes on with the figures before: « et les fournisseurs ».
     bool demande_un_chiffre() const {
         const auto& mots = question_.mots();

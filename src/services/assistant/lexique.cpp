@@ -62,8 +62,10 @@ Lexique::Lexique(nlohmann::json fichier, const Lexique* commun) : fichier_(std::
             const Mots mots = decouper(expression, " "), simples = au_singulier(mots);
             const auto [place, nouvelle] = expressions_.emplace(simples, NEUTRE);
             if (place->second != NEUTRE) continue;
-            if (!commun->sans_nuance_.contains(mots) && nouvelle) nuances_.insert(simples);
-            if (commun->sans_nuance_.contains(mots)) sans_nuance_.insert(mots);
+            if (commun->sans_nuance_.contains(mots))
+                sans_nuance_.insert(mots);
+            else if (nouvelle)
+                nuances_.insert(simples);
             ajouter(NEUTRE, mots);
         }
     for (const auto& [mots, nom] : expressions_)

@@ -27,6 +27,9 @@ struct Colonne {
     bool a_venir = false;                  // a day that is still to come: « à échéance en mars » is the next one
     const char* vide = "";                 // French: said of a row that has nothing there, instead of « non renseigné »
     const char* ttc = "";                  // French: its title once it is told with taxes, of a price that is kept without
+
+    /// So much of something else: a price, a rate. Of that, neither sum nor mean makes sense.
+    bool est_un_taux() const { return sql.find(" / NULLIF") != std::string::npos; }
 };
 /// Some of the rows. One that chooses by their state reads those that don't count too: drafts, cancelled ones.
 struct Filtre {

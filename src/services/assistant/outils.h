@@ -20,29 +20,39 @@
 // parts               periode, n; noms: CLIENT, ARTICLE, FAMILLE; champ: "clients", "articles", the n largest ones
 // delais              periode, of invoices that are paid; noms: CLIENT; champ: "courts", "fournisseurs", those that we paid
 // etat_stock          champ: "" for all of it, "quantite", "valeur", the articles of which there is most
-// ca_periode          periode; champ: "par_jour", "semaines", "meilleures_semaines", "meilleurs_jours", "meilleurs_mois",
-// "moins_bons_mois" resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse", "tva",
-// "par_mode", with MODE depenses            periode; noms: CATEGORIE; champ: "BROUILLON", "VALIDE", those that wait alertes_stock
-// noms: FAMILLE lots_peremption     horizon_jours; noms: ARTICLE, for all its lots valeur_stock        noms: ARTICLE or FAMILLE,
-// DEPOT; champ: "depots", "familles", of each mouvements_stock    periode; noms: ARTICLE; champ: "TRANSFERT", "PERTE", "" for all
-// but transfers effectif            champ: "clients", "fournisseurs", "articles", with FAMILLE, "employes"; "acheteurs", with
-// periode solde_caisse portefeuilles       noms: MODE payeurs, tickets    periode top_fournisseurs    periode, n articles_achetes
-// periode; noms: ARTICLE, FAMILLE, FOURNISSEUR fournisseurs_article
+// ca_periode          periode; champ: "par_jour", "jours_semaine", "semaines", "trimestres", "meilleurs_jours",
+//                     "meilleures_semaines", "meilleurs_mois", "moins_bons_mois"
+// resultat            periode; champ: "" for the result itself, "moyen", "achats", "encaisse", "decaisse", "flux", "especes",
+//                     "tva", "tva_due", "par_mode", with MODE
+// depenses            periode; noms: CATEGORIE; champ: "BROUILLON", "VALIDE", those that wait
+// alertes_stock       noms: FAMILLE
+// lots_peremption     horizon_jours; noms: ARTICLE, for all its lots
+// valeur_stock        noms: ARTICLE or FAMILLE, DEPOT; champ: "depots", "familles", of each
+// mouvements_stock    periode; noms: ARTICLE; champ: "TRANSFERT", "PERTE", "" for all but transfers
+// effectif            champ: "clients", "fournisseurs", "articles", with FAMILLE, "employes"; "acheteurs", with periode
+// solde_caisse
+// portefeuilles       noms: MODE
+// payeurs, tickets    periode
+// top_fournisseurs    periode, n
+// articles_achetes    periode; noms: ARTICLE, FAMILLE, FOURNISSEUR
+// fournisseurs_article
 //                     periode; noms: ARTICLE, FOURNISSEUR
 // paiements_emis      periode; noms: MODE; champ: "fournisseurs"
 // salaires            periode, of the payslips; noms: EMPLOYE; champ: "verses", what was paid in it first, "dus", "moyen",
-// "classes" avances             champ: "clients", "fournisseurs", "trop_percus"; noms: one of them fiche_tiers         noms:
-// CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
-//                     "dernier_achat", "dernier_paiement", "activite" and "articles", these two with periode and mesure
+//                     "classes", "cout"
+// avances             champ: "clients", "fournisseurs", "trop_percus"; noms: one of them
+// fiche_tiers         noms: CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde",
+//                     "derniere_piece", "dernier_achat", "dernier_paiement", "activite" and "articles", these two with periode
+//                     and mesure
 // fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "tarifs"; "" for both; "code";
 //                     "ventes" and "prix_vendu", with periode, mesure and CLIENT; "stock" of a day that is over, with periode;
 //                     "achat", the last one; "achats" and "mouvements", with periode; "derniere_vente"
 // articles_en_stock   noms: DEPOT, FAMILLE; champ: "epuises", those of which nothing is left
-// piece               numero, of a document, a payment or a lot; noms: CLIENT, whose it should be; champ: "tiers", whose it is;
-// "lignes" factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "dues", "achats",
-// "devis", "moyenne",
-//                     "PARTIEL", "premiere_due", "devis_ouverts", "dernier_devis",
-//                     "plus_de", "moins_de", "derniere", "dernier_achat", "premiere", "grosse", "petite"
+// piece               numero, of a document, a payment or a lot; noms: CLIENT, whose it should be; champ: "tiers", whose it
+//                     is; "lignes"
+// factures            periode, n (an amount); noms: ARTICLE; champ: "", "BROUILLON", "ANNULE", "PARTIEL", "dues", "achats",
+//                     "devis", "devis_ouverts", "dernier_devis", "moyenne", "plus_de", "moins_de", "derniere", "dernier_achat",
+//                     "premiere", "premiere_due", "grosse", "petite"
 //
 // Nothing else reaches them: a question that names what its tool does not take is asked back, and never answered without it.
 

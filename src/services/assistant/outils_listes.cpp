@@ -83,8 +83,7 @@ static double arrondi(int montant) {
 /// Sums, of which a mean makes sense.
 static std::vector<const Colonne*> colonnes_sommees(std::vector<const Colonne*> colonnes) {
     std::erase_if(colonnes, [](const Colonne* c) {
-        return !(c->sql.starts_with("SUM(") && c->sql.ends_with(")") && c->sql.find(" / NULLIF") == std::string::npos) &&
-               c->sql != "COUNT(*)";
+        return !(c->sql.starts_with("SUM(") && c->sql.ends_with(")") && !c->est_un_taux()) && c->sql != "COUNT(*)";
     });
     return colonnes;
 }
@@ -358,9 +357,8 @@ static Reponse compter(const Appel& a, std::int64_t* seulement = nullptr) {
         p.somme_bornee ? " HAVING " + bornee->sql + (p.borne == Plan::PLUS_DE ? " > " : " < ") + std::to_string(*a.demande.n)
         : classante    ? " HAVING " + classante->sql + " <> 0"
         // Whose goods all came back has no price.
-        : !mesures.empty() && mesures.front()->sql.find(" / NULLIF") != std::string::npos
-            ? " HAVING " + mesures.front()->sql + " IS NOT NULL"
-            : "";
+        : !mesures.empty() && mesures.front()->est_un_taux() ? " HAVING " + mesures.front()->sql + " IS NOT NULL"
+                                                             : "";
     // « Qui a une remise », « combien de clients ont une remise »: those who have none aren't told.
     const bool peu = p.somme_bornee && p.borne == Plan::MOINS_DE;  // « il en reste moins de 5 », or none
     const bool de_gens = !peu && (p.distincts || (p.axe && p.axe->qui && p.ordre == Plan::AUCUN));
@@ -524,11 +522,8 @@ static Reponse compter(const Appel& a, std::int64_t* seulement = nullptr) {
                 temps ? std::max<std::int64_t>(n, 12) : n);
         if (p.somme_bornee && p.distincts && r.tableau && std::cmp_less_equal(r.tableau->lignes.size(), n))
             r.texte += "\n" + tr("En tout : {montant}.", {{"montant", affichage::entier(double(r.tableau->lignes.size()))}});
-        const auto est_un_prix = [](const Colonne* m) {
-            return m->sql.find(" / NULLIF") != m->sql.npos && m->donnee == Donnee::MONTANT;
-        };
-        if (temps && !mesures.empty() && est_un_prix(mesures.front()) &&
-            std::ranges::any_of(a.demande.noms, [](const Entite& e) { return e.codes.size() > 1; }))
+        const bool prix = !mesures.empty() && mesures.front()->est_un_taux() && mesures.front()->donnee == Donnee::MONTANT;
+        if (temps && prix && std::ranges::any_of(a.demande.noms, [](const Entite& e) { return e.codes.size() > 1; }))
             r.texte += "\n" + tr("Ce sont plusieurs articles : d'une date à l'autre, ce ne sont pas les mêmes.");
         const std::string debut = !temps ? ""
                                   : periode.debut > periodes::D_AVANT.texte()
@@ -626,12 +621,9 @@ static Reponse compter(const Appel& a, std::int64_t* seulement = nullptr) {
     if (p.moyenne) {  // « le montant moyen d'une facture »
         titre += ", " + tr(l.en_moyenne);
         moyennes.reserve(chiffres.size());
-        const auto est_un_taux = [](const Colonne* c) {
-            return c->sql.find(" / NULLIF") != std::string::npos;
-        };  // a mean already
-        std::erase_if(chiffres, [&](const Colonne* c) { return colonnes_sommees({c}).empty() && !est_un_taux(c); });
+        std::erase_if(chiffres, [&](const Colonne* c) { return colonnes_sommees({c}).empty() && !c->est_un_taux(); });
         for (const Colonne*& c : chiffres)
-            if (!est_un_taux(c))
+            if (!c->est_un_taux())
                 c = &moyennes.emplace_back(Colonne{{}, c->sql + " / NULLIF(" + l.unite + ", 0)", c->titre, c->donnee});
     }
     if (p.distincts) chiffres.insert(chiffres.begin(), &distincts);

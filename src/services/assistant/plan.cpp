@@ -70,8 +70,7 @@ public:
         if (!chiffrer_les_gens()) return {};
         if (!numeroter() || !borner() || !a_de_quoi_repondre() || !dater()) return {};
         // « Le taux de marge moyen » is a mean already.
-        const auto est_un_taux = [](const Colonne* m) { return m->sql.find(" / NULLIF") != std::string::npos; };
-        if (!p_.mesures.empty() && std::ranges::all_of(p_.mesures, est_un_taux)) p_.moyenne = false;
+        if (!p_.mesures.empty() && std::ranges::all_of(p_.mesures, &Colonne::est_un_taux)) p_.moyenne = false;
         if (const Colonne* taux = trouver(l_.mesures, "TAUX_MARGE");  // « la marge moyenne » may be either
             taux && p_.moyenne && dit("MARGE") && !std::ranges::count(p_.mesures, taux))
             p_.mesures.push_back(taux);

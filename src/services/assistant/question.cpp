@@ -700,13 +700,6 @@ bool Question::demande_qui() const {
     return false;
 }
 
-bool Question::affirme() const {
-    const auto un_mot = [&](const char* role) {
-        return std::ranges::any_of(mots_, [&](const std::string& mot) { return joue(mot, role); });
-    };
-    return std::ranges::any_of(mots_, est_nombre) && un_mot("fait") && !un_mot("interroge");
-}
-
 bool Question::passe_outre(const Date& jour) const {
     const Mots reste = periodes::lire(mots_, jour).reste;
     const auto des_listes = Lexique::des_listes().lire(reste);

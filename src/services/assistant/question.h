@@ -56,8 +56,6 @@ public:
     /// It holds a word that changes what is asked, and that lists pass over: « non vendus », « ventes du patron », « hier matin
     /// ».
     bool passe_outre(const Date& jour) const;
-    /// « J'ai pris 20 000 dans la caisse » tells how much, and asks nothing.
-    bool affirme() const;
 
     /// What it says once these are whom it names, one for each mention. Throws an ErreurMetier, ready to show, for a period that
     /// makes no sense. `sans_aide`: it asks for figures, whatever words of the manual it holds.
