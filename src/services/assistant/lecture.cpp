@@ -589,9 +589,7 @@ private:
     void nommer_le_mobile_money() {
         const auto est_un_mode = [](const Noms::Mention& m) { return m.candidats[0].type == Entite::MODE; };
         if (std::ranges::none_of(lue_.mentions, est_un_mode)) return;
-        Entite eux{.type = Entite::MODE, .libelle = tr("Mobile money")};
-        for (const Row& m : db_.fetch_all("SELECT code FROM modes_paiement WHERE type_paiement = 'MOBILE_MONEY'"))
-            eux.codes.push_back(m.texte("code"));
+        const Entite eux{.type = Entite::MODE, .libelle = tr("Mobile money"), .codes = modes_de_paiement(db_, "MOBILE_MONEY")};
         if (eux.codes.empty()) return;
         std::erase(dite().mots, "MOBILE_MONEY");
         lue_.mentions.push_back({.candidats = {eux}, .mots = "mobile money"});

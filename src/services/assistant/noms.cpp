@@ -520,6 +520,13 @@ std::optional<Entite> mode_de_paiement(DatabaseWorker& db, const Mots& mots) {
     return {};
 }
 
+std::vector<std::string> modes_de_paiement(DatabaseWorker& db, std::string_view type) {
+    std::vector<std::string> codes;
+    for (const Row& m : db.fetch_all("SELECT code FROM modes_paiement WHERE type_paiement = ?", {type}))
+        codes.push_back(m.texte("code"));
+    return codes;
+}
+
 std::optional<Entite> entite(DatabaseWorker& db, Entite::Type type, std::string_view code) {
     const Source& source = *std::ranges::find(SOURCES, type, &Source::type);
     if (!rbac().can(std::string_view(source.table), "LIST")) return {};

@@ -54,6 +54,8 @@ bool commence_par(const std::string& nom, const std::string& mots);
 bool de_deux_genres(const std::vector<Entite>& noms);
 /// « Solde airtel money » names one, by the first word of its label; « mobile money » none.
 std::optional<Entite> mode_de_paiement(DatabaseWorker& db, const francais::Mots& mots);
+/// The codes of all ways to pay of a kind: "MOBILE_MONEY", "ESPECES".
+std::vector<std::string> modes_de_paiement(DatabaseWorker& db, std::string_view type);
 /// The record of a screen; nothing when it is gone, or not for this user.
 std::optional<Entite> entite(DatabaseWorker& db, Entite::Type type, std::string_view code);
 

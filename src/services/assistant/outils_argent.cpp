@@ -6,6 +6,7 @@
 #include "modules/dettes.h"
 #include "modules/reglements_model.h"
 #include "modules/tiers_model.h"
+#include "services/assistant/noms.h"
 #include "services/caisse/caissiers.h"
 #include "services/caisse/sessions_caisse.h"
 #include "services/caisse/tickets_service.h"
@@ -520,12 +521,11 @@ Reponse resultat(const Appel& a) {
         Reponse r = en_lignes(a, a_traduire("Encaissements par mode de paiement"), "encaisse", rows);
         r.texte = rows.empty() ? tr("Encaissements {periode} : aucun.", {{"periode", a.de_periode()}})
                                : tr("Encaissements {periode}, par mode de paiement :", {{"periode", a.de_periode()}}) + r.texte;
-        const auto mobiles = a.db.fetch_all("SELECT code FROM modes_paiement WHERE type_paiement = 'MOBILE_MONEY'");
+        const auto mobiles = modes_de_paiement(a.db, "MOBILE_MONEY");
         double tout = 0, par_telephone = 0;
         for (const Row& row : rows) {
             tout += row.reel("encaisse");
-            if (std::ranges::any_of(mobiles, [&](const Row& m) { return m.texte("code") == row.texte("code"); }))
-                par_telephone += row.reel("encaisse");
+            if (std::ranges::count(mobiles, row.texte("code"))) par_telephone += row.reel("encaisse");
         }
         if (rows.size() > 1)
             r.texte += "\n" + tr("En tout : {montant}, dont {mobile} en mobile money.",
@@ -535,13 +535,10 @@ Reponse resultat(const Appel& a) {
         return r;
     }
     if (champ == "especes") {
-        const auto en_especes = a.db.fetch_all("SELECT code FROM modes_paiement WHERE type_paiement = 'ESPECES'");
-        const auto est_en_especes = [&](const Row& row) {
-            return std::ranges::any_of(en_especes, [&](const Row& m) { return m.texte("code") == row.texte("code"); });
-        };
+        const auto especes = modes_de_paiement(a.db, "ESPECES");
         double entre = 0;
         for (const Row& row : indicateurs::recettes_par_mode(a.db, a.periode))
-            entre += est_en_especes(row) ? row.reel("encaisse") : 0;
+            if (std::ranges::count(especes, row.texte("code"))) entre += row.reel("encaisse");
         const auto c = indicateurs::reglements(a.db, a.periode)
                            .et("r.sens = ?", {reglements_model::SENS_SORTIE})
                            .et("r.mode_paiement_code IN (SELECT code FROM modes_paiement WHERE type_paiement = 'ESPECES')");

@@ -703,9 +703,7 @@ static std::string des_ventes_en_caisse(const Appel& a, const listes::Liste& l) 
     std::vector<std::string> modes;
     for (const Entite& e : a.demande.noms) std::ranges::copy(codes_de(e), std::back_inserter(modes));
     const bool mobile = std::ranges::count(a.demande.mots, "MOBILE_MONEY") > 0;
-    if (mobile)
-        for (const Row& m : a.db.fetch_all("SELECT code FROM modes_paiement WHERE type_paiement = 'MOBILE_MONEY'"))
-            modes.push_back(m.texte("code"));
+    if (mobile) std::ranges::copy(modes_de_paiement(a.db, "MOBILE_MONEY"), std::back_inserter(modes));
     double en_caisse = 0;
     for (const Row& row : indicateurs::recettes_par_mode(a.db, a.demande.periode.value_or(indicateurs::Periode{})))
         if ((a.demande.noms.empty() && !mobile) || std::ranges::count(modes, row.texte("code")) > 0)
